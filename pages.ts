@@ -1,0 +1,22 @@
+/**
+ * Every page and every single-file script that the build writes. The native app, and pages that
+ * frame other pages, load them by these names.
+ */
+export interface Page {
+  /** The program's first module. */
+  script: string;
+  /** The page's HTML, without its style sheet and scripts: the build puts those in. */
+  template: string;
+  /**
+   * An editor page's command object must exist before the body is read, so its scripts block.
+   * Pages that mount by themselves load theirs deferred.
+   */
+  scriptLoading: 'blocking' | 'defer';
+  /** Further names under which the same page is written. */
+  copies?: string[];
+}
+
+export const pages: Record<string, Page> = {};
+
+/** Scripts with a fixed name that bring all they need: other pages, or the host, load them alone. */
+export const scripts: Record<string, string> = {};

@@ -1,0 +1,72 @@
+import { copyFileSync } from 'node:fs';
+import path from 'node:path';
+import { defineConfig, type RsbuildPlugin } from '@rsbuild/core';
+import { pluginReact } from '@rsbuild/plugin-react';
+import { pages, scripts } from './pages.ts';
+
+/** `PAGES=a,b` builds only these, `DIST=folder` writes elsewhere: for work on one program. */
+const only = process.env.PAGES?.split(',');
+const chosen = <T>(all: Record<string, T>) =>
+  Object.entries(all).filter(([name]) => !only || only.includes(name));
+const chosenPages = chosen(pages);
+const chosenScripts = chosen(scripts);
+const dist = path.resolve(process.env.DIST ?? 'dist');
+
+const copyPages: RsbuildPlugin = {
+  name: 'copy-pages',
+  setup(api) {
+    api.onAfterBuild(() => {
+      for (const [name, page] of chosenPages)
+        for (const copy of page.copies ?? [])
+          copyFileSync(path.join(dist, `${name}.html`), path.join(dist, `${copy}.html`));
+    });
+  },
+};
+
+const shared = {
+  distPath: { root: dist },
+  // Pages are opened from local files: every address is relative.
+  assetPrefix: 'auto' as const,
+  cssModules: { localIdentName: '[local]_[hash:base64:5]', exportLocalsConvention: 'camelCase' as const },
+};
+
+export default defineConfig({
+  plugins: [pluginReact(), copyPages],
+  output: { cleanDistPath: true, legalComments: 'linked' },
+  environments: {
+    ...(chosenPages.length > 0 && {
+      pages: {
+        source: { entry: Object.fromEntries(chosenPages.map(([name, page]) => [name, page.script])) },
+        html: {
+          template: ({ entryName }) => pages[entryName].template,
+          scriptLoading: 'blocking',
+          inject: 'head',
+        },
+        output: { ...shared, filenameHash: true },
+        tools: {
+          htmlPlugin: (config, { entryName }) => {
+            config.scriptLoading = pages[entryName].scriptLoading;
+          },
+        },
+      },
+    }),
+    ...(chosenScripts.length > 0 && {
+      scripts: {
+        source: { entry: Object.fromEntries(chosenScripts) },
+        output: {
+          ...shared,
+          cleanDistPath: false,
+          filename: { js: '[name].js' },
+          distPath: { root: dist, js: '' },
+          injectStyles: true,
+          dataUriLimit: Number.MAX_SAFE_INTEGER,
+        },
+        splitChunks: false,
+        tools: {
+          htmlPlugin: false,
+          rspack: { module: { parser: { javascript: { dynamicImportMode: 'eager' } } } },
+        },
+      },
+    }),
+  },
+});

@@ -1,0 +1,9 @@
+declare module '*.module.css' {
+  const classes: { readonly [name: string]: string };
+  export default classes;
+}
+declare module '*.css' {}
+declare module '*.svg' {
+  const address: string;
+  export default address;
+}
