@@ -1,0 +1,14 @@
+import type { Plugin } from 'prosemirror-state';
+import type { NodeViewConstructor } from 'prosemirror-view';
+import type { CommandModules } from '../commands/commandModule';
+
+/**
+ * What a folder of the editor adds to it. The shell joins these in one list, whose order is the
+ * order of the plugins: an earlier plugin sees a key first.
+ */
+export interface EditorFeature {
+  readonly commands?: CommandModules;
+  readonly nodeViews?: { readonly [nodeType: string]: NodeViewConstructor };
+  /** Made anew for every note that is loaded. */
+  readonly plugins?: () => Plugin[];
+}

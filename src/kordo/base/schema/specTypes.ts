@@ -1,0 +1,66 @@
+import type { DOMOutputSpec, Mark, MarkSpec, Node, NodeSpec } from 'prosemirror-model';
+
+/** How an attribute lives in note markup, in the view, on the clipboard and in a shared document. */
+export interface AttrSpec {
+  /** Without it the attribute must always be given. */
+  default?: unknown;
+  type?: 'string' | 'boolean' | 'number' | 'object';
+  /** Written to note markup. */
+  vqml?: boolean;
+  /** Written there as the style declaration `--vq-<name>`. */
+  vqStyleAttr?: boolean;
+  /** Written in the view and on the clipboard as `data-<name>`. */
+  dataAttr?: boolean;
+  /** Stays on this client: never part of the shared document. */
+  yPrivate?: boolean;
+  /** The value after a remote change rebuilt the node; goes before `yPrivate`. */
+  yUpdate?: (local: Attrs, remote: Attrs) => unknown;
+  /** Read from the element's markup instead of its parsed style. */
+  useRegExp?: boolean;
+}
+
+export type Attrs = Record<string, any>;
+
+interface MarkupRuleBase {
+  /** Rules with a higher priority are tried first; 50 when absent. */
+  priority?: number;
+  preserveWhitespace?: 'full';
+  context?: string;
+  skip?: boolean;
+}
+
+/** One way to read an element, or a style declaration, as a node or mark. */
+export type MarkupRule =
+  | (MarkupRuleBase & { tag: string; getAttrs?: (element: HTMLElement) => Attrs | false | null | undefined })
+  | (MarkupRuleBase & { style: string; getAttrs?: (value: string) => Attrs | false | null | undefined });
+
+interface MarkupForms<T> {
+  parseVQML?: MarkupRule[];
+  toVQML?: (of: T) => DOMOutputSpec;
+  parseClipboard?: MarkupRule[];
+  toClipboard?: (of: T) => DOMOutputSpec;
+  /** Takes part in no markup of its own (`doc`, `text`). */
+  skipValidation?: boolean;
+}
+
+export interface KordoNodeSpec extends Omit<NodeSpec, 'attrs' | 'toDOM' | 'parseDOM'>, MarkupForms<Node> {
+  attrs?: Record<string, AttrSpec>;
+  toDOM?: (node: Node) => DOMOutputSpec;
+  /** The content that truly belongs inside, where `content` lets more through while editing. */
+  strictContent?: string;
+  /** Pasting into the node must not split it. */
+  unsplittable?: boolean;
+  /** May carry a link even where its content can't. */
+  isLinkable?: boolean;
+  /** Gets the class `selected` while a text selection covers it. */
+  selectionStyling?: boolean;
+  /** Backspace and Delete beside it select it instead of joining. */
+  selectOnDelete?: boolean;
+  /** A drop that would make it disappear is refused. */
+  preventDropIfRemoved?: boolean;
+}
+
+export interface KordoMarkSpec extends Omit<MarkSpec, 'attrs' | 'toDOM' | 'parseDOM'>, MarkupForms<Mark> {
+  attrs?: Record<string, AttrSpec>;
+  toDOM?: (mark: Mark, inline: boolean) => DOMOutputSpec;
+}
