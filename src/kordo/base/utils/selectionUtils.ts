@@ -1,0 +1,55 @@
+import type { ResolvedPos } from 'prosemirror-model';
+import { SelectionRange, type Transaction } from 'prosemirror-state';
+
+/** A start at the very end of its block moves behind the blocks that close there. */
+function trimStart($start: ResolvedPos): ResolvedPos {
+  let $pos = $start;
+  while (!$pos.nodeAfter && $pos.depth > 0) {
+    let depth = $pos.depth;
+    while (depth > 1 && $pos.end(depth - 1) === $pos.end(depth) + 1) depth--;
+    $pos = $pos.doc.resolve($pos.after(depth));
+  }
+  return $pos;
+}
+
+/** An end at the very start of its block moves to the end of what stands before. */
+function trimEnd($end: ResolvedPos): ResolvedPos {
+  let $pos = $end;
+  while ($pos.parentOffset === 0 && $pos.pos > 0) {
+    let depth = $pos.depth;
+    while (depth > 1 && $pos.index(depth - 1) === 0) depth--;
+    const before = $pos.index(depth - 1) === 0 ? $pos.before() : $pos.before(depth);
+    $pos = $pos.doc.resolve(Math.max(0, before - 1));
+  }
+  return $pos;
+}
+
+/**
+ * The range without the blocks that it only touches: a selection that ends at offset 0 of a
+ * paragraph doesn't mean that paragraph.
+ */
+export function trimSelectionRange(range: SelectionRange): SelectionRange {
+  const { $from, $to } = range;
+  if ($from.pos === $to.pos) return range;
+  const $start = trimStart($from);
+  const $end = trimEnd($to);
+  return new SelectionRange($start.min($end), $start.max($end));
+}
+
+export interface ChangeRange {
+  from: number;
+  to: number;
+}
+
+/** What each step replaced, in order and unmerged, as ranges of the transaction's final document. */
+export function changedRanges(transaction: Transaction): ChangeRange[] {
+  const ranges: ChangeRange[] = [];
+  const { mapping } = transaction;
+  mapping.maps.forEach((map, step) => {
+    const rest = mapping.slice(step);
+    map.forEach((start, end) => {
+      ranges.push({ from: rest.map(start, -1), to: rest.map(end, 1) });
+    });
+  });
+  return ranges;
+}
