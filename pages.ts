@@ -16,7 +16,19 @@ export interface Page {
   copies?: string[];
 }
 
-export const pages: Record<string, Page> = {};
+export const pages: Record<string, Page> = {
+  'kordo-android': {
+    script: './src/kordo/shell/page.ts',
+    template: './src/kordo/shell/pages/kordo.html',
+    scriptLoading: 'blocking',
+    copies: ['kordo-ios', 'kordo-mac', 'kordo-win', 'kordo-web', 'kordo-applet'],
+  },
+  'kordo-framed': {
+    script: './src/kordo/shell/page.ts',
+    template: './src/kordo/shell/pages/framed.html',
+    scriptLoading: 'blocking',
+  },
+};
 
 /** Scripts with a fixed name that bring all they need: other pages, or the host, load them alone. */
 export const scripts: Record<string, string> = {};

@@ -1,5 +1,6 @@
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
+import packageJson from './package.json' with { type: 'json' };
 import { findChromium } from './scripts/chromium.ts';
 
 export default defineConfig({
@@ -7,6 +8,15 @@ export default defineConfig({
     projects: [
       {
         css: { modules: { localsConvention: 'camelCase' } },
+        // Found late, a package would reload the page under a running test.
+        optimizeDeps: {
+          include: [
+            ...Object.keys(packageJson.dependencies),
+            'react-dom/client',
+            'react/jsx-runtime',
+            'react/jsx-dev-runtime',
+          ],
+        },
         test: {
           name: 'unit',
           include: ['src/**/*.test.{ts,tsx}'],

@@ -1,0 +1,29 @@
+export const removed = '#removed#';
+
+/** Log key ("setup", "ec_" + command, "qcv_" + query, "noti_" + notification) to its secret fields; none: all of it. */
+export type RedactionTable = { readonly [key: string]: readonly string[] };
+
+/**
+ * A copy of `value` without its secret fields: JSON text stays JSON text, an object an object. What
+ * can't be redacted field by field is removed whole. `value` itself is never changed.
+ */
+export function filterFields(value: unknown, fields: readonly string[]): unknown {
+  if (fields.length === 0) return removed;
+  try {
+    const copy: Record<string, unknown> =
+      typeof value === 'string' ? JSON.parse(value) : { ...(value as object | undefined) };
+    for (const field of fields) {
+      const dot = field.indexOf('.');
+      if (copy[field]) copy[field] = removed;
+      else if (dot > 0)
+        copy[field.slice(0, dot)] = filterFields(copy[field.slice(0, dot)], [field.slice(dot + 1)]);
+    }
+    return typeof value === 'string' ? JSON.stringify(copy, null, 2) : copy;
+  } catch {
+    return removed;
+  }
+}
+
+export function createLogFilter(table: RedactionTable): (key: string, value: unknown) => unknown {
+  return (key, value) => (Object.hasOwn(table, key) ? filterFields(value, table[key]) : value);
+}

@@ -1,0 +1,36 @@
+import log, { type Logger, type LoggingMethod } from 'loglevel';
+
+export type { Logger };
+
+/** The page's logger of that name; without a name, the root logger. */
+export function getLogger(name?: string): Logger {
+  return name ? log.getLogger(name) : log;
+}
+
+export interface LoggingOptions {
+  /** What the root logger is called in a line. */
+  rootName: string;
+  /** Sees every warning and error, with its line prefix, before the console does. */
+  mirror?: (level: 'warn' | 'error', args: unknown[]) => void;
+}
+
+/**
+ * Gives every console line its prefix: seconds since now, the level of warnings and errors, the
+ * logger's name. The threshold is the one stored in local storage under "loglevel".
+ */
+export function setupLoggers({ rootName, mirror }: LoggingOptions): void {
+  const start = performance.now();
+  const toConsole = log.methodFactory;
+  log.methodFactory = (method, level, loggerName): LoggingMethod => {
+    const print = toConsole(method, level, loggerName);
+    const loud = method === 'warn' || method === 'error' ? method : undefined;
+    const name = typeof loggerName === 'string' ? loggerName : rootName;
+    return (...args) => {
+      const seconds = Math.round(performance.now() - start) / 1000;
+      const line = [`[${seconds}s]${loud ? `[${loud}]` : ''}[${name}]`, ...args];
+      if (loud) mirror?.(loud, line);
+      print(...line);
+    };
+  };
+  log.rebuild();
+}

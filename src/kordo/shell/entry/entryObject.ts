@@ -1,0 +1,74 @@
+import { getLogger } from '../../../common/log/loggers';
+import { editorConfig } from '../../base/config/editorConfig';
+import type { InitConfig } from '../../base/config/initConfig';
+import { platform } from '../../base/config/platform';
+import { filterLogObject } from '../../base/host/redaction';
+import { nativeLog } from '../../base/log/nativeLog';
+import { applyNotePadding } from '../../base/utils/notePadding';
+import { perfEnd, perfStart } from '../../base/utils/performanceMarks';
+import { type FullSetupConfig, toInitConfig, toSetupOption } from './fullSetup';
+import { startEditor } from './startEditor';
+
+const page = globalThis as Record<string, any>;
+const log = getLogger('entry');
+
+const shown = (option: unknown) => JSON.stringify(filterLogObject('setup', option), null, 2);
+
+/** The command object `VQ` as the host finds it, until `initializeKordo` puts the mediator in its place. */
+export const entryObject = {
+  /** The page's boot call: tells the native app that the page is there. */
+  fireUpAndroid(): void {
+    if (document.body) {
+      if (typeof page.noteEditor?.onWebViewLoaded === 'function') page.noteEditor.onWebViewLoaded();
+      else log.error('Native did not set up `noteEditor` correctly');
+      return;
+    }
+    if (page.DEBUG) log.warn('Will wait another while until document.body is ready');
+    setTimeout(() => entryObject.fireUpAndroid(), 100);
+  },
+
+  initializeKordo(argument: InitConfig | string): boolean {
+    console.time('time analysis - initializeKordo耗时');
+    page.debugConfig = argument;
+    try {
+      const option: InitConfig = typeof argument === 'string' ? JSON.parse(argument) : argument;
+      const { client } = option.env;
+      if (client === 'mac' || client === 'win') nativeLog.enableHostLog();
+      if (typeof option.saveLogInfo === 'boolean') nativeLog.setVerboseLog(option.saveLogInfo);
+      if (String(option.user.serviceHost).toLowerCase().includes('stage')) nativeLog.setStageLog(true);
+      nativeLog.logHostCall('initializeKordo', option);
+      log.info(`VQ.initializeKordo(${shown(option)})`);
+      perfEnd('wait call initializeKordo', { silent: true });
+      perfStart('VQ.initializeKordo');
+      platform.init(client || 'web');
+      editorConfig.init(option);
+      startEditor(option, argument);
+      perfEnd('VQ.initializeKordo');
+      perfStart('wait call setup');
+      return true;
+    } catch (error) {
+      console.error(error);
+      return false;
+    } finally {
+      console.timeEnd('time analysis - initializeKordo耗时');
+    }
+  },
+
+  /** One call for both steps: initialises the page and hands it the note. */
+  setup(config: FullSetupConfig): void {
+    log.info(`VQ.fullSetup(${shown(config)})`);
+    const initConfig = toInitConfig(config);
+    entryObject.initializeKordo(initConfig);
+    const { left = 0, right = 0, top = 0, bottom = 0 } = config.env.margin?.note ?? {};
+    applyNotePadding({
+      paddingLeft: left,
+      paddingRight: right,
+      paddingTop: top,
+      paddingBottom: bottom,
+      marginRight: right,
+    });
+    if (page.VQ === entryObject) throw new Error('The editor could not be initialised');
+    page.VQ.setup(toSetupOption(config));
+    page.VQ.config = config;
+  },
+};

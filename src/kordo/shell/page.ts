@@ -1,0 +1,16 @@
+import '../../common/ui/tokens.css';
+import { trackNotification } from '../base/analytics/analyticsTracker';
+import { HostNotifier } from '../base/host/hostNotifier';
+import { setupLogging } from '../base/log/logging';
+import { nativeLog } from '../base/log/nativeLog';
+import { entryObject } from './entry/entryObject';
+import { receiveFrameMessages } from './entry/frameMessages';
+
+localStorage.setItem('websocketDebug', 'false');
+setupLogging();
+HostNotifier.connect({
+  record: (name, info) => nativeLog.logNotificationRecord(name, info),
+  report: trackNotification,
+});
+(globalThis as Record<string, any>).VQ = entryObject;
+receiveFrameMessages();
