@@ -1,0 +1,13 @@
+function storedEnvironment(): string | null {
+  try {
+    return localStorage.getItem('env');
+  } catch {
+    return null;
+  }
+}
+
+/** False in a shipped build. */
+export const isDevBuild = process.env.NODE_ENV === 'development';
+
+/** A developer can switch a shipped page's aids on: local storage "env" = "dev". */
+export const isDevEnvironment = isDevBuild || storedEnvironment() === 'dev';

@@ -1,0 +1,34 @@
+import { platform } from '../config/platform';
+
+export interface NotePaddings {
+  paddingTop?: number;
+  paddingBottom?: number;
+  paddingLeft: number;
+  paddingRight: number;
+  marginRight: number;
+}
+
+/** Places the note's content inside the host's margins. A top or bottom padding of 0 keeps the old one. */
+export function applyNotePadding({ paddingTop, paddingBottom, ...sides }: NotePaddings): void {
+  const { paddingLeft, paddingRight, marginRight } = platform.getIsMobile()
+    ? { paddingLeft: 20, paddingRight: 20, marginRight: 0 }
+    : sides;
+  const find = (tag: string) => document.querySelector<HTMLElement>(tag);
+  const note = find('vq-note');
+  const cover = find('vq-book-cover');
+  const pad = (element: HTMLElement | null) => {
+    if (element)
+      Object.assign(element.style, { paddingLeft: `${paddingLeft}px`, paddingRight: `${paddingRight}px` });
+  };
+  pad(note);
+  pad(find('vq-tags'));
+  pad(cover);
+  if (cover) cover.style.marginRight = `${marginRight}px`;
+  if (!note) return;
+  note.style.marginRight = `${marginRight}px`;
+  if (paddingTop) {
+    if (cover) cover.style.paddingTop = `${paddingTop}px`;
+    note.style.paddingTop = cover ? '0px' : `${paddingTop}px`;
+  }
+  if (paddingBottom) note.style.paddingBottom = `${paddingBottom}px`;
+}
