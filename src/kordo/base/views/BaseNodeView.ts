@@ -1,0 +1,146 @@
+import type { Node } from 'prosemirror-model';
+import type { Decoration, EditorView, NodeView, ViewMutationRecord } from 'prosemirror-view';
+import type { ComponentType } from 'react';
+import { createNodeView, destroyNodeView, updateNodeView } from '../store/actions';
+import { dispatchToStore } from '../store/editorStore';
+import { renderTimer } from '../utils/performanceMarks';
+
+export interface NodeViewOptions {
+  /** The view stands inside a line of text. */
+  inline?: boolean;
+  /** Adapts the outer element to the node at every update. */
+  containerUpdateHooks?: (dom: HTMLElement, node: Node) => void;
+  [name: string]: any;
+}
+
+/** What a block's component gets as its properties, `componentProps` beside them. */
+export interface NodeViewRecord {
+  id: string;
+  dom: HTMLElement;
+  /** The component puts it where the block's text belongs. */
+  contentDOM: HTMLElement | null;
+  selected: boolean;
+  node: Node;
+  view: EditorView;
+  getPos: () => number | undefined;
+  options: NodeViewOptions;
+  decorations: readonly Decoration[];
+  component: ComponentType<any>;
+  componentProps: Record<string, any>;
+}
+
+export interface BaseNodeViewConfig {
+  node: Node;
+  view: EditorView;
+  getPos: () => number | undefined;
+  component: ComponentType<any>;
+  componentProps?: Record<string, any>;
+  decorations?: readonly Decoration[];
+  options?: NodeViewOptions;
+  domAttrs?: Record<string, string>;
+  stopEvent?: (event: Event) => boolean;
+  ignoreMutation?: (mutation: ViewMutationRecord) => boolean;
+}
+
+let count = 0;
+
+function makeElement(tag: string, attributes: Record<string, string> = {}): HTMLElement {
+  const element = document.createElement(tag);
+  for (const [name, value] of Object.entries(attributes)) element.setAttribute(name, value);
+  return element;
+}
+
+/** A block whose interface is a component, drawn into `dom` by the page's portal layer. */
+class ComponentNodeView implements NodeView {
+  readonly id = `node-view-${++count}`;
+  readonly dom: HTMLElement;
+  readonly contentDOM: HTMLElement | null;
+  readonly view: EditorView;
+  readonly getPos: () => number | undefined;
+  readonly options: NodeViewOptions;
+  readonly component: ComponentType<any>;
+  readonly stopEvent?: (event: Event) => boolean;
+  readonly ignoreMutation: (mutation: ViewMutationRecord) => boolean;
+  componentProps: Record<string, any>;
+  node: Node;
+  decorations: readonly Decoration[];
+  selected = false;
+  destroyed = false;
+
+  constructor(config: BaseNodeViewConfig) {
+    const { node, options = {}, domAttrs = {} } = config;
+    this.node = node;
+    this.options = options;
+    this.view = config.view;
+    this.getPos = config.getPos;
+    this.component = config.component;
+    this.componentProps = config.componentProps ?? {};
+    this.decorations = config.decorations ?? [];
+    const tag = options.inline ? 'span' : 'div';
+    const blockClass = `kordo-block ${domAttrs.class ?? ''}`.trim();
+    this.dom = makeElement(tag, options.inline ? domAttrs : { ...domAttrs, class: blockClass });
+    this.contentDOM = node.isLeaf ? null : makeElement(tag);
+    this.stopEvent = config.stopEvent;
+    this.ignoreMutation = config.ignoreMutation ?? (mutation => this.isOwnDrawing(mutation));
+    this.createNodeView();
+  }
+
+  createNodeView(): void {
+    dispatchToStore(createNodeView(this.record()));
+  }
+
+  updateNodeView(): void {
+    dispatchToStore(updateNodeView(this.record()));
+  }
+
+  update(node: Node, decorations: readonly Decoration[]): boolean {
+    if (this.destroyed || node.type !== this.node.type) return false;
+    this.options.containerUpdateHooks?.(this.dom, node);
+    this.node = node;
+    this.decorations = decorations;
+    this.updateNodeView();
+    return true;
+  }
+
+  selectNode(): void {
+    this.selected = true;
+    this.updateNodeView();
+  }
+
+  deselectNode(): void {
+    this.selected = false;
+    this.updateNodeView();
+  }
+
+  destroy(): void {
+    this.destroyed = true;
+    dispatchToStore(destroyNodeView(this.id));
+  }
+
+  private record(): NodeViewRecord {
+    const { id, dom, contentDOM, selected, node, view, getPos, options, decorations } = this;
+    const { component, componentProps } = this;
+    return {
+      id,
+      dom,
+      contentDOM,
+      selected,
+      node,
+      view,
+      getPos,
+      options,
+      decorations,
+      component,
+      componentProps,
+    };
+  }
+
+  /** What the component draws around the text is no change of the note. */
+  private isOwnDrawing({ type, target }: ViewMutationRecord): boolean {
+    if (type === 'selection') return false;
+    return !this.contentDOM?.contains(target) || (type === 'attributes' && target === this.contentDOM);
+  }
+}
+
+export const BaseNodeView = renderTimer(({ node }: BaseNodeViewConfig) => node.type.name)(ComponentNodeView);
+export type BaseNodeView = ComponentNodeView;

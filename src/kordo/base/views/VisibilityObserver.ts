@@ -1,0 +1,64 @@
+export type VisibilityCallback = (entry: IntersectionObserverEntry) => void;
+
+interface Watch {
+  callback: VisibilityCallback;
+  once: boolean;
+}
+
+/** Opening a long note must not register hundreds of elements at once. */
+const whenIdle: (task: () => void) => void =
+  'requestIdleCallback' in globalThis
+    ? task => requestIdleCallback(task, { timeout: 2000 })
+    : task => setTimeout(task);
+
+const shownAnyway = () =>
+  ({
+    boundingClientRect: null,
+    intersectionRatio: 1,
+    intersectionRect: null,
+    isIntersecting: true,
+    rootBounds: null,
+    target: null,
+    time: Date.now(),
+  }) as unknown as IntersectionObserverEntry;
+
+/** Tells views when their element comes into the window: one observer serves the whole page. */
+class ElementVisibility {
+  private readonly watches = new Map<Element, Watch>();
+  private readonly observer =
+    'IntersectionObserver' in globalThis
+      ? new IntersectionObserver(entries => {
+          for (const entry of entries) this.deliver(entry);
+        })
+      : undefined;
+
+  /** With `once`, the callback hears only of the first time that the element is seen. */
+  observe(element: Element, callback: VisibilityCallback, once = true): void {
+    const { observer, watches } = this;
+    if (!observer) {
+      setTimeout(() => callback(shownAnyway()));
+      return;
+    }
+    const watch = { callback, once };
+    watches.set(element, watch);
+    whenIdle(() => {
+      if (watches.get(element) !== watch) return;
+      if (document.body.contains(element)) observer.observe(element);
+      else watches.delete(element);
+    });
+  }
+
+  unobserve(element: Element): void {
+    this.observer?.unobserve(element);
+    this.watches.delete(element);
+  }
+
+  private deliver(entry: IntersectionObserverEntry): void {
+    const watch = this.watches.get(entry.target);
+    if (!watch || (watch.once && entry.intersectionRatio <= 0)) return;
+    watch.callback(entry);
+    if (watch.once) this.unobserve(entry.target);
+  }
+}
+
+export const VisibilityObserver = new ElementVisibility();

@@ -1,0 +1,19 @@
+import { randomBase64UrlIdWithBytes } from '../utils/ids';
+
+/** The node types whose every node has an identifier of its own. */
+export const blockIdTypes: readonly string[] = ['h', 'todo', 'li', 'codeblock', 'td'];
+
+function draw(): string {
+  const { str } = randomBase64UrlIdWithBytes();
+  let id = '';
+  for (let i = 0; i < str.length; i += 2) id += str[i];
+  return id;
+}
+
+/** A fresh block identifier, which joins the set of those that exist. */
+export function newBlockId(existing?: Set<string>): string {
+  let id = draw();
+  while (existing?.has(id)) id = draw();
+  existing?.add(id);
+  return id;
+}
