@@ -1,0 +1,28 @@
+import { createPageStore } from '../../../common/store/createPageStore';
+import type { StoreDispatch } from '../../../common/store/slice';
+import { getLogger } from '../log/logging';
+import { type StoreState, slices } from './slices';
+
+export type { StoreState } from './slices';
+
+/** Keeps the developers' switch in storage, so that it can be found and turned on there. */
+function keepSwitch(key: string): void {
+  try {
+    if (!localStorage.getItem(key)) localStorage.setItem(key, JSON.stringify(false));
+  } catch {
+    // A view may run without storage.
+  }
+}
+
+/** The page's one store of interface state. */
+export const editorStore = createPageStore(slices, error => getLogger().error(error));
+
+export const dispatchToStore: StoreDispatch<StoreState> = (action: any) =>
+  editorStore.dispatch(action) as any;
+
+keepSwitch('rdxLog');
+try {
+  if (localStorage.getItem('env') === 'dev') Object.assign(window.top ?? window, { store: editorStore });
+} catch {
+  // Without storage, or in a frame of another origin, there is nothing to inspect.
+}

@@ -1,0 +1,24 @@
+import { merge, sliceReducer } from '../../../../../common/store/slice';
+
+export interface AudioState {
+  /** From resource hash to the audio's waveform. */
+  waveMap: Record<string, { data: any; [member: string]: unknown }>;
+  durationMap: Record<string, number>;
+}
+
+export const SET_AUDIO_WAVE_STATE = 'SET_AUDIO_WAVE_STATE';
+export const SET_AUDIO_DURATION = 'SET_AUDIO_DURATION';
+
+/** Takes a whole new `waveMap`: a copy with the new entry. */
+export const setAudioWaveState = (payload: Partial<AudioState>) => ({ type: SET_AUDIO_WAVE_STATE, payload });
+export const setAudioDuration = (payload: Record<string, number>) => ({ type: SET_AUDIO_DURATION, payload });
+
+const initialState: AudioState = { waveMap: {}, durationMap: {} };
+
+export const audio = sliceReducer<AudioState>(() => initialState, {
+  [SET_AUDIO_WAVE_STATE]: merge,
+  [SET_AUDIO_DURATION]: (state, payload) => ({
+    ...state,
+    durationMap: { ...state.durationMap, ...payload },
+  }),
+});

@@ -1,0 +1,18 @@
+import { replace, sliceReducer } from '../../../../../common/store/slice';
+
+export interface PlaceholderState {
+  visible: boolean;
+  domContainer: HTMLElement | null;
+  isMobile?: boolean;
+  /** The time of the last forced drawing. */
+  renderMark?: number;
+}
+
+export const SET_PLACEHOLDER_STATE = 'SET_PLACEHOLDER_STATE';
+export const setPlaceholderState = (payload: PlaceholderState) => ({ type: SET_PLACEHOLDER_STATE, payload });
+
+const initialState: PlaceholderState = { visible: false, domContainer: null };
+
+export const placeholder = sliceReducer<PlaceholderState>(() => initialState, {
+  [SET_PLACEHOLDER_STATE]: replace,
+});

@@ -1,0 +1,23 @@
+import { sliceReducer } from '../../../../../common/store/slice';
+
+/** States of the widgets that load when they are first shown, by widget name. */
+export interface ComponentsState {
+  counter: { show: boolean; count: number };
+  [name: string]: Record<string, any>;
+}
+
+export const UPDATE_COMPONENT = 'UPDATE_COMPONENT';
+export const showCounter = (show: boolean) => ({
+  type: UPDATE_COMPONENT,
+  payload: { name: 'counter', data: { show } },
+});
+export const updateCounter = (count: number) => ({
+  type: UPDATE_COMPONENT,
+  payload: { name: 'counter', data: { count } },
+});
+
+const initialState: ComponentsState = { counter: { show: false, count: 0 } };
+
+export const components = sliceReducer<ComponentsState>(() => initialState, {
+  [UPDATE_COMPONENT]: (state, { name, data }) => ({ ...state, [name]: { ...state[name], ...data } }),
+});

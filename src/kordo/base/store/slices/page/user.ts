@@ -1,0 +1,35 @@
+import { merge, sliceReducer } from '../../../../../common/store/slice';
+
+/** The signed-in user. */
+export interface UserState {
+  displayName: string;
+  serviceHost: string;
+  authToken: string;
+  avatar: string;
+  formalName: string;
+  shardID: string;
+  email: string;
+  userID: number;
+  accountType: string;
+  isBusiness: boolean;
+  businessID: number;
+}
+
+export const SET_USER_INFO = 'SET_USER_INFO';
+export const setUserInfo = (payload: Partial<UserState>) => ({ type: SET_USER_INFO, payload });
+
+const initialState: UserState = {
+  displayName: '',
+  serviceHost: '',
+  authToken: '',
+  avatar: '',
+  formalName: '',
+  shardID: '',
+  email: '',
+  userID: -1,
+  accountType: 'unknown',
+  isBusiness: false,
+  businessID: -1,
+};
+
+export const user = sliceReducer<UserState>(() => initialState, { [SET_USER_INFO]: merge });

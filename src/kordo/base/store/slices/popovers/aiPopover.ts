@@ -1,0 +1,90 @@
+import { merge, set, sliceReducer } from '../../../../../common/store/slice';
+
+export interface AIPopoverState {
+  show: boolean;
+  mode: string;
+  pos: any | null;
+  status: string;
+  scenarioName: string | null;
+  scenarioOther: any | null;
+  requestId: string | null;
+  aiWriteRecordList: any[];
+  showAlert: boolean;
+  currPage: number;
+  /** From request id to what the user said of the answer. */
+  likeMap: Record<string, any>;
+  historyList: any[];
+  presetList: any[];
+  orderedScenarioList: any[];
+  [member: string]: any;
+}
+
+export const SHOW_AI_POPOVER = 'SHOW_AI_POPOVER';
+export const HIDE_AI_POPOVER = 'HIDE_AI_POPOVER';
+export const UPDATE_AI_POPOVER = 'UPDATE_AI_POPOVER';
+export const UPDATE_AI_POPOVER_POS = 'UPDATE_AI_POPOVER_POS';
+export const UPDATE_AI_POPOVER_SCENE = 'UPDATE_AI_POPOVER_SCENE';
+export const UPDATE_AI_POPOVER_STATUS = 'UPDATE_AI_POPOVER_STATUS';
+export const UPDATE_AI_POPOVER_ALTER = 'UPDATE_AI_POPOVER_ALTER';
+export const UPDATE_AI_POPOVER_WRITE_RECORD_LIST = 'UPDATE_AI_POPOVER_WRITE_RECORD_LIST';
+export const UPDATE_AI_POPOVER_LIKE = 'UPDATE_AI_POPOVER_LIKE';
+
+export const showAIPopover = (record?: Partial<AIPopoverState>) => ({
+  type: SHOW_AI_POPOVER,
+  payload: { show: true, ...record },
+});
+export const hideAIPopover = () => ({ type: HIDE_AI_POPOVER });
+export const updateAIPopover = (payload: Partial<AIPopoverState>) => ({ type: UPDATE_AI_POPOVER, payload });
+export const updateAIPopoverPos = (payload: any) => ({ type: UPDATE_AI_POPOVER_POS, payload });
+export const updateAIPopoverScene = (payload: string | null) => ({ type: UPDATE_AI_POPOVER_SCENE, payload });
+export const updateAIPopoverStatus = (payload = 'initial') => ({ type: UPDATE_AI_POPOVER_STATUS, payload });
+export const updateAIPopoverAlert = (payload = false) => ({ type: UPDATE_AI_POPOVER_ALTER, payload });
+export const updateAIPopoverWriteRecodeList = (list: any[] = [], page?: number) => ({
+  type: UPDATE_AI_POPOVER_WRITE_RECORD_LIST,
+  payload: { list, page },
+});
+export const updateAIPopoverLike = (requestId: string, like: any) => ({
+  type: UPDATE_AI_POPOVER_LIKE,
+  payload: { requestId, like },
+});
+
+/** What closing the popover forgets. */
+const closedState = {
+  show: false,
+  mode: 'plain',
+  pos: null,
+  status: 'initial',
+  scenarioName: null,
+  scenarioOther: null,
+  requestId: null,
+  aiWriteRecordList: [],
+  showAlert: false,
+  currPage: 1,
+  likeMap: {},
+};
+
+const initialState: AIPopoverState = {
+  ...closedState,
+  historyList: [],
+  presetList: [],
+  orderedScenarioList: [],
+};
+
+export const aiPopover = sliceReducer<AIPopoverState>(() => initialState, {
+  [SHOW_AI_POPOVER]: merge,
+  [HIDE_AI_POPOVER]: state => merge(state, closedState),
+  [UPDATE_AI_POPOVER]: merge,
+  [UPDATE_AI_POPOVER_POS]: set('pos'),
+  [UPDATE_AI_POPOVER_SCENE]: set('scenarioName'),
+  [UPDATE_AI_POPOVER_STATUS]: set('status'),
+  [UPDATE_AI_POPOVER_ALTER]: set('showAlert'),
+  [UPDATE_AI_POPOVER_WRITE_RECORD_LIST]: (state, { list, page }) => ({
+    ...state,
+    aiWriteRecordList: list,
+    currPage: typeof page === 'number' ? page : state.currPage,
+  }),
+  [UPDATE_AI_POPOVER_LIKE]: (state, { requestId, like }) => ({
+    ...state,
+    likeMap: { ...state.likeMap, [requestId]: like },
+  }),
+});

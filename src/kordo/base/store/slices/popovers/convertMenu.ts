@@ -1,0 +1,38 @@
+import { merge, sliceReducer } from '../../../../../common/store/slice';
+import { RESET_CONTEXT } from '../../resetActions';
+
+type Callback = ((...args: any[]) => void) | null;
+
+/** The menu of a block's handle. */
+export interface ConvertMenuState {
+  show: boolean;
+  pos: { left: number; top: number };
+  menus: any[];
+  nodeTypeName: string;
+  callbacks: { copy: Callback; del: Callback; convert: Callback; [name: string]: Callback };
+  hideCopy?: boolean;
+  [member: string]: any;
+}
+
+export const SHOW_CONVERT_MENU = 'SHOW_CONVERT_MENU';
+export const HIDE_CONVERT_MENU = 'HIDE_CONVERT_MENU';
+
+export const showConvertMenu = (record?: Partial<ConvertMenuState>) => ({
+  type: SHOW_CONVERT_MENU,
+  payload: { show: true, ...record },
+});
+export const hideConvertMenu = () => ({ type: HIDE_CONVERT_MENU, payload: { show: false } });
+
+const initialState: ConvertMenuState = {
+  show: false,
+  pos: { left: 0, top: 0 },
+  menus: [],
+  nodeTypeName: '',
+  callbacks: { copy: null, del: null, convert: null },
+};
+
+export const convertMenu = sliceReducer<ConvertMenuState>(() => initialState, {
+  [SHOW_CONVERT_MENU]: merge,
+  [HIDE_CONVERT_MENU]: merge,
+  [RESET_CONTEXT]: () => initialState,
+});

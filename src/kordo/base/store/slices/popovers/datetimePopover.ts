@@ -1,0 +1,54 @@
+import { merge, sliceReducer } from '../../../../../common/store/slice';
+import { RESET_CONTEXT } from '../../resetActions';
+
+/** A task that a date chip is connected with. */
+export interface DateTask {
+  guid: string;
+  title?: string;
+  syncStatus?: any;
+  [member: string]: any;
+}
+
+export interface DatetimePopoverState {
+  show: boolean;
+  pos: { left: number; top: number };
+  type: string;
+  datetime: string;
+  /** By task guid. */
+  taskMap: Record<string, DateTask>;
+  timestamp?: number;
+  task?: any;
+  newly?: boolean;
+  callback?: (...args: any[]) => void;
+  [member: string]: any;
+}
+
+export const SHOW_DATETIME_POPOVER = 'SHOW_DATETIME_POPOVER';
+export const HIDE_DATETIME_POPOVER = 'HIDE_DATETIME_POPOVER';
+export const UPDATE_DATE_TASK = 'UPDATE_DATE_TASK';
+
+export const showDateTimePopover = (record?: Partial<DatetimePopoverState>) => ({
+  type: SHOW_DATETIME_POPOVER,
+  payload: { show: true, ...record },
+});
+export const hideDateTimePopover = () => ({ type: HIDE_DATETIME_POPOVER, payload: { show: false } });
+/** Takes a whole new `taskMap`: a copy with the changed entries. */
+export const updateDateTask = (payload: Partial<DatetimePopoverState>) => ({
+  type: UPDATE_DATE_TASK,
+  payload,
+});
+
+const initialState: DatetimePopoverState = {
+  show: false,
+  pos: { left: 0, top: 0 },
+  type: '',
+  datetime: '',
+  taskMap: {},
+};
+
+export const datetimePopover = sliceReducer<DatetimePopoverState>(() => initialState, {
+  [SHOW_DATETIME_POPOVER]: merge,
+  [HIDE_DATETIME_POPOVER]: merge,
+  [UPDATE_DATE_TASK]: merge,
+  [RESET_CONTEXT]: () => initialState,
+});

@@ -1,0 +1,26 @@
+import { merge, sliceReducer } from '../../../../../common/store/slice';
+
+export interface ImageLinkMenuState {
+  position: any | null;
+  link: string;
+  reference: any;
+  onLinkChange?: (...args: any[]) => void;
+  onMouseEnter?: () => void;
+  onMouseLeave?: () => void;
+}
+
+export const UPDATE_IMAGE_LINK_MENU = 'UPDATE_IMAGE_LINK_MENU';
+export const HIDE_IMAGE_LINK_MENU = 'HIDE_IMAGE_LINK_MENU';
+
+export const updateImageLinkMenu = (payload: Partial<ImageLinkMenuState>) => ({
+  type: UPDATE_IMAGE_LINK_MENU,
+  payload,
+});
+export const hideImageLinkMenu = () => ({ type: HIDE_IMAGE_LINK_MENU });
+
+const initialState: ImageLinkMenuState = { position: null, link: '', reference: '' };
+
+export const imageLinkMenu = sliceReducer<ImageLinkMenuState>(() => initialState, {
+  [UPDATE_IMAGE_LINK_MENU]: merge,
+  [HIDE_IMAGE_LINK_MENU]: () => initialState,
+});

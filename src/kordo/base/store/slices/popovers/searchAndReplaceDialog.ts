@@ -1,0 +1,39 @@
+import { merge, sliceReducer } from '../../../../../common/store/slice';
+import { RESET_CONTEXT } from '../../resetActions';
+
+export const TABS = { SEARCH: 'search', REPLACE: 'replace' } as const;
+
+export interface SearchAndReplaceDialogState {
+  show: boolean;
+  search: string;
+  replace: string;
+  caseSensitive: boolean;
+  currentTab: (typeof TABS)[keyof typeof TABS];
+  matchesCount: number;
+  focusedIndex: number;
+}
+
+export const SET_SEARCH_AND_REPLACE_DIALOG = 'SET_SEARCH_AND_REPLACE_DIALOG';
+export const RESET_SEARCH_AND_REPLACE_DIALOG = 'RESET_SEARCH_AND_REPLACE_DIALOG';
+
+export const setSearchAndReplaceDialog = (payload: Partial<SearchAndReplaceDialogState>) => ({
+  type: SET_SEARCH_AND_REPLACE_DIALOG,
+  payload,
+});
+export const resetSearchAndReplaceDialog = () => ({ type: RESET_SEARCH_AND_REPLACE_DIALOG });
+
+const initialState = (): SearchAndReplaceDialogState => ({
+  show: false,
+  search: '',
+  replace: '',
+  caseSensitive: false,
+  currentTab: TABS.SEARCH,
+  matchesCount: 0,
+  focusedIndex: 0,
+});
+
+export const searchAndReplaceDialog = sliceReducer<SearchAndReplaceDialogState>(initialState, {
+  [SET_SEARCH_AND_REPLACE_DIALOG]: merge,
+  [RESET_SEARCH_AND_REPLACE_DIALOG]: initialState,
+  [RESET_CONTEXT]: initialState,
+});

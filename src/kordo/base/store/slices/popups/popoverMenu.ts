@@ -1,0 +1,56 @@
+import { replace, sliceReducer, without } from '../../../../../common/store/slice';
+import { RESET_CONTEXT } from '../../resetActions';
+import { dismissed, opener, type PopupEntries, type PopupEntry } from './registry';
+
+export interface PopoverMenuState {
+  /** At most one is enabled. */
+  popoverMenus: PopupEntries;
+  /** Where the selection stood when a mind-map block was opened in the host. */
+  editingMindmapModule: { head?: number; [member: string]: unknown };
+}
+
+export const SET_POPOVERMENU_STATE = 'SET_POPOVERMENU_STATE';
+export const CREATE_POPOVERMENU = 'CREATE_POPOVERMENU';
+export const UPDATE_POPOVERMENU = 'UPDATE_POPOVERMENU';
+export const DISMISS_POPOVERMENU = 'DISMISS_POPOVERMENU';
+export const CLEANUP_POPOVERMENU = 'CLEANUP_POPOVERMENU';
+export const SET_EDITING_MINDMAP_MODULE = 'SET_EDITING_MINDMAP_MODULE';
+export const CLEAR_EDITING_MINDMAP_MODULE = 'CLEAR_EDITING_MINDMAP_MODULE';
+
+export const setPopoverMenuState = (payload: PopoverMenuState) => ({ type: SET_POPOVERMENU_STATE, payload });
+export const createPopoverMenu = opener(CREATE_POPOVERMENU, 'popoverMenu');
+export const updatePopoverMenu = (popoverMenu: PopupEntry) => ({
+  type: UPDATE_POPOVERMENU,
+  payload: { popoverMenu },
+});
+export const dismissPopoverMenu = (id: string) => ({ type: DISMISS_POPOVERMENU, payload: { id } });
+export const cleanupPopoverMenu = (id: string) => ({ type: CLEANUP_POPOVERMENU, payload: { id } });
+export const setEditingMindmapModule = (payload: PopoverMenuState['editingMindmapModule'] = {}) => ({
+  type: SET_EDITING_MINDMAP_MODULE,
+  payload,
+});
+export const clearEditingMindmapModule = () => ({ type: CLEAR_EDITING_MINDMAP_MODULE });
+
+const initialState: PopoverMenuState = { popoverMenus: {}, editingMindmapModule: {} };
+
+function store(state: PopoverMenuState, { popoverMenu }: { popoverMenu: PopupEntry }): PopoverMenuState {
+  const menus = state.popoverMenus;
+  const enabled = Object.values(menus).find(menu => menu.enabled);
+  const others = enabled ? { ...menus, [enabled.id]: { ...enabled, enabled: false } } : menus;
+  const stored = enabled?.id === popoverMenu.id ? { ...enabled, ...popoverMenu } : popoverMenu;
+  return { ...state, popoverMenus: { ...others, [popoverMenu.id]: stored } };
+}
+
+export const popoverMenu = sliceReducer<PopoverMenuState>(() => initialState, {
+  [CREATE_POPOVERMENU]: store,
+  [UPDATE_POPOVERMENU]: store,
+  [DISMISS_POPOVERMENU]: (state, { id }) => {
+    const popoverMenus = dismissed(state.popoverMenus, id);
+    return popoverMenus === state.popoverMenus ? state : { ...state, popoverMenus };
+  },
+  [CLEANUP_POPOVERMENU]: (state, { id }) => ({ ...state, popoverMenus: without(state.popoverMenus, id) }),
+  [SET_POPOVERMENU_STATE]: replace,
+  [SET_EDITING_MINDMAP_MODULE]: (state, payload) => ({ ...state, editingMindmapModule: { ...payload } }),
+  [CLEAR_EDITING_MINDMAP_MODULE]: state => ({ ...state, editingMindmapModule: {} }),
+  [RESET_CONTEXT]: () => initialState,
+});

@@ -1,0 +1,47 @@
+import { type DeferredAction, sliceReducer } from '../../../../../common/store/slice';
+import { uniqueKey } from '../../../../../common/store/uniqueKey';
+
+export interface ToastRecord {
+  /** "error", "success", "warning"; any other kind is plain. */
+  type?: string;
+  messageText?: string;
+  actionText?: string;
+  actionCallback?: () => void;
+  /** In seconds. */
+  timeout?: number;
+  style?: Record<string, any>;
+  [member: string]: unknown;
+}
+
+export interface Toast extends ToastRecord {
+  id: string;
+}
+
+export interface ToastState {
+  /** The one current toast, by its id. */
+  toasts: Record<string, Toast>;
+}
+
+export const CREATE_TOAST = 'CREATE_TOAST';
+export const UPDATE_TOAST = 'UPDATE_TOAST';
+export const CLEANUP_TOAST = 'CLEANUP_TOAST';
+
+export const createToast =
+  (record: ToastRecord = {}): DeferredAction<string> =>
+  dispatch => {
+    const id = uniqueKey();
+    dispatch({ type: CREATE_TOAST, payload: { toast: { ...record, id } } });
+    return id;
+  };
+export const updateToast = (toast: Toast) => ({ type: UPDATE_TOAST, payload: { toast } });
+export const cleanupToast = (id?: string) => ({ type: CLEANUP_TOAST, payload: { id } });
+
+const initialState: ToastState = { toasts: {} };
+
+const store = (_state: ToastState, { toast }: { toast: Toast }) => ({ toasts: { [toast.id]: toast } });
+
+export const toast = sliceReducer<ToastState>(() => initialState, {
+  [CREATE_TOAST]: store,
+  [UPDATE_TOAST]: store,
+  [CLEANUP_TOAST]: () => initialState,
+});

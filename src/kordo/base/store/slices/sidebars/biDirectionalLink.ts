@@ -1,0 +1,40 @@
+import { sliceReducer } from '../../../../../common/store/slice';
+import { RESET_CONTEXT } from '../../resetActions';
+
+/** The page of notes that link to this one or are linked from it. */
+export interface BiDirectionalLinkState {
+  visible: boolean;
+  type?: string;
+  currentNodeGuid?: string;
+  nodes?: any[];
+  edges?: any[];
+}
+
+export const SHOW_BIDIRECTIONALLINK_PAGE = 'SHOW_BIDIRECTIONALLINK_PAGE';
+export const HIDE_BIDIRECTIONALLINK_PAGE = 'HIDE_BIDIRECTIONALLINK_PAGE';
+export const LOAD_BIDIRECTIONALLINK_PAGE = 'LOAD_BIDIRECTIONALLINK_PAGE';
+
+export const showBiDirectionalLinkPage = (payload: Partial<BiDirectionalLinkState>) => ({
+  type: SHOW_BIDIRECTIONALLINK_PAGE,
+  payload,
+});
+export const hideBiDirectionalLinkPage = () => ({ type: HIDE_BIDIRECTIONALLINK_PAGE });
+export const loadBiDirectionalLinkPage = (payload: Partial<BiDirectionalLinkState>) => ({
+  type: LOAD_BIDIRECTIONALLINK_PAGE,
+  payload,
+});
+
+const initialState: BiDirectionalLinkState = {
+  visible: false,
+  type: 'setup',
+  currentNodeGuid: '',
+  nodes: [],
+  edges: [],
+};
+
+export const biDirectionalLink = sliceReducer<BiDirectionalLinkState>(() => initialState, {
+  [SHOW_BIDIRECTIONALLINK_PAGE]: (_state, payload) => ({ visible: true, ...payload }),
+  [LOAD_BIDIRECTIONALLINK_PAGE]: (state, payload) => ({ visible: state.visible, ...payload }),
+  [HIDE_BIDIRECTIONALLINK_PAGE]: state => ({ ...state, visible: false }),
+  [RESET_CONTEXT]: () => initialState,
+});

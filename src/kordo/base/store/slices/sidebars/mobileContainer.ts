@@ -1,0 +1,81 @@
+import { type DeferredAction, sliceReducer } from '../../../../../common/store/slice';
+
+interface SheetButton {
+  text: string;
+  handler: (...args: any[]) => void;
+}
+
+/** The bottom sheet of phones and tablets. */
+export interface MobileSheet {
+  state: 'off' | 'on';
+  type: 'half' | 'full' | 'auto';
+  /** Which content the sheet shows. */
+  name: string;
+  /** What opened it. */
+  fromModule: string;
+  /** Gives the content its properties, so that it follows the store. */
+  mapStateToProps: (state: any) => any;
+  title?: string;
+  leftButtonConfig?: SheetButton;
+  rightButtonConfig?: SheetButton;
+  /** Runs when the sheet has closed. */
+  onCloseEnd?: () => void;
+  [member: string]: any;
+}
+
+export interface MobileContainerState {
+  menus: MobileSheet;
+}
+
+export const SHOW_MOBILE_CONTAINER_WITH_DATA = 'SHOW_MOBILE_CONTAINER_WITH_DATA';
+export const HIDE_MOBILE_CONTAINER = 'HIDE_MOBILE_CONTAINER';
+export const EXPAND_MOBILE_CONTAINER = 'EXPAND_MOBILE_CONTAINER';
+
+export const hideMobileContainer = (payload: Partial<MobileSheet> = {}) => ({
+  type: HIDE_MOBILE_CONTAINER,
+  payload,
+});
+export const showMobileContainerWithData =
+  (record: Partial<MobileSheet>): DeferredAction =>
+  dispatch => {
+    dispatch({
+      type: SHOW_MOBILE_CONTAINER_WITH_DATA,
+      payload: { onCloseEnd: () => dispatch(hideMobileContainer()), ...record },
+    });
+  };
+export const expandMobileContainer = () => ({ type: EXPAND_MOBILE_CONTAINER });
+
+/** Opens another sheet once the open one has closed completely. */
+export const changeContainerTo =
+  (record: Partial<MobileSheet>): DeferredAction =>
+  dispatch => {
+    dispatch(
+      hideMobileContainer({
+        onCloseEnd: () => setTimeout(() => dispatch(showMobileContainerWithData({ ...record }))),
+      }),
+    );
+  };
+
+const initialState: MobileContainerState = {
+  menus: { state: 'off', type: 'half', name: '', fromModule: '', mapStateToProps: state => state },
+};
+
+export const mobileContainer = sliceReducer<MobileContainerState>(() => initialState, {
+  [SHOW_MOBILE_CONTAINER_WITH_DATA]: (state, payload) => ({
+    ...state,
+    menus: {
+      ...state.menus,
+      ...payload,
+      fromModule: payload.fromModule || '',
+      leftButtonConfig: payload.leftButtonConfig,
+      rightButtonConfig: payload.rightButtonConfig,
+      state: 'on',
+    },
+  }),
+  [HIDE_MOBILE_CONTAINER]: (state, payload) => ({
+    ...state,
+    menus: { ...state.menus, ...payload, state: 'off' },
+  }),
+  [EXPAND_MOBILE_CONTAINER]: state =>
+    state.menus.state === 'on' ? { ...state, menus: { ...state.menus, type: 'full' } } : state,
+});

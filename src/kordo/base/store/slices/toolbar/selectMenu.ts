@@ -1,0 +1,85 @@
+import { merge, sliceReducer } from '../../../../../common/store/slice';
+import { RESET_CONTEXT } from '../../resetActions';
+
+/** The formatting at the cursor, as the toolbars show it and the host hears it. */
+export interface StyleState {
+  state: Record<string, any>;
+  value: Record<string, any>;
+  enabled: Record<string, any>;
+}
+
+export interface SelectMenuState {
+  /** The floating format bar. */
+  show: boolean;
+  /** "long" when the bar opened over a text selection. */
+  type: string | null;
+  /** The document position that the bar opened at. */
+  from: number | null;
+  currentPosStyles: StyleState;
+  /** The format painter's mode; empty while it is off. */
+  formatPainterType: string;
+  fontPalette: string;
+}
+
+export const SHOW_SELECT_MENU = 'SHOW_SELECT_MENU';
+export const HIDE_SELECT_MENU = 'HIDE_SELECT_MENU';
+export const UPDATE_CURRENT_POS_STYLES = 'UPDATE_CURRENT_POS_STYLES';
+export const UPDATE_FORMAT_PAINTER_TYPE = 'UPDATE_FORMAT_PAINTER_TYPE';
+export const SET_FONT_PALETTE = 'SET_FONT_PALETTE';
+
+export const showSelectMenu = (record?: Partial<SelectMenuState>) => ({
+  type: SHOW_SELECT_MENU,
+  payload: { show: true, ...record },
+});
+export const hideSelectMenu = () => ({ type: HIDE_SELECT_MENU, payload: { show: false } });
+export const updateCurrentPosStyles = (currentPosStyles: StyleState) => ({
+  type: UPDATE_CURRENT_POS_STYLES,
+  payload: { currentPosStyles },
+});
+export const updateFormatPainterType = (formatPainterType: string) => ({
+  type: UPDATE_FORMAT_PAINTER_TYPE,
+  payload: { formatPainterType },
+});
+export const setFontPalette = (fontPalette: string) => ({ type: SET_FONT_PALETTE, payload: { fontPalette } });
+
+const allFalse = (names: string) => Object.fromEntries(names.split(/\s+/).map(name => [name, false]));
+
+const initialState: SelectMenuState = {
+  show: false,
+  type: null,
+  from: null,
+  currentPosStyles: {
+    state: allFalse(
+      `bookfragment userexperience bold italic underline highlight code strikethrough insertorderedlist
+      insertunorderedlist inserttodolist inserttodo superscript subscript justifyleft justifyright
+      justifycenter justifyfull lineheight codeblock blockquote callout mergecells onlinevideo baidumap`,
+    ),
+    value: {
+      annotate: false,
+      heading: 'p',
+      fontname: null,
+      fontsize: null,
+      forecolor: 'rgb(61,69,77)',
+      insertunorderedlist: 'none',
+      highlight: false,
+      lineheight: '1.65',
+    },
+    enabled: allFalse(
+      `annotate heading insertorderedlist insertunorderedlist inserttodolist inserttodo inserttable
+      insertsmarttable mergecells migratetable inserthorizontalrule codeblock blockquote callout code undo
+      redo task createlink crypt indent outdent justifyleft justifyright justifycenter justifyfull resources
+      onlinevideo comment ai`,
+    ),
+  },
+  formatPainterType: '',
+  fontPalette: 'system',
+};
+
+export const selectMenu = sliceReducer<SelectMenuState>(() => initialState, {
+  [SHOW_SELECT_MENU]: merge,
+  [HIDE_SELECT_MENU]: merge,
+  [UPDATE_CURRENT_POS_STYLES]: merge,
+  [UPDATE_FORMAT_PAINTER_TYPE]: merge,
+  [SET_FONT_PALETTE]: merge,
+  [RESET_CONTEXT]: () => initialState,
+});

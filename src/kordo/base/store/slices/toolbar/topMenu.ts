@@ -1,0 +1,71 @@
+import { merge, sliceReducer } from '../../../../../common/store/slice';
+import { RESET_CONTEXT } from '../../resetActions';
+
+/** What the desktop top toolbar knows of the selection, and what it shows. */
+export interface TopMenuState {
+  hasRange: boolean;
+  focused: boolean;
+  /** The colours last applied. */
+  fontColor: string;
+  highlightColor: string;
+  titleFocused: boolean;
+  /** The type of the node that is selected as a whole. */
+  nodeSelectionNodeType: string | null;
+  /** That node is none of the blocks that convert into each other. */
+  cannotTransform: boolean;
+  hasText: boolean;
+  isInList: boolean;
+  isInHead: boolean;
+  isInTable: boolean;
+  isInOneTableCell: boolean;
+  isInSmartTable: boolean;
+  isInCodeblock: boolean;
+  isInCalloutContent: boolean;
+  isInTovrasil: boolean;
+  isInBlockquote: boolean;
+  expandedSubmenu: string | null;
+  moreMenu: { show: boolean; left: number; rectTop: number };
+}
+
+export const lastForeColorKey = 'BrimLeaf_LastUseForeColor';
+export const lastHighlightKey = 'BrimLeaf_LastUseHighlight';
+export const defaultHighlight = '#FFF199';
+
+export const UPDATE_TOP_MENU = 'UPDATE_TOP_MENU';
+export const updateTopMenu = (payload: Partial<TopMenuState>) => ({ type: UPDATE_TOP_MENU, payload });
+
+function stored(key: string): string | null {
+  try {
+    return localStorage.getItem(key);
+  } catch {
+    // A view may run without storage.
+    return null;
+  }
+}
+
+const initialState = (): TopMenuState => ({
+  hasRange: false,
+  focused: true,
+  fontColor: stored(lastForeColorKey) || '#FF0000',
+  highlightColor: stored(lastHighlightKey) || defaultHighlight,
+  titleFocused: false,
+  nodeSelectionNodeType: null,
+  cannotTransform: false,
+  hasText: false,
+  isInList: false,
+  isInHead: false,
+  isInTable: false,
+  isInOneTableCell: false,
+  isInSmartTable: false,
+  isInCodeblock: false,
+  isInCalloutContent: false,
+  isInTovrasil: false,
+  isInBlockquote: false,
+  expandedSubmenu: null,
+  moreMenu: { show: false, left: 0, rectTop: 0 },
+});
+
+export const topMenu = sliceReducer<TopMenuState>(initialState, {
+  [UPDATE_TOP_MENU]: merge,
+  [RESET_CONTEXT]: initialState,
+});
