@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest';
+import { isInternalLink, parseLinkUrl } from './linkUrl';
+
+test.each([
+  ['intranet/page', 'http://', 'intranet/page', 'http://intranet/page'],
+  ['mailto:someone', 'mailto:', 'someone', 'mailto:someone'],
+  ['HTTPS://a.b/c:d', 'HTTPS://', 'a.b/c:d', 'HTTPS://a.b/c:d'],
+  ['two\nlines', 'http://', 'two\nlines', 'http://two\nlines'],
+])('%s', (text, protocol, path, full) => {
+  expect(parseLinkUrl(text)).toEqual({ full, protocol, path });
+});
+
+test('an empty address has no parts', () => {
+  expect(parseLinkUrl('')).toBeUndefined();
+});
+
+test('only addresses of notes are internal', () => {
+  expect(isInternalLink('corvanta://note/1')).toBe(true);
+  expect(isInternalLink('sabrotel://note/1')).toBe(true);
+  expect(isInternalLink('https://corvanta://')).toBe(false);
+});
