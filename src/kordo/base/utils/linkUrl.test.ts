@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isInternalLink, parseLinkUrl } from './linkUrl';
+import { isInternalLink, isScriptUrl, parseLinkUrl } from './linkUrl';
 
 test.each([
   ['intranet/page', 'http://', 'intranet/page', 'http://intranet/page'],
@@ -18,4 +18,15 @@ test('only addresses of notes are internal', () => {
   expect(isInternalLink('corvanta://note/1')).toBe(true);
   expect(isInternalLink('sabrotel://note/1')).toBe(true);
   expect(isInternalLink('https://corvanta://')).toBe(false);
+});
+
+test.each([
+  ['javascript:alert(1)', true],
+  [' JavaScript:alert(1)', true],
+  ['java\nscript:alert(1)', true],
+  ['data:text/html,x', true],
+  ['https://a.b/javascript:x', false],
+  ['database:1', false],
+])('%j runs code: %s', (href, runs) => {
+  expect(isScriptUrl(href)).toBe(runs);
 });
