@@ -1,0 +1,28 @@
+import { PluginKey } from 'prosemirror-state';
+
+/**
+ * The keys of the plugins that others talk to: they read such a plugin's state, or put a meta on its key.
+ * A plugin that nobody else knows keeps its key to itself.
+ */
+export const pluginKeys = {
+  editor: new PluginKey('editor'),
+  noteWidth: new PluginKey('note-width'),
+  darkmode: new PluginKey('darkmode'),
+  changes: new PluginKey('changes'),
+  caretLocation: new PluginKey('caretlocation'),
+  /** The binding of a real-time note to its shared document. */
+  ySync: new PluginKey('y-sync'),
+  link: new PluginKey('link'),
+  crypt: new PluginKey('crypt'),
+  bookmark: new PluginKey('bookmark'),
+  baiduMap: new PluginKey('baidumap'),
+  find: new PluginKey('find'),
+  findBlock: new PluginKey('findBlock'),
+  search: new PluginKey('search'),
+  /** The name is spelt so in its metas. */
+  formatPainter: new PluginKey('formatpatiner'),
+  virtualSelection: new PluginKey('virtualselection'),
+  insertMenu: new PluginKey('insertMenu'),
+  selectMenu: new PluginKey('selectMenu'),
+  tableContent: new PluginKey('tablecontent'),
+} as const;
