@@ -1,0 +1,1 @@
+export { EventAction, EventCategory, EventLabel } from '../../../common/analytics/vocabulary';
