@@ -12,6 +12,8 @@ export const pluginKeys = {
   caretLocation: new PluginKey('caretlocation'),
   /** The binding of a real-time note to its shared document. */
   ySync: new PluginKey('y-sync'),
+  /** Undo in a real-time note: `undoManager`, and whether it has something in `hasUndoOps` and `hasRedoOps`. */
+  yUndo: new PluginKey('y-undo'),
   link: new PluginKey('link'),
   crypt: new PluginKey('crypt'),
   bookmark: new PluginKey('bookmark'),

@@ -1,0 +1,23 @@
+import { closeHistory } from 'prosemirror-history';
+import type { Transaction } from 'prosemirror-state';
+import type { CommandModule, CommandModules } from './commandModule';
+
+/**
+ * Keeps a change apart from the typing before and after it. The history joins what lies close in time, and
+ * takes nothing to be close to time 0.
+ */
+export function asUndoStep(tr: Transaction): Transaction {
+  return tr.docChanged ? closeHistory(tr).setTime(0) : tr;
+}
+
+/** The same commands, each of whose changes is undone alone and whole. */
+export function inUndoSteps(modules: CommandModules): CommandModules {
+  const wrap = (module: CommandModule): CommandModule => {
+    const exec = module.execCommand;
+    if (!exec) return module;
+    const execCommand: typeof exec = (name, value, state, dispatch, view, editor) =>
+      exec(name, value, state, dispatch && (tr => dispatch(asUndoStep(tr))), view, editor);
+    return { ...module, execCommand: Object.assign(execCommand, { usesOptions: exec.usesOptions }) };
+  };
+  return Object.fromEntries(Object.entries(modules).map(([name, module]) => [name, wrap(module)]));
+}
