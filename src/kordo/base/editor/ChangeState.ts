@@ -1,0 +1,101 @@
+import { getLogger } from '../log/logging';
+
+export interface SavedForms {
+  vqmlString?: string;
+  yDocString?: string;
+  commentYDocString?: string;
+}
+
+/** The note element alone; what stands around it takes no part in comparisons. */
+function rootSlice(vqml: string): string {
+  const start = vqml.indexOf('<vq-note');
+  const end = vqml.lastIndexOf('</vq-note>');
+  return start < 0 || end < start ? vqml : vqml.slice(start, end + '</vq-note>'.length);
+}
+
+/**
+ * What the host saved last: the note's markup, its shared document and the comment document. A form takes
+ * part in comparisons once it was initialised.
+ */
+export class ChangeState {
+  private static instance?: ChangeState;
+
+  prevVQMLString?: string;
+  prevYDocString?: string;
+  prevCommentYDocString?: string;
+  VQMLStringInitReady?: boolean;
+  yDocStringInitReady?: boolean;
+  commentYDocStringInitReady?: boolean;
+
+  constructor() {
+    if (ChangeState.instance) {
+      getLogger().warn('The instance changestate is already existed, use ChangeState.getInstance().');
+      // biome-ignore lint/correctness/noConstructorReturn: there is one for the page
+      return ChangeState.instance;
+    }
+    ChangeState.instance = this;
+  }
+
+  static getInstance(): ChangeState {
+    return ChangeState.instance ?? new ChangeState();
+  }
+
+  static clearInstance(): void {
+    ChangeState.instance = undefined;
+  }
+
+  static forceCreateInstance(): ChangeState {
+    ChangeState.clearInstance();
+    return ChangeState.getInstance();
+  }
+
+  initVQMLString(vqml: string): void {
+    this.prevVQMLString = rootSlice(vqml);
+    this.VQMLStringInitReady = true;
+  }
+
+  initYDocString(encoded: string): void {
+    this.prevYDocString = encoded;
+    this.yDocStringInitReady = true;
+  }
+
+  initCommentYDocString(encoded: string): void {
+    this.prevCommentYDocString = encoded;
+    this.commentYDocStringInitReady = true;
+  }
+
+  setPrevString({ vqmlString, yDocString, commentYDocString }: SavedForms): void {
+    if (vqmlString !== undefined) this.prevVQMLString = rootSlice(vqmlString);
+    if (yDocString !== undefined) this.prevYDocString = yDocString;
+    if (commentYDocString !== undefined) this.prevCommentYDocString = commentYDocString;
+  }
+
+  hasChangesVQML(vqml: string): boolean {
+    return rootSlice(vqml) !== this.prevVQMLString;
+  }
+
+  hasChangesYDoc(encoded: string): boolean {
+    return encoded !== this.prevYDocString;
+  }
+
+  hasChangesCommentYDoc(encoded: string): boolean {
+    return encoded !== this.prevCommentYDocString;
+  }
+
+  contentHasChanges({ vqmlString, yDocString, reset = true }: SavedForms & { reset?: boolean }): boolean {
+    const changed =
+      (vqmlString !== undefined && !!this.VQMLStringInitReady && this.hasChangesVQML(vqmlString)) ||
+      (yDocString !== undefined && !!this.yDocStringInitReady && this.hasChangesYDoc(yDocString));
+    if (reset) this.setPrevString({ vqmlString, yDocString });
+    return changed;
+  }
+
+  commentHasChanges({
+    commentYDocString = '',
+    reset = true,
+  }: SavedForms & { reset?: boolean } = {}): boolean {
+    const changed = !!this.commentYDocStringInitReady && this.hasChangesCommentYDoc(commentYDocString);
+    if (reset) this.setPrevString({ commentYDocString });
+    return changed;
+  }
+}
