@@ -1,0 +1,383 @@
+import { Fragment, type Node } from 'prosemirror-model';
+import type { EditorState } from 'prosemirror-state';
+import { markupStructureSchema, type StructureSpec } from './htmlStructureSchema';
+import { getStyleProperty, removeStyleProperty, setStyleProperty, styleDeclarations } from './styleUtils';
+import { VqmlSerializer } from './vqmlSerializer';
+
+const { div, span, a, vqtext, foreigncontent } = markupStructureSchema.nodes;
+
+const specOf = (node: Node) => node.type.spec as StructureSpec;
+const isInline = (node: Node) => !!specOf(node).defaultsToInline;
+const isList = ({ type: { name } }: Node) => name === 'ul' || name === 'ol';
+const isMedia = ({ type: { name } }: Node) => name === 'vqmedia' || name === 'img' || name === 'image';
+const isCode = (node: Node) => !!node.attrs.style?.includes('--vq-codeblock:');
+const styleOf = (node: Node): string | null => node.attrs.style ?? null;
+const withAttrs = (node: Node, attrs: object) =>
+  node.type.create({ ...node.attrs, ...attrs }, node.content, node.marks);
+
+/** The same node when nothing in it changed, so that regular markup costs a walk and no copies. */
+function withChildren(node: Node, children: readonly Node[]): Node {
+  const { content } = node.content;
+  if (children.length === content.length && children.every((child, i) => child === content[i])) return node;
+  return node.copy(Fragment.fromArray(children as Node[]));
+}
+
+/** Puts what `change` answers for each child in its place. */
+const mapChildren = (node: Node, change: (child: Node) => Node | readonly Node[]): Node =>
+  node.childCount ? withChildren(node, node.content.content.flatMap(change)) : node;
+
+const triggers: Record<string, readonly string[]> = {
+  position: ['absolute', 'fixed', 'sticky'],
+  float: ['left', 'right'],
+};
+const layoutProperties =
+  /^(?:box-shadow|align-(?:content|items|self)|flex(?:-(?:basis|direction|flow|grow|shrink|wrap))?|justify-content|order|place-content|(?:column-|row-)?gap|grid(?:-(?:area|auto-(?:columns|flow|rows)|(?:column|row)(?:-(?:end|start))?|template(?:-(?:areas|columns|rows))?))?)$/i;
+
+function placesItself(style: string | null): boolean {
+  return (
+    !!style &&
+    styleDeclarations(style).some(({ name, value }) => {
+      const bare = value.replace(/\s+!important\s*$/i, '').trim();
+      return layoutProperties.test(name) ? bare !== '' : triggers[name.toLowerCase()]?.includes(bare);
+    })
+  );
+}
+
+/** What is inside an element, as far as it decides whether the editor can represent it. */
+function survey(node: Node, checkStyles: boolean): { table: boolean; foreign: boolean } {
+  const found = { table: false, foreign: false };
+  for (const child of node.content.content) {
+    if (child.isText) continue;
+    const inner = survey(child, checkStyles);
+    const { name } = child.type;
+    found.table ||= inner.table || name === 'table';
+    found.foreign ||=
+      inner.foreign ||
+      (inner.table && (name === 'table' || name === 'li' || isList(child))) ||
+      (checkStyles && placesItself(styleOf(child)));
+  }
+  return found;
+}
+
+/** Sets top-level blocks aside whole that the editor can't represent, or all of them. */
+function wrapForeign(doc: Node, forceForeign: boolean, checkStyles: boolean): Node {
+  return mapChildren(doc, node => {
+    if (!forceForeign && !survey(node, checkStyles).foreign) return node;
+    const dom = VqmlSerializer.fromSchema(markupStructureSchema).serializeNode(node);
+    const holder = dom.ownerDocument.createElement('div');
+    holder.append(dom);
+    return foreigncontent.create({ vqml: holder.innerHTML });
+  });
+}
+
+/** Elements become what their style shows them as: a block or a piece of a line. */
+function reconcileDisplay(node: Node): Node {
+  return mapChildren(node, original => {
+    const child = reconcileDisplay(original);
+    const style = styleOf(child);
+    if (!style) return child;
+    const display = getStyleProperty(style, 'display');
+    const rest = () => removeStyleProperty(style, 'display') || null;
+    if (isInline(child)) {
+      // A hidden piece and a box that sits in a line don't end the line.
+      if (display && !/^(?:inline|none|contents|ruby)/i.test(display)) {
+        const inner = child.type.name === 'vqmedia' ? child : withAttrs(child, { style: null });
+        return div.create({ style: rest() }, inner);
+      }
+      const float = child.type === span && getStyleProperty(style, 'float');
+      return float && float !== 'none' ? div.create(child.attrs, child.content, child.marks) : child;
+    }
+    if (display !== 'inline') return child;
+    return span.create({ style: rest(), other: child.attrs.other }, child.content, child.marks);
+  });
+}
+
+function removeEmptyNodes(node: Node): Node {
+  return mapChildren(node, child => {
+    if (child.isText) return child.text === '\ufffc' || child.text === '\u200b' ? [] : child;
+    const { name } = child.type;
+    if (!child.childCount && (name === 'b' || (name === 'div' && !child.attrs.style))) return [];
+    return isCode(child) ? child : removeEmptyNodes(child);
+  });
+}
+
+/** Where blocks and pieces of lines are mixed, each run of pieces gets a block of its own. */
+function wrapInlineRuns(node: Node): Node {
+  const children = node.content.content;
+  if (!children.some(isInline) || children.every(isInline)) return mapChildren(node, wrapInlineRuns);
+  const result: Node[] = [];
+  let run: Node[] = [];
+  const endRun = () => {
+    if (run.length) result.push(div.create(null, run));
+    run = [];
+  };
+  for (const child of children) {
+    if (isInline(child)) run.push(child);
+    else {
+      endRun();
+      result.push(wrapInlineRuns(child));
+    }
+  }
+  endRun();
+  return withChildren(node, result);
+}
+
+/** Blocks of text that can stand once for each of their lines; others hold their lines. */
+const repeatable = new Set(['div', 'p', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'address', 'center', 'dd', 'dt']);
+
+function repeats(block: Node): boolean {
+  return repeatable.has(block.type.name) && !/--vq-(?!paragraph|summary)/.test(styleOf(block) ?? '');
+}
+
+/** The lines of a block's content. A break that nothing follows stays where it is. */
+function linesOf(children: readonly Node[], last: boolean, inCode: boolean): Node[][] {
+  const lines: Node[][] = [[]];
+  children.forEach((child, i) => {
+    const atEnd = last && i === children.length - 1;
+    const line = lines[lines.length - 1];
+    if (child.type.name === 'br') {
+      if (inCode) line.push(vqtext.create(null, markupStructureSchema.text('\n')));
+      else if (atEnd) line.push(child);
+      else lines.push([]);
+    } else if (!isInline(child)) line.push(...breakLines(child, inCode));
+    else {
+      const [first, ...more] = child.childCount ? linesOf(child.content.content, atEnd, inCode) : [];
+      if (!more.length) line.push(first ? withChildren(child, first) : child);
+      else {
+        line.push(child.copy(Fragment.fromArray(first)));
+        for (const part of more) lines.push([child.copy(Fragment.fromArray(part))]);
+      }
+    }
+  });
+  return lines;
+}
+
+function breakLines(block: Node, inCode = false): readonly Node[] {
+  const code = inCode || isCode(block);
+  const lines = linesOf(block.content.content, true, code);
+  if (lines.length === 1) return [withChildren(block, lines[0])];
+  if (!repeats(block))
+    return [
+      withChildren(
+        block,
+        lines.map(line => div.create(null, line)),
+      ),
+    ];
+  return lines.map((line, i) => {
+    const part = block.copy(Fragment.fromArray(line));
+    // The heading's stored properties, its id among them, are those of the first line.
+    return i && part.attrs.style?.includes('other-props')
+      ? withAttrs(part, { style: removeStyleProperty(part.attrs.style, 'other-props') || null })
+      : part;
+  });
+}
+
+/** Line breaks become the ends of blocks. */
+const replaceBrElements = (doc: Node): Node => breakLines(doc)[0];
+
+function isPlain({ attrs, marks, type }: Node): boolean {
+  return (
+    (type.name === 'div' || type.name === 'p' || type.name === 'span') &&
+    !attrs.style &&
+    !attrs.other &&
+    !marks.length
+  );
+}
+
+/** Wrappers that say nothing go, except those that hold a line of text. */
+function unwrapPlainWrappers(node: Node): Node {
+  return mapChildren(node, child => {
+    if (child.isText) return child;
+    const inner = unwrapPlainWrappers(child);
+    if (!isPlain(child)) return inner;
+    if (isInline(child)) return inner.content.content;
+    return child.childCount && !isInline(child.firstChild!) ? inner.content.content : inner;
+  });
+}
+
+const appendDeclaration = (style: string | null, declaration: string) =>
+  `${style ?? ''}${style && !style.trimEnd().endsWith(';') ? ';' : ''}${declaration}`;
+
+/** Takes the check box out that an item starts with; answers the item without it and the box's state. */
+function takeCheckBox(node: Node): [Node, string] | null {
+  const first = node.firstChild;
+  if (!first) return null;
+  const rest = node.content.content.slice(1);
+  if (first.type.name === 'vqtodo') return [withChildren(node, rest), first.attrs.checked ?? 'false'];
+  const inner = takeCheckBox(first);
+  return inner && [withChildren(node, [inner[0], ...rest]), inner[1]];
+}
+
+/** Lists whose items start with a check box become check lists. */
+function convertTodoItems(node: Node): Node {
+  return mapChildren(node, original => {
+    const list = convertTodoItems(original);
+    if (list.type.name !== 'ul') return list;
+    const items = mapChildren(list, item => {
+      const taken = item.type.name === 'li' && takeCheckBox(item);
+      if (!taken) return item;
+      const [rest, checked] = taken;
+      return withAttrs(rest, { style: appendDeclaration(styleOf(rest), `--vq-checked:${checked}`) });
+    });
+    if (items === list || list.attrs.style?.includes('--vq-todo: 1')) return items;
+    return withAttrs(items, { style: appendDeclaration(styleOf(list), '--vq-todo: 1') });
+  });
+}
+
+/** The number that a list goes on with after some of its children. */
+function startAfter(list: Node, before: readonly Node[]): object {
+  if (list.type.name !== 'ol') return {};
+  const start = Number.parseInt(list.attrs.start ?? '1', 10) || 1;
+  const next = start + before.filter(({ type: { name } }) => name === 'li').length;
+  return next === 1 ? {} : { start: String(next) };
+}
+
+/**
+ * Images and files are blocks: they leave the elements around them, up to the cell or the document,
+ * and those are split there. A link that held nothing else stays behind as its address.
+ */
+function liftMedia(root: Node): Node {
+  const lifted = new Set<Node>();
+  const lift = (node: Node): readonly Node[] => {
+    if (isMedia(node)) {
+      lifted.add(node);
+      return [node];
+    }
+    if (!node.childCount || node.isText) return [node];
+    const children = node.content.content.flatMap(lift);
+    if (specOf(node).isolating || !children.some(child => lifted.has(child)))
+      return [withChildren(node, children)];
+    const result: Node[] = [];
+    let run: Node[] = [];
+    let before: Node[] = [];
+    const endRun = () => {
+      if (run.length) {
+        const part = node.copy(Fragment.fromArray(run));
+        result.push(before.length ? withAttrs(part, startAfter(node, before)) : part);
+      }
+      before = before.concat(run);
+      run = [];
+    };
+    for (const child of children) {
+      if (!lifted.has(child)) run.push(child);
+      else {
+        endRun();
+        result.push(child);
+      }
+    }
+    endRun();
+    if (node.type !== a || !node.attrs.href || node.textContent.trim()) return result;
+    const address = vqtext.create(null, markupStructureSchema.text(node.attrs.href));
+    const link = node.copy(Fragment.from(address));
+    lifted.add(link);
+    return [...result.filter(part => lifted.has(part)), link];
+  };
+  return mapChildren(root, lift);
+}
+
+/** Nothing that a reader would miss. */
+function isBlank(node: Node): boolean {
+  if (node.isText) return !/[^ \t\r\n\f]/.test(node.text!);
+  if (node.isLeaf) return node.type.name === 'br';
+  return node.content.content.every(isBlank);
+}
+
+/** What stands in a list beside its items joins the item before it; without one it splits the list. */
+function splitList(list: Node): readonly Node[] {
+  const children = list.content.content;
+  if (children.every(child => child.type.name === 'li' || isList(child))) return [list];
+  const result: Node[] = [];
+  const seen: Node[] = [];
+  let part: Node[] = [];
+  let partStart = {};
+  const endPart = () => {
+    if (part.length) result.push(withAttrs(list.copy(Fragment.fromArray(part)), partStart));
+    part = [];
+  };
+  for (const child of children) {
+    const before = part[part.length - 1];
+    if (child.type.name === 'li' || isList(child)) {
+      if (!part.length && seen.length) partStart = startAfter(list, seen);
+      part.push(child);
+      seen.push(child);
+    } else if (isBlank(child)) continue;
+    else if (before?.type.name === 'li') part[part.length - 1] = before.copy(before.content.addToEnd(child));
+    else {
+      endPart();
+      result.push(child);
+    }
+  }
+  endPart();
+  return result;
+}
+
+function fixListChildren(node: Node): Node {
+  return mapChildren(node, child => {
+    const inner = fixListChildren(child);
+    return isList(inner) ? splitList(inner) : inner;
+  });
+}
+
+/** Values that fall apart into values of the same property; of the others each part alone means less. */
+function splitsAtSpaces(name: string, value: string): boolean {
+  return (
+    value.includes(' ') &&
+    !value.includes('(') &&
+    !/^(?:--vq-|font|border|background|outline|box-shadow|text-shadow|other-props)/.test(name)
+  );
+}
+
+function splitMultiValueStyles(node: Node): Node {
+  return mapChildren(node, child => {
+    const inner = child.isText ? child : splitMultiValueStyles(child);
+    const style = styleOf(inner);
+    if (!style?.includes(' ')) return inner;
+    let changed = style;
+    for (const { name, value } of styleDeclarations(style)) {
+      const whole = value.trim();
+      if (!splitsAtSpaces(name, whole)) continue;
+      changed = setStyleProperty(changed, name, null, true);
+      for (const part of whole.split(' ')) changed += `;${name}:${part}`;
+    }
+    return changed === style ? inner : withAttrs(inner, { style: changed });
+  });
+}
+
+const passes = [
+  reconcileDisplay,
+  removeEmptyNodes,
+  wrapInlineRuns,
+  replaceBrElements,
+  unwrapPlainWrappers,
+  convertTodoItems,
+  liftMedia,
+  fixListChildren,
+  splitMultiValueStyles,
+];
+
+/** Gives markup the regular shape that the editor's schema reads. */
+export const simplifyDoc = (doc: Node): Node => passes.reduce((node, pass) => pass(node), doc);
+
+export function normalizeDoc(doc: Node, forceForeign: boolean, checkStyles = true): Node {
+  return simplifyDoc(wrapForeign(doc, forceForeign, checkStyles));
+}
+
+function withDoc(state: EditorState, doc: Node): EditorState {
+  return doc === state.doc
+    ? state
+    : state.apply(state.tr.replaceWith(0, state.doc.content.size, doc.content));
+}
+
+export const simplifyState = (state: EditorState): EditorState => withDoc(state, simplifyDoc(state.doc));
+
+export const wrapForeignContent = (
+  state: EditorState,
+  forceForeign: boolean,
+  checkStyles: boolean | 'clipboard' = true,
+): EditorState => withDoc(state, wrapForeign(state.doc, forceForeign, !!checkStyles));
+
+export const normalizeState = (
+  state: EditorState,
+  forceForeign: boolean,
+  checkStyles: boolean | 'clipboard' = true,
+): EditorState => withDoc(state, normalizeDoc(state.doc, forceForeign, !!checkStyles));
