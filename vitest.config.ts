@@ -11,7 +11,11 @@ export default defineConfig({
         // Found late, a package would reload the page under a running test.
         optimizeDeps: {
           include: [
-            ...Object.keys(packageJson.dependencies),
+            ...Object.keys(packageJson.dependencies).filter(name => !['lib0', 'y-protocols'].includes(name)),
+            'lib0/encoding',
+            'lib0/decoding',
+            'y-protocols/awareness',
+            'y-protocols/sync',
             'react-dom/client',
             'react/jsx-runtime',
             'react/jsx-dev-runtime',
