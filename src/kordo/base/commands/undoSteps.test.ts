@@ -1,13 +1,18 @@
 import { history, undo, undoDepth } from 'prosemirror-history';
 import { Schema } from 'prosemirror-model';
-import { EditorState } from 'prosemirror-state';
+import { EditorState, Plugin } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { expect, test } from 'vitest';
 import { inUndoSteps } from './undoSteps';
 
-test('a command is undone apart from what was typed right before and after it', () => {
+test('a command is undone whole, and apart from what was typed right before and after it', () => {
   const schema = new Schema({ nodes: { doc: { content: 'text*' }, text: {} } });
-  let state = EditorState.create({ schema, plugins: [history()] });
+  // Answers the command with a change of its own, which belongs to the command's.
+  const addsMark = new Plugin({
+    appendTransaction: (_transactions, _before, { tr }) =>
+      /B$/.test(tr.doc.textContent) ? tr.insertText('!') : null,
+  });
+  let state = EditorState.create({ schema, plugins: [history(), addsMark] });
   const dispatch = (tr: typeof state.tr) => {
     state = state.apply(tr);
   };
@@ -22,11 +27,10 @@ test('a command is undone apart from what was typed right before and after it', 
   dispatch(state.tr.insertText('a'));
   insertLine?.execCommand?.('insertLine', 'B', state, dispatch, {} as EditorView);
   dispatch(state.tr.insertText('c'));
-  dispatch(state.tr.insertText('d'));
-  expect(state.doc.textContent).toBe('aBcd');
-  expect(undoDepth(state)).toBe(3);
-  undo(state, dispatch);
-  expect(state.doc.textContent).toBe('aB');
-  undo(state, dispatch);
-  expect(state.doc.textContent).toBe('a');
+  const texts = [state.doc.textContent];
+  while (undoDepth(state)) {
+    undo(state, dispatch);
+    texts.push(state.doc.textContent);
+  }
+  expect(texts).toEqual(['aB!c', 'aB!', 'a', '']);
 });

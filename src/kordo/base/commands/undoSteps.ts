@@ -1,13 +1,18 @@
 import { closeHistory } from 'prosemirror-history';
-import type { Transaction } from 'prosemirror-state';
+import type { EditorState, Transaction } from 'prosemirror-state';
 import type { CommandModule, CommandModules } from './commandModule';
 
 /**
- * Keeps a change apart from the typing before and after it. The history joins what lies close in time, and
- * takes nothing to be close to time 0.
+ * Keeps a change apart from the typing before and after it. The history joins what lies close in time, so
+ * the change is dated long ago; what plugins add to it still belongs to it.
  */
 export function asUndoStep(tr: Transaction): Transaction {
-  return tr.docChanged ? closeHistory(tr).setTime(0) : tr;
+  return tr.docChanged ? closeHistory(tr).setTime(1) : tr;
+}
+
+/** Makes a change part of the undo step before it, as what a plugin adds to a change is. */
+export function joinUndoStep(tr: Transaction, state: EditorState): Transaction {
+  return tr.setMeta('appendedTransaction', state.tr);
 }
 
 /** The same commands, each of whose changes is undone alone and whole. */
