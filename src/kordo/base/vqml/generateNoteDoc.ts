@@ -7,6 +7,7 @@ import { markupStructureSchema } from './htmlStructureSchema';
 import { normalizeDoc } from './markupNormalizer';
 import { isInCodeBlock, normalizeCodeblockDivs } from './normalizeCodeblockDivs';
 import { getStyleProperty, setStyleProperty } from './styleUtils';
+import { holdsUnknownElements } from './unknownElements';
 import { VqmlParser } from './vqmlParser';
 import { VqmlSerializer } from './vqmlSerializer';
 import { vqmlWriter } from './vqmlWriter';
@@ -167,7 +168,21 @@ function stageNote(markup: string): HTMLElement {
   completeHeadInfos(container);
   convertPreformatted(container);
   removeBlankTextBetweenBlocks(container);
+  setUnknownAside(container);
   return container;
+}
+
+/** Top-level blocks with elements that the editor has no form for are kept as they came. */
+function setUnknownAside(container: Element): void {
+  if (!holdsUnknownElements(container)) return;
+  for (const block of Array.from(container.children)) {
+    const holder = inertDocument.createElement('div');
+    holder.append(block.cloneNode(true));
+    if (!holdsUnknownElements(holder)) continue;
+    const aside = inertDocument.createElement('foreign-content');
+    aside.setAttribute('vqml', holder.innerHTML);
+    block.replaceWith(aside);
+  }
 }
 
 /** A line break that ends a line which has other content shows nothing. */

@@ -8,8 +8,10 @@ import {
   Schema,
   type TagParseRule,
 } from 'prosemirror-model';
+import { parseInert } from '../../../common/dom/inertDocument';
 import { isScriptUrl } from '../utils/linkUrl';
 import { readElementAttributes, writeElementAttributes } from './elementAttributes';
+import { cleanDrawing } from './unknownElements';
 
 /** Flags of the structure schema's node types. */
 export interface StructureSpec extends NodeSpec {
@@ -125,6 +127,17 @@ function phraseSpec(tag: string, own: string): MarkSpec {
   };
 }
 
+/** A drawing or formula is one piece: its elements belong to another namespace. */
+const drawingSpec = (tag: string): StructureSpec => ({
+  inline: true,
+  group: 'element',
+  atom: true,
+  defaultsToInline: true,
+  attrs: { markup: { default: '' } },
+  parseDOM: [{ tag, getAttrs: element => ({ markup: cleanDrawing(element) }) }],
+  toDOM: node => parseInert(node.attrs.markup).firstElementChild ?? ['span'],
+});
+
 /** Markup set aside whole, because the editor has no form for it. */
 const foreigncontent: StructureSpec = {
   inline: true,
@@ -151,6 +164,8 @@ export const markupStructureSchema = new Schema({
     text: { defaultsToInline: true },
     ...Object.fromEntries(blockElements.map(tag => [typeName(tag), elementSpec(tag, false)])),
     ...Object.fromEntries(inlineElements.map(tag => [typeName(tag), elementSpec(tag, true)])),
+    svg: drawingSpec('svg'),
+    math: drawingSpec('math'),
     foreigncontent,
   },
   marks: Object.fromEntries(Object.entries(phraseElements).map(([tag, own]) => [tag, phraseSpec(tag, own)])),

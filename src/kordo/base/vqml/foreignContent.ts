@@ -1,0 +1,50 @@
+import type { ResolvedPos } from 'prosemirror-model';
+import type { EditorState, Transaction } from 'prosemirror-state';
+import { parseInert } from '../../../common/dom/inertDocument';
+import { syncColumnWidths } from '../tables/columnWidths';
+import { findInRange, type ResolvedRange } from '../utils/docUtils';
+import { removeZeroWidthSpaces } from '../utils/domUtils';
+import { clearPastedFormatting } from '../utils/resetBlockFormatting';
+import { readMarkup } from './generateNoteDoc';
+import { simplifyDoc } from './markupNormalizer';
+import { holdsUnknownElements } from './unknownElements';
+
+/** Puts ordinary blocks in the place of a block of foreign markup; null where there is none. */
+export function foreignContentToBlocks(
+  transaction: Transaction | null | undefined,
+  pos: number | null | undefined,
+): Transaction | null {
+  if (!transaction || pos === null || pos === undefined) return null;
+  const at = transaction.mapping.map(pos, -1);
+  const node = transaction.doc.nodeAt(at);
+  if (node?.type.name !== 'foreigncontent') return null;
+  const container = parseInert(node.attrs.vqml ?? '');
+  removeZeroWidthSpaces(container);
+  const { content } = readMarkup(container, node.type.schema, simplifyDoc, { strict: true });
+  return transaction.replaceWith(at, at + node.nodeSize, content);
+}
+
+export const foreignContentPositions = (range: ResolvedRange): ResolvedPos[] =>
+  findInRange(range, node => node.type.name === 'foreigncontent');
+
+/** Foreign blocks at the top of a loaded note become ordinary ones, unless that would lose something. */
+export function simplifyForeignContent(state: EditorState): EditorState {
+  const { tr } = state;
+  state.doc.forEach((node, pos) => {
+    if (node.type.name !== 'foreigncontent' || holdsUnknownElements(parseInert(node.attrs.vqml ?? '')))
+      return;
+    if (foreignContentToBlocks(tr, pos)) clearPastedFormatting(tr, pos, pos + 1);
+  });
+  return tr.docChanged ? state.apply(tr) : state;
+}
+
+/** The cells and columns of every table agree; tables inside others keep what they have. */
+export function fixTables(state: EditorState): EditorState {
+  const { tr } = state;
+  state.doc.descendants((node, pos) => {
+    if (node.type.name !== 'table') return !node.isTextblock;
+    syncColumnWidths(tr, tr.doc.resolve(pos));
+    return false;
+  });
+  return tr.docChanged ? state.apply(tr) : state;
+}
