@@ -5,9 +5,9 @@ import { syncColumnWidths } from '../tables/columnWidths';
 import { findInRange, type ResolvedRange } from '../utils/docUtils';
 import { removeZeroWidthSpaces } from '../utils/domUtils';
 import { clearPastedFormatting } from '../utils/resetBlockFormatting';
+import { holdsUnknownElements } from './foreignMarkup';
 import { readMarkup } from './generateNoteDoc';
 import { simplifyDoc } from './markupNormalizer';
-import { holdsUnknownElements } from './unknownElements';
 
 /** Puts ordinary blocks in the place of a block of foreign markup; null where there is none. */
 export function foreignContentToBlocks(

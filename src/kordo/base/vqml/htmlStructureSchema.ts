@@ -11,7 +11,7 @@ import {
 import { parseInert } from '../../../common/dom/inertDocument';
 import { isScriptUrl } from '../utils/linkUrl';
 import { readElementAttributes, writeElementAttributes } from './elementAttributes';
-import { cleanDrawing } from './unknownElements';
+import { cleanForeignMarkup } from './foreignMarkup';
 
 /** Flags of the structure schema's node types. */
 export interface StructureSpec extends NodeSpec {
@@ -134,7 +134,7 @@ const drawingSpec = (tag: string): StructureSpec => ({
   atom: true,
   defaultsToInline: true,
   attrs: { markup: { default: '' } },
-  parseDOM: [{ tag, getAttrs: element => ({ markup: cleanDrawing(element) }) }],
+  parseDOM: [{ tag, getAttrs: element => ({ markup: cleanForeignMarkup(element.outerHTML) }) }],
   toDOM: node => parseInert(node.attrs.markup).firstElementChild ?? ['span'],
 });
 
@@ -147,7 +147,7 @@ const foreigncontent: StructureSpec = {
   parseDOM: [
     {
       tag: 'foreign-content',
-      getAttrs: element => ({ vqml: element.getAttribute('vqml') || element.innerHTML }),
+      getAttrs: element => ({ vqml: cleanForeignMarkup(element.getAttribute('vqml') || element.innerHTML) }),
     } satisfies TagParseRule,
   ],
   toDOM: (node: Node) => ['foreign-content', writeElementAttributes(node.attrs)],
