@@ -1,0 +1,24 @@
+import { editorStore, type StoreState } from './editorStore';
+
+export interface StoreChange<Values> {
+  prevValue: Values;
+  currValue: Values;
+}
+
+/**
+ * Follows a few values of the store for the page's life. When one is another than before, `reaction`
+ * runs on a zero-delay timer, so that it sees all of what the current call changes.
+ */
+export function watchStore<const Values extends readonly unknown[]>(
+  selector: (state: StoreState) => Values,
+  reaction: (change: StoreChange<Values>) => void,
+): void {
+  let currValue = selector(editorStore.getState());
+  editorStore.subscribe(() => {
+    const prevValue = currValue;
+    const next = selector(editorStore.getState());
+    if (next.every((value, i) => Object.is(value, prevValue[i]))) return;
+    currValue = next;
+    setTimeout(() => reaction({ prevValue, currValue: next }));
+  });
+}

@@ -1,0 +1,320 @@
+import type { Node } from 'prosemirror-model';
+import { EditorState, type Plugin, Selection } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import type { Router } from '../../../common/host/Router';
+import { uniqueKey } from '../../../common/store/uniqueKey';
+import { normalizeCommandName } from '../../base/commands/normalizeCommandName';
+import { editorConfig } from '../../base/config/editorConfig';
+import { platform } from '../../base/config/platform';
+import { type EditorInstance, setEditorInstance } from '../../base/editor/editorInstance';
+import { HostNotifier } from '../../base/host/hostNotifier';
+import { nativeLog } from '../../base/log/nativeLog';
+import { ResourceManager } from '../../base/resources/ResourceManager';
+import * as actions from '../../base/store/actions';
+import { dispatchToStore, editorStore } from '../../base/store/editorStore';
+import { contextMenuTracker } from '../../base/utils/contextMenuTracker';
+import { usedFontIds } from '../../base/utils/fontUtils';
+import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
+import { buildCommandTable } from '../../commands/table/buildCommandTable';
+import { collabServices, type WebsocketProvider } from './collabServices';
+import { features, notePlugins, pageHooks, prepareState } from './features';
+import { initView } from './initView';
+import { NoteLoader } from './noteLoader';
+import { layOutNote, observeNoteSize } from './noteSize';
+import { enableCommonRte, enableConvertRte } from './realtimeConnection';
+import { type SetupOption, toSetupNote } from './setupOption';
+import { watchStoreFor } from './storeWatchers';
+import { StyleStateReporter } from './styleState';
+
+type NoteInformation = actions.NoteInformation;
+
+/** How the value of a command says that the command is on. */
+const activeValues: { readonly [name: string]: string } = {
+  justifyleft: 'left',
+  justifycenter: 'center',
+  justifyright: 'right',
+  justifyfull: 'justify',
+  insertorderedlist: 'ol',
+  insertunorderedlist: 'ul',
+  inserttodolist: 'todolist',
+};
+
+/** The page's one editor: its view, its commands, and the note that the host has handed over. */
+export class KordoEditor implements EditorInstance {
+  static instance?: KordoEditor;
+  static initialization = false;
+
+  readonly commands = buildCommandTable(features.map(feature => feature.commands ?? {}));
+  readonly view: EditorView;
+  readonly router: Router;
+  setupOption?: SetupOption;
+  /** The note column and the whole usable width, from the last layout. */
+  noteWidth = 0;
+  fullWidth = 0;
+  /** The note element's size when last observed. */
+  width?: number | null;
+  height?: number | null;
+  websocketProvider?: WebsocketProvider;
+
+  private readonly styleState = new StyleStateReporter(this);
+  private readonly note = new NoteLoader(this);
+
+  static initialize(): KordoEditor {
+    if (KordoEditor.initialization) throw new Error('Editor initialized.');
+    KordoEditor.initialization = true;
+    KordoEditor.instance = new KordoEditor();
+    setEditorInstance(KordoEditor.instance);
+    return KordoEditor.instance;
+  }
+
+  static getInstance(): KordoEditor | undefined {
+    return KordoEditor.instance;
+  }
+
+  private constructor() {
+    const { view, router } = initView(this);
+    this.view = view;
+    this.router = router;
+    this.tovrasilEditableChange(editorStore.getState().noteInformation.editable);
+    watchStoreFor(this);
+    this.addDevTools();
+    if (platform.getIsDesktop()) observeNoteSize(this);
+    document.body.classList.add(platform.getClient());
+  }
+
+  get field(): HTMLElement | undefined {
+    return this.view?.dom;
+  }
+
+  get config(): object {
+    return (this.view?.someProp('config' as never) as object | undefined) ?? {};
+  }
+
+  get styleChangedNotification(): actions.StyleState {
+    return this.styleState.last;
+  }
+
+  maybeStyleChangedNotification = (): void => this.styleState.computeSoon();
+
+  handleVisibilityChange = (event: Event): void => {
+    this.view?.someProp(
+      'handleVisibilityChange' as never,
+      (handle: (view: EditorView, event: Event) => void) => {
+        handle(this.view, event);
+      },
+    );
+  };
+
+  /** Only a note that was read whole may be changed. */
+  get isEditable(): boolean {
+    return this.note.isShown && editorStore.getState().noteInformation.editable;
+  }
+
+  setup(option: SetupOption): true | undefined {
+    if (['android', 'ios'].includes(option?.env?.client as string)) {
+      (globalThis as any).DesktopVQ.setup(option);
+      return;
+    }
+    try {
+      this.openNote(option);
+    } catch (error) {
+      this.note.fail();
+      throw error;
+    }
+    return true;
+  }
+
+  /** The host's payload couldn't be read at all. */
+  setupFailed(): void {
+    this.note.fail();
+  }
+
+  private openNote(option: SetupOption): void {
+    const note = toSetupNote(option);
+    this.setupOption = option;
+    ResourceManager.clear();
+    const { mode, preview, fontPalette } = editorConfig.getConfig();
+    const realtime = option.realtime ? this.createRealtimeState(option) : null;
+    dispatchToStore(actions.resetContext());
+    dispatchToStore(actions.setContentLoaded(false));
+    dispatchToStore(actions.setNoteInformation({ contextKey: uniqueKey(), ...note, realtime }));
+    this.note.expect();
+    dispatchToStore(actions.setFontPalette(fontPalette));
+    dispatchToStore(actions.hideMobileContainer());
+    const isMarker = option.contentClass === 'morvelin.marker';
+    const { bookCover } = option;
+    const isShorthand = bookCover?.isShorthand ?? (isMarker && option.source === 'morvelin.marker.ssc');
+    dispatchToStore(actions.setBookCover(bookCover && { ...bookCover, isShorthand }));
+    const { classList } = document.body;
+    classList.toggle('marker-note', isMarker);
+    if (mode === 'pagewell') classList.add('page-well');
+    if (preview) classList.add('preview');
+    if (platform.getIsMac()) classList.add('wkWebview');
+    // Queued after the timer that loads the note, so that it sees the new document.
+    setTimeout(() => this.requestFonts());
+    contextMenuTracker.init(this.view);
+    this.styleState.reset();
+    this.maybeStyleChangedNotification();
+  }
+
+  private requestFonts(): void {
+    const fonts = usedFontIds(this.view.state).map(fontGuid => ({ fontGuid }));
+    if (fonts.length) HostNotifier.send('getFontsInfo', { fonts });
+  }
+
+  cleanup(): void {
+    nativeLog.logHostCall('cleanup');
+    this.note.close();
+    this.clearNoteView();
+    dispatchToStore(actions.updateEditable(false));
+    dispatchToStore(actions.setNoteTitle(' '));
+    dispatchToStore(actions.resetContext());
+    dispatchToStore(actions.hideMathDialog());
+    ResourceManager.clear();
+  }
+
+  clearNoteView(): void {
+    this.view.updateState(EditorState.create({ schema: this.view.state.schema }));
+  }
+
+  noteInformationChanged(
+    prev: readonly unknown[],
+    [contextKey, editable, vqml, realtime, flatten]: readonly unknown[],
+  ): void {
+    if (contextKey !== prev[0]) this.note.loadWaiting();
+    else if (this.note.isShown && (vqml !== prev[2] || realtime !== prev[3])) this.note.load();
+    // The document stays: it may hold what the host hasn't saved yet.
+    else this.refreshView();
+    if (editable !== prev[1]) this.tovrasilEditableChange(Boolean(editable));
+    if (flatten !== prev[4] && platform.getIsDesktop()) layOutNote(this);
+  }
+
+  refreshView(): void {
+    this.view.updateState(this.view.state);
+  }
+
+  generateNoteDoc = (markup: string, forceForeign = false): Node => {
+    const { schema } = this.view.state;
+    const { resources } = editorStore.getState().noteInformation;
+    return generateNoteDoc(markup, schema, { resources, forceForeign });
+  };
+
+  resetEditorState({ doc, plugins }: { doc: Node; plugins: readonly Plugin[] }): void {
+    const { schema } = this.view.state;
+    const selection = Selection.findFrom(doc.resolve(0), 1, true) ?? undefined;
+    const state = prepareState(EditorState.create({ schema, doc, plugins: [...plugins], selection }));
+    this.view.updateState(state);
+  }
+
+  private createRealtimeState({ guid, realtime }: SetupOption): actions.RealtimeState {
+    const services = collabServices();
+    const commentYDoc = services.createCommentDoc();
+    const { userID } = editorStore.getState().user;
+    const meta = { guid: guid ?? '', shard: 0, userId: userID };
+    const commentingDelegator = services.createCommentingDelegator(meta, commentYDoc);
+    commentingDelegator.registerUpdateListner((...update) => this.commentsUpdated(...update));
+    return { ...realtime, noteDoc: services.createNoteDoc(), commentingDelegator, commentYDoc };
+  }
+
+  private commentsUpdated(update: Uint8Array, noteGuid: string, origin: unknown): void {
+    const isDesktop = platform.getIsDesktop();
+    const type = isDesktop ? 'undeleted' : 'unresolved';
+    const threads = this.queryCommandValue('getThreadList', { type: [type] });
+    if (threads && typeof threads === 'object') {
+      if (isDesktop) dispatchToStore(actions.setComments(threads));
+      else {
+        const unresolved = (threads as { unresolved?: { guid: string }[] }).unresolved ?? [];
+        HostNotifier.send('threadListUpdated', { threads: unresolved.map(({ guid }) => guid) });
+      }
+    }
+    this.view.someProp('onCommentYDocUpdate' as never, (handle: (...args: unknown[]) => unknown) =>
+      handle(this.view, update, noteGuid, origin),
+    );
+  }
+
+  /** Connects the note with the others who edit it; the document comes from the shared one. */
+  connectRealtime({ guid, realtime }: NoteInformation, onShown: () => void): void {
+    const services = collabServices();
+    const { shardID, authToken, userID, formalName } = editorStore.getState().user;
+    const { env, rteUrl } = editorConfig.getConfig();
+    const { noteDoc, commentingDelegator } = realtime ?? {};
+    const params = {
+      noteGuid: guid ?? '',
+      shardID,
+      authToken,
+      noteDoc,
+      commentingDelegator,
+      userID,
+      formalName,
+      userDeviceID: env.userDeviceID,
+      websocketUrl: rteUrl,
+    };
+    const { awareness, provider } = realtime?.convertToRTE
+      ? enableConvertRte(params, this.view)
+      : enableCommonRte(params);
+    this.websocketProvider = provider;
+    const { doc } = EditorState.create({ schema: this.view.state.schema });
+    const plugins = services.notePlugins({ ...realtime, awareness, onShown }, notePlugins());
+    this.resetEditorState({ doc, plugins });
+  }
+
+  /** Ends the connection of a real-time note. */
+  clearRte(): void {
+    this.websocketProvider?.destroy();
+    this.websocketProvider = undefined;
+  }
+
+  setActive(active: boolean): void {
+    this.view.setProps({ active } as never);
+  }
+
+  showBookCover(shown: boolean): void {
+    if (shown) pageHooks.mountBookCover?.();
+    else pageHooks.unmountBookCover?.();
+  }
+
+  tovrasilEditableChange(editable: boolean): void {
+    pageHooks.markerGroupsEditable?.(editable);
+  }
+
+  addDevTools(): void {
+    if (localStorage.getItem('kordo_dev_tools') !== 'true') return;
+    import('../entry/developerTools').then(({ installDeveloperTools }) => installDeveloperTools(this));
+  }
+
+  execCommand(fullName: string, value?: unknown, options?: unknown): unknown {
+    const name = normalizeCommandName(fullName);
+    if (this.router.fromHost(name, value)) return true;
+    const exec = this.commands.execs.get(name);
+    if (!exec) return false;
+    this.note.loadWaiting();
+    const { view } = this;
+    const fillsView = name === 'content' && !this.note.isShown;
+    if (fillsView) this.resetEditorState({ doc: view.state.doc, plugins: notePlugins() });
+    const input = exec.usesOptions ? { value, options } : value;
+    const result = exec(name, input, view.state, view.dispatch, view, this) || false;
+    if (fillsView && result) this.note.shown();
+    return result;
+  }
+
+  queryCommandValue(fullName: string, argument?: unknown): unknown {
+    const name = normalizeCommandName(fullName);
+    this.note.loadWaiting();
+    // The host saves with this query: an empty view must never pass for the note.
+    if (name === 'content' && !this.note.isShown) throw new Error('no note is open');
+    const { view } = this;
+    return this.commands.queryValue.get(name)?.(name, argument, view.state, view.dispatch, view) ?? false;
+  }
+
+  queryCommandState(fullName: string, argument?: unknown): boolean {
+    const name = normalizeCommandName(fullName);
+    const value = this.queryCommandValue(name, argument);
+    return Object.hasOwn(activeValues, name) ? value === activeValues[name] : Boolean(value);
+  }
+
+  queryCommandEnabled(fullName: string, argument?: unknown): boolean {
+    const name = normalizeCommandName(fullName);
+    const { view } = this;
+    return Boolean(this.commands.queryEnabled.get(name)?.(name, argument, view.state, view.dispatch, view));
+  }
+}

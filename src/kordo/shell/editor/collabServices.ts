@@ -1,0 +1,79 @@
+import type { Plugin } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import type { RealtimeState } from '../../base/store/actions';
+
+export interface RealtimeParams {
+  noteGuid: string;
+  shardID: string;
+  authToken: string;
+  noteDoc: any;
+  commentingDelegator: any;
+  userID: string | number;
+  formalName: string;
+  userDeviceID?: string;
+  /** The base address of the collaboration service. */
+  websocketUrl?: string;
+}
+
+/** One concern of the connection; it writes only while started. */
+export interface ProtocolPlugin {
+  start(): void;
+  stop(): void;
+  destroy(): void;
+}
+
+export interface WebsocketProvider {
+  connect(): void;
+  disconnect(): void;
+  /** Closes the connection and ends every protocol. */
+  destroy(): void;
+}
+
+type CommentUpdateListener = (update: Uint8Array, noteGuid: string, origin: unknown) => void;
+
+/** What the collaboration feature brings. Without it a real-time note can't be opened. */
+export interface CollabServices {
+  createNoteDoc(): any;
+  createCommentDoc(): any;
+  createCommentingDelegator(
+    meta: { guid: string; shard: number; userId: string | number },
+    commentDoc: any,
+  ): { registerUpdateListner(listener: CommentUpdateListener): unknown };
+  createAwareness(noteDoc: any): any;
+  createNoteSync(noteDoc: any, autoStart?: boolean): ProtocolPlugin;
+  createAwarenessProtocol(
+    noteDoc: any,
+    awareness: any,
+    autoStart?: boolean,
+  ): ProtocolPlugin & { awarenessController: { setLocalStateField(field: string, value: unknown): void } };
+  createOnlineCheck(
+    userDeviceID: string | undefined,
+    clientID: number,
+    userID: number,
+    onUsers: (userList: unknown[]) => void,
+    autoStart?: boolean,
+  ): ProtocolPlugin;
+  createCommentSync(commentingDelegator: any, autoStart?: boolean): ProtocolPlugin;
+  /** Turns the note into a real-time note on the service; calls back with the reply's code. */
+  createConvert(noteDoc: any, onComplete: (code: number) => void): ProtocolPlugin;
+  createProvider(
+    address: string,
+    path: string,
+    options: { params: Record<string, unknown>; wsStateChangeCallback: (state: object) => void },
+    protocols: ProtocolPlugin[],
+  ): WebsocketProvider;
+  convertAnnotations(view: EditorView): void;
+  /**
+   * The note's plugins, with the binding of its document to the shared one. `onShown` runs once the shared
+   * document stands in the view: only then may the note be edited or saved.
+   */
+  notePlugins(note: RealtimeState & { awareness: any; onShown: () => void }, plugins: Plugin[]): Plugin[];
+}
+
+/** Filled in by the list of features. */
+export const collab: { services?: CollabServices } = {};
+
+export function collabServices(): CollabServices {
+  if (!collab.services) throw new Error('this page has no real-time editing');
+  return collab.services;
+}

@@ -1,0 +1,101 @@
+import { EditorState, type Transaction } from 'prosemirror-state';
+import { type DirectEditorProps, EditorView } from 'prosemirror-view';
+import { Auth } from '../../../common/host/Auth';
+import { Cache } from '../../../common/host/Cache';
+import { hostRoutes, Router } from '../../../common/host/Router';
+import { editorConfig } from '../../base/config/editorConfig';
+import { platform } from '../../base/config/platform';
+import { HostNotifier } from '../../base/host/hostNotifier';
+import { kordoL10n } from '../../base/l10n/localizer';
+import { createSchema } from '../../base/schema/createSchema';
+import { setLocale, updateTopMenu } from '../../base/store/actions';
+import { dispatchToStore, editorStore } from '../../base/store/editorStore';
+import { ptToPx } from '../../base/utils/fontUtils';
+import { mountPortalRoot } from '../portal/mountPortalRoot';
+import { features } from './features';
+import { bindMobileCustomBlur, initMobileTapEvent } from './mobileTouch';
+
+/** What the view needs of the editor that it belongs to. */
+interface ViewOwner {
+  readonly isEditable: boolean;
+  readonly noteWidth: number;
+  readonly fullWidth: number;
+  maybeStyleChangedNotification(): void;
+  handleVisibilityChange(event: Event): void;
+}
+
+function fontStyle(): string {
+  const { defaultFontFamily, defaultFontSize } = editorStore.getState().client;
+  const size = Math.trunc(defaultFontSize) || 16;
+  const pixels = platform.getIsWin() ? ptToPx(size) : size;
+  const family = defaultFontFamily && `font-family: ${defaultFontFamily}; `;
+  return `${family}font-size: ${pixels}px`;
+}
+
+/** From iOS 17 on the host hears of the blur by itself. */
+function hostSeesBlur(): boolean {
+  return platform.getIsIos() && Number.parseInt(editorConfig.getConfig().env.osVersion, 10) >= 17;
+}
+
+function onFocus(view: EditorView): void {
+  HostNotifier.send('focusChanged', { focus: true, module: 'content', showInput: true });
+  if (platform.getIsDesktop()) {
+    dispatchToStore(updateTopMenu({ focused: true }));
+    return;
+  }
+  // By then the keyboard has appeared.
+  const delay = platform.getIsAndroid() ? 500 : 300;
+  setTimeout(() => {
+    if (!view.isDestroyed) view.dispatch(view.state.tr.scrollIntoView().setMeta('scrollIntoView', true));
+  }, delay);
+}
+
+function onBlur(view: EditorView): void {
+  if (!hostSeesBlur()) HostNotifier.send('focusChanged', { focus: false, module: 'content' });
+  // The toolbar keeps its colours while one of its own controls has the focus.
+  if (platform.getIsDesktop()) dispatchToStore(updateTopMenu({ focused: true }));
+  if (platform.getIsIos()) view.dom.blur();
+}
+
+/** An attachment cell waits for the resource that the host was asked for; any other change ends that. */
+function endWaitingForResource(view: EditorView & { waitInsertResourceCellId?: string }, tr: Transaction) {
+  if (tr.docChanged && view.waitInsertResourceCellId && tr.getMeta('resources-updated') !== true)
+    view.waitInsertResourceCellId = undefined;
+}
+
+/** Makes the page's one editing view on the note element, and the way to the host that it offers. */
+export function initView(editor: ViewOwner): { view: EditorView; router: Router } {
+  const sendMessage = (name: string, payload: object) => HostNotifier.send(name, payload);
+  const router = new Router({ ...hostRoutes, sendMessage });
+  const { locale } = editorConfig.getConfig();
+  dispatchToStore(setLocale(locale.replace('-', '_')));
+  kordoL10n.setLocale(locale);
+
+  const note = document.getElementById('vq-note');
+  if (!note) throw new Error('the page has no vq-note');
+  note.classList.add('kordo', 'semantic');
+  document.addEventListener('visibilitychange', event => editor.handleVisibilityChange(event));
+
+  const props = {
+    router,
+    auth: new Auth(router),
+    cache: new Cache(router),
+    fullsize: {},
+    state: EditorState.create({ schema: createSchema() }),
+    nodeViews: Object.assign({}, ...features.map(feature => feature.nodeViews)),
+    editable: () => editor.isEditable,
+    getNoteWidth: () => ({ noteWidth: editor.noteWidth, fullWidth: editor.fullWidth }),
+    attributes: { style: fontStyle() },
+    handleDOMEvents: { focus: onFocus, blur: onBlur },
+    dispatchTransaction(this: EditorView, tr: Transaction) {
+      this.updateState(this.state.apply(tr));
+      endWaitingForResource(this, tr);
+      editor.maybeStyleChangedNotification();
+    },
+  };
+  const view = new EditorView({ mount: note }, props as DirectEditorProps);
+  bindMobileCustomBlur(view, note);
+  initMobileTapEvent(view, note);
+  mountPortalRoot(view);
+  return { view, router };
+}

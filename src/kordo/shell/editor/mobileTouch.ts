@@ -1,0 +1,56 @@
+import type { EditorView } from 'prosemirror-view';
+import { type Gesture, recogniseGestures } from '../../../common/dom/touchGestures';
+import { editorConfig } from '../../base/config/editorConfig';
+import { platform } from '../../base/config/platform';
+
+/** Systems whose web view sends no click after the tap's mouse-over. */
+const lacksClicks = /^((12\.[0-1])|(1[0-1]\.(\d+))|([\d]\.(\d+)))/;
+
+/** A tap on a part that can't be edited hides the keyboard, unless a control there needs it to stay. */
+function hidesKeyboard(event: Event): boolean {
+  const path = event.composedPath().filter(target => target instanceof Element);
+  const has = (name: string) => path.some(element => element.getAttribute(name) === 'false');
+  return !has('preventhidekeyboard') && has('contenteditable');
+}
+
+export function bindMobileCustomBlur(view: EditorView, note: HTMLElement): void {
+  if (!platform.getIsMobile()) return;
+  note.addEventListener('mousedown', event => {
+    if (!hidesKeyboard(event)) return;
+    event.preventDefault();
+    for (const plugin of view.state.plugins)
+      plugin.props.handleDOMEvents?.mousedown?.call(plugin, view, event);
+    note.blur();
+  });
+  if (!lacksClicks.test(editorConfig.getConfig().env.osVersion)) return;
+  note.addEventListener('mouseover', event => {
+    const { screenX, screenY, clientX, clientY, cancelable, composed, view: window } = event;
+    const click = new MouseEvent('click', {
+      bubbles: true,
+      cancelable,
+      composed,
+      view: window,
+      screenX,
+      screenY,
+      clientX,
+      clientY,
+    });
+    if (hidesKeyboard(event)) note.blur();
+    event.target?.dispatchEvent(click);
+  });
+}
+
+type GestureHandler = (view: EditorView, gesture: Gesture) => boolean | undefined;
+
+/** Offers taps and presses to the plugins, until one has handled them. */
+export function initMobileTapEvent(view: EditorView, note: HTMLElement): void {
+  if (!platform.getIsMobile()) return;
+  const offer = (property: string) => (gesture: Gesture) => {
+    view.someProp(property as never, (handle: GestureHandler) => handle(view, gesture));
+  };
+  recogniseGestures(note, {
+    tap: offer('handleTap'),
+    doubleTap: offer('doubleTap'),
+    press: offer('handleLongTap'),
+  });
+}

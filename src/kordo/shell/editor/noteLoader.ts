@@ -1,0 +1,117 @@
+import type { Node } from 'prosemirror-model';
+import type { Plugin } from 'prosemirror-state';
+import { errorText } from '../../../common/log/errorText';
+import { getLogger } from '../../base/log/logging';
+import { type NoteInformation, setContentLoaded } from '../../base/store/actions';
+import { dispatchToStore, editorStore } from '../../base/store/editorStore';
+import { notePlugins } from './features';
+import { hideUnreadableNotice, showUnreadableNotice } from './unreadableNotice';
+
+const log = getLogger('noteLoader');
+
+/** What the loader needs of the editor. */
+interface NoteTarget {
+  generateNoteDoc(markup: string, forceForeign?: boolean): Node;
+  resetEditorState(state: { doc: Node; plugins: readonly Plugin[] }): void;
+  clearNoteView(): void;
+  /** `onShown` runs once the shared document stands in the view. */
+  connectRealtime(note: NoteInformation, onShown: () => void): void;
+  clearRte(): void;
+  /** Asks again whether the note may be edited. */
+  refreshView(): void;
+}
+
+/**
+ * - closed: no note was set up, or the last one was cleaned up
+ * - waiting: a setup has arrived, its document isn't built yet
+ * - connecting: the document comes from those who edit the note too
+ * - shown: the view holds the note
+ * - unreadable: the setup or its markup was faulty; the host keeps the original
+ */
+type NoteStatus = 'closed' | 'waiting' | 'connecting' | 'shown' | 'unreadable';
+
+const textIn = (markup: string) =>
+  markup
+    .replace(/<center[^>]*display\s*:\s*none[^>]*>.*?<\/center>/gs, '')
+    .replace(/<!--.*?-->|<[^>]*>|&(?:nbsp|#160|#xa0|#8203);/gis, '')
+    .trim();
+
+/** Nothing but one empty paragraph. */
+const isBlank = ({ childCount, firstChild }: Node) =>
+  childCount === 0 || (childCount === 1 && !firstChild?.content.size && !firstChild?.isAtom);
+
+/** Brings the note of the last setup into the view, and knows whether the view may be saved. */
+export class NoteLoader {
+  private status: NoteStatus = 'closed';
+
+  constructor(private readonly target: NoteTarget) {}
+
+  /** Only then the view holds what the host may save or the user edit. */
+  get isShown(): boolean {
+    return this.status === 'shown';
+  }
+
+  /** A setup has stored its note. */
+  expect(): void {
+    this.status = 'waiting';
+  }
+
+  close(): void {
+    this.status = 'closed';
+    hideUnreadableNotice();
+  }
+
+  /** The view holds a whole note. */
+  shown(): void {
+    const wasShown = this.isShown;
+    this.status = 'shown';
+    hideUnreadableNotice();
+    if (!wasShown) this.target.refreshView();
+    if (!editorStore.getState().client.contentLoaded) dispatchToStore(setContentLoaded(true));
+  }
+
+  /** Loads what waits: on the timer after the setup, or earlier when the host already asks for the note. */
+  loadWaiting(): void {
+    if (this.status === 'waiting') this.load();
+  }
+
+  load(): void {
+    const note = editorStore.getState().noteInformation;
+    try {
+      this.target.clearRte();
+      if (note.realtime) {
+        this.status = 'connecting';
+        hideUnreadableNotice();
+        this.target.connectRealtime(note, () => this.shown());
+      } else {
+        this.showMarkup(note.vqml);
+        this.shown();
+      }
+    } catch (error) {
+      log.error('The note could not be loaded:', errorText(error));
+      this.fail();
+    }
+  }
+
+  /** Empties the view and says why. Nothing of it can be edited or saved over the note. */
+  fail(): void {
+    this.status = 'unreadable';
+    this.target.clearNoteView();
+    showUnreadableNotice();
+  }
+
+  private showMarkup(markup: string): void {
+    const doc = this.read(markup);
+    if (isBlank(doc) && textIn(markup)) throw new Error('the document lacks the text of the markup');
+    this.target.resetEditorState({ doc, plugins: notePlugins() });
+  }
+
+  private read(markup: string): Node {
+    try {
+      return this.target.generateNoteDoc(markup);
+    } catch (error) {
+      log.error('The note is read block by block:', errorText(error));
+      return this.target.generateNoteDoc(markup, true);
+    }
+  }
+}

@@ -1,0 +1,59 @@
+import type { EditorView } from 'prosemirror-view';
+import { debounce } from '../../../common/timing/debounce';
+import { HostNotifier } from '../../base/host/hostNotifier';
+import { hideSelectMenu, setEditorInfo } from '../../base/store/actions';
+import { dispatchToStore } from '../../base/store/editorStore';
+import { computeNoteLayout, NOTE_WIDTH_CHANGE, noteWidthEmitter } from '../../base/utils/noteLayout';
+
+interface SizedEditor {
+  readonly view: EditorView;
+  noteWidth: number;
+  fullWidth: number;
+  width?: number | null;
+  height?: number | null;
+}
+
+type ResizeHandler = (view: EditorView, noteWidth: number, fullWidth: number) => boolean | undefined;
+
+/** Fits the note's column into the page and tells all who measure by it. */
+export function layOutNote(editor: SizedEditor): void {
+  const { noteWidth, fullWidth, padding, marginRight } = computeNoteLayout({
+    editorWidth: document.body.offsetWidth,
+  });
+  const [paddingLeft, paddingRight] = [Math.floor(padding), Math.ceil(padding)];
+  dispatchToStore(setEditorInfo({ width: noteWidth, paddingLeft, paddingRight, marginRight }));
+  const paddings = { paddingLeft: `${paddingLeft}px`, paddingRight: `${paddingRight}px` };
+  Object.assign(document.getElementById('vq-note')?.style ?? {}, paddings, {
+    marginRight: `${marginRight}px`,
+  });
+  Object.assign(document.querySelector<HTMLElement>('vq-tags')?.style ?? {}, paddings);
+  editor.noteWidth = noteWidth;
+  editor.fullWidth = fullWidth;
+  editor.view.someProp('handleResize' as never, (handle: ResizeHandler) =>
+    handle(editor.view, noteWidth, fullWidth),
+  );
+  noteWidthEmitter.trigger(NOTE_WIDTH_CHANGE);
+}
+
+export function handleEditorResize(editor: SizedEditor, entries: readonly ResizeObserverEntry[]): void {
+  dispatchToStore(hideSelectMenu());
+  const { width = null, height = null } = entries[0]?.contentRect ?? {};
+  if (height !== null && height !== editor.height) {
+    editor.height = height;
+    HostNotifier.send('editorSizeChanged');
+  }
+  if (width === null || width === editor.width) return;
+  editor.width = width;
+  HostNotifier.send('editorSizeChanged');
+  layOutNote(editor);
+}
+
+/** Follows the note element's size for the page's life. */
+export function observeNoteSize(editor: SizedEditor): void {
+  const resize = debounce((entries: ResizeObserverEntry[]) => handleEditorResize(editor, entries), 100, {
+    leading: true,
+    maxWait: 150,
+  });
+  const note = document.getElementById('vq-note');
+  if (note) new ResizeObserver(entries => requestAnimationFrame(() => resize(entries))).observe(note);
+}

@@ -1,0 +1,163 @@
+import { browserChecks } from '../../../common/dom/browserChecks';
+import { assert, callText, HostRoutes, inSetupOrder, toObject } from '../../../common/host/hostCalls';
+import { errorText } from '../../../common/log/errorText';
+import { parseJson } from '../../../common/text/parseJson';
+import { analytics } from '../../base/analytics/analyticsTracker';
+import { normalizeCommandName } from '../../base/commands/normalizeCommandName';
+import type { PageCommands } from '../../base/editor/pageCommands';
+import { HostNotifier } from '../../base/host/hostNotifier';
+import { filterLogObject } from '../../base/host/redaction';
+import { setupLogging } from '../../base/log/logging';
+import { nativeLog } from '../../base/log/nativeLog';
+import { type BookCover, setBookCover, updateFlatten } from '../../base/store/actions';
+import { dispatchToStore, editorStore, type StoreState } from '../../base/store/editorStore';
+import { KordoEditor } from '../editor/KordoEditor';
+import type { SetupOption } from '../editor/setupOption';
+import type { EditorMediatorApp } from './EditorMediatorApp';
+import { release } from './release';
+
+type Apps = { readonly [name: string]: EditorMediatorApp };
+type Answer = 'execCommand' | 'queryCommandValue' | 'queryCommandState' | 'queryCommandEnabled';
+
+const breaks = '\n\n\n';
+
+/** The page's command object `VQ`: all that the host asks of the page comes through here. */
+export class EditorMediator implements PageCommands {
+  private static instance?: EditorMediator;
+
+  readonly log = setupLogging();
+  readonly registry = new Map<string, EditorMediatorApp>();
+  readonly routes = new HostRoutes();
+  readonly getVersion: () => string = () => release;
+  /** The payloads that the page was started with. */
+  initConfig?: unknown;
+  config?: unknown;
+
+  /** The page's mediator; the first call makes it, over these apps. */
+  static getInstance(apps: Apps = {}): EditorMediator {
+    if (!EditorMediator.instance) {
+      if (!Object.keys(apps).length) throw new Error('初始化时apps不能为空。');
+      EditorMediator.instance = new EditorMediator(apps);
+      EditorMediator.instance.init();
+    }
+    return EditorMediator.instance;
+  }
+
+  private constructor(readonly apps: Apps) {}
+
+  private init(): void {
+    analytics.setProps({
+      version: `kordo ${release}`,
+      reporter: events => HostNotifier.send('analytics', events),
+    });
+    if (browserChecks.isFirefox) document.body.classList.add('firefox');
+    for (const [name, app] of Object.entries(this.apps)) {
+      this.registry.set(name, app);
+      this.routes.add(name, app);
+      app.init(this);
+    }
+  }
+
+  notify = (name: string, info?: object): boolean => HostNotifier.send(name, info);
+
+  setup(argument: SetupOption | string): true {
+    console.time('time analysis - 客户端调用setup到编辑器通知MAC客户端笔记加载完成');
+    console.time('time analysis - setup耗时');
+    try {
+      const option: SetupOption = typeof argument === 'string' ? parseJson(argument) : argument;
+      this.info(() => `VQ.setup(${JSON.stringify(filterLogObject('setup', option), null, 2)})`);
+      for (const app of inSetupOrder(this.registry.values())) app.setup(option);
+    } catch (error) {
+      this.log.error('VQ.setup Error:', errorText(error));
+      // The note before this one must not stand in for it.
+      KordoEditor.getInstance()?.setupFailed();
+    }
+    console.timeEnd('time analysis - setup耗时');
+    return true;
+  }
+
+  cleanup(): true {
+    this.log.info('VQ.cleanup()');
+    KordoEditor.getInstance()?.cleanup();
+    return true;
+  }
+
+  execCommand(name: string, value?: unknown, extra?: unknown): unknown {
+    if (name === 'setbookcover') {
+      this.logCall('execCommand', name, value, extra);
+      dispatchToStore(setBookCover(toObject(value) as BookCover));
+      return true;
+    }
+    return this.route('execCommand', name, value, extra);
+  }
+
+  queryCommandValue(name: string, argument?: unknown): unknown {
+    return this.route('queryCommandValue', name, argument);
+  }
+
+  queryCommandState(name: string, argument?: unknown): unknown {
+    return this.route('queryCommandState', name, argument);
+  }
+
+  queryCommandEnabled(name: string, argument?: unknown): unknown {
+    return this.route('queryCommandEnabled', name, argument);
+  }
+
+  /** Hands a call to the background app that takes the name, else to the editor. */
+  private route(method: Answer, name: string, value?: unknown, extra?: unknown): unknown {
+    this.logCall(method, name, value, extra);
+    const app = this.registry.get(this.routes.interceptExecCommands.get(name) ?? 'kordo');
+    const answer = method === 'queryCommandState' && !app?.queryCommandState ? 'queryCommandValue' : method;
+    const result = app?.[answer]?.(name, toObject(value), toObject(extra));
+    this.info(() => {
+      const shown = filterLogObject(`qcv_${normalizeCommandName(name)}`, result);
+      return `VQ.${method} '${name}' returning: ${shown}${breaks}`;
+    });
+    return result;
+  }
+
+  run(name: string, ...args: unknown[]): boolean {
+    const app = this.registry.get(this.routes.find('command', name));
+    return Boolean(app?.run(name, ...args));
+  }
+
+  query(name: string, ...args: unknown[]): Promise<unknown> {
+    const answer = this.registry.get(this.routes.find('query', name))?.query?.(name, ...args);
+    return answer instanceof Promise ? answer : Promise.resolve(answer);
+  }
+
+  assert(condition: unknown, message: string): void {
+    assert(condition, message);
+  }
+
+  toggleFlatten(): void {
+    nativeLog.logHostCall('toggleFlatten');
+    this.log.info('VQ.toggleFlatten();');
+    dispatchToStore(updateFlatten(!editorStore.getState().noteInformation.flatten));
+  }
+
+  whereIsCursor(): string | undefined {
+    return this.registry.get('kordo')?.whereIsCursor?.();
+  }
+
+  getEditor(): KordoEditor | undefined {
+    return KordoEditor.getInstance();
+  }
+
+  getStoreState(): StoreState {
+    return editorStore.getState();
+  }
+
+  private logCall(method: Answer, name: string, value: unknown, extra: unknown): void {
+    this.info(() => {
+      const key = `ec_${normalizeCommandName(name)}`;
+      const shown = value === undefined ? undefined : filterLogObject(key, value);
+      return callText(`VQ.${method}`, name, shown, extra);
+    });
+  }
+
+  /** Writes a line only where somebody reads it: some hold a whole note's worth of text to go through. */
+  private info(line: () => string): void {
+    if (this.log.getLevel() <= this.log.levels.INFO) this.log.info(line());
+  }
+}

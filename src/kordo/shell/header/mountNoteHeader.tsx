@@ -1,0 +1,21 @@
+import { createRoot, type Root } from 'react-dom/client';
+import { editorConfig } from '../../base/config/editorConfig';
+import { parentDocument } from '../../base/utils/domUtils';
+import { NoteHeader } from './NoteHeader';
+
+let root: Root | undefined;
+
+function placeHeader(): HTMLElement {
+  const header = document.createElement('vq-noteheader');
+  const container = (parentDocument() ?? document).getElementById('note-header-container');
+  const below = document.querySelector('vq-tags') ?? document.getElementById('vq-note');
+  if (container) container.append(header);
+  else document.body.insertBefore(header, below ?? document.body.firstElementChild);
+  return header;
+}
+
+/** Puts the title row above the note. The element stays, empty where the host shows the title itself. */
+export function mountNoteHeader(): void {
+  root ??= createRoot(placeHeader());
+  root.render(editorConfig.getConfig().showNoteHeader === true && <NoteHeader />);
+}

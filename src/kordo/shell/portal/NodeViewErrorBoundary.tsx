@@ -1,0 +1,34 @@
+import type { ReactNode } from 'react';
+import { errorText } from '../../../common/log/errorText';
+import { ErrorBoundary } from '../../../common/ui/ErrorBoundary';
+import { kordoL10n } from '../../base/l10n/localizer';
+import { getLogger } from '../../base/log/logging';
+import classes from './errorBoundary.module.css';
+
+interface NodeViewErrorBoundaryProps {
+  inline?: boolean;
+  selected?: boolean;
+  children: ReactNode;
+}
+
+/** A block view that fails gives way to a short notice; the rest of the note keeps working. */
+export function NodeViewErrorBoundary({ inline, selected, children }: NodeViewErrorBoundaryProps) {
+  const Box = inline ? 'span' : 'div';
+  const className = [
+    classes.errorBoundary,
+    inline ? classes.errorBoundaryInline : classes.errorBoundaryBlock,
+    selected && classes.errorBoundarySelected,
+  ]
+    .filter(Boolean)
+    .join(' ');
+  return (
+    <ErrorBoundary
+      fallback={<Box className={className}>{kordoL10n.t('Something went wrong.')}</Box>}
+      onError={(error, stack) => {
+        for (const line of ['A block view failed:', errorText(error), stack]) getLogger().error(line);
+      }}
+    >
+      {children}
+    </ErrorBoundary>
+  );
+}

@@ -1,0 +1,25 @@
+import { memo, Suspense } from 'react';
+import { createPortal } from 'react-dom';
+import type { NodeViewEntry } from '../../base/store/actions';
+import { useStoreValue } from '../../base/store/useStoreValue';
+import { LoadingIndicator } from './LoadingIndicator';
+import { NodeViewErrorBoundary } from './NodeViewErrorBoundary';
+
+const NodeViewPortal = memo(function NodeViewPortal({ record }: { record: NodeViewEntry }) {
+  const { component: View, componentProps, options, dom, selected, id: _id, ...block } = record;
+  const inline = Boolean(options?.inline);
+  return createPortal(
+    <NodeViewErrorBoundary inline={inline} selected={selected}>
+      <Suspense fallback={<LoadingIndicator inline={inline} />}>
+        <View {...block} options={options ?? {}} dom={dom} selected={selected} {...componentProps} />
+      </Suspense>
+    </NodeViewErrorBoundary>,
+    dom,
+  );
+});
+
+/** Draws the components of all block views, each into the element that the editing view gave the block. */
+export function PortalRoot() {
+  const views = useStoreValue(state => state.nodeViews.byId);
+  return Object.values(views).map(record => <NodeViewPortal key={record.id} record={record} />);
+}
