@@ -17,7 +17,7 @@ import { usedFontIds } from '../../base/utils/fontUtils';
 import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
 import { buildCommandTable } from '../../commands/table/buildCommandTable';
 import { collabServices, type WebsocketProvider } from './collabServices';
-import { features, notePlugins, pageHooks, prepareState } from './features';
+import { features, notePlugins, pageHooks, prepareDoc } from './features';
 import { initView } from './initView';
 import { NoteLoader } from './noteLoader';
 import { layOutNote, observeNoteSize } from './noteSize';
@@ -199,11 +199,10 @@ export class KordoEditor implements EditorInstance {
     return generateNoteDoc(markup, schema, { resources, forceForeign });
   };
 
-  resetEditorState({ doc, plugins }: { doc: Node; plugins: readonly Plugin[] }): void {
-    const { schema } = this.view.state;
+  resetEditorState({ doc: loaded, plugins }: { doc: Node; plugins: readonly Plugin[] }): void {
+    const doc = prepareDoc(loaded);
     const selection = Selection.findFrom(doc.resolve(0), 1, true) ?? undefined;
-    const state = prepareState(EditorState.create({ schema, doc, plugins: [...plugins], selection }));
-    this.view.updateState(state);
+    this.view.updateState(EditorState.create({ doc, plugins: [...plugins], selection }));
   }
 
   private createRealtimeState({ guid, realtime }: SetupOption): actions.RealtimeState {

@@ -1,7 +1,8 @@
-import type { EditorState, Plugin } from 'prosemirror-state';
+import type { Node } from 'prosemirror-model';
+import { EditorState, type Plugin } from 'prosemirror-state';
 import { analyticsPlugin } from '../../base/analytics/analyticsPlugin';
 import type { EditorFeature } from '../../base/editor/feature';
-import { applyFoldedBlocks } from '../../base/utils/foldedBlocks';
+import { closeFoldedBlocks } from '../../base/utils/foldedBlocks';
 import { fixTables, simplifyForeignContent } from '../../base/vqml/foreignContent';
 
 const shellFeature: EditorFeature = {
@@ -16,11 +17,10 @@ export function notePlugins(): Plugin[] {
   return features.flatMap(feature => feature.plugins?.() ?? []);
 }
 
-/** What a loaded document still needs before it shows. */
-export function prepareState(state: EditorState): EditorState {
-  const prepared = simplifyForeignContent(fixTables(state));
-  const tr = applyFoldedBlocks(prepared.tr);
-  return tr.docChanged ? prepared.apply(tr) : prepared;
+/** What a loaded document still needs before it shows. It runs without plugins: none of it can be undone. */
+export function prepareDoc(doc: Node): Node {
+  const { doc: regular } = simplifyForeignContent(fixTables(EditorState.create({ doc })));
+  return closeFoldedBlocks(regular);
 }
 
 interface PageHooks {

@@ -46,7 +46,7 @@ export const zh_TW: Record<string, string> = {
   'Click to load attachment': '按一下以載入附件',
   'Loading...': '載入中...',
   "Couldn't load attachment": '無法載入附件',
-  'Untitled Attachment': '無標題附件',
+  'Untitled Attachment': '未命名的附檔',
   'Encryption Key': 'Encryption Key',
   'crypto-hint-plain': 'Hint: {HINT}',
   'crypto-hint': '<b>Hint:</b> {HINT}',
