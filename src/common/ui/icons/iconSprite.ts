@@ -1,0 +1,32 @@
+/** A drawing of the page's icon sprite. */
+export interface IconSymbol {
+  readonly id: string;
+  readonly viewBox: string;
+}
+
+const drawings = new Map<string, { viewBox: string; drawing: string }>();
+const svgNamespace = 'http://www.w3.org/2000/svg';
+let sprite: SVGSVGElement | undefined;
+
+/** Names a drawing (SVG markup, lines by default). It joins the page's sprite when it is first shown. */
+export function defineIcon(id: string, drawing: string, viewBox = '0 0 24 24'): IconSymbol {
+  drawings.set(id, { viewBox, drawing });
+  return { id, viewBox };
+}
+
+/** Makes sure that `<use href="#id">` finds the drawing. */
+export function provideSymbol(id: string): void {
+  const defined = drawings.get(id);
+  if (!defined || document.getElementById(id)) return;
+  if (!sprite?.isConnected) {
+    sprite = document.createElementNS(svgNamespace, 'svg');
+    sprite.style.cssText = 'position:absolute;width:0;height:0';
+    sprite.setAttribute('aria-hidden', 'true');
+    document.body.append(sprite);
+  }
+  const symbol = document.createElementNS(svgNamespace, 'symbol');
+  symbol.id = id;
+  symbol.setAttribute('viewBox', defined.viewBox);
+  symbol.innerHTML = `<g fill="none" stroke="currentColor" stroke-width="1.5" stroke-linecap="round" stroke-linejoin="round">${defined.drawing}</g>`;
+  sprite.append(symbol);
+}

@@ -1,0 +1,152 @@
+import { useContext, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { lockPageScroll } from '../lockPageScroll';
+import { ContextMenuItem } from './ContextMenuItem';
+import { MenuColorPicker } from './MenuColorPicker';
+import classes from './menu.module.css';
+import { MenuHostContext, type MenuRecord, nextEntry, shownEntries } from './menuTypes';
+import { type MenuPlace, placeMenu } from './placeMenu';
+
+/** What an entry makes of a key while it has the focus; false leaves the key to the menu. */
+export type EntryKeys = (event: KeyboardEvent) => boolean;
+
+export function ContextMenu({ menu }: { menu: MenuRecord }) {
+  const { id, enabled, items, parentMenu } = menu;
+  const host = useContext(MenuHostContext)!;
+  const element = useRef<HTMLDivElement>(null);
+  const entryKeys = useRef<EntryKeys>(undefined);
+  const [place, setPlace] = useState<MenuPlace>();
+  const [focused, setFocused] = useState<number | null>(null);
+  const [submenu, setSubmenu] = useState<string | null>(null);
+
+  const hasOpenSubmenu = () => submenu !== null && host.menus[submenu]?.enabled === true;
+  const closeSubmenu = () => {
+    if (hasOpenSubmenu()) host.dismiss(submenu!);
+    setSubmenu(null);
+  };
+  const close = (chosen?: boolean) => {
+    closeSubmenu();
+    host.dismiss(id);
+    menu.onClose?.(chosen);
+  };
+  const focusEntry = (index: number | null) => {
+    if (index === null || index === focused) return;
+    closeSubmenu();
+    setFocused(index);
+  };
+  const choose = (index: number, value?: unknown) => {
+    // A key both chooses by itself and clicks the button that has the focus.
+    if (!enabled) return;
+    items[index].action?.(value);
+    close(true);
+    if (parentMenu) host.dismiss(parentMenu);
+  };
+  const openSubmenu = (index: number, entry: Element) => {
+    closeSubmenu();
+    const { right, top } = entry.getBoundingClientRect();
+    const { darkmodeEnabled } = menu;
+    const opened = host.create({
+      xPosition: right,
+      yPosition: top - 10,
+      items: items[index].items ?? [],
+      parentMenu: id,
+      darkmodeEnabled,
+    });
+    setSubmenu(opened);
+  };
+
+  const onKey = useEffectEvent((event: KeyboardEvent) => {
+    // The keys of an open menu never reach the page.
+    if (!parentMenu) event.preventDefault();
+    if (hasOpenSubmenu()) return;
+    const isHandled = handleKey(event);
+    if (!isHandled) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  });
+  const handleKey = (event: KeyboardEvent): boolean => {
+    if (
+      event.key === 'Escape' ||
+      (parentMenu && event.key === 'ArrowLeft' && items[focused ?? -1]?.type !== 'colorpicker')
+    ) {
+      close();
+      return true;
+    }
+    if (entryKeys.current?.(event)) return true;
+    const isBack = event.key === 'ArrowUp' || (event.key === 'Tab' && event.shiftKey);
+    if (!isBack && event.key !== 'ArrowDown' && event.key !== 'Tab') return false;
+    focusEntry(nextEntry(items, focused ?? (isBack ? 0 : -1), isBack ? -1 : 1));
+    return true;
+  };
+  const onPress = useEffectEvent((event: MouseEvent) => {
+    if (!(event.target as Element).closest('.menucontainer')) close();
+  });
+  const onResize = useEffectEvent(() => close());
+  const cleanup = useEffectEvent(() => host.cleanup(id));
+
+  useLayoutEffect(() => {
+    const { offsetWidth, offsetHeight } = element.current!;
+    const { innerWidth, innerHeight, scrollX, scrollY } = window;
+    const measured = { width: offsetWidth, height: offsetHeight };
+    const at = placeMenu({ x: menu.xPosition, y: menu.yPosition }, measured, {
+      width: innerWidth,
+      height: innerHeight,
+    });
+    setPlace({ ...at, left: at.left + scrollX, top: at.top + scrollY });
+    setFocused(nextEntry(items, -1, 1));
+  }, [menu.xPosition, menu.yPosition, items]);
+
+  useEffect(() => {
+    if (!enabled) {
+      const fading = element.current!.getAnimations().map(({ finished }) => finished);
+      Promise.allSettled(fading).then(() => cleanup());
+      return;
+    }
+    const before = document.activeElement;
+    const unlock = parentMenu ? undefined : lockPageScroll();
+    const { body } = document;
+    body.addEventListener('keydown', onKey);
+    body.addEventListener('mousedown', onPress);
+    window.addEventListener('resize', onResize);
+    return () => {
+      body.removeEventListener('keydown', onKey);
+      body.removeEventListener('mousedown', onPress);
+      window.removeEventListener('resize', onResize);
+      unlock?.();
+      // Whoever had the focus gets it back, unless it has gone elsewhere meanwhile.
+      if (document.activeElement?.closest('.menucontainer') || document.activeElement === body)
+        (before as HTMLElement | null)?.focus?.({ preventScroll: true });
+    };
+  }, [enabled, parentMenu]);
+
+  return (
+    <div
+      ref={element}
+      role="menu"
+      tabIndex={-1}
+      className={`${classes.menu} ${enabled ? (place ? classes.active : classes.intro) : ''}`}
+      style={place ?? { left: 0, top: 0 }}
+      onContextMenu={event => event.preventDefault()}
+    >
+      {shownEntries(items).map(({ entry, index }) => {
+        if (entry.type === 'divider') return <hr key={index} className={classes.divider} />;
+        const shared = {
+          entry,
+          isFocused: enabled && focused === index,
+          keys: entryKeys,
+          focus: () => focusEntry(index),
+          choose: (value?: unknown) => choose(index, value),
+        };
+        if (entry.type === 'colorpicker')
+          return <MenuColorPicker key={index} {...shared} isDark={menu.darkmodeEnabled === true} />;
+        return (
+          <ContextMenuItem
+            key={index}
+            {...shared}
+            isOpen={focused === index && hasOpenSubmenu()}
+            open={target => openSubmenu(index, target)}
+          />
+        );
+      })}
+    </div>
+  );
+}

@@ -1,0 +1,67 @@
+import { createContext } from 'react';
+import type { IconSymbol } from '../icons/iconSprite';
+
+export interface MenuEntry {
+  type: 'item' | 'submenu' | 'colorpicker' | 'divider' | (string & {});
+  /** A key of the program's texts. */
+  label?: string;
+  icon?: IconSymbol;
+  /** Of an item: a boolean makes it one that is ticked or not. Of a colour picker: the current colour. */
+  value?: unknown;
+  /** False hides the entry. */
+  enabled?: boolean;
+  action?: (value?: any, extra?: any) => void;
+  items?: readonly MenuEntry[];
+}
+
+export interface MenuRecord {
+  id: string;
+  /** False once it has been dismissed, until it is gone from the screen. */
+  enabled: boolean;
+  /** Where it opens, in window coordinates. */
+  xPosition: number;
+  yPosition: number;
+  items: readonly MenuEntry[];
+  /** The menu that this one is a submenu of. */
+  parentMenu?: string;
+  darkmodeEnabled?: boolean;
+  /** Hears whether an entry was chosen. */
+  onClose?: (chosen?: boolean) => void;
+}
+
+/** Where a program keeps its menus, and its texts. */
+export interface MenuHost {
+  menus: { readonly [id: string]: MenuRecord };
+  create: (menu: Omit<MenuRecord, 'id' | 'enabled'>) => string;
+  dismiss: (id: string) => void;
+  cleanup: (id: string) => void;
+  translate: (label: string) => string;
+}
+
+export const MenuHostContext = createContext<MenuHost | null>(null);
+
+export const canFocus = ({ type, enabled }: MenuEntry): boolean =>
+  enabled !== false && (type === 'item' || type === 'submenu' || type === 'colorpicker');
+
+/** The next entry that takes the focus, around both ends; none when there is no other. */
+export function nextEntry(items: readonly MenuEntry[], from: number, direction: number): number | null {
+  const step = direction > 0 ? 1 : -1;
+  for (let i = 1; i <= items.length; i++) {
+    const index = (((from + step * i) % items.length) + items.length) % items.length;
+    if (canFocus(items[index])) return index;
+  }
+  return null;
+}
+
+/** Entries as they are drawn: no hidden ones, and no divider at the top or after another. */
+export function shownEntries(items: readonly MenuEntry[]): { entry: MenuEntry; index: number }[] {
+  const shown: { entry: MenuEntry; index: number }[] = [];
+  items.forEach((entry, index) => {
+    const isDivider = entry.type === 'divider';
+    if (!isDivider && !canFocus(entry)) return;
+    if (isDivider && (entry.enabled === false || (shown.at(-1)?.entry.type ?? 'divider') === 'divider'))
+      return;
+    shown.push({ entry, index });
+  });
+  return shown;
+}

@@ -1,0 +1,91 @@
+import { type ReactNode, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { Icon } from '../icons/Icon';
+import type { IconSymbol } from '../icons/iconSprite';
+import { TipTarget } from '../tooltip/TipTarget';
+import classes from './popover.module.css';
+
+export interface PopoverAction {
+  id?: string;
+  icon?: IconSymbol | ReactNode;
+  /** Shown as a tooltip, and read out. */
+  label?: string;
+  enabled?: boolean;
+  /** Gets where the pointer was, in window coordinates. */
+  action?: (value: undefined, at: { x: number; y: number }) => void;
+}
+
+export interface ElementPopoverProps {
+  /** The element that it floats above; without one it is hidden. */
+  target: Element | null | undefined;
+  actions: readonly PopoverAction[];
+  className?: string;
+}
+
+const margin = 4;
+const isSymbol = (icon: unknown): icon is IconSymbol =>
+  typeof icon === 'object' && icon !== null && 'viewBox' in icon && 'id' in icon;
+
+function placeAbove(target: Element, popover: HTMLElement): { left: number; top: number } | undefined {
+  const { left, top, width } = target.getBoundingClientRect();
+  const page = document.scrollingElement ?? document.body;
+  const { offsetWidth, offsetHeight } = popover;
+  const x = left + width / 2 - offsetWidth / 2 + page.scrollLeft;
+  const y = top - offsetHeight - 2 + page.scrollTop;
+  return {
+    left: Math.max(Math.min(x, page.scrollWidth - margin - offsetWidth), margin),
+    top: Math.max(Math.min(y, page.scrollHeight - margin - offsetHeight), margin),
+  };
+}
+
+/** A row of icon buttons above an element of the note, which it follows when that changes its size. */
+export function ElementPopover({ target, actions, className = '' }: ElementPopoverProps) {
+  const element = useRef<HTMLDivElement>(null);
+  const [place, setPlace] = useState<{ left: number; top: number }>();
+  const follow = useEffectEvent(() => {
+    if (target?.isConnected && element.current) setPlace(placeAbove(target, element.current));
+  });
+  const shown = actions.filter(({ enabled }) => enabled !== false);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other actions can make it wider.
+  useLayoutEffect(() => {
+    if (!target) {
+      setPlace(undefined);
+      return;
+    }
+    follow();
+    const sizes = new ResizeObserver(() => follow());
+    sizes.observe(target);
+    window.addEventListener('resize', follow);
+    return () => {
+      sizes.disconnect();
+      window.removeEventListener('resize', follow);
+    };
+  }, [target, shown.length]);
+
+  if (!target || shown.length === 0) return null;
+  return (
+    <div
+      ref={element}
+      role="toolbar"
+      className={`${classes.popover} ${className}`}
+      style={place ?? { visibility: 'hidden' }}
+      onContextMenu={event => event.preventDefault()}
+    >
+      {shown.map((action, index) => (
+        <TipTarget key={action.id ?? index} tip={action.label}>
+          <button
+            type="button"
+            className={classes.action}
+            aria-label={action.label}
+            // The note keeps its focus and selection.
+            onMouseDown={event => event.preventDefault()}
+            onClick={({ clientX, clientY }) => action.action?.(undefined, { x: clientX, y: clientY })}
+          >
+            {isSymbol(action.icon) ? <Icon icon={action.icon} /> : (action.icon as ReactNode)}
+            {!action.icon && action.label}
+          </button>
+        </TipTarget>
+      ))}
+    </div>
+  );
+}

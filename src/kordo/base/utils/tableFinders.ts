@@ -1,0 +1,31 @@
+import type { Node, ResolvedPos } from 'prosemirror-model';
+
+export interface TableInfo {
+  /** The position before the table. */
+  pos: number;
+  node: Node;
+}
+
+function findOfType(type: string, $pos: ResolvedPos | null | undefined, atNode: boolean): TableInfo | null {
+  if (!$pos) return null;
+  const next = atNode ? $pos.nodeAfter : null;
+  if (next?.type.name === type) return { pos: $pos.pos, node: next };
+  for (let depth = $pos.depth; depth > 0; depth--) {
+    const node = $pos.node(depth);
+    if (node.type.name === type) return { pos: $pos.before(depth), node };
+  }
+  return null;
+}
+
+/** The innermost plain table around a position; with `atNode`, one right after it goes first. */
+export const findTable = ($pos: ResolvedPos | null | undefined, atNode = false): TableInfo | null =>
+  findOfType('table', $pos, atNode);
+
+export const findSmartTable = ($pos: ResolvedPos | null | undefined, atNode = false): TableInfo | null =>
+  findOfType('smarttable', $pos, atNode);
+
+export const isInTable = ($pos: ResolvedPos | null | undefined, atNode = false): boolean =>
+  findTable($pos, atNode) !== null;
+
+export const isInSmartTable = ($pos: ResolvedPos | null | undefined, atNode = false): boolean =>
+  findSmartTable($pos, atNode) !== null;

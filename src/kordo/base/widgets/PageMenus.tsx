@@ -1,0 +1,38 @@
+import { MenuContainer } from '../../../common/ui/menu/MenuContainer';
+import type { MenuRecord } from '../../../common/ui/menu/menuTypes';
+import { ElementPopover } from '../../../common/ui/popover/ElementPopover';
+import { kordoL10n } from '../l10n/localizer';
+import { cleanupMenu, createMenu, dismissMenu } from '../store/actions';
+import { dispatchToStore, type StoreState } from '../store/editorStore';
+import { useStoreValue } from '../store/useStoreValue';
+
+const openMenus = (state: StoreState) => state.menu.menus as unknown as Record<string, MenuRecord>;
+const enabledPopover = (state: StoreState) =>
+  Object.values(state.popoverMenu.popoverMenus).find(({ enabled }) => enabled);
+
+const create = (menu: object) => dispatchToStore(createMenu(menu));
+const dismiss = (id: string) => {
+  dispatchToStore(dismissMenu(id));
+};
+const cleanup = (id: string) => {
+  dispatchToStore(cleanupMenu(id));
+};
+const translate = (label: string) => kordoL10n.t(label);
+
+/** The menus that code opens through the store: those at a point, and the one above a block. */
+export function PageMenus() {
+  const menus = useStoreValue(openMenus);
+  const popover = useStoreValue(enabledPopover);
+  return (
+    <>
+      <MenuContainer
+        menus={menus}
+        create={create}
+        dismiss={dismiss}
+        cleanup={cleanup}
+        translate={translate}
+      />
+      <ElementPopover target={popover?.targetElement} actions={popover?.items ?? []} />
+    </>
+  );
+}
