@@ -15,6 +15,7 @@ export const pluginKeys = {
   /** Undo in a real-time note: `undoManager`, and whether it has something in `hasUndoOps` and `hasRedoOps`. */
   yUndo: new PluginKey('y-undo'),
   link: new PluginKey('link'),
+  comment: new PluginKey('comment'),
   crypt: new PluginKey('crypt'),
   bookmark: new PluginKey('bookmark'),
   baiduMap: new PluginKey('baidumap'),

@@ -1,0 +1,45 @@
+import type { Node } from 'prosemirror-model';
+import { TextSelection } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { analyticsHelper } from '../analytics/analyticsPlugin';
+import { asUndoStep } from '../commands/undoSteps';
+import { platform } from '../config/platform';
+import { updateDateTask } from '../store/actions';
+import { dispatchToStore, editorStore, type StoreState } from '../store/editorStore';
+
+export type DateChipType = 'date' | 'datetime';
+
+export function dateChipAt({ state }: EditorView, pos: number): Node | null {
+  const node = pos <= state.doc.content.size ? state.doc.nodeAt(pos) : null;
+  return node?.type.name === 'date' ? node : null;
+}
+
+/** Applies what is picked for the chip at a position. */
+export function makeDatePickedCallback(view: EditorView, pos: number) {
+  return (type: DateChipType, timestamp: number, task?: string): void => {
+    if (platform.getIsMobile() && type === 'datetime')
+      analyticsHelper('date_click_clock', 'note_editor_block');
+    if (!dateChipAt(view, pos)) return;
+    const { tr } = view.state;
+    tr.setNodeMarkup(pos, null, { type, timestamp, ...(task ? { task } : undefined) });
+    view.dispatch(asUndoStep(tr.setSelection(TextSelection.create(tr.doc, pos + 1))));
+  };
+}
+
+/** The last chip that is connected with the task. */
+export function findDateByTask({ state }: Pick<EditorView, 'state'>, task: string) {
+  let found: { node: Node | null; pos: number | null } = { node: null, pos: null };
+  state.doc.descendants((node, pos) => {
+    if (node.type.name === 'date' && node.attrs.task === task) found = { node, pos };
+  });
+  return found;
+}
+
+/** Lays entries over what is known of tasks, by their guid. */
+export function updateTaskMap(
+  state: Pick<StoreState, 'datetimePopover'> | null,
+  entries: Record<string, { syncStatus: number; title: string }>,
+): void {
+  const { taskMap } = (state ?? editorStore.getState()).datetimePopover;
+  dispatchToStore(updateDateTask({ taskMap: { ...taskMap, ...entries } as typeof taskMap }));
+}

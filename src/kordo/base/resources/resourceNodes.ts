@@ -1,0 +1,182 @@
+import type { Node, ResolvedPos } from 'prosemirror-model';
+import { type EditorState, Selection, type Transaction } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { analyticsHelper } from '../analytics/analyticsPlugin';
+import { platform } from '../config/platform';
+import { pluginKeys } from '../editor/pluginKeys';
+import { clearEditingMindmapModule } from '../store/actions';
+import { dispatchToStore, editorStore } from '../store/editorStore';
+import { findDescendants, isInGroup, mapPosThrough } from '../utils/docUtils';
+import { isAudioFile, isImageFile, isVideoFile } from '../utils/fileTypes';
+import { SetAttrsStep } from '../views/SetAttrsStep';
+import type { ResourceRecord } from './ResourceManager';
+
+/** What the view remembers between a request to the host and the resource that answers it. */
+export interface ResourceView extends EditorView {
+  /** Where a newly made mind map goes. */
+  insertMindMapPos?: number;
+  /** The table cell that waits for an attachment. */
+  waitInsertResourceCellId?: string;
+}
+
+const copiedFields = `state hash filename mime filesize url src progress viewAsAttachment width height
+  metaexist uploadstate`.split(/\s+/);
+
+/** The attributes of a resource's node: only those that the record gives. */
+export function resourceAttrs(record: Partial<ResourceRecord> = {}): Node['attrs'] {
+  const { reference, mark, vqml } = record;
+  const given = copiedFields.filter(name => record[name] !== undefined && record[name] !== null);
+  const attrs: Record<string, unknown> = Object.fromEntries(given.map(name => [name, record[name]]));
+  attrs.reference = reference || crypto.randomUUID();
+  if (Array.isArray(mark)) attrs.marks = encodeURIComponent(JSON.stringify(mark));
+  if (vqml) attrs.marks = vqml;
+  return attrs;
+}
+
+/** `current` with what is given laid over it. */
+export function mergeAttrs(current: Node['attrs'], given: Node['attrs']): Node['attrs'] {
+  const set = Object.entries(given).filter(([, value]) => value !== undefined && value !== null);
+  return { ...current, ...Object.fromEntries(set) };
+}
+
+export const allResourcePositions = ({ doc }: { doc: Node }): ResolvedPos[] =>
+  findDescendants(doc, node => isInGroup(node, 'resource'));
+
+/** The nodes that show a resource. Only the first key that the record has decides. */
+function matching(state: EditorState, { reference, originalURL, hash }: ResourceRecord): ResolvedPos[] {
+  const [name, key] = reference
+    ? ['reference', reference]
+    : originalURL
+      ? ['url', originalURL]
+      : ['hash', hash];
+  if (!key) return [];
+  return allResourcePositions(state).filter(({ nodeAfter }) => nodeAfter?.attrs[name] === key);
+}
+
+const isShared = () => !!editorStore.getState().noteInformation.realtime;
+
+export function updateResourceNodes(
+  _view: EditorView,
+  tr: Transaction,
+  state: EditorState,
+  record: ResourceRecord,
+): boolean {
+  if (isShared() && record.displayname) record.filename = record.displayname;
+  const { reference: _own, ...given } = resourceAttrs(record);
+  const found = matching(state, record);
+  for (const { pos, nodeAfter } of found) {
+    tr.step(new SetAttrsStep(tr.mapping.map(pos), mergeAttrs(nodeAfter?.attrs ?? {}, given)));
+  }
+  return found.length > 0;
+}
+
+export function removeResourceNodes(
+  _view: EditorView,
+  tr: Transaction,
+  state: EditorState,
+  record: ResourceRecord,
+): boolean {
+  const found = matching(state, record);
+  for (const { pos } of found) {
+    const at = tr.mapping.map(pos);
+    tr.delete(at, at + 1);
+  }
+  return found.length > 0;
+}
+
+function createNode({ schema }: EditorState, record: ResourceRecord): Node {
+  Object.assign(record, { metaexist: true, uploadstate: 'uploading', state: 'loaded' });
+  const { mime, filename } = record;
+  const { image, audio, video, file } = schema.nodes;
+  const attrs = resourceAttrs(record);
+  if (isImageFile(mime, filename)) return image.create(attrs);
+  if (isAudioFile(mime, filename)) return audio.create(attrs);
+  if (!isVideoFile(mime, filename)) return file.create(attrs);
+  analyticsHelper('video_insert_block_native_suc', 'note_editor_block');
+  return video.create(attrs);
+}
+
+/** Inside the end of the cell that waits for an attachment. */
+function waitingCell(view: ResourceView, { doc }: EditorState): number | undefined {
+  const id = view.waitInsertResourceCellId;
+  let found: number | undefined;
+  if (!id) return;
+  doc.descendants((node, pos) => {
+    if (['td', 'th'].includes(node.type.name) && node.attrs.blockId === id) found = pos + node.nodeSize - 1;
+    return found === undefined && ['table', 'smarttable', 'tr'].includes(node.type.name);
+  });
+  return found;
+}
+
+function dropPoint(view: EditorView, state: EditorState): number | undefined {
+  const coords = pluginKeys.caretLocation.getState(state)?.coords;
+  return coords ? view.posAtCoords({ left: coords.x, top: coords.y })?.pos : undefined;
+}
+
+/** Puts the node where the selection was, and answers the place after it. */
+function insertAtSelection(tr: Transaction, { selection }: EditorState, node: Node): ResolvedPos {
+  if (selection.empty && selection.$from.nodeBefore) {
+    tr.insert(mapPosThrough(tr, selection.from).pos, node);
+    return mapPosThrough(tr, selection.from);
+  }
+  tr.replaceSelectionWith(node);
+  return mapPosThrough(tr, selection.to);
+}
+
+const isPosition = (pos: unknown): pos is number =>
+  typeof pos === 'number' && Number.isInteger(pos) && pos >= 0;
+
+/** Shows a resource in the note. The registry then takes over what is written into the record here. */
+export function insertResourceNode(
+  view: ResourceView,
+  tr: Transaction,
+  state: EditorState,
+  record: ResourceRecord,
+  position: number | null = null,
+  multiple = false,
+): true {
+  const node = createNode(state, record);
+  const cell = waitingCell(view, state);
+  const place = isPosition(position) ? position : dropPoint(view, state);
+  let $after: ResolvedPos;
+  if (cell === undefined && (multiple || place === undefined)) $after = insertAtSelection(tr, state, node);
+  else {
+    const at = mapPosThrough(tr, cell ?? place!).pos;
+    const steps = tr.steps.length;
+    tr.insert(at, node);
+    $after = tr.doc.resolve(tr.mapping.slice(steps).map(at, 1));
+  }
+
+  let container = tr.doc;
+  if ($after.parent.type.spec.isolating) container = $after.parent;
+  let end = $after.pos;
+  if (container.lastChild?.eq(node) || platform.getIsMobile()) {
+    tr.insert(end, state.schema.nodes.p.create());
+    end++;
+  }
+  if (isShared()) tr.setMeta(pluginKeys.comment, { ignoreSelectionChange: true });
+  if (cell === undefined) tr.setSelection(Selection.near(tr.doc.resolve(end), 1));
+  return true;
+}
+
+/** A mind map comes as a picture with its markup: a new one, or one that was edited. */
+export function insertMindMapImage(
+  view: ResourceView,
+  tr: Transaction,
+  state: EditorState,
+  record: ResourceRecord,
+): boolean {
+  if (record.reference) return updateResourceNodes(view, tr, state, record);
+  if (isPosition(view.insertMindMapPos)) {
+    return insertResourceNode(view, tr, state, record, view.insertMindMapPos);
+  }
+  const { head } = editorStore.getState().popoverMenu.editingMindmapModule as { head?: number };
+  if (isPosition(head)) {
+    const edited = head <= state.doc.content.size ? state.doc.resolve(head).nodeBefore : null;
+    if (head !== state.selection.head && edited?.type.name === 'image' && edited.attrs.marks) {
+      tr.delete(head - 1, head);
+    }
+    dispatchToStore(clearEditingMindmapModule());
+  }
+  return insertResourceNode(view, tr, state, record);
+}
