@@ -1,0 +1,61 @@
+import type { DetectComponent, DetectRequest } from '../detect/DetectComponent';
+import type { NextPageComponent, NextPageRequest } from '../nextPage/NextPageComponent';
+import type { QueryLib } from '../queryLib/queryLib';
+
+/** The host's answer to a style-sheet request. */
+export interface TextResourceResponse {
+  /** The address exactly as it was requested. */
+  href: string;
+  responseText: string;
+}
+
+/** The host's object in the clipped page. */
+export interface PageClipInterface {
+  getResource(href: string): void;
+  articleReady(url: string): void;
+  clipFailed(): void;
+  /** JSON text: the hosts whose pages are clipped as their biggest image. */
+  getImageSites(): string;
+}
+
+export type MessageHandlers = Record<string, (...message: any[]) => void>;
+
+/** The bridge through which the clipper's scripts reach the host. */
+export interface Bridge {
+  handler?: ((response: TextResourceResponse) => void) | null;
+  addMessageHandlers(handlers: MessageHandlers): void;
+  sendToExtension(message?: { name?: string; href?: string; [field: string]: unknown }): void;
+  handleResourceResponse?(response: TextResourceResponse): void;
+  articleReady?(url: string): void;
+  addKeyboardHandlers?(handlers: Record<string, () => void>): void;
+  i18n?: { getMessage(key: string): string };
+}
+
+/** What the clipper's scripts, evaluated one by one, leave for each other in the clipped page. */
+export interface ClipperGlobals {
+  PageClipInterface?: PageClipInterface;
+  Browser?: Bridge;
+  SAFARI?: boolean;
+  OPERA?: boolean;
+  YANDEX?: boolean;
+  global?: unknown;
+  console: unknown;
+  queryLibLuzenta?: QueryLib;
+  queryLibForLuzentaComponent?: QueryLib;
+  initLuzentaComponent__detect?: (request?: DetectRequest) => DetectComponent | false;
+  initLuzentaComponent__next?: (request?: NextPageRequest) => NextPageComponent | false;
+  startArticleTime?: number;
+  articleDetectionTime?: number;
+  [name: string]: unknown;
+}
+
+export const clipperWindow = globalThis as unknown as ClipperGlobals;
+
+/** Puts a global in place, also where the page has one of that name that can't be assigned. */
+export function publish(name: string, value: unknown): void {
+  try {
+    Object.defineProperty(globalThis, name, { value, writable: true, enumerable: true, configurable: true });
+  } catch {
+    clipperWindow[name] = value;
+  }
+}

@@ -1,0 +1,145 @@
+import type { DetectResult } from '../detect/DetectComponent';
+import type { PageClipInterface } from '../page/clipperWindow';
+import {
+  appendChild,
+  bodyOf,
+  computedStyleOf,
+  contains,
+  createElement,
+  documentQuery,
+  documentQueryAll,
+  firstChild,
+  insertBefore,
+  isElement,
+  nextSibling,
+  nodeName,
+  parentNode,
+  queryAll,
+  textContent,
+  topElementOf,
+} from '../page/dom';
+import type { SearchEngine } from './searchEngines';
+import { boxedSites, hostWithoutWww, siteSelectors } from './siteTables';
+
+export interface ArticleChoice {
+  article: Element;
+  /** The frame whose document is the article, on a page of frames. */
+  frame?: HTMLFrameElement;
+  documentIsFrameset: boolean;
+}
+
+/** Gathers the site's parts in a new box that takes the place of the last one. */
+function buildBox(host: string): Element | undefined {
+  const site = Object.hasOwn(boxedSites, host) ? boxedSites[host] : undefined;
+  const container = site && documentQuery(document, site.container);
+  if (!container) return;
+  const parts: Element[] = [];
+  for (const part of queryAll(container, site.include)) {
+    // A part inside another one comes along with it.
+    if (!parts.length || !contains(parts[parts.length - 1], part)) parts.push(part);
+  }
+  const last = parts[parts.length - 1];
+  if (!last) return;
+  const parent = parentNode(last) as Node;
+  let following = nextSibling(last);
+  while (following && !isElement(following)) following = nextSibling(following);
+  const box = createElement(document, 'div');
+  for (const part of parts) appendChild(box, part);
+  return insertBefore(parent, box, following);
+}
+
+/** The image that is drawn largest. */
+export function findImage(): HTMLImageElement | null {
+  let best: HTMLImageElement | null = null;
+  let largest = 0;
+  for (const image of documentQueryAll<HTMLImageElement>(document, 'img')) {
+    const style = computedStyleOf(image);
+    const area = Number.parseInt(style.width, 10) * Number.parseInt(style.height, 10);
+    if (area > largest) {
+      best = image;
+      largest = area;
+    }
+  }
+  return best;
+}
+
+export function findBiggestFrame(): HTMLFrameElement | null {
+  let best: HTMLFrameElement | null = null;
+  let largest = 0;
+  for (const frame of documentQueryAll<HTMLFrameElement>(document, 'frame')) {
+    const area = frame.offsetWidth * frame.offsetHeight;
+    if (area > largest) {
+      best = frame;
+      largest = area;
+    }
+  }
+  return best;
+}
+
+function ancestorsOf(node: Node): Node[] {
+  const path: Node[] = [];
+  for (let current: Node | null = node; current; current = parentNode(current)) path.push(current);
+  return path.reverse();
+}
+
+/** The deepest node that is, or holds, every node of the list. */
+export function getCommonAncestor(nodes: readonly Node[]): Node | null {
+  if (nodes.length === 0) return null;
+  let common = ancestorsOf(nodes[0]);
+  for (const node of nodes.slice(1)) {
+    const path = ancestorsOf(node);
+    let shared = 0;
+    while (shared < common.length && common[shared] === path[shared]) shared++;
+    common = common.slice(0, shared);
+  }
+  return common[common.length - 1] ?? null;
+}
+
+function searchResults(engine: SearchEngine): Element {
+  const results = documentQuery(document, engine.content);
+  if (results && (textContent(results) ?? '').trim()) return results;
+  // A search without results clips as nothing, not as the page around it.
+  const body = bodyOf(document);
+  return insertBefore(body, createElement(document, 'div'), firstChild(body));
+}
+
+function loneImage(address: string): Element | undefined {
+  if (!/\.(?:jpg|jpeg|gif|png)$/.test(address)) return;
+  const image = documentQuery(document, 'img');
+  return image && parentNode(image) === bodyOf(document) ? image : undefined;
+}
+
+/** Decides which element of the page is the article; the body when no rule finds a better one. */
+export function chooseArticle(
+  found: DetectResult | null,
+  engine: SearchEngine | undefined,
+  host: Pick<PageClipInterface, 'getImageSites'>,
+): ArticleChoice {
+  const site = location.host;
+  let article: Element | null | undefined = buildBox(site);
+  let documentIsFrameset = false;
+
+  const imageSites: unknown = JSON.parse(host.getImageSites());
+  const name = hostWithoutWww(site);
+  const selectors = Object.hasOwn(siteSelectors, name) ? siteSelectors[name] : undefined;
+  if (!article && selectors) {
+    for (const selector of selectors) article ??= documentQuery(document, selector);
+  } else if (Array.isArray(imageSites) && imageSites.includes(site)) {
+    article = findImage();
+  }
+
+  if (!article && engine) article = searchResults(engine);
+  article ??= loneImage(location.href);
+
+  if (!article && nodeName(bodyOf(document)).toLowerCase() === 'frameset') {
+    documentIsFrameset = true;
+    const frame = findBiggestFrame();
+    const top = frame?.contentDocument && topElementOf(frame.contentDocument);
+    if (frame && top) return { article: top, frame, documentIsFrameset };
+  }
+  if (!article && found && found._elements.length > 0) {
+    const common = getCommonAncestor(found._elements);
+    article = (common && !isElement(common) ? parentNode(common) : common) as Element | null;
+  }
+  return { article: article ?? bodyOf(document), documentIsFrameset };
+}

@@ -1,0 +1,4 @@
+import { publish } from '../page/clipperWindow';
+import { PageInfo } from '../pageInfo/PageInfo';
+
+publish('PageInfo', PageInfo);

@@ -1,0 +1,4 @@
+import { publish } from '../page/clipperWindow';
+import { queryLib } from '../queryLib/queryLib';
+
+publish('queryLibLuzenta', queryLib);

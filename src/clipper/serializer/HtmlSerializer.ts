@@ -1,0 +1,178 @@
+import type { TextResourceResponse } from '../page/clipperWindow';
+import { clipperWindow } from '../page/clipperWindow';
+import { addressOf, bodyOf, documentQuery, parentNode } from '../page/dom';
+import type { PageInfo } from '../pageInfo/PageInfo';
+import type { FrameData } from './frameMarkup';
+import { imageData } from './imageData';
+import { RuleIndex } from './RuleIndex';
+import { resolveStyle } from './resolveStyle';
+import { StyleSheetCollection } from './StyleSheetCollection';
+import { serializeTree, type TreeContext } from './serializeTree';
+import { strippableProperties } from './strippableProperties';
+import { nodeAllowed, transformNode } from './vocabulary';
+
+/** Receives the clip markup, or null and what ended the clip. */
+export type ClipCallback = (str: string | null, error?: unknown) => void;
+
+const delayBeforeWalk = 300;
+const batchSteps = 500;
+const batchTime = 40;
+const pauseBetweenBatches = 25;
+const outermostStyle = 'font-size: 16px';
+
+/** Wraps the clip in its ancestors, which carry the fonts and colours that it inherits. */
+function restoreAncestors(str: string, context: TreeContext): string {
+  let front = '';
+  let back = '';
+  let current = parentNode(context.element);
+  while (current && parentNode(current)) {
+    const name = transformNode(current as Element);
+    if (nodeAllowed(name)) {
+      const { style = '' } = resolveStyle(current as Element, context, strippableProperties);
+      front = `<${name}${style}>${front}`;
+      back += `</${name}>`;
+    }
+    current = parentNode(current);
+  }
+  return `<div style="${outermostStyle}">${front}${str}${back}</div>`;
+}
+
+/** Turns an element of the page into markup that carries its looks along. */
+export class HtmlSerializer {
+  #blocked = false;
+  #callbacks: ClipCallback[] = [];
+  #window: Window = window;
+  #sheets?: StyleSheetCollection;
+
+  constructor() {
+    clipperWindow.Browser!.addMessageHandlers({
+      content_textResource: (response: TextResourceResponse) => {
+        try {
+          this.#sheets?.take(response);
+        } catch (error) {
+          this.#finish(null, error);
+        }
+      },
+    });
+  }
+
+  /** Clips the article that the page analysis chose, or the whole body. */
+  clipArticle(serializer: HtmlSerializer, complete: ClipCallback, forceWholePage?: boolean): void {
+    const clip = (element: Element | null) =>
+      serializer.serialize(element, null, true, complete, null, window);
+    const clipBody = (error: unknown) => {
+      console.log(`Couldn't get article from pageInfo. Trying default: ${error}`);
+      clip(bodyOf(document));
+    };
+    if (forceWholePage) {
+      clip(bodyOf(document));
+      return;
+    }
+    try {
+      (clipperWindow.corvantaPageInfo as PageInfo).getDefaultArticle(clip, undefined, clipBody);
+    } catch (error) {
+      clipBody(error);
+    }
+  }
+
+  /** Starts a serialization, or waits for the result of the one under way. */
+  serialize(
+    element: Element | null,
+    range?: Range | null,
+    keepStyle?: boolean,
+    callback?: ClipCallback | null,
+    frameData?: FrameData | null,
+    win?: Window | null,
+  ): void {
+    if (callback) this.#callbacks.push(callback);
+    if (this.#blocked) {
+      console.warn("Called serialize while blocked. Added callback but won't change base element.");
+      return;
+    }
+    this.#blocked = true;
+    this.#window = win ?? window;
+    const pageDocument = this.#window.document;
+    try {
+      if (!element) throw new TypeError('There is no element to clip');
+      const base = documentQuery<HTMLBaseElement>(pageDocument, 'base');
+      const context = {
+        element,
+        range,
+        keepStyle: Boolean(keepStyle),
+        frameData: frameData ?? undefined,
+        window: this.#window,
+        counters: new Map(),
+        baseAddress: base?.href || addressOf(pageDocument),
+      };
+      const sheets = new StyleSheetCollection(
+        pageDocument,
+        () => this.#startRecurse(context, sheets),
+        error => this.#finish(null, error),
+      );
+      this.#sheets = sheets;
+      sheets.checkStyleSheets();
+    } catch (error) {
+      this.#finish(null, error);
+    }
+  }
+
+  /** A data address for a picture of the page's own origin, or the address as it is. */
+  convertImgSrcToBase64IfPossible(element: Element | null, address: string, naturalSize = false): string {
+    return imageData(element, address, naturalSize, this.#window);
+  }
+
+  /** Gives the page time to apply the fetched rules, then walks in batches with pauses between them. */
+  #startRecurse(context: Omit<TreeContext, 'rules'>, sheets: StyleSheetCollection): void {
+    let walk: Generator<void, string>;
+    const batch = () => {
+      const end = performance.now() + batchTime;
+      try {
+        for (let i = 0; i < batchSteps && performance.now() < end; i++) {
+          const step = walk.next();
+          if (step.done) {
+            this.#finish(step.value, undefined, full);
+            return;
+          }
+        }
+        setTimeout(batch, pauseBetweenBatches);
+      } catch (error) {
+        this.#finish(null, error);
+      }
+    };
+    let full: TreeContext;
+    setTimeout(() => {
+      try {
+        full = { ...context, rules: new RuleIndex(context.window.document, sheets.replacedSheets) };
+        walk = serializeTree(full);
+      } catch (error) {
+        this.#finish(null, error);
+        return;
+      }
+      batch();
+    }, delayBeforeWalk);
+  }
+
+  #finish(str: string | null, problem?: unknown, context?: TreeContext): void {
+    if (!this.#blocked) return;
+    this.#blocked = false;
+    this.#sheets?.cancel();
+    let wrapped = str;
+    let error = problem;
+    try {
+      if (str !== null && context?.keepStyle) wrapped = restoreAncestors(str, context);
+      this.#sheets?.removeStyles();
+    } catch (late) {
+      wrapped = null;
+      error = late;
+    }
+    const callbacks = this.#callbacks;
+    this.#callbacks = [];
+    for (const callback of callbacks) {
+      try {
+        callback(wrapped, error);
+      } catch (raised) {
+        console.warn(`Couldn't run 'serialize' callback: ${(raised as Error)?.stack}`);
+      }
+    }
+  }
+}

@@ -1,0 +1,159 @@
+import { getAttribute, matches, nodeName, styleSheetsOf } from '../page/dom';
+import { getSelectorSpecificity, keyOf, splitSelectorList } from './selectors';
+
+/** A rule with declarations: a style rule, or declarations that stand between the rules nested in one. */
+export type DeclaringRule = Pick<CSSStyleRule, 'style' | 'parentStyleSheet'>;
+
+export type PseudoElement = 'before' | 'after';
+
+interface IndexedSelector {
+  rule: DeclaringRule;
+  /** The rule's place among all rules of the page. */
+  order: number;
+  text: string;
+  specificity: number;
+  layer: number;
+  pseudo?: PseudoElement;
+}
+
+export interface MatchedRule {
+  rule: DeclaringRule;
+  /** The highest specificity among the rule's selectors that match. */
+  score: number;
+  /** The number of the rule's cascade layer; rules outside layers, which win over all of them, have 0. */
+  layer: number;
+  pseudo?: PseudoElement;
+}
+
+type AnyRule = CSSRule & {
+  selectorText?: string;
+  style?: CSSStyleDeclaration;
+  cssRules?: CSSRuleList;
+  media?: MediaList;
+  conditionText?: string;
+  styleSheet?: CSSStyleSheet | null;
+  layerName?: string | null;
+  nameList?: readonly string[];
+  name?: string;
+};
+
+interface Context {
+  /** The selector that `&` stands for. */
+  parent: string;
+  layer: string;
+}
+
+const pseudoElement = /::?(before|after)$/i;
+const otherPseudoElement = /::|:first-(?:line|letter)$/i;
+const kindOf = (rule: CSSRule) => Object.prototype.toString.call(rule).slice(8, -1);
+
+const usable = (media: MediaList | undefined) => !media?.mediaText || matchMedia(media.mediaText).matches;
+
+/**
+ * The page's style rules that apply in this view, found by the id, class or tag that their selectors
+ * end in: a page has thousands of rules, and few of them can match an element.
+ */
+export class RuleIndex {
+  readonly #selectors = new Map<string, IndexedSelector[]>();
+  readonly #layers = new Map<string, number>();
+  #order = 0;
+
+  /** `replaced` holds the imported sheets whose rules stand in the page once more, as `style` elements. */
+  constructor(
+    pageDocument: Document,
+    private readonly replaced: ReadonlySet<CSSStyleSheet> = new Set(),
+  ) {
+    for (const sheet of styleSheetsOf(pageDocument)) this.#addSheet(sheet, { parent: '', layer: '' });
+    for (const sheet of pageDocument.adoptedStyleSheets ?? [])
+      this.#addSheet(sheet, { parent: '', layer: '' });
+  }
+
+  /** The rules that match the element, and those for its generated content, in the order of the page. */
+  match(element: Element): MatchedRule[] {
+    const found = new Map<string, MatchedRule & { order: number }>();
+    const look = (key: string) => {
+      for (const { rule, order, text, specificity, layer, pseudo } of this.#selectors.get(key) ?? []) {
+        const name = pseudo ? order + pseudo : String(order);
+        const known = found.get(name);
+        if (known && known.score >= specificity) continue;
+        if (this.#matches(element, text)) found.set(name, { rule, order, score: specificity, layer, pseudo });
+      }
+    };
+    look('');
+    look(nodeName(element).toLowerCase());
+    const id = getAttribute(element, 'id');
+    if (id) look(`#${id.toLowerCase()}`);
+    for (const name of new Set((getAttribute(element, 'class') ?? '').toLowerCase().split(/\s+/))) {
+      if (name) look(`.${name}`);
+    }
+    return [...found.values()].sort((a, b) => a.order - b.order);
+  }
+
+  #matches(element: Element, selector: string): boolean {
+    try {
+      return matches(element, selector);
+    } catch {
+      console.warn(`Couldn't match against selector ${selector}`);
+      return false;
+    }
+  }
+
+  #addSheet(sheet: CSSStyleSheet, context: Context): void {
+    if (sheet.disabled || !usable(sheet.media)) return;
+    let rules: CSSRuleList;
+    try {
+      rules = sheet.cssRules;
+    } catch {
+      // The page may not read a sheet of another origin.
+      return;
+    }
+    this.#addRules(rules, context);
+  }
+
+  #addRules(rules: CSSRuleList, context: Context): void {
+    for (const rule of rules as Iterable<AnyRule>) {
+      const kind = kindOf(rule);
+      if (kind === 'CSSStyleRule') {
+        const selector = rule.selectorText!.replaceAll('&', () => `:is(${context.parent || ':root'})`);
+        this.#addRule(rule as DeclaringRule, selector, context);
+        if (rule.cssRules?.length) this.#addRules(rule.cssRules, { ...context, parent: selector });
+      } else if (kind === 'CSSNestedDeclarations') {
+        this.#addRule(rule as DeclaringRule, context.parent, context);
+      } else if (kind === 'CSSImportRule') {
+        if (!rule.styleSheet || this.replaced.has(rule.styleSheet)) continue;
+        const layer = rule.layerName == null ? context.layer : this.#layer(context, rule.layerName);
+        this.#addSheet(rule.styleSheet, { ...context, layer });
+      } else if (kind === 'CSSLayerStatementRule') {
+        for (const name of rule.nameList ?? []) this.#layer(context, name);
+      } else if (kind === 'CSSLayerBlockRule') {
+        this.#addRules(rule.cssRules!, { ...context, layer: this.#layer(context, rule.name ?? '') });
+      } else if (kind === 'CSSMediaRule' ? usable(rule.media) : kind === 'CSSSupportsRule') {
+        if (kind === 'CSSMediaRule' || CSS.supports(rule.conditionText!))
+          this.#addRules(rule.cssRules!, context);
+      }
+    }
+  }
+
+  /** The full name of a layer, which takes its place among the layers when it is first named. */
+  #layer({ layer }: Context, name: string): string {
+    const full = `${layer}${layer && '.'}${name || `(${this.#order})`}`;
+    if (!this.#layers.has(full)) this.#layers.set(full, this.#layers.size + 1);
+    return full;
+  }
+
+  #addRule(rule: DeclaringRule, selectors: string, context: Context): void {
+    const order = this.#order++;
+    const layer = this.#layers.get(context.layer) ?? 0;
+    for (const written of splitSelectorList(selectors)) {
+      const pseudo = pseudoElement.exec(written)?.[1].toLowerCase() as PseudoElement | undefined;
+      const text = pseudo ? written.replace(pseudoElement, '') : written;
+      // What is written for the pseudo-element of every element is no content of any.
+      if (!text || /[\s>+~]$/.test(text) || otherPseudoElement.test(text)) continue;
+      const key = keyOf(text);
+      const selector = { rule, order, text, specificity: getSelectorSpecificity(written), layer, pseudo };
+      const others = this.#selectors.get(key);
+      if (others) others.push(selector);
+      else this.#selectors.set(key, [selector]);
+    }
+  }
+}

@@ -1,0 +1,67 @@
+import { addressOf, createElement, getAttribute, setAttribute } from '../page/dom';
+import { escapeXML } from '../utils/escaping';
+import { type StyleMap, writeStyle } from './resolveStyle';
+
+/** The markup of frames serialized beforehand, by the id that marks their elements. */
+export type FrameData = Record<string, string | undefined>;
+
+/** The still picture of a video player, linked to its page. */
+export function serializeYoutubeVideo(element: Element, pageAddress: string): string {
+  const video = /v=([^&]+)/.exec(pageAddress)?.[1];
+  if (getAttribute(element, 'id') !== 'movie_player' || !video) return '';
+  const picture = `http://img.youtube.com/vi/${video}/0.jpg`;
+  return `<a href="${escapeXML(pageAddress)}" target="_blank"><img src="${escapeXML(picture)}"></img></a>`;
+}
+
+/** The entry that stands for the frame in the frame data, if there is one. */
+export function frameEntry(element: Element, frameData: FrameData | undefined): string | undefined {
+  const id = frameData && getAttribute(element, 'data-vq_id');
+  return id && Object.hasOwn(frameData, id) ? frameData[id] : undefined;
+}
+
+export function serializeFrame(element: Element, entry: string, map: StyleMap): string {
+  for (const side of ['width', 'height']) {
+    const size = getAttribute(element, side);
+    if (size) map.set(side, { value: /^\d+$/.test(size) ? `${size}px` : size });
+  }
+  const position = map.get('position');
+  if (!position || position.value === 'static') map.set('position', { value: 'relative' });
+  return `<div${writeStyle(map)}>${entry}</div>`;
+}
+
+const variable = (text: string, name: string) => new RegExp(`(?:^|&)${name}=([^&]+)`).exec(text)?.[1];
+
+/** An old Flash video gets its still picture and a link to its page. */
+export function addPicEmbeddedYoutubeVideo(element: Element): void {
+  const flashvars = getAttribute(element, 'flashvars');
+  if (!flashvars || getAttribute(element, 'type') !== 'application/x-shockwave-flash') return;
+  try {
+    const picture = variable(flashvars, 'iurlsd') ?? variable(flashvars, 'iurl');
+    if (picture) {
+      const { style } = element as HTMLElement;
+      style.backgroundImage = `url("${encodeURI(decodeURIComponent(picture))}")`;
+      style.backgroundPosition = '50%';
+      style.backgroundRepeat = 'no-repeat';
+    }
+    const video = variable(flashvars, 'video_id');
+    if (video) {
+      const link = createElement(element.ownerDocument, 'a');
+      link.href = `https://www.youtube.com/watch?v=${video}`;
+      link.target = '_blank';
+      link.style.cssText = 'display: block; width: 100%; height: 100%;';
+      element.appendChild(link);
+    }
+  } catch {
+    console.warn('problem with adding pic to embedded youtube video');
+  }
+}
+
+/** An image without a size of its own gets the one it is drawn in; one that isn't drawn stays as it is. */
+export function specifyImgDims(element: Element): void {
+  for (const side of ['width', 'height'] as const) {
+    const drawn = (element as HTMLImageElement)[side];
+    if (getAttribute(element, side) === null && drawn > 0) setAttribute(element, side, String(drawn));
+  }
+}
+
+export const pageAddress = (pageWindow: Window): string => addressOf(pageWindow.document);

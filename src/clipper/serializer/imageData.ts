@@ -1,0 +1,34 @@
+import { nodeName } from '../page/dom';
+
+const originOf = (address: string): string | undefined => /^https?:\/\/[^/]+/.exec(address)?.[0];
+
+/**
+ * A data address for a picture of the page's own origin, drawn as the page shows it; any other address
+ * comes back as it is.
+ */
+export function imageData(
+  element: Element | null | undefined,
+  address: string,
+  naturalSize: boolean,
+  pageWindow: Window,
+): string {
+  if (!element || nodeName(element).toUpperCase() !== 'IMG') return address;
+  if (!/^https?:\/\//i.test(address) || /\.gif(?:$|\?)/i.test(address)) return address;
+  const image = element as HTMLImageElement;
+  if (!image.naturalWidth && !image.naturalHeight) return address;
+  if (originOf(address) === undefined || originOf(address) !== pageWindow.location.origin) return address;
+
+  const width = naturalSize ? image.naturalWidth : image.width;
+  const height = naturalSize ? image.naturalHeight : image.height;
+  const canvas = pageWindow.document.createElement('canvas');
+  canvas.width = width || 1;
+  canvas.height = height || 1;
+  canvas.getContext('2d')?.drawImage(image, 0, 0, width, height);
+  try {
+    return canvas.toDataURL(/\.jpe?g$/.test(address) ? 'image/jpeg' : 'image/png');
+  } catch (error) {
+    // A picture that was sent on to another origin may be shown, but not read.
+    if ((error as DOMException).code === 18) return address;
+    throw error;
+  }
+}

@@ -1,0 +1,183 @@
+import {
+  attributes,
+  childNodes,
+  computedStyleOf,
+  getAttribute,
+  nodeName,
+  nodeType,
+  nodeValue,
+  parentNode,
+  queryAll,
+} from '../page/dom';
+import { escapeXML } from '../utils/escaping';
+import { transformAttribute } from './attributeText';
+import {
+  addPicEmbeddedYoutubeVideo,
+  type FrameData,
+  frameEntry,
+  pageAddress,
+  serializeFrame,
+  serializeYoutubeVideo,
+  specifyImgDims,
+} from './frameMarkup';
+import { imageData } from './imageData';
+import { resolveStyle, type StyleContext, type StyleResolution, writeStyle } from './resolveStyle';
+import { attributeAllowed, nodeAllowed, transformNode } from './vocabulary';
+
+export interface TreeContext extends StyleContext {
+  range?: Range | null;
+  keepStyle: boolean;
+  frameData?: FrameData;
+  window: Window;
+}
+
+interface Frame {
+  element: Element;
+  name: string;
+  /** The next child to visit. */
+  i: number;
+  /** Generated content that follows the children. */
+  after: string;
+}
+
+/** The clipper's own panels. */
+const clipperPanels = new Set([
+  'corvantaClipperResult',
+  'corvantaAuthTools',
+  'corvantaFilingTools',
+  'corvantaGlobalTools',
+  'corvantaUserTools',
+  'corvantaShareTools',
+  'corvantaEmailSharing',
+  'corvantaOptionsPage',
+  'corvantaLuzentaArticle',
+]);
+
+const highlightStyle = ' style="x-corvanta:highlighted;background-color:#F6EE96;"';
+
+function checkValidDlChild(element: Element, name: string): boolean {
+  const parent = parentNode(element);
+  if (!parent || nodeName(parent).toUpperCase() !== 'DL' || name === 'dd' || name === 'dt') return true;
+  console.warn(`discarding invalid DL child "${nodeName(element)}"`);
+  return false;
+}
+
+function outsideRange(element: Element, range: Range): boolean {
+  if (element !== range.commonAncestorContainer && !range.intersectsNode(element)) return true;
+  // A triple click ends in the next paragraph, at its start.
+  return element === range.endContainer && range.endOffset === 0;
+}
+
+function textInRange(node: Node, range: Range | null | undefined): string {
+  const text = nodeValue(node) ?? '';
+  if (!range) return text;
+  if (!range.intersectsNode(node)) return '';
+  const start = node === range.startContainer ? range.startOffset : 0;
+  return node === range.endContainer ? text.slice(start, range.endOffset) : text.slice(start);
+}
+
+/** A picture of what the element shows, for those that aren't images themselves. */
+function pictureSource(element: Element): string | undefined {
+  const name = nodeName(element).toUpperCase();
+  if (name === 'VIDEO') return (element as HTMLVideoElement).poster || undefined;
+  if (name !== 'CANVAS') return;
+  try {
+    return (element as HTMLCanvasElement).toDataURL('image/png');
+  } catch {
+    // Its content came from another origin.
+    return;
+  }
+}
+
+/** What the page hides is no part of the clip; for the root only its own attribute counts. */
+function isHidden(element: Element, { map }: StyleResolution, isRoot: boolean): boolean {
+  if (!map) return false;
+  const display = map.get('display');
+  if (isRoot) return /^none\b/i.test(display?.value ?? '');
+  const shown = computedStyleOf(element).display;
+  if (shown === 'none') return true;
+  // The page shows it, whatever the rules add up to here.
+  if (display && /^none\b/i.test(display.value)) display.value = shown || 'block';
+  return false;
+}
+
+/**
+ * Writes the clip markup of a tree, one element per step. The walk keeps its own stack and reads the
+ * live document, so it can pause between any two steps.
+ */
+export function* serializeTree(context: TreeContext): Generator<void, string> {
+  const { element: root, range, keepStyle, frameData } = context;
+  const address = pageAddress(context.window);
+  const inline = (element: Element, source: string) => imageData(element, source, false, context.window);
+  // A page may grow faster than it is read; what it adds beyond this is left out.
+  let left = 2 * queryAll(root, '*').length + 10_000;
+  let text = '';
+  const stack: Frame[] = [];
+
+  /** Applies the rules of a first visit: the element is dropped, replaced, or opened for its children. */
+  const open = (element: Element): void => {
+    const name = transformNode(element);
+    if (!nodeAllowed(name)) return;
+    const isRoot = element === root;
+    if (!isRoot && !checkValidDlChild(element, name)) return;
+    if (range && outsideRange(element, range)) return;
+    if (clipperPanels.has(getAttribute(element, 'id') ?? '')) return;
+
+    const player = serializeYoutubeVideo(element, address);
+    if (player) {
+      text += player;
+      return;
+    }
+    const tag = nodeName(element).toUpperCase();
+    const entry = tag === 'IFRAME' ? frameEntry(element, frameData) : undefined;
+    if (entry) {
+      const { map } = resolveStyle(element, context);
+      if (!map) throw new Error('The style of a frame could not be resolved');
+      text += serializeFrame(element, entry, map);
+      return;
+    }
+
+    let style: StyleResolution = {};
+    if (tag === 'HIGHLIGHT') {
+      style = { style: highlightStyle };
+    } else if (keepStyle) {
+      addPicEmbeddedYoutubeVideo(element);
+      style = resolveStyle(element, context);
+      if (isHidden(element, style, isRoot)) return;
+    }
+
+    text += `<${name}`;
+    if (tag === 'IMG') specifyImgDims(element);
+    const picture = pictureSource(element);
+    if (picture) text += ` src="${escapeXML(picture)}"`;
+    for (const attribute of Array.from(attributes(element))) {
+      if (!attributeAllowed(name, attribute.name)) continue;
+      if ((tag === 'VIDEO' || tag === 'CANVAS') && attribute.name.toLowerCase() === 'src') continue;
+      text += ` ${transformAttribute(element, attribute, inline)}`;
+    }
+    if (name !== 'map') text += style.map ? writeStyle(style.map) : (style.style ?? '');
+    text += `>${style.before ?? ''}`;
+    stack.push({ element, name, i: 0, after: style.after ?? '' });
+  };
+
+  open(root);
+  yield;
+  while (stack.length > 0) {
+    const top = stack[stack.length - 1];
+    const child = left > 0 ? (childNodes(top.element)[top.i] as Node | undefined) : undefined;
+    if (!child) {
+      text += `${top.after}</${top.name}>`;
+      stack.pop();
+      continue;
+    }
+    top.i++;
+    if (nodeType(child) === 3) {
+      text += escapeXML(textInRange(child, range));
+    } else if (nodeType(child) === 1 && nodeName(top.element).toUpperCase() !== 'VIDEO') {
+      left--;
+      open(child as Element);
+      yield;
+    }
+  }
+  return text;
+}
