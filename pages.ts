@@ -28,7 +28,35 @@ export const pages: Record<string, Page> = {
     template: './src/kordo/shell/pages/framed.html',
     scriptLoading: 'blocking',
   },
+  'knowledgegraph/index': {
+    script: './src/knowledgegraph/index.ts',
+    template: './src/knowledgegraph/page.html',
+    scriptLoading: 'defer',
+  },
+  'knowledgegraph/simple': {
+    script: './src/knowledgegraph/simple.ts',
+    template: './src/knowledgegraph/page.html',
+    scriptLoading: 'defer',
+  },
 };
 
 /** Scripts with a fixed name that bring all they need: other pages, or the host, load them alone. */
-export const scripts: Record<string, string> = {};
+export const scripts: Record<string, string> = {
+  ...clipperScripts(
+    'platform',
+    'queryLibLuzenta',
+    'makeQueryLibAvailableForLuzenta',
+    'GlobalUtils',
+    'PageInfo',
+  ),
+  ...clipperScripts('detect', 'next', 'html_serializer', 'init'),
+};
+
+/** Scripts that the host evaluates for a value: their default export. */
+export const evaluatedScripts: Record<string, string> = {
+  ...clipperScripts('findRemoteSheets', 'replaceRemoteStyleSheet'),
+};
+
+function clipperScripts(...names: string[]): Record<string, string> {
+  return Object.fromEntries(names.map(name => [`clipper/${name}`, `./src/clipper/scripts/${name}.ts`]));
+}

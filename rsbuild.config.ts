@@ -1,8 +1,8 @@
-import { copyFileSync } from 'node:fs';
+import { copyFileSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { defineConfig, type RsbuildPlugin } from '@rsbuild/core';
 import { pluginReact } from '@rsbuild/plugin-react';
-import { pages, scripts } from './pages.ts';
+import { evaluatedScripts, pages, scripts } from './pages.ts';
 
 /** `PAGES=a,b` builds only these, `DIST=folder` writes elsewhere: for work on one program. */
 const only = process.env.PAGES?.split(',');
@@ -10,6 +10,7 @@ const chosen = <T>(all: Record<string, T>) =>
   Object.entries(all).filter(([name]) => !only || only.includes(name));
 const chosenPages = chosen(pages);
 const chosenScripts = chosen(scripts);
+const chosenEvaluated = chosen(evaluatedScripts);
 const dist = path.resolve(process.env.DIST ?? 'dist');
 
 const copyPages: RsbuildPlugin = {
@@ -23,6 +24,21 @@ const copyPages: RsbuildPlugin = {
   },
 };
 
+/** A bundle has no value of its own; these get the value that they leave in their variable. */
+const valueOfScripts: RsbuildPlugin = {
+  name: 'value-of-scripts',
+  setup(api) {
+    api.onAfterBuild(() => {
+      for (const [name] of chosenEvaluated) {
+        const file = path.join(dist, `${name}.js`);
+        const code = readFileSync(file, 'utf8');
+        const end = '\nreturn scriptValue;\n})()';
+        if (!code.endsWith(end)) writeFileSync(file, `(() => {\n${code}${end}`);
+      }
+    });
+  },
+};
+
 const shared = {
   distPath: { root: dist },
   // Pages are opened from local files: every address is relative.
@@ -31,7 +47,7 @@ const shared = {
 };
 
 export default defineConfig({
-  plugins: [pluginReact(), copyPages],
+  plugins: [pluginReact(), copyPages, valueOfScripts],
   output: { cleanDistPath: true, legalComments: 'linked' },
   environments: {
     ...(chosenPages.length > 0 && {
@@ -50,9 +66,19 @@ export default defineConfig({
         },
       },
     }),
-    ...(chosenScripts.length > 0 && {
+    ...(chosenScripts.length + chosenEvaluated.length > 0 && {
       scripts: {
-        source: { entry: Object.fromEntries(chosenScripts) },
+        source: {
+          entry: {
+            ...Object.fromEntries(chosenScripts),
+            ...Object.fromEntries(
+              chosenEvaluated.map(([name, script]) => [
+                name,
+                { import: script, library: { name: 'scriptValue', type: 'var', export: 'default' } },
+              ]),
+            ),
+          },
+        },
         output: {
           ...shared,
           cleanDistPath: false,
