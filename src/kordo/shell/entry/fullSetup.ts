@@ -1,7 +1,7 @@
 import type { InitConfig } from '../../base/config/initConfig';
 
 /** Everything about the page and its note in one payload. */
-export interface FullSetupConfig extends Omit<InitConfig, 'realtime'> {
+export interface FullSetupConfig extends InitConfig {
   rte: InitConfig['rte'] & {
     vqml?: string;
     resources?: object;

@@ -15,6 +15,7 @@ import {
 import { dispatchToStore } from '../../base/store/editorStore';
 import { applyThemeVariables } from '../../base/utils/themeVariables';
 import { mountNoteHeader } from '../header/mountNoteHeader';
+import { mountComponents } from '../toolbar/mountComponents';
 import { ClientManagerApp } from './ClientManagerApp';
 import { EditorMediator } from './EditorMediator';
 import { KordoApp } from './KordoApp';
@@ -60,4 +61,5 @@ export function startEditor(option: InitConfig, argument: InitConfig | string): 
   });
   mediator.initConfig = argument;
   (globalThis as { VQ?: unknown }).VQ = mediator;
+  mountComponents();
 }
