@@ -1,0 +1,100 @@
+import type { Slice } from 'prosemirror-model';
+import type { Selection, Transaction } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+
+/** The drag that is under way, kept on the view. */
+export interface DragRecord {
+  /** The content goes from its old place; else it is copied. */
+  move: boolean;
+  /** Null for a drag that came from outside the note. */
+  slice: Slice | null;
+  /** The content as the place under the pointer would take it. */
+  processedSlice?: Slice | null;
+  preventingDrop?: boolean;
+  tableType?: 'smarttable' | 'table';
+  tableDrag?: 'table' | 'column' | 'row';
+  /** Copies of the head records of the dragged columns of a smart table. */
+  tableHeadInfos?: any[];
+  /** How many columns or rows. */
+  tableDragCount?: number;
+}
+
+/** What a plugin may say to a drop instead of handling it whole. */
+export interface DropAnswer {
+  insertPos?: number;
+  insertTo?: number;
+  /** A transaction to go on with. */
+  tr?: Transaction;
+  /** Goes in instead of the dragged content. */
+  slice?: Slice;
+}
+
+export interface DropCursorRect {
+  left: number;
+  right: number;
+  top: number;
+  bottom: number;
+  parent?: HTMLElement;
+  class?: string;
+}
+
+export interface DropCursorAnswer {
+  /** -1 leaves the cursor as it is, null hides it. */
+  target: number | string | null;
+  getRect?: () => DropCursorRect;
+}
+
+export interface DragImage {
+  element: HTMLElement;
+  x?: number;
+  y?: number;
+}
+
+/**
+ * Properties of this editor's view beyond the framework's. Plugins provide them, and the first that
+ * gives an answer wins: `view.someProp('handleResize', handle => handle(view, …))`.
+ */
+declare module 'prosemirror-view' {
+  interface EditorProps<P = any> {
+    getNoteWidth?(this: P): { noteWidth: number; fullWidth: number };
+    /** The note's size has changed. */
+    handleResize?(this: P, view: EditorView, noteWidth: number, fullWidth: number): boolean | undefined;
+    /** A click in a note that can't be edited. */
+    handleReadOnlyClick?(this: P, view: EditorView, event: MouseEvent): boolean | undefined;
+
+    /** True refuses a drop at the position. */
+    handleDragOver?(
+      this: P,
+      view: EditorView,
+      event: DragEvent,
+      slice: Slice | null,
+      pos: number,
+    ): boolean | undefined;
+    handleDragEnter?(
+      this: P,
+      view: EditorView,
+      event: DragEvent,
+      slice: Slice | null,
+      pos: number,
+    ): boolean | undefined;
+    /** True when the plugin has done, or refused, the whole drop. */
+    handleDropEvent?(
+      this: P,
+      view: EditorView,
+      event: DragEvent,
+      slice: Slice,
+      dragging: Partial<DragRecord>,
+      pos: number,
+      original: Slice,
+    ): boolean | DropAnswer | undefined;
+    handleDropCursor?(
+      this: P,
+      view: EditorView,
+      candidate: number | null,
+      x: number,
+      y: number,
+      thickness: number,
+    ): DropCursorAnswer | undefined;
+    getDragImage?(this: P, view: EditorView, event: DragEvent, selection: Selection): DragImage | undefined;
+  }
+}

@@ -1,0 +1,118 @@
+import type { Node } from 'prosemirror-model';
+import { Plugin, type Transaction } from 'prosemirror-state';
+import { Decoration, DecorationSet } from 'prosemirror-view';
+import { pluginKeys } from '../../base/editor/pluginKeys';
+import { storeSelectors } from '../../base/store/storeSelectors';
+import {
+  adaptColorToBackground,
+  highlightColorCounterpart,
+  textColorCounterpart,
+} from '../../base/utils/colourConversion';
+import { changedRanges } from '../../base/utils/selectionUtils';
+import { getDarkmodeStyle } from '../../base/widgets/forms/capsulePalette';
+
+export interface DarkMode {
+  enabled: boolean;
+  decoSet: DecorationSet;
+}
+
+const key = pluginKeys.darkmode;
+
+/** The page's own, in dark mode. */
+const darkBackground = '#1F1F1F';
+
+const markAttr = (node: Node, type: string, name: string): string | undefined =>
+  node.marks.find(mark => mark.type.name === type)?.attrs[name];
+
+function backgroundStyle(colour: string | undefined): string {
+  return colour ? `background-color: ${highlightColorCounterpart(colour, 'light') ?? colour};` : '';
+}
+
+function textStyle(colour: string | undefined): string {
+  if (!colour || colour === 'unset') return '';
+  const shown = textColorCounterpart(colour, 'light') ?? adaptColorToBackground(colour, darkBackground);
+  return shown && `color: ${shown};`;
+}
+
+function capsuleStyle(colour: string): string {
+  const dark = getDarkmodeStyle(colour);
+  return typeof dark === 'string' ? '' : `background-color: ${dark.backgroundColor};color: ${dark.color};`;
+}
+
+/** How the coloured nodes and texts of a range are drawn in dark mode. The note keeps its colours. */
+function darkDecorations(doc: Node, from: number, to: number): Decoration[] {
+  const decorations: Decoration[] = [];
+  /** Where the coloured table cell ends that the walk is in. */
+  let cellEnd = 0;
+  doc.nodesBetween(from, to, (node, pos) => {
+    const end = pos + node.nodeSize;
+    const { attrs } = node;
+    const add = (style: string) => {
+      if (!style) return;
+      decorations.push(
+        node.isText ? Decoration.inline(pos, end, { style }) : Decoration.node(pos, end, { style }),
+      );
+    };
+    if (node.type.name === 'capsuletext') {
+      add(capsuleStyle(attrs.color));
+      return false;
+    }
+    if (node.type.name === 'td' && attrs.backgroundColor) cellEnd = end;
+    const isOnCellColour = pos < cellEnd;
+    if (node.isText) {
+      const colour = isOnCellColour ? undefined : markAttr(node, 'forecolor', 'color');
+      add(backgroundStyle(markAttr(node, 'highlight', 'bgColor')) + textStyle(colour));
+      return false;
+    }
+    if (attrs.bgColor) {
+      add(backgroundStyle(attrs.bgColor));
+      return false;
+    }
+    if (!isOnCellColour) add(textStyle(attrs.color));
+    return true;
+  });
+  return decorations;
+}
+
+/** Only the top-level blocks that a change touched are looked at again. */
+function updated(decoSet: DecorationSet, tr: Transaction): DecorationSet {
+  const { doc } = tr;
+  let set = decoSet.map(tr.mapping, doc);
+  for (const range of changedRanges(tr)) {
+    const $from = doc.resolve(range.from);
+    const $to = doc.resolve(range.to);
+    const from = $from.depth ? $from.before(1) : $from.pos - ($from.nodeBefore?.nodeSize ?? 0);
+    const to = $to.depth ? $to.after(1) : $to.pos + ($to.nodeAfter?.nodeSize ?? 0);
+    set = set.remove(set.find(from, to).filter(deco => deco.from >= from && deco.to <= to));
+    set = set.add(doc, darkDecorations(doc, from, to));
+  }
+  return set;
+}
+
+/** Draws the note's own colours so that they can be read in dark mode. */
+export function darkModePlugin(): Plugin<DarkMode> {
+  return new Plugin<DarkMode>({
+    key,
+    state: {
+      init: (_, { doc }) => {
+        const enabled = storeSelectors.isDarkmodeEnabled();
+        const decorations = enabled && doc ? darkDecorations(doc, 0, doc.content.size) : [];
+        return { enabled, decoSet: doc ? DecorationSet.create(doc, decorations) : DecorationSet.empty };
+      },
+      apply(tr, old) {
+        const news: { enabled: boolean } | undefined = tr.getMeta(key);
+        const enabled = news ? news.enabled : old.enabled;
+        if (!enabled) return old.enabled ? { enabled, decoSet: DecorationSet.empty } : old;
+        if (news)
+          return {
+            enabled,
+            decoSet: DecorationSet.create(tr.doc, darkDecorations(tr.doc, 0, tr.doc.content.size)),
+          };
+        return tr.docChanged ? { enabled, decoSet: updated(old.decoSet, tr) } : old;
+      },
+    },
+    props: {
+      decorations: state => key.getState(state)?.decoSet,
+    },
+  });
+}
