@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest';
+import { matchesIn, noteSearchMatcher, plainTermMatcher } from './searchTermMatcher';
+
+const found = (matcher: ReturnType<typeof noteSearchMatcher>, text: string) =>
+  matcher && [...matchesIn(matcher, text)].map(([start, end]) => text.slice(start, end));
+
+test.each([
+  ['cafe', 'Le Café.', ['Café']],
+  ['cafe', 'CAFÉ', ['CAFÉ']],
+  ['cafe', 'cafeteria', []],
+  ['cafe*', 'cafeteria', ['cafe']],
+  ['ab', 'ab ab', ['ab', 'ab']],
+  ['a b', 'a-b, a  b; a, b but ab', ['a-b', 'a  b', 'a, b']],
+  ['中文', '中文 中 文 中，文', ['中文', '中 文', '中，文']],
+  ['中 文', '中 文 中文', ['中 文']],
+  ['文', '中文字', ['文']],
+  ['snake_case', 'snake_case snake-case snakecase', ['snake_case']],
+  ['case', 'snake_case', ['case']],
+  ['naïve', 'naive ⓝaive', ['naive', 'ⓝaive']],
+])('%s in "%s"', (term, text, matches) => {
+  expect(found(noteSearchMatcher(term), text)).toEqual(matches);
+});
+
+test.each(['  The* ', '*', ' \u00a0\u3000\n', 'WITH'])('"%s" finds nothing', term => {
+  expect(noteSearchMatcher(term)).toBeUndefined();
+});
+
+test('a plain term stands for itself', () => {
+  expect(found(plainTermMatcher('a.b'), 'A.B axb')).toEqual(['A.B']);
+  expect(found(plainTermMatcher('(1|2)[^$]\\'), '(1|2)[^$]\\')).toEqual(['(1|2)[^$]\\']);
+  expect(found(plainTermMatcher(/a.b/), 'axb')).toEqual(['axb']);
+});
+
+test('characters that later Unicode versions made letters end a word', () => {
+  expect(found(noteSearchMatcher('ab'), 'ab\u0560 ab\u0561')).toEqual(['ab']);
+});

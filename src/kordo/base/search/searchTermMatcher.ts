@@ -1,0 +1,78 @@
+import { foldingClass } from './foldingClasses';
+import { characterClasses, isCjk, isWordCharacter } from './wordCharacters';
+
+export interface TermMatcher {
+  /** Finds the next match from its `lastIndex` on. */
+  regex: RegExp;
+  /** What the term itself covers of a match, without the characters that the match needed around it. */
+  getTextRange(match: RegExpExecArray): [start: number, end: number];
+}
+
+const stopWords = new Set(
+  `a an and are as at be but by for if in into is it no not of on or such that the their then there these
+  they this to was will with`.split(/\s+/),
+);
+
+const isSeparator = (char: string) => !isWordCharacter(char) && char !== '_' && char !== '\uff3f';
+const isBoundary = (char: string) => !isWordCharacter(char) || isCjk(char);
+
+/** Runs of separators match any such run; Chinese characters may have some between them. */
+function patternOf(term: string, separator: string): string {
+  let pattern = '';
+  let afterSeparator = false;
+  let afterCjk = false;
+  for (const char of term.split('')) {
+    const isSpace = isSeparator(char);
+    if (isSpace) {
+      if (!afterSeparator) pattern += `${separator}+`;
+    } else {
+      if (afterCjk) pattern += `${separator}*`;
+      pattern += isCjk(char) ? char : (foldingClass(char) ?? char);
+    }
+    afterCjk = !isSpace && isCjk(char);
+    afterSeparator = isSpace;
+  }
+  return pattern;
+}
+
+/** Finds words as the note search does: whole, whatever their accents; a "*" at the end leaves the end open. */
+export function noteSearchMatcher(text: string): TermMatcher | undefined {
+  const trimmed = text.trim();
+  const isPrefix = trimmed.endsWith('*');
+  const term = isPrefix ? trimmed.slice(0, -1) : trimmed;
+  if (!term || stopWords.has(term.toLowerCase())) return;
+  const { separator, boundary } = characterClasses();
+  const hasLead = !isBoundary(term[0]);
+  const lead = hasLead ? `(^|${boundary})` : '';
+  const tail = isPrefix || isBoundary(term[term.length - 1]) ? '' : `(?:${boundary}|$)`;
+  return {
+    regex: new RegExp(`${lead}(${patternOf(term, separator)})${tail}`, 'gi'),
+    getTextRange(match) {
+      const start = match.index + (hasLead ? match[1].length : 0);
+      return [start, start + match[hasLead ? 2 : 1].length];
+    },
+  };
+}
+
+/** Finds the term as it is written, in any letter case. */
+export function plainTermMatcher(term: string | RegExp): TermMatcher {
+  const source = term instanceof RegExp ? term.source : term.replace(/[-[\]/{}()*+?.\\^$|]/g, '\\$&');
+  return {
+    regex: new RegExp(source, 'gi'),
+    getTextRange: match => [match.index, match.index + match[0].length],
+  };
+}
+
+/** All that the matcher finds in a text, as ranges of the term itself. */
+export function* matchesIn(
+  { regex, getTextRange }: TermMatcher,
+  text: string,
+): Generator<[start: number, end: number]> {
+  regex.lastIndex = 0;
+  for (let match = regex.exec(text); match; match = regex.exec(text)) {
+    const range = getTextRange(match);
+    yield range;
+    // What ended this match can begin the next; an empty match must not stand still.
+    regex.lastIndex = Math.max(range[1], match.index + 1);
+  }
+}
