@@ -9,9 +9,9 @@ import {
   type TagParseRule,
 } from 'prosemirror-model';
 import { parseInert } from '../../../common/dom/inertDocument';
-import { isScriptUrl } from '../utils/linkUrl';
 import { readElementAttributes, writeElementAttributes } from './elementAttributes';
 import { cleanForeignMarkup } from './foreignMarkup';
+import { isSafeAttribute } from './safeAttributes';
 
 /** Flags of the structure schema's node types. */
 export interface StructureSpec extends NodeSpec {
@@ -55,21 +55,6 @@ const phraseElements: Record<string, string> = {
 
 /** Attributes with a meaning for the normaliser; each element's others are kept together in `other`. */
 const ownAttributes: Record<string, string[]> = { a: ['href'], ol: ['start'], 'vq-todo': ['checked'] };
-
-const addressAttributes = new Set(
-  words('href src action formaction background poster cite data longdesc usemap srcset'),
-);
-
-/** No event handler, no address that runs, no name that markup can't hold. */
-function isSafeAttribute(element: Element, name: string, value: string): boolean {
-  if (!/^[a-z_][\w.-]*$/i.test(name) && name !== 'xml:lang') return false;
-  if (/^(?:on|xmlns$|srcdoc$)/i.test(name)) return false;
-  if (!addressAttributes.has(name.toLowerCase()) || !isScriptUrl(value)) return true;
-  return (
-    /^\s*data:(?:image|audio|video)\//i.test(value) &&
-    !['A', 'AREA', 'EMBED', 'FORM'].includes(element.nodeName)
-  );
-}
 
 function readAttributes(element: HTMLElement): Attrs {
   const own = ownAttributes[element.localName];

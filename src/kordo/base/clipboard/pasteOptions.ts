@@ -1,0 +1,33 @@
+import type { ResolvedPos, Slice } from 'prosemirror-model';
+import type { ResourceRecord } from '../resources/ResourceManager';
+
+/** The editor's own drag in progress, as far as pasting looks at it. */
+export interface DragRecord {
+  move?: boolean;
+  slice?: Slice;
+  tableType?: string;
+  /** Head records of dragged smart-table columns. */
+  tableHeadInfos?: unknown[];
+  [field: string]: any;
+}
+
+/** What a paste, or a drop, brings and how it is to arrive. */
+export interface PasteOptions {
+  values?: { type: string; value: string }[];
+  /** The text arrives without marks of its own. */
+  matchStyle?: boolean;
+  retainStyle?: boolean;
+  select?: boolean;
+  /** The content was copied or dragged inside this editor. */
+  vqclipboard?: boolean;
+  pasteValue?: string;
+  type?: string;
+  resources?: ResourceRecord[];
+  tableType?: string;
+  /** Where the content lands; the selection's start when absent. */
+  $context?: ResolvedPos;
+  /** Depth of the node that must hold the content; the one around the text block when absent. */
+  depth?: number;
+  drop?: boolean;
+  dragging?: DragRecord | null;
+}

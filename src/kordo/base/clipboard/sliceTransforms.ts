@@ -1,0 +1,187 @@
+import { Fragment, type Mark, type Node, type NodeType, type Schema, Slice } from 'prosemirror-model';
+import { EditorState } from 'prosemirror-state';
+import { getLogger } from '../log/logging';
+import { blockText, findAncestorPos, isInGroup } from '../utils/docUtils';
+import { canWrapIn } from '../utils/placementChecks';
+import { clearPastedFormatting } from '../utils/resetBlockFormatting';
+import { isInSmartTable, isInTable } from '../utils/tableFinders';
+import { foreignContentToBlocks } from '../vqml/foreignContent';
+import type { PasteOptions } from './pasteOptions';
+
+type Transform = (slice: Slice, state: EditorState, options: PasteOptions) => Slice;
+
+const closed = (content: readonly Node[] | Node) => new Slice(Fragment.from(content), 0, 0);
+
+/** The slice with every node changed, as open as before. */
+function mapNodes(slice: Slice, change: (node: Node) => Node): Slice {
+  const map = (fragment: Fragment): Fragment =>
+    Fragment.fromArray(
+      fragment.content.map(node => change(node.childCount ? node.copy(map(node.content)) : node)),
+    );
+  return new Slice(map(slice.content), slice.openStart, slice.openEnd);
+}
+
+/** Rows dragged out of a table become a table of their own. */
+const rewrapDroppedRows: Transform = (slice, { schema }, { drop, dragging, tableType }) => {
+  const first = slice.content.firstChild;
+  if (first?.type.name === 'tr' && drop) {
+    if (dragging?.tableType === 'table') return closed(schema.nodes.table.create(null, slice.content));
+    if (dragging?.tableType !== 'smarttable') return Slice.empty;
+    const headInfos = dragging.tableHeadInfos?.length
+      ? structuredClone(dragging.tableHeadInfos)
+      : Array.from({ length: first.childCount }, (_, i) => ({
+          cellStyle: {},
+          style: {},
+          text: `列${i + 1}`,
+          countType: 'count',
+        }));
+    return closed(schema.nodes.smarttable.create({ headInfos }, slice.content));
+  }
+  const isTable = first?.type.name === 'table' || first?.type.name === 'smarttable';
+  return isTable && tableType ? new Slice(Fragment.from(first), 1, 1) : slice;
+};
+
+/** Items dragged out of their list stay items, in a list of the same type. */
+const rewrapDroppedListItems: Transform = (slice, { selection }, { drop, $context = selection.$from }) => {
+  const from = selection.$from.parent;
+  if (!drop || !isInGroup(from, 'list')) return slice;
+  const isList = (node: Node) => isInGroup(node, 'list');
+  const target = findAncestorPos($context, isList);
+  const source = findAncestorPos(selection.$from, isList);
+  if (target && !(target.pos === source?.pos && target.nodeAfter?.childCount === 1)) return slice;
+  return closed(
+    slice.content.content.map(node => (node.type.name === 'li' ? from.type.create(null, node) : node)),
+  );
+};
+
+const matchDestinationStyle: Transform = (slice, _, { matchStyle }) =>
+  matchStyle ? mapNodes(slice, node => (node.isText ? node.mark([]) : node)) : slice;
+
+const foreignMarks = ['fontsize', 'fontname', 'forecolor'];
+
+/** Colours and fonts of other programs stay outside. */
+const stripForeignStyle: Transform = (slice, _, { vqclipboard }) => {
+  if (vqclipboard) return slice;
+  return mapNodes(slice, node => {
+    if (node.isText) return node.mark(node.marks.filter(mark => !foreignMarks.includes(mark.type.name)));
+    const styled = ['style', 'backgroundColor', 'color'].filter(name => node.attrs[name]);
+    if (!styled.length) return node;
+    const attrs = { ...node.attrs, ...Object.fromEntries(styled.map(name => [name, null])) };
+    return node.type.create(attrs, node.content, node.marks);
+  });
+};
+
+/** Text that continues a paragraph looks like the text before it. */
+const carryCaretMarks: Transform = (
+  slice,
+  state,
+  { vqclipboard, matchStyle, $context = state.selection.$from },
+) => {
+  if (!slice.openStart || !slice.content.firstChild?.nodeAt(slice.openStart - 1)?.isText) return slice;
+  const reference = $context.nodeBefore ?? $context.nodeAfter;
+  if (!reference || reference.isTextblock) return slice;
+  let marks: readonly Mark[] = (state.storedMarks ?? reference.marks).filter(
+    ({ type }) => type.spec.inclusive !== false,
+  );
+  if (vqclipboard && !matchStyle) {
+    const present = new Set<string>();
+    slice.content.descendants(node => {
+      for (const { type } of node.marks) present.add(type.name);
+    });
+    marks = marks.filter(
+      ({ type: { name } }) => (name === 'fontname' || name === 'fontsize') && !present.has(name),
+    );
+  }
+  if (!marks.length) return slice;
+  return mapNodes(slice, node =>
+    node.isText
+      ? node.mark(
+          marks.reduce((own, mark) => (mark.type.isInSet(own) ? own : mark.addToSet(own)), node.marks),
+        )
+      : node,
+  );
+};
+
+const log = getLogger('paste');
+
+const tableTypes = ['table', 'smarttable'];
+
+/** The attributes that a paragraph has as well. */
+function asParagraph(heading: Node, { nodes: { p } }: Schema): Node {
+  const shared = Object.entries(heading.attrs).filter(([name]) => p.spec.attrs && name in p.spec.attrs);
+  return p.create(Object.fromEntries(shared), heading.content);
+}
+
+/** The ordinary blocks that a block of foreign markup stands for. */
+function convertForeign(node: Node, schema: Schema): Fragment {
+  const { tr } = EditorState.create({ doc: schema.topNodeType.create(null, node) });
+  if (foreignContentToBlocks(tr, 0)) clearPastedFormatting(tr, 0, 1);
+  return tr.doc.content;
+}
+
+/** Leaves of any content what a table cell can hold. */
+export function tableCellContent(content: Slice | Fragment, topCall = true): Slice {
+  const fragment = content instanceof Slice ? content.content : content;
+  const kept: Node[] = [];
+  const filtered = (inner: Fragment) => tableCellContent(inner, false).content;
+  for (const node of fragment.content) {
+    const { name, schema } = node.type;
+    if (isInGroup(node, 'tablecontent')) kept.push(node);
+    else if (name === 'foreigncontent') kept.push(...filtered(convertForeign(node, schema)).content);
+    else if (tableTypes.includes(name)) {
+      const alone = topCall && content instanceof Slice && fragment.childCount === 1 && content.openStart < 3;
+      if (alone) kept.push(node.copy(filtered(node.content)));
+      else
+        node.descendants(cell => {
+          if (!cell.type.spec.tableRole?.includes('cell')) return true;
+          kept.push(...filtered(cell.content).content);
+          return false;
+        });
+    } else if (node.isText) kept.push(node);
+    else if (name === 'tr' || name === 'td' || name === 'th') kept.push(node.copy(filtered(node.content)));
+    else if (name === 'h') kept.push(asParagraph(node, schema));
+    else if (name === 'codeblock') {
+      for (const line of node.textContent.split('\n'))
+        kept.push(schema.nodes.p.create(null, line ? schema.text(line) : null));
+    } else if (name === 'blockquote' || name === 'callout') kept.push(...filtered(node.content).content);
+    else if (name !== 'hr' && name !== 'sectionbreak')
+      log.error(`unexpected unacceptable pasted content for table: ${name}`);
+  }
+  return closed(kept);
+}
+
+const plainText = (slice: Slice, schema: Schema) => {
+  const text = slice.content.content.map(node => (node.isText ? node.text! : blockText(node))).join('\n');
+  return text ? closed(schema.text(text)) : Slice.empty;
+};
+
+/** Content that would split a cell, quote, callout or code block is reduced to what fits there. */
+const fitUnsplittableContext: Transform = (slice, state, { depth, $context = state.selection.$from }) => {
+  if (!findAncestorPos($context, node => !!node.type.spec.unsplittable)) return slice;
+  const isInline = slice.content.content.every(node => node.isInline);
+  if ($context.parent.type.name === 'codeblock') return isInline ? slice : plainText(slice, state.schema);
+  const type: NodeType = $context.node(depth ?? Math.max(0, $context.depth - 1)).type;
+  if (canWrapIn(type, slice.content)) return slice;
+  if (isInTable($context) || isInSmartTable($context)) return tableCellContent(slice);
+  if (type.name !== 'blockquote' && type.name !== 'callout') return plainText(slice, state.schema);
+  const paragraphs: Node[] = [];
+  slice.content.descendants(node => {
+    if (node.type.name !== 'p') return true;
+    paragraphs.push(node);
+    return false;
+  });
+  return closed(paragraphs);
+};
+
+const transforms = [
+  rewrapDroppedRows,
+  rewrapDroppedListItems,
+  matchDestinationStyle,
+  stripForeignStyle,
+  carryCaretMarks,
+  fitUnsplittableContext,
+];
+
+/** Adapts pasted or dropped content to the place where it lands. */
+export const transformPastedSliceChain: Transform = (slice, state, options) =>
+  transforms.reduce((result, transform) => transform(result, state, options), slice);

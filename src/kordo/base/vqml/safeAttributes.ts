@@ -1,0 +1,16 @@
+import { isScriptUrl } from '../utils/linkUrl';
+
+const addresses = new Set(
+  'href src action formaction background poster cite data longdesc usemap srcset'.split(' '),
+);
+
+/** No event handler, no address that runs, no name that markup can't hold. */
+export function isSafeAttribute(element: Element, name: string, value: string): boolean {
+  if (!/^[a-z_][\w.-]*$/i.test(name) && name !== 'xml:lang') return false;
+  if (/^(?:on|xmlns$|srcdoc$)/i.test(name)) return false;
+  if (!addresses.has(name.toLowerCase()) || !isScriptUrl(value)) return true;
+  return (
+    /^\s*data:(?:image|audio|video)\//i.test(value) &&
+    !['A', 'AREA', 'EMBED', 'FORM'].includes(element.nodeName)
+  );
+}

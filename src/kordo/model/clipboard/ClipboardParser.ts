@@ -1,0 +1,78 @@
+import { type Node as DocNode, Fragment, type Schema, Slice } from 'prosemirror-model';
+import { cleanForeignMarkup } from '../../base/vqml/foreignMarkup';
+import {
+  ListRepairingParser,
+  type MarkupParseOptions,
+  orderedRules,
+} from '../../base/vqml/ListRepairingParser';
+import { normalizeForeignMarkup, removeActiveContent, spaceEmbedBlocks } from './foreignHtml';
+
+/** How far a slice read from foreign HTML may join the text around it. */
+export interface OpenDepths {
+  openStart: number;
+  openEnd: number;
+}
+
+let pending: OpenDepths | null = null;
+
+/** Hands the depths of the last read over, once. */
+export function takePendingOpenDepths(): OpenDepths | null {
+  const depths = pending;
+  pending = null;
+  return depths;
+}
+
+/** These arrive as blocks of their own instead of joining the paragraph at the caret. */
+const staysWhole = (element: Element) =>
+  /^(?:H[1-6]|OL|TABLE|UL)$/.test(element.nodeName) ||
+  element.getAttribute('data-vq-codeblock') === 'true' ||
+  element.getAttribute('data-vq-todo') === 'true';
+
+function chainLength(node: Node | null, next: 'firstChild' | 'lastChild'): number {
+  let length = 0;
+  for (let step = node; step; step = step[next]) length++;
+  return length;
+}
+
+function openDepthsOf({ firstChild: first, lastChild: last }: Node): OpenDepths {
+  if (!(first instanceof Element)) return { openStart: 0, openEnd: 0 };
+  const openStart = staysWhole(first) ? 0 : chainLength(first, 'firstChild');
+  return { openStart, openEnd: first === last && !openStart ? 0 : chainLength(last, 'lastChild') };
+}
+
+const cleaned = (fragment: Fragment): Fragment =>
+  Fragment.fromArray(
+    fragment.content.map((node: DocNode) => {
+      if (node.type.name === 'foreigncontent')
+        return node.type.create(
+          { ...node.attrs, vqml: cleanForeignMarkup(node.attrs.vqml ?? '') },
+          null,
+          node.marks,
+        );
+      return node.isTextblock || node.isLeaf ? node : node.copy(cleaned(node.content));
+    }),
+  );
+
+/** Reads clipboard HTML into a slice of the note. */
+export class ClipboardParser extends ListRepairingParser {
+  static fromSchema(schema: Schema): ClipboardParser {
+    schema.cached.clipboardParser ??= new ClipboardParser(schema, ClipboardParser.schemaRules(schema));
+    return schema.cached.clipboardParser;
+  }
+
+  static schemaRules(schema: Schema) {
+    return orderedRules(schema, spec => spec.parseClipboard);
+  }
+
+  parseSlice(dom: Element | DocumentFragment, options: MarkupParseOptions = {}): Slice {
+    removeActiveContent(dom);
+    spaceEmbedBlocks(dom);
+    const root = normalizeForeignMarkup(dom, options.context);
+    if (!root.querySelector('[data-pm-slice]')) pending = openDepthsOf(root);
+    const { content, openStart, openEnd } = super.parseSlice(root, {
+      ...options,
+      preserveWhitespace: 'full',
+    });
+    return new Slice(cleaned(content), openStart, openEnd);
+  }
+}

@@ -1,0 +1,89 @@
+import { closeHistory } from 'prosemirror-history';
+import { Slice } from 'prosemirror-model';
+import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import type { PasteOptions } from '../../base/clipboard/pasteOptions';
+import { transformPastedSliceChain } from '../../base/clipboard/sliceTransforms';
+import { editorConfig } from '../../base/config/editorConfig';
+import { HostNotifier } from '../../base/host/hostNotifier';
+import { clearPastedFormatting } from '../../base/utils/resetBlockFormatting';
+import { changedRanges } from '../../base/utils/selectionUtils';
+import { foreignContentPositions, foreignContentToBlocks } from '../../base/vqml/foreignContent';
+import { takePendingOpenDepths } from './ClipboardParser';
+import { clipboardTextSerializer } from './clipboardText';
+import { repairGradientLinks } from './foreignHtml';
+import { loadMarkdown } from './pasteCommand';
+import { normalizeWordLists } from './wordLists';
+
+const intercepts = () => !!editorConfig.getConfig().clipboard.intercept;
+
+/** The host owns the clipboard: it hears of the key, and comes back with the command. */
+const askHost = (name: 'copy' | 'cut') => (_view: EditorView, event: Event) => {
+  if (!intercepts()) return false;
+  HostNotifier.send(name);
+  event.preventDefault();
+  return true;
+};
+
+function askHostToPaste(view: EditorView, event: Event): boolean {
+  event.preventDefault();
+  if (!intercepts()) return true;
+  const { shiftKey } = (view as EditorView & { input: { shiftKey: boolean } }).input;
+  HostNotifier.send('pasteRequested', { plain: !!shiftKey });
+  (document.activeElement as HTMLElement | null)?.blur();
+  const tools = document.querySelector('vq-tools');
+  if (tools) getSelection()?.collapse(tools, 0);
+  return true;
+}
+
+/** Ordinary blocks take the place of pasted foreign ones, as a step of their own to undo. */
+function naturalize(transactions: readonly Transaction[], state: EditorState): Transaction | null {
+  if (!transactions.some(transaction => transaction.getMeta('naturalizePasting'))) return null;
+  const positions = new Set<number>();
+  transactions.forEach((transaction, i) => {
+    const later = transactions.slice(i + 1);
+    const map = (pos: number, side: number) => later.reduce((at, { mapping }) => mapping.map(at, side), pos);
+    for (const { from, to } of changedRanges(transaction)) {
+      const range = TextSelection.between(state.doc.resolve(map(from, -1)), state.doc.resolve(map(to, 1)));
+      const $from = state.doc.resolve(Math.min(range.from, map(from, -1)));
+      const $to = state.doc.resolve(Math.max(range.to, map(to, 1)));
+      for (const { pos } of foreignContentPositions({ $from, $to })) positions.add(pos);
+    }
+  });
+  const blocks = [...positions].filter(pos => state.doc.nodeAt(pos)?.attrs.simplifyOnPaste !== false);
+  if (!blocks.length) return null;
+  const tr = closeHistory(state.tr);
+  for (const pos of blocks) {
+    const start = tr.mapping.map(pos, -1);
+    if (!foreignContentToBlocks(tr, pos)) continue;
+    const end = tr.mapping.map(pos + 1, 1);
+    const slice = transformPastedSliceChain(tr.doc.slice(start, end), state, {});
+    tr.replaceRange(start, end, slice);
+    clearPastedFormatting(tr, pos, pos + 1);
+  }
+  return tr;
+}
+
+/** The editor's part in copying and pasting; the commands do the rest. */
+export const clipboardPlugin = (): Plugin =>
+  new Plugin({
+    key: new PluginKey('clipboard'),
+    props: {
+      handleDOMEvents: { copy: askHost('copy'), cut: askHost('cut'), paste: askHostToPaste },
+      transformPastedHTML: html => repairGradientLinks(normalizeWordLists(html)),
+      transformPasted(slice) {
+        const depths = takePendingOpenDepths();
+        if (!depths) return slice;
+        const openStart = Math.min(slice.openStart, depths.openStart);
+        return new Slice(slice.content, openStart, Math.min(slice.openEnd, depths.openEnd));
+      },
+      clipboardTextSerializer,
+      transformPastedSlice: (slice: Slice, view: EditorView, options: PasteOptions) =>
+        transformPastedSliceChain(slice, view.state, options),
+    } as Plugin['props'],
+    appendTransaction: (transactions, _, state) => naturalize(transactions, state),
+    view() {
+      const idle = window.requestIdleCallback?.(() => void loadMarkdown(), { timeout: 10_000 });
+      return { destroy: () => idle !== undefined && window.cancelIdleCallback(idle) };
+    },
+  });

@@ -1,0 +1,102 @@
+import type { EditorState } from 'prosemirror-state';
+import { NodeSelection } from 'prosemirror-state';
+import { CellSelection, TableMap } from 'prosemirror-tables';
+import type { EditorView } from 'prosemirror-view';
+import { EventAction, EventCategory, track } from '../../base/analytics/analyticsTracker';
+import type { CommandModule, Dispatch } from '../../base/commands/commandModule';
+import { platform } from '../../base/config/platform';
+import { anchorChildNode, findAncestorElement } from '../../base/utils/domUtils';
+import {
+  copyFromTextInput,
+  deleteTextInputSelection,
+  findTextInput,
+  isInsideTextInput,
+} from '../../base/utils/inputHelpers';
+import { findSmartTable } from '../../base/utils/tableFinders';
+import { clipboardPlainText } from './clipboardText';
+import { domSelectionMarkup } from './domSelectionMarkup';
+import { onceOnWindow, selectLastClickedPoint } from './lastClick';
+import {
+  type ClipboardPayload,
+  type CopyKind,
+  type CopyOptions,
+  findCodeBlock,
+  serializeSelection,
+} from './serializeSelection';
+
+const hasClass = (name: string) => (element: Element) => element.classList.contains(name);
+const isIn = (node: Node | null, className: string) =>
+  !!findAncestorElement(node, hasClass(className), 'VQ-NOTE', true);
+
+/** The head records of the columns that a selection of whole columns covers. */
+function copiedHeadInfos(selection: CellSelection): unknown[] {
+  const table = findSmartTable(selection.$anchorCell);
+  if (!table || !selection.isColSelection()) return [];
+  const start = table.pos + 1;
+  const { left, right } = TableMap.get(table.node).rectBetween(
+    selection.$anchorCell.pos - start,
+    selection.$headCell.pos - start,
+  );
+  return structuredClone(table.node.attrs.headInfos ?? []).slice(left, right);
+}
+
+/** What of the page, not of the document, is selected: a field, a code block's bar, markup shown as it came. */
+function copyBesideDocument(
+  { html, plain }: CopyOptions,
+  selection: Selection | null,
+  cutting: boolean,
+): ClipboardPayload | null {
+  const anchor = anchorChildNode(selection);
+  if (isInsideTextInput(anchor) && !findAncestorElement(anchor, hasClass('codeblock-root'), 'BODY', true)) {
+    const field = findTextInput(anchor);
+    const payload = copyFromTextInput(field);
+    if (cutting) deleteTextInputSelection(field);
+    return payload;
+  }
+  if (!findAncestorElement(anchor, hasClass('nestedSelectable'))) return null;
+  const markup = domSelectionMarkup(selection);
+  return { resources: [], html: html ? markup : '', plain: plain ? clipboardPlainText(markup) : '' };
+}
+
+function copy(
+  name: string,
+  value: Partial<CopyOptions> | null | undefined,
+  state: EditorState,
+  dispatch: Dispatch | undefined,
+  view: EditorView,
+): ClipboardPayload {
+  const options: CopyOptions = { html: true, plain: true, resources: true, ...value };
+  const { selection } = state;
+  const domSelection = getSelection();
+  const anchor = anchorChildNode(domSelection);
+  const cutting = name === 'cut' && !!dispatch && view.editable;
+
+  let kind: CopyKind = '';
+  let headInfos: unknown[] = [];
+  if (selection instanceof CellSelection && findSmartTable(selection.$from)) {
+    kind = 'smarttable';
+    headInfos = copiedHeadInfos(selection);
+  }
+  if (selection instanceof NodeSelection && selection.node.type.name === 'mathblock') kind = 'mathblock';
+  const inCodeTools = isIn(anchor ?? document.activeElement, 'cm-tools');
+  if (inCodeTools || findCodeBlock(selection.$from)) {
+    kind = 'codeblock';
+    const inTitle = anchor instanceof Element && anchor.classList.contains('cm-title');
+    if (!(selection instanceof NodeSelection) && (inTitle || inCodeTools)) {
+      const text = String(domSelection ?? '');
+      return { resources: [], html: text, plain: text };
+    }
+  }
+
+  const beside = copyBesideDocument(options, domSelection, cutting);
+  if (beside) return beside;
+
+  const payload = serializeSelection(options, state, view, kind, headInfos);
+  if (cutting) dispatch(state.tr.deleteSelection().scrollIntoView());
+  if (name === 'copy' && kind === 'codeblock' && platform.getIsMobileClient())
+    onceOnWindow(() => selectLastClickedPoint(view), ['mousedown', 'contextmenu']);
+  if (dispatch) track(EventCategory.NoteCopy, name === 'cut' ? EventAction.CopyCut : EventAction.CopyNormal);
+  return payload;
+}
+
+export const copyCommand: CommandModule = { execCommand: copy };

@@ -1,0 +1,140 @@
+import type { ResolvedPos } from 'prosemirror-model';
+import { inertDocument } from '../../../common/dom/inertDocument';
+import { findAncestorPos } from '../../base/utils/docUtils';
+import {
+  fragmentToHtml,
+  htmlToFragment,
+  removeZeroWidthSpaces,
+  replaceElementTag,
+} from '../../base/utils/domUtils';
+import { markupStructureSchema } from '../../base/vqml/htmlStructureSchema';
+import { normalizeDoc } from '../../base/vqml/markupNormalizer';
+import { isSafeAttribute } from '../../base/vqml/safeAttributes';
+import { getStyleProperty } from '../../base/vqml/styleUtils';
+import { VqmlParser } from '../../base/vqml/vqmlParser';
+import { VqmlSerializer } from '../../base/vqml/vqmlSerializer';
+
+const sliceMarker = /^(\d+) (\d+) (.*)/s;
+
+/** Links that are drawn as a picture under a transparent gradient. */
+export function repairGradientLinks(html: string): string {
+  if (!html.includes('linear-gradient')) return html;
+  const fragment = htmlToFragment(html);
+  let changed = false;
+  for (const link of fragment.querySelectorAll('a[style*="background: linear-gradient"]')) {
+    const background = getStyleProperty(link.getAttribute('style'), 'background') ?? '';
+    const parts = /^linear-gradient\(transparent, transparent\)([^,]+),\s*(url\(.*\))$/.exec(background);
+    if (!parts) continue;
+    (link as HTMLElement).style.background = parts[2] + parts[1];
+    const space = inertDocument.createElement('span');
+    space.setAttribute('style', 'white-space: normal;');
+    space.textContent = ' \u00a0';
+    link.after(space);
+    changed = true;
+  }
+  return changed ? fragmentToHtml(fragment) : html;
+}
+
+const activeElements =
+  'script, style, iframe, object, applet, frame, frameset, base, link, meta, title, template, noscript';
+
+/** Removes what could run or load, or claims to be content that only this editor writes. */
+export function removeActiveContent(root: ParentNode): void {
+  for (const element of root.querySelectorAll(activeElements)) element.remove();
+  for (const element of root.querySelectorAll('*'))
+    for (const { name, value } of Array.from(element.attributes))
+      if (!isSafeAttribute(element, name, value) || /^(?:data-)?(?:plaintext|revealed)$/i.test(name))
+        element.removeAttributeNode(element.getAttributeNode(name)!);
+}
+
+/** A block that holds nothing but embedded files gets a character for the paragraph around them. */
+export function spaceEmbedBlocks(root: ParentNode): void {
+  for (const block of root.querySelectorAll('[style*="-vq-clipboard"]'))
+    if (block.firstChild && Array.from(block.childNodes).every(child => child.nodeName === 'EMBED'))
+      block.prepend('\u3000');
+}
+
+const blockNames =
+  /^(?:ADDRESS|ARTICLE|ASIDE|BLOCKQUOTE|BODY|BR|CAPTION|CENTER|DD|DETAILS|DIV|DL|DT|FIELDSET|FIGCAPTION|FIGURE|FOOTER|FORM|H[1-6]|HEADER|HGROUP|HR|LI|MAIN|NAV|OL|P|PRE|SECTION|SUMMARY|TABLE|TBODY|TD|TFOOT|TH|THEAD|TR|COL|COLGROUP|UL)$/;
+
+/**
+ * Spaces and line ends in HTML are as a browser shows them: one space for a run, none at the edges of a
+ * line. Preformatted text keeps its own.
+ */
+function collapseWhitespace(root: Node): void {
+  let last: Text | null = null;
+  let atStart = true;
+  const endLine = () => {
+    if (last?.data.endsWith(' ')) last.data = last.data.slice(0, -1);
+    last = null;
+    atStart = true;
+  };
+  const walk = (node: Node, preformatted: boolean) => {
+    for (const child of Array.from(node.childNodes)) {
+      if (child.nodeType === Node.COMMENT_NODE) child.remove();
+      else if (child.nodeType === Node.TEXT_NODE) {
+        const text = child as Text;
+        if (preformatted) {
+          last = null;
+          atStart = false;
+          continue;
+        }
+        let data = text.data.replace(/[ \t\r\n\f]+/g, ' ');
+        if (atStart || (last as Text | null)?.data.endsWith(' ')) data = data.replace(/^ /, '');
+        text.data = data;
+        if (data) {
+          last = text;
+          atStart = false;
+        } else text.remove();
+      } else if (child.nodeType === Node.ELEMENT_NODE) {
+        const { whiteSpace } = (child as HTMLElement).style ?? {};
+        const pre = whiteSpace ? whiteSpace.startsWith('pre') : preformatted || child.nodeName === 'PRE';
+        const block = blockNames.test(child.nodeName);
+        if (block) endLine();
+        else if (!child.firstChild) {
+          last = null;
+          atStart = false;
+        }
+        walk(child, pre);
+        if (block) endLine();
+      }
+    }
+  };
+  walk(root, false);
+  endLine();
+}
+
+/** What other programs write to say something else than they seem to. */
+function repairSourceQuirks(root: ParentNode): void {
+  // An online editor wraps all that is copied in a "bold" element that isn't.
+  for (const wrapper of root.querySelectorAll('b[style*="font-weight"], strong[style*="font-weight"]'))
+    if (/^(?:normal|[1-4]00)$/.test(getStyleProperty(wrapper.getAttribute('style'), 'font-weight') ?? ''))
+      replaceElementTag(wrapper, 'span');
+  for (const element of root.querySelectorAll('[style*="display"], [style*="mso-hide"]')) {
+    const style = element.getAttribute('style');
+    if (getStyleProperty(style, 'display') === 'none' || getStyleProperty(style, 'mso-hide') === 'all')
+      element.remove();
+  }
+}
+
+/** Whether this editor wrote the HTML: it carries the marker of a slice. */
+const isOwn = (root: ParentNode) =>
+  Array.from(root.querySelectorAll('[data-pm-slice]')).some(element =>
+    sliceMarker.test(element.getAttribute('data-pm-slice')!),
+  );
+
+/** Brings HTML from elsewhere into the shape of note markup; inside an unsplittable block it stays as it is. */
+export function normalizeForeignMarkup(
+  node: Element | DocumentFragment,
+  $context?: ResolvedPos,
+): Element | DocumentFragment {
+  if (isOwn(node)) return node;
+  repairSourceQuirks(node);
+  collapseWhitespace(node);
+  if ($context && findAncestorPos($context, ancestor => !!ancestor.type.spec.unsplittable)) return node;
+  const doc = VqmlParser.fromSchema(markupStructureSchema).parse(node, { preserveWhitespace: 'full' });
+  const { content } = normalizeDoc(doc, false, true);
+  const fragment = VqmlSerializer.fromSchema(markupStructureSchema).serializeFragment(content);
+  removeZeroWidthSpaces(fragment);
+  return fragment;
+}

@@ -1,0 +1,66 @@
+import type { StateInline } from 'markdown-it';
+
+type InlineRule = (state: StateInline, silent: boolean) => boolean;
+
+/** Text between two single characters: "^" raises it, "~" lowers it. */
+export const script =
+  (char: string, tag: 'sup' | 'sub'): InlineRule =>
+  (state, silent) => {
+    const start = state.pos;
+    const { posMax: max, src } = state;
+    if (silent || src[start] !== char || start + 2 >= max) return false;
+    let found = false;
+    for (state.pos = start + 1; state.pos < max; state.md.inline.skipToken(state)) {
+      found = src[state.pos] === char;
+      if (found) break;
+    }
+    const end = state.pos;
+    state.pos = start;
+    const text = src.slice(start + 1, end);
+    // In "x^2 + y^2" the second character opens another power instead of closing the first.
+    if (!found || !text || (/\s/.test(text) && /[\p{L}\p{N}]/u.test(src[end + 1] ?? ''))) return false;
+    state.posMax = end;
+    state.pos = start + 1;
+    state.push(`${tag}_open`, tag, 1).markup = char;
+    state.md.inline.tokenize(state);
+    state.push(`${tag}_close`, tag, -1).markup = char;
+    state.pos = end + 1;
+    state.posMax = max;
+    return true;
+  };
+
+/** Code between runs of backticks; three or more make it a block. */
+export const codeSpan: InlineRule = (state, silent) => {
+  const run = /`+/y;
+  run.lastIndex = state.pos;
+  const opening = run.exec(state.src)?.[0];
+  if (!opening) return false;
+  const start = state.pos + opening.length;
+  const closing = new RegExp(`(?<!\`)\`{${opening.length}}(?!\`)`, 'g');
+  closing.lastIndex = start;
+  const match = closing.exec(state.src);
+  if (!match || match.index >= state.posMax) {
+    if (!silent) state.pending += opening;
+    state.pos = start;
+    return true;
+  }
+  if (!silent) {
+    const text = state.src.slice(start, match.index).replace(/\n/g, ' ');
+    const token = state.push(opening.length > 2 ? 'code_block' : 'code_inline', 'code', 0);
+    token.markup = opening;
+    token.content = /^ .*\S.* $/.test(text) ? text.slice(1, -1) : text;
+  }
+  state.pos = match.index + opening.length;
+  return true;
+};
+
+/** A formula between two pairs of dollar signs. */
+export const formula: InlineRule = (state, silent) => {
+  const pattern = /\$\$(.+?)\$\$/y;
+  pattern.lastIndex = state.pos;
+  const match = pattern.exec(state.src);
+  if (!match || pattern.lastIndex > state.posMax) return false;
+  if (!silent) state.push('math_inline', 'eq', 0).content = match[1];
+  state.pos = pattern.lastIndex;
+  return true;
+};

@@ -1,0 +1,60 @@
+import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model';
+import type { EditorView } from 'prosemirror-view';
+import { parseInert } from '../../../../common/dom/inertDocument';
+import { findAncestorPos } from '../../../base/utils/docUtils';
+import { parseLinkUrl } from '../../../base/utils/linkUrl';
+import { encodeBase64Text } from '../../../base/utils/textCodecUtils';
+import { ClipboardSerializer } from '../ClipboardSerializer';
+import { parseClipboardHtml } from '../parseClipboardHtml';
+import { createMarkdownParser } from './markdownParser';
+
+/** In a quote only its paragraphs' own formats make sense. */
+const notInQuotes = ['blockquote', 'list', 'image', 'heading'];
+
+let parser: ReturnType<typeof createMarkdownParser> | undefined;
+
+/** Completes what markup needs to stand in a note. */
+export function tidyMarkdownHtml(html: string): string {
+  const root = parseInert(html);
+  for (const empty of root.querySelectorAll('blockquote, li'))
+    if (!empty.firstElementChild) empty.append(root.ownerDocument.createElement('p'));
+  for (const link of root.querySelectorAll('a[href]')) {
+    const full = parseLinkUrl(link.getAttribute('href'))?.full;
+    if (full) link.setAttribute('href', full);
+  }
+  return root.innerHTML;
+}
+
+/** The HTML of a text that has markdown in it; nothing when it is only lines of text. */
+export function renderMarkdown(text: string, view: EditorView, $context: ResolvedPos): string | null {
+  const { schema } = view.state;
+  parser ??= createMarkdownParser(source => {
+    const formula = schema.nodes.mathblock.create({ latex: encodeBase64Text(source) });
+    return (ClipboardSerializer.fromSchema(schema).serializeNode(formula) as Element).outerHTML;
+  });
+  const inQuote = !!findAncestorPos($context, node => node.type.name === 'blockquote');
+  if (inQuote) parser.disable(notInQuotes);
+  try {
+    const tokens = parser.parse(text, {});
+    const isPlain = tokens.every(
+      ({ type, children }) =>
+        /^(?:paragraph_(?:open|close)|inline)$/.test(type) &&
+        (children ?? []).every(child => /^text(?:_special)?$/.test(child.type)),
+    );
+    if (isPlain) return null;
+    return tidyMarkdownHtml(parser.renderer.render(tokens, parser.options, {}).replace(/\n(?=<[ou]l)/g, ''));
+  } finally {
+    if (inQuote) parser.enable(notInQuotes);
+  }
+}
+
+/** Plain text as a slice: markdown as what it says, other text as one paragraph a line. */
+export function markdownSlice(text: string, view: EditorView, $context: ResolvedPos): Slice {
+  const html = renderMarkdown(text, view, $context);
+  if (html) return parseClipboardHtml(view, html, $context);
+  const { schema } = view.state;
+  const lines: Node[] = text
+    .split(/\r\n?|\n/)
+    .map(line => schema.nodes.p.create(null, line ? schema.text(line) : null));
+  return Slice.maxOpen(Fragment.fromArray(lines));
+}

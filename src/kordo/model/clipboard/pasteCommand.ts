@@ -1,0 +1,96 @@
+import { Fragment, Slice } from 'prosemirror-model';
+import type { EditorState } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { EventAction, EventCategory, track } from '../../base/analytics/analyticsTracker';
+import type { PasteOptions } from '../../base/clipboard/pasteOptions';
+import type { CommandModule, Dispatch } from '../../base/commands/commandModule';
+import { anchorChildNode } from '../../base/utils/domUtils';
+import { findTextInput, insertIntoTextInput, isInsideTextInput } from '../../base/utils/inputHelpers';
+import { parseClipboardHtml } from './parseClipboardHtml';
+import { dropUnknownImages, repairWindowsPaste } from './pastedHtml';
+import { normalizePasteRequest, type PasteRequest } from './pasteRequest';
+import { selectAfterPaste } from './selectAfterPaste';
+
+type MarkdownModule = typeof import('./markdown/markdownSlice');
+let markdown: MarkdownModule | undefined;
+
+/** The markdown parser is no part of the page's first script. */
+export async function loadMarkdown(): Promise<MarkdownModule> {
+  markdown ??= await import('./markdown/markdownSlice');
+  return markdown;
+}
+
+type PasteHook = (
+  view: EditorView,
+  event: null,
+  slice: Slice,
+  extra: null,
+  dispatch: Dispatch,
+) => boolean | undefined;
+type SliceHook = (slice: Slice, view: EditorView, options: PasteOptions) => Slice;
+
+/** Lets every plugin adapt the content, or take the paste over; otherwise it replaces the selection. */
+function insertSlice(view: EditorView, pasted: Slice, options: PasteOptions, dispatch: Dispatch): void {
+  let slice = pasted;
+  view.someProp('transformPastedSlice' as 'handlePaste', hook => {
+    slice = (hook as unknown as SliceHook)(slice, view, options);
+  });
+  if (!slice.size) return;
+  const taken = view.someProp('handlePaste', hook =>
+    (hook as unknown as PasteHook)(view, null, slice, null, dispatch),
+  );
+  if (taken) return;
+  const { tr } = view.state;
+  const single =
+    !slice.openStart && !slice.openEnd && slice.content.childCount === 1 && slice.content.firstChild;
+  if (single) tr.replaceSelectionWith(single, false);
+  else tr.replaceSelection(slice);
+  selectAfterPaste(tr, slice);
+  tr.setMeta('paste', true).setMeta('naturalizePasting', !options.retainStyle);
+  dispatch(tr.scrollIntoView());
+}
+
+function paste(
+  _name: string,
+  request: PasteRequest,
+  state: EditorState,
+  dispatch: Dispatch | undefined,
+  view: EditorView,
+): boolean {
+  if (!dispatch) return view.editable;
+  const options = normalizePasteRequest(request);
+  if (!options.pasteValue) return false;
+  const plain = options.values.find(({ type }) => type === 'text/plain')?.value;
+
+  const anchor = anchorChildNode(getSelection());
+  if (view.dom.contains(anchor) && isInsideTextInput(anchor))
+    return insertIntoTextInput(findTextInput(anchor), plain ?? options.pasteValue) ?? false;
+  if (!view.editable) return false;
+
+  const { $from } = state.selection;
+  const action = options.matchStyle
+    ? EventAction.PasteMatch
+    : options.retainStyle
+      ? EventAction.PasteRetain
+      : EventAction.PasteNormal;
+  track(EventCategory.NotePaste, action);
+
+  if ($from.parent.type.name === 'codeblock' && plain) {
+    const code = state.schema.text(plain.replace(/\r\n?/g, '\n'));
+    insertSlice(view, new Slice(Fragment.from(code), 0, 0), options, dispatch);
+  } else if (options.type === 'text/html') {
+    const html = repairWindowsPaste(view, dropUnknownImages(options.pasteValue, options.resources));
+    insertSlice(view, parseClipboardHtml(view, html, $from), options, dispatch);
+  } else if (markdown) {
+    insertSlice(view, markdown.markdownSlice(options.pasteValue, view, $from), options, dispatch);
+  } else {
+    void loadMarkdown().then(({ markdownSlice }) => {
+      if (view.isDestroyed) return;
+      const { selection } = view.state;
+      insertSlice(view, markdownSlice(options.pasteValue, view, selection.$from), options, dispatch);
+    });
+  }
+  return true;
+}
+
+export const pasteCommand: CommandModule = { execCommand: paste };

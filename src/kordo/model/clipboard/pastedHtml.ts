@@ -1,0 +1,45 @@
+import type { EditorView } from 'prosemirror-view';
+import { parseInert } from '../../../common/dom/inertDocument';
+import { platform } from '../../base/config/platform';
+import { ResourceManager, type ResourceRecord } from '../../base/resources/ResourceManager';
+import * as actions from '../../base/store/actions';
+import { dispatchToStore } from '../../base/store/editorStore';
+import { getStyleProperty } from '../../base/vqml/styleUtils';
+
+const imageTag = /<img\b(?:[^"'>]|"[^"]*"|'[^']*')*>(?:\s*<\/img>)?/gi;
+
+/** Images are pasted as resources of the note: one that the host knows nothing of can't be shown. */
+export function dropUnknownImages(html: string, resources: readonly ResourceRecord[] = []): string {
+  if (!/<img/i.test(html)) return html;
+  const known = [...ResourceManager.getResourceMap().values(), ...resources];
+  const hashes = new Set(known.map(({ hash }) => hash).filter(Boolean));
+  const urls = new Set(known.map(({ url }) => url).filter(Boolean));
+  let dropped = false;
+  const kept = html.replace(imageTag, tag => {
+    const image = parseInert(tag).querySelector('img');
+    const hash = image?.getAttribute('data-hash') ?? image?.id.split(':').pop() ?? '';
+    // A formula is drawn by the editor itself, hidden text shows a picture of its own.
+    const own =
+      getStyleProperty(image?.getAttribute('style'), '--vq-mathblock') ||
+      image?.classList.contains('vq-crypt');
+    if (own || hashes.has(hash) || urls.has(image?.getAttribute('src') ?? '')) return tag;
+    dropped = true;
+    return '';
+  });
+  if (dropped) dispatchToStore(actions.createToast({ type: 'error', messageText: '粘贴图片失败' }));
+  return kept;
+}
+
+/** The Windows client puts a wrapper around what this editor copied, and moves its marker into a style. */
+export function repairWindowsPaste(_view: EditorView, html: string): string {
+  if (!platform.getIsWin()) return html;
+  const container = parseInert(html);
+  const only = container.children.length === 1 ? container.firstElementChild! : null;
+  const first = only?.nodeName === 'SPAN' ? only.firstElementChild : null;
+  const marker = first && getStyleProperty(first.getAttribute('style'), '--vq-pm-slice');
+  if (marker) {
+    first.setAttribute('data-pm-slice', marker);
+    html = only!.innerHTML;
+  }
+  return html.replace(/<img(?![^>]*src)[^>]*\/>/g, '').replace(/<vq-media(?![^>]*hash)[^>]*\/>/g, '');
+}

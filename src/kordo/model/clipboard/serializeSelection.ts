@@ -1,0 +1,181 @@
+import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model';
+import type { EditorState } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { platform } from '../../base/config/platform';
+import { collectResourceRecords, type ResourceRectRecord } from '../../base/resources/collectResourceRecords';
+import { findAncestorPos } from '../../base/utils/docUtils';
+import { decodeBase64Text } from '../../base/utils/textCodecUtils';
+import { getStyleProperty, removeStyleProperty, setStyleProperty } from '../../base/vqml/styleUtils';
+import { ClipboardSerializer } from './ClipboardSerializer';
+
+/** The selection as the host puts it on the system's clipboard. */
+export interface ClipboardPayload {
+  resources: ResourceRectRecord[];
+  html: string;
+  plain: string;
+}
+
+export interface CopyOptions {
+  html: boolean;
+  plain: boolean;
+  resources: boolean;
+}
+
+export type CopyKind = '' | 'smarttable' | 'mathblock' | 'codeblock';
+
+const sliceMarker = /^(\d+) (\d+) (.*)/s;
+
+/** The paragraph that a chain of single children leads to; the node itself when they branch. */
+function innerParagraph(node: Node): Node {
+  let inner = node;
+  while (!inner.isTextblock && inner.childCount === 1) inner = inner.firstChild!;
+  return inner.type.name === 'p' ? inner : node;
+}
+
+/** A copy from inside an item, cell, quote or callout is its paragraphs, not the container. */
+function trimToParagraphs(slice: Slice, $from: ResolvedPos): Slice {
+  if (!slice.openStart || $from.depth < 2 || $from.parentOffset === 0) return slice;
+  let { content } = slice;
+  for (let step = 0; step < $from.depth - 1; step++) {
+    if (content.childCount !== 1) {
+      const last = content.childCount - 1;
+      const paragraphs = content.content.map((node, i) =>
+        step > 0 || i === 0 || i === last ? innerParagraph(node) : node,
+      );
+      return new Slice(Fragment.fromArray(paragraphs), 1, 1);
+    }
+    if (content.firstChild!.isTextblock) return slice;
+    content = content.firstChild!.content;
+  }
+  return new Slice(content, 1, 1);
+}
+
+const updateStyle = (element: Element, change: (style: string) => string) => {
+  const style = change(element.getAttribute('style') ?? '').trim();
+  if (style) element.setAttribute('style', style);
+  else element.removeAttribute('style');
+};
+
+/** Other programs know no check lists: each item starts with its box as text. */
+export function todoListsToCheckboxSpans(root: Element): void {
+  const document = root.ownerDocument;
+  for (const list of root.querySelectorAll('ul[style*="--vq-todo:"]')) {
+    for (const item of list.querySelectorAll('li')) {
+      const checked = getStyleProperty(item.getAttribute('style'), '--vq-checked') === 'true';
+      updateStyle(item, style => removeStyleProperty(style, '--vq-checked'));
+      const block = item.firstElementChild ?? item.appendChild(document.createElement('div'));
+      if (
+        block.firstElementChild?.matches('vq-todo, [data-vq-todo]') &&
+        block.firstChild === block.firstElementChild
+      )
+        continue;
+      const box = document.createElement('span');
+      box.setAttribute('data-vq-todo', 'true');
+      box.setAttribute('style', '--vq-todo: true;');
+      box.textContent = checked ? '[x]' : '[]';
+      block.prepend(box);
+    }
+    updateStyle(list, style => removeStyleProperty(style, '--vq-todo'));
+  }
+}
+
+const codeMarkup = (text: string) =>
+  text
+    .replace(/&/g, '&amp;')
+    .replace(/</g, '&lt;')
+    .replace(/>/g, '&gt;')
+    .replace(/\n/g, '<br>')
+    .replace(/\t/g, '&nbsp;&nbsp;&nbsp;&nbsp;')
+    .replace(/ /g, '&nbsp;');
+
+export interface FoundBlock {
+  pos: number;
+  node: Node;
+}
+
+export function findCodeBlock($pos: ResolvedPos): FoundBlock | null {
+  const isCode = (node: Node | null) => node?.type.name === 'codeblock';
+  if (isCode($pos.nodeAfter)) return { pos: $pos.pos, node: $pos.nodeAfter! };
+  const $block = findAncestorPos($pos, isCode);
+  return $block && { pos: $block.pos, node: $block.nodeAfter! };
+}
+
+/** A copy of code is the code block alone, with the copied text as its code. */
+function codeElement({ doc, selection }: EditorState, text: string): Element | null {
+  const { $anchor } = selection;
+  const block = findCodeBlock($anchor);
+  if (!block) return null;
+  const source = $anchor.pos > block.pos ? text : block.node.textContent;
+  const copy = block.node.copy(source ? Fragment.from(doc.type.schema.text(source)) : Fragment.empty);
+  const element = ClipboardSerializer.fromSchema(doc.type.schema).serializeNode(copy) as Element;
+  element.innerHTML = codeMarkup(source);
+  return element;
+}
+
+const isInCallout = ($pos: ResolvedPos) => !!findAncestorPos($pos, node => node.type.name === 'callout');
+
+/** A callout that the selection cuts doesn't travel as one. */
+function uncutCallouts(wrapper: Element, { $from, $to }: EditorState['selection']): void {
+  if (isInCallout($from)) {
+    const marked = wrapper.querySelector('[data-pm-slice]');
+    const marker = sliceMarker.exec(marked?.getAttribute('data-pm-slice') ?? '');
+    if (marked && marker) marked.setAttribute('data-pm-slice', `${marker[1]} ${marker[2]}`);
+    if (marked) updateStyle(marked, style => removeStyleProperty(style, '--vq-callout'));
+  }
+  if (isInCallout($to)) {
+    const last = Array.from(wrapper.querySelectorAll('[style^="--vq-callout"]')).pop();
+    if (last) updateStyle(last, style => removeStyleProperty(style, '--vq-callout'));
+  }
+}
+
+export function serializeSelection(
+  options: CopyOptions,
+  state: EditorState,
+  view: EditorView,
+  kind: CopyKind = '',
+  headInfos: unknown[] = [],
+): ClipboardPayload {
+  const { selection } = state;
+  if (selection.empty) return { resources: [], html: '', plain: '' };
+  const slice = trimToParagraphs(selection.content(), selection.$from);
+  const { dom: wrapper, text } = view.serializeForClipboard(slice);
+  let plain = text;
+
+  todoListsToCheckboxSpans(wrapper);
+  if (platform.getIsWin())
+    for (const code of wrapper.querySelectorAll('[style*="--vq-codeblock:true"]'))
+      code.innerHTML = codeMarkup(code.textContent!);
+
+  const first = wrapper.firstElementChild;
+  if (first) {
+    updateStyle(first, style => setStyleProperty(style, '--vq-clipboard', 'true'));
+    first.setAttribute('data-vq-clipboard', 'true');
+    const marker = first.getAttribute('data-pm-slice');
+    if (marker && platform.getIsWin())
+      updateStyle(first, style => setStyleProperty(style, '--vq-pm-slice', marker));
+    if (kind === 'smarttable')
+      updateStyle(first, style =>
+        setStyleProperty(
+          setStyleProperty(style, '--vq-headInfos', JSON.stringify(headInfos)),
+          '--vq-type',
+          'smarttable',
+        ),
+      );
+  }
+  if (kind === 'mathblock') plain = decodeBase64Text(selection.$from.nodeAfter?.attrs.latex ?? '');
+  if (kind === 'codeblock') {
+    const element = codeElement(state, text);
+    if (element) wrapper.replaceChildren(element);
+  }
+  uncutCallouts(wrapper, selection);
+
+  if (!plain) plain = wrapper.textContent ?? '';
+  if (kind === 'codeblock') plain = plain.replace(/[^\S\r\n\t]/g, ' ');
+  return {
+    resources: options.resources
+      ? selection.ranges.flatMap(range => collectResourceRecords(view, range))
+      : [],
+    html: options.html ? wrapper.innerHTML : '',
+    plain: options.plain ? plain : '',
+  };
+}
