@@ -1,6 +1,7 @@
 import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
 import { parseInert } from '../../../../common/dom/inertDocument';
+import { trackMarkdownInHtml } from '../../../base/analytics/markdownUsage';
 import { findAncestorPos } from '../../../base/utils/docUtils';
 import { parseLinkUrl } from '../../../base/utils/linkUrl';
 import { encodeBase64Text } from '../../../base/utils/textCodecUtils';
@@ -42,7 +43,9 @@ export function renderMarkdown(text: string, view: EditorView, $context: Resolve
         (children ?? []).every(child => /^text(?:_special)?$/.test(child.type)),
     );
     if (isPlain) return null;
-    return tidyMarkdownHtml(parser.renderer.render(tokens, parser.options, {}).replace(/\n(?=<[ou]l)/g, ''));
+    const html = parser.renderer.render(tokens, parser.options, {}).replace(/\n(?=<[ou]l)/g, '');
+    setTimeout(() => trackMarkdownInHtml(html));
+    return tidyMarkdownHtml(html);
   } finally {
     if (inQuote) parser.enable(notInQuotes);
   }
