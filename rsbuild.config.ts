@@ -16,7 +16,8 @@ const dist = path.resolve(process.env.DIST ?? 'dist');
 const copyPages: RsbuildPlugin = {
   name: 'copy-pages',
   setup(api) {
-    api.onAfterBuild(() => {
+    api.onAfterBuild(({ stats }) => {
+      if (stats?.hasErrors()) return;
       for (const [name, page] of chosenPages)
         for (const copy of page.copies ?? [])
           copyFileSync(path.join(dist, `${name}.html`), path.join(dist, `${copy}.html`));
@@ -28,7 +29,8 @@ const copyPages: RsbuildPlugin = {
 const valueOfScripts: RsbuildPlugin = {
   name: 'value-of-scripts',
   setup(api) {
-    api.onAfterBuild(() => {
+    api.onAfterBuild(({ stats }) => {
+      if (stats?.hasErrors()) return;
       for (const [name] of chosenEvaluated) {
         const file = path.join(dist, `${name}.js`);
         const code = readFileSync(file, 'utf8');

@@ -1,7 +1,7 @@
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import packageJson from './package.json' with { type: 'json' };
-import { findChromium } from './scripts/chromium.ts';
+import { findChromium } from './scripts/chromium.mjs';
 
 export default defineConfig({
   test: {

@@ -4,7 +4,7 @@ import path from 'node:path';
 const names = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome'];
 
 /** The browser that tests use: the setting `CHROMIUM`, else the first Chrome or Chromium on PATH. */
-export function findChromium(): string | undefined {
+export function findChromium() {
   if (process.env.CHROMIUM) return process.env.CHROMIUM;
   const folders = (process.env.PATH ?? '').split(path.delimiter);
   return names.flatMap(name => folders.map(folder => path.join(folder, name))).find(file => existsSync(file));

@@ -1,0 +1,188 @@
+import { useCallback, useEffect, useRef, useState } from 'react';
+import type { HostSettings, Note } from '../programs/program';
+import { programs } from '../programs/programs';
+import { BridgePanel } from './BridgePanel';
+import { notesClient } from './notesClient';
+import { ProgramFrame } from './ProgramFrame';
+import { Shelf } from './Shelf';
+
+type Device = 'phone' | 'tablet' | 'desktop';
+interface Settings extends HostSettings {
+  device: Device;
+  program: string;
+  panel: boolean;
+}
+
+const start: Settings = {
+  client: 'web',
+  locale: 'en',
+  darkmode: matchMedia('(prefers-color-scheme: dark)').matches,
+  device: 'desktop',
+  program: 'kordo',
+  panel: true,
+};
+
+function storedSettings(): Settings {
+  try {
+    return { ...start, ...JSON.parse(localStorage.getItem('host settings') ?? '{}') };
+  } catch {
+    return start;
+  }
+}
+
+function Choice<T extends string>(props: {
+  name: string;
+  value: T;
+  options: readonly (readonly [T, string])[];
+  onChange: (value: T) => void;
+}) {
+  return (
+    <label>
+      {props.name}
+      <select value={props.value} onChange={event => props.onChange(event.target.value as T)}>
+        {props.options.map(([value, label]) => (
+          <option key={value} value={value}>
+            {label}
+          </option>
+        ))}
+      </select>
+    </label>
+  );
+}
+
+export function App() {
+  const [settings, setSettings] = useState(storedSettings);
+  const [notes, setNotes] = useState<Note[]>([]);
+  const [open, setOpen] = useState<string>();
+  const leave = useRef<() => Promise<void>>(async () => {});
+
+  const refresh = useCallback(async () => {
+    const found = await notesClient.list();
+    setNotes(found);
+    return found;
+  }, []);
+  useEffect(() => {
+    refresh().then(found => setOpen(guid => guid ?? found[0]?.guid));
+  }, [refresh]);
+  useEffect(() => {
+    localStorage.setItem('host settings', JSON.stringify(settings));
+    document.documentElement.dataset.theme = settings.darkmode ? 'dark' : 'light';
+  }, [settings]);
+
+  /** A page is asked to save before anything else takes its place. */
+  const change = async (next: Partial<Settings>) => {
+    await leave.current();
+    leave.current = async () => {};
+    await refresh();
+    setSettings(before => ({ ...before, ...next }));
+  };
+  const show = async (guid?: string) => {
+    await change(program?.showsNote ? {} : { program: 'kordo' });
+    setOpen(guid);
+  };
+
+  const { client, locale, darkmode, device, panel } = settings;
+  const program = programs.find(({ id }) => id === settings.program) ?? programs[0];
+  const note = notes.find(({ guid }) => guid === open);
+  return (
+    <>
+      <header>
+        <h1>Corvanta</h1>
+        <Choice
+          name="Program"
+          value={program.id}
+          options={programs.map(({ id, name }) => [id, name] as const)}
+          onChange={value => change({ program: value })}
+        />
+        <Choice
+          name="Size"
+          value={device}
+          options={[
+            ['phone', 'Phone'],
+            ['tablet', 'Tablet'],
+            ['desktop', 'Desktop'],
+          ]}
+          onChange={value => setSettings({ ...settings, device: value })}
+        />
+        <Choice
+          name="Client"
+          value={client}
+          options={(['android', 'ios', 'mac', 'win', 'web'] as const).map(id => [id, id] as const)}
+          onChange={value => change({ client: value })}
+        />
+        <Choice
+          name="Language"
+          value={locale}
+          options={[
+            ['en', 'English'],
+            ['zh_CN', '简体中文'],
+            ['zh_TW', '繁體中文'],
+          ]}
+          onChange={value => change({ locale: value })}
+        />
+        <label>
+          <input
+            type="checkbox"
+            checked={darkmode}
+            onChange={event => change({ darkmode: event.target.checked })}
+          />
+          Dark
+        </label>
+        <label>
+          <input
+            type="checkbox"
+            checked={panel}
+            onChange={event => setSettings({ ...settings, panel: event.target.checked })}
+          />
+          Bridge
+        </label>
+      </header>
+      <main>
+        <Shelf
+          notes={notes}
+          open={open}
+          onOpen={show}
+          onCreate={async () => {
+            const created = await notesClient.create({});
+            await show(created.guid);
+          }}
+          onRename={async ({ guid, title }) => {
+            const renamed = prompt('Title', title);
+            if (renamed === null) return;
+            await change({});
+            await notesClient.update(guid, { title: renamed });
+            await refresh();
+          }}
+          onDelete={async ({ guid, title }) => {
+            if (!confirm(`Delete “${title || 'Untitled'}”?`)) return;
+            if (guid !== open) await change({});
+            await notesClient.remove(guid);
+            const left = await refresh();
+            if (guid === open) setOpen(left[0]?.guid);
+          }}
+        />
+        {(note || !program.showsNote) && (
+          <ProgramFrame
+            key={[program.id, client, locale, darkmode, program.showsNote && open].join()}
+            program={program}
+            settings={settings}
+            device={device}
+            note={note}
+            onSaved={savedNote =>
+              setNotes(before =>
+                before.some(({ guid }) => guid === savedNote.guid)
+                  ? before.map(other => (other.guid === savedNote.guid ? savedNote : other))
+                  : [savedNote, ...before],
+              )
+            }
+            openNote={show}
+            onOpen={leavePage => {
+              leave.current = leavePage;
+            }}
+          />
+        )}
+        {panel && <BridgePanel />}
+      </main>
+    </>
+  );
+}

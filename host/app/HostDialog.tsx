@@ -1,0 +1,54 @@
+import { useEffect, useRef } from 'react';
+
+export interface DialogRequest {
+  kind: string;
+  request: Record<string, any>;
+  answer: (answer: Record<string, unknown>) => void;
+}
+
+/** The dialogs that the native app draws for the page: an alert, a menu, a form, a message with an action. */
+export function HostDialog({ kind, request, answer }: DialogRequest) {
+  const dialog = useRef<HTMLDialogElement>(null);
+  useEffect(() => dialog.current?.showModal(), []);
+  const confirm = (event: React.FormEvent<HTMLFormElement>) => {
+    event.preventDefault();
+    const fields = Object.fromEntries(new FormData(event.currentTarget));
+    const values = Object.fromEntries(Object.entries(fields).map(([id, value]) => [id, { value }]));
+    if (kind === 'showFormDialog') answer({ result: 'submitted', values });
+    else answer({ result: kind === 'showActionNotification' ? 'action' : 'confirmed' });
+  };
+  const options: { id: string; label: string }[] = request.options ?? [];
+  return (
+    <dialog ref={dialog} onCancel={() => answer({ result: 'cancelled' })}>
+      <form onSubmit={confirm}>
+        <h2>{request.titleText ?? request.messageText}</h2>
+        {request.bodyText && <p>{request.bodyText}</p>}
+        {request.formElements?.map((element: Record<string, any>) =>
+          element.type === 'textInput' ? (
+            <label key={element.id}>
+              {element.label}
+              <input name={element.id} defaultValue={element.initialValue} required={element.isRequired} />
+            </label>
+          ) : (
+            <p key={element.content}>{element.content}</p>
+          ),
+        )}
+        {options.map(({ id, label }) => (
+          <button key={id} type="button" onClick={() => answer({ result: 'selected', selectedOptionId: id })}>
+            {label}
+          </button>
+        ))}
+        <footer>
+          <button type="button" onClick={() => answer({ result: 'cancelled' })}>
+            {request.cancelText ?? 'Cancel'}
+          </button>
+          {options.length === 0 && (
+            <button type="submit" className="primary">
+              {request.submitText ?? request.confirmText ?? request.actionText ?? 'OK'}
+            </button>
+          )}
+        </footer>
+      </form>
+    </dialog>
+  );
+}

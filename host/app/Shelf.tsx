@@ -1,0 +1,48 @@
+import type { Note } from '../programs/program';
+
+interface ShelfProps {
+  notes: Note[];
+  open?: string;
+  onOpen: (guid: string) => void;
+  onCreate: () => void;
+  onRename: (note: Note) => void;
+  onDelete: (note: Note) => void;
+}
+
+export function Shelf({ notes, open, onOpen, onCreate, onRename, onDelete }: ShelfProps) {
+  return (
+    <nav className="shelf" aria-label="Notes">
+      <button type="button" className="primary" onClick={onCreate}>
+        New note
+      </button>
+      <ul>
+        {notes.map(note => {
+          const title = note.title || 'Untitled';
+          return (
+            <li key={note.guid} className={note.guid === open ? 'open' : ''}>
+              <button type="button" className="name" onClick={() => onOpen(note.guid)}>
+                {title}
+              </button>
+              <button
+                type="button"
+                title="Rename"
+                aria-label={`Rename ${title}`}
+                onClick={() => onRename(note)}
+              >
+                ✎
+              </button>
+              <button
+                type="button"
+                title="Delete"
+                aria-label={`Delete ${title}`}
+                onClick={() => onDelete(note)}
+              >
+                ✕
+              </button>
+            </li>
+          );
+        })}
+      </ul>
+    </nav>
+  );
+}

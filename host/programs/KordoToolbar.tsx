@@ -1,0 +1,55 @@
+import type { HostContext } from './program';
+
+interface StyleState {
+  state?: Record<string, boolean>;
+  value?: Record<string, unknown>;
+  enabled?: Record<string, boolean>;
+}
+
+/** Command, what the button shows, its name, and the command's value. */
+const buttons: [string, string, string, unknown?][] = [
+  ['undo', '↶', 'Undo'],
+  ['redo', '↷', 'Redo'],
+  ['bold', 'B', 'Bold'],
+  ['italic', 'I', 'Italic'],
+  ['underline', 'U', 'Underline'],
+  ['strikethrough', 'S', 'Strikethrough'],
+  ['heading', 'H1', 'Heading 1', 'h1'],
+  ['heading', 'H2', 'Heading 2', 'h2'],
+  ['insertunorderedlist', '•', 'Bulleted list'],
+  ['insertorderedlist', '1.', 'Numbered list'],
+  ['inserttodolist', '☑', 'Check list'],
+  ['blockquote', '❝', 'Quote'],
+  ['codeblock', '</>', 'Code block'],
+  ['callout', '❕', 'Callout'],
+  ['inserttable', '▦', 'Table', { rows: 3, columns: 3 }],
+  ['inserthorizontalrule', '—', 'Divider'],
+  ['justifyleft', '⇤', 'Align left'],
+  ['justifycenter', '↔', 'Align centre'],
+  ['outdent', '⇠', 'Outdent'],
+  ['indent', '⇢', 'Indent'],
+];
+
+/** The formatting bar that the native app draws; it follows what the page says of the caret. */
+export function KordoToolbar({ state, host }: { state: StyleState; host: HostContext }) {
+  const { state: pressed = {}, value = {}, enabled = {} } = state ?? {};
+  return (
+    <div className="toolbar" role="toolbar" aria-label="Formatting">
+      {buttons.map(([command, sign, name, argument]) => (
+        <button
+          key={name}
+          type="button"
+          className={`sign-${command}`}
+          title={name}
+          aria-label={name}
+          aria-pressed={command === 'heading' ? value.heading === argument : Boolean(pressed[command])}
+          disabled={enabled[command] === false}
+          onPointerDown={event => event.preventDefault()}
+          onClick={() => host.call('execCommand', command, argument)}
+        >
+          {sign}
+        </button>
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,153 @@
+import { KordoToolbar } from './KordoToolbar';
+import type { HostContext, HostProgram } from './program';
+
+/** What the last copy or paste of the user put on the clipboard, read while the browser still allows it. */
+const clipboards = new WeakMap<Window, { type: string; value: string }[]>();
+
+function setup(host: HostContext): void {
+  const { settings, note, page } = host;
+  const desktop = !['android', 'ios'].includes(settings.client);
+  host.call('initializeKordo', {
+    rte: {
+      active: true,
+      locale: settings.locale,
+      showNoteHeader: true,
+      imageConfig: { path: '/resources', resize: true, preview: true },
+      aiConfig: {},
+    },
+    env: {
+      client: settings.client,
+      userDeviceID: 'desk',
+      margin: { note: { left: 20, right: 20, top: 12 } },
+    },
+    user: { userID: '1', displayName: 'Writer', formalName: 'Writer', serviceHost: page.location.origin },
+    darkmode: settings.darkmode,
+    platform: { confirmAlert: '1', optionsPopup: '1', formDialog: '2', actionNotification: '1' },
+    clipboard: { intercept: true },
+    components: { counter: desktop },
+    topMenuEnabled: desktop,
+  });
+  page.document.addEventListener('paste', keepClipboard, true);
+  if (!note) return;
+  host.call('setup', {
+    guid: note.guid,
+    contentClass: note.contentClass,
+    title: note.title,
+    source: '',
+    vqml: note.vqml,
+    editable: true,
+    resources: note.resources,
+    imageConfig: { annotate: true },
+  });
+}
+
+function keepClipboard(event: ClipboardEvent): void {
+  const window = (event.target as Node).ownerDocument?.defaultView;
+  if (!window || !event.clipboardData) return;
+  const values = ['text/html', 'text/plain']
+    .map(type => ({ type, value: event.clipboardData?.getData(type) ?? '' }))
+    .filter(({ value }) => value);
+  clipboards.set(window, values);
+}
+
+async function save(host: HostContext): Promise<void> {
+  const answer = host.call('queryCommandValue', 'content');
+  const snapshot = answer && JSON.parse(answer);
+  // Until the page says so, what it holds isn't this note.
+  if (snapshot?.success && snapshot.value) await host.saveNote({ vqml: snapshot.value });
+}
+
+async function copy(host: HostContext, command: 'copy' | 'cut'): Promise<void> {
+  const answer = host.call('execCommand', command);
+  const { plain = '', html = '' } = JSON.parse(answer || '{}');
+  const item = { 'text/plain': new Blob([plain], { type: 'text/plain' }) };
+  await navigator.clipboard.write([
+    new ClipboardItem(html ? { ...item, 'text/html': new Blob([html], { type: 'text/html' }) } : item),
+  ]);
+}
+
+function pickFile(host: HostContext, accept = ''): void {
+  const input = document.createElement('input');
+  input.type = 'file';
+  input.accept = accept;
+  input.multiple = true;
+  input.onchange = async () => {
+    const files = await Promise.all([...(input.files ?? [])].map(file => host.addResource(file)));
+    const added = Object.fromEntries(files.map(file => [file.hash, file]));
+    await host.saveNote({ resources: { ...host.note?.resources, ...added } });
+    host.call(
+      'execCommand',
+      'resources',
+      files.map(file => ({
+        action: 'insert',
+        ...file,
+        src: file.url,
+        state: 'loaded',
+        uploadstate: 'uploaded',
+        metaexist: true,
+        vqml: `<vq-media hash="${file.hash}" type="${file.mime}"></vq-media>`,
+      })),
+    );
+  };
+  input.click();
+}
+
+/** Only what a browser opens safely; the page itself opens nothing. */
+function openLink(address: unknown): void {
+  const link = URL.parse?.(String(address), location.href);
+  if (link && /^(https?|mailto|tel):$/.test(link.protocol)) window.open(link.href, '_blank', 'noopener');
+}
+
+const dialogs: Record<string, string> = {
+  showConfirmAlert: 'resolveConfirmAlert',
+  showOptionsPopup: 'resolveOptionsPopup',
+  showFormDialog: 'resolveFormDialog',
+  showActionNotification: 'resolveActionNotification',
+};
+
+const notifications: Record<string, (info: any, host: HostContext) => void> = {
+  styleChanged: (info, host) => host.setToolbarState(info),
+  contentChanged: (_, host) => save(host),
+  titleChanged: ({ title }, host) => host.saveNote({ title }),
+  copy: (_, host) => copy(host, 'copy'),
+  cut: (_, host) => copy(host, 'cut'),
+  pasteRequested: (_, host) => {
+    const values = clipboards.get(host.page);
+    if (values?.length) host.call('execCommand', 'paste', { values });
+  },
+  openLink: info => openLink(info.href ?? info.url),
+  selectResource: (info, host) => pickFile(host, info.accept),
+  requestAuth: ({ serviceName }, host) =>
+    host.call('execCommand', 'authtoken', { service: serviceName, token: 'local' }),
+  getFromCache: ({ href, correlationId }, host) =>
+    host.call('execCommand', 'cacheddata', {
+      cacheRequest: { correlationId },
+      data: sessionStorage.getItem(`cache ${href}`) ?? undefined,
+    }),
+  saveInCache: ({ href, data }) => sessionStorage.setItem(`cache ${href}`, data),
+};
+
+export const kordo: HostProgram = {
+  id: 'kordo',
+  name: 'Editor',
+  showsNote: true,
+  page: ({ client }) => `kordo-${client}.html`,
+  hostObjects: { noteEditor: ['onWebViewLoaded', 'handlePageEvent'] },
+  onCall(_, method, [name, info], host) {
+    // The app answers later, never within the page's own call.
+    if (method === 'onWebViewLoaded') setTimeout(() => setup(host));
+    else setTimeout(() => notify(name, JSON.parse(info), host));
+  },
+  async leave(host) {
+    await save(host);
+    host.call('cleanup');
+  },
+  Toolbar: KordoToolbar,
+};
+
+async function notify(name: string, info: any, host: HostContext): Promise<void> {
+  if (Object.hasOwn(dialogs, name)) {
+    const answer = await host.ask(name, info);
+    host.call('execCommand', dialogs[name], { correlationId: info.correlationId, ...answer });
+  } else if (Object.hasOwn(notifications, name)) notifications[name](info, host);
+}

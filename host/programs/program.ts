@@ -1,0 +1,63 @@
+import type { FC } from 'react';
+
+export interface Note {
+  guid: string;
+  title: string;
+  vqml: string;
+  contentClass: string;
+  resources: Record<string, NoteResource>;
+  updated: number;
+}
+
+export interface NoteResource {
+  hash: string;
+  filename: string;
+  mime: string;
+  filesize: number;
+  url: string;
+}
+
+export interface HostSettings {
+  client: 'android' | 'ios' | 'mac' | 'win' | 'web';
+  locale: 'en' | 'zh_CN' | 'zh_TW';
+  darkmode: boolean;
+}
+
+/** What the host app offers to the module of a program. */
+export interface HostContext {
+  readonly settings: HostSettings;
+  /** The open note, as it was last saved. */
+  readonly note: Note | undefined;
+  /** The program's window. */
+  readonly page: Window & Record<string, any>;
+  /** Calls an operation of the page's `VQ`, and shows the call in the panel. */
+  call(operation: string, ...args: unknown[]): any;
+  notes(): Promise<Note[]>;
+  saveNote(change: Partial<Note>): Promise<void>;
+  createNote(note: Partial<Note>): Promise<Note>;
+  openNote(guid: string): void;
+  /** Keeps a file with the notes, and says how a note refers to it. */
+  addResource(file: File): Promise<NoteResource>;
+  /** Shows a dialog that the page asks for; resolves with the user's answer. */
+  ask(kind: string, request: Record<string, any>): Promise<Record<string, unknown>>;
+  /** Hands the program's toolbar what it shows. */
+  setToolbarState(state: unknown): void;
+}
+
+/** One program of the app. A program joins the host by one such module in the list of `programs.ts`. */
+export interface HostProgram {
+  id: string;
+  name: string;
+  /** The page's address in the built folder; without one the program has only a `View`. */
+  page?(settings: HostSettings): string;
+  /** The host objects that the page finds, with their methods. */
+  hostObjects: Record<string, string[]>;
+  /** The page called a method of a host object. */
+  onCall(object: string, method: string, args: any[], host: HostContext): unknown;
+  /** The user leaves the page: the last chance to save. */
+  leave?(host: HostContext): Promise<void> | void;
+  Toolbar?: FC<{ state: any; host: HostContext }>;
+  View?: FC<{ host: HostContext }>;
+  /** Opened from a note of the shelf, rather than for itself. */
+  showsNote: boolean;
+}

@@ -1,0 +1,115 @@
+import { createReadStream } from 'node:fs';
+import { readFile, stat } from 'node:fs/promises';
+import { createServer } from 'node:http';
+import path from 'node:path';
+
+const types = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.json': 'application/json',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.woff2': 'font/woff2',
+};
+const maximumBody = 256 * 1024 * 1024;
+
+/** The host objects have to be there before the page's first script, as the native app does it. */
+const hostObjects = '<script>Object.assign(window, window.parent.hostObjects)</script>';
+
+class Refused extends Error {
+  constructor(status) {
+    super(String(status));
+    this.status = status;
+  }
+}
+
+async function bodyOf(request) {
+  const chunks = [];
+  let size = 0;
+  for await (const chunk of request) {
+    size += chunk.length;
+    if (size > maximumBody) throw new Refused(413);
+    chunks.push(chunk);
+  }
+  return Buffer.concat(chunks);
+}
+
+/**
+ * Serves the host app, the built pages below `/pages/`, and the notes. `routes` maps "METHOD /name"
+ * to a handler of (rest of the path, body, request) that returns JSON.
+ */
+export function createHostServer({ app, pages, notes, routes = {} }) {
+  /** Another site may neither read nor change anything here, under whatever name it reaches us. */
+  function checkSender(request) {
+    const { host = '', origin } = request.headers;
+    const known = /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/.test(host);
+    const site = request.headers['sec-fetch-site'];
+    const foreign = site !== undefined && site !== 'same-origin' && site !== 'none';
+    if (!known || foreign || (origin !== undefined && origin !== `http://${host}`)) throw new Refused(403);
+  }
+
+  async function sendFile(response, folder, name, change = text => text) {
+    const file = path.join(folder, path.normalize(`/${name}`));
+    const found = await stat(file).catch(() => null);
+    if (!found?.isFile()) throw new Refused(404);
+    const type = types[path.extname(file)] ?? 'application/octet-stream';
+    response.writeHead(200, { 'Content-Type': type, 'Cache-Control': 'no-cache' });
+    if (type.startsWith('text/html')) response.end(change(await readFile(file, 'utf8')));
+    else createReadStream(file).pipe(response);
+  }
+
+  const api = {
+    'GET notes': async guid => (guid ? notes.read(guid) : notes.list()),
+    'POST notes': async (_, body) => notes.create(JSON.parse(body)),
+    'PUT notes': async (guid, body) => notes.update(guid, JSON.parse(body)),
+    'DELETE notes': async guid => {
+      await notes.remove(guid);
+      return true;
+    },
+    'POST resources': async (_, body) => ({ hash: await notes.addResource(body) }),
+    ...routes,
+  };
+
+  async function answer(request, response) {
+    checkSender(request);
+    const address = new URL(request.url, 'http://localhost');
+    const [, area, ...rest] = decodeURIComponent(address.pathname).split('/');
+    const name = rest.join('/');
+    if (area === 'api') {
+      const [resource, ...where] = rest;
+      const handler = api[`${request.method} ${resource}`];
+      if (!handler) throw new Refused(404);
+      const result = await handler(where.join('/'), await bodyOf(request), request, address.searchParams);
+      if (result === null) throw new Refused(404);
+      response.writeHead(200, { 'Content-Type': 'application/json' });
+      response.end(JSON.stringify(result));
+    } else if (area === 'resources') {
+      const file = notes.resourceFile(name);
+      const found = file && (await stat(file).catch(() => null));
+      if (!found) throw new Refused(404);
+      // Attachments are anybody's files: shown as data, they never become a page of this site.
+      response.writeHead(200, {
+        'Content-Type': /^(image|audio|video)\/[\w.+-]+$/.test(address.searchParams.get('type') ?? '')
+          ? address.searchParams.get('type')
+          : 'application/octet-stream',
+        'Content-Security-Policy': "default-src 'none'; style-src 'unsafe-inline'; sandbox",
+        'X-Content-Type-Options': 'nosniff',
+      });
+      createReadStream(file).pipe(response);
+    } else if (area === 'pages') {
+      await sendFile(response, pages, name, html => html.replace(/<head[^>]*>/, head => head + hostObjects));
+    } else {
+      await sendFile(response, app, address.pathname === '/' ? 'index.html' : [area, ...rest].join('/'));
+    }
+  }
+
+  return createServer((request, response) => {
+    answer(request, response).catch(error => {
+      const status = error instanceof Refused ? error.status : error instanceof SyntaxError ? 400 : 500;
+      if (status === 500) console.error(error);
+      if (!response.headersSent) response.writeHead(status);
+      response.end();
+    });
+  });
+}

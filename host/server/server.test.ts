@@ -1,0 +1,75 @@
+import { mkdtempSync, readdirSync, writeFileSync } from 'node:fs';
+import { request, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+// @ts-expect-error plain script
+import { NotesFolder } from './notesFolder.mjs';
+// @ts-expect-error plain script
+import { createHostServer } from './server.mjs';
+
+const folder = mkdtempSync(path.join(tmpdir(), 'host-'));
+let server: Server;
+
+beforeAll(async () => {
+  writeFileSync(path.join(folder, 'outside.json'), '"secret"');
+  const notes = new NotesFolder(path.join(folder, 'notes'));
+  await notes.prepare(mkdtempSync(path.join(tmpdir(), 'samples-')));
+  const empty = mkdtempSync(path.join(folder, 'site-'));
+  writeFileSync(path.join(empty, 'page.html'), '<html><head></head></html>');
+  server = createHostServer({ app: empty, pages: empty, notes });
+  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve));
+});
+
+afterAll(() => server.close());
+
+function ask(method: string, address: string, body?: unknown, headers: Record<string, string> = {}) {
+  const { port } = server.address() as AddressInfo;
+  return new Promise<{ status?: number; text: string }>((resolve, reject) => {
+    const sent = request({ port, host: '127.0.0.1', method, path: address, headers }, response => {
+      let text = '';
+      response.on('data', chunk => {
+        text += chunk;
+      });
+      response.on('end', () => resolve({ status: response.statusCode, text }));
+    });
+    sent.on('error', reject);
+    sent.end(body === undefined ? undefined : JSON.stringify(body));
+  });
+}
+
+test('a note is made, changed, listed and deleted, and leaves no drafts', async () => {
+  const { guid } = JSON.parse((await ask('POST', '/api/notes', { title: 'One' })).text);
+  await ask('PUT', `/api/notes/${guid}`, { vqml: '<vq-note>text</vq-note>' });
+  expect(JSON.parse((await ask('GET', '/api/notes')).text)).toMatchObject([
+    { guid, title: 'One', vqml: '<vq-note>text</vq-note>' },
+  ]);
+  expect(readdirSync(path.join(folder, 'notes')).filter(name => name.includes('draft'))).toEqual([]);
+  expect((await ask('PUT', `/api/notes/${guid}`, undefined)).status).toBe(400);
+  await ask('DELETE', `/api/notes/${guid}`);
+  expect((await ask('GET', `/api/notes/${guid}`)).status).toBe(404);
+});
+
+test.each([
+  ['another site', { origin: 'http://elsewhere.example' }],
+  ['another site in a frame', { 'sec-fetch-site': 'cross-site' }],
+  ['another name for this machine', { host: 'elsewhere.example' }],
+])('refuses %s', async (_, headers) => {
+  expect((await ask('GET', '/api/notes', undefined, headers)).status).toBe(403);
+});
+
+test.each([
+  '/api/notes/..%2Foutside',
+  '/pages/..%2F..%2Foutside.json',
+  '/pages/../../outside.json',
+  '/resources/..%2F..%2Foutside.json',
+])('stays inside its folders: %s', async address => {
+  const { status, text } = await ask('GET', address);
+  expect(status).toBe(404);
+  expect(text).not.toContain('secret');
+});
+
+test('a page finds the host objects before its own scripts', async () => {
+  expect((await ask('GET', '/pages/page.html')).text).toContain('<head><script>Object.assign(window');
+});

@@ -1,0 +1,78 @@
+/** `npm test`: everything that has to hold before a change lands, on a machine that has only Node.js. */
+import { spawn, spawnSync } from 'node:child_process';
+import { existsSync, mkdtempSync, readFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { findChromium } from './chromium.mjs';
+
+const root = path.resolve(import.meta.dirname, '..');
+const reports = mkdtempSync(path.join(tmpdir(), 'reports-'));
+let passed = 0;
+let failed = 0;
+
+function run(name, command, args) {
+  const started = Date.now();
+  return new Promise(resolve => {
+    const child = spawn(command, args, { cwd: root, shell: process.platform === 'win32' });
+    let output = '';
+    for (const stream of [child.stdout, child.stderr])
+      stream.on('data', data => {
+        output += data;
+      });
+    child.on('error', error => {
+      output += error;
+      resolve(false);
+    });
+    child.on('close', code => {
+      const seconds = ((Date.now() - started) / 1000).toFixed(1);
+      console.log(`${code === 0 ? '✓' : '✗'} ${name} (${seconds}s)`);
+      if (code !== 0) console.log(output);
+      resolve(code === 0);
+    });
+  });
+}
+
+async function check(name, ...command) {
+  const [program, ...args] = command;
+  if (await run(name, program, args)) passed += 1;
+  else failed += 1;
+}
+
+async function test(name, ...projects) {
+  const report = path.join(reports, `${name}.json`);
+  const args = projects.flatMap(project => ['--project', project]);
+  const files = ['--reporter=default', '--reporter=json', `--outputFile=${report}`];
+  const ok = await run(name, 'npx', ['vitest', 'run', ...args, ...files]);
+  const result = existsSync(report) ? JSON.parse(readFileSync(report, 'utf8')) : {};
+  passed += result.numPassedTests ?? 0;
+  failed += result.numFailedTests ?? 0;
+  // A file that doesn't load, or an error outside any test, has no test to count.
+  if (!ok && !result.numFailedTests) failed += 1;
+}
+
+function prepareBrowser() {
+  if (findChromium()) return;
+  if (process.getuid?.() === 0 && existsSync('/etc/debian_version')) {
+    const install = ['install', '-y', '--no-install-recommends', 'chromium', 'fonts-noto-cjk'];
+    const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
+    for (const args of [['update', '-qq'], install]) spawnSync('apt-get', args, { stdio: 'inherit', env });
+  }
+  if (findChromium()) return;
+  console.error('The tests need a browser: install Chromium or Chrome, or name its program in CHROMIUM.');
+  process.exit(1);
+}
+
+if (!existsSync(path.join(root, 'node_modules/.package-lock.json')))
+  spawnSync('npm', ['ci'], { cwd: root, stdio: 'inherit', shell: process.platform === 'win32' });
+prepareBrowser();
+
+await Promise.all([
+  check('types', 'npx', 'tsc'),
+  check('format and lint', 'npx', 'biome', 'check'),
+  check('import rules', 'node', 'scripts/check-imports.mjs'),
+  check('build', 'npx', 'rsbuild', 'build').then(() => test('pages', 'e2e')),
+  test('units', 'unit', 'node'),
+]);
+
+console.log(`${passed} passed, ${failed} failed`);
+process.exitCode = failed ? 1 : 0;
