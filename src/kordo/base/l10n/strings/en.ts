@@ -670,4 +670,6 @@ export const en: Record<string, string> = {
   'Heading 5': 'Heading 5',
   'Heading 6': 'Heading 6',
   'Note unreadable': 'This note can’t be shown here. The original has been left unchanged.',
+  'SelectMenu.Undo': 'Undo',
+  'SelectMenu.Redo': 'Redo',
 };

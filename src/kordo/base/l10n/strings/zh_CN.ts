@@ -664,4 +664,6 @@ export const zh_CN: Record<string, string> = {
   'Heading 5': '五级标题',
   'Heading 6': '六级标题',
   'Note unreadable': '无法在此显示这条笔记，原内容未作任何更改。',
+  'SelectMenu.Undo': '撤销',
+  'SelectMenu.Redo': '恢复',
 };

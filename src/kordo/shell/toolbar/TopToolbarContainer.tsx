@@ -1,0 +1,117 @@
+import { type KeyboardEvent, type MouseEvent, useEffect, useRef } from 'react';
+import { createPortal } from 'react-dom';
+import { analyticsHelper, EventAction } from '../../base/analytics/analyticsTracker';
+import { getEditorInstance } from '../../base/editor/editorInstance';
+import { pageCommands } from '../../base/editor/pageCommands';
+import { hideConvertMenu } from '../../base/store/actions';
+import { dispatchToStore } from '../../base/store/editorStore';
+import { parentDocument } from '../../base/utils/domUtils';
+import { closeSubmenu, runToolbarItem } from './runToolbarItem';
+import { Submenu } from './submenus/Submenu';
+import { TopToolbar } from './TopToolbar';
+import classes from './toolbar.module.css';
+
+/** A media page keeps a place for the toolbar of the editor that it frames. */
+export const parentToolbarPlace = parentDocument()?.getElementById('top-menu-container') ?? null;
+
+const controlOf = (target: EventTarget) =>
+  (target as Element).closest<HTMLElement>('[data-cmd], [data-submenu], [data-notify]');
+const isDisabled = (control: HTMLElement) => control.getAttribute('aria-disabled') === 'true';
+
+let singleClick: ReturnType<typeof setTimeout> | undefined;
+
+function run(control: HTMLElement, byKeyboard: boolean): void {
+  runToolbarItem(control);
+  dispatchToStore(hideConvertMenu());
+  // A click leaves the focus in the note; from the keyboard it goes back there.
+  if (byKeyboard && control.dataset.cmd) getEditorInstance()?.view.focus();
+}
+
+function onClick(event: MouseEvent): void {
+  event.preventDefault();
+  event.stopPropagation();
+  const control = controlOf(event.target);
+  if (!control) closeSubmenu();
+  else if (!isDisabled(control)) {
+    const byKeyboard = event.detail === 0;
+    const { value = '' } = control.dataset;
+    // The format painter waits whether a second click makes it a double click.
+    if (byKeyboard || !['onetimeformat', 'cancelformatpainter'].includes(value)) run(control, byKeyboard);
+    else
+      singleClick ??= setTimeout(() => {
+        singleClick = undefined;
+        run(control, false);
+      }, 300);
+  }
+}
+
+function onDoubleClick(event: MouseEvent): void {
+  event.preventDefault();
+  event.stopPropagation();
+  const control = (event.target as Element).closest<HTMLElement>('[data-dbl-value]');
+  if (!control || isDisabled(control)) return;
+  clearTimeout(singleClick);
+  singleClick = undefined;
+  const { cmd = '', dblValue, dblEventLabel } = control.dataset;
+  pageCommands().execCommand(cmd, dblValue);
+  if (dblEventLabel) analyticsHelper(dblEventLabel, EventAction.NoteEditorAction);
+}
+
+/** The caret stays where it is while the toolbar is used; only its text fields take the focus. */
+function keepFocus(event: MouseEvent): void {
+  if (!(event.target as Element).closest('input')) event.preventDefault();
+}
+
+const steps: { readonly [key: string]: number } = { ArrowLeft: -1, ArrowUp: -1, ArrowRight: 1, ArrowDown: 1 };
+
+function onKeyDown(event: KeyboardEvent<HTMLElement>): void {
+  const target = event.target as HTMLElement;
+  if (event.key === 'Escape') {
+    closeSubmenu();
+    getEditorInstance()?.view.focus();
+    return;
+  }
+  if (target.tagName === 'INPUT') return;
+  const group = target.closest('[role="menu"]') ?? event.currentTarget;
+  const buttons = [...group.querySelectorAll<HTMLElement>('button:not([aria-disabled="true"])')].filter(
+    button =>
+      !button.closest('[inert]') && (group !== event.currentTarget || !button.closest('[role="menu"]')),
+  );
+  const at = buttons.indexOf(target);
+  const ends: { readonly [key: string]: number } = { Home: 0, End: buttons.length - 1 };
+  const next = ends[event.key] ?? (steps[event.key] && at + steps[event.key]);
+  if (next === undefined) return;
+  event.preventDefault();
+  buttons.at(next % buttons.length)?.focus();
+}
+
+/** The desktop toolbar above the note. One handler on it acts for all its controls. */
+export function TopToolbarContainer() {
+  const container = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (parentToolbarPlace) return;
+    document.body.style.paddingTop = '48px';
+    return () => {
+      document.body.style.paddingTop = '';
+    };
+  }, []);
+
+  const toolbar = (
+    <div
+      ref={container}
+      id="topmenu-container"
+      role="toolbar"
+      tabIndex={0}
+      aria-controls="vq-note"
+      className={`${classes.toolbar} ${parentToolbarPlace ? '' : classes.fixed}`}
+      onMouseDown={keepFocus}
+      onClick={onClick}
+      onDoubleClick={onDoubleClick}
+      onKeyDown={onKeyDown}
+    >
+      <TopToolbar />
+      <Submenu container={container} />
+    </div>
+  );
+  return parentToolbarPlace ? createPortal(toolbar, parentToolbarPlace) : toolbar;
+}

@@ -1,0 +1,50 @@
+import type { Node } from 'prosemirror-model';
+import { AllSelection, NodeSelection, type Selection } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { pageCommands } from '../../base/editor/pageCommands';
+
+interface Target {
+  pos: number;
+  block?: Node;
+}
+
+function firstBlockWithText(doc: Node): number {
+  let found = 0;
+  doc.descendants((node, pos) => {
+    if (found || node.type.name === 'todolist' || !node.textContent) return !found;
+    found = pos;
+    return false;
+  });
+  return found;
+}
+
+/** The block that stands directly in the note or in a table cell, or the innermost that is more than a line. */
+function blockAround({ $from }: Selection): Target {
+  for (let depth = $from.depth; depth > 0; depth--) {
+    const block = $from.node(depth);
+    const parent = $from.node(depth - 1).type.name;
+    if (block.type.name === 'td') break;
+    if (block.type.name !== 'p' || parent === 'doc' || parent === 'td')
+      return { pos: $from.before(depth), block };
+  }
+  return { pos: $from.pos };
+}
+
+function targetOf(selection: Selection, doc: Node): Target {
+  if (selection instanceof NodeSelection) return { pos: selection.from };
+  if (selection instanceof AllSelection) return { pos: firstBlockWithText(doc) };
+  return blockAround(selection);
+}
+
+/** Makes another kind of block of the one at the caret. */
+export function convertBlockFromToolbar(command: string, value: string | undefined, view: EditorView): void {
+  const { selection, doc } = view.state;
+  const { pos, block } = targetOf(selection, doc);
+  const blockType = value || command;
+  const current = block?.type.name;
+  const isListChange = current === 'li' && ['ul', 'ol', 'todolist'].includes(blockType);
+  const unwraps = current === 'blockquote' && blockType === 'blockquote';
+  const wraps = blockType === 'codeblock' && current !== 'codeblock' && !selection.empty;
+  if (isListChange || unwraps || wraps) pageCommands().execCommand(command, null);
+  else pageCommands().execCommand('convertblock', { pos, blockType });
+}

@@ -1,0 +1,108 @@
+import { NodeSelection } from 'prosemirror-state';
+import { CellSelection } from 'prosemirror-tables';
+import type { EditorView } from 'prosemirror-view';
+import { errorText } from '../../../common/log/errorText';
+import {
+  analyticsHelper,
+  EventAction,
+  EventCategory,
+  EventLabel,
+} from '../../base/analytics/analyticsTracker';
+import { platform } from '../../base/config/platform';
+import { getEditorInstance } from '../../base/editor/editorInstance';
+import { pageCommands } from '../../base/editor/pageCommands';
+import { HostNotifier } from '../../base/host/hostNotifier';
+import { getLogger } from '../../base/log/logging';
+import { hideInsertMenu, hideSelectMenu, updateTopMenu } from '../../base/store/actions';
+import { dispatchToStore, editorStore } from '../../base/store/editorStore';
+import { copyByPlatform } from '../../base/utils/browserUtils';
+import { convertBlockFromToolbar } from './convertBlockFromToolbar';
+
+const run = (command: string, value?: unknown) => pageCommands().execCommand(command, value);
+const notify = (name: string, info?: object) => HostNotifier.send(name, info);
+
+async function paste(): Promise<void> {
+  if (platform.getIsPcClient()) {
+    notify('paste');
+    return;
+  }
+  if (document.execCommand('paste')) return;
+  try {
+    const value = await navigator.clipboard.readText();
+    run('paste', { type: 'plain', value });
+  } catch (error) {
+    getLogger().error('exec paste error:', errorText(error));
+  }
+}
+
+/** A comment on whole columns is one on their table. */
+function selectWholeTable({ state, dispatch }: EditorView): void {
+  const { selection, tr } = state;
+  if (!(selection instanceof CellSelection) || !selection.isColSelection()) return;
+  const { $anchorCell } = selection;
+  for (let depth = $anchorCell.depth; depth > 0; depth--) {
+    if (!/^(?:smart)?table$/.test($anchorCell.node(depth).type.name)) continue;
+    dispatch(tr.setSelection(NodeSelection.create(tr.doc, $anchorCell.before(depth))));
+    return;
+  }
+}
+
+function comment(view: EditorView): void {
+  if (editorStore.getState().selectMenu.currentPosStyles.enabled?.comment !== true) return;
+  selectWholeTable(view);
+  run('triggerThreadEditor', {});
+  analyticsHelper(EventLabel.PopClickSelection, EventAction.ClickAddComment, EventCategory.BrimleafCommentat);
+}
+
+const lists: { readonly [command: string]: string } = {
+  insertunorderedlist: 'ul',
+  insertorderedlist: 'ol',
+  inserttodolist: 'todolist',
+};
+
+/** What some of the toolbar's commands do in place of the editor command of that name. */
+const actions: { readonly [command: string]: (view: EditorView, value?: string) => void } = {
+  removeformat: view => run(view.state.selection.empty ? 'clearnextinputmarks' : 'removeformat', ''),
+  paste,
+  copy: copyByPlatform,
+  image: () => notify('selectResource', { accept: 'image/*' }),
+  file: () => notify('selectResource'),
+  fromlibrary: () => notify('selectResource', { library: true }),
+  setForecolor: (_view, color) => run('forecolor', color),
+  setHighlight: (_view, color) => run('highlight', color),
+  comment,
+};
+
+export function runToolbarCommand(command: string, value?: string): void {
+  const view = getEditorInstance()?.view;
+  if (!view) return;
+  if (Object.hasOwn(actions, command)) actions[command](view, value);
+  else if (Object.hasOwn(lists, command)) convertBlockFromToolbar(command, lists[command], view);
+  else if (['heading', 'callout', 'codeblock', 'blockquote'].includes(command))
+    convertBlockFromToolbar(command, value, view);
+  else run(command, value);
+}
+
+export function closeSubmenu(): void {
+  if (editorStore.getState().topMenu.expandedSubmenu)
+    dispatchToStore(updateTopMenu({ expandedSubmenu: null }));
+}
+
+/** Acts on a control of the toolbar or of a submenu, which carries what it does in its attributes. */
+export function runToolbarItem(element: HTMLElement): void {
+  const { cmd, value, submenu, eventLabel, keepopen, notify: notification } = element.dataset;
+  dispatchToStore(hideInsertMenu());
+  dispatchToStore(hideSelectMenu());
+  if (eventLabel) analyticsHelper(eventLabel, EventAction.ToolbarTop);
+  if (cmd) {
+    runToolbarCommand(cmd, value);
+    if (keepopen !== 'true') closeSubmenu();
+  } else if (submenu) {
+    const open = editorStore.getState().topMenu.expandedSubmenu;
+    if (submenu === 'fontname') notify('getRecentlyUsedFonts');
+    dispatchToStore(updateTopMenu({ expandedSubmenu: open === submenu ? null : submenu }));
+  } else if (notification) {
+    notify(notification);
+    closeSubmenu();
+  }
+}

@@ -1,0 +1,47 @@
+import { analyticsHelper, EventAction, EventLabel } from '../../../base/analytics/analyticsTracker';
+import { editorConfig } from '../../../base/config/editorConfig';
+import { HostNotifier } from '../../../base/host/hostNotifier';
+import { kordoL10n } from '../../../base/l10n/localizer';
+import { hideInsertMenu } from '../../../base/store/actions';
+import { dispatchToStore } from '../../../base/store/editorStore';
+import { openAIPopover } from '../openAIPopover';
+import { closeSubmenu } from '../runToolbarItem';
+import { toolbarIcons } from '../toolbarIcons';
+import type { SubmenuProps } from './Submenu';
+import { SubmenuBox } from './SubmenuBox';
+import { SubmenuItem } from './SubmenuItem';
+
+export function AISubmenu({ container, state: { topMenu } }: SubmenuProps) {
+  const ai = editorConfig.getConfig().artificialIntelligence;
+  const cannotWrite = topMenu.isInCodeblock || topMenu.titleFocused;
+  const write = () => {
+    closeSubmenu();
+    dispatchToStore(hideInsertMenu());
+    if (cannotWrite) return;
+    openAIPopover();
+    analyticsHelper(EventLabel.ClickAIHelpMeWrite, EventAction.ToolbarTop);
+  };
+  const read = () => {
+    closeSubmenu();
+    if (ai.clientEnabled === false) {
+      HostNotifier.send('aiClientDisabled');
+      return;
+    }
+    analyticsHelper(EventLabel.ClickAIHelpMeRead, EventAction.ToolbarTop);
+    HostNotifier.send('useCopilot');
+  };
+  return (
+    <SubmenuBox container={container}>
+      {ai.helpMeWriteEnabled && (
+        <SubmenuItem icon={toolbarIcons.ai} disabled={cannotWrite} onClick={write}>
+          {kordoL10n.t('ai write')}
+        </SubmenuItem>
+      )}
+      {ai.helpMeReadEnabled && (
+        <SubmenuItem icon={toolbarIcons.ai} onClick={read}>
+          {kordoL10n.t('ai read')}
+        </SubmenuItem>
+      )}
+    </SubmenuBox>
+  );
+}

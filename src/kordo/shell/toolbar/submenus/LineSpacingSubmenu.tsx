@@ -1,0 +1,95 @@
+import { useState } from 'react';
+import { commonIcons } from '../../../../common/ui/icons/commonIcons';
+import { Icon } from '../../../../common/ui/icons/Icon';
+import { analyticsHelper, EventAction, EventLabel } from '../../../base/analytics/analyticsTracker';
+import { platform } from '../../../base/config/platform';
+import { kordoL10n } from '../../../base/l10n/localizer';
+import { runToolbarCommand } from '../runToolbarItem';
+import type { SubmenuProps } from './Submenu';
+import { SubmenuBox } from './SubmenuBox';
+import { SubmenuItem } from './SubmenuItem';
+import classes from './submenu.module.css';
+
+const presets = ['1.65', '1.0', '1.5', '2.0', '2.5', '3.0'];
+const isPreset = (value: number) => presets.some(preset => Number(preset) === value);
+const isTypeable = (text: string) => /^(?:|\d+(?:\.\d?)?)$/.test(text) && !text.startsWith('00');
+
+function apply(value: string): void {
+  analyticsHelper(EventLabel.ClickLineSpace, EventAction.ToolbarTop);
+  runToolbarCommand('lineheight', value);
+}
+
+export function LineSpacingSubmenu({ container, state }: SubmenuProps) {
+  const current = Number(state.styles.value.lineheight) || Number(presets[0]);
+  const [isCustom, setCustom] = useState(!isPreset(current));
+  const [text, setText] = useState(isPreset(current) ? '1' : String(current));
+
+  const startCustom = () => {
+    if (isCustom) return;
+    setCustom(true);
+    apply(text);
+  };
+  const step = (by: number) => {
+    const next = String(Number(Math.min(Math.max(Number(text) + by, 0), 100).toFixed(1)));
+    setText(next);
+    apply(next);
+  };
+  return (
+    <SubmenuBox container={container} width={176}>
+      {presets.map((preset, i) => (
+        <SubmenuItem
+          key={preset}
+          ticked={!isCustom && Number(preset) === current}
+          data-cmd="lineheight"
+          data-value={preset}
+          data-event-label={EventLabel.ClickLineSpace}
+        >
+          {i === 0 ? kordoL10n.t('Default') : preset}
+        </SubmenuItem>
+      ))}
+      {/* biome-ignore lint/a11y/useKeyWithClickEvents: the field inside takes the focus. */}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: as above. */}
+      <div
+        className={classes.custom}
+        onClick={event => {
+          event.stopPropagation();
+          startCustom();
+        }}
+      >
+        <span className={classes.tick}>{isCustom && <Icon icon={commonIcons.check} size={14} />}</span>
+        <label className={classes.label}>
+          {kordoL10n.t('Custom')}
+          <input
+            className={classes.field}
+            inputMode="decimal"
+            readOnly={!isCustom}
+            value={text}
+            onFocus={startCustom}
+            onChange={({ target }) => {
+              if (isTypeable(target.value)) setText(Number(target.value) > 100 ? '100' : target.value);
+            }}
+            onBlur={() => isCustom && text && apply(text)}
+            onKeyDown={event => {
+              if (event.key === 'Enter') event.currentTarget.blur();
+            }}
+          />
+        </label>
+        {isCustom && (
+          <span className={classes.steps}>
+            <button type="button" aria-label="+0.5" onClick={() => step(0.5)}>
+              <Icon icon={commonIcons.chevronUp} size={12} />
+            </button>
+            <button type="button" aria-label="−0.5" onClick={() => step(-0.5)}>
+              <Icon icon={commonIcons.chevronDown} size={12} />
+            </button>
+          </span>
+        )}
+      </div>
+      {platform.getIsWin() && (
+        <SubmenuItem arrow data-notify="openClientLineHeightSetting">
+          {kordoL10n.t('SelectMenu.Default Lineheight')}
+        </SubmenuItem>
+      )}
+    </SubmenuBox>
+  );
+}

@@ -1,0 +1,52 @@
+import type { ComponentType, RefObject } from 'react';
+import { useStoreValue } from '../../../base/store/useStoreValue';
+import { type ToolbarState, useToolbarState } from '../toolbarState';
+import { AISubmenu } from './AISubmenu';
+import { ColorSubmenu } from './ColorSubmenu';
+import { FontFamilySubmenu } from './FontFamilySubmenu';
+import { FontSizeSubmenu } from './FontSizeSubmenu';
+import { LineSpacingSubmenu } from './LineSpacingSubmenu';
+import {
+  AlignSubmenu,
+  AttachmentSubmenu,
+  FormatPainterSubmenu,
+  IndentSubmenu,
+  ListSubmenu,
+  TextStyleSubmenu,
+} from './simpleSubmenus';
+import { TableSubmenu } from './TableSubmenu';
+
+export interface SubmenuProps {
+  /** The toolbar, which holds the control that opened the submenu. */
+  container: RefObject<HTMLElement | null>;
+  state: ToolbarState;
+}
+
+const submenus: { readonly [name: string]: ComponentType<SubmenuProps> } = {
+  head: TextStyleSubmenu,
+  fontsize: FontSizeSubmenu,
+  lineheight: LineSpacingSubmenu,
+  fontname: FontFamilySubmenu,
+  align: AlignSubmenu,
+  indentAndOutdent: IndentSubmenu,
+  list: ListSubmenu,
+  color: props => <ColorSubmenu {...props} type="setForecolor" />,
+  highlight: props => <ColorSubmenu {...props} type="setHighlight" />,
+  table: props => <TableSubmenu {...props} command="inserttable" />,
+  smarttable: props => <TableSubmenu {...props} command="insertsmarttable" />,
+  attachment: AttachmentSubmenu,
+  formatpainter: FormatPainterSubmenu,
+  ai: AISubmenu,
+};
+
+function OpenSubmenu({ name, container }: { name: string; container: SubmenuProps['container'] }) {
+  const state = useToolbarState();
+  const Content = submenus[name];
+  return Content && <Content container={container} state={state} />;
+}
+
+/** The one open submenu. */
+export function Submenu({ container }: { container: SubmenuProps['container'] }) {
+  const name = useStoreValue(state => state.topMenu.expandedSubmenu);
+  return name && <OpenSubmenu key={name} name={name} container={container} />;
+}

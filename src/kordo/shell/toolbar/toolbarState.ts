@@ -1,0 +1,68 @@
+import { toHexColor } from '../../../common/colour/toHexColor';
+import { editorConfig } from '../../base/config/editorConfig';
+import { platform } from '../../base/config/platform';
+import type { StyleState, TopMenuState } from '../../base/store/actions';
+import { storeSelectors } from '../../base/store/storeSelectors';
+import { useStoreValue } from '../../base/store/useStoreValue';
+import { type ColourPalette, highlightPalette, textColorPalette } from '../../base/utils/colourPalettes';
+
+/** The kind of block at the caret, as the toolbar names it. */
+export function currentBlockType({ value, state }: StyleState): string {
+  if (state.callout) return 'callout';
+  if (state.codeblock) return 'codeBlock';
+  if (state.blockquote) return 'quote';
+  const list = value.insertunorderedlist;
+  return (list && list !== 'none' ? list : value.heading) || 'p';
+}
+
+/** A palette's colour as it shows in dark mode; any other colour stays as it is. */
+function shownColor(color: string, palette: ColourPalette, dark: boolean): string {
+  const hex = String(toHexColor(color));
+  const at = palette.light.findIndex(entry => entry.toUpperCase() === hex.toUpperCase());
+  return (dark && palette.dark[at]) || hex;
+}
+
+export const shownTextColor = (color: string, dark: boolean) => shownColor(color, textColorPalette, dark);
+export const shownHighlight = (color: string, dark: boolean) => shownColor(color, highlightPalette, dark);
+
+/** The text tools can't act on what is selected. */
+export function isTextDisabled({ hasText, titleFocused, isInCodeblock }: TopMenuState): boolean {
+  return !hasText || titleFocused || isInCodeblock;
+}
+
+const systemFonts = [
+  '"Helvetica Neue", sans-serif',
+  'Helvetica',
+  'Helvetica Neue, sans-serif',
+  'system-ui',
+  "'system-ui'",
+];
+
+/** The font at the caret: its family, "app" for the system's own on a Mac, "default" for the note's. */
+export function currentFontName(fontname: unknown, defaultFontFamily: string): string {
+  const { defaults } = editorConfig.getConfig();
+  const isOwn = typeof fontname === 'string' && fontname && fontname !== defaultFontFamily;
+  if (!isOwn || fontname === defaults.fontname) return platform.getIsMac() ? 'app' : 'default';
+  return systemFonts.includes(fontname) ? 'default' : fontname;
+}
+
+/** The note's default font size, where the text at the caret has none of its own. */
+export function currentFontSize(fontsize: unknown, defaultFontSize: number): number {
+  return Math.round(Number.parseFloat(String(fontsize)) || defaultFontSize || 16);
+}
+
+/** All that the controls show. */
+export function useToolbarState() {
+  return {
+    topMenu: useStoreValue(state => state.topMenu),
+    styles: useStoreValue(state => state.selectMenu.currentPosStyles),
+    formatPainterType: useStoreValue(state => state.selectMenu.formatPainterType),
+    dark: useStoreValue(storeSelectors.isDarkmodeEnabled),
+    isRealtime: useStoreValue(state => Boolean(state.noteInformation.realtime)),
+    defaultFontFamily: useStoreValue(state => state.client.defaultFontFamily),
+    defaultFontSize: useStoreValue(state => state.client.defaultFontSize),
+    isInsertMenuOpen: useStoreValue(state => state.insertMenu.show),
+  };
+}
+
+export type ToolbarState = ReturnType<typeof useToolbarState>;
