@@ -37,6 +37,7 @@ export function InsertBlockButton({ state }: { state: ToolbarState }) {
   };
   return (
     <ToolbarButton
+      tabIndex={0}
       label="SelectMenu.InsertBlock"
       icon={toolbarIcons.insert}
       className={classes.insert}

@@ -101,7 +101,6 @@ export function TopToolbarContainer() {
       ref={container}
       id="topmenu-container"
       role="toolbar"
-      tabIndex={0}
       aria-controls="vq-note"
       className={`${classes.toolbar} ${parentToolbarPlace ? '' : classes.fixed}`}
       onMouseDown={keepFocus}
