@@ -7,6 +7,7 @@ import { holdsUnknownElements } from './foreignMarkup';
 import { markupStructureSchema } from './htmlStructureSchema';
 import { normalizeDoc } from './markupNormalizer';
 import { isInCodeBlock, normalizeCodeblockDivs } from './normalizeCodeblockDivs';
+import { isRegularBlock } from './regularMarkup';
 import { getStyleProperty, setStyleProperty } from './styleUtils';
 import { VqmlParser } from './vqmlParser';
 import { VqmlSerializer } from './vqmlSerializer';
@@ -167,7 +168,7 @@ function stageNote(markup: string): HTMLElement {
     if (row.style.getPropertyValue('--vq-compatible').trim() === 'true') row.remove();
   completeHeadInfos(container);
   convertPreformatted(container);
-  removeBlankTextBetweenBlocks(container);
+  if (/>[ \t\r\n\f]+</.test(markup)) removeBlankTextBetweenBlocks(container);
   setUnknownAside(container);
   return container;
 }
@@ -197,20 +198,48 @@ function removeTrailingBreaks(fragment: DocumentFragment): void {
   }
 }
 
-/** Makes any markup regular, and reads it into the editor's schema. */
-export function readMarkup(
-  container: Node,
-  schema: Schema,
-  normalize: (structure: DocNode) => DocNode,
-  options: { strict?: boolean } = {},
-): DocNode {
+/** Makes any markup regular. */
+function normalizeMarkup(container: Node, normalize: (structure: DocNode) => DocNode): DocumentFragment {
   const structure = VqmlParser.fromSchema(markupStructureSchema).parse(container, {
     preserveWhitespace: 'full',
   });
   const { content } = normalize(structure);
   const fragment = VqmlSerializer.fromSchema(markupStructureSchema).serializeFragment(content);
   removeTrailingBreaks(fragment);
+  return fragment;
+}
+
+/** Reads any markup into the editor's schema. */
+export function readMarkup(
+  container: Node,
+  schema: Schema,
+  normalize: (structure: DocNode) => DocNode,
+  options: { strict?: boolean } = {},
+): DocNode {
+  const fragment = normalizeMarkup(container, normalize);
   return VqmlParser.fromSchema(schema).parse(fragment, { ...options, preserveWhitespace: 'full' });
+}
+
+/** Normalises the runs of blocks that need it, in place. */
+function normalizeIrregularBlocks(container: Element): void {
+  let run: ChildNode[] = [];
+  const endRun = (next: ChildNode | null) => {
+    if (!run.length) return;
+    const holder = inertDocument.createElement('div');
+    holder.append(...run);
+    container.insertBefore(
+      normalizeMarkup(holder, structure => normalizeDoc(structure, false, false)),
+      next,
+    );
+    run = [];
+  };
+  for (let child = container.firstChild; child; ) {
+    const next: ChildNode | null = child.nextSibling;
+    if (isRegularBlock(child)) endRun(child);
+    else run.push(child);
+    child = next;
+  }
+  endRun(null);
 }
 
 export interface NoteReadOptions {
@@ -230,5 +259,7 @@ export function generateNoteDoc(
   vqmlWriter.setHiddenElementString(hidden);
   const container = stageNote(visible);
   ResourceManager.setResourceMap(resources);
-  return readMarkup(container, schema, structure => normalizeDoc(structure, forceForeign, false));
+  if (forceForeign) return readMarkup(container, schema, structure => normalizeDoc(structure, true, false));
+  normalizeIrregularBlocks(container);
+  return VqmlParser.fromSchema(schema).parse(container, { preserveWhitespace: 'full' });
 }

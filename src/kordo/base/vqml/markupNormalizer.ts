@@ -319,7 +319,7 @@ function fixListChildren(node: Node): Node {
 }
 
 /** Values that fall apart into values of the same property; of the others each part alone means less. */
-function splitsAtSpaces(name: string, value: string): boolean {
+export function splitsAtSpaces(name: string, value: string): boolean {
   return (
     value.includes(' ') &&
     !value.includes('(') &&
