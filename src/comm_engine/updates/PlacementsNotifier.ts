@@ -1,0 +1,33 @@
+import { deepEqual } from '../../common/data/deepEqual';
+import { EngineState } from '../engine/EngineState';
+import type { MessageModel } from '../engine/MessageModel';
+import { getCooldownPeriodMillis } from '../settings';
+import { isInCooldownPeriod, now } from '../time';
+import { uniqueArrayFilterer } from '../uniqueArrayFilterer';
+import type { UpdateHandler } from './UpdateHandler';
+
+/** Keeps the host informed for which placements there is a message. */
+export class PlacementsNotifier implements UpdateHandler {
+  private _lastSentPlacements: number[] | undefined;
+
+  constructor(
+    private readonly model: MessageModel,
+    private readonly notify: (placements: number[]) => void,
+  ) {}
+
+  onUpdate(previousState: EngineState, newState: EngineState): void {
+    if (previousState === EngineState.OFF && newState === EngineState.OFF) return;
+    const placements = this.availablePlacements();
+    if (deepEqual(placements, this._lastSentPlacements)) return;
+    this.notify(placements);
+    this._lastSentPlacements = placements;
+  }
+
+  private availablePlacements(): number[] {
+    if (isInCooldownPeriod(this.model.getLastDismissTime(), getCooldownPeriodMillis(), now())) return [];
+    return this.model
+      .getPotentialMessages()
+      .map(message => message.placement)
+      .filter(uniqueArrayFilterer);
+  }
+}
