@@ -38,6 +38,11 @@ export const pages: Record<string, Page> = {
     template: './src/knowledgegraph/page.html',
     scriptLoading: 'defer',
   },
+  'comm_engine/index': {
+    script: './src/comm_engine/main.ts',
+    template: './src/comm_engine/index.html',
+    scriptLoading: 'defer',
+  },
 };
 
 /** Scripts with a fixed name that bring all they need: other pages, or the host, load them alone. */
