@@ -1,5 +1,6 @@
 import type { Plugin } from 'prosemirror-state';
 import type { NodeViewConstructor } from 'prosemirror-view';
+import type { ComponentType } from 'react';
 import type { CommandModules } from '../commands/commandModule';
 
 /**
@@ -11,4 +12,6 @@ export interface EditorFeature {
   readonly nodeViews?: { readonly [nodeType: string]: NodeViewConstructor };
   /** Made anew for every note that is loaded. */
   readonly plugins?: () => Plugin[];
+  /** What the feature shows above the note: each follows the store and is nothing while it has nothing to say. */
+  readonly panels?: { readonly [name: string]: ComponentType };
 }
