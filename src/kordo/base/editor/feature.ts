@@ -2,6 +2,13 @@ import type { Plugin } from 'prosemirror-state';
 import type { NodeViewConstructor } from 'prosemirror-view';
 import type { ComponentType } from 'react';
 import type { CommandModules } from '../commands/commandModule';
+import type { StoreState } from '../store/editorStore';
+
+export interface FeaturePanel {
+  /** Its script is fetched when this is first true. */
+  isShown(state: StoreState): boolean;
+  load(): Promise<ComponentType>;
+}
 
 /**
  * What a folder of the editor adds to it. The shell joins these in one list, whose order is the
@@ -12,6 +19,6 @@ export interface EditorFeature {
   readonly nodeViews?: { readonly [nodeType: string]: NodeViewConstructor };
   /** Made anew for every note that is loaded. */
   readonly plugins?: () => Plugin[];
-  /** What the feature shows above the note: each follows the store and is nothing while it has nothing to say. */
-  readonly panels?: { readonly [name: string]: ComponentType };
+  /** What the feature shows above the note. */
+  readonly panels?: { readonly [name: string]: FeaturePanel };
 }
