@@ -14,19 +14,23 @@ export function defineIcon(id: string, drawing: string, viewBox = '0 0 24 24'): 
   return { id, viewBox };
 }
 
+/** The element that holds the drawings which have been shown. */
+export function iconSprite(): SVGSVGElement {
+  if (sprite?.isConnected) return sprite;
+  sprite = document.createElementNS(svgNamespace, 'svg');
+  sprite.style.cssText = 'position:absolute;width:0;height:0';
+  sprite.setAttribute('aria-hidden', 'true');
+  document.body.append(sprite);
+  return sprite;
+}
+
 /** Makes sure that `<use href="#id">` finds the drawing. */
 export function provideSymbol(id: string): void {
   const defined = drawings.get(id);
   if (!defined || document.getElementById(id)) return;
-  if (!sprite?.isConnected) {
-    sprite = document.createElementNS(svgNamespace, 'svg');
-    sprite.style.cssText = 'position:absolute;width:0;height:0';
-    sprite.setAttribute('aria-hidden', 'true');
-    document.body.append(sprite);
-  }
   const symbol = document.createElementNS(svgNamespace, 'symbol');
   symbol.id = id;
   symbol.setAttribute('viewBox', defined.viewBox);
   symbol.innerHTML = `<g fill="none" stroke="currentColor" stroke-width="1.5" stroke-linecap="round" stroke-linejoin="round">${defined.drawing}</g>`;
-  sprite.append(symbol);
+  iconSprite().append(symbol);
 }

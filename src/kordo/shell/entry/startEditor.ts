@@ -62,4 +62,7 @@ export function startEditor(option: InitConfig, argument: InitConfig | string): 
   mediator.initConfig = argument;
   (globalThis as { VQ?: unknown }).VQ = mediator;
   mountComponents();
+  const related = document.getElementById('vq-context-recommend-root');
+  if (related)
+    import('../context/mountContextPanels').then(({ mountContextPanels }) => mountContextPanels(related));
 }

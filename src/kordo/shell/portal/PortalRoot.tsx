@@ -2,6 +2,8 @@ import { memo, Suspense } from 'react';
 import { createPortal } from 'react-dom';
 import type { NodeViewEntry } from '../../base/store/actions';
 import { useStoreValue } from '../../base/store/useStoreValue';
+import { EmptyNotePlaceholder } from '../placeholder/EmptyNotePlaceholder';
+import { ComponentErrorBoundary } from './ComponentErrorBoundary';
 import { LoadingIndicator } from './LoadingIndicator';
 import { NodeViewErrorBoundary } from './NodeViewErrorBoundary';
 
@@ -21,5 +23,14 @@ const NodeViewPortal = memo(function NodeViewPortal({ record }: { record: NodeVi
 /** Draws the components of all block views, each into the element that the editing view gave the block. */
 export function PortalRoot() {
   const views = useStoreValue(state => state.nodeViews.byId);
-  return Object.values(views).map(record => <NodeViewPortal key={record.id} record={record} />);
+  return (
+    <>
+      {Object.values(views).map(record => (
+        <NodeViewPortal key={record.id} record={record} />
+      ))}
+      <ComponentErrorBoundary name="placeholder">
+        <EmptyNotePlaceholder />
+      </ComponentErrorBoundary>
+    </>
+  );
 }

@@ -6,6 +6,7 @@ import { pageCommands } from '../../base/editor/pageCommands';
 import { hideConvertMenu } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 import { parentDocument } from '../../base/utils/domUtils';
+import { startMirroring } from './mirrorToParent';
 import { closeSubmenu, runToolbarItem } from './runToolbarItem';
 import { Submenu } from './submenus/Submenu';
 import { TopToolbar } from './TopToolbar';
@@ -89,7 +90,10 @@ function onKeyDown(event: KeyboardEvent<HTMLElement>): void {
 export function TopToolbarContainer() {
   const container = useRef<HTMLDivElement>(null);
   useEffect(() => {
-    if (parentToolbarPlace) return;
+    if (parentToolbarPlace) {
+      startMirroring();
+      return;
+    }
     document.body.style.paddingTop = '48px';
     return () => {
       document.body.style.paddingTop = '';

@@ -28,11 +28,12 @@ export function SubmenuItem({
   children,
   ...data
 }: SubmenuItemProps) {
+  const role =
+    ticked === undefined ? { role: 'menuitem' } : { role: 'menuitemradio', 'aria-checked': ticked };
   return (
     <button
       type="button"
-      role={ticked === undefined ? 'menuitem' : 'menuitemradio'}
-      aria-checked={ticked}
+      {...role}
       aria-disabled={disabled}
       tabIndex={-1}
       className={classes.item}

@@ -17,7 +17,7 @@ export function TableSizeGrid({ action }: { action: (rows: number, columns: numb
             type="button"
             tabIndex={-1}
             aria-label={caption(row + 1, column + 1)}
-            className={row < rows && column < columns ? classes.highlighted : undefined}
+            className={`${classes.cell} ${row < rows && column < columns ? classes.highlighted : ''}`}
             onMouseEnter={() => highlight([row + 1, column + 1])}
             onFocus={() => highlight([row + 1, column + 1])}
             onClick={event => {

@@ -1,0 +1,78 @@
+import { iconSprite } from '../../../common/ui/icons/iconSprite';
+import { platform } from '../../base/config/platform';
+import { parentDocument } from '../../base/utils/domUtils';
+
+const copyClass = 'style-sync-from-kordo';
+const copiedSpriteId = 'editor-svg';
+
+const styleCopies = new Map<Element, Element>();
+const copiedIcons = new WeakSet<Node>();
+
+/** The page that frames this one shows an audio or meeting note beside the editor. */
+export function isInMediaCarrierPage(): boolean {
+  return parentDocument()?.body?.classList.contains('multi-media-carrier-page') ?? false;
+}
+
+/** The toolbar stands in the parent's document, and needs its styles there. */
+export function mirrorStylesToParent(): void {
+  const head = parentDocument()?.head;
+  if (!head || head === document.head) return;
+  for (const style of document.querySelectorAll('style')) {
+    const old = styleCopies.get(style);
+    if (old?.textContent === style.textContent) continue;
+    const copy = style.cloneNode(true) as Element;
+    copy.classList.add(copyClass);
+    if (old) old.replaceWith(copy);
+    else head.prepend(copy);
+    styleCopies.set(style, copy);
+  }
+  for (const [source, copy] of styleCopies) {
+    if (source.isConnected) continue;
+    copy.remove();
+    styleCopies.delete(source);
+  }
+  const loaded = new Set([...head.querySelectorAll('link')].map(({ href }) => href));
+  for (const link of document.querySelectorAll<HTMLLinkElement>('link[rel="stylesheet"]')) {
+    if (styleCopies.has(link) || loaded.has(link.href)) continue;
+    const copy = link.cloneNode(true) as HTMLLinkElement;
+    // The address is relative to the page, and the parent lies elsewhere.
+    copy.href = platform.getIsMac() ? `./telvaro-mac/${link.getAttribute('href')}` : link.href;
+    copy.classList.add(copyClass);
+    head.prepend(copy);
+    styleCopies.set(link, copy);
+  }
+}
+
+export function mirrorIconsToParent(): void {
+  const sprite = iconSprite();
+  const parent = parentDocument();
+  if (!parent?.body || parent === document) return;
+  let copy = parent.getElementById(copiedSpriteId);
+  if (!copy) {
+    copy = sprite.cloneNode(false) as HTMLElement;
+    copy.id = copiedSpriteId;
+    parent.body.prepend(copy);
+  }
+  for (const icon of sprite.children) {
+    if (copiedIcons.has(icon)) continue;
+    copiedIcons.add(icon);
+    copy.append(icon.cloneNode(true));
+  }
+}
+
+function restartIconMirroring(): void {
+  parentDocument()?.getElementById(copiedSpriteId)?.replaceChildren();
+  mirrorIconsToParent();
+  new MutationObserver(mirrorIconsToParent).observe(iconSprite(), { childList: true });
+}
+
+/** Keeps the parent's copies up to date for the page's life. */
+export function startMirroring(): void {
+  if (!isInMediaCarrierPage()) return;
+  for (const old of parentDocument()?.querySelectorAll(`.${copyClass}`) ?? []) old.remove();
+  mirrorStylesToParent();
+  new MutationObserver(mirrorStylesToParent).observe(document.head, { childList: true, subtree: true });
+  const whenParsed = () => setTimeout(restartIconMirroring, 200);
+  if (document.readyState === 'loading') document.addEventListener('DOMContentLoaded', whenParsed);
+  else whenParsed();
+}
