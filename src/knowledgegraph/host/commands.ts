@@ -1,0 +1,76 @@
+import { type GraphData, type GraphEdge, GraphSubType } from '../data/graphTypes';
+import type { GraphStore } from '../store/globalStore';
+import { fullGraphSlice, type PageSlice, type TitlesMap, twoWayLinkSlice } from '../store/pageSlice';
+import { log } from './log';
+import { notify } from './notify';
+
+/** What the host calls the page by. */
+export interface GraphCommandObject {
+  configs: Record<string, unknown>;
+  notify: typeof notify;
+  execCommand(name: string, arg?: unknown): void;
+}
+
+type Command = (payload: any) => void;
+
+function sharedCommands(store: GraphStore, slice: PageSlice) {
+  const updateData: Command = (data: GraphData) => store.dispatch(slice.update('UPDATE_GRAPHDATA', data));
+  return {
+    updateData,
+    setup(data: GraphData, subType?: GraphSubType) {
+      const config = data.graphConfig;
+      if (config) {
+        store.dispatch(slice.update('UPDATE_LOCALE', config.locale.includes('zh') ? 'zh_CN' : 'en'));
+        store.dispatch(slice.update('UPDATE_DARKMODE', Boolean(config.darkmode)));
+      }
+      if (subType !== undefined) store.dispatch(slice.update('UPDATE_GRAPH_TYPE_FOR_MOBILE', subType));
+      updateData(data);
+      store.dispatch(slice.setupDone());
+    },
+    changeMode: (({ darkmode }: { darkmode: boolean }) =>
+      store.dispatch(slice.update('UPDATE_DARKMODE', Boolean(darkmode)))) as Command,
+    clearInstruction: () => store.dispatch(slice.update('UPDATE_CLEAR_INSTRUCTION', Math.random())),
+  };
+}
+
+function commandObject(commands: Record<string, Command>): GraphCommandObject {
+  const byName = new Map(Object.entries(commands));
+  return {
+    configs: {},
+    notify,
+    execCommand(name, arg) {
+      log.info(`command ${name}`);
+      const command = byName.get(name);
+      // A command that takes nothing doesn't care what a host sends along, an empty text included.
+      const isRead = command?.length !== 0;
+      command?.(isRead && typeof arg === 'string' ? JSON.parse(arg) : arg);
+    },
+  };
+}
+
+export function fullGraphCommands(store: GraphStore): GraphCommandObject {
+  const slice = fullGraphSlice;
+  const { setup, updateData, changeMode, clearInstruction } = sharedCommands(store, slice);
+  return commandObject({
+    setupKnowledgeGraph(data: GraphData) {
+      const subType = data.graphType === 'bidi' ? GraphSubType.Bidi : GraphSubType.KnowledgeAtlas;
+      setup(data, data.graphType == null ? undefined : subType);
+    },
+    updateKnowledgeGraph: updateData,
+    updateKnowledgeGraphEdges: ({ edges }: { edges: GraphEdge[] }) =>
+      store.dispatch(slice.update('UPDATE_GRAPH_EDGE', edges)),
+    changeMode,
+    setNodeTitles: (titles: TitlesMap) => store.dispatch(slice.update('UPDATE_TITLES_MAP', titles)),
+    clearInstruction,
+  });
+}
+
+export function twoWayLinkCommands(store: GraphStore): GraphCommandObject {
+  const { setup, updateData, changeMode, clearInstruction } = sharedCommands(store, twoWayLinkSlice);
+  return commandObject({
+    setupBiDirectionalLink: (data: GraphData) => setup(data),
+    updateBiDirectionalLink: updateData,
+    changeMode,
+    clearInstruction,
+  });
+}

@@ -1,0 +1,31 @@
+import type { ComponentType } from 'react';
+import { createRoot } from 'react-dom/client';
+import { Provider } from 'react-redux';
+import '../common/ui/tokens.css';
+import type { GraphCommandObject } from './host/commands';
+import { log } from './host/log';
+import { announceReady } from './host/notify';
+import { prepareLayout } from './render/GraphRender';
+import { createGraphStore, type GraphStore } from './store/globalStore';
+import type { PageSlice } from './store/pageSlice';
+import { GraphErrorBoundary } from './views/GraphErrorBoundary';
+
+/** Starts a graph page: the host can command it from here on, and hears that it is ready. */
+export function mountGraphPage(
+  slice: PageSlice,
+  commands: (store: GraphStore) => GraphCommandObject,
+  Page: ComponentType,
+): void {
+  const store = createGraphStore(slice);
+  Object.assign(globalThis, { globalStore: store, VQ: commands(store), log });
+  if (document.readyState === 'loading') document.addEventListener('DOMContentLoaded', announceReady);
+  else announceReady();
+  prepareLayout();
+  createRoot(document.getElementById('root')!).render(
+    <Provider store={store}>
+      <GraphErrorBoundary>
+        <Page />
+      </GraphErrorBoundary>
+    </Provider>,
+  );
+}

@@ -1,0 +1,313 @@
+import { debounce } from '../../common/timing/debounce';
+import { changeEdgeType, changeTitles } from '../data/changeGraph';
+import { pairKey } from '../data/dedupeGraphEdges';
+import {
+  EdgeType,
+  type GraphEdge,
+  type GraphViewSettings,
+  hasEdgeType,
+  isTwoWayLinkType,
+} from '../data/graphTypes';
+import { log } from '../host/log';
+import { commonAction } from '../store/commonSlice';
+import type { TitlesMap } from '../store/pageSlice';
+import type { DrawnEdge, DrawnGraph, DrawnNode } from './drawnGraph';
+import { GraphSelection } from './GraphSelection';
+import type { GraphSprite, PainterOptions, Transform } from './PainterState';
+import { EdgeSprite, type EdgeSpriteArguments } from './sprites/EdgeSprite';
+
+/** How much of a drawing a device can move at once. */
+type RenderQuality = 'High' | 'Middle' | 'Low';
+const highQualityBelow = 1500;
+const middleQualityBelow = 5000;
+
+const throttled = (run: () => void) => debounce(run, 300, { leading: true, maxWait: 300 });
+
+/**
+ * Draws one laid-out graph. Full sprites stand only for what is on the screen; from afar the notes
+ * are dots, grouped in areas. It draws when something changed, never by itself.
+ */
+export class GraphPainter extends GraphSelection {
+  private static quality: RenderQuality = 'High';
+
+  private readonly bufferPass = throttled(() => this.performanceBuffer());
+  private readonly resized = throttled(() => this.resize());
+  private settleTimer?: ReturnType<typeof setTimeout>;
+  private forcedTimer?: ReturnType<typeof setTimeout>;
+  private edgeTimer?: ReturnType<typeof setTimeout>;
+  private isDestroyed = false;
+
+  constructor(options: PainterOptions) {
+    super(options);
+    window.addEventListener('resize', this.resized);
+  }
+
+  paint(data: DrawnGraph): void {
+    this.data = data;
+    const count = data.nodes.length;
+    GraphPainter.quality = count < highQualityBelow ? 'High' : count < middleQualityBelow ? 'Middle' : 'Low';
+    this.stage.addChild(
+      this.edgeLayer,
+      this.dotLayer,
+      this.nodeLayer,
+      this.areaLayer,
+      this.shadeLayer,
+      this.highlightLayer,
+    );
+    this.element.appendChild(this.view);
+    this.initShadeLayer();
+    this.addEvent();
+  }
+
+  update(data: DrawnGraph, settings: GraphViewSettings): void {
+    this.prevData = this.data;
+    this.data = data;
+    this.config = settings;
+    this.hiddenFilteredElements();
+    this.nodeHovered = null;
+    this.clearSelection();
+    this.updateNodes();
+    this.initAreaLayer();
+    this.tick();
+  }
+
+  /** Decides what shows at the current scale, and draws it. */
+  tick(isPrompt = false): void {
+    if (this.isDestroyed) return;
+    const scale = this.transform?.k || 0.5;
+    this.smallGraph = this.communityCount < 4 && (this.data?.nodes.length ?? 0) < 200;
+    this.areaMode = scale <= 0.5 && !this.config.keywords;
+    const showsAreas = this.areaMode && !isTwoWayLinkType(this.type);
+    const showsDetail = !showsAreas || this.smallGraph;
+    this.areaLayer.visible = showsAreas;
+    this.edgeLayer.visible = showsDetail;
+    this.nodeLayer.visible = showsDetail;
+    if (showsDetail) {
+      if (isPrompt) this.performanceBuffer();
+      else this.bufferPass();
+    }
+    this.app.render();
+  }
+
+  /** Gives sprites to what came on the screen, and takes them from what left it. */
+  performanceBuffer(): void {
+    if (this.isDestroyed || !this.data || (this.areaMode && !this.smallGraph)) return;
+    clearTimeout(this.edgeTimer);
+    const { nodes, edges } = this.data;
+    const isOnScreen = this.screenTest();
+    const onScreen = new Set<DrawnNode>();
+    for (const node of nodes) {
+      // What the user has chosen keeps its sprite wherever it goes.
+      if (isOnScreen(node) || (node.gfx && this.isChosen(node.gfx))) onScreen.add(node);
+      else if (node.gfx) {
+        this.nodePool.recycle(take(node.gfx));
+        node.gfx = null;
+      }
+    }
+    for (const node of onScreen) node.gfx ??= this.showNode(node);
+
+    const shown: DrawnEdge[] = [];
+    for (const edge of edges) {
+      const { source, target, rect } = edge;
+      const isShown = !this.areaMode && (onScreen.has(source) || onScreen.has(target));
+      if (isShown || (rect && rect === this.edgeClicked)) shown.push(edge);
+      else if (rect) this.releaseEdge(edge);
+    }
+    this.showStatus(onScreen, shown);
+    // The nodes show first; their links follow in a turn of their own.
+    this.edgeTimer = setTimeout(() => {
+      for (const edge of shown) edge.rect ??= this.showEdgeSprite(edge);
+      this.showStatus(onScreen, shown);
+      this.app.render();
+    });
+  }
+
+  testInBuffer(node: DrawnNode): boolean {
+    return this.screenTest()(node);
+  }
+
+  /** The view moved; `internal` when it is only drawn again. */
+  zoom(transform: Transform, internal = false): void {
+    if (this.isDestroyed) return;
+    clearTimeout(this.settleTimer);
+    clearTimeout(this.forcedTimer);
+    if (!internal) this.forceUpdate();
+    const { x, y, k } = transform;
+    const last = this.transform;
+    const isUnchanged = last?.x === x && last.y === y && last.k === k;
+    this.transform = { x, y, k };
+
+    if (!this.isZooming)
+      this.settleTimer = setTimeout(() => {
+        this.edgeLayer.visible = true;
+        this.tick();
+      }, 50);
+    else if (!isUnchanged && GraphPainter.quality !== 'High') this.edgeLayer.visible = false;
+
+    this.stage.setFromMatrix(this.stage.localTransform.clone().set(k, 0, 0, k, x, y));
+    this.resizeShadeLayer();
+    this.app.render();
+    if (!isUnchanged && this.nodeClicked)
+      globalStore.dispatch(commonAction('UPDATE_POSITIONINFO', this.toScreen(this.nodeClicked.point)));
+  }
+
+  forceUpdate(delay = -1): ReturnType<typeof setTimeout> {
+    clearTimeout(this.forcedTimer);
+    this.forcedTimer = setTimeout(
+      () => {
+        if (this.transform) this.zoom(this.transform, true);
+      },
+      delay < 0 ? 200 : delay,
+    );
+    return this.forcedTimer;
+  }
+
+  resize(): void {
+    if (this.isDestroyed) return;
+    this.bufferMargin = 0;
+    this.app.resize(this.element.clientWidth, this.element.clientHeight);
+    this.resizeShadeLayer();
+    // A turned phone shows places that had no sprites yet.
+    this.tick();
+  }
+
+  /** An accepted recommendation becomes a link. Only the first record counts. */
+  updateEdge([changed]: GraphEdge[]): void {
+    const edge = this.data && changed && changeEdgeType(this.data.edges, changed);
+    if (!edge) return;
+    if (edge.rect) this.releaseEdge(edge);
+    if (!hasEdgeType(edge, EdgeType.SolidLine)) return;
+    if (!this.areaMode) edge.rect = this.showEdgeSprite(edge);
+    this.app.render();
+  }
+
+  updateTitles(titles: TitlesMap | null): void {
+    if (!this.data || !titles || Object.keys(titles).length === 0) return;
+    for (const node of changeTitles(this.data.nodes, titles)) node.gfx?.updateTitle(node.nodeTitle!);
+    this.app.render();
+  }
+
+  updateNodes(): void {
+    if (this.config.isAuthorized) for (const node of this.data?.nodes ?? []) node.gfx?.showTag();
+  }
+
+  /** Shows the sprites of what the settings let through, and hides the others. */
+  hiddenFilteredElements(): void {
+    if (!this.prevData?.nodes.length || !this.data) return;
+    const ids = new Set(this.data.nodes.map(node => node.id));
+    const pairs = new Set(this.data.edges.map(pairKey));
+    for (const { id, gfx } of this.prevData.nodes) if (gfx) gfx.visible = ids.has(id);
+    for (const edge of this.prevData.edges) if (edge.rect) edge.rect.visible = pairs.has(pairKey(edge));
+  }
+
+  removeEdge(): void {
+    for (const edge of this.data?.edges ?? []) {
+      edge.rect?.destroy();
+      edge.rect = null;
+    }
+    this.edgeLayer.removeChildren();
+  }
+
+  /** Follows a change of the selected theme: everything else refers to the theme itself. */
+  updateTheme(): void {
+    this.app.setBackground(this.theme.backgroundColor);
+    this.shadeLayer.tint = this.theme.shadeLayerTint;
+    this.initAreaLayer();
+    this.app.render();
+  }
+
+  destroy(): void {
+    this.isDestroyed = true;
+    window.removeEventListener('resize', this.resized);
+    this.resized.cancel();
+    this.bufferPass.cancel();
+    for (const timer of [this.settleTimer, this.forcedTimer, this.edgeTimer]) clearTimeout(timer);
+    this.removeEvent();
+    for (const node of this.data?.nodes ?? []) node.gfx = null;
+    for (const edge of this.data?.edges ?? []) edge.rect = null;
+    this.data = null;
+    this.prevData = null;
+    this.communities = null;
+    this.highlighted = null;
+    try {
+      this.app.destroy();
+    } catch (error) {
+      throw new Error('Painter destroy error!', { cause: error });
+    }
+    log.info('painter destroyed');
+  }
+
+  /** Tells whether a node's centre lies inside the element. */
+  private screenTest(): (node: DrawnNode) => boolean {
+    const { clientWidth, clientHeight } = this.element;
+    const margin = this.bufferMargin;
+    return node => {
+      const { x, y } = this.toScreen(node);
+      return x > margin && x < clientWidth - margin && y > margin && y < clientHeight - margin;
+    };
+  }
+
+  private isChosen(sprite: GraphSprite): boolean {
+    return (
+      sprite === this.nodeClicked ||
+      sprite === this.nodeHovered ||
+      sprite === this.edgeClicked?.source.gfx ||
+      sprite === this.edgeClicked?.target.gfx
+    );
+  }
+
+  private showNode(node: DrawnNode) {
+    const sprite = this.nodePool.get({
+      guid: node.nodeGuid,
+      internalUrl: node.nodeInternalUrl,
+      alwaysHighlight: isTwoWayLinkType(this.type) && node.nodeGuid === this.data!.currentNodeGuid,
+      title: node.nodeTitle,
+      tags: node.tags,
+      theme: this.theme,
+    });
+    sprite.visible = true;
+    sprite.point = node;
+    if (!this.config.isAuthorized) sprite.hideTag();
+    this.nodeLayer.addChild(sprite);
+    return sprite;
+  }
+
+  private showEdgeSprite(edge: DrawnEdge) {
+    const args: EdgeSpriteArguments = {
+      source: edge.source,
+      target: edge.target,
+      edgeType: edge.edgeType,
+      hasReverseLink: Boolean(edge.hasReverseLink),
+      theme: this.theme,
+    };
+    const pool = hasEdgeType(edge, EdgeType.DashLine) ? this.recommendEdgePool : this.edgePool;
+    return this.edgeLayer.addChild(pool.get(args));
+  }
+
+  private releaseEdge(edge: DrawnEdge): void {
+    const sprite = take(edge.rect!);
+    if (sprite instanceof EdgeSprite) this.edgePool.recycle(sprite);
+    else this.recommendEdgePool.recycle(sprite);
+    edge.rect = null;
+  }
+
+  /** Lights up what belongs to the selected or hovered node, or to the selected link. */
+  private showStatus(nodes: Set<DrawnNode>, edges: DrawnEdge[]): void {
+    const chosen = this.nodeClicked ?? this.nodeHovered;
+    const connected = chosen && this.connectedElements(chosen, this.data);
+    const litNodes = new Set(connected?.gfxs ?? [this.edgeClicked?.source.gfx, this.edgeClicked?.target.gfx]);
+    const litEdges = new Set(connected?.edges);
+    for (const { gfx } of nodes)
+      if (gfx) gfx.status = gfx === this.nodeClicked ? 'active' : litNodes.has(gfx) ? 'highlight' : 'general';
+    for (const edge of edges)
+      if (edge.rect && edge.rect !== this.edgeClicked)
+        edge.rect.status = litEdges.has(edge) ? 'highlight' : 'general';
+    if (this.nodeClicked && connected) this.showShadeLayer([...connected.edges, ...connected.gfxs]);
+  }
+}
+
+/** Takes a sprite off whichever layer it is on. */
+function take<Sprite extends GraphSprite>(sprite: Sprite): Sprite {
+  sprite.removeFromParent();
+  return sprite;
+}

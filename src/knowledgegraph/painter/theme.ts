@@ -1,0 +1,98 @@
+import { TextStyle } from 'pixi.js';
+import { paintTextures, type ThemeTextures, themeTextures } from './themeTextures';
+
+export type ThemeName = 'LIGHT' | 'DARK';
+
+export interface Palette {
+  backgroundColor: string;
+  /** Outline of the community hulls. */
+  areaLine: string;
+  /** Dims what is not selected. */
+  shadeLayerTint: number;
+  title: string;
+  tag: string;
+  /** The communities' colours, in the order in which they are given out. */
+  areaColorSchemes: string[];
+  dot: string;
+  dotRim: string;
+  accent: string;
+  line: string;
+  recommendedLine: string;
+}
+
+export interface GraphTheme extends Palette {
+  textures: ThemeTextures;
+}
+
+const palettes: Record<ThemeName, Palette> = {
+  LIGHT: {
+    backgroundColor: '#fbfbfb',
+    areaLine: '#ffffff',
+    shadeLayerTint: 0xfbfbfb,
+    title: '#333333',
+    tag: '#7a7a7f',
+    areaColorSchemes: [
+      '#6f9ceb',
+      '#5cc1a3',
+      '#f0a868',
+      '#a98be0',
+      '#e98a9b',
+      '#58b7cf',
+      '#c9b458',
+      '#8fb96a',
+      '#d58cc4',
+      '#8a97b8',
+    ],
+    dot: '#8c9bb8',
+    dotRim: '#ffffff',
+    accent: '#3377dd',
+    line: '#b4bccb',
+    recommendedLine: '#fd9444',
+  },
+  DARK: {
+    backgroundColor: '#181818',
+    areaLine: '#181818',
+    shadeLayerTint: 0x0c0c0c,
+    title: '#dddddd',
+    tag: '#909090',
+    areaColorSchemes: [
+      '#3f66a8',
+      '#35836c',
+      '#a86f3c',
+      '#7158a3',
+      '#a3566a',
+      '#357f93',
+      '#8a7a35',
+      '#5d8044',
+      '#93598a',
+      '#5b6683',
+    ],
+    dot: '#7686a6',
+    dotRim: '#181818',
+    accent: '#5b93f0',
+    line: '#4b5261',
+    recommendedLine: '#d88b44',
+  },
+};
+
+const fontFamily = ['PingFang SC', 'sans-serif'];
+export const titleStyle = new TextStyle({ fontSize: 12, fontFamily });
+export const tagStyle = new TextStyle({ fontSize: 12, fontFamily });
+
+/**
+ * The theme of the whole graph module. Everything drawn refers to this one record, its textures
+ * and its text styles, so that selecting another theme recolours a drawing where it stands.
+ */
+export const currentTheme: GraphTheme = { ...palettes.LIGHT, textures: themeTextures };
+
+let selected: ThemeName | undefined;
+
+export function selectTheme(name: ThemeName): GraphTheme {
+  if (name === selected) return currentTheme;
+  selected = name;
+  Object.assign(currentTheme, palettes[name]);
+  titleStyle.fill = currentTheme.title;
+  tagStyle.fill = currentTheme.tag;
+  paintTextures(currentTheme);
+  return currentTheme;
+}

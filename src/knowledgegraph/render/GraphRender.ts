@@ -1,0 +1,261 @@
+import { select } from 'd3-selection';
+import { type D3ZoomEvent, type ZoomBehavior, zoom } from 'd3-zoom';
+import { debounce } from '../../common/timing/debounce';
+import { dedupeGraphEdges } from '../data/dedupeGraphEdges';
+import { filterGraphData } from '../data/filterGraphData';
+import {
+  type GraphData,
+  type GraphEdge,
+  GraphType,
+  type GraphViewSettings,
+  isMobileType,
+  isTwoWayLinkType,
+} from '../data/graphTypes';
+import { trackError } from '../host/analytics';
+import { notify } from '../host/notify';
+import { LayoutWorker } from '../layout/LayoutWorker';
+import type { DrawnGraph } from '../painter/drawnGraph';
+import type { GraphPainter } from '../painter/GraphPainter';
+import type { PainterOptions } from '../painter/PainterState';
+import { type GraphTheme, selectTheme, type ThemeName } from '../painter/theme';
+import type { TitlesMap } from '../store/pageSlice';
+import type { GraphViewAction } from '../views/graphViewState';
+import { findCommunities } from './findCommunities';
+import { SwipeInertia } from './SwipeInertia';
+import { initialScale, levelToScale, scaleExtent, scaleToLevel, twoWayLinkScale } from './scale';
+
+export interface GraphRenderOptions {
+  type?: GraphType;
+  node?: HTMLElement;
+  theme?: ThemeName;
+  PainterKlass: new (options: PainterOptions) => GraphPainter;
+  graphDispatch?: (action: GraphViewAction) => void;
+}
+
+type ZoomEvent = D3ZoomEvent<HTMLCanvasElement, unknown>;
+
+let layoutWorker: LayoutWorker | undefined;
+
+/** Makes the page's layout thread, which every renderer shares, before the first drawing needs it. */
+export function prepareLayout(): LayoutWorker {
+  layoutWorker ??= new LayoutWorker();
+  return layoutWorker;
+}
+
+/** Turns one graph record into a drawing: communities, layout, painter, pan and zoom. */
+export class GraphRender {
+  private readonly type: GraphType;
+  private readonly isMobile: boolean;
+  private readonly node: HTMLElement;
+  private readonly width: number;
+  private readonly height: number;
+  private readonly theme: GraphTheme;
+  private readonly PainterKlass: GraphRenderOptions['PainterKlass'];
+  private graphDispatch: (action: GraphViewAction) => void;
+  private readonly layout = prepareLayout();
+  private timers: ReturnType<typeof setTimeout>[] = [];
+  private communities: Map<string, number> | null = null;
+  private zoomBehaviour: ZoomBehavior<HTMLCanvasElement, unknown> | null = null;
+  private painter: GraphPainter | null = null;
+  /** The record to draw, and what of it the painter draws. */
+  private sourceData: GraphData | null = null;
+  private workingData: GraphData | null = null;
+  private readonly limitedZoomHandler = debounce((event: ZoomEvent) => this.zoomHandler(event), 16, {
+    leading: true,
+    maxWait: 16,
+  });
+  private readonly inertia = new SwipeInertia((dx, dy) => {
+    const { k } = this.painter!.transform!;
+    this.zoomBehaviour!.translateBy(select(this.painter!.view), dx / k, dy / k);
+  });
+
+  constructor(options: GraphRenderOptions) {
+    const { type = GraphType.Knowledge, node = document.documentElement, theme = 'LIGHT' } = options;
+    this.type = type;
+    this.isMobile = isMobileType(type);
+    this.node = node;
+    this.width = node.clientWidth;
+    this.height = node.clientHeight;
+    this.theme = selectTheme(theme);
+    this.PainterKlass = options.PainterKlass;
+    this.graphDispatch = options.graphDispatch ?? (() => {});
+  }
+
+  draw(data: GraphData, settings: GraphViewSettings): void {
+    this.sourceData = data;
+    const working = dedupeGraphEdges(data);
+    this.workingData = working;
+    if (!isTwoWayLinkType(this.type))
+      this.communities = findCommunities(
+        working.nodes.map(node => node.nodeGuid),
+        working.edges.map(edge => ({ source: edge.sourceNodeGuid, target: edge.destinationNodeGuid })),
+      );
+    this.assignCommunity(working, this.communities);
+    const task = {
+      // Records that were drawn before still hold their sprites, which no thread can take.
+      nodes: working.nodes.map(node => ({ ...node, gfx: undefined })),
+      edges: working.edges.map(edge => ({
+        ...edge,
+        rect: undefined,
+        source: edge.sourceNodeGuid,
+        target: edge.destinationNodeGuid,
+      })),
+      width: this.width,
+      height: this.height,
+    };
+    this.layout.start(task, {
+      tick: progress => this.graphDispatch({ type: 'progressChange', payload: { progress } }),
+      complete: (nodes, edges) => {
+        this.workingData = dedupeGraphEdges({ ...working, nodes, edges });
+        this.sourceData = { ...data, nodes, edges };
+        this.initPainter(data);
+        this.painter!.paint(this.workingData as DrawnGraph);
+        this.update(settings);
+      },
+    });
+  }
+
+  update(settings: GraphViewSettings): void {
+    if (!this.painter || !this.sourceData) return;
+    if (this.type === GraphType.Knowledge)
+      this.workingData = dedupeGraphEdges({
+        ...this.sourceData,
+        ...filterGraphData(this.sourceData, settings),
+      });
+    else if (isTwoWayLinkType(this.type)) this.workingData = dedupeGraphEdges(this.sourceData);
+    this.painter.update(this.workingData as DrawnGraph, settings);
+    const isEmpty = this.workingData!.nodes!.length === 0;
+    this.graphDispatch({ type: 'isEmptyChange', payload: { isEmpty } });
+  }
+
+  updateEdge(edges: GraphEdge[]): void {
+    this.painter?.updateEdge(edges);
+  }
+
+  updateTitles(titles: TitlesMap | null): void {
+    this.painter?.updateTitles(titles);
+  }
+
+  /** Recolours the drawing where it stands. */
+  updateTheme(theme: ThemeName): void {
+    selectTheme(theme);
+    this.painter?.updateTheme();
+  }
+
+  /** Scales the view to a level of the slider. */
+  zoom(level: number): void {
+    this.later(0, () => {
+      if (this.painter) this.zoomBehaviour?.scaleTo(select(this.painter.view), levelToScale(level));
+    });
+  }
+
+  readonly zoomStartHandler = (event: ZoomEvent): void => {
+    if (this.isMobile && event.sourceEvent) this.inertia.begin();
+    if (this.painter) this.painter.isZooming = true;
+  };
+
+  readonly zoomHandler = ({ transform }: Pick<ZoomEvent, 'transform'>): void => {
+    this.painter?.zoom(transform);
+    const zoomLevelOnlyForSlider = scaleToLevel(transform.k);
+    this.graphDispatch({ type: 'changeZoomLevelOnlyForSlider', payload: { zoomLevelOnlyForSlider } });
+  };
+
+  /** The last transform of a gesture always arrives, outside the limit. */
+  readonly zoomEndHandler = (event: ZoomEvent): void => {
+    if (!this.painter) return;
+    this.limitedZoomHandler.cancel();
+    this.painter.isZooming = false;
+    this.zoomHandler(event);
+    if (this.isMobile && event.sourceEvent) this.doSwipeAnimation();
+  };
+
+  doSwipeAnimation(): void {
+    this.inertia.release();
+  }
+
+  destoryTween(): void {
+    this.inertia.stop();
+  }
+
+  assignCommunity(data: GraphData, communities: Map<string, number> | null): GraphData {
+    if (communities) for (const node of data.nodes!) node.community = communities.get(node.nodeGuid);
+    return data;
+  }
+
+  initPainter(data: GraphData): void {
+    const painter = new this.PainterKlass({
+      type: this.type,
+      node: this.node,
+      width: this.node.clientWidth,
+      height: this.node.clientHeight,
+      colorGenerator: this.createColorGenerator(),
+      theme: this.theme,
+      backgroundColor: this.type === GraphType.Bidi ? 0xffffff : null,
+    });
+    this.painter = painter;
+    const behaviour = zoom<HTMLCanvasElement, unknown>()
+      .scaleExtent(scaleExtent)
+      .duration(250)
+      .on('start', this.zoomStartHandler)
+      .on('zoom', (event: ZoomEvent) => {
+        if (this.isMobile && event.sourceEvent) this.inertia.record(event.transform);
+        this.limitedZoomHandler(event);
+      })
+      .on('end', this.zoomEndHandler);
+    this.zoomBehaviour = behaviour;
+    const canvas = select(painter.view).call(behaviour);
+    if (this.isMobile) painter.view.addEventListener('pointerdown', () => this.destoryTween());
+
+    this.later(0, () => {
+      if (this.type === GraphType.MobileKnowledge) {
+        const scale = initialScale(data.nodes!.length, true);
+        this.later(800, () => behaviour.scaleTo(canvas.transition().duration(750), scale));
+      } else
+        behaviour.scaleTo(
+          canvas,
+          isTwoWayLinkType(this.type) ? twoWayLinkScale : initialScale(data.nodes!.length, false),
+        );
+      this.later(500, () => {
+        this.graphDispatch({ type: 'graphReadyChange', payload: { isGraphReady: true } });
+        if (this.type === GraphType.Knowledge && data.isSetupKnowledgeGraph) notify('firstRenderFinish');
+      });
+    });
+  }
+
+  destroy(): void {
+    this.layout.stop();
+    this.inertia.stop();
+    this.limitedZoomHandler.cancel();
+    for (const timer of this.timers) clearTimeout(timer);
+    this.timers = [];
+    this.graphDispatch = () => {};
+    this.communities = null;
+    const { painter } = this;
+    this.painter = null;
+    if (painter) select(painter.view).interrupt().on('.zoom', null);
+    try {
+      painter?.destroy();
+    } catch (error) {
+      trackError({ label: 'error_destroy_painter', segments: { error } });
+      throw new Error('Render destroy error!', { cause: error });
+    }
+  }
+
+  getPainter(): GraphPainter | null {
+    return this.painter;
+  }
+
+  private later(delay: number, run: () => void): void {
+    this.timers.push(setTimeout(run, delay));
+  }
+
+  /** Gives each community the next colour of the theme's list, and the same one ever after. */
+  private createColorGenerator(): (community: number) => string {
+    const order = new Map<number, number>();
+    return community => {
+      if (!order.has(community)) order.set(community, order.size);
+      const { areaColorSchemes } = this.theme;
+      return areaColorSchemes[order.get(community)! % areaColorSchemes.length];
+    };
+  }
+}

@@ -1,0 +1,9 @@
+import 'd3-selection';
+
+/** The part of d3-transition that pan and zoom bring along and the renderer uses. */
+declare module 'd3-selection' {
+  interface Selection<GElement extends BaseType, Datum, PElement extends BaseType, PDatum> {
+    interrupt(): this;
+    transition(): { duration(milliseconds: number): any };
+  }
+}

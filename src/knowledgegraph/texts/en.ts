@@ -1,0 +1,17 @@
+export const en = {
+  'Common.errorBoundary.desc.part1': 'The graph could not be drawn.',
+  'Common.errorBoundary.desc.part2': 'Your notes are safe.',
+  'Common.errorBoundary.retry': 'Try again',
+  'Common.noData.desc.part1': 'No linked notes yet.',
+  'Common.noData.desc.part2': 'Link your notes, and watch them grow into a graph.',
+  'Common.noData.btn': 'See how it works',
+  'Common.empty.desc.part1': 'No note matches.',
+  'Common.empty.desc.part2': 'Try other words, or show more kinds of links.',
+  'Common.empty.btn': 'Learn more',
+  'Common.loading': 'Arranging your notes',
+  'Common.loading.hugeMsg': 'You have a lot of notes. Almost there…',
+  'Common.zoomSlider.zoomin': 'Zoom in',
+  'Common.zoomSlider.zoomout': 'Zoom out',
+  'Simple.main.noData.desc': 'No other note is linked with this one yet.',
+  'Simple.main.noData.btn': 'How to link notes',
+};

@@ -1,0 +1,71 @@
+import { type ComponentType, useEffect, useMemo, useReducer } from 'react';
+import { type GraphData, type GraphSubType, isMobileType, isTwoWayLinkType } from '../data/graphTypes';
+import { parseGraphData } from '../data/parseGraphData';
+import { scaleToLevel, twoWayLinkScale } from '../render/scale';
+import { EmptyResultView } from './EmptyResultView';
+import { GraphCanvas, type GraphCanvasProps } from './GraphCanvas';
+import styles from './graph.module.css';
+import { graphViewReducer, initialGraphViewState } from './graphViewState';
+import { LoadingView } from './LoadingView';
+import { NoDataView } from './NoDataView';
+import { ZoomSlider } from './ZoomSlider';
+
+export interface GraphContainerProps extends GraphCanvasProps {
+  data: GraphData | null;
+  subType?: GraphSubType | null;
+  onGraphChange?: (isGraphReady: boolean) => void;
+  /** Shown in place of everything else. */
+  SubComponent?: ComponentType;
+}
+
+/** More notes than this take a while after the layout too. */
+const hugeCount = 500;
+
+/** Parses the data and chooses what shows: the graph, its loading, or why there is none. */
+export function GraphContainer({
+  data,
+  subType,
+  onGraphChange,
+  SubComponent,
+  ...canvas
+}: GraphContainerProps) {
+  const { type, darkmode } = canvas;
+  const [state, dispatch] = useReducer(graphViewReducer, initialGraphViewState);
+  const { isGraphReady, isEmpty, progress } = state;
+  const parsed = useMemo(() => parseGraphData(data), [data]);
+  const count = parsed?.nodes?.length ?? 0;
+  const isTwoWayLink = isTwoWayLinkType(type);
+
+  useEffect(() => {
+    if (isTwoWayLink) dispatch({ type: 'zoomChange', payload: { zoomLevel: scaleToLevel(twoWayLinkScale) } });
+  }, [isTwoWayLink]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: told once for each change
+  useEffect(() => onGraphChange?.(isGraphReady), [isGraphReady]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: told once for each change
+  useEffect(() => {
+    if (count === 0) onGraphChange?.(true);
+  }, [parsed]);
+
+  if (SubComponent) return <SubComponent />;
+  if (!parsed) return isTwoWayLink ? null : <LoadingView progress={progress} darkmode={darkmode} />;
+  if (count === 0 && isTwoWayLink) return null;
+  return (
+    <>
+      {count === 0 && <NoDataView subType={subType} darkmode={darkmode} type={type} />}
+      {count > 0 && !isGraphReady && (
+        <LoadingView progress={progress} darkmode={darkmode} isHugeData={count > hugeCount} />
+      )}
+      <div className={styles.graph} style={{ visibility: isGraphReady ? 'visible' : 'hidden' }}>
+        <GraphCanvas
+          {...canvas}
+          data={parsed}
+          isGraphReady={isGraphReady}
+          zoomLevel={state.zoomLevel}
+          dispatch={dispatch}
+        />
+        {!isMobileType(type) && <ZoomSlider level={state.zoomLevelOnlyForSlider} dispatch={dispatch} />}
+        {isEmpty && !isTwoWayLink && <EmptyResultView type={type} />}
+      </div>
+    </>
+  );
+}
