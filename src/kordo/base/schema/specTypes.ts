@@ -1,4 +1,15 @@
-import type { DOMOutputSpec, Mark, MarkSpec, Node, NodeSpec } from 'prosemirror-model';
+import type {
+  ContentMatch,
+  DOMOutputSpec,
+  Fragment,
+  Mark,
+  MarkSpec,
+  Node,
+  NodeSpec,
+  NodeType,
+  Schema,
+} from 'prosemirror-model';
+import type { MarkupOutput } from '../vqml/MarkupSerializer';
 
 /** How an attribute lives in note markup, in the view, on the clipboard and in a shared document. */
 export interface AttrSpec {
@@ -27,18 +38,28 @@ interface MarkupRuleBase {
   preserveWhitespace?: 'full';
   context?: string;
   skip?: boolean;
+  /** The content, in place of what the element's children read as. */
+  getContent?: (element: HTMLElement, schema: Schema) => Fragment;
 }
 
 /** One way to read an element, or a style declaration, as a node or mark. */
 export type MarkupRule =
-  | (MarkupRuleBase & { tag: string; getAttrs?: (element: HTMLElement) => Attrs | false | null | undefined })
-  | (MarkupRuleBase & { style: string; getAttrs?: (value: string) => Attrs | false | null | undefined });
+  | (MarkupRuleBase & {
+      tag: string;
+      style?: undefined;
+      getAttrs?: (element: HTMLElement) => Attrs | false | null | undefined;
+    })
+  | (MarkupRuleBase & {
+      style: string;
+      tag?: undefined;
+      getAttrs?: (value: string) => Attrs | false | null | undefined;
+    });
 
 interface MarkupForms<T> {
   parseVQML?: MarkupRule[];
-  toVQML?: (of: T) => DOMOutputSpec;
+  toVQML?: (of: T) => MarkupOutput;
   parseClipboard?: MarkupRule[];
-  toClipboard?: (of: T) => DOMOutputSpec;
+  toClipboard?: (of: T) => MarkupOutput;
   /** Takes part in no markup of its own (`doc`, `text`). */
   skipValidation?: boolean;
 }
@@ -63,4 +84,10 @@ export interface KordoNodeSpec extends Omit<NodeSpec, 'attrs' | 'toDOM' | 'parse
 export interface KordoMarkSpec extends Omit<MarkSpec, 'attrs' | 'toDOM' | 'parseDOM'>, MarkupForms<Mark> {
   attrs?: Record<string, AttrSpec>;
   toDOM?: (mark: Mark, inline: boolean) => DOMOutputSpec;
+}
+
+/** A node type of the editor's schema. */
+export interface KordoNodeType extends NodeType {
+  /** Like `contentMatch`, for what truly belongs inside, and with wrappings that do. */
+  strictContentMatch: ContentMatch;
 }

@@ -1,0 +1,30 @@
+import { setStyleProperty } from '../../vqml/styleUtils';
+
+type Declarations = Record<string, string | number | null | undefined>;
+
+/**
+ * Puts declarations at the end of a style text, each in place of an earlier one; those without a value are
+ * removed. An empty result is undefined, so that no attribute is written.
+ */
+export function withDeclarations(
+  style: string | null | undefined,
+  declarations: Declarations,
+): string | undefined {
+  let text = style ?? '';
+  for (const name in declarations) {
+    const value = declarations[name];
+    if (text || (value !== null && value !== undefined)) text = setStyleProperty(text, name, value);
+  }
+  return text.trim() || undefined;
+}
+
+/** The element's own style declarations, each null when absent. */
+export function inlineStyle<K extends keyof CSSStyleDeclaration & string>(
+  element: HTMLElement,
+  ...names: K[]
+): Record<K, string | null> {
+  const styled = element.hasAttribute('style');
+  return Object.fromEntries(
+    names.map(name => [name, (styled && (element.style[name] as string)) || null]),
+  ) as Record<K, string | null>;
+}

@@ -1,0 +1,369 @@
+import type { DOMOutputSpec, Node } from 'prosemirror-model';
+import { attrsFromMarkup, attrsToDom, attrsToMarkup } from '../../vqml/attrCodec';
+import type { AttrSpec, Attrs, KordoNodeSpec, MarkupRule } from '../specTypes';
+import { aiAttributes, declared, each, local, markup } from './attributes';
+import { duringParse } from './duringParse';
+import { inlineStyle, withDeclarations } from './styleText';
+
+type Table = Record<string, AttrSpec>;
+
+const declaredObject: AttrSpec = { vqml: true, vqStyleAttr: true, type: 'object' };
+const line = '1px solid #d9d9d9';
+
+const frame: Table = {
+  style: markup,
+  fitwindow: { ...declaredObject, default: false },
+  ...each(markup, 'summary', 'width', 'cellspacing', 'cellpadding', 'align'),
+  cols: { default: [], type: 'object' },
+  backgroundColor: local,
+  borderWidth: local,
+  borderLeft: { default: line },
+  borderTop: { default: line },
+  borderCollapse: { default: 'collapse' },
+  color: local,
+  selected: { default: false },
+};
+
+const plainAttrs: Table = { ...frame, printMode: { default: false }, ...aiAttributes };
+const smartAttrs: Table = {
+  ...frame,
+  textAlign: local,
+  verticalAlign: local,
+  headInfos: { ...declaredObject, dataAttr: true, default: [] },
+  showCount: { ...declaredObject, dataAttr: true, default: false },
+  type: { ...declared, dataAttr: true, default: 'smarttable' },
+  printMode: { default: false },
+};
+
+const pixels = (text: string | null | undefined) => Number.parseInt(text ?? '', 10) || null;
+
+const widthOfColumn = (col: Element) => pixels((col as HTMLElement).style.width);
+
+/** Attributes that live only in the view are no markup's business. */
+function readTable(element: HTMLElement, table: Table): Attrs {
+  const { selected, printMode, cols: _cols, ...read } = attrsFromMarkup(element, table, false);
+  const styled = element.style.width;
+  if (styled) read.width = styled;
+  else if (read.width && !String(read.width).includes('%')) {
+    const width = Number.parseInt(read.width, 10);
+    if (Number.isNaN(width)) delete read.width;
+    else read.width = `${width}px`;
+  }
+  if (element.querySelector('colgroup')) {
+    const cols = Array.from(element.querySelectorAll('col'), col => ({ width: widthOfColumn(col) }));
+    read.cols = cols;
+    const sum = cols.reduce((total, { width }) => total + (width ?? 0), 0);
+    if (!read.width && sum) read.width = `${sum}px`;
+  }
+  return read;
+}
+
+const columns = (node: Node): DOMOutputSpec => [
+  'colgroup',
+  ...(node.attrs.cols ?? []).map(({ width }: { width: number | null }) =>
+    width ? ['col', { style: `width: ${width}px;` }] : ['col'],
+  ),
+];
+
+function storedTable(node: Node, table: Table): Record<string, string | undefined> {
+  const { attrs } = node;
+  const written = attrsToMarkup(attrs, table);
+  const style = withDeclarations(written.style, {
+    'background-color': attrs.backgroundColor,
+    'border-left': attrs.borderLeft,
+    'border-top': attrs.borderTop,
+    'border-collapse': attrs.borderCollapse,
+    color: attrs.color,
+    width: attrs.width,
+    'text-align': attrs.textAlign,
+    'vertical-align': attrs.verticalAlign,
+  });
+  return { ...written, style };
+}
+
+/** The attributes of the element that shows a table. */
+function shownTable(node: Node): Record<string, string | undefined> {
+  const { attrs } = node;
+  const { cols, selected, ...shown } = attrsToDom(attrs, node.type.spec.attrs!);
+  const style = withDeclarations(shown.style, {
+    'background-color': attrs.backgroundColor,
+    'border-color': null,
+    'border-width': attrs.borderWidth,
+    color: attrs.color,
+    width: attrs.width,
+    'text-align': attrs.textAlign,
+    'vertical-align': attrs.verticalAlign,
+  });
+  return { ...shown, style };
+}
+
+const tableSpec: KordoNodeSpec = {
+  content: 'tr+',
+  tableRole: 'table',
+  group: 'section',
+  isolating: true,
+  selectionStyling: true,
+  selectOnDelete: true,
+  preventDropIfRemoved: true,
+  isLinkable: true,
+};
+
+const shownPlain = (node: Node): DOMOutputSpec => ['table', shownTable(node), columns(node), ['tbody', 0]];
+const readPlain: MarkupRule[] = [{ tag: 'table', getAttrs: element => readTable(element, plainAttrs) }];
+
+/** Stored tables keep their colours; those of other pages stay behind. */
+const storedColors = (element: HTMLElement) => inlineStyle(element, 'backgroundColor', 'color');
+
+export const table: KordoNodeSpec = {
+  ...tableSpec,
+  attrs: plainAttrs,
+  parseVQML: [
+    {
+      tag: 'table',
+      getAttrs: element => ({ ...readTable(element, plainAttrs), ...storedColors(element) }),
+    },
+  ],
+  parseClipboard: readPlain,
+  toVQML: node => ['table', storedTable(node, plainAttrs), columns(node), ['tbody', 0]],
+  toClipboard: shownPlain,
+  toDOM: shownPlain,
+};
+
+/** Its declarations as in a note, besides what every shown table has. */
+function shownSmart(node: Node): DOMOutputSpec {
+  const { style, ...shown } = shownTable(node);
+  const declarations = attrsToMarkup({ ...node.attrs, style }, smartAttrs).style;
+  return [
+    'table',
+    { ...shown, style: withDeclarations(declarations, { '--vq-clipboard': 'true' }) },
+    columns(node),
+    ['tbody', 0],
+  ];
+}
+
+function readSmart(element: HTMLElement): Attrs | false {
+  if (attrsFromMarkup(element, smartAttrs, false).type !== 'smarttable') return false;
+  const { textAlign, verticalAlign } = inlineStyle(element, 'textAlign', 'verticalAlign');
+  return {
+    ...readTable(element, smartAttrs),
+    ...(textAlign && { textAlign }),
+    ...(verticalAlign && { verticalAlign }),
+  };
+}
+
+export const smarttable: KordoNodeSpec = {
+  ...tableSpec,
+  attrs: smartAttrs,
+  parseVQML: [
+    {
+      tag: 'table',
+      getAttrs(element) {
+        const read = readSmart(element);
+        return read && { ...read, ...storedColors(element) };
+      },
+    },
+  ],
+  parseClipboard: [{ tag: 'table', getAttrs: readSmart }],
+  toVQML: node => [
+    'table',
+    storedTable(node, smartAttrs),
+    columns(node),
+    [
+      'thead',
+      // The column heads, for readers that don't know smart tables. Reading leaves this row out.
+      [
+        'tr',
+        { style: '--vq-compatible:true' },
+        ...(Array.isArray(node.attrs.headInfos) ? node.attrs.headInfos : []).map(({ text }: Attrs) => [
+          'td',
+          String(text ?? ''),
+        ]),
+      ],
+    ],
+    ['tbody', 0],
+  ],
+  toClipboard: shownSmart,
+  toDOM: shownSmart,
+};
+
+const rowAttrs: Table = {
+  style: markup,
+  ...each(local, 'backgroundColor', 'textAlign', 'verticalAlign', 'borderWidth', 'color'),
+};
+
+const rowStyle = ({ attrs }: Node, style: string | undefined) =>
+  withDeclarations(style, {
+    'background-color': attrs.backgroundColor,
+    'border-width': attrs.borderWidth,
+    color: attrs.color,
+    'text-align': attrs.textAlign,
+    'vertical-align': attrs.verticalAlign,
+  });
+
+/** A row keeps its own declarations as they are. */
+const readRow: MarkupRule[] = [{ tag: 'tr', getAttrs: element => attrsFromMarkup(element, rowAttrs) }];
+
+const shownRow = (node: Node): DOMOutputSpec => {
+  const shown = attrsToDom(node.attrs, rowAttrs);
+  return ['tr', { ...shown, style: rowStyle(node, shown.style) }, 0];
+};
+
+export const tr: KordoNodeSpec = {
+  content: '(th | td)*',
+  tableRole: 'row',
+  selectable: false,
+  preventDropIfRemoved: true,
+  isLinkable: true,
+  attrs: rowAttrs,
+  parseVQML: readRow,
+  parseClipboard: readRow,
+  toVQML(node) {
+    const written = attrsToMarkup(node.attrs, rowAttrs);
+    return ['tr', { ...written, style: rowStyle(node, written.style) }, 0];
+  },
+  toClipboard: shownRow,
+  toDOM: shownRow,
+};
+
+const cellAttrs: Table = {
+  ...each(markup, 'style', 'abbr', 'nowrap', 'height'),
+  colspan: { default: 1, vqml: true },
+  rowspan: { default: 1, vqml: true },
+  colwidth: { default: null, type: 'object' },
+  ...each(local, 'rowheight', 'backgroundColor', 'textAlign', 'verticalAlign'),
+  borderRight: { default: line },
+  borderBottom: { default: line },
+  color: local,
+  typeInfo: { ...declaredObject, dataAttr: true, default: { type: 'text', data: {} } },
+  cellValue: { ...declaredObject, default: '' },
+  createTime: { ...declared, useRegExp: true },
+  updateTime: { ...declared, useRegExp: true },
+  createMember: declared,
+  updateMember: declared,
+  changeType: { default: false, yPrivate: true },
+};
+
+/** The widths of the columns under each cell of a table, as its `colgroup` gives them. */
+const cellWidths = duringParse((table: HTMLTableElement) => {
+  const found = new Map<Element, number[] | null>();
+  const group = Array.from(table.children).find(({ localName }) => localName === 'colgroup');
+  if (!group) return found;
+  const widths = Array.from(group.querySelectorAll('col'), widthOfColumn);
+  for (const section of table.tBodies.length ? Array.from(table.tBodies) : [table]) {
+    const taken: boolean[][] = [];
+    Array.from((section as HTMLTableSectionElement).rows).forEach((row, y) => {
+      let x = 0;
+      for (const cell of Array.from(row.cells)) {
+        while (taken[y]?.[x]) x++;
+        const right = x + cell.colSpan;
+        for (let below = 0; below < cell.rowSpan; below++) {
+          taken[y + below] ??= [];
+          taken[y + below].fill(true, x, right);
+          for (let i = x; i < right; i++) taken[y + below][i] = true;
+        }
+        const own = widths.slice(x, right);
+        found.set(cell, own.length === cell.colSpan && own.every(w => w) ? (own as number[]) : null);
+        x = right;
+      }
+    });
+  }
+  return found;
+});
+
+function widthsOf(cell: HTMLElement, colspan: number): number[] | null {
+  const given = cell.getAttribute('data-colwidth');
+  if (given && /^\d+(,\d+)*$/.test(given)) {
+    const widths = given.split(',').map(Number);
+    if (widths.length === colspan) return widths;
+  }
+  const table = cell.closest('table');
+  return (table && cellWidths(table).get(cell)) ?? null;
+}
+
+const span = (value: unknown) => Math.max(1, Number.parseInt(String(value), 10) || 1);
+
+function readCell(element: HTMLElement): Attrs {
+  const { changeType, rowheight, colwidth, borderRight, borderBottom, color, ...read } = attrsFromMarkup(
+    element,
+    cellAttrs,
+    false,
+  );
+  const colspan = span(read.colspan);
+  const height = element.style.height || (read.height ? `${Number.parseInt(read.height, 10) || 0}px` : null);
+  // A record that can't be read would leave the cell without a type.
+  if (typeof read.typeInfo !== 'object') delete read.typeInfo;
+  return {
+    ...read,
+    ...inlineStyle(element, 'backgroundColor', 'textAlign', 'verticalAlign'),
+    colspan,
+    rowspan: span(read.rowspan),
+    height,
+    colwidth: widthsOf(element, colspan),
+  };
+}
+
+function storedCell({ attrs }: Node): Record<string, string | undefined> {
+  const { height, colspan, rowspan, ...written } = attrsToMarkup(attrs, cellAttrs);
+  const style = withDeclarations(written.style, {
+    'background-color': attrs.backgroundColor,
+    'border-right': attrs.borderRight,
+    'border-bottom': attrs.borderBottom,
+    padding: '10px',
+    color: attrs.color,
+    'text-align': attrs.textAlign,
+    'vertical-align': attrs.verticalAlign,
+  });
+  return {
+    ...written,
+    ...(attrs.colspan !== 1 && { colspan }),
+    ...(attrs.rowspan !== 1 && { rowspan }),
+    style,
+  };
+}
+
+/** The height of one text line of a cell, and the space above and below it. */
+export const smartTableCellMetrics = { row: 23, gap: 8 };
+
+function shownCell(node: Node): Record<string, string | undefined> {
+  const { attrs } = node;
+  const { colspan, rowspan, ...shown } = attrsToDom(attrs, node.type.spec.attrs!);
+  const { row, gap } = smartTableCellMetrics;
+  const rows = attrs.rowspan;
+  const style = withDeclarations(shown.style, {
+    'border-color': null,
+    'border-width': null,
+    'background-color': attrs.backgroundColor,
+    color: attrs.color,
+    'text-align': attrs.textAlign,
+    'vertical-align': attrs.verticalAlign,
+    ...(rows > 1 && { height: `${(2 * rows - 2) * gap + rows * row}px` }),
+  });
+  return {
+    ...shown,
+    ...(attrs.colspan !== 1 && { colspan }),
+    ...(rows !== 1 && { rowspan }),
+    style,
+  };
+}
+
+function cellSpec(tag: 'td' | 'th', tableRole: string): KordoNodeSpec {
+  const read: MarkupRule[] = [{ tag, getAttrs: readCell }];
+  return {
+    content: 'section+',
+    strictContent: 'tablecontent+',
+    tableRole,
+    isolating: true,
+    unsplittable: true,
+    isLinkable: true,
+    preventDropIfRemoved: true,
+    attrs: cellAttrs,
+    parseVQML: read,
+    parseClipboard: read,
+    toVQML: node => [tag, storedCell(node), 0],
+    toClipboard: node => [tag, { ...storedCell(node), 'data-colwidth': node.attrs.colwidth?.join(',') }, 0],
+    toDOM: node => [tag, shownCell(node), 0],
+  };
+}
+
+export const td = cellSpec('td', 'cell');
+export const th = cellSpec('th', 'header_cell');
