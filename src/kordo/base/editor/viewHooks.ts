@@ -1,4 +1,4 @@
-import type { Slice } from 'prosemirror-model';
+import type { ResolvedPos, Slice } from 'prosemirror-model';
 import type { Selection, Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 
@@ -68,14 +68,14 @@ declare module 'prosemirror-view' {
       view: EditorView,
       event: DragEvent,
       slice: Slice | null,
-      pos: number,
+      $pos: ResolvedPos | null,
     ): boolean | undefined;
     handleDragEnter?(
       this: P,
       view: EditorView,
       event: DragEvent,
       slice: Slice | null,
-      pos: number,
+      $pos: ResolvedPos | null,
     ): boolean | undefined;
     /** True when the plugin has done, or refused, the whole drop. */
     handleDropEvent?(
@@ -84,7 +84,7 @@ declare module 'prosemirror-view' {
       event: DragEvent,
       slice: Slice,
       dragging: Partial<DragRecord>,
-      pos: number,
+      $pos: ResolvedPos,
       original: Slice,
     ): boolean | DropAnswer | undefined;
     handleDropCursor?(

@@ -1,0 +1,19 @@
+import type { Decoration } from 'prosemirror-view';
+
+/** What a collaborator publishes of himself. */
+export interface AwarenessRecord {
+  user?: { id?: string; name?: string; color?: string; [field: string]: any };
+  cursor?: unknown;
+  localAwarenessInfo?: { type: string; detail?: any };
+  [field: string]: any;
+}
+
+/** The collaborators that the decorations of a node view stand for. */
+export function collectDecorationAwareness(
+  decorations: readonly Decoration[] = [],
+  predicate: (awareness: AwarenessRecord) => unknown,
+): AwarenessRecord[] {
+  return decorations
+    .map(({ spec }) => spec?.awareness)
+    .filter(awareness => awareness && predicate(awareness));
+}

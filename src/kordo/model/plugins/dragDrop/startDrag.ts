@@ -1,0 +1,111 @@
+import { NodeSelection } from 'prosemirror-state';
+import { CellSelection } from 'prosemirror-tables';
+import type { EditorView } from 'prosemirror-view';
+import { browserChecks } from '../../../../common/dom/browserChecks';
+import { platform } from '../../../base/config/platform';
+import type { DragRecord } from '../../../base/editor/viewHooks';
+import { getTableCellRect } from '../../../base/utils/tableCellRect';
+import { findSmartTable } from '../../../base/utils/tableFinders';
+import { setDrag } from './dragState';
+
+/** What the framework keeps between a press and what becomes of it, and the table handle that was pressed. */
+type ViewInside = EditorView & {
+  input: { mouseDown?: { done(): void; mightDrag: boolean | { pos: number } } | null };
+  tableHandlePressed?: 'column' | 'row' | 'table' | null;
+};
+
+function selectNode(view: EditorView, pos: number): void {
+  const { doc, tr } = view.state;
+  view.dispatch(tr.setSelection(NodeSelection.create(doc, pos)));
+}
+
+/** The draggable node whose element the event came from. */
+function draggableNodeAt(view: EditorView, target: EventTarget | null): number | null {
+  for (
+    let element = target as HTMLElement | null;
+    element && element !== view.dom;
+    element = element.parentElement
+  ) {
+    const desc = (
+      element as { pmViewDesc?: { node?: { type: { spec: { draggable?: boolean } } }; posBefore: number } }
+    ).pmViewDesc;
+    if (desc?.node) return desc.node.type.spec.draggable ? desc.posBefore : null;
+  }
+  return null;
+}
+
+/** Says of dragged cells which table they are from, and whether they are whole columns or rows of it. */
+function describeCells(view: ViewInside, selection: CellSelection): Partial<DragRecord> {
+  const smartTable = findSmartTable(selection.$anchorCell);
+  const drag: Partial<DragRecord> = { tableType: smartTable ? 'smarttable' : 'table' };
+  const handle = view.tableHandlePressed;
+  view.tableHandlePressed = null;
+  const [isColumns, isRows] = [selection.isColSelection(), selection.isRowSelection()];
+  if (handle === 'table' && isColumns && isRows) drag.tableDrag = 'table';
+  const { left, right, top, bottom } = getTableCellRect(selection.$anchorCell, selection.$headCell).rect;
+  if (handle === 'column' && isColumns) {
+    drag.tableDrag = 'column';
+    drag.tableDragCount = right - left;
+    const heads = smartTable?.node.attrs.headInfos;
+    if (Array.isArray(heads)) drag.tableHeadInfos = structuredClone(heads.slice(left, right));
+  }
+  if (handle === 'row' && isRows) {
+    drag.tableDrag = 'row';
+    drag.tableDragCount = bottom - top;
+  }
+  return drag;
+}
+
+/** Makes the dragged thing the selection and says what is known of it; null when there is nothing to drag. */
+function takeHold(view: ViewInside, event: DragEvent, pressed: number | null): Partial<DragRecord> | null {
+  const { selection } = view.state;
+  const at = selection.empty ? null : view.posAtCoords({ left: event.clientX, top: event.clientY });
+  const end = selection instanceof NodeSelection ? selection.to - 1 : selection.to;
+  if (at && at.pos >= selection.from && at.pos <= end) return {};
+  if (selection instanceof CellSelection) return describeCells(view, selection);
+  const node = pressed ?? draggableNodeAt(view, event.target);
+  if (node === null) return null;
+  selectNode(view, node);
+  return {};
+}
+
+const downloadable = ['file', 'image', 'img', 'audio', 'video'];
+
+/** Lets the user drop a media file of the note outside the application. */
+function offerDownload(view: EditorView, event: DragEvent, data: DataTransfer): void {
+  if (!platform.getIsWin() && !platform.getIsWeb()) return;
+  const node = view.state.doc.nodeAt(view.posAtDOM(event.target as Node, 0));
+  const around = view.state.selection instanceof NodeSelection ? view.state.selection.node : node;
+  const media = [node, around].find(candidate => candidate && downloadable.includes(candidate.type.name));
+  const url = media?.attrs.url || media?.attrs.src;
+  if (!media || !url) return;
+  const isPlainImage = media.type.name === 'img';
+  const mime: string = media.attrs.mime || (isPlainImage ? 'image/jpeg' : 'application/octet-stream');
+  const extension = isPlainImage ? 'jpg' : media.attrs.mime?.split('/')[1] || 'unknown';
+  const name: string = media.attrs.filename || media.attrs.name || `${Date.now()}.${extension}`;
+  data.setData('DownloadURL', `${mime}:${name.replaceAll(':', '-')}:${new URL(url, document.baseURI).href}`);
+}
+
+/** Decides what is dragged, and puts it into the drag's data. */
+export function startDrag(view: EditorView, event: DragEvent): void {
+  const inside = view as ViewInside;
+  const { mouseDown } = inside.input;
+  const pressed = typeof mouseDown?.mightDrag === 'object' ? mouseDown.mightDrag.pos : null;
+  mouseDown?.done();
+  const data = event.dataTransfer;
+  if (!data) return;
+  const hold = takeHold(inside, event, pressed);
+  if (!hold) return;
+  const { dom, text, slice } = view.serializeForClipboard(view.state.selection.content());
+  if (!data.files.length) data.clearData();
+  data.effectAllowed = 'copyMove';
+  data.setData('text/html', dom.innerHTML);
+  data.setData('text/plain', text);
+  if (hold.tableDrag === 'column' || hold.tableDrag === 'row') {
+    const type = `x.drop-as/${hold.tableDrag}`;
+    data.setData(type, type);
+  }
+  const isCopy = browserChecks.isMac ? event.metaKey : event.ctrlKey;
+  setDrag(view, { ...hold, move: !isCopy, slice });
+  offerDownload(view, event, data);
+}

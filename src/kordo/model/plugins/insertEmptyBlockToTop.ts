@@ -1,0 +1,21 @@
+import { TextSelection } from 'prosemirror-state';
+import type { CommandModule } from '../../base/commands/commandModule';
+import { getLogger } from '../../base/log/logging';
+
+/** Enter in the title: writing goes on in an empty paragraph at the note's top. */
+export const insertEmptyBlockToTop: CommandModule = {
+  execCommand(_name, _value, state, dispatch, view) {
+    if (!view?.editable || !dispatch) return false;
+    const { doc, tr, schema } = state;
+    if (doc.nodeSize > 4) {
+      tr.insert(0, schema.nodes.p.create());
+      dispatch(tr.setSelection(TextSelection.create(tr.doc, 1)));
+    }
+    try {
+      view.focus();
+    } catch (error) {
+      getLogger('noteStart').error('insertEmptyBlockToTop: 聚焦编辑器失败', error);
+    }
+    return view.hasFocus();
+  },
+};
