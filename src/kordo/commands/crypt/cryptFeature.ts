@@ -1,0 +1,4 @@
+import type { EditorFeature } from '../../base/editor/feature';
+import { cryptCommand } from './cryptCommand';
+
+export const cryptFeature: EditorFeature = { commands: { crypt: cryptCommand } };

@@ -1,0 +1,61 @@
+import type { Node } from 'prosemirror-model';
+import type { CommandModule } from '../../../base/commands/commandModule';
+import { blockActions } from '../../tools/convertMenu/blockActions';
+import { blockTypeOf } from '../../tools/convertMenu/blockTypeOf';
+import { canPlaceInsertBlock, placeInsertBlock } from '../../tools/insertMenu/placeInsertBlock';
+import { markerKindOf } from '../../tools/markers/markerGroups';
+
+const nodeAt = (doc: Node, pos: unknown) =>
+  typeof pos === 'number' && pos >= 0 && pos < doc.content.size ? doc.resolve(pos).nodeAfter : null;
+
+export const deleteBlockCommand: CommandModule = {
+  execCommand(_name, value, { doc }, dispatch, view) {
+    const node = nodeAt(doc, value?.pos);
+    if (!node) return false;
+    if (dispatch) blockActions(view, node, node.type.name, value.pos).del();
+    return true;
+  },
+};
+
+export const convertBlockCommand: CommandModule = {
+  execCommand(_name, value, { doc }, dispatch, view) {
+    if (!dispatch) return true;
+    const node = nodeAt(doc, value?.pos);
+    if (!node) return false;
+    const type = blockTypeOf(node, doc.resolve(value.pos));
+    return !!blockActions(view, node, type, value.pos).convert(value.blockType);
+  },
+};
+
+/** The texts of all passages that the reader marked, and the notes on them. */
+export const summaryCommand: CommandModule = {
+  queryCommandValue: (_name, _value, { doc }) =>
+    doc.children
+      .filter(node => markerKindOf(node))
+      .map(node => node.textContent)
+      .join(''),
+};
+
+export const removeSummaryCommand: CommandModule = {
+  execCommand(_name, _value, { doc, tr }, dispatch) {
+    const found: { from: number; to: number }[] = [];
+    doc.forEach((node, pos) => {
+      if (markerKindOf(node)) found.unshift({ from: pos, to: pos + node.nodeSize });
+    });
+    if (dispatch) {
+      for (const { from, to } of found) tr.delete(from, to);
+      dispatch(tr.scrollIntoView());
+    }
+    return true;
+  },
+  queryCommandEnabled: () => false,
+};
+
+export const placeInsertBlockCommand: CommandModule = {
+  execCommand(_name, value, state, dispatch, view) {
+    if (!dispatch) return canPlaceInsertBlock(state);
+    const placed = placeInsertBlock(view, value?.scrollIntoView);
+    if (value?.focus) view.focus();
+    return placed;
+  },
+};

@@ -1,0 +1,160 @@
+import { Fragment, type Mark, type Node, type NodeType, type ResolvedPos, Slice } from 'prosemirror-model';
+import { type EditorState, type Selection, TextSelection, type Transaction } from 'prosemirror-state';
+import { findLineHeightMark } from '../../../base/utils/lineHeightMarks';
+import { extendSelectionToBlockEdges } from '../../../base/utils/placementChecks';
+
+/** A line of the selected text, and the line height that its block had. */
+export interface SelectedLine {
+  content: Fragment;
+  lineHeight?: Mark;
+}
+
+export interface WrapOptions {
+  type: NodeType;
+  create(lines: readonly SelectedLine[]): Node;
+  /** Stands as a block of its own; a heading, callout or quote whose text is selected whole goes. */
+  isClosed?: boolean;
+  /** Attributes of the paragraph that goes on after the new block. */
+  trailingAttrs?: Node['attrs'] | null;
+}
+
+/** The text as it goes into another block: formats stay behind, what a link or a chip says doesn't. */
+function plain(content: Fragment): Fragment {
+  const keeps = ({ type }: Mark) => type.name === 'link' || type.name === 'comment';
+  return Fragment.fromArray(content.content.map(piece => piece.mark(piece.marks.filter(keeps))));
+}
+
+/** Splits inline content at its line breaks. */
+export function linesOf(content: Fragment): Fragment[] {
+  const lines: Node[][] = [[]];
+  content.forEach(piece => {
+    if (!piece.isText) lines[lines.length - 1].push(piece);
+    piece.text?.split('\n').forEach((text, index) => {
+      if (index) lines.push([]);
+      if (text) lines[lines.length - 1].push(piece.type.schema.text(text, piece.marks));
+    });
+  });
+  return lines.map(line => Fragment.fromArray(line));
+}
+
+function selectedLines(doc: Node, from: number, to: number): SelectedLine[] {
+  const lines: SelectedLine[] = [];
+  doc.nodesBetween(from, to, (node, pos) => {
+    if (!node.isTextblock) return true;
+    const start = Math.max(from - pos - 1, 0);
+    const end = Math.min(to - pos - 1, node.content.size);
+    const lineHeight = node.children.map(({ marks }) => findLineHeightMark(marks)).find(Boolean) ?? undefined;
+    const content = start < end ? plain(node.content.cut(start, end)) : Fragment.empty;
+    lines.push(...linesOf(content).map(line => ({ content: line, lineHeight })));
+    return false;
+  });
+  // The selection may only touch the start of its last block.
+  if (lines.length > 1 && !lines[lines.length - 1].content.size) lines.pop();
+  return lines;
+}
+
+/** Pictures, files and encrypted text have no place in a line of text: such a selection stays as it is. */
+export function holdsMoreThanText({ ranges }: Selection, allowsInline: boolean): boolean {
+  return ranges.some(({ $from, $to }) => {
+    let found = false;
+    $from.doc.nodesBetween($from.pos, $to.pos, node => {
+      found ||=
+        node.isLeaf && !node.isText && !(node.isInline && (allowsInline || node.type.name !== 'crypt'));
+      return !found;
+    });
+    return found;
+  });
+}
+
+const wholeBlocks = ['h', 'callout', 'blockquote'];
+
+/** Whether the position is the edge of the text of a block that goes whole. */
+function atEdge($pos: ResolvedPos, edge: (depth: number) => number): boolean {
+  for (let depth = $pos.depth; depth > 0; depth--) {
+    if (wholeBlocks.includes($pos.node(depth).type.name) && edge(depth) === $pos.pos) return true;
+  }
+  return false;
+}
+
+/** Puts the text of the selected blocks into one new block, and selects it there. */
+export function wrapBlocks({ tr, schema }: EditorState, options: WrapOptions): Transaction {
+  const { type, create, isClosed = false, trailingAttrs } = options;
+  const { p } = schema.nodes;
+  extendSelectionToBlockEdges(tr);
+  const { doc, selection } = tr;
+  let { from, to, $from, $to } = selection;
+  const content = [create(selectedLines(doc, from, to))];
+  if (isClosed && atEdge($from, depth => $from.start(depth))) from--;
+  if (isClosed && atEdge($to, depth => $to.end(depth))) to++;
+  $from = doc.resolve(from);
+  $to = doc.resolve(to);
+  if ($from.nodeBefore) content.unshift(p.create());
+  if ($to.nodeAfter) content.push(p.create(trailingAttrs));
+  else to = Math.min(to + 1, doc.content.size);
+  const open = isClosed ? 0 : 1;
+  tr.replaceRange(from, to, new Slice(Fragment.fromArray(content), open, open));
+
+  let found: number | undefined;
+  tr.doc.nodesBetween(tr.mapping.map(from, -1), tr.mapping.map(to, 1), (node, pos) => {
+    if (node.type === type) found ??= pos;
+    return found === undefined;
+  });
+  if (found !== undefined) {
+    const end = found + (tr.doc.nodeAt(found)?.nodeSize ?? 2) - 1;
+    tr.setSelection(TextSelection.between(tr.doc.resolve(found + 1), tr.doc.resolve(end)));
+  }
+  return tr.scrollIntoView();
+}
+
+const isEmptyParagraph = (node: Node | null) => node?.type.name === 'p' && !node.content.size;
+
+/** Puts the content of the selected blocks of the type in their place, with the room that was left around them. */
+export function unwrapBlocks({ tr, schema, selection, doc }: EditorState, type: NodeType): Transaction {
+  const blocks: { node: Node; pos: number }[] = [];
+  for (const { $from, $to } of selection.ranges) {
+    doc.nodesBetween($from.pos, $to.pos, (node, pos) => {
+      if (node.type === type && !blocks.some(block => block.pos === pos)) blocks.unshift({ node, pos });
+      return node.type !== type;
+    });
+  }
+  let { anchor, head } = selection;
+  for (const { node, pos } of blocks) {
+    const $start = tr.doc.resolve(pos);
+    const $end = tr.doc.resolve(pos + node.nodeSize);
+    const start = pos - (isEmptyParagraph($start.nodeBefore) ? 2 : 0);
+    const end = pos + node.nodeSize + (isEmptyParagraph($end.nodeAfter) ? 2 : 0);
+    const content = node.isTextblock
+      ? Fragment.fromArray(linesOf(node.content).map(line => schema.nodes.p.create(null, line)))
+      : node.content;
+    const steps = tr.steps.length;
+    tr.replaceWith(start, end, content);
+    // A place inside the block moves with its text; a line break in code has become the edge of a paragraph.
+    const moved = (at: number) => {
+      if (at <= pos || at >= pos + node.nodeSize) return tr.mapping.slice(steps).map(at);
+      const inside = at - pos - 1;
+      if (!node.isTextblock) return start + inside;
+      return start + 1 + inside + linesOf(node.content.cut(0, inside)).length - 1;
+    };
+    anchor = moved(anchor);
+    head = moved(head);
+  }
+  return tr.setSelection(TextSelection.between(tr.doc.resolve(anchor), tr.doc.resolve(head)));
+}
+
+/** Whether an end of the selection lies in a block of the type, or the selection holds one. */
+export function selectionTouches({ ranges }: Selection, type: NodeType): boolean {
+  const isInside = ($pos: ResolvedPos) => {
+    for (let depth = $pos.depth; depth > 0; depth--) if ($pos.node(depth).type === type) return true;
+    return false;
+  };
+  return ranges.some(({ $from, $to }) => {
+    let found = isInside($from) || isInside($to);
+    if (!found) {
+      $from.doc.nodesBetween($from.pos, $to.pos, node => {
+        found ||= node.type === type;
+        return !found && !node.isTextblock;
+      });
+    }
+    return found;
+  });
+}

@@ -1,0 +1,36 @@
+import { NodeSelection } from 'prosemirror-state';
+import { analyticsHelper } from '../../../base/analytics/analyticsPlugin';
+import type { CommandModule } from '../../../base/commands/commandModule';
+import { showCreateMapPopover } from '../../../base/store/actions';
+import { dispatchToStore } from '../../../base/store/editorStore';
+import { insertCardAtCaret, insertCardAtSelection } from './insertCard';
+
+export const baiduMapCommand: CommandModule = {
+  execCommand(_name, value, state, dispatch, view) {
+    if (!dispatch) return true;
+    if (!value) {
+      dispatchToStore(showCreateMapPopover());
+      return true;
+    }
+    dispatch(insertCardAtCaret(state, state.schema.nodes.baidumap.create(value)));
+    view.focus();
+    analyticsHelper('baidumap_create_suc', 'note_editor_block');
+    return true;
+  },
+  queryCommandValue: (_name, _value, { selection }) =>
+    selection instanceof NodeSelection && selection.node.type.name === 'baidumap',
+};
+
+export const baiduPanCommand: CommandModule = {
+  execCommand(_name, files, state, dispatch) {
+    if (!dispatch) return true;
+    const { tr, schema } = state;
+    for (const { state: status, name, mime, size, path, icon = '' } of files ?? []) {
+      const card = schema.nodes.baidupan.create({ state: status, name, mime, size, path, icon });
+      insertCardAtSelection(tr, state, card);
+    }
+    analyticsHelper('baidupan_add_files_suc', 'note_editor_block');
+    dispatch(tr.scrollIntoView());
+    return true;
+  },
+};

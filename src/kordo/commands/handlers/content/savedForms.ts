@@ -1,0 +1,15 @@
+import type { Node } from 'prosemirror-model';
+import { sharedDocumentCodec } from '../../../base/editor/sharedDocuments';
+import { editorStore } from '../../../base/store/editorStore';
+import { bytesToBase64 } from '../../../base/utils/textCodecUtils';
+import { getVQML } from '../../../base/vqml/vqmlWriter';
+
+/** A real-time note's shared documents, as texts that the host can keep. */
+export function encodedDocs(): { yDoc?: string; commentYDoc?: string } {
+  const { realtime } = editorStore.getState().noteInformation;
+  if (!realtime) return {};
+  const encode = (doc: unknown) => (doc ? bytesToBase64(sharedDocumentCodec().encode(doc)) : undefined);
+  return { yDoc: encode(realtime.noteDoc), commentYDoc: encode(realtime.commentYDoc) };
+}
+
+export const markupOf = (doc: Node): string => getVQML(doc, doc.type.schema);

@@ -1,0 +1,45 @@
+import {
+  chainCommands,
+  deleteSelection,
+  joinBackward,
+  joinForward,
+  selectNodeBackward,
+  selectNodeForward,
+} from 'prosemirror-commands';
+import type { CommandModule } from '../../../base/commands/commandModule';
+import { editorStore } from '../../../base/store/editorStore';
+import { focusChildNode } from '../../../base/utils/domUtils';
+import { isInsideTextInput } from '../../../base/utils/inputHelpers';
+
+const backward = chainCommands(deleteSelection, joinBackward, selectNodeBackward);
+const forward = chainCommands(deleteSelection, joinForward, selectNodeForward);
+
+const deleteInTextField = () => document.execCommand('delete');
+
+function run(
+  ...[, value, state, dispatch, view]: Parameters<NonNullable<CommandModule['execCommand']>>
+): boolean {
+  const isForward = value?.options?.forward === true;
+  if (dispatch) {
+    if (isInsideTextInput(focusChildNode(document.getSelection()))) return deleteInTextField();
+    if (editorStore.getState().mathDialog.show) return false;
+  }
+  if ((isForward ? forward : backward)(state, dispatch, view)) return true;
+  // Inside a text block the browser deletes, as at a key press: it knows what one character is.
+  return !!dispatch && document.execCommand(isForward ? 'forwardDelete' : 'delete');
+}
+
+export const deleteCommand: CommandModule = {
+  execCommand: Object.assign(
+    (...call: Parameters<typeof run>) => {
+      try {
+        return run(...call);
+      } catch (error) {
+        if ((error as Error)?.name === 'NS_ERROR_FAILURE') return false;
+        throw error;
+      }
+    },
+    { usesOptions: true },
+  ),
+  queryCommandValue: () => '',
+};

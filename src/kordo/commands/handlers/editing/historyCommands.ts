@@ -1,0 +1,56 @@
+import { redo, redoDepth, undo, undoDepth } from 'prosemirror-history';
+import type { EditorState } from 'prosemirror-state';
+import type { CommandModule } from '../../../base/commands/commandModule';
+import { eventBus } from '../../../base/config/eventBus';
+import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { editorStore } from '../../../base/store/editorStore';
+import { focusChildNode } from '../../../base/utils/domUtils';
+import { featureSwitch } from '../../../base/utils/featureSwitch';
+import { isInsideTextInput } from '../../../base/utils/inputHelpers';
+import { codeBlockAround } from './codeBlockAround';
+
+interface Direction {
+  event: string;
+  /** Steps of a note that isn't shared. */
+  depth: (state: EditorState) => number;
+  run: typeof undo;
+  shared: 'undo' | 'redo';
+  sharedHas: 'hasUndoOps' | 'hasRedoOps';
+}
+
+function historyCommand({ event, depth, run, shared, sharedHas }: Direction): CommandModule {
+  return {
+    execCommand(_name, _value, state, dispatch, _view, editor) {
+      const isShared = !!editorStore.getState().noteInformation.realtime;
+      const sharedHistory = isShared ? pluginKeys.yUndo.getState(state) : undefined;
+      if (!dispatch) return isShared ? !!sharedHistory?.[sharedHas] : depth(state) > 0;
+      if (!featureSwitch.enabled) return false;
+      const codeBlock = codeBlockAround(state.selection.$anchor);
+      if (codeBlock !== undefined) {
+        eventBus.trigger(event, codeBlock);
+        return true;
+      }
+      if (isInsideTextInput(focusChildNode(document.getSelection()))) return false;
+      if (!isShared) return run(state, dispatch);
+      const acted = !!sharedHistory?.undoManager?.[shared]();
+      if (acted) editor?.maybeStyleChangedNotification();
+      return acted;
+    },
+  };
+}
+
+export const undoCommand = historyCommand({
+  event: 'codeblockUndo',
+  depth: undoDepth,
+  run: undo,
+  shared: 'undo',
+  sharedHas: 'hasUndoOps',
+});
+
+export const redoCommand = historyCommand({
+  event: 'codeblockRedo',
+  depth: redoDepth,
+  run: redo,
+  shared: 'redo',
+  sharedHas: 'hasRedoOps',
+});

@@ -1,0 +1,121 @@
+import type { Node } from 'prosemirror-model';
+import {
+  AllSelection,
+  type EditorState,
+  NodeSelection,
+  Selection,
+  TextSelection,
+  type Transaction,
+} from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import type { CommandModule } from '../../../base/commands/commandModule';
+import { eventBus } from '../../../base/config/eventBus';
+import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { contextMenuTracker } from '../../../base/utils/contextMenuTracker';
+import { isInsideTextInput } from '../../../base/utils/inputHelpers';
+import { codeBlockAround } from './codeBlockAround';
+
+export const selectAllCommand: CommandModule = {
+  execCommand(_name, _value, { selection, doc, tr }, dispatch) {
+    if (!dispatch) return true;
+    const codeBlock = codeBlockAround(selection.$anchor);
+    const { activeElement } = document;
+    if (codeBlock !== undefined) eventBus.trigger('codeblockCtrlA', codeBlock);
+    else if (isInsideTextInput(activeElement)) (activeElement as HTMLInputElement).select?.();
+    else dispatch(tr.setSelection(new AllSelection(doc)));
+    return true;
+  },
+};
+
+interface SelectionRequest {
+  anchor: number;
+  head: number;
+  type?: string;
+  focus?: boolean;
+}
+
+function select(tr: Transaction, { anchor, head, type = '' }: SelectionRequest): Transaction {
+  const start = Math.min(anchor, head);
+  const text = (from: number, to: number) => tr.setSelection(TextSelection.create(tr.doc, from, to));
+  if (type && type !== 'node') return text(anchor, head);
+  const node = tr.doc.nodeAt(start);
+  if (type !== 'node') {
+    if (!node) return tr;
+    if (node.isTextblock) return text(start + 1, Math.max(anchor, head, start + 1)).scrollIntoView();
+    if (node.isText) return text(anchor, head).scrollIntoView();
+  }
+  return tr.setSelection(NodeSelection.create(tr.doc, start)).scrollIntoView();
+}
+
+export const selectionCommand: CommandModule = {
+  execCommand(_name, value, { tr }, dispatch, view) {
+    if (!dispatch) return true;
+    dispatch(select(tr, value));
+    if (value.focus) view.focus();
+    return true;
+  },
+};
+
+const noteEnd = (doc: Node) =>
+  Selection.findFrom(doc.resolve(doc.content.size), -1, true) ?? Selection.atEnd(doc);
+
+export const selectEndCommand: CommandModule = {
+  execCommand(_name, _value, { tr, doc }, dispatch) {
+    dispatch?.(tr.setSelection(noteEnd(doc)).scrollIntoView());
+    return true;
+  },
+};
+
+/** Puts the caret at the note's end and closes the popovers that belong to a selection. */
+export function clearSelection(view: EditorView): boolean {
+  const { tr, doc } = view.state;
+  tr.setSelection(noteEnd(doc));
+  const { link, crypt, bookmark, baiduMap } = pluginKeys;
+  for (const key of [link, crypt, bookmark, baiduMap]) tr.setMeta(key, { clearSelection: true });
+  view.dispatch(tr);
+  return true;
+}
+
+export const clearSelectionCommand: CommandModule = {
+  execCommand: (_name, _value, _state, dispatch, view) => !dispatch || clearSelection(view),
+};
+
+export const caretLocationCommand: CommandModule = {
+  execCommand(_name, value, { tr, doc }, dispatch, view) {
+    const x = Number.parseInt(value?.x, 10);
+    const y = Number.parseInt(value?.y, 10);
+    if (Number.isNaN(x) || Number.isNaN(y)) return false;
+    if (!dispatch) return true;
+    const found = view.posAtCoords({ left: x, top: y });
+    if (found) tr.setSelection(Selection.near(doc.resolve(found.pos), -1));
+    dispatch(tr.setMeta(pluginKeys.caretLocation, { coords: { x, y } }));
+    return true;
+  },
+};
+
+/** The place for a caret at the pointer; from a table row or cell it moves into the text beside it. */
+function positionAtMouse({ doc }: EditorState, view: EditorView): number | undefined {
+  const { clientX, clientY } = contextMenuTracker.getPos();
+  if (clientX === null || clientY === null) return;
+  let pos = view.posAtCoords({ left: clientX, top: clientY })?.pos;
+  if (pos === undefined) return;
+  let $pos = doc.resolve(pos);
+  if ($pos.parent.type.name === 'tr') {
+    pos += $pos.nodeBefore ? -1 : 1;
+    $pos = doc.resolve(pos);
+  }
+  if (['td', 'th'].includes($pos.parent.type.name)) {
+    if ($pos.nodeBefore?.type.name === 'p') pos--;
+    else if ($pos.nodeAfter?.type.name === 'p') pos++;
+  }
+  return pos;
+}
+
+export const setRangeInMouseCommand: CommandModule = {
+  execCommand(_name, _value, state, dispatch, view) {
+    const pos = positionAtMouse(state, view);
+    if (pos === undefined) return false;
+    if (dispatch) view.dispatch(state.tr.setSelection(Selection.near(state.doc.resolve(pos))));
+    return true;
+  },
+};

@@ -1,0 +1,75 @@
+import { type EditorState, NodeSelection } from 'prosemirror-state';
+import type { CommandModule } from '../../../base/commands/commandModule';
+import { platform } from '../../../base/config/platform';
+import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { childrenText, findInSelection, isInGroup } from '../../../base/utils/docUtils';
+import { isScriptUrl } from '../../../base/utils/linkUrl';
+import { markExtentAt, rangesShareMarks } from '../../../base/utils/markUtils';
+import {
+  canCarryLink,
+  createOrUpdateLink,
+  linkAroundSelection,
+  linkHrefOfNode,
+} from '../../tools/links/linkHelpers';
+import {
+  LINK_CREATE_HREF_ONLY,
+  LINK_CREATE_TEXT_AND_HREF,
+  LINK_EDIT_EXISTING,
+  type LinkMeta,
+} from '../../tools/links/linkPopoverPlugin';
+
+/** Whether the selection can be asked about a link: it lies in one, or one can stand there. */
+function takesLink(state: EditorState): boolean {
+  const { selection, schema } = state;
+  if (linkAroundSelection(state)) return true;
+  if (selection.empty) return selection.$from.parent.type.allowsMarkType(schema.marks.link);
+  let refused = false;
+  findInSelection(selection, node => {
+    refused ||= linkHrefOfNode(node) !== undefined || !canCarryLink(node);
+    return refused;
+  });
+  return !refused;
+}
+
+/** The form in which the popover opens: the text can be edited where all of it lies in one block. */
+function popoverKind(state: EditorState): string {
+  const { selection } = state;
+  if (linkAroundSelection(state)) return LINK_EDIT_EXISTING;
+  if (selection.empty) return LINK_CREATE_TEXT_AND_HREF;
+  const blocks = new Set(
+    findInSelection(selection, node => isInGroup(node, 'section')).map(({ pos }) => pos),
+  );
+  return blocks.size === 1 && rangesShareMarks(selection.ranges)
+    ? LINK_CREATE_TEXT_AND_HREF
+    : LINK_CREATE_HREF_ONLY;
+}
+
+export const createLinkCommand: CommandModule = {
+  execCommand(_name, value, state, dispatch, view) {
+    const { url, title } = typeof value === 'string' ? { url: value, title: '' } : (value ?? {});
+    const refused = url
+      ? isScriptUrl(url) || (state.selection instanceof NodeSelection && !canCarryLink(state.selection.node))
+      : !takesLink(state);
+    if (refused) return false;
+    if (!dispatch) return true;
+    if (platform.getIsIos()) view.focus();
+    const { tr, selection } = state;
+    if (url) createOrUpdateLink(tr, url, title || '', view).scrollIntoView();
+    else {
+      const createLink = popoverKind(state);
+      if (createLink !== LINK_EDIT_EXISTING && !selection.empty) tr.scrollIntoView();
+      tr.setMeta(pluginKeys.link, { createLink } satisfies LinkMeta);
+    }
+    dispatch(tr);
+    return true;
+  },
+  queryCommandValue(_name, _value, state) {
+    const { selection, doc, schema } = state;
+    const link = markExtentAt(selection.$from, schema.marks.link);
+    if (link && selection.to <= link.to) {
+      return { title: doc.nodeAt(link.from)?.text ?? '', url: link.mark.attrs.href ?? '' };
+    }
+    if (selection.empty) return { title: '', url: '' };
+    return { title: childrenText(doc.copy(selection.content().content)), url: '' };
+  },
+};

@@ -1,0 +1,40 @@
+import type { MarkType } from 'prosemirror-model';
+import { type EditorState, TextSelection } from 'prosemirror-state';
+import type { CommandModule } from '../../../base/commands/commandModule';
+import { rangesAllHaveMark } from '../../../base/utils/markUtils';
+import { addMarkToSelection, removeMarkFromSelection } from './applyMark';
+import { marksInEffect } from './marksInEffect';
+
+function appliesInSelection({ doc, selection }: EditorState, type: MarkType): boolean {
+  return selection.ranges.some(({ $from, $to }) => {
+    let applies = $from.depth === 0 && doc.type.allowsMarkType(type);
+    doc.nodesBetween($from.pos, $to.pos, node => {
+      applies ||= node.inlineContent && node.type.allowsMarkType(type);
+      return !applies;
+    });
+    return applies;
+  });
+}
+
+function isActive(state: EditorState, type: MarkType): boolean {
+  const { empty, ranges } = state.selection;
+  return empty ? !!type.isInSet(marksInEffect(state)) : rangesAllHaveMark(ranges, type);
+}
+
+/** `bold` and its siblings: the mark has the command's name. */
+export const toggleMarkCommand: CommandModule = {
+  execCommand(name, _value, state, dispatch) {
+    const type = state.schema.marks[name];
+    const { selection } = state;
+    if (selection.empty && !(selection instanceof TextSelection)) return false;
+    if (!appliesInSelection(state, type)) return false;
+    if (dispatch) {
+      const tr = isActive(state, type)
+        ? removeMarkFromSelection(state, type)
+        : addMarkToSelection(state, type.create());
+      dispatch(tr.scrollIntoView());
+    }
+    return true;
+  },
+  queryCommandValue: (name, _value, state) => isActive(state, state.schema.marks[name]),
+};

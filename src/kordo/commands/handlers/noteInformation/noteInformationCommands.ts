@@ -1,0 +1,96 @@
+import type { Node } from 'prosemirror-model';
+import type { EditorView } from 'prosemirror-view';
+import type { CommandModule } from '../../../base/commands/commandModule';
+import { platform } from '../../../base/config/platform';
+import { pageCommands } from '../../../base/editor/pageCommands';
+import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { setNoteInformation, setNoteTitle, showCounter } from '../../../base/store/actions';
+import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
+import { countText } from '../../../base/utils/textCounts';
+import { linkHrefOfNode } from '../../tools/links/linkHelpers';
+
+/** The note is one empty paragraph. */
+export const isEmptyNote = ({ childCount, firstChild }: Node) =>
+  childCount === 1 && firstChild?.type.name === 'p' && firstChild.content.size === 0;
+
+/** The note's text as it shows: blocks on lines of their own, and what is folded left out. */
+// biome-ignore lint/performance/useDomNodeTextContent: that has neither
+const shownText = ({ dom }: EditorView) => dom.innerText;
+
+/** What the host's status line shows. */
+export const statsCommand: CommandModule = {
+  queryCommandValue(_name, _value, { doc, selection }, _dispatch, view) {
+    let todo = 0;
+    let link = 0;
+    let previous: string | undefined;
+    doc.descendants(node => {
+      if (node.type.name === 'todo') todo++;
+      const href = linkHrefOfNode(node);
+      // A link whose text has several formats is one link.
+      if (href && href !== previous) link++;
+      previous = href;
+    });
+    const isEmpty = isEmptyNote(doc);
+    return {
+      isEmpty,
+      isDirty: platform.getIsMobile() && !!pluginKeys.changes.getState(view.state)?.hasChanges?.(view.state),
+      isReadOnly: !view.editable,
+      isEditable: view.editable,
+      hasFocus: view.hasFocus(),
+      todo,
+      link,
+      firstLine: isEmpty ? '' : shownText(view).trim().split('\n')[0],
+      selection: { anchor: selection.anchor, head: selection.head },
+      lastSelection: null,
+    };
+  },
+};
+
+export const countCommand: CommandModule = {
+  queryCommandValue: (_name, _value, { doc }) => countText(doc),
+};
+
+export const plainContentCommand: CommandModule = {
+  queryCommandValue: (_name, _value, _state, _dispatch, view) => ({
+    content:
+      shownText(view)
+        .replace(/\r\n?|\n/g, '')
+        .trim() || '[EDITOR_EMPTY]',
+  }),
+};
+
+export const titleCommand: CommandModule = {
+  execCommand(_name, value, _state, dispatch) {
+    if (dispatch) dispatchToStore(setNoteTitle(value ?? ''));
+    return true;
+  },
+  queryCommandValue: () => editorStore.getState().noteInformation.title,
+};
+
+export const setNoteGuidCommand: CommandModule = {
+  execCommand(_name, value, _state, dispatch) {
+    if (!dispatch) return !editorStore.getState().noteInformation.guid;
+    const { guid } = value;
+    dispatchToStore(setNoteInformation({ guid }));
+    pageCommands().run('template-updatenote', { guid });
+    return true;
+  },
+  queryCommandValue: () => editorStore.getState().noteInformation.guid,
+};
+
+export const displayCounterCommand: CommandModule = {
+  execCommand(_name, value, _state, dispatch) {
+    if (dispatch) dispatchToStore(showCounter(value !== false && value !== 'false'));
+    return true;
+  },
+};
+
+/** Folds the table of contents, or unfolds it. */
+export const tableContentCommand: CommandModule = {
+  execCommand(_name, value, state, dispatch) {
+    if (!dispatch) return true;
+    dispatch(state.tr.setMeta(pluginKeys.tableContent, { type: 'folded', payload: !value }));
+    (document.activeElement as HTMLElement | null)?.blur?.();
+    return true;
+  },
+};

@@ -1,0 +1,49 @@
+import type { Node } from 'prosemirror-model';
+import type { Selection } from 'prosemirror-state';
+import type { CommandModule } from '../../../base/commands/commandModule';
+import { SetAttrsStep } from '../../../base/views/SetAttrsStep';
+
+function eachTextblock(
+  { ranges }: Selection,
+  visit: (block: Node, pos: number) => boolean | undefined,
+): boolean {
+  let found = false;
+  let goOn = true;
+  for (const { $from, $to } of ranges) {
+    $from.doc.nodesBetween($from.pos, $to.pos, (node, pos) => {
+      if (node.isTextblock && goOn) {
+        found = true;
+        goOn = visit(node, pos) !== false;
+      }
+      return goOn && !node.isTextblock;
+    });
+  }
+  return found;
+}
+
+const alignmentOf = (name: string) => name.replace('justify', '').replace('full', 'justify');
+
+export const alignCommand: CommandModule = {
+  execCommand(name, _value, { selection, tr }, dispatch) {
+    const textAlign = alignmentOf(name);
+    const found = eachTextblock(selection, ({ attrs, type }, pos) => {
+      if (!dispatch) return false;
+      const aligned = 'textAlignLast' in attrs ? { textAlign, textAlignLast: textAlign } : { textAlign };
+      if (type.spec.attrs?.textAlign) tr.step(new SetAttrsStep(pos, { ...attrs, ...aligned }));
+      return true;
+    });
+    if (found) dispatch?.(tr);
+    return found;
+  },
+  /** The alignment that all selected text shares; none when it differs. */
+  queryCommandValue(_name, _value, { selection }) {
+    let shared: string | undefined;
+    eachTextblock(selection, ({ attrs }) => {
+      const own = attrs.textAlign || 'left';
+      const same = shared === undefined || shared === own;
+      shared = same ? own : '';
+      return same;
+    });
+    return shared || '';
+  },
+};

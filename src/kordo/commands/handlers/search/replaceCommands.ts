@@ -1,0 +1,75 @@
+import type { CommandModule } from '../../../base/commands/commandModule';
+import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { updateHighlightPosition } from '../../../base/store/actions';
+import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
+import { escapeRegExp } from '../../../base/utils/textCodecUtils';
+
+interface ReplaceRequest {
+  keyword?: string;
+  target?: string;
+  caseSensitive?: boolean;
+}
+
+function requestOf(value: unknown): ReplaceRequest | null {
+  if (typeof value !== 'string') return (value as ReplaceRequest | undefined) ?? null;
+  try {
+    return JSON.parse(value);
+  } catch {
+    return null;
+  }
+}
+
+/** Replaces every occurrence of a keyword; one that runs over formats isn't found. */
+export const replaceCommand: CommandModule = {
+  execCommand(_name, value, { tr, doc, schema }, dispatch) {
+    const { keyword, target = '', caseSensitive = true } = requestOf(value) ?? {};
+    if (!keyword) return false;
+    if (!dispatch) return true;
+    const pattern = new RegExp(escapeRegExp(String(keyword)), caseSensitive ? 'g' : 'gi');
+    const found: { from: number; to: number }[] = [];
+    doc.descendants((node, pos) => {
+      for (const match of node.text?.matchAll(pattern) ?? []) {
+        found.push({ from: pos + match.index, to: pos + match.index + match[0].length });
+      }
+    });
+    for (const { from, to } of found.reverse()) {
+      if (target) tr.replaceWith(from, to, schema.text(target));
+      else tr.delete(from, to);
+    }
+    if (found.length) dispatch(tr);
+    return true;
+  },
+};
+
+/** Shows where in the note's length the host found something inside resources. */
+export const locateResourcesCommand: CommandModule = {
+  execCommand(_name, value, _state, dispatch) {
+    if (!dispatch) return true;
+    const { positions } = editorStore.getState().highlightBar;
+    const found = [value ?? []].flat().map(record => [{ top: record.y, ...record }]);
+    dispatchToStore(updateHighlightPosition([...(positions ?? []), ...found]));
+    return true;
+  },
+};
+
+const termOf = (value: unknown) =>
+  (typeof value === 'string' ? value : (value as { term?: string })?.term) ?? '';
+
+/** Marks every occurrence of a term; without one, none. */
+export const accentuateCommand: CommandModule = {
+  execCommand(_name, value, { tr }, dispatch) {
+    const term = termOf(value);
+    const isClear = !term || value?.action === 'clear';
+    dispatch?.(tr.setMeta(pluginKeys.find, isClear ? { action: 'clear' } : { action: 'accentuate', term }));
+    return true;
+  },
+};
+
+/** Marks the media blocks whose resources the host's search found. */
+export const findBlockCommand: CommandModule = {
+  execCommand(_name, value, { tr }, dispatch) {
+    if (!value) return false;
+    dispatch?.(tr.setMeta(pluginKeys.findBlock, value));
+    return true;
+  },
+};

@@ -1,0 +1,48 @@
+import type { Node, ResolvedPos, Schema } from 'prosemirror-model';
+import { type Selection, TextSelection } from 'prosemirror-state';
+import { addAnalyticsMeta } from '../../../base/analytics/analyticsPlugin';
+import type { CommandModule } from '../../../base/commands/commandModule';
+import { defaultColumnWidth } from '../../../base/tables/columnWidths';
+import { findAncestorPos } from '../../../base/utils/docUtils';
+
+const isIn = ($pos: ResolvedPos, types: readonly string[]) =>
+  !!findAncestorPos($pos, node => types.includes(node.type.name));
+
+const atEnd = ({ parent, parentOffset }: ResolvedPos) => parentOffset === parent.content.size;
+
+function takesTable({ $anchor, $head, $to }: Selection): boolean {
+  if (isIn($to, ['li']) && !atEnd($to)) return false;
+  const closed = ['codeblock', 'blockquote', 'callout', 'table', 'smarttable'];
+  return !isIn($anchor, closed) && !isIn($head, closed);
+}
+
+export function createTable({ nodes }: Schema, { rows = 2, columns = 2 } = {}): Node {
+  const width = defaultColumnWidth;
+  const cell = () => nodes.td.create({ width }, nodes.p.create());
+  const row = () => nodes.tr.create(null, Array.from({ length: columns }, cell));
+  const cols = Array.from({ length: columns }, () => ({ width }));
+  return nodes.table.create({ cols }, Array.from({ length: rows }, row));
+}
+
+export const insertTableCommand: CommandModule = {
+  execCommand(_name, value, { schema, selection, tr }, dispatch, view) {
+    if (!takesTable(selection)) return false;
+    if (!dispatch) return true;
+    tr.deleteSelection();
+    let $place = tr.selection.$to;
+    while ($place.depth && atEnd($place)) $place = tr.doc.resolve($place.after());
+    const steps = tr.steps.length;
+    tr.replaceRangeWith($place.pos, $place.pos, createTable(schema, value ?? {}));
+    let table: number | undefined;
+    const from = tr.mapping.slice(steps).map($place.pos, -1);
+    tr.doc.nodesBetween(from, tr.mapping.slice(steps).map($place.pos, 1), (node, pos) => {
+      if (node.type === schema.nodes.table) table ??= pos;
+      return table === undefined;
+    });
+    // Table, row, cell and paragraph open before the first cell's text.
+    if (table !== undefined) tr.setSelection(TextSelection.create(tr.doc, table + 4));
+    dispatch(addAnalyticsMeta(tr.scrollIntoView(), 'note-insert', 'table'));
+    view.focus();
+    return true;
+  },
+};

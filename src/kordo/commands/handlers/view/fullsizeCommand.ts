@@ -1,0 +1,102 @@
+import type { EditorView } from 'prosemirror-view';
+import type { CommandModule } from '../../../base/commands/commandModule';
+import { editorConfig } from '../../../base/config/editorConfig';
+import { fullsizeHandlers } from '../../../base/editor/fullsizeHandlers';
+import { getLogger } from '../../../base/log/logging';
+import { focusEditor, setEditable } from '../editing/focusCommands';
+
+const log = getLogger('fullsize');
+
+interface FullsizeState {
+  /** Who asked the host for the whole window. */
+  sender?: string;
+  senderData?: any;
+  enabled?: boolean;
+  /** The host has been asked and answers with this command. */
+  pending?: boolean;
+  scrollY?: number;
+  currentEditable?: boolean;
+}
+
+const stateOf = (view: EditorView): FullsizeState =>
+  (view.props as { fullsize?: FullsizeState }).fullsize ?? {};
+const update = (view: EditorView, change: FullsizeState) =>
+  view.setProps({ fullsize: { ...stateOf(view), ...change } } as object);
+
+const boxStyles = ['position', 'overflow', 'top', 'left', 'width', 'height'] as const;
+let scrollToRestore = 0;
+
+function restore(view: EditorView): void {
+  for (const name of boxStyles) view.dom.style[name] = '';
+  document.body.classList.remove('fullsize');
+  if (editorConfig.getConfig()?.activeAfterSetup) {
+    setEditable(view, stateOf(view).currentEditable ?? true);
+    focusEditor(view.state, view);
+  }
+  (document.scrollingElement ?? document.body).scrollTop = scrollToRestore;
+}
+
+function open(view: EditorView, bounds: Record<'top' | 'left' | 'width' | 'height', number>): boolean {
+  const { enabled, sender = '', senderData, scrollY = 0 } = stateOf(view);
+  if (enabled) {
+    log.warn('Fullsize is already open. Blocking request.');
+    return false;
+  }
+  const handler = fullsizeHandlers[sender];
+  if (!handler?.open) {
+    log.warn(`No fullsize open handler for sender: ${sender}`);
+    return false;
+  }
+  const { style } = view.dom;
+  Object.assign(style, { position: 'fixed', overflow: 'hidden' });
+  for (const name of ['top', 'left', 'width', 'height'] as const) style[name] = `${bounds?.[name] ?? 0}px`;
+  document.body.classList.add('fullsize');
+  scrollToRestore = scrollY;
+  setEditable(view, false);
+  const opened = handler.open(view, senderData);
+  update(view, { pending: false, enabled: opened });
+  if (opened) return true;
+  log.warn(`Fullsize open handler returned unsuccessfully for sender: ${sender}`);
+  restore(view);
+  return false;
+}
+
+function close(view: EditorView): boolean {
+  const { enabled, sender = '', senderData } = stateOf(view);
+  if (!enabled) {
+    log.warn('Fullsize is already closed. Blocking request.');
+    return false;
+  }
+  restore(view);
+  const handler = fullsizeHandlers[sender];
+  if (!handler?.close) {
+    log.warn(`No fullsize close handler for sender: ${sender}`);
+    return false;
+  }
+  const closed = handler.close(view, senderData);
+  update(view, { pending: false, enabled: false, currentEditable: undefined });
+  if (!closed) log.warn(`Fullsize close handler returned unsuccessfully for sender: ${sender}`);
+  return closed;
+}
+
+/** The host's answer to a request for the whole window. */
+export const fullsizeCommand: CommandModule = {
+  execCommand(_name, value, _state, _dispatch, view) {
+    if (!value || !view) return false;
+    if (!stateOf(view).sender) {
+      log.warn('Fullsize is missing request owner.');
+      return false;
+    }
+    if (value.action === 'open') return open(view, value.bounds);
+    if (value.action === 'close') return close(view);
+    log.warn(`Invalid action specified for fullsize: ${value.action}`);
+    return false;
+  },
+  queryCommandValue: (_name, _value, _state, _dispatch, view) => !!stateOf(view).enabled,
+  queryCommandEnabled(_name, value, _state, _dispatch, view) {
+    const { enabled, pending, sender = '' } = stateOf(view);
+    const handler = fullsizeHandlers[sender];
+    if (value?.action === 'open') return !enabled && !!pending && !!value.bounds && !!handler?.open;
+    return value?.action === 'close' && !!enabled && !!pending && !!handler?.close;
+  },
+};

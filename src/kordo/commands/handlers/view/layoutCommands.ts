@@ -1,0 +1,101 @@
+import type { CommandModule } from '../../../base/commands/commandModule';
+import { editorConfig } from '../../../base/config/editorConfig';
+import { platform } from '../../../base/config/platform';
+import { getLogger } from '../../../base/log/logging';
+import {
+  setEditorInfo,
+  setMarginStyles,
+  showZoomPopover,
+  updateZoomValue,
+  zoomIn,
+  zoomOut,
+} from '../../../base/store/actions';
+import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
+import { computeNoteLayout } from '../../../base/utils/noteLayout';
+
+const log = getLogger('layout');
+
+export const setMarginCommand: CommandModule = {
+  execCommand(_name, value, _state, dispatch, view) {
+    if (!view) return false;
+    if (!dispatch) return true;
+    const own = { top: editorConfig.getConfig()?.aiWriteMode ? 0 : 15, bottom: 0, left: 0, right: 0 };
+    const names = { top: 'paddingTop', bottom: 'paddingBottom', left: 'paddingLeft', right: 'paddingRight' };
+    const paddings = Object.fromEntries(
+      (['top', 'bottom', 'left', 'right'] as const)
+        .filter(side => typeof value?.note?.[side] === 'number' && value.note[side] >= 0)
+        .map(side => [names[side], value.note[side] + own[side]]),
+    );
+    if (Object.keys(paddings).length) dispatchToStore(setEditorInfo(paddings));
+    return true;
+  },
+};
+
+const bookCover = () => document.querySelector<HTMLElement>('vq-book-cover');
+
+/** The rectangle that the note takes up in the page. */
+export const boundsCommand: CommandModule = {
+  queryCommandValue(_name, _value, _state, _dispatch, view) {
+    const box = view.dom.getBoundingClientRect();
+    const parent = view.dom.parentElement;
+    const cover = bookCover();
+    const coverMargin = cover ? Number.parseFloat(getComputedStyle(cover).marginBottom) || 0 : 0;
+    const coverHeight = cover ? cover.clientHeight + coverMargin : 0;
+    const scrollTop = parent?.scrollTop || document.documentElement.scrollTop || window.pageYOffset;
+    const top = Math.round(box.top + scrollTop - coverHeight);
+    const left = Math.round(box.left + (parent?.scrollLeft ?? 0));
+    const bottom = Math.round(top + box.height);
+    const right = Math.round(left + box.width);
+    const height = parent?.scrollHeight ?? 0;
+    return { left, top, right, bottom, width: box.width, height, x: left, y: Math.round(height - bottom) };
+  },
+};
+
+const screenshotClass = 'screen-shot-mode';
+
+/** For a screenshot the note moves up over the place that its book cover keeps free. */
+export const screenshotModeCommand: CommandModule = {
+  execCommand(_name, value, _state, dispatch) {
+    if (!dispatch) return true;
+    try {
+      const start = !!value?.start;
+      const { classList } = document.body;
+      if (classList.contains(screenshotClass) === start) return true;
+      const cover = bookCover();
+      if (cover?.style.top) {
+        const { note } = editorStore.getState().client.margin;
+        const shift = cover.clientHeight + 20;
+        dispatchToStore(
+          setMarginStyles({ note: { ...note, top: (note.top ?? 0) + (start ? -shift : shift) } }),
+        );
+      }
+      classList.toggle(screenshotClass, start);
+      return true;
+    } catch (error) {
+      log.error('execCommand screenshotmode: 截图模式执行失败', error);
+      return false;
+    }
+  },
+};
+
+function layOut(): void {
+  const { noteWidth, padding, marginRight } = computeNoteLayout({ editorWidth: document.body.clientWidth });
+  const paddingRight = Math.ceil(platform.getIsMobile() ? padding - 2 : padding);
+  dispatchToStore(
+    setEditorInfo({ width: noteWidth, paddingLeft: Math.floor(padding), paddingRight, marginRight }),
+  );
+  dispatchToStore(showZoomPopover({ zoom: editorStore.getState().noteInformation.zoomValue }));
+}
+
+export const zoomScaleCommand: CommandModule = {
+  execCommand(_name, value, _state, dispatch) {
+    const number = Number.parseFloat(value);
+    const isStep = value === '+' || value === '-';
+    if (!dispatch) return value === undefined || isStep || number > 0;
+    if (!isStep && !(number > 0)) return false;
+    if (isStep) dispatchToStore(value === '+' ? zoomIn() : zoomOut());
+    else dispatchToStore(updateZoomValue(number));
+    setTimeout(layOut);
+    return {};
+  },
+};

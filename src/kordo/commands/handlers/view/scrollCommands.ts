@@ -1,0 +1,75 @@
+import { TextSelection } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { debounce } from '../../../../common/timing/debounce';
+import type { CommandModule } from '../../../base/commands/commandModule';
+import { platform } from '../../../base/config/platform';
+import { getLogger } from '../../../base/log/logging';
+import { expandMobileContainer } from '../../../base/store/actions';
+import { dispatchToStore } from '../../../base/store/editorStore';
+import { caretScrollTop, scrollCaretIntoView } from '../../../base/utils/scrollHelpers';
+
+const log = getLogger('scroll');
+
+const scrollSelection = debounce((view: EditorView) => {
+  const { latestTouchInText } = view as { latestTouchInText?: boolean };
+  if (!latestTouchInText || !(view.state.selection instanceof TextSelection)) return;
+  view.dispatch(view.state.tr.scrollIntoView());
+  view.focus();
+}, 200);
+
+/** On iOS the keyboard comes late: the caret scrolls once a burst of these has ended. */
+export const scrollIntoViewCommand: CommandModule = {
+  execCommand(_name, _value, _state, dispatch, view) {
+    if (dispatch && platform.getIsIos()) scrollSelection(view);
+    return true;
+  },
+  queryCommandEnabled: () => false,
+};
+
+function scrollPage(top: (element: HTMLElement) => number): boolean {
+  try {
+    for (const element of [document.documentElement, document.body]) element.scrollTop = top(element);
+    return true;
+  } catch (error) {
+    log.error(error);
+    return false;
+  }
+}
+
+export const setScrollTopCommand: CommandModule = {
+  execCommand: (_name, value, _state, dispatch) => !dispatch || scrollPage(() => Number(value)),
+};
+
+export const scrollToBottomCommand: CommandModule = {
+  execCommand: (_name, _value, _state, dispatch) =>
+    !dispatch || scrollPage(({ scrollHeight }) => scrollHeight),
+};
+
+export const scrollToCursorCommand: CommandModule = {
+  execCommand(_name, offset, _state, dispatch) {
+    if (!dispatch) return true;
+    try {
+      scrollCaretIntoView(offset ?? 60, () => {}, true);
+      return true;
+    } catch (error) {
+      log.error(error);
+      return false;
+    }
+  },
+  queryCommandValue(_name, offset) {
+    try {
+      return caretScrollTop(offset ?? 60);
+    } catch (error) {
+      log.error('scrollToCursor: 获取光标位置失败', error);
+      return false;
+    }
+  },
+};
+
+export const expandMobileContainerCommand: CommandModule = {
+  execCommand(_name, _value, _state, dispatch) {
+    if (dispatch) dispatchToStore(expandMobileContainer());
+    return true;
+  },
+  queryCommandEnabled: () => false,
+};

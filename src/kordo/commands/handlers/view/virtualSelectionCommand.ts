@@ -1,0 +1,10 @@
+import { closeHistory } from 'prosemirror-history';
+import type { CommandModule } from '../../../base/commands/commandModule';
+import { withVirtualSelection } from '../../tools/virtualCursor/virtualCursorPlugin';
+
+export const virtualSelectionCommand: CommandModule = {
+  execCommand(_name, value, { tr }, dispatch) {
+    dispatch?.(withVirtualSelection(closeHistory(tr), value !== false));
+    return true;
+  },
+};

@@ -1,0 +1,166 @@
+import { autoUpdate, flip, offset, shift, useFloating } from '@floating-ui/react';
+import { type FormEvent, useEffect, useLayoutEffect, useState } from 'react';
+import { getEditorInstance } from '../../../base/editor/editorInstance';
+import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { kordoL10n } from '../../../base/l10n/localizer';
+import { createToast, dismissLinkPopover, showLinkEditPopover } from '../../../base/store/actions';
+import { dispatchToStore, type StoreState } from '../../../base/store/editorStore';
+import { useStoreValue } from '../../../base/store/useStoreValue';
+import { openLink } from './linkPointer';
+import classes from './linkPopover.module.css';
+
+type Popover = StoreState['linkPopover'];
+
+const popoverOf = (state: StoreState): Popover => state.linkPopover;
+const t = (key: string) => kordoL10n.t(key);
+
+function close(): void {
+  dispatchToStore(dismissLinkPopover());
+  getEditorInstance()?.view.focus();
+}
+
+function run(command: string, value?: unknown): void {
+  getEditorInstance()?.execCommand(command, value);
+  close();
+}
+
+async function copy(href: string): Promise<void> {
+  await navigator.clipboard.writeText(href);
+  dispatchToStore(createToast({ type: 'success', messageText: t('Copy Succ') }));
+}
+
+/** Where a link leads, and what can be done with it. */
+function LinkInfo(popover: Popover) {
+  const { href } = popover;
+  const view = getEditorInstance()?.view;
+  const canBecomeCard = !!view?.editable && !!pluginKeys.bookmark.get(view.state);
+  const toCard = () => view?.dispatch(view.state.tr.setMeta(pluginKeys.bookmark, { type: 'create', href }));
+  return (
+    <div className={classes.info} role="toolbar" aria-label={t('Link')}>
+      <button
+        type="button"
+        className={`${classes.button} ${classes.address}`}
+        title={t('open link')}
+        onClick={() => openLink(href)}
+      >
+        {href}
+      </button>
+      <button type="button" className={classes.button} onClick={() => copy(href)}>
+        {t('LinkPopover.Copy')}
+      </button>
+      {view?.editable && (
+        <>
+          <button
+            type="button"
+            className={classes.button}
+            onClick={() => dispatchToStore(showLinkEditPopover({ ...popover, modifyText: true }))}
+          >
+            {t('LinkPopover.Edit')}
+          </button>
+          <button type="button" className={classes.button} onClick={() => run('unlink')}>
+            {t('LinkPopover.Remove')}
+          </button>
+        </>
+      )}
+      {canBecomeCard && (
+        <button type="button" className={classes.button} onClick={toCard}>
+          {t('LinkPopover.ConvertToBookmark')}
+        </button>
+      )}
+    </div>
+  );
+}
+
+function LinkForm({ modifyText, text, href, displayMode }: Popover) {
+  const [title, setTitle] = useState(text ?? '');
+  const [url, setUrl] = useState(href ?? '');
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    if (url.trim()) run('createlink', { url: url.trim(), title: modifyText ? title : '' });
+  };
+  return (
+    <form
+      className={classes.form}
+      onSubmit={submit}
+      aria-label={t(displayMode === 'edit' ? 'LinkPopover.Edit' : 'Add a link')}
+    >
+      {modifyText && (
+        <label className={classes.field}>
+          {t('Text')}
+          <input
+            value={title}
+            placeholder={t('Input text')}
+            onChange={event => setTitle(event.target.value)}
+          />
+        </label>
+      )}
+      <label className={classes.field}>
+        {t('Link')}
+        <input
+          // biome-ignore lint/a11y/noAutofocus: the writer asked for the form to give an address.
+          autoFocus
+          value={url}
+          placeholder={t('link placeholder')}
+          inputMode="url"
+          onChange={event => setUrl(event.target.value)}
+        />
+      </label>
+      <div className={classes.actions}>
+        <button type="button" className={classes.button} onClick={close}>
+          {t('Cancel')}
+        </button>
+        <button type="submit" className={`${classes.button} ${classes.primary}`} disabled={!url.trim()}>
+          {t('Confirm')}
+        </button>
+      </div>
+    </form>
+  );
+}
+
+/** The box around the text that the popover is about. */
+function textRect(from: number, to: number): DOMRect {
+  const view = getEditorInstance()?.view;
+  if (!view || to > view.state.doc.content.size) return new DOMRect();
+  const start = view.coordsAtPos(from);
+  const end = view.coordsAtPos(to);
+  const left = Math.min(start.left, end.left);
+  return new DOMRect(left, start.top, Math.max(end.right - left, 0), end.bottom - start.top);
+}
+
+/** The desktop's panel for the link at the selection: its address, or a form to make and change it. */
+export function LinkPopover() {
+  const popover = useStoreValue(popoverOf);
+  const { displayMode, from, to, timestamp } = popover;
+  const { refs, floatingStyles, update } = useFloating({
+    placement: 'bottom-start',
+    middleware: [offset(8), flip({ padding: 8 }), shift({ padding: 8 })],
+    whileElementsMounted: autoUpdate,
+  });
+  useLayoutEffect(() => {
+    refs.setPositionReference({
+      getBoundingClientRect: () => textRect(from, to),
+      contextElement: getEditorInstance()?.view.dom,
+    });
+    update();
+  }, [refs, update, from, to]);
+
+  const isShown = displayMode !== 'hidden';
+  useEffect(() => {
+    if (!isShown) return;
+    const onKey = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape') return;
+      event.preventDefault();
+      event.stopPropagation();
+      close();
+    };
+    document.addEventListener('keydown', onKey, true);
+    return () => document.removeEventListener('keydown', onKey, true);
+  }, [isShown]);
+
+  if (!isShown) return null;
+  return (
+    <div ref={refs.setFloating} className={classes.popover} style={floatingStyles}>
+      {displayMode === 'info' ? <LinkInfo {...popover} /> : <LinkForm key={timestamp} {...popover} />}
+    </div>
+  );
+}
