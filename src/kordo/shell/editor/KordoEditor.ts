@@ -87,7 +87,7 @@ export class KordoEditor implements EditorInstance {
   }
 
   get config(): object {
-    return (this.view?.someProp('config' as never) as object | undefined) ?? {};
+    return this.view?.someProp('config') ?? {};
   }
 
   get styleChangedNotification(): actions.StyleState {
@@ -97,12 +97,7 @@ export class KordoEditor implements EditorInstance {
   maybeStyleChangedNotification = (): void => this.styleState.computeSoon();
 
   handleVisibilityChange = (event: Event): void => {
-    this.view?.someProp(
-      'handleVisibilityChange' as never,
-      (handle: (view: EditorView, event: Event) => void) => {
-        handle(this.view, event);
-      },
-    );
+    this.view?.someProp('handleVisibilityChange', handle => handle(this.view, event));
   };
 
   /** Only a note that was read whole may be changed. */
@@ -226,9 +221,7 @@ export class KordoEditor implements EditorInstance {
         HostNotifier.send('threadListUpdated', { threads: unresolved.map(({ guid }) => guid) });
       }
     }
-    this.view.someProp('onCommentYDocUpdate' as never, (handle: (...args: unknown[]) => unknown) =>
-      handle(this.view, update, noteGuid, origin),
-    );
+    this.view.someProp('onCommentYDocUpdate', handle => handle(this.view, update, noteGuid, origin));
   }
 
   /** Connects the note with the others who edit it; the document comes from the shared one. */
@@ -264,7 +257,7 @@ export class KordoEditor implements EditorInstance {
   }
 
   setActive(active: boolean): void {
-    this.view.setProps({ active } as never);
+    this.view.setProps({ active });
   }
 
   showBookCover(shown: boolean): void {

@@ -1,5 +1,5 @@
 import { EditorState, type Transaction } from 'prosemirror-state';
-import { type DirectEditorProps, EditorView } from 'prosemirror-view';
+import { EditorView } from 'prosemirror-view';
 import { Auth } from '../../../common/host/Auth';
 import { Cache } from '../../../common/host/Cache';
 import { hostRoutes, Router } from '../../../common/host/Router';
@@ -58,7 +58,7 @@ function onBlur(view: EditorView): void {
 }
 
 /** An attachment cell waits for the resource that the host was asked for; any other change ends that. */
-function endWaitingForResource(view: EditorView & { waitInsertResourceCellId?: string }, tr: Transaction) {
+function endWaitingForResource(view: EditorView, tr: Transaction) {
   if (tr.docChanged && view.waitInsertResourceCellId && tr.getMeta('resources-updated') !== true)
     view.waitInsertResourceCellId = undefined;
 }
@@ -93,7 +93,7 @@ export function initView(editor: ViewOwner): { view: EditorView; router: Router 
       editor.maybeStyleChangedNotification();
     },
   };
-  const view = new EditorView({ mount: note }, props as DirectEditorProps);
+  const view = new EditorView({ mount: note }, props);
   bindMobileCustomBlur(view, note);
   initMobileTapEvent(view, note);
   mountPortalRoot(view);

@@ -40,13 +40,11 @@ export function bindMobileCustomBlur(view: EditorView, note: HTMLElement): void 
   });
 }
 
-type GestureHandler = (view: EditorView, gesture: Gesture) => boolean | undefined;
-
 /** Offers taps and presses to the plugins, until one has handled them. */
 export function initMobileTapEvent(view: EditorView, note: HTMLElement): void {
   if (!platform.getIsMobile()) return;
-  const offer = (property: string) => (gesture: Gesture) => {
-    view.someProp(property as never, (handle: GestureHandler) => handle(view, gesture));
+  const offer = (property: 'handleTap' | 'doubleTap' | 'handleLongTap') => (gesture: Gesture) => {
+    view.someProp(property, handle => handle(view, gesture));
   };
   recogniseGestures(note, {
     tap: offer('handleTap'),

@@ -13,8 +13,6 @@ interface SizedEditor {
   height?: number | null;
 }
 
-type ResizeHandler = (view: EditorView, noteWidth: number, fullWidth: number) => boolean | undefined;
-
 /** Fits the note's column into the page and tells all who measure by it. */
 export function layOutNote(editor: SizedEditor): void {
   const { noteWidth, fullWidth, padding, marginRight } = computeNoteLayout({
@@ -29,9 +27,7 @@ export function layOutNote(editor: SizedEditor): void {
   Object.assign(document.querySelector<HTMLElement>('vq-tags')?.style ?? {}, paddings);
   editor.noteWidth = noteWidth;
   editor.fullWidth = fullWidth;
-  editor.view.someProp('handleResize' as never, (handle: ResizeHandler) =>
-    handle(editor.view, noteWidth, fullWidth),
-  );
+  editor.view.someProp('handleResize', handle => handle(editor.view, noteWidth, fullWidth));
   noteWidthEmitter.trigger(NOTE_WIDTH_CHANGE);
 }
 

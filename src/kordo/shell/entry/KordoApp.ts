@@ -43,8 +43,7 @@ export class KordoApp implements EditorMediatorApp {
     document.body.classList.add('kordo-activated');
     HostNotifier.send('editorMode', { mode: 'semantic' });
     const { view } = this.editor;
-    if (view.hasFocus())
-      view.someProp('onFocus' as never, (handle: (of: typeof view) => boolean | undefined) => handle(view));
+    if (view.hasFocus()) view.someProp('onFocus', handle => handle(view));
     this.editor.setActive(true);
   }
 

@@ -1,7 +1,8 @@
-import { lazy, Suspense } from 'react';
+import { lazy, Suspense, useState } from 'react';
 import { editorConfig } from '../../base/config/editorConfig';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { PageMenus } from '../../base/widgets/PageMenus';
+import { features } from '../editor/features';
 import { ComponentErrorBoundary } from '../portal/ComponentErrorBoundary';
 
 const TopToolbar = lazy(() =>
@@ -9,6 +10,29 @@ const TopToolbar = lazy(() =>
 );
 const ToastContainer = lazy(() => import('../../base/widgets/ToastContainer'));
 const CharacterCounter = lazy(() => import('../../base/widgets/CharacterCounter'));
+
+const panels = features.flatMap(feature =>
+  Object.entries(feature.panels ?? {}).map(([name, { isShown, load }]) => ({
+    name,
+    isShown,
+    Panel: lazy(async () => ({ default: await load() })),
+  })),
+);
+
+/** A feature's panel. From its first showing on it stays, to come and go by itself. */
+function FeaturePanel({ name, isShown, Panel }: (typeof panels)[number]) {
+  const isWanted = useStoreValue(isShown);
+  const [wasWanted, setWanted] = useState(isWanted);
+  if (isWanted && !wasWanted) setWanted(true);
+  if (!wasWanted) return null;
+  return (
+    <ComponentErrorBoundary name={name}>
+      <Suspense>
+        <Panel />
+      </Suspense>
+    </ComponentErrorBoundary>
+  );
+}
 
 /** What the page draws above and around the note. */
 export function ComponentsRoot() {
@@ -29,6 +53,9 @@ export function ComponentsRoot() {
           </Suspense>
         </ComponentErrorBoundary>
       )}
+      {panels.map(panel => (
+        <FeaturePanel key={panel.name} {...panel} />
+      ))}
       <Suspense>
         {hasToast && <ToastContainer />}
         {hasCounter && <CharacterCounter />}

@@ -1,0 +1,44 @@
+import type { EditorView } from 'prosemirror-view';
+import type { Gesture } from '../../../common/dom/touchGestures';
+import type { Auth } from '../../../common/host/Auth';
+import type { Cache } from '../../../common/host/Cache';
+import type { Router } from '../../../common/host/Router';
+
+/**
+ * Properties that the shell gives the view, and those by which it tells the plugins of what happens
+ * around the note: `view.someProp('router')`.
+ */
+declare module 'prosemirror-view' {
+  interface EditorProps<P = any> {
+    /** Asks the host, and hears its answer. */
+    router?: Router;
+    auth?: Auth;
+    cache?: Cache;
+    /** The host lets the user write. */
+    active?: boolean;
+    fullsize?: Record<string, any>;
+    config?: Record<string, any>;
+
+    /** The view had the focus before its plugins could hear of it. */
+    onFocus?(this: P, view: EditorView): boolean | undefined;
+    /** The page is hidden or shown. */
+    handleVisibilityChange?(this: P, view: EditorView, event: Event): boolean | undefined;
+    /** On phones and tablets. True: no other plugin is asked. */
+    handleTap?(this: P, view: EditorView, gesture: Gesture): boolean | undefined;
+    doubleTap?(this: P, view: EditorView, gesture: Gesture): boolean | undefined;
+    handleLongTap?(this: P, view: EditorView, gesture: Gesture): boolean | undefined;
+    /** A comment thread has changed, here or elsewhere. */
+    onCommentYDocUpdate?(
+      this: P,
+      view: EditorView,
+      update: Uint8Array,
+      noteGuid: string,
+      origin: unknown,
+    ): boolean | undefined;
+  }
+
+  interface EditorView {
+    /** The block id of the attachment cell that waits for a resource of the host's. */
+    waitInsertResourceCellId?: string;
+  }
+}
