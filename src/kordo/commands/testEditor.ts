@@ -55,7 +55,7 @@ export const run = (view: EditorView, module: CommandModule, name: string, value
 export const canRun = (view: EditorView, module: CommandModule, name: string, value?: unknown): unknown =>
   module.execCommand?.(name, value, view.state, undefined, view);
 
-export const valueOf = (view: EditorView, module: CommandModule, name: string, value?: unknown): unknown =>
+export const ask = (view: EditorView, module: CommandModule, name: string, value?: unknown): unknown =>
   module.queryCommandValue?.(name, value, view.state, view.dispatch.bind(view), view);
 
 /** The document as text: `p(a bold(b))`. Only what a test is about shows. */

@@ -1,5 +1,6 @@
 import { Fragment, Slice } from 'prosemirror-model';
 import { type EditorState, NodeSelection, TextSelection, type Transaction } from 'prosemirror-state';
+import { changedRanges } from './selectionUtils';
 
 /**
  * Puts a rule in place of a range, and an empty paragraph with the caret after it. Typed as a line of its
@@ -17,10 +18,12 @@ export function insertHorizontalRule(
   tr.replaceRange(from, to, new Slice(Fragment.from(content), 0, 0));
   // Where the rule ended up depends on what it had to split.
   let rule = -1;
-  const { doc, mapping } = tr;
-  doc.nodesBetween(mapping.map(from, -1), Math.min(mapping.map(to, 1) + 1, doc.content.size), (node, pos) => {
-    if (node.type === hr) rule = pos;
-  });
+  const { doc } = tr;
+  for (const range of changedRanges(tr)) {
+    doc.nodesBetween(range.from, range.to, (node, pos) => {
+      if (node.type === hr) rule = pos;
+    });
+  }
   if (rule < 0) return tr;
   tr.setSelection(alone ? NodeSelection.create(doc, rule) : TextSelection.near(doc.resolve(rule + 1), 1));
   return tr.scrollIntoView();

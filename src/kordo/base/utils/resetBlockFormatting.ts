@@ -49,7 +49,7 @@ function joinTopLevelLists(tr: Transaction): void {
   for (let index = 0; index < tr.doc.childCount; index++) {
     if (!isList(tr.doc.child(index))) continue;
     const pos = tr.doc.resolve(0).posAtIndex(index);
-    joinAdjacentLists(tr, tr.doc.resolve(pos), 1);
+    if (joinAdjacentLists(tr, tr.doc.resolve(pos), 1)) index--;
   }
 }
 

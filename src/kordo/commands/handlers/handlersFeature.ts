@@ -83,6 +83,7 @@ import { indentCommand } from './paragraphs/indentCommand';
 import { insertLineCommand } from './paragraphs/insertLineCommand';
 import { insertRuleCommand } from './paragraphs/insertRuleCommand';
 import { lineHeightCommand } from './paragraphs/lineHeightCommand';
+import { listCommand } from './paragraphs/listCommand';
 import {
   accentuateCommand,
   findBlockCommand,
@@ -160,6 +161,9 @@ const paragraphs = {
   inserthorizontalrule: insertRuleCommand,
   indent: indentCommand,
   outdent: indentCommand,
+  insertorderedlist: listCommand,
+  insertunorderedlist: listCommand,
+  inserttodolist: listCommand,
   inserttodo: insertTodoCommand,
   controltodos: controlTodosCommand,
 };

@@ -2,7 +2,7 @@ import { TextSelection } from 'prosemirror-state';
 import { beforeEach, expect, test } from 'vitest';
 import { editorConfig } from '../../../base/config/editorConfig';
 import { platform } from '../../../base/config/platform';
-import { canRun, make, marked, openEditor, p, run, shape, valueOf } from '../../testEditor';
+import { ask, canRun, make, marked, openEditor, p, run, shape } from '../../testEditor';
 import { changeCaseCommand } from './changeCaseCommand';
 import { foreColourCommand, highlightCommand } from './colourCommands';
 import { fontSizeCommand } from './fontSizeCommand';
@@ -16,7 +16,7 @@ beforeEach(() => {
 
 test('a mixed selection becomes bold everywhere, then plain', () => {
   const view = openEditor(p(['|', marked('a', 'bold'), 'b|']));
-  expect(valueOf(view, toggleMarkCommand, 'bold')).toBe(false);
+  expect(ask(view, toggleMarkCommand, 'bold')).toBe(false);
   run(view, toggleMarkCommand, 'bold');
   expect(shape(view)).toBe('p(bold(ab))');
   run(view, toggleMarkCommand, 'bold');
@@ -26,7 +26,7 @@ test('a mixed selection becomes bold everywhere, then plain', () => {
 test('at a caret the mark waits for what is typed', () => {
   const view = openEditor(p('a|'));
   run(view, toggleMarkCommand, 'bold');
-  expect(valueOf(view, toggleMarkCommand, 'bold')).toBe(true);
+  expect(ask(view, toggleMarkCommand, 'bold')).toBe(true);
   view.dispatch(view.state.tr.insertText('b'));
   expect(shape(view)).toBe('p(a bold(b))');
 });
@@ -45,7 +45,9 @@ test('a mark applies in several blocks of any kind', () => {
     make('codeblock', 'e|f'),
   );
   run(view, toggleMarkCommand, 'italic');
-  expect(shape(view)).toBe('p(a italic(b)) ul(li(p(italic(c)))) blockquote(p(italic(d))) codeblock(italic(e) f)');
+  expect(shape(view)).toBe(
+    'p(a italic(b)) ul(li(p(italic(c)))) blockquote(p(italic(d))) codeblock(italic(e) f)',
+  );
 });
 
 test('sizes are points on Windows', () => {
@@ -53,7 +55,7 @@ test('sizes are points on Windows', () => {
   const view = openEditor(p('|ab|'));
   run(view, fontSizeCommand, 'fontsize', '14');
   expect(view.state.doc.firstChild?.firstChild?.marks[0].attrs).toEqual({ value: 19, unit: 'px' });
-  expect(valueOf(view, fontSizeCommand, 'fontsize')).toBe('14');
+  expect(ask(view, fontSizeCommand, 'fontsize')).toBe('14');
 });
 
 test('a size that is none is refused', () => {
@@ -66,7 +68,7 @@ test('a size that is none is refused', () => {
 test('choosing a colour again takes it off, but for one from the system palette', () => {
   const view = openEditor(p('|ab|'));
   run(view, foreColourCommand, 'forecolor', '#FF0000');
-  expect(valueOf(view, foreColourCommand, 'forecolor')).toBe('rgb(255, 0, 0)');
+  expect(ask(view, foreColourCommand, 'forecolor')).toBe('rgb(255, 0, 0)');
   run(view, foreColourCommand, 'forecolor', { color: '#FF0000', info: { category: 'systemPalette' } });
   expect(shape(view)).toBe('p(forecolor(ab))');
   run(view, foreColourCommand, 'forecolor', '#FF0000');
@@ -76,9 +78,9 @@ test('choosing a colour again takes it off, but for one from the system palette'
 
 test('a highlight without a colour is the last one used', () => {
   const view = openEditor(p('|ab|'));
-  expect(valueOf(view, highlightCommand, 'highlight')).toBe(false);
+  expect(ask(view, highlightCommand, 'highlight')).toBe(false);
   run(view, highlightCommand, 'highlight', '');
-  expect(valueOf(view, highlightCommand, 'highlight')).toBe('rgb(255, 241, 153)');
+  expect(ask(view, highlightCommand, 'highlight')).toBe('rgb(255, 241, 153)');
   run(view, highlightCommand, 'highlight', '');
   expect(shape(view)).toBe('p(ab)');
 });

@@ -1,7 +1,7 @@
 import type { Node } from 'prosemirror-model';
 import type { Selection } from 'prosemirror-state';
 import type { CommandModule } from '../../../base/commands/commandModule';
-import { lineHeightOfText, takesLineHeight } from '../../../base/utils/lineHeightMarks';
+import { findLineHeightMark, lineHeightOfText, takesLineHeight } from '../../../base/utils/lineHeightMarks';
 
 export const defaultLineHeight = '1.65';
 
@@ -22,21 +22,31 @@ function eachParagraph({ ranges }: Selection, visit: (paragraph: Node, pos: numb
 
 export const lineHeightCommand: CommandModule = {
   execCommand(_name, value, { selection, schema, tr }, dispatch) {
+    if (value && !/^\d+(\.\d+)?$/.test(value)) return false;
     const { abbr } = schema.marks;
-    const resets = !value || Number(value) === Number(defaultLineHeight);
+    const isDefault = !value || Number(value) === Number(defaultLineHeight);
+    const mark = isDefault ? null : abbr.create({ lang: 'lineHeight', style: `line-height: ${value};` });
     const found = eachParagraph(selection, ({ content }, pos) => {
       if (!dispatch) return false;
       const from = pos + 1;
       const to = from + content.size;
       tr.removeMark(from, to, abbr);
-      if (!resets) tr.addMark(from, to, abbr.create({ lang: 'lineHeight', style: `line-height: ${value};` }));
+      if (mark) tr.addMark(from, to, mark);
       return true;
     });
-    if (found) dispatch?.(tr);
-    return found;
+    if (!found || !dispatch) return found;
+    // An empty line takes it with the first text.
+    if (selection.empty && !selection.$from.parent.content.size) {
+      if (mark) tr.addStoredMark(mark);
+      else tr.removeStoredMark(abbr);
+    }
+    dispatch(tr);
+    return true;
   },
-  queryCommandValue(_name, _value, { selection }) {
+  queryCommandValue(_name, _value, { selection, storedMarks, schema }) {
     const { $from, empty } = selection;
+    const stored = empty && findLineHeightMark(storedMarks ?? []);
+    if (stored) return lineHeightOfText(schema.text(' ', [stored]))[1];
     let height: string | null = null;
     for (const range of selection.ranges) {
       $from.doc.nodesBetween(range.$from.pos, range.$to.pos, node => {

@@ -1,0 +1,87 @@
+import type { ResolvedPos } from 'prosemirror-model';
+import { type EditorState, NodeSelection, type SelectionRange, type Transaction } from 'prosemirror-state';
+import { CellSelection } from 'prosemirror-tables';
+import { addAnalyticsMeta } from '../../../base/analytics/analyticsPlugin';
+import type { CommandModule } from '../../../base/commands/commandModule';
+import {
+  inList,
+  joinAdjacentLists,
+  type ListKind,
+  listKinds,
+  paragraphsAndListItems,
+} from '../../../base/lists/listHelpers';
+import { applyIndent, flattenLi } from '../../../base/lists/listItemHelpers';
+import { removeTodo, startsWithTodo } from '../../../base/lists/paragraphHelpers';
+import { mapPosThrough } from '../../../base/utils/docUtils';
+import { selectionFitsParents } from '../../../base/utils/placementChecks';
+import { trimSelectionRange } from '../../../base/utils/selectionUtils';
+import { selectionInMarkers } from '../../tools/markers/markerGroups';
+
+const kinds: { readonly [command: string]: { kind: ListKind; action: string } } = {
+  insertorderedlist: { kind: 'ol', action: 'ol-list' },
+  insertunorderedlist: { kind: 'ul', action: 'ul-list' },
+  inserttodolist: { kind: 'todolist', action: 'td-list' },
+};
+
+/** The kind of list that holds all of the range's text; "none" for text outside lists or in several kinds. */
+function kindOf({ doc }: EditorState, range: SelectionRange): string | null {
+  const { listItems, paragraphs } = paragraphsAndListItems(doc, trimSelectionRange(range));
+  if (paragraphs.length) return 'none';
+  const found = new Set(listItems.map(({ parent }) => parent.type.name));
+  return found.size > 1 ? 'none' : ([...found][0] ?? null);
+}
+
+const canBecomeList = ({ selection, schema }: EditorState) =>
+  listKinds.every(kind => selectionFitsParents(selection, -1, schema.nodes[kind])) ||
+  inList(selection.$from) ||
+  inList(selection.$to);
+
+function paragraphToItem(tr: Transaction, pos: number, kind: ListKind, value: unknown): void {
+  const $paragraph = mapPosThrough(tr, pos);
+  let checked: boolean | null = kind === 'todolist' ? !!value : null;
+  if (kind === 'todolist' && startsWithTodo($paragraph)) {
+    checked = !!$paragraph.nodeAfter?.firstChild?.attrs.checked;
+    removeTodo(tr, $paragraph);
+  }
+  applyIndent(tr, tr.doc.resolve($paragraph.pos + 1), tr.doc.type.schema.nodes[kind], checked);
+}
+
+function changeKind(tr: Transaction, $item: ResolvedPos, kind: ListKind, value: unknown): void {
+  const pos = mapPosThrough(tr, $item.pos).pos;
+  const $now = tr.doc.resolve(pos);
+  if ($now.parent.type.name !== kind) {
+    tr.setNodeMarkup($now.before(), tr.doc.type.schema.nodes[kind]);
+  }
+  const checked = kind === 'todolist' ? !!value : null;
+  if ($now.nodeAfter?.attrs.checked !== checked) tr.setNodeAttribute(pos, 'checked', checked);
+  joinAdjacentLists(tr, tr.doc.resolve($now.before()), -1);
+}
+
+/** The three list commands: makes a list of the selected text, changes its kind, or ends it. */
+export const listCommand: CommandModule = {
+  execCommand(name, value, state, dispatch) {
+    const { selection, doc, tr, storedMarks } = state;
+    const { kind, action } = kinds[name];
+    if (selectionInMarkers(selection) || !canBecomeList(state)) return false;
+    if (selection instanceof NodeSelection && selection.node.isAtom) return false;
+    if (!dispatch) return true;
+    for (const range of selection.ranges) {
+      const { listItems, paragraphs } = paragraphsAndListItems(doc, trimSelectionRange(range));
+      if (kindOf(state, range) === kind) {
+        for (const { pos } of [...listItems].reverse()) flattenLi(tr, mapPosThrough(tr, pos));
+        continue;
+      }
+      for (const { pos } of paragraphs) paragraphToItem(tr, pos, kind, value);
+      for (const $item of listItems) changeKind(tr, $item, kind, value);
+      joinAdjacentLists(tr, mapPosThrough(tr, range.$to.pos), 1);
+    }
+    if (!(selection instanceof CellSelection)) tr.scrollIntoView();
+    dispatch(addAnalyticsMeta(tr.setStoredMarks(storedMarks), 'note-format', action));
+    return true;
+  },
+  queryCommandValue(_name, _value, state) {
+    const found = new Set(state.selection.ranges.map(range => kindOf(state, range)));
+    found.delete(null);
+    return found.size > 1 ? 'none' : ([...found][0] ?? null);
+  },
+};
