@@ -4,10 +4,6 @@ import { createSchema, validateSpecs } from './createSchema';
 import type { KordoNodeType } from './specTypes';
 
 const schema = createSchema();
-const read = (markup: string) => generateNoteDoc(`<vq-note>${markup}</vq-note>`, schema);
-const write = (doc: Node) =>
-  vqmlWriter.getVQML(doc.content, schema).replace(/^.*?<vq-note>|<\/vq-note>$/g, '');
-
 describe('createSchema', () => {
   it('gives each new block an identifier, and leaves the attributes it was given alone', () => {
     const attrs = {};

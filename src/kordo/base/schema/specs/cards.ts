@@ -42,7 +42,7 @@ const storedFormula = (node: Node): DOMOutputSpec => {
 function readFormula(element: HTMLElement): Attrs | false {
   const { src, ...read } = attrsFromMarkup(element, formulaAttrs, false);
   if (!read.mathblock || !read.latex) return false;
-  return src && src !== formulaPlaceholderImage ? { ...read, src } : read;
+  return { ...read, mathblock: true, src: src === formulaPlaceholderImage ? null : src };
 }
 
 export const mathblock: KordoNodeSpec = {
@@ -115,7 +115,7 @@ function readBookmark(element: HTMLElement): Attrs | false {
 const storedBookmark = ({ attrs }: Node): DOMOutputSpec => [
   'a',
   attrsToMarkup(attrs, bookmarkAttrs),
-  ...bookmarkTexts.map(name => ['var', { title: name, ...hidden }, attrs[name] ?? '']),
+  ...bookmarkTexts.map(name => ['var', { title: name, ...hidden }, String(attrs[name] ?? '').trim()]),
   attrs.href ?? '',
 ];
 
@@ -188,6 +188,8 @@ function serviceCard(type: string, address: string, title: (attrs: Attrs) => str
       priority: 53,
       getAttrs(element) {
         const found = attrsFromMarkup(element, attrs, false);
+        // The link's own address is for other readers.
+        if (!element.getAttribute('style')?.includes('--vq-href')) delete found.href;
         return found.type === type && found;
       },
     },

@@ -40,7 +40,7 @@ const readCodeBlock = (element: HTMLElement): Attrs => {
   const read = attrsFromMarkup(element, attrs!, false);
   // Text that is no record would leave the block without settings.
   if (typeof read.meta !== 'object') delete read.meta;
-  return { ...read, ...inlineStyle(element, 'textAlign') };
+  return { ...read, ...inlineStyle(element, 'textAlign'), codeblock: true };
 };
 
 /** A copy gets an identifier of its own. */

@@ -229,7 +229,8 @@ const highlight = uniform(
       getAttrs(element) {
         const { backgroundColor } = inlineStyle(element, 'backgroundColor');
         if (!backgroundColor || !/#\w+|rgb\(\d+,\s?\d+,\s?\d+\)/.test(backgroundColor)) return false;
-        return { bgColor: colorToHex(backgroundColor).toLowerCase() };
+        const isHex = /^#[\da-f]{6}$/i.test(backgroundColor);
+        return { bgColor: isHex ? backgroundColor : colorToHex(backgroundColor).toLowerCase() };
       },
     },
     { tag: 'mark', getAttrs: () => ({ bgColor: defaultHighlightColor }) },

@@ -47,6 +47,9 @@ function holdsBlocks(element: HTMLElement): boolean {
 const indentOf = (pixels: number) =>
   Math.max(0, Math.min(maxIndent, Math.ceil(pixels / markupIndentStep))) || 0;
 
+/** The whole style of most paragraphs. */
+const unindented = 'margin-left:0px;';
+
 function readParagraph(element: HTMLElement, keepLineHeight: boolean): Attrs | false {
   if (holdsBlocks(element)) return false;
   const styleText = element.getAttribute('style') ?? '';
@@ -56,7 +59,12 @@ function readParagraph(element: HTMLElement, keepLineHeight: boolean): Attrs | f
   const name = element.localName;
   result.tagName = name === 'p' ? 'p' : 'div';
   result.indent = 0;
-  if (styleText || name === 'blockquote' || name === 'center' || name === 'dd') {
+  if (
+    (styleText && styleText !== unindented) ||
+    name === 'blockquote' ||
+    name === 'center' ||
+    name === 'dd'
+  ) {
     const style = inlineStyle(
       element,
       'backgroundColor',
@@ -78,7 +86,7 @@ function readParagraph(element: HTMLElement, keepLineHeight: boolean): Attrs | f
     }
     if (name === 'blockquote' || name === 'dd') result.marginLeft ??= '40px';
     if (name === 'center') result.textAlign ??= 'center';
-    if (result.indent > 0) result.marginLeft = null;
+    if (result.indent > 0 || Number.parseFloat(result.marginLeft) === 0) result.marginLeft = null;
   }
   if (result.paragraph) {
     result.paragraph = result.paragraph === 'true';
@@ -107,6 +115,7 @@ export function paragraphStyle({ attrs }: Node, style: string | undefined, step:
 /** Stored indentation is the left margin, as every client of the service reads and changes it. */
 function storedStyle(node: Node, style: string | undefined): string | undefined {
   const text = paragraphStyle(node, style, markupIndentStep);
+  if (!text) return unindented;
   const pixels = (name: string) => Number.parseInt(getStyleProperty(text, name) ?? '', 10) || 0;
   const margin = pixels('margin-left') + pixels('padding-left');
   return withDeclarations(text, { 'padding-left': null, 'margin-left': `${margin}px` });

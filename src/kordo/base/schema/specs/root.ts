@@ -6,6 +6,6 @@ export const text: KordoNodeSpec = {
   group: 'inline',
   isLinkable: true,
   skipValidation: true,
-  // Markup joins blanks, but not one that stands after a no-break space.
-  toVQML: node => (node.text as string).replaceAll('  ', '\u00a0 '),
+  // Markup joins blanks, but not one that stands after a no-break space. Pairs that are written so already stay.
+  toVQML: node => (node.text as string).replace(/\u00a0 | {2}/g, '\u00a0 '),
 };

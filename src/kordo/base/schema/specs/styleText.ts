@@ -1,4 +1,4 @@
-import { setStyleProperty } from '../../vqml/styleUtils';
+import { setStyleProperty, styleValue } from '../../vqml/styleUtils';
 
 type Declarations = Record<string, string | number | null | undefined>;
 
@@ -23,8 +23,6 @@ export function inlineStyle<K extends keyof CSSStyleDeclaration & string>(
   element: HTMLElement,
   ...names: K[]
 ): Record<K, string | null> {
-  const styled = element.hasAttribute('style');
-  return Object.fromEntries(
-    names.map(name => [name, (styled && (element.style[name] as string)) || null]),
-  ) as Record<K, string | null>;
+  const style = element.getAttribute('style');
+  return Object.fromEntries(names.map(name => [name, styleValue(style, name)])) as Record<K, string | null>;
 }
