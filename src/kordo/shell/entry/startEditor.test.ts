@@ -1,6 +1,8 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { commandNames } from '../../base/commands/commandNames';
 import type { InitConfig } from '../../base/config/initConfig';
-import { setupLogging } from '../../base/log/logging';
+import { getLogger, setupLogging } from '../../base/log/logging';
+import { nativeLog } from '../../base/log/nativeLog';
 import type { EditorMediator } from './EditorMediator';
 import { entryObject } from './entryObject';
 
@@ -51,4 +53,107 @@ test('the host meets the mediator, and a note that it hands over', async () => {
   expect(vq().queryCommandState('rte.justifyleft')).toBe(true);
   expect(vq().execCommand('no such command')).toBe('false');
   expect(() => vq().run('switch-editor')).toThrow('no app registered to handle command switch-editor');
+});
+
+test.each([
+  ['text that is no JSON', '{"vqml": "SECRET'],
+  ['nothing', null],
+  ['a list', []],
+  ['a note without markup', { guid: 'g2', title: 'SECRET' }],
+  ['markup that is no text', { guid: 'g2', vqml: { a: 1 } }],
+  [
+    'a real-time note on a page without real-time editing',
+    { guid: 'g2', realtime: { yDocRemote: 'SECRET' } },
+  ],
+])('%s never shows as an empty note', async (_what, payload) => {
+  setup(note('The note before'));
+  await loaded();
+  const errors = vi.spyOn(console, 'error').mockImplementation(() => {});
+  expect(vq().setup(payload as any)).toBe(true);
+  await loaded();
+  expect(markup()).toBe('');
+  expect(vq().getEditor()?.view.editable).toBe(false);
+  expect(document.querySelector('[role="alert"]')?.textContent).toContain('left unchanged');
+  expect(JSON.stringify(errors.mock.calls)).not.toContain('SECRET');
+
+  setup(note('The next note'));
+  await loaded();
+  expect(markup()).toContain('The next note');
+  expect(vq().getEditor()?.view.editable).toBe(true);
+  expect(document.querySelector('[role="alert"]')).toBeNull();
+});
+
+test('what was typed stays when only the settings of the note change', async () => {
+  setup(note('Hello'));
+  await loaded();
+  const { view } = vq().getEditor()!;
+  view.dispatch(view.state.tr.insertText('unsaved ', 1));
+  vq().toggleFlatten();
+  vq().execCommand('active', 'false');
+  await loaded();
+  expect(markup()).toContain('unsaved Hello');
+  expect(view.editable).toBe(false);
+});
+
+test('a closed note can not be read or saved any more', async () => {
+  setup(note('Hello'));
+  await loaded();
+  expect(vq().cleanup()).toBe(true);
+  await loaded();
+  expect(shown().textContent).toBe('');
+  expect(markup()).toBe('');
+  // The host may bring the next one by command.
+  expect(vq().execCommand('content', JSON.stringify({ content: note('By command'), active: true }))).toBe(
+    'true',
+  );
+  expect(markup()).toContain('By command');
+  expect(vq().getEditor()?.view.editable).toBe(true);
+});
+
+test('no log ever shows what the note says, nor a token', async () => {
+  const written: unknown[] = [];
+  for (const method of ['trace', 'debug', 'log', 'info', 'warn', 'error', 'group'] as const)
+    vi.spyOn(console, method).mockImplementation((...args) => void written.push(...args));
+  nativeLog.enableHostLog();
+  nativeLog.setVerboseLog(true);
+  for (const name of ['', 'mediator', 'entry', 'noteLoader', 'schema'])
+    getLogger(name || undefined).setLevel('trace', false);
+
+  const secret = 'SECRET';
+  // Every field that the redaction names, each in the command that has it.
+  const values: { readonly [command: string]: unknown } = {
+    content: { content: secret },
+    authtoken: { token: secret },
+    paste: { value: secret, values: [{ type: 'text/plain', value: secret }] },
+    crypt: { decrypt: { plainText: secret } },
+    createlink: { title: secret, url: 'https://corvanta.example' },
+    ...Object.fromEntries(['title', 'inserthtml', 'inserttext', 'rtecontent'].map(name => [name, secret])),
+  };
+  const leaks: string[] = [];
+  const watch = (what: string, act: () => void) => {
+    written.length = 0;
+    sent = [];
+    try {
+      act();
+    } catch {
+      // What fails must keep quiet too.
+    }
+    const logged = [written, sentOf('saveLog'), sentOf('analytics')].map(part =>
+      JSON.stringify(part, (_key, entry) => (entry instanceof Error ? entry.stack : entry)),
+    );
+    if (logged.join().includes(secret))
+      leaks.push(`${what}: ${logged.join().match(/.{0,120}SECRET.{0,60}/)?.[0]}`);
+  };
+  const open = () => setup(`<vq-note><h1>${secret}</h1><div>${secret}</div></vq-note>`, { title: secret });
+  watch('setup', open);
+  for (const name of commandNames) {
+    open();
+    watch(`exec ${name}`, () => vq().execCommand(name, values[name]));
+    watch(`exec ${name} text`, () => vq().execCommand(name, JSON.stringify(values[name])));
+    open();
+    vq().execCommand('selectall');
+    watch(`query ${name}`, () => vq().queryCommandValue(name));
+    watch(`state ${name}`, () => vq().queryCommandState(name));
+  }
+  expect(leaks).toEqual([]);
 });
