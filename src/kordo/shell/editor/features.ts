@@ -1,16 +1,27 @@
+import { history } from 'prosemirror-history';
 import type { Node } from 'prosemirror-model';
 import { EditorState, type Plugin } from 'prosemirror-state';
 import { analyticsPlugin } from '../../base/analytics/analyticsPlugin';
 import type { EditorFeature } from '../../base/editor/feature';
 import { closeFoldedBlocks } from '../../base/utils/foldedBlocks';
 import { fixTables, simplifyForeignContent } from '../../base/vqml/foreignContent';
+import { handlersFeature } from '../../commands/handlers/handlersFeature';
+import { toolsFeature } from '../../commands/tools/toolsFeature';
+import { clipboardFeature } from '../../model/clipboard/clipboardFeature';
+import { pluginsFeature } from '../../model/plugins/pluginsFeature';
 
 const shellFeature: EditorFeature = {
-  plugins: () => [analyticsPlugin()],
+  plugins: () => [history(), analyticsPlugin()],
 };
 
 /** All that the editor can do, in the order of its plugins: an earlier one sees a key first. */
-export const features: readonly EditorFeature[] = [shellFeature];
+export const features: readonly EditorFeature[] = [
+  clipboardFeature,
+  toolsFeature,
+  pluginsFeature,
+  handlersFeature,
+  shellFeature,
+];
 
 /** The plugins of one loaded note. */
 export function notePlugins(): Plugin[] {

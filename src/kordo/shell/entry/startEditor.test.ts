@@ -113,7 +113,7 @@ test('a closed note can not be read or saved any more', async () => {
 test('no log ever shows what the note says, nor a token', async () => {
   const written: unknown[] = [];
   for (const method of ['trace', 'debug', 'log', 'info', 'warn', 'error', 'group'] as const)
-    vi.spyOn(console, method).mockImplementation((...args) => void written.push(...args));
+    vi.spyOn(console, method).mockImplementation((...args: unknown[]) => void written.push(...args));
   nativeLog.enableHostLog();
   nativeLog.setVerboseLog(true);
   for (const name of ['', 'mediator', 'entry', 'noteLoader', 'schema'])
