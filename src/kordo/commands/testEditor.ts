@@ -45,6 +45,10 @@ export function openEditor(...blocks: readonly Node[]): EditorView {
   return new EditorView(place, { state });
 }
 
+export function select(view: EditorView, anchor: number, head = anchor): void {
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, anchor, head)));
+}
+
 export function selectNode(view: EditorView, pos: number): void {
   view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, pos)));
 }

@@ -21,7 +21,7 @@ export const convertBlockCommand: CommandModule = {
   execCommand(_name, value, { doc }, dispatch, view) {
     if (!dispatch) return true;
     const node = nodeAt(doc, value?.pos);
-    if (!node) return false;
+    if (!node?.isBlock) return false;
     const type = blockTypeOf(node, doc.resolve(value.pos));
     return !!blockActions(view, node, type, value.pos).convert(value.blockType);
   },

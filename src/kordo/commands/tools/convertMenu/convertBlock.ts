@@ -1,6 +1,6 @@
 import { closeHistory } from 'prosemirror-history';
 import { Fragment, type Mark, type Node, type Schema } from 'prosemirror-model';
-import { NodeSelection, Selection, TextSelection, type Transaction } from 'prosemirror-state';
+import { NodeSelection, TextSelection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { asUndoStep } from '../../../base/commands/undoSteps';
 import { flattenLi } from '../../../base/lists/listItemHelpers';
@@ -59,22 +59,49 @@ function leaveLists(tr: Transaction, node: Node, pos: number): void {
   for (const item of items.reverse()) flattenLi(tr, tr.doc.resolve(tr.mapping.map(item)));
 }
 
-/** Where the writer's selection goes when a block of code, or of lines, has changed its depth by `shift`. */
-function keepSelection(tr: Transaction, selection: Selection, shift: number): void {
-  if (selection instanceof NodeSelection) return;
-  const at = (pos: number, bias: 1 | -1) =>
-    Selection.near(tr.doc.resolve(Math.min(pos, tr.doc.content.size)), bias);
-  const { from, to, empty } = selection;
-  const start = at(empty ? from + shift : from, 1);
-  const end = empty ? start : at(to + shift, -1);
-  tr.setSelection(empty ? start : TextSelection.between(start.$from, end.$to));
+interface Place {
+  line: number;
+  offset: number;
+}
+
+/** Which line of a block a position inside it is on. */
+function placeIn(node: Node, inside: number): Place {
+  if (node.type.name === 'codeblock') {
+    const before = node.textBetween(0, inside, undefined, '\ufffc').split('\n');
+    return { line: before.length - 1, offset: before[before.length - 1].length };
+  }
+  if (node.isTextblock) return { line: 0, offset: inside };
+  let place: Place = { line: 0, offset: 0 };
+  let line = 0;
+  node.descendants((block, pos) => {
+    if (!block.isTextblock) return true;
+    if (pos < inside) place = { line, offset: Math.min(inside - pos - 1, block.content.size) };
+    line++;
+    return false;
+  });
+  return place;
+}
+
+/** Where that place is among the blocks that now hold the lines. */
+function placeAmong(doc: Node, start: number, end: number, { line, offset }: Place): number {
+  let found = start;
+  let rest = line;
+  doc.nodesBetween(start, end, (block, pos) => {
+    if (!block.isTextblock || pos < start) return !block.isTextblock;
+    const lines = block.type.name === 'codeblock' ? block.textContent.split('\n') : [''];
+    const before = lines.slice(0, rest).reduce((size, text) => size + text.length + 1, 0);
+    if (rest >= 0 && rest < lines.length) found = pos + 1 + before + offset;
+    rest -= lines.length;
+    return false;
+  });
+  return found;
 }
 
 /** Turns a block into another kind, and answers where it then stands. Lists are made by the list commands. */
 export function convertBlock(
   view: EditorView,
   node: Node,
-  sourceType: string,
+  _sourceType: string,
   pos: number,
   target: string,
   keepsSelection = true,
@@ -82,7 +109,11 @@ export function convertBlock(
   const { tr, schema, selection } = view.state;
   const lines = linesOf(node);
   const blocks = blocksOf(lines, target, schema);
+  const $pos = tr.doc.resolve(pos);
   if (['li', 'ul', 'ol', 'todolist'].includes(node.type.name)) leaveLists(tr, node, pos);
+  else if (!$pos.parent.canReplaceWith($pos.index(), $pos.index() + 1, blocks[0].type)) {
+    return { start: pos, end: pos + node.nodeSize };
+  }
   let start = tr.mapping.map(pos, -1);
   const oldEnd = tr.mapping.map(pos + node.nodeSize, 1);
   tr.replaceWith(start, oldEnd, blocks).setMeta('convertBlock', true);
@@ -91,11 +122,14 @@ export function convertBlock(
   if (!keepsSelection) {
     tr.setSelection(TextSelection.between(tr.doc.resolve(start), tr.doc.resolve(end)));
     closeHistory(tr);
-  } else if (sourceType === 'codeblock') {
-    const isText = target === 'p' || isHeading(target);
-    const isQuote = target === 'callout' || target === 'blockquote';
-    keepSelection(tr, selection, isText ? blocks.length - 1 : isQuote ? lines.length : 0);
-  } else if (!(selection instanceof NodeSelection)) keepSelection(tr, selection, 0);
+  } else if (!(selection instanceof NodeSelection)) {
+    const moved = (at: number) =>
+      at <= pos || at >= pos + node.nodeSize
+        ? tr.mapping.map(at)
+        : placeAmong(tr.doc, start, end, placeIn(node, at - pos - 1));
+    const { anchor, head } = selection;
+    tr.setSelection(TextSelection.between(tr.doc.resolve(moved(anchor)), tr.doc.resolve(moved(head))));
+  }
   view.dispatch(asUndoStep(tr));
   if (target !== 'codeblock') view.focus();
   return { start, end };
