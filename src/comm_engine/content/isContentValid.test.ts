@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest';
+import { setLogger } from '../logger';
+import { isContentValid } from './isContentValid';
+
+test.each([
+  ['script tag detected', '<script>1</script>'],
+  ['script tag detected', '<svg><script>1</script></svg>'],
+  ['script tag detected', '<div><template shadowrootmode="open"><script>1</script></template></div>'],
+  ['dangerous iframe tag detected', '<iframe srcdoc="<script>1</script>"></iframe>'],
+  ['on* attribute detected', '<body onload="run()">'],
+  ['on* attribute detected', '<p ONCLICK="run()">'],
+  ['on* attribute detected', '<img src="missing" onerror="run()">'],
+  ['on* attribute detected', '<noscript><p title="</noscript><img src=x onerror=run()>"></noscript>'],
+  ['dangerous img tag detected', '<img src="jav&#9;ascript:run()">'],
+  ['dangerous anchor tag detected', '<a href=" java&#10;script:run()">x</a>'],
+  ['dangerous anchor tag detected', '<a href="data:text/html,<script>1</script>">x</a>'],
+  ['dangerous anchor tag detected', '<svg><a xlink:href="javascript:run()">x</a></svg>'],
+  ['dangerous anchor tag detected', '<map><area href="javascript:run()"></map>'],
+  ['dangerous iframe tag detected', '<iframe src="javascript:run()"></iframe>'],
+  ['dangerous object tag detected', '<object data="data:image/svg+xml,x"></object>'],
+  ['dangerous button tag detected', '<form><button formaction="javascript:run()">x</button></form>'],
+  [
+    'dangerous animate tag detected',
+    '<svg><a><animate attributeName="href" values="#;javascript:run()"/></a></svg>',
+  ],
+])('%s: %s', (problem, html) => {
+  const log: string[] = [];
+  setLogger(record => log.push(record));
+  const safe = '<p>Hello</p>';
+  expect([isContentValid(html), isContentValid(safe + html + safe)]).toEqual([false, false]);
+  expect(log).toEqual([`[error] ${problem}`, `[error] ${problem}`]);
+});
+
+test('harmless HTML passes, and checking it loads and runs nothing', () => {
+  const html = `<!doctype html><html><head><meta charset="utf-8"><title>News</title>
+    <style>p { color: red }</style><link rel="stylesheet" href="data:text/css,p{}"></head>
+    <body class="on" data-on="javascript: the good parts"><a href="#">x</a><a href="corvanta://commEngine/?userAction=e30">Close</a>
+    <a href="https://example.org/?from=javascript">y</a><img src="#"><img src="data:image/png;base64,AAAA">
+    <img src="https://example.org/probe.png"><noscript><img src="https://example.org/pixel.png"></noscript></body></html>`;
+  const loaded = () =>
+    performance.getEntriesByType('resource').filter(({ name }) => name.includes('example.org'));
+  expect(isContentValid(html)).toBe(true);
+  expect(loaded()).toEqual([]);
+});
