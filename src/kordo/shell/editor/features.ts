@@ -5,6 +5,7 @@ import { analyticsPlugin } from '../../base/analytics/analyticsPlugin';
 import type { EditorFeature } from '../../base/editor/feature';
 import { closeFoldedBlocks } from '../../base/utils/foldedBlocks';
 import { fixTables, simplifyForeignContent } from '../../base/vqml/foreignContent';
+import { cryptFeature } from '../../commands/crypt/cryptFeature';
 import { handlersFeature } from '../../commands/handlers/handlersFeature';
 import { toolsFeature } from '../../commands/tools/toolsFeature';
 import { clipboardFeature } from '../../model/clipboard/clipboardFeature';
@@ -20,6 +21,7 @@ export const features: readonly EditorFeature[] = [
   toolsFeature,
   pluginsFeature,
   handlersFeature,
+  cryptFeature,
   shellFeature,
 ];
 
