@@ -1,0 +1,30 @@
+import katex from 'katex';
+import 'katex/dist/katex.min.css';
+import { escapeMarkup } from '../text/escapeMarkup';
+
+const errorPrefix = 'KaTeX parse error:';
+
+export interface TypesetFormula {
+  /** The formula, or what is wrong with it. */
+  html: string;
+  isValid: boolean;
+}
+
+/** Typesets TeX in display mode. `parseError` introduces the message about a mistake in it. */
+export function typesetFormula(tex: string, parseError: string): TypesetFormula {
+  try {
+    const html = katex.renderToString(tex, {
+      displayMode: true,
+      output: 'html',
+      strict: false,
+      throwOnError: true,
+      errorColor: '#cc0000',
+      macros: {},
+    });
+    return { html, isValid: true };
+  } catch (error) {
+    if (!(error instanceof katex.ParseError)) throw error;
+    // The message quotes the formula, which is text and no markup.
+    return { html: escapeMarkup(error.message.replace(errorPrefix, parseError)), isValid: false };
+  }
+}

@@ -1,0 +1,108 @@
+import { typesetFormula } from '../../../common/formula/typesetFormula';
+import { deliver, jsonChannel } from '../../../common/host/hostSender';
+import { type PreviewTexts, textsFor } from './previewTexts';
+
+const channels = [
+  jsonChannel('corvantaClient', 'postNotification'),
+  jsonChannel('noteEditor', 'handlePageEvent'),
+];
+
+function make<Tag extends keyof HTMLElementTagNameMap>(
+  tag: Tag,
+  attributes: Record<string, string>,
+  ...content: (Node | string)[]
+): HTMLElementTagNameMap[Tag] {
+  const element = document.createElement(tag);
+  for (const [name, value] of Object.entries(attributes)) element.setAttribute(name, value);
+  element.append(...content);
+  return element;
+}
+
+/** The page on which a phone's user writes a formula and sees it typeset. The host drives it. */
+export class FormulaPreview {
+  readonly configs = {};
+  private texts: PreviewTexts = textsFor();
+  private input: HTMLTextAreaElement | undefined;
+  private preview: HTMLElement | undefined;
+
+  /** True when a host object took the notification. */
+  readonly notify = (name = '', info: object = { version: '1.0' }): boolean => deliver(channels, name, info);
+
+  readonly execCommand = (command: string, arg?: any): true | undefined => {
+    switch (command) {
+      case 'setup':
+        this.setup(typeof arg === 'string' ? JSON.parse(arg) : arg);
+        return true;
+      case 'darkmode':
+        this.showDark(Boolean(arg));
+        return true;
+      case 'insert':
+        this.insert(String(arg ?? ''));
+        return true;
+      case 'latex':
+        if (this.input) this.notify('latex', { result: this.input.value });
+        return true;
+      case 'refocus':
+        this.input?.blur();
+        this.input?.focus();
+        return true;
+      default:
+        return undefined;
+    }
+  };
+
+  /** Tells the host that the page is there, until one of its objects is. */
+  announce(retries = 10): void {
+    if (!this.notify('ready') && retries > 0) setTimeout(() => this.announce(retries - 1), 100);
+  }
+
+  readonly updateOrientation = (): void => {
+    const { offsetWidth, offsetHeight } = document.body;
+    document.body.classList.toggle('landscape', offsetWidth / offsetHeight > 2);
+  };
+
+  private showDark(isDark: boolean): void {
+    document.body.classList.toggle('dark', isDark);
+    document.documentElement.dataset.theme = isDark ? 'dark' : 'light';
+  }
+
+  private setup({ locale, darkmode }: { locale?: string; darkmode?: boolean } = {}): void {
+    this.texts = textsFor(locale);
+    if (darkmode === true) this.showDark(true);
+    this.updateOrientation();
+    const { inputTex, preview, previewPlaceholder } = this.texts;
+    this.input = make('textarea', {
+      id: 'inputarea',
+      placeholder: inputTex,
+      'aria-label': inputTex,
+      autocapitalize: 'off',
+      autocomplete: 'off',
+      spellcheck: 'false',
+    });
+    this.preview = make('div', { id: 'preview', class: 'inner', 'data-placeholder': previewPlaceholder });
+    document.body.replaceChildren(
+      make('section', { style: 'display: none' }, this.input),
+      make('span', { class: 'title' }, preview),
+      make('div', { class: 'preview' }, make('span', { class: 'title' }, preview), this.preview),
+    );
+    this.input.addEventListener('input', () => this.render());
+    this.input.focus();
+  }
+
+  private insert(tex: string): void {
+    if (!this.input) return;
+    const { selectionStart, selectionEnd } = this.input;
+    this.input.setRangeText(tex, selectionStart, selectionEnd, 'end');
+    this.input.focus();
+    this.render();
+  }
+
+  private render(): void {
+    const tex = this.input!.value;
+    const isBlank = tex.trim() === '';
+    const { html, isValid } = typesetFormula(tex, this.texts.parseError);
+    this.notify('parse', { result: isValid && !isBlank });
+    if (isBlank) this.preview!.replaceChildren();
+    else this.preview!.innerHTML = isValid ? html : `<span class="parseError">${html}</span>`;
+  }
+}
