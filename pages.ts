@@ -28,6 +28,11 @@ export const pages: Record<string, Page> = {
     template: './src/kordo/shell/pages/framed.html',
     scriptLoading: 'blocking',
   },
+  math_mobile_preview: {
+    script: './src/kordo/blocks/formulaPreview/page.ts',
+    template: './src/kordo/blocks/formulaPreview/math_mobile_preview.html',
+    scriptLoading: 'defer',
+  },
   'knowledgegraph/index': {
     script: './src/knowledgegraph/index.ts',
     template: './src/knowledgegraph/page.html',
