@@ -1,4 +1,6 @@
-import type { HostContext } from './program';
+import type { HostContext, HostSettings } from './program';
+
+export const isMobile = ({ client }: HostSettings) => client === 'android' || client === 'ios';
 
 interface StyleState {
   state?: Record<string, boolean>;
@@ -32,6 +34,8 @@ const buttons: [string, string, string, unknown?][] = [
 
 /** The formatting bar that the native app draws; it follows what the page says of the caret. */
 export function KordoToolbar({ state, host }: { state: StyleState; host: HostContext }) {
+  // Desktop clients have the page's own bar at the top.
+  if (!isMobile(host.settings)) return null;
   const { state: pressed = {}, value = {}, enabled = {} } = state ?? {};
   return (
     <div className="toolbar" role="toolbar" aria-label="Formatting">

@@ -1,4 +1,4 @@
-import { KordoToolbar } from './KordoToolbar';
+import { isMobile, KordoToolbar } from './KordoToolbar';
 import type { HostContext, HostProgram } from './program';
 
 /** What the last copy or paste of the user put on the clipboard, read while the browser still allows it. */
@@ -6,7 +6,7 @@ const clipboards = new WeakMap<Window, { type: string; value: string }[]>();
 
 function setup(host: HostContext): void {
   const { settings, note, page } = host;
-  const desktop = !['android', 'ios'].includes(settings.client);
+  const desktop = !isMobile(settings);
   host.call('initializeKordo', {
     rte: {
       active: true,

@@ -1,4 +1,5 @@
 import { kordo } from './kordo';
+import { messages } from './messages/messages';
 import type { HostProgram } from './program';
 
-export const programs: HostProgram[] = [kordo];
+export const programs: HostProgram[] = [kordo, messages];

@@ -1,4 +1,5 @@
 import '../../common/ui/tokens.css';
+import './note.css';
 import { trackNotification } from '../base/analytics/analyticsTracker';
 import { HostNotifier } from '../base/host/hostNotifier';
 import { setupLogging } from '../base/log/logging';
