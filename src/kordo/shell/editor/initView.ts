@@ -24,12 +24,15 @@ interface ViewOwner {
   handleVisibilityChange(event: Event): void;
 }
 
-function fontStyle(): string {
-  const { defaultFontFamily, defaultFontSize } = editorStore.getState().client;
+/** The note's own settings, as far as they are style. */
+function noteStyle(): string {
+  const { client, noteInformation } = editorStore.getState();
+  const { defaultFontFamily, defaultFontSize } = client;
   const size = Math.trunc(defaultFontSize) || 16;
   const pixels = platform.getIsWin() ? ptToPx(size) : size;
   const family = defaultFontFamily && `font-family: ${defaultFontFamily}; `;
-  return `${family}font-size: ${pixels}px`;
+  const lineHeight = noteInformation.lineHeight ? `; line-height: ${noteInformation.lineHeight}` : '';
+  return `${family}font-size: ${pixels}px${lineHeight}`;
 }
 
 /** From iOS 17 on the host hears of the blur by itself. */
@@ -85,7 +88,7 @@ export function initView(editor: ViewOwner): { view: EditorView; router: Router 
     nodeViews: Object.assign({}, ...features.map(feature => feature.nodeViews)),
     editable: () => editor.isEditable,
     getNoteWidth: () => ({ noteWidth: editor.noteWidth, fullWidth: editor.fullWidth }),
-    attributes: { style: fontStyle() },
+    attributes: () => ({ style: noteStyle() }),
     handleDOMEvents: { focus: onFocus, blur: onBlur },
     dispatchTransaction(this: EditorView, tr: Transaction) {
       this.updateState(this.state.apply(tr));

@@ -1,5 +1,6 @@
 import { type DragEvent, type KeyboardEvent, useEffect, useRef } from 'react';
 import { debounce } from '../../../common/timing/debounce';
+import { platform } from '../../base/config/platform';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { pageCommands } from '../../base/editor/pageCommands';
 import { HostNotifier } from '../../base/host/hostNotifier';
@@ -96,9 +97,11 @@ export function NoteHeader() {
   useEffect(() => sendTitleChanged.cancel, [guid]);
 
   if (title === null || title === undefined) return null;
+  // A phone's note has the same margins whatever the host says.
+  const side = platform.getIsMobile() ? 20 : undefined;
   const style = {
-    paddingLeft: paddingLeft ?? 0,
-    paddingRight: paddingRight ?? 0,
+    paddingLeft: side ?? paddingLeft ?? 0,
+    paddingRight: side ?? paddingRight ?? 0,
     marginRight: marginRight ?? 0,
   };
   const placeholder = kordoL10n.t('Title');

@@ -30,8 +30,8 @@ function useVisibleCount(changes: unknown) {
     if (!element) return;
     const measure = () => {
       const items = [...element.children] as HTMLElement[];
-      const top = items[0]?.offsetTop;
-      const wrapped = items.findIndex(item => item.offsetTop > top);
+      const bottom = element.offsetTop + element.clientHeight;
+      const wrapped = items.findIndex(item => item.offsetTop >= bottom);
       setCount(wrapped < 0 ? Number.POSITIVE_INFINITY : wrapped);
     };
     measure();

@@ -194,7 +194,7 @@ export function toolbarItems(): ToolbarItem[] {
       render: state => {
         const { styles, defaultFontFamily } = state;
         const name = currentFontName(styles.value.fontname, defaultFontFamily);
-        const fontFamily = styles.value.fontname || defaultFontFamily || undefined;
+        const fontFamily = ['app', 'default'].includes(name) ? undefined : name;
         return opener(state, 'fontname', {
           label: 'SelectMenu.Font',
           disabled: isTextDisabled(state.topMenu),
