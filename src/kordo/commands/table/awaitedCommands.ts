@@ -15,8 +15,6 @@ export const awaitedCommands = {
     // The page answers this one before it gets here.
     'setbookcover',
   ],
-  'the first lines of a note': ['insertEmptyBlockToTop'],
-  'the clipboard': ['copy', 'cut', 'paste'],
   'table cells and column widths': ['tablecellcolor', 'tableequalcol', 'tablefitnote'],
   'smart tables': [
     'insertsmarttable',

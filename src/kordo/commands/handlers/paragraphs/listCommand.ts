@@ -36,14 +36,13 @@ const canBecomeList = ({ selection, schema }: EditorState) =>
   inList(selection.$from) ||
   inList(selection.$to);
 
-function paragraphToItem(tr: Transaction, pos: number, kind: ListKind, value: unknown): void {
-  const $paragraph = mapPosThrough(tr, pos);
+function paragraphToItem(tr: Transaction, $paragraph: ResolvedPos, kind: ListKind, value: unknown): void {
   let checked: boolean | null = kind === 'todolist' ? !!value : null;
   if (kind === 'todolist' && startsWithTodo($paragraph)) {
     checked = !!$paragraph.nodeAfter?.firstChild?.attrs.checked;
     removeTodo(tr, $paragraph);
   }
-  applyIndent(tr, tr.doc.resolve($paragraph.pos + 1), tr.doc.type.schema.nodes[kind], checked);
+  applyIndent(tr, mapPosThrough(tr, $paragraph.pos + 1), tr.doc.type.schema.nodes[kind], checked);
 }
 
 function changeKind(tr: Transaction, $item: ResolvedPos, kind: ListKind, value: unknown): void {
@@ -71,7 +70,7 @@ export const listCommand: CommandModule = {
         for (const { pos } of [...listItems].reverse()) flattenLi(tr, mapPosThrough(tr, pos));
         continue;
       }
-      for (const { pos } of paragraphs) paragraphToItem(tr, pos, kind, value);
+      for (const $paragraph of paragraphs) paragraphToItem(tr, $paragraph, kind, value);
       for (const $item of listItems) changeKind(tr, $item, kind, value);
       joinAdjacentLists(tr, mapPosThrough(tr, range.$to.pos), 1);
     }
