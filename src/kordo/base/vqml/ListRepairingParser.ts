@@ -15,6 +15,7 @@ import {
   type StyleParseRule,
   type TagParseRule,
 } from 'prosemirror-model';
+import { styleDeclarationOf, styleDeclarations } from './styleUtils';
 
 type RuleFields = Omit<TagParseRule, 'tag'>;
 
@@ -36,6 +37,11 @@ interface StyleProperty {
   rules: { rule: StyleParseRule; value: string | null }[];
 }
 
+interface DeclaredValue {
+  property: StyleProperty;
+  value: string;
+}
+
 /**
  * Reads elements into a document of a schema by the schema's rules, like the framework's parser, whose
  * context is closed: lists nested in items become their siblings first, and a read can be strict.
@@ -43,7 +49,8 @@ interface StyleProperty {
 export class ListRepairingParser extends DOMParser {
   private readonly tagRules: TagParseRule[];
   private readonly byTag = new Map<string, Candidate[]>();
-  readonly styleProperties: StyleProperty[] = [];
+  private readonly byStyle = new Map<string, readonly DeclaredValue[]>();
+  private readonly styleProperties: StyleProperty[] = [];
 
   constructor(schema: Schema, rules: readonly ParseRule[]) {
     super(schema, rules);
@@ -70,6 +77,33 @@ export class ListRepairingParser extends DOMParser {
     const context = new ParseContext(this, options, true);
     context.addAll(dom, Mark.none, options.from, options.to);
     return Slice.maxOpen(context.finish() as Fragment);
+  }
+
+  /**
+   * What a style text says of the properties that rules ask for, as it was written. Notes repeat few
+   * styles, so each is taken apart once.
+   */
+  declaredValues(style: string): readonly DeclaredValue[] {
+    let found = this.byStyle.get(style);
+    if (!found) {
+      const written = styleDeclarations(style);
+      const understood = styleDeclarationOf(style);
+      found = this.styleProperties.flatMap(property => {
+        const value = understood.getPropertyValue(property.name);
+        if (!value) return [];
+        const own = written.filter(({ name }) => name.toLowerCase() === property.name);
+        const values = own.length
+          ? own.map(declaration => declaration.value.replace(/!important\s*$/i, '').trim())
+          : [value];
+        // Lines through and under a text are two formats.
+        const parts =
+          property.name === 'text-decoration' ? values.flatMap(each => each.split(/\s+/)) : values;
+        return parts.map(part => ({ property, value: part }));
+      });
+      if (this.byStyle.size > 1000) this.byStyle.clear();
+      this.byStyle.set(style, found);
+    }
+    return found;
   }
 
   /** The tag rules that can match an element of this name, in order. */
@@ -145,6 +179,10 @@ const strictMatch = (type: NodeType): ContentMatch =>
 class NodeContext {
   content: Node[] = [];
   match: ContentMatch | null;
+  /** The match of the node around before this one was opened. */
+  outerMatch: ContentMatch | null = null;
+  /** Something that was read inside had to go outside. */
+  left = false;
 
   constructor(
     readonly type: NodeType | null,
@@ -284,7 +322,7 @@ class ParseContext {
       const skip = rule?.skip as unknown;
       this.addTransparent(skip instanceof Object ? (skip as HTMLElement) : dom, name, marks, !!rule?.skip);
     } else {
-      const inner = this.readStyles(dom, marks);
+      const inner = this.readStyles(dom, marks, rule.node ? match!.attrs : null);
       if (inner) this.addByRule(dom, rule, match!.attrs, inner);
     }
   }
@@ -307,15 +345,16 @@ class ParseContext {
     this.needsBlock = needsBlock;
   }
 
-  /** The marks that the element's own style adds; null when a rule ignores such elements. */
-  private readStyles(dom: HTMLElement, marks: readonly Mark[]): readonly Mark[] | null {
-    if (!this.parser.styleProperties.length || !dom.hasAttribute('style')) return marks;
-    const { style } = dom;
-    if (!style?.length) return marks;
-    for (const { name, rules } of this.parser.styleProperties) {
-      const value = style.getPropertyValue(name);
-      if (!value) continue;
-      for (const { rule, value: wanted } of rules) {
+  /**
+   * The marks that the element's own style adds; null when a rule ignores such elements. What the
+   * element's node keeps itself, its colour say, is no mark of its text.
+   */
+  private readStyles(dom: HTMLElement, marks: readonly Mark[], kept?: Attrs | null): readonly Mark[] | null {
+    const style = dom.getAttribute('style');
+    if (!style) return marks;
+    for (const { property, value } of this.parser.declaredValues(style)) {
+      if (kept?.[property.name]) continue;
+      for (const { rule, value: wanted } of property.rules) {
         if (wanted !== null && wanted !== value) continue;
         if (rule.context && !this.matchesContext(rule.context)) continue;
         const attrs = rule.getAttrs ? rule.getAttrs(value) : rule.attrs;
@@ -350,7 +389,8 @@ class ParseContext {
     const start = this.top;
     if (rule.consuming === false) this.addElement(dom, marks, rule as TagParseRule);
     else if (rule.getContent) {
-      for (const node of rule.getContent(dom, schema).content) this.insertNode(node, marks, false);
+      // The rule says all about the content, its marks too.
+      for (const node of rule.getContent(dom, schema).content) this.insertNode(node, Mark.none, false);
     } else {
       let content: HTMLElement | null = dom;
       if (typeof rule.contentElement === 'string')
@@ -384,6 +424,7 @@ class ParseContext {
       }
     }
     if (!route) return null;
+    for (let depth = this.open; this.nodes[depth] !== place; depth--) this.nodes[depth].left = true;
     this.sync(place!);
     for (const type of route) marks = this.enterInner(type, null, marks, false);
     return marks;
@@ -423,7 +464,8 @@ class ParseContext {
   ): readonly Mark[] {
     this.closeExtra();
     const { top } = this;
-    top.match = top.match?.matchType(type) ?? null;
+    const outerMatch = top.match;
+    top.match = outerMatch?.matchType(type) ?? null;
     let flags = preserve === undefined ? top.flags & ~Flag.openStart : spaceFlags(preserve);
     if (preserve === undefined && type.whitespace === 'pre') flags |= Flag.keepSpaces | Flag.keepLines;
     if (top.flags & Flag.openStart && !top.content.length) flags |= Flag.openStart;
@@ -434,7 +476,9 @@ class ParseContext {
         own = mark.addToSet(own);
         return false;
       });
-    this.nodes.push(new NodeContext(type, attrs, own, solid, null, flags));
+    const context = new NodeContext(type, attrs, own, solid, null, flags);
+    context.outerMatch = outerMatch;
+    this.nodes.push(context);
     this.open++;
     return marks;
   }
@@ -442,7 +486,11 @@ class ParseContext {
   /** Finishes the nodes that were left. */
   private closeExtra(openEnd = false): void {
     for (let i = this.nodes.length - 1; i > this.open; i--) {
-      this.nodes[i - 1].content.push(this.nodes[i].finish(openEnd) as Node);
+      const inner = this.nodes[i];
+      const outer = this.nodes[i - 1];
+      // A paragraph around a block leaves no empty line in front of it.
+      if (inner.left && !inner.content.length && inner.type?.inlineContent) outer.match = inner.outerMatch;
+      else outer.content.push(inner.finish(openEnd) as Node);
       this.nodes.length = i;
     }
   }

@@ -35,7 +35,7 @@ export function simplifyForeignContent(state: EditorState): EditorState {
       return;
     if (foreignContentToBlocks(tr, pos)) clearPastedFormatting(tr, pos, pos + 1);
   });
-  return tr.docChanged ? state.apply(tr) : state;
+  return tr.docChanged ? fixTables(state.apply(tr)) : state;
 }
 
 /** The cells and columns of every table agree; tables inside others keep what they have. */
@@ -43,6 +43,7 @@ export function fixTables(state: EditorState): EditorState {
   const { tr } = state;
   state.doc.descendants((node, pos) => {
     if (node.type.name !== 'table') return !node.isTextblock;
+    if (!node.firstChild?.childCount) return false;
     syncColumnWidths(tr, tr.doc.resolve(pos));
     return false;
   });

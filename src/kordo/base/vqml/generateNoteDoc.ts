@@ -8,7 +8,7 @@ import { markupStructureSchema } from './htmlStructureSchema';
 import { normalizeDoc } from './markupNormalizer';
 import { isInCodeBlock, normalizeCodeblockDivs } from './normalizeCodeblockDivs';
 import { isRegularBlock } from './regularMarkup';
-import { getStyleProperty, setStyleProperty } from './styleUtils';
+import { getStyleProperty, removeStyleProperty, setStyleProperty } from './styleUtils';
 import { VqmlParser } from './vqmlParser';
 import { VqmlSerializer } from './vqmlSerializer';
 import { vqmlWriter } from './vqmlWriter';
@@ -110,6 +110,10 @@ function convertPreformatted(container: Element): void {
   const done = new Set<Element>();
   const convert = (element: Element) => {
     done.add(element);
+    // What is written out needs no such style any more; a second read would change it again.
+    const style = removeStyleProperty(element.getAttribute('style'), 'white-space');
+    if (style) element.setAttribute('style', style);
+    else element.removeAttribute('style');
     for (const child of Array.from(element.childNodes)) {
       if (child.nodeType === Node.TEXT_NODE) writePreformatted(child as Text);
       else if (child.nodeType === Node.ELEMENT_NODE) {
@@ -199,7 +203,10 @@ function removeTrailingBreaks(fragment: DocumentFragment): void {
 }
 
 /** Makes any markup regular. */
-function normalizeMarkup(container: Node, normalize: (structure: DocNode) => DocNode): DocumentFragment {
+export function normalizeMarkup(
+  container: Node,
+  normalize: (structure: DocNode) => DocNode,
+): DocumentFragment {
   const structure = VqmlParser.fromSchema(markupStructureSchema).parse(container, {
     preserveWhitespace: 'full',
   });

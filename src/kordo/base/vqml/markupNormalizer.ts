@@ -232,6 +232,9 @@ function startAfter(list: Node, before: readonly Node[]): object {
   return next === 1 ? {} : { start: String(next) };
 }
 
+/** Holds no text and nothing else that shows. */
+const isEmptyPiece = (node: Node): boolean => !node.isLeaf && node.content.content.every(isEmptyPiece);
+
 /**
  * Images and files are blocks: they leave the elements around them, up to the cell or the document,
  * and those are split there. A link that held nothing else stays behind as its address.
@@ -251,7 +254,7 @@ function liftMedia(root: Node): Node {
     let run: Node[] = [];
     let before: Node[] = [];
     const endRun = () => {
-      if (run.length) {
+      if (!run.every(isEmptyPiece)) {
         const part = node.copy(Fragment.fromArray(run));
         result.push(before.length ? withAttrs(part, startAfter(node, before)) : part);
       }
@@ -346,7 +349,7 @@ function splitMultiValueStyles(node: Node): Node {
 const passes = [
   reconcileDisplay,
   removeEmptyNodes,
-  wrapInlineRuns,
+  (doc: Node) => mapChildren(doc, wrapInlineRuns),
   replaceBrElements,
   unwrapPlainWrappers,
   convertTodoItems,

@@ -4,7 +4,7 @@ const codeBlock = 'div[style*="-vq-codeblock:true"], div[style*="-vq-codeblock: 
 export const isInCodeBlock = (element: Element | null): boolean => !!element?.closest(codeBlock);
 
 /** The lines of code that elements describe. */
-function codeText(parent: Node, direct: boolean): string {
+export function codeText(parent: Node, direct: boolean): string {
   let text = '';
   for (const child of parent.childNodes) {
     if (child.nodeType === Node.TEXT_NODE) text += child.nodeValue;

@@ -127,6 +127,33 @@ export function styleDeclarationOf(styleText: string | null | undefined): CSSSty
   return scratch.style;
 }
 
+const readings = new Map<string, Map<string, string | null>>();
+
+/**
+ * The value of a property in a style text, as the browser understands it; colours, alone or in a border,
+ * as they were written, so that a note is saved as it was. Notes repeat few styles: each is read once.
+ */
+export function styleValue(styleText: string | null | undefined, name: string): string | null {
+  if (!styleText) return null;
+  let known = readings.get(styleText);
+  if (!known) {
+    if (readings.size > 1000) readings.clear();
+    known = new Map();
+    readings.set(styleText, known);
+  }
+  let value = known.get(name);
+  if (value === undefined) {
+    const property = propertyName(name);
+    value = styleDeclarationOf(styleText).getPropertyValue(property) || null;
+    if (value && /color|border/.test(property)) {
+      const written = styleDeclarations(styleText).filter(isProperty(property)).pop();
+      if (written) value = written.value.replace(/\s*!important\s*$/i, '').trim();
+    }
+    known.set(name, value);
+  }
+  return value;
+}
+
 export function parseLengthWithUnit(
   value: string | number,
   defaultUnit?: string,

@@ -101,7 +101,12 @@ class Writer {
     } else if (tag === 'li' && place !== Place.ordinary) {
       const checked = getStyleProperty(style, '--vq-checked') === 'true';
       if (style) style = removeStyleProperty(style, '--vq-checked');
-      if (place === Place.checkList) box = `<vq-todo checked="${checked}" />`;
+      if (place === Place.checkList) {
+        box = `<vq-todo checked="${checked}" />`;
+        // An item that never was ticked is written like one that was.
+        if (!style) attributes = { ...attributes, style: '' };
+        style ??= '';
+      }
     }
     let text = `<${tag}`;
     for (const name in attributes) {

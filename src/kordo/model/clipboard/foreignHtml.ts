@@ -7,12 +7,11 @@ import {
   removeZeroWidthSpaces,
   replaceElementTag,
 } from '../../base/utils/domUtils';
-import { markupStructureSchema } from '../../base/vqml/htmlStructureSchema';
+import { normalizeMarkup } from '../../base/vqml/generateNoteDoc';
 import { normalizeDoc } from '../../base/vqml/markupNormalizer';
+import { codeText } from '../../base/vqml/normalizeCodeblockDivs';
 import { isSafeAttribute } from '../../base/vqml/safeAttributes';
 import { getStyleProperty } from '../../base/vqml/styleUtils';
-import { VqmlParser } from '../../base/vqml/vqmlParser';
-import { VqmlSerializer } from '../../base/vqml/vqmlSerializer';
 
 const sliceMarker = /^(\d+) (\d+) (.*)/s;
 
@@ -104,6 +103,24 @@ function collapseWhitespace(root: Node): void {
   endLine();
 }
 
+const shows = 'img, embed, br, hr, vq-media, vq-todo, vq-crypt, td, th, svg, video, audio, input';
+const emptied = 'span, a, b, strong, i, em, u, s, sub, sup, font, p, div, h1, h2, h3, h4, h5, h6, li, ul, ol';
+
+/** Removes elements that show nothing, and writes lines that hold only a placeholder as empty lines. */
+function tidyEmptyElements(root: ParentNode): void {
+  for (const element of Array.from(root.querySelectorAll(emptied)).reverse()) {
+    const text = element.textContent!;
+    if (/[^ \t\r\n\f\u00a0]/.test(text) || element.querySelector(shows)) continue;
+    const href = element.getAttribute('href');
+    if (href) element.textContent = href;
+    else if (!text) element.remove();
+    else if (/^(?:P|DIV|H[1-6])$/.test(element.nodeName) && text.includes('\u00a0')) {
+      element.replaceChildren(inertDocument.createElement('br'));
+      replaceElementTag(element, 'p');
+    }
+  }
+}
+
 /** What other programs write to say something else than they seem to. */
 function repairSourceQuirks(root: ParentNode): void {
   // An online editor wraps all that is copied in a "bold" element that isn't.
@@ -115,6 +132,22 @@ function repairSourceQuirks(root: ParentNode): void {
     if (getStyleProperty(style, 'display') === 'none' || getStyleProperty(style, 'mso-hide') === 'all')
       element.remove();
   }
+  for (const br of root.querySelectorAll('br.Apple-interchange-newline')) br.remove();
+  for (const pre of root.querySelectorAll('pre')) pre.textContent = codeText(pre, true).replace(/\n$/, '');
+}
+
+/** A code editor copies preformatted lines in a typewriter font: that is a block of code. */
+function recogniseCode(root: ParentNode): void {
+  const [block, ...more] = root.children;
+  if (more.length || block?.nodeName !== 'DIV') return;
+  const style = block.getAttribute('style');
+  const font = getStyleProperty(style, 'font-family') ?? '';
+  if (!getStyleProperty(style, 'white-space')?.startsWith('pre')) return;
+  if (!/mono|consolas|menlo|monaco|courier/i.test(font)) return;
+  const text = codeText(block, true).replace(/\n$/, '');
+  const pre = inertDocument.createElement('pre');
+  pre.textContent = text.replace(/\u00a0/g, ' ');
+  if (text.includes('\n')) block.replaceWith(pre);
 }
 
 /** Whether this editor wrote the HTML: it carries the marker of a slice. */
@@ -129,12 +162,12 @@ export function normalizeForeignMarkup(
   $context?: ResolvedPos,
 ): Element | DocumentFragment {
   if (isOwn(node)) return node;
+  recogniseCode(node);
   repairSourceQuirks(node);
   collapseWhitespace(node);
+  tidyEmptyElements(node);
   if ($context && findAncestorPos($context, ancestor => !!ancestor.type.spec.unsplittable)) return node;
-  const doc = VqmlParser.fromSchema(markupStructureSchema).parse(node, { preserveWhitespace: 'full' });
-  const { content } = normalizeDoc(doc, false, true);
-  const fragment = VqmlSerializer.fromSchema(markupStructureSchema).serializeFragment(content);
+  const fragment = normalizeMarkup(node, doc => normalizeDoc(doc, false, true));
   removeZeroWidthSpaces(fragment);
   return fragment;
 }

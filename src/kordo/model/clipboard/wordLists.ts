@@ -137,11 +137,27 @@ function styledItems(fragment: DocumentFragment, stack: OpenList[]): boolean {
   return blocks.length > 0;
 }
 
+/** Numbered headings stay headings, with the number as text. */
+function numberedHeadings(fragment: DocumentFragment): boolean {
+  const markers = fragment.querySelectorAll(
+    ['h1', 'h2', 'h3', 'h4', 'h5', 'h6']
+      .map(tag => `${tag}[style*="mso-list"] span[style*="mso-list:"]`)
+      .join(),
+  );
+  for (const marker of markers) marker.textContent = `${marker.textContent!.trim()} `;
+  return markers.length > 0;
+}
+
 /** Word processors write lists as paragraphs with the markers as text. */
 export function normalizeWordLists(html: string): string {
   if (!/mso|<o:p/i.test(html)) return html;
   const fragment = htmlToFragment(html);
   const stack: OpenList[] = [];
-  const changes = [emptyParagraphs(fragment), indentedItems(fragment, stack), styledItems(fragment, stack)];
+  const changes = [
+    numberedHeadings(fragment),
+    emptyParagraphs(fragment),
+    indentedItems(fragment, stack),
+    styledItems(fragment, stack),
+  ];
   return changes.includes(true) ? fragmentToHtml(fragment) : html;
 }
