@@ -49,6 +49,8 @@ const campaigns: Campaign[] = [
   },
 ];
 
+const expires = Date.UTC(2100, 0);
+
 const action = (payload: object) =>
   `corvanta://commEngine/?userAction=${encodeURIComponent(btoa(JSON.stringify(payload)))}`;
 
@@ -83,7 +85,7 @@ export class MessageService {
         key,
         placement,
         offline,
-        expires: Date.now() + 24 * 60 * 60 * 1000,
+        expires,
         content: known.has(key)
           ? undefined
           : {
