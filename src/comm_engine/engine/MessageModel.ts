@@ -156,6 +156,7 @@ export class MessageModel {
 
   getUnfetchedTemplateUris(): string[] {
     return this.messages
+      .filter(message => !this.dismissedKeys.has(message.key))
       .map(message => message.content.templateUri)
       .filter(templateUri => !this.isHtmlFetched(templateUri));
   }

@@ -12,7 +12,8 @@ export interface UserActionPayload {
  * byte for each letter up to "ÿ"; everything else writes UTF-8.
  */
 export function readUserActionPayload(payload: string): UserActionPayload {
-  const bytes = fromBase64(payload);
+  // The text comes from an address, where a "+" can be read as a space.
+  const bytes = fromBase64(payload.replaceAll(' ', '+'));
   let text: string;
   try {
     text = new TextDecoder('utf-8', { fatal: true }).decode(bytes);
