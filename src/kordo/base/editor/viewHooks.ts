@@ -62,6 +62,9 @@ declare module 'prosemirror-view' {
     /** A click in a note that can't be edited. */
     handleReadOnlyClick?(this: P, view: EditorView, event: MouseEvent): boolean | undefined;
 
+    /** True: the block at the position may be converted though it stands inside another. */
+    convertButtonClickPosHandler?(this: P, view: EditorView, pos: number): boolean;
+
     /** True refuses a drop at the position. */
     handleDragOver?(
       this: P,

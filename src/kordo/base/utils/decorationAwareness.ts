@@ -1,10 +1,13 @@
 import type { Decoration } from 'prosemirror-view';
 
+/** What a collaborator has selected. */
+export const AwarenessInfoType = { TEXT: 0, NODE: 1, MENU: 2 } as const;
+
 /** What a collaborator publishes of himself. */
 export interface AwarenessRecord {
   user?: { id?: string; name?: string; color?: string; [field: string]: any };
   cursor?: unknown;
-  localAwarenessInfo?: { type: string; detail?: any };
+  localAwarenessInfo?: { type: number; detail?: any };
   [field: string]: any;
 }
 

@@ -1,49 +1,35 @@
-import { type Node, Schema } from 'prosemirror-model';
+import type { Node } from 'prosemirror-model';
 import { EditorState, NodeSelection, Plugin, TextSelection } from 'prosemirror-state';
 import { EditorView } from 'prosemirror-view';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import '../../../../common/ui/tokens.css';
 import { platform } from '../../../base/config/platform';
+import { createSchema } from '../../../base/schema/createSchema';
 import { dragDropPlugin } from './dragDropPlugin';
 import classes from './dragGhost.module.css';
 import { buildDragImage } from './dragImages';
 import { dragDropKey } from './dragState';
 import { dropCursorPlugin } from './dropCursorPlugin';
 
-vi.mock('../../../base/clipboard/sliceTransforms', () => ({ transformPastedSliceChain: (s: unknown) => s }));
-
-const schema = new Schema({
-  nodes: {
-    doc: { content: 'block+' },
-    p: { group: 'block', content: 'inline*', parseDOM: [{ tag: 'p' }], toDOM: () => ['p', 0] },
-    blockquote: {
-      group: 'block',
-      content: 'p+',
-      parseDOM: [{ tag: 'blockquote' }],
-      toDOM: () => ['blockquote', 0],
-    },
-    image: {
-      group: 'block',
-      draggable: true,
-      attrs: { url: { default: 'x' }, mime: { default: null }, filename: { default: 'a:b.png' } },
-      toDOM: () => ['figure', { style: 'height: 40px; margin: 0; background: silver' }],
-      parseDOM: [{ tag: 'figure' }],
-    },
-    text: { group: 'inline' },
-  },
-});
+const schema = createSchema();
 const p = (text: string) => schema.node('p', null, text ? [schema.text(text)] : []);
 const quote = (text: string) => schema.node('blockquote', null, [p(text)]);
-const image = () => schema.node('image');
+const image = () => schema.node('image', { url: 'x', filename: 'a:b.png' });
 
 let view: EditorView;
 function open(content: Node[], plugins: Plugin[] = []) {
   const place = document.body.appendChild(document.createElement('div'));
+  place.className = 'place';
   place.style.cssText = 'position: relative; font: 16px/24px sans-serif; width: 400px';
-  const doc = schema.node('doc', null, content);
+  const doc = schema.topNodeType.create(null, content);
   const state = EditorState.create({ doc, plugins: [...plugins, dragDropPlugin(), dropCursorPlugin()] });
-  view = new EditorView(place, { state });
+  const picture = () => {
+    const dom = document.createElement('figure');
+    dom.style.cssText = 'height: 40px; margin: 0; background: silver';
+    return { dom };
+  };
+  view = new EditorView(place, { state, nodeViews: { image: picture } });
   return view;
 }
 beforeEach(async () => {

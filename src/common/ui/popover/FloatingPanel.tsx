@@ -1,0 +1,82 @@
+import { autoUpdate, flip, offset, type Placement, shift, size, useFloating } from '@floating-ui/react';
+import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect } from 'react';
+import classes from './popover.module.css';
+
+export interface FloatingPanelProps {
+  /** Its name for screen readers. */
+  label: string;
+  /** What it stands beside, in window coordinates. */
+  anchor: () => DOMRect;
+  /** The element that scrolls with the anchor. */
+  context?: Element;
+  placement?: Placement;
+  className?: string;
+  /** Hears of Escape, and of a press outside. */
+  onClose: () => void;
+  children?: ReactNode;
+}
+
+/** A panel beside something on the page, that follows it and stays inside the window. */
+export function FloatingPanel({
+  label,
+  anchor,
+  context,
+  placement = 'bottom-start',
+  className = '',
+  onClose,
+  children,
+}: FloatingPanelProps) {
+  const { refs, floatingStyles, update } = useFloating({
+    placement,
+    middleware: [
+      offset(8),
+      flip({ padding: 8 }),
+      shift({ padding: 8 }),
+      size({
+        padding: 8,
+        apply: ({ availableHeight, elements }) => {
+          elements.floating.style.maxHeight = `${Math.max(availableHeight, 160)}px`;
+        },
+      }),
+    ],
+    whileElementsMounted: autoUpdate,
+  });
+  const measure = useEffectEvent(anchor);
+  const close = useEffectEvent(onClose);
+
+  useLayoutEffect(() => {
+    refs.setPositionReference({ getBoundingClientRect: () => measure(), contextElement: context });
+    update();
+  }, [refs, update, context]);
+
+  useEffect(() => {
+    const onKey = (event: KeyboardEvent) => {
+      // Escape also ends a composition, which is the field's own business.
+      if (event.key !== 'Escape' || event.isComposing) return;
+      event.preventDefault();
+      event.stopPropagation();
+      close();
+    };
+    const onPress = (event: MouseEvent) => {
+      if (!refs.floating.current?.contains(event.target as Node)) close();
+    };
+    document.addEventListener('keydown', onKey, true);
+    document.addEventListener('mousedown', onPress, true);
+    return () => {
+      document.removeEventListener('keydown', onKey, true);
+      document.removeEventListener('mousedown', onPress, true);
+    };
+  }, [refs]);
+
+  return (
+    <div
+      ref={refs.setFloating}
+      role="dialog"
+      aria-label={label}
+      className={`${classes.panel} ${className}`}
+      style={floatingStyles}
+    >
+      {children}
+    </div>
+  );
+}

@@ -1,0 +1,20 @@
+import { HostNotifier } from '../host/hostNotifier';
+import { editorStore } from '../store/editorStore';
+import { updateTaskMap } from './dateChips';
+
+export const TaskSync = { waiting: 0, answered: 1, unanswered: -1 } as const;
+
+const longestWait = 10_000;
+const known = (guid: string) => editorStore.getState().datetimePopover.taskMap[guid];
+
+/** Asks the host once for the title of a task that a chip is connected with. */
+export function requestTaskInfo(guid: string): void {
+  if (known(guid)) return;
+  HostNotifier.send('taskinfo', { guid });
+  updateTaskMap(null, { [guid]: { syncStatus: TaskSync.waiting, title: '' } });
+  setTimeout(() => {
+    // Another note may have been opened meanwhile, which knows nothing of the task.
+    if (known(guid)?.syncStatus === TaskSync.waiting)
+      updateTaskMap(null, { [guid]: { syncStatus: TaskSync.unanswered, title: '' } });
+  }, longestWait);
+}

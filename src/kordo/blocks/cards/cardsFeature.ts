@@ -1,0 +1,58 @@
+import type { NodeViewConstructor } from 'prosemirror-view';
+import type { ComponentType } from 'react';
+import type { EditorFeature } from '../../base/editor/feature';
+import { BaseNodeView } from '../../base/views/BaseNodeView';
+import { BookmarkCard } from './bookmark/BookmarkCard';
+import { bookmarkPlugin } from './bookmark/bookmarkPlugin';
+import { CryptBlock } from './crypt/CryptBlock';
+import { cryptPlugin } from './crypt/cryptPlugin';
+import { MathBlock } from './math/MathBlock';
+import { mathBlockCommand } from './math/mathBlockCommand';
+import { mathBlockPlugin } from './math/mathBlockPlugin';
+
+/** A block that is nothing but its component. */
+const card =
+  (component: ComponentType<any>, className: string): NodeViewConstructor =>
+  (node, view, getPos, decorations) =>
+    new BaseNodeView({
+      node,
+      view,
+      getPos,
+      decorations,
+      component,
+      domAttrs: { class: className, contenteditable: 'false', spellcheck: 'false' },
+    });
+
+/** Cards of web pages, encrypted text and formulas. */
+export const cardsFeature: EditorFeature = {
+  commands: { mathblock: mathBlockCommand },
+  nodeViews: {
+    bookmark: card(BookmarkCard, 'bookmark-container'),
+    mathblock: card(MathBlock, 'mathblock-container'),
+    crypt: (node, view, getPos, decorations) =>
+      new BaseNodeView({
+        node,
+        view,
+        getPos,
+        decorations,
+        component: CryptBlock,
+        options: {
+          inline: true,
+          containerUpdateHooks(dom, { attrs }) {
+            dom.style.display = attrs.revealed ? 'block' : 'inline';
+          },
+        },
+      }),
+  },
+  panels: {
+    bookmarkPopover: {
+      isShown: state => state.bookmarkPopover.show,
+      load: async () => (await import('./bookmark/BookmarkPopover')).BookmarkPopover,
+    },
+    mathDialog: {
+      isShown: state => state.mathDialog.show,
+      load: async () => (await import('./math/MathDialog')).MathDialog,
+    },
+  },
+  plugins: () => [bookmarkPlugin(), cryptPlugin(), mathBlockPlugin()],
+};

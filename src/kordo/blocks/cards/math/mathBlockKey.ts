@@ -1,0 +1,3 @@
+import { PluginKey } from 'prosemirror-state';
+
+export const mathBlockKey = new PluginKey('mathBlock');
