@@ -237,6 +237,7 @@ test('the payload of a link is an object, in ASCII, UTF-8 or one byte for a lett
   const utf8 = new TextEncoder().encode('{"e":"打开"}');
   for (const payload of [
     link({ e: 'café' }),
+    link({ e: 'a>>>' }).replace('+', ' '),
     btoa(String.fromCharCode(...utf8)),
     link({}),
     link({ d: 1, e: '' }),
