@@ -51,7 +51,7 @@ export const awaitedCommands = {
     'columnheadertextalign',
     'columnheaderunderline',
   ],
-  'formulas and meeting cards': ['mathblock', 'updateWemeetBlock'],
+  'meeting cards': ['updateWemeetBlock'],
   'print and export': [
     'printmode',
     'snapshotStart',

@@ -5,6 +5,7 @@ import { analyticsPlugin } from '../../base/analytics/analyticsPlugin';
 import type { EditorFeature } from '../../base/editor/feature';
 import { closeFoldedBlocks } from '../../base/utils/foldedBlocks';
 import { fixTables, simplifyForeignContent } from '../../base/vqml/foreignContent';
+import { cardsFeature } from '../../blocks/cards/cardsFeature';
 import { cryptFeature } from '../../commands/crypt/cryptFeature';
 import { handlersFeature } from '../../commands/handlers/handlersFeature';
 import { toolsFeature } from '../../commands/tools/toolsFeature';
@@ -20,6 +21,7 @@ export const features: readonly EditorFeature[] = [
   clipboardFeature,
   toolsFeature,
   pluginsFeature,
+  cardsFeature,
   handlersFeature,
   cryptFeature,
   shellFeature,
