@@ -2,7 +2,6 @@ import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { expect, test } from 'vitest';
-// @ts-expect-error plain script
 import { checkImports } from './check-imports.mjs';
 
 function house(files: Record<string, string>): string[] {

@@ -4,9 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-// @ts-expect-error plain script
 import { NotesFolder } from './notesFolder.mjs';
-// @ts-expect-error plain script
 import { createHostServer } from './server.mjs';
 
 const folder = mkdtempSync(path.join(tmpdir(), 'host-'));
