@@ -11,8 +11,8 @@ interface NodeViewErrorBoundaryProps {
   children: ReactNode;
 }
 
-/** A block view that fails gives way to a short notice; the rest of the note keeps working. */
-export function NodeViewErrorBoundary({ inline, selected, children }: NodeViewErrorBoundaryProps) {
+/** Its text is only looked up when it is shown. */
+function Notice({ inline, selected }: Omit<NodeViewErrorBoundaryProps, 'children'>) {
   const Box = inline ? 'span' : 'div';
   const className = [
     classes.errorBoundary,
@@ -21,9 +21,14 @@ export function NodeViewErrorBoundary({ inline, selected, children }: NodeViewEr
   ]
     .filter(Boolean)
     .join(' ');
+  return <Box className={className}>{kordoL10n.t('Something went wrong.')}</Box>;
+}
+
+/** A block view that fails gives way to a short notice; the rest of the note keeps working. */
+export function NodeViewErrorBoundary({ inline, selected, children }: NodeViewErrorBoundaryProps) {
   return (
     <ErrorBoundary
-      fallback={<Box className={className}>{kordoL10n.t('Something went wrong.')}</Box>}
+      fallback={<Notice inline={inline} selected={selected} />}
       onError={(error, stack) => {
         for (const line of ['A block view failed:', errorText(error), stack]) getLogger().error(line);
       }}
