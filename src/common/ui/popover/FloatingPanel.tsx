@@ -11,6 +11,8 @@ export interface FloatingPanelProps {
   context?: Element;
   placement?: Placement;
   className?: string;
+  /** Selects what opens and closes the panel itself: a press on it is not one outside. */
+  toggle?: string;
   /** Hears of Escape, and of a press outside. */
   onClose: () => void;
   children?: ReactNode;
@@ -23,6 +25,7 @@ export function FloatingPanel({
   context,
   placement = 'bottom-start',
   className = '',
+  toggle,
   onClose,
   children,
 }: FloatingPanelProps) {
@@ -57,8 +60,9 @@ export function FloatingPanel({
       event.stopPropagation();
       close();
     };
-    const onPress = (event: MouseEvent) => {
-      if (!refs.floating.current?.contains(event.target as Node)) close();
+    const onPress = ({ target }: MouseEvent) => {
+      const isToggle = toggle && target instanceof Element && target.closest(toggle);
+      if (!isToggle && !refs.floating.current?.contains(target as Node)) close();
     };
     document.addEventListener('keydown', onKey, true);
     document.addEventListener('mousedown', onPress, true);
@@ -66,7 +70,7 @@ export function FloatingPanel({
       document.removeEventListener('keydown', onKey, true);
       document.removeEventListener('mousedown', onPress, true);
     };
-  }, [refs]);
+  }, [refs, toggle]);
 
   return (
     <div

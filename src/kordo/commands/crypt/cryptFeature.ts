@@ -1,4 +1,12 @@
 import type { EditorFeature } from '../../base/editor/feature';
 import { cryptCommand } from './cryptCommand';
 
-export const cryptFeature: EditorFeature = { commands: { crypt: cryptCommand } };
+export const cryptFeature: EditorFeature = {
+  commands: { crypt: cryptCommand },
+  panels: {
+    cryptPopover: {
+      isShown: state => Boolean(state.cryptPopover.show),
+      load: async () => (await import('./CryptPopover')).CryptPopover,
+    },
+  },
+};
