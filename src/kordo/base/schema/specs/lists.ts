@@ -98,11 +98,11 @@ const readStoredItem = (element: HTMLElement): Attrs => ({
   ...inlineStyle(element, 'backgroundColor', 'color'),
 });
 
-const shownItem = (node: Node): DOMOutputSpec => [
-  'li',
-  withListStyle(node, attrsToDom(node.attrs, node.type.spec.attrs!)),
-  0,
-];
+/** The attributes of the element that shows an item. */
+export const itemDomAttrs = (node: Node): Record<string, string> =>
+  withListStyle(node, attrsToDom(node.attrs, node.type.spec.attrs!)) as Record<string, string>;
+
+const shownItem = (node: Node): DOMOutputSpec => ['li', itemDomAttrs(node), 0];
 
 export const li: KordoNodeSpec = {
   content: 'p+',

@@ -1,0 +1,103 @@
+import type { Node, ResolvedPos, Slice } from 'prosemirror-model';
+import { type EditorState, TextSelection, type Transaction } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { editorConfig } from '../config/editorConfig';
+import { pluginKeys } from '../editor/pluginKeys';
+import { HostNotifier } from '../host/hostNotifier';
+import { SetAttrsStep } from '../views/SetAttrsStep';
+import { FoldState } from './foldedBlocks';
+
+const isHeading = (node: Node | null | undefined): node is Node => node?.type.name === 'h';
+const isFolded = (node: Node) => node.attrs.opened === FoldState.Close;
+
+/** The host then reads again which blocks are folded. */
+export function notifyHeadingStateChanged(): void {
+  if (editorConfig.getConfig().mode !== 'history') HostNotifier.send('headingStateChanged', {});
+}
+
+/** Folds are no content: they don't make a note changed. */
+const asView = (tr: Transaction) => tr.setMeta(pluginKeys.changes, { ignoreChanged: true });
+
+/** Folds or opens the heading at a position. */
+export function setHeadingFold(view: EditorView, pos: number, opened: number, moveCaret = true): boolean {
+  const { tr, doc } = view.state;
+  const heading = pos >= 0 && pos <= doc.content.size ? doc.nodeAt(pos) : null;
+  if (!isHeading(heading) || heading.attrs.opened === opened) return false;
+  asView(tr).step(new SetAttrsStep(pos, { ...heading.attrs, opened }));
+  if (moveCaret) tr.setSelection(TextSelection.create(tr.doc, pos + 1 + heading.content.size));
+  const { scrollY, scrollX } = window;
+  view.dispatch(tr);
+  window.scrollTo(scrollX, scrollY);
+  notifyHeadingStateChanged();
+  return true;
+}
+
+/** Opens the folded headings that hide a position. */
+export function openFoldedAncestors(view: EditorView, pos: number): void {
+  const { tr, doc } = view.state;
+  const $pos = doc.resolve(pos);
+  const own = $pos.depth ? $pos.node(1) : $pos.nodeAfter;
+  if (isHeading(own) && own.attrs.level === 1) return;
+  let bound: number = isHeading(own) ? own.attrs.level : Number.POSITIVE_INFINITY;
+  let start = $pos.depth ? $pos.before(1) : pos;
+  for (let index = $pos.index(0) - 1; index >= 0 && bound > 1; index--) {
+    const block = doc.child(index);
+    start -= block.nodeSize;
+    if (!isHeading(block) || block.attrs.level >= bound) continue;
+    if (isFolded(block)) tr.step(new SetAttrsStep(start, { ...block.attrs, opened: FoldState.Open }));
+    bound = block.attrs.level;
+  }
+  if (!tr.docChanged) return;
+  view.dispatch(asView(tr));
+  notifyHeadingStateChanged();
+}
+
+/** Where the section of the heading at `index` among `parent`'s blocks ends, by its start; null without one. */
+function sectionEnd(parent: Node, index: number, start: number): number | null {
+  const heading = parent.child(index);
+  let end = start + heading.nodeSize;
+  let next = index + 1;
+  for (; next < parent.childCount; next++) {
+    const block = parent.child(next);
+    if (isHeading(block) && block.attrs.level <= heading.attrs.level) break;
+    end += block.nodeSize;
+  }
+  return next === index + 1 ? null : end;
+}
+
+/** A heading with its section, selected in a transaction, and as content. */
+export function selectFoldedSection(
+  { doc, tr }: EditorState,
+  blockId: string | null,
+  heading: Node | null,
+): { tr: Transaction; slice: Slice } | null {
+  let start = 0;
+  for (let index = 0; index < doc.childCount; index++) {
+    const block = doc.child(index);
+    if (isHeading(block) && (block === heading || (blockId && block.attrs.blockId === blockId))) {
+      const end = sectionEnd(doc, index, start);
+      if (end === null) return null;
+      const selection = new TextSelection(doc.resolve(start), doc.resolve(end));
+      return { tr: tr.setSelection(selection), slice: doc.slice(start, end) };
+    }
+    start += block.nodeSize;
+  }
+  return null;
+}
+
+/** What is dropped on a folded heading goes behind its hidden section. */
+export function dropPointAfterFoldedSection(
+  $pos: ResolvedPos,
+): { insertPos: number; insertTo: number } | null {
+  let index = $pos.index(0);
+  let start = $pos.depth ? $pos.before(1) : $pos.posAtIndex(index, 0);
+  const inside = $pos.depth > 0 && isHeading($pos.node(1)) && isFolded($pos.node(1));
+  if (!inside) {
+    const before = $pos.depth === 0 ? $pos.nodeBefore : null;
+    if (!isHeading(before) || !isFolded(before)) return null;
+    index--;
+    start -= before.nodeSize;
+  }
+  const end = sectionEnd($pos.doc, index, start);
+  return end === null ? null : { insertPos: end, insertTo: end };
+}

@@ -1,0 +1,130 @@
+import type { Node } from 'prosemirror-model';
+import type { Decoration, EditorView, NodeView, ViewMutationRecord } from 'prosemirror-view';
+import { createRoot, type Root } from 'react-dom/client';
+import { AnchoredTooltip } from '../../../../common/ui/tooltip/AnchoredTooltip';
+import { platform } from '../../../base/config/platform';
+import { kordoL10n } from '../../../base/l10n/localizer';
+import { FoldState } from '../../../base/utils/foldedBlocks';
+import { setHeadingFold } from '../../../base/utils/headingFolds';
+import { handledBlocks, isInBlockHandle, stopsHandleEvent } from '../../../base/views/handledBlocks';
+import { BlockPresence } from '../../../base/widgets/chrome/BlockPresence';
+
+const fixedElement = (tag: string, className: string): HTMLElement => {
+  const element = document.createElement(tag);
+  element.className = className;
+  element.contentEditable = 'false';
+  return element;
+};
+
+export class HeadingView implements NodeView {
+  readonly dom: HTMLElement;
+  readonly contentDOM = document.createElement('div');
+  private readonly components = fixedElement('div', 'heading-components');
+  private readonly arrow = fixedElement('span', 'heading-arrow');
+  private readonly placeholder = fixedElement('div', 'heading-placeholder');
+  private readonly presence = new BlockPresence(this.components);
+  private tip?: Root;
+  private selected = false;
+
+  constructor(
+    public node: Node,
+    readonly view: EditorView,
+    readonly getPos: () => number | undefined,
+    private decorations: readonly Decoration[],
+  ) {
+    const { level } = node.attrs;
+    this.dom = document.createElement(`h${level}`);
+    this.dom.className = 'kordo-block heading';
+    this.contentDOM.className = 'heading-content';
+    this.placeholder.textContent = kordoL10n.t(`Heading ${level}`);
+    this.dom.append(this.components, this.arrow, this.placeholder, this.contentDOM);
+    this.arrow.addEventListener('mousedown', this.toggle);
+    this.arrow.addEventListener('mouseenter', () => this.showTip(true));
+    this.arrow.addEventListener('mouseleave', () => this.showTip(false));
+    handledBlocks.set(this.dom, this);
+    this.draw();
+  }
+
+  update(node: Node, decorations: readonly Decoration[]): boolean {
+    if (node.type !== this.node.type || node.attrs.level !== this.node.attrs.level) return false;
+    const isSame = node.attrs === this.node.attrs && !node.content.size === !this.node.content.size;
+    this.node = node;
+    this.decorations = decorations;
+    if (isSame) this.drawPresence();
+    else this.draw();
+    return true;
+  }
+
+  selectNode(): void {
+    if (!this.view.editable) return;
+    this.selected = true;
+    this.dom.classList.add('selected');
+    this.drawPresence();
+  }
+
+  deselectNode(): void {
+    this.selected = false;
+    this.dom.classList.remove('selected');
+    this.drawPresence();
+  }
+
+  stopEvent(event: Event): boolean {
+    return this.arrow.contains(event.target as globalThis.Node) || stopsHandleEvent(event);
+  }
+
+  ignoreMutation({ type, target }: ViewMutationRecord): boolean {
+    return type === 'selection' ? isInBlockHandle(target as EventTarget) : !this.contentDOM.contains(target);
+  }
+
+  destroy(): void {
+    this.presence.destroy();
+    this.showTip(false);
+  }
+
+  private readonly toggle = (event: MouseEvent) => {
+    if (!platform.getIsMobile()) event.preventDefault();
+    event.stopPropagation();
+    const pos = this.getPos();
+    if (pos === undefined) return;
+    const isOpen = this.node.attrs.opened !== FoldState.Close;
+    setHeadingFold(this.view, pos, isOpen ? FoldState.Close : FoldState.Open);
+    if (this.tip) this.showTip(true);
+  };
+
+  private showTip(show: boolean): void {
+    if (!show || platform.getIsMobile()) {
+      const { tip } = this;
+      this.tip = undefined;
+      if (tip) setTimeout(() => tip.unmount());
+      return;
+    }
+    this.tip ??= createRoot(document.createElement('div'));
+    const { left, top, width, height } = this.arrow.getBoundingClientRect();
+    const rect = { x: left + window.scrollX, y: top + window.scrollY, width, height };
+    const isOpen = this.node.attrs.opened !== FoldState.Close;
+    this.tip.render(
+      <AnchoredTooltip rect={rect}>{kordoL10n.t(isOpen ? 'Collapse' : 'Unfold')}</AnchoredTooltip>,
+    );
+  }
+
+  private draw(): void {
+    const { blockId, opened, backgroundColor, color, textAlign, aiRequestId, aiBlockId } = this.node.attrs;
+    const { dom } = this;
+    dom.classList.toggle('is-open', opened !== FoldState.Close);
+    dom.classList.toggle('is-empty', this.node.content.size === 0);
+    dom.style.backgroundColor = backgroundColor ?? '';
+    dom.style.color = color ?? '';
+    dom.style.textAlign = textAlign ?? '';
+    const attributes = { 'data-block-id': blockId, airequestid: aiRequestId, aiblockid: aiBlockId };
+    for (const [name, value] of Object.entries(attributes)) {
+      if (value) dom.setAttribute(name, value);
+      else dom.removeAttribute(name);
+    }
+    this.drawPresence();
+  }
+
+  private drawPresence(): void {
+    const { node, decorations, selected } = this;
+    this.presence.update({ node, decorations, selected });
+  }
+}

@@ -1,0 +1,118 @@
+import type { Node } from 'prosemirror-model';
+import type { EditorView, NodeView, ViewMutationRecord } from 'prosemirror-view';
+import { editorConfig } from '../../../base/config/editorConfig';
+import { itemDomAttrs } from '../../../base/schema/specs/lists';
+import { setAttributes } from '../setAttributes';
+import { type ItemPrefix, itemViews, numberingOf, ordinal } from './listNumbering';
+
+const bullets = ['●', '○', '■'];
+
+const { userAgent } = navigator;
+const isApple = /Mac|iPhone/.test(userAgent);
+const isSafari = /Safari/.test(userAgent) && !/Chrom|Android/.test(userAgent);
+
+/** The system fonts of these clients draw bullets too large. */
+function bulletScale(): string | null {
+  const { osVersion } = editorConfig.getConfig().env;
+  if (/iPhone|iPad/.test(userAgent) && /^1[67]\./.test(String(osVersion))) return 'scale-0-5';
+  return /Mac|Android/.test(userAgent) ? 'scale-0-6' : null;
+}
+
+/** The first text's font size, when all text of the item's first paragraph has one. */
+function fontSizeOf(item: Node): { value: number; unit: string } | null {
+  const texts = item.firstChild?.children.filter(child => child.isText) ?? [];
+  const sizes = texts.map(({ marks }) => marks.find(({ type }) => type.name === 'fontsize'));
+  return sizes.length && sizes.every(Boolean) ? (sizes[0]!.attrs as { value: number; unit: string }) : null;
+}
+
+const leftPart = document.createElement('div');
+leftPart.contentEditable = 'false';
+leftPart.className = isSafari || isApple ? 'list-left-part' : 'list-left-part user-no-select';
+const prefix = document.createElement('span');
+prefix.contentEditable = 'false';
+prefix.className = 'list-prefix';
+leftPart.append(prefix);
+
+export class ListItemView implements NodeView {
+  readonly dom = document.createElement('li');
+  readonly contentDOM = document.createElement('div');
+  private readonly leftPart = leftPart.cloneNode(true) as HTMLElement;
+  private readonly prefix = this.leftPart.firstChild as HTMLElement;
+  private drawn?: ItemPrefix;
+  private fontSize: string | null = null;
+  private isChecked = false;
+
+  constructor(
+    public node: Node,
+    readonly view: EditorView,
+    readonly getPos: () => number | undefined,
+  ) {
+    this.dom.className = 'kordo-block';
+    this.contentDOM.className = 'list-content';
+    this.dom.append(this.leftPart, this.contentDOM);
+    this.draw();
+    itemViews.set(this.dom, this);
+    numberingOf(view).itemChanged(this);
+  }
+
+  update(node: Node): boolean {
+    if (node.type !== this.node.type) return false;
+    const { attrs } = this.node;
+    this.node = node;
+    if (node.attrs !== attrs) {
+      this.draw();
+      if (node.attrs.value !== attrs.value) numberingOf(this.view).itemChanged(this);
+    }
+    this.drawFontSize();
+    return true;
+  }
+
+  ignoreMutation({ target }: ViewMutationRecord): boolean {
+    return !this.contentDOM.contains(target);
+  }
+
+  stopEvent = () => false;
+
+  destroy(): void {
+    numberingOf(this.view).itemChanged(this);
+  }
+
+  setPrefix({ index, level, path }: ItemPrefix): void {
+    const { drawn } = this;
+    if (drawn?.index === index && drawn.level === level && drawn.path === path) return;
+    this.drawn = { index, level, path };
+    const { dataset, classList } = this.prefix;
+    if (this.dom.parentElement?.localName === 'ol') {
+      dataset.index = String(index);
+      dataset.text = `${path || ordinal(index, level)}.`;
+      this.leftPart.dataset.type = 'ol';
+      return;
+    }
+    const text = bullets[level - 1];
+    if (dataset.text === text) return;
+    dataset.text = text;
+    dataset.prefix = String(level);
+    this.leftPart.dataset.type = 'ul';
+    const scale = bulletScale();
+    if (scale) classList.add(scale);
+  }
+
+  private draw(): void {
+    const { checked } = this.node.attrs;
+    setAttributes(this.dom, itemDomAttrs(this.node));
+    this.isChecked = checked === true;
+    if (this.isChecked) this.dom.dataset.checked = 'true';
+    else delete this.dom.dataset.checked;
+    if (checked !== null) this.leftPart.dataset.type = 'todolist';
+    this.drawFontSize();
+  }
+
+  private drawFontSize(): void {
+    const size = fontSizeOf(this.node);
+    const text = size ? `${size.value}${size.unit || 'px'}` : null;
+    if (text === this.fontSize) return;
+    this.fontSize = text;
+    this.prefix.style.fontSize = text ?? '';
+    this.prefix.style.width = text ? '0.6em' : '';
+  }
+}

@@ -1,0 +1,32 @@
+import type { EditorFeature } from '../../base/editor/feature';
+import { headingPlugin } from './headings/headingPlugin';
+import { listDragPlugin } from './lists/listDragPlugin';
+import { blockHandlePlugin } from './paragraphs/blockHandlePlugin';
+import { ParagraphView } from './paragraphs/ParagraphView';
+import { contentFixPlugin } from './plugins/contentFixPlugin';
+import { macZoomFixPlugin } from './plugins/macZoomFixPlugin';
+import { placeholderPlugin } from './plugins/placeholderPlugin';
+import { sectionBreakPlugin } from './plugins/sectionBreakPlugin';
+import { selectionStylingPlugin } from './plugins/selectionStylingPlugin';
+import { todoPlugin } from './plugins/todoPlugin';
+import { blockquotePlugin } from './quotes/blockquotePlugin';
+import './text.css';
+
+/** Running text: paragraphs, lists, headings, quotes. */
+export const textFeature: EditorFeature = {
+  nodeViews: {
+    p: (node, view, getPos) => new ParagraphView(node, view, getPos),
+  },
+  plugins: () => [
+    todoPlugin(),
+    blockquotePlugin(),
+    headingPlugin(),
+    listDragPlugin(),
+    sectionBreakPlugin(),
+    blockHandlePlugin(),
+    placeholderPlugin(),
+    contentFixPlugin(),
+    macZoomFixPlugin(),
+    selectionStylingPlugin(),
+  ],
+};
