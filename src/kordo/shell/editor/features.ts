@@ -6,6 +6,7 @@ import type { EditorFeature } from '../../base/editor/feature';
 import { closeFoldedBlocks } from '../../base/utils/foldedBlocks';
 import { fixTables, simplifyForeignContent } from '../../base/vqml/foreignContent';
 import { cardsFeature } from '../../blocks/cards/cardsFeature';
+import { textFeature } from '../../blocks/text/textFeature';
 import { cryptFeature } from '../../commands/crypt/cryptFeature';
 import { handlersFeature } from '../../commands/handlers/handlersFeature';
 import { toolsFeature } from '../../commands/tools/toolsFeature';
@@ -21,6 +22,7 @@ export const features: readonly EditorFeature[] = [
   clipboardFeature,
   toolsFeature,
   pluginsFeature,
+  textFeature,
   cardsFeature,
   handlersFeature,
   cryptFeature,
