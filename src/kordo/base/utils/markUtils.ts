@@ -1,5 +1,5 @@
 import type { Mark, MarkType, Node, ResolvedPos } from 'prosemirror-model';
-import { findInRange, type ResolvedRange } from './docUtils';
+import type { ResolvedRange } from './docUtils';
 
 export function markAttrInSet(marks: Mark | readonly Mark[], type: MarkType, name: string): any {
   const list: readonly Mark[] = Array.isArray(marks) ? marks : [marks];
@@ -27,40 +27,40 @@ export function markExtentAt($pos: ResolvedPos | null | undefined, type: MarkTyp
   return { from: $pos.posAtIndex(first), to: $pos.posAtIndex(last + 1), mark };
 }
 
-function textNodes(ranges: readonly ResolvedRange[]): Node[] {
-  const nodes: Node[] = [];
-  for (const range of ranges) {
-    findInRange(range, node => {
-      if (node.isText) nodes.push(node);
-      return false;
+/** Whether the test holds for every text in the ranges; nothing when they have none. It stops at the first that fails. */
+function everyText(ranges: readonly ResolvedRange[], test: (text: Node) => boolean): boolean | undefined {
+  let holds: boolean | undefined;
+  for (const { $from, $to } of ranges) {
+    if ($from.pos === $to.pos) continue;
+    $from.doc.nodesBetween($from.pos, $to.pos, node => {
+      if (holds !== false && node.isText) holds = test(node);
+      return holds !== false;
     });
   }
-  return nodes;
+  return holds;
 }
 
 /** The attribute that all text in the ranges shares: null when it differs, or without text. */
 export function commonMarkAttr(ranges: readonly ResolvedRange[], type: MarkType, name: string): any {
-  const nodes = textNodes(ranges);
-  if (nodes.length === 0) return null;
-  const value = markAttrInSet(nodes[0].marks, type, name);
-  const differs = (node: Node) => {
-    const other = markAttrInSet(node.marks, type, name);
-    return other !== value && (!!other || !!value);
-  };
-  return nodes.some(differs) ? null : value;
+  let first: { value: any } | undefined;
+  const isShared = everyText(ranges, ({ marks }) => {
+    const value = markAttrInSet(marks, type, name);
+    first ??= { value };
+    return value === first.value || (!value && !first.value);
+  });
+  return isShared ? first?.value : null;
 }
 
 export function rangesAllHaveMark(ranges: readonly ResolvedRange[], type: MarkType): boolean {
-  const nodes = textNodes(ranges);
-  return nodes.length > 0 && nodes.every(node => type.isInSet(node.marks));
+  return everyText(ranges, ({ marks }) => !!type.isInSet(marks)) ?? false;
 }
 
 /** Whether all text in the ranges carries the same marks. */
 export function rangesShareMarks(ranges: readonly ResolvedRange[]): boolean {
-  const nodes = textNodes(ranges);
-  const marks = nodes[0]?.marks;
-  return (
-    nodes.length > 0 &&
-    nodes.every(node => node.marks.length === marks.length && marks.every(mark => mark.isInSet(node.marks)))
-  );
+  let first: readonly Mark[] | undefined;
+  const isShared = everyText(ranges, ({ marks }) => {
+    first ??= marks;
+    return marks.length === first.length && first.every(mark => mark.isInSet(marks));
+  });
+  return isShared ?? false;
 }

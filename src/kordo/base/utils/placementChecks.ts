@@ -1,7 +1,7 @@
 import { type ContentMatch, Fragment, type NodeType, type ResolvedPos } from 'prosemirror-model';
 import { type Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import type { Attrs } from '../schema/specTypes';
-import { topLevelSectionNodesInRange } from './sectionNodes';
+import { topLevelBlocksInRange } from './sectionNodes';
 
 /** What truly belongs inside a type, where its content lets more through while editing. */
 const strictMatch = (type: NodeType): ContentMatch =>
@@ -29,12 +29,17 @@ export function topBlocksCanBecome(
   _attrs?: Attrs | null,
   skipFitCheck = false,
 ): boolean {
-  const { doc } = selection.$from;
-  const isFirstChild = !!strictMatch(doc.type).matchType(type);
-  return selection.ranges.flatMap(topLevelSectionNodesInRange).every(({ nodeAfter: block }) => {
-    if (!block || block.type === type) return true;
-    return isFirstChild && (skipFitCheck || canWrapIn(type, useContent ? block.content : block.type));
-  });
+  const isFirstChild = !!strictMatch(selection.$from.doc.type).matchType(type);
+  for (const range of selection.ranges) {
+    for (const { node: block } of topLevelBlocksInRange(range)) {
+      if (block.type === type) continue;
+      if (!isFirstChild) return false;
+      if (!skipFitCheck && !canWrapIn(type, useContent ? block.content : block.type)) return false;
+      // Without a look at the content one block speaks for all.
+      if (skipFitCheck) return true;
+    }
+  }
+  return true;
 }
 
 const containers = ['codeblock', 'blockquote', 'callout'];

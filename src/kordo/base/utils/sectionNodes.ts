@@ -8,16 +8,23 @@ export function sectionNodesInRange(range: ResolvedRange): ResolvedPos[] {
   return findInRange(range, isSection);
 }
 
-/** The same among the blocks that stand directly in the document. */
-export function topLevelSectionNodesInRange({ $from, $to }: ResolvedRange): ResolvedPos[] {
+export interface PlacedBlock {
+  node: Node;
+  pos: number;
+}
+
+/** The blocks directly in the document that a range touches, one after another. */
+export function* topLevelBlocksInRange({ $from, $to }: ResolvedRange): Generator<PlacedBlock> {
   const { doc } = $from;
-  const found: ResolvedPos[] = [];
   let pos = $from.depth ? $from.before(1) : $from.pos;
   for (let index = $from.index(0); index < doc.childCount; index++) {
-    if (pos >= $to.pos && pos >= $from.pos) break;
-    const block = doc.child(index);
-    if (isSection(block)) found.push(doc.resolve(pos));
-    pos += block.nodeSize;
+    if (pos >= $to.pos && pos >= $from.pos) return;
+    const node = doc.child(index);
+    if (isSection(node)) yield { node, pos };
+    pos += node.nodeSize;
   }
-  return found;
+}
+
+export function topLevelSectionNodesInRange(range: ResolvedRange): ResolvedPos[] {
+  return Array.from(topLevelBlocksInRange(range), ({ pos }) => range.$from.doc.resolve(pos));
 }

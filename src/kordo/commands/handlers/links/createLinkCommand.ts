@@ -23,12 +23,14 @@ function takesLink(state: EditorState): boolean {
   const { selection, schema } = state;
   if (linkAroundSelection(state)) return true;
   if (selection.empty) return selection.$from.parent.type.allowsMarkType(schema.marks.link);
-  let refused = false;
-  findInSelection(selection, node => {
-    refused ||= linkHrefOfNode(node) !== undefined || !canCarryLink(node);
-    return refused;
+  return selection.ranges.every(({ $from, $to }) => {
+    let takes = true;
+    $from.doc.nodesBetween($from.pos, $to.pos, node => {
+      takes &&= linkHrefOfNode(node) === undefined && canCarryLink(node);
+      return takes;
+    });
+    return takes;
   });
-  return !refused;
 }
 
 /** The form in which the popover opens: the text can be edited where all of it lies in one block. */

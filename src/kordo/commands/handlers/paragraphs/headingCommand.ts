@@ -1,38 +1,49 @@
-import type { Node, ResolvedPos } from 'prosemirror-model';
+import type { Node } from 'prosemirror-model';
 import type { Selection } from 'prosemirror-state';
 import { addAnalyticsMeta } from '../../../base/analytics/analyticsPlugin';
 import type { CommandModule } from '../../../base/commands/commandModule';
-import { sectionNodesInRange, topLevelSectionNodesInRange } from '../../../base/utils/sectionNodes';
+import { isInGroup } from '../../../base/utils/docUtils';
+import { type PlacedBlock, topLevelBlocksInRange } from '../../../base/utils/sectionNodes';
 import { selectionInMarkers } from '../../tools/markers/markerGroups';
 
 const levelOf = (value: unknown) => Number(/^h([1-6])$/.exec(String(value))?.[1] ?? 0);
 
-/** Where the selected paragraphs and headings start; blocks inside others stay what they are. */
-function convertible({ ranges }: Selection): ResolvedPos[] {
-  return ranges
-    .flatMap(topLevelSectionNodesInRange)
-    .filter(({ nodeAfter }) => ['p', 'h'].includes(nodeAfter?.type.name ?? ''));
+/** The selected paragraphs and headings; blocks inside others stay what they are. */
+function* convertible({ ranges }: Selection): Generator<PlacedBlock> {
+  for (const range of ranges) {
+    for (const block of topLevelBlocksInRange(range)) {
+      if (['p', 'h'].includes(block.node.type.name)) yield block;
+    }
+  }
 }
 
 const nameOf = ({ type, attrs }: Node) => (type.name === 'h' ? `h${attrs.level}` : type.name);
 
 export const headingCommand: CommandModule = {
   execCommand(_name, value, { selection, schema, tr }, dispatch) {
-    if (selectionInMarkers(selection)) return false;
     const blocks = convertible(selection);
-    if (!blocks.length || !dispatch) return blocks.length > 0;
+    const { value: first } = blocks.next();
+    if (!first || selectionInMarkers(selection)) return false;
+    if (!dispatch) return true;
     const level = levelOf(value);
-    for (const { pos, nodeAfter } of blocks) {
+    for (const { pos, node } of [first, ...blocks]) {
       tr.setNodeMarkup(pos, level ? schema.nodes.h : schema.nodes.p, level ? { level } : null);
-      if (level) tr.removeMark(pos + 1, pos + 1 + (nodeAfter?.content.size ?? 0), schema.marks.abbr);
+      if (level) tr.removeMark(pos + 1, pos + 1 + node.content.size, schema.marks.abbr);
     }
     dispatch(addAnalyticsMeta(tr, 'note-format', level ? String(value) : 'normal'));
     return true;
   },
+  /** The kind of block that the selection is in, or holds; none when it touches several. */
   queryCommandValue(_name, _value, { selection }) {
     const names = new Set<string>();
-    for (const range of selection.ranges) {
-      for (const { nodeAfter } of sectionNodesInRange(range)) if (nodeAfter) names.add(nameOf(nodeAfter));
+    for (const { $from, $to } of selection.ranges) {
+      const add = (node: Node) => isInGroup(node, 'section') && names.add(nameOf(node));
+      let { depth } = $from;
+      while (depth > 0 && !add($from.node(depth))) depth--;
+      $from.doc.nodesBetween($from.pos, $to.pos, (node, pos) => {
+        if (pos >= $from.pos && pos < $to.pos && names.size < 2) add(node);
+        return names.size < 2 && !node.isTextblock;
+      });
     }
     return names.size === 1 ? [...names][0] : '';
   },

@@ -4,22 +4,16 @@ import { pluginKeys } from '../../../base/editor/pluginKeys';
 import { paragraphsAndListItems } from '../../../base/lists/listHelpers';
 import { indent as indentItem, outdent as outdentItem } from '../../../base/lists/listItemHelpers';
 import { indent, outdent } from '../../../base/lists/paragraphHelpers';
-import { findInRange, mapPosThrough } from '../../../base/utils/docUtils';
+import { mapPosThrough } from '../../../base/utils/docUtils';
 import { trimSelectionRange } from '../../../base/utils/selectionUtils';
+import { touchesParagraph } from './touchesParagraph';
 
 /** `indent` and `outdent`: one level for every list item and every other paragraph of the selection. */
 export const indentCommand: CommandModule = {
   execCommand(name, _value, state, dispatch) {
     const { selection, doc, tr, storedMarks } = state;
     const range = trimSelectionRange(selection.ranges[0]);
-    if (!dispatch) {
-      let found = false;
-      findInRange(range, node => {
-        found ||= node.type.name === 'p';
-        return found;
-      });
-      return found;
-    }
+    if (!dispatch) return touchesParagraph(range);
     const { listItems: items, paragraphs } = paragraphsAndListItems(doc, range);
     if (!items.length && !paragraphs.length) return false;
     const isOutdent = name === 'outdent';

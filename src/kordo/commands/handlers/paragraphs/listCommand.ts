@@ -25,10 +25,18 @@ const kinds: { readonly [command: string]: { kind: ListKind; action: string } } 
 
 /** The kind of list that holds all of the range's text; "none" for text outside lists or in several kinds. */
 function kindOf({ doc }: EditorState, range: SelectionRange): string | null {
-  const { listItems, paragraphs } = paragraphsAndListItems(doc, trimSelectionRange(range));
-  if (paragraphs.length) return 'none';
-  const found = new Set(listItems.map(({ parent }) => parent.type.name));
-  return found.size > 1 ? 'none' : ([...found][0] ?? null);
+  const { $from, $to } = trimSelectionRange(range);
+  let kind: string | null = null;
+  const add = (found: string) => {
+    kind = kind === null || kind === found ? found : 'none';
+  };
+  doc.nodesBetween($from.pos, Math.max($to.pos, $from.pos + 1), (node, _pos, parent) => {
+    if (kind === 'none') return false;
+    if (node.type.name === 'li') add(parent?.type.name ?? 'none');
+    else if (node.type.name === 'p') add('none');
+    return node.type.name !== 'li' && !node.isTextblock;
+  });
+  return kind;
 }
 
 const canBecomeList = ({ selection, schema }: EditorState) =>

@@ -4,6 +4,7 @@ import type { CommandModule } from '../../../base/commands/commandModule';
 import { findDescendants, findInRange } from '../../../base/utils/docUtils';
 import { isLineHeightMark } from '../../../base/utils/lineHeightMarks';
 import { marksInEffect } from '../marks/marksInEffect';
+import { touchesParagraph } from '../paragraphs/touchesParagraph';
 
 const isTodo = (node: Node | null | undefined) => node?.type.name === 'todo';
 const isParagraph = (node: Node) => node.type.name === 'p';
@@ -14,8 +15,8 @@ const atCaret = ({ selection }: EditorState) => selection instanceof TextSelecti
 export const insertTodoCommand: CommandModule = {
   execCommand(_name, value, state, dispatch) {
     const { selection, schema, tr } = state;
+    if (!dispatch) return atCaret(state) || touchesParagraph(selection.ranges[0]);
     const paragraphs = findInRange(selection.ranges[0], isParagraph);
-    if (!dispatch) return atCaret(state) || paragraphs.length > 0;
     const { $to } = selection;
     const stored = state.storedMarks ?? ($to.parentOffset ? marksInEffect(state) : []);
     const todo = schema.nodes.todo.create(null, null, stored.filter(isLineHeightMark));
