@@ -5,6 +5,7 @@ import { analyticsPlugin } from '../../base/analytics/analyticsPlugin';
 import type { EditorFeature } from '../../base/editor/feature';
 import { closeFoldedBlocks } from '../../base/utils/foldedBlocks';
 import { fixTables, simplifyForeignContent } from '../../base/vqml/foreignContent';
+import { calloutFeature } from '../../blocks/callout/calloutFeature';
 import { cardsFeature } from '../../blocks/cards/cardsFeature';
 import { textFeature } from '../../blocks/text/textFeature';
 import { cryptFeature } from '../../commands/crypt/cryptFeature';
@@ -23,6 +24,7 @@ export const features: readonly EditorFeature[] = [
   toolsFeature,
   pluginsFeature,
   textFeature,
+  calloutFeature,
   cardsFeature,
   handlersFeature,
   cryptFeature,
