@@ -4,11 +4,13 @@ import { trackNotification } from '../base/analytics/analyticsTracker';
 import { HostNotifier } from '../base/host/hostNotifier';
 import { setupLogging } from '../base/log/logging';
 import { nativeLog } from '../base/log/nativeLog';
+import { installDeveloperGlobals } from '../base/utils/developerGlobals';
 import { entryObject } from './entry/entryObject';
 import { receiveFrameMessages } from './entry/frameMessages';
 
 localStorage.setItem('websocketDebug', 'false');
 setupLogging();
+installDeveloperGlobals();
 HostNotifier.connect({
   record: (name, info) => nativeLog.logNotificationRecord(name, info),
   report: trackNotification,

@@ -1,15 +1,6 @@
-import type { ResolvedPos, Slice } from 'prosemirror-model';
+import type { ResolvedPos } from 'prosemirror-model';
+import type { DragRecord } from '../editor/viewHooks';
 import type { ResourceRecord } from '../resources/ResourceManager';
-
-/** The editor's own drag in progress, as far as pasting looks at it. */
-export interface DragRecord {
-  move?: boolean;
-  slice?: Slice;
-  tableType?: string;
-  /** Head records of dragged smart-table columns. */
-  tableHeadInfos?: unknown[];
-  [field: string]: any;
-}
 
 /** What a paste, or a drop, brings and how it is to arrive. */
 export interface PasteOptions {
@@ -29,5 +20,6 @@ export interface PasteOptions {
   /** Depth of the node that must hold the content; the one around the text block when absent. */
   depth?: number;
   drop?: boolean;
-  dragging?: DragRecord | null;
+  /** The editor's own drag in progress. */
+  dragging?: Partial<DragRecord> | null;
 }

@@ -161,9 +161,9 @@ it('takes a new width once the mouse is released', async () => {
 describe('darkModePlugin', () => {
   const enable = (enabled: boolean) => view.dispatch(view.state.tr.setMeta(pluginKeys.darkmode, { enabled }));
   const colourOf = (text: string) => {
-    const element = [...view.dom.querySelectorAll<HTMLElement>('p, span')].findLast(
-      e => e.textContent === text,
-    );
+    const element = [...view.dom.querySelectorAll<HTMLElement>('p, span')]
+      .filter(e => e.textContent === text)
+      .at(-1);
     return element && getComputedStyle(element).color;
   };
 

@@ -19,7 +19,7 @@ export function transformForDrop(
   const vqclipboard = dragging?.move ?? false;
   return transformPastedSliceChain(slice, view.state, {
     vqclipboard,
-    dragging: dragging as never,
+    dragging,
     $context,
     drop: true,
   });
