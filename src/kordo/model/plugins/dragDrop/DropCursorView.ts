@@ -1,12 +1,11 @@
 import type { Node } from 'prosemirror-model';
 import { PluginKey } from 'prosemirror-state';
-import { dropPoint } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
 import type { DropCursorRect } from '../../../base/editor/viewHooks';
 import { getLogger } from '../../../base/log/logging';
 import classes from './dragGhost.module.css';
-import { dragDropKey, dragOf, idle, setDragState } from './dragState';
+import { dragDropKey, dragOf, dropPointAt, idle, setDragState } from './dragState';
 
 export interface DropCursorState {
   cursorPos: number | null;
@@ -72,7 +71,7 @@ export class DropCursorView {
     const { doc } = view.state;
     let candidate: number | null = at.pos;
     if (drag?.preventingDrop) candidate = null;
-    else if (drag?.slice) candidate = dropPoint(doc, at.pos, drag.processedSlice ?? drag.slice) ?? at.pos;
+    else if (drag?.slice) candidate = dropPointAt(view, event, at.pos, drag.processedSlice ?? drag.slice);
     else {
       const $pos = doc.resolve(at.pos);
       for (let depth = $pos.depth; depth > 0; depth--) {

@@ -97,6 +97,23 @@ describe('dragging with the mouse', () => {
   });
 });
 
+it.each([
+  [2, 'image | one | two'],
+  [20, 'one | image | two'],
+])('puts a block above or below text by where the pointer is', (y, expected) => {
+  open([p('one'), p('two'), image()]);
+  const data = new DataTransfer();
+  dragEvent('dragstart', block(2), data);
+  const { left, top } = block(0).getBoundingClientRect();
+  const at = { x: left + 300, y: top + y };
+  dragEvent('dragenter', block(0), data, at);
+  dragEvent('dragover', block(0), data, at);
+  const cursor = document.querySelector(`.${classes.dropCursor}`)!.getBoundingClientRect();
+  expect(cursor.top < top + 12).toBe(y < 12);
+  dragEvent('drop', block(0), data, at);
+  expect(shape()).toBe(expected);
+});
+
 describe('dragging from outside', () => {
   const outside = (html: string, text = '') => {
     const data = new DataTransfer();

@@ -1,5 +1,6 @@
 import type { ResolvedPos, Slice } from 'prosemirror-model';
 import { PluginKey } from 'prosemirror-state';
+import { dropPoint } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
 import type { DragRecord } from '../../../base/editor/viewHooks';
 import { getLogger } from '../../../base/log/logging';
@@ -39,6 +40,21 @@ export function getDropContext(view: EditorView, event: MouseEvent): ResolvedPos
     log.warn('getContextFromMouseEvent error', error);
     return null;
   }
+}
+
+/**
+ * The place near a position where the content fits. A whole block goes above or below the text that it is
+ * held over, by the half that the pointer is in.
+ */
+export function dropPointAt(view: EditorView, { clientY }: MouseEvent, pos: number, slice: Slice): number {
+  const { doc } = view.state;
+  const $pos = doc.resolve(pos);
+  const isBlock = slice.openStart === 0 && slice.content.firstChild?.isBlock;
+  if (!isBlock || !$pos.parent.isTextblock) return dropPoint(doc, pos, slice) ?? pos;
+  const block = view.nodeDOM($pos.before());
+  const { top, height } = block instanceof Element ? block.getBoundingClientRect() : new DOMRect();
+  const edge = clientY < top + height / 2 ? $pos.start() : $pos.end();
+  return dropPoint(doc, edge, slice) ?? pos;
 }
 
 let nodeTypes = new WeakMap<Slice, ReadonlySet<string>>();

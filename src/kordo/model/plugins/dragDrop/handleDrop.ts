@@ -1,13 +1,12 @@
 import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model';
 import { NodeSelection, Selection, type Transaction } from 'prosemirror-state';
 import { CellSelection, TableMap } from 'prosemirror-tables';
-import { dropPoint } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
 import { transformPastedSliceChain } from '../../../base/clipboard/sliceTransforms';
 import type { DragRecord } from '../../../base/editor/viewHooks';
 import { isInSmartTable } from '../../../base/utils/tableFinders';
 import { parseClipboardHtml } from '../../clipboard/parseClipboardHtml';
-import { dragOf, dropRemovesProtectedNode, getDropContext, setDrag } from './dragState';
+import { dragOf, dropPointAt, dropRemovesProtectedNode, getDropContext, setDrag } from './dragState';
 
 /** The content as the place takes it. */
 export function transformForDrop(
@@ -92,7 +91,7 @@ export function handleDrop(view: EditorView, event: DragEvent): boolean {
   );
   if (answer === true) return true;
   const { insertPos, insertTo, tr = view.state.tr, slice = processed } = answer || {};
-  const from = insertPos ?? dropPoint(view.state.doc, $drop.pos, slice) ?? $drop.pos;
+  const from = insertPos ?? dropPointAt(view, event, $drop.pos, slice);
   const to = insertTo ?? from;
 
   const stepsBefore = tr.steps.length;
