@@ -568,6 +568,7 @@ export const en: Record<string, string> = {
   'Tovrasil.setPageNum': 'Page Number',
   'Tovrasil.pageNum': 'Page {page}',
   'Tovrasil.userPlaceholder': 'Write down your thoughts',
+  'Tovrasil.share': 'Share',
   Author: 'Author',
   Press: 'Press',
   'Publication date': 'Publication date',

@@ -563,6 +563,7 @@ export const zh_CN: Record<string, string> = {
   'Tovrasil.setPageNum': '添加页码',
   'Tovrasil.pageNum': '第{page}页',
   'Tovrasil.userPlaceholder': '写个心得',
+  'Tovrasil.share': '分享',
   Author: '作者',
   Press: '出版社',
   'Publication date': '出版时间',

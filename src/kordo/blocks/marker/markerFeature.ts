@@ -1,0 +1,14 @@
+import type { EditorFeature } from '../../base/editor/feature';
+import { markerParagraphs } from '../../base/views/markerParagraphs';
+import { dressMarkedParagraph } from './markerDressing';
+import { markerPlugin } from './markerPlugin';
+import './marker.css';
+import './bookCover.css';
+
+export { mountBookCover, unmountBookCover } from './BookCover';
+export { updateExperienceEditMarks } from './markerClasses';
+
+markerParagraphs.dress = dressMarkedParagraph;
+
+/** Passages that a reader marked in a book, with the reader's thoughts on them. */
+export const markerFeature: EditorFeature = { plugins: () => [markerPlugin()] };
