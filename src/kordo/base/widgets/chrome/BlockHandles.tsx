@@ -23,9 +23,8 @@ function selectBlock(view: EditorView, pos: number | undefined): void {
   if (pos === undefined) return;
   const { selection, doc, tr } = view.state;
   if (selection instanceof NodeSelection && selection.from === pos) return;
-  const node = doc.nodeAt(pos);
-  if (node && NodeSelection.isSelectable(node))
-    view.dispatch(tr.setSelection(NodeSelection.create(doc, pos)));
+  // Its handle also selects what no click does, a paragraph say.
+  if (doc.nodeAt(pos)) view.dispatch(tr.setSelection(NodeSelection.create(doc, pos)));
 }
 
 function InsertHandle({ view, getPos }: Pick<BlockHandlesProps, 'view' | 'getPos'>) {
