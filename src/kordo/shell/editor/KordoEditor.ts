@@ -21,6 +21,7 @@ import { features, notePlugins, pageHooks, prepareDoc } from './features';
 import { initView } from './initView';
 import { NoteLoader } from './noteLoader';
 import { layOutNote, observeNoteSize } from './noteSize';
+import { followParagraphSpacing } from './paragraphSpacingSheet';
 import { enableCommonRte, enableConvertRte } from './realtimeConnection';
 import { type SetupOption, toSetupNote } from './setupOption';
 import { watchStoreFor } from './storeWatchers';
@@ -77,6 +78,7 @@ export class KordoEditor implements EditorInstance {
     this.router = router;
     this.tovrasilEditableChange(editorStore.getState().noteInformation.editable);
     watchStoreFor(this);
+    followParagraphSpacing();
     this.addDevTools();
     if (platform.getIsDesktop()) observeNoteSize(this);
     document.body.classList.add(platform.getClient());

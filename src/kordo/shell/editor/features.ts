@@ -7,11 +7,18 @@ import { closeFoldedBlocks } from '../../base/utils/foldedBlocks';
 import { fixTables, simplifyForeignContent } from '../../base/vqml/foreignContent';
 import { calloutFeature } from '../../blocks/callout/calloutFeature';
 import { cardsFeature } from '../../blocks/cards/cardsFeature';
+import {
+  markerFeature,
+  mountBookCover,
+  unmountBookCover,
+  updateExperienceEditMarks,
+} from '../../blocks/marker/markerFeature';
 import { textFeature } from '../../blocks/text/textFeature';
 import { cryptFeature } from '../../commands/crypt/cryptFeature';
 import { handlersFeature } from '../../commands/handlers/handlersFeature';
 import { toolsFeature } from '../../commands/tools/toolsFeature';
 import { clipboardFeature } from '../../model/clipboard/clipboardFeature';
+import { inputFeature } from '../../model/input/inputFeature';
 import { pluginsFeature } from '../../model/plugins/pluginsFeature';
 
 const shellFeature: EditorFeature = {
@@ -23,11 +30,13 @@ export const features: readonly EditorFeature[] = [
   clipboardFeature,
   toolsFeature,
   pluginsFeature,
+  markerFeature,
   textFeature,
   calloutFeature,
   cardsFeature,
   handlersFeature,
   cryptFeature,
+  inputFeature,
   shellFeature,
 ];
 
@@ -50,4 +59,8 @@ interface PageHooks {
 }
 
 /** What features show outside the document. */
-export const pageHooks: PageHooks = {};
+export const pageHooks: PageHooks = {
+  mountBookCover,
+  unmountBookCover,
+  markerGroupsEditable: updateExperienceEditMarks,
+};

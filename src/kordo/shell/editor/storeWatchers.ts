@@ -1,7 +1,7 @@
 import { platform } from '../../base/config/platform';
 import { pluginKeys } from '../../base/editor/pluginKeys';
-import { setEditorInfo } from '../../base/store/actions';
-import { dispatchToStore } from '../../base/store/editorStore';
+import { type EditorInfo, setEditorInfo } from '../../base/store/actions';
+import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { storeSelectors } from '../../base/store/storeSelectors';
 import { watchStore } from '../../base/store/watchStore';
 import { computeNoteLayout } from '../../base/utils/noteLayout';
@@ -26,6 +26,16 @@ function makeRoomForSideBars(): void {
   );
 }
 
+function padNote(info: EditorInfo): void {
+  applyNotePadding({
+    paddingTop: info.paddingTop ?? 0,
+    paddingBottom: info.paddingBottom ?? 0,
+    paddingLeft: info.paddingLeft ?? 0,
+    paddingRight: info.paddingRight ?? 0,
+    marginRight: info.marginRight ?? 0,
+  });
+}
+
 /** Carries changes of the store over to the document and the page. */
 export function watchStoreFor(editor: KordoEditor): void {
   watchStore(
@@ -44,16 +54,10 @@ export function watchStoreFor(editor: KordoEditor): void {
     state => [state.noteInformation.zoomValue],
     ({ currValue: [zoom] }) => zoomTo(editor, zoom),
   );
+  padNote(editorStore.getState().editorInfo);
   watchStore(
     state => [state.editorInfo],
-    ({ currValue: [info] }) =>
-      applyNotePadding({
-        paddingTop: info.paddingTop ?? 0,
-        paddingBottom: info.paddingBottom ?? 0,
-        paddingLeft: info.paddingLeft ?? 0,
-        paddingRight: info.paddingRight ?? 0,
-        marginRight: info.marginRight ?? 0,
-      }),
+    ({ currValue: [info] }) => padNote(info),
   );
   watchStore(
     state => [state.insertMenu.show],

@@ -46,7 +46,7 @@ function DesktopPlaceholder({ lineHeight, aiMode, isMarker, isChinese }: LayoutP
   const top = (Number(lineHeight ?? 0) * noteBaseFontSize()) / 2 + 80;
   return (
     <>
-      <Invitation style={{ lineHeight: lineHeight ?? 2 }}>
+      <Invitation style={{ lineHeight: lineHeight ?? undefined }}>
         {kordoL10n.t(isAI ? 'placeholder-ai' : 'placeholder-copy-kordo')}
       </Invitation>
       {!isMarker && (

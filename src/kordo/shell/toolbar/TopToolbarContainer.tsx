@@ -101,6 +101,7 @@ export function TopToolbarContainer() {
   }, []);
 
   const toolbar = (
+    // biome-ignore lint/a11y/noNoninteractiveElementInteractions: it acts for the buttons inside.
     <div
       ref={container}
       id="topmenu-container"

@@ -1,0 +1,33 @@
+import { watchStore } from '../../base/store/watchStore';
+import { paragraphSpacingStyle, type SpacingKind, type SpacingMode } from '../../base/utils/paragraphSpacing';
+
+/**
+ * The blocks that have a spacing: those directly in the note, and the items of its lists. A line that
+ * belongs to a book's passage has none.
+ */
+const selectors: readonly (readonly [kind: SpacingKind, selector: string])[] = [
+  ['', '.kordo > .kordo-block:not(ol, ul, .p, .heading, vq-blockquote), .kordo > hr'],
+  ['p', '.kordo > .p > .p-content:not([data-summary])'],
+  ...([1, 2, 3, 4, 5, 6] as const).map(level => [`h${level}`, `.kordo > h${level}`] as const),
+  ['li', '.kordo > :is(ol, ul) li.kordo-block'],
+  ['blockquote', '.kordo > vq-blockquote'],
+  ['smarttable', '.kordo > .smarttable'],
+];
+
+const ruleTexts = (mode: SpacingMode) =>
+  selectors.map(([kind, selector]) => `${selector} {${paragraphSpacingStyle(mode, kind)}}`);
+
+/**
+ * Spaces the note's blocks as its page settings say. A style sheet does it for all blocks at once, so that
+ * typing in a long note has nothing to do with it.
+ */
+export function followParagraphSpacing(): void {
+  const sheet = document.head.appendChild(document.createElement('style'));
+  watchStore(
+    ({ noteInformation: note, client }) => [note.paragraphSpacing, note.lineHeight, client.defaultFontSize],
+    ({ currValue: [mode] }) => {
+      const text = mode || mode === 0 ? ruleTexts(mode).join('\n') : '';
+      if (sheet.textContent !== text) sheet.textContent = text;
+    },
+  );
+}

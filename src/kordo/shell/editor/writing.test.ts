@@ -1,0 +1,256 @@
+import { Node } from 'prosemirror-model';
+import { NodeSelection, TextSelection } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { make, marked, p } from '../../commands/testEditor';
+import { entryObject } from '../entry/entryObject';
+import { notePlugins } from './features';
+import { KordoEditor } from './KordoEditor';
+import '../note.css';
+
+const page = globalThis as Record<string, any>;
+let sent: string[] = [];
+let view: EditorView;
+
+const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
+
+beforeAll(async () => {
+  document.body.innerHTML =
+    '<vq-note id="vq-note"></vq-note><vq-tools id="vq-tools"></vq-tools><vq-components id="vq-components"></vq-components>';
+  page.noteEditor = { handlePageEvent: (name: string) => sent.push(name) };
+  page.VQ = entryObject;
+  entryObject.initializeKordo(
+    JSON.stringify({
+      rte: { locale: 'en', showNoteHeader: true },
+      env: { client: 'web' },
+      user: { userID: 7, serviceHost: 'https://x' },
+    }),
+  );
+  page.VQ.setup({ guid: 'g', title: 'T', vqml: '<vq-note><div>a</div></vq-note>', editable: true });
+  await wait(20);
+  view = KordoEditor.getInstance()!.view;
+});
+beforeEach(() => {
+  sent = [];
+});
+afterAll(() => {
+  delete page.noteEditor;
+  delete page.VQ;
+});
+
+/** Shows blocks. "|" stands for the caret, two of them for the ends of a selection. */
+async function write(...blocks: Node[]): Promise<void> {
+  const doc = Node.fromJSON(view.state.schema, make('doc', blocks).toJSON());
+  doc.check();
+  KordoEditor.getInstance()!.resetEditorState({ doc, plugins: notePlugins() });
+  const marks: number[] = [];
+  view.state.doc.descendants((node, pos) => {
+    for (const match of node.text?.matchAll(/\|/g) ?? []) marks.push(pos + match.index - marks.length);
+  });
+  const { tr } = view.state;
+  for (const at of marks) tr.delete(at, at + 1);
+  if (marks.length) tr.setSelection(TextSelection.create(tr.doc, marks[0], marks.at(-1)));
+  view.dispatch(tr.setMeta('addToHistory', false));
+  view.focus();
+  // The rate limit of Enter starts anew with each note's plugins.
+  await wait(0);
+}
+
+/** The note as text, with the caret and only the attributes that are asked for. */
+function shown(...attributes: string[]): string {
+  const { doc, selection } = view.state;
+  const ends = selection.empty ? [selection.from] : [selection.from, selection.to];
+  const show = (node: Node, pos: number): string => {
+    if (node.isText) {
+      let text = node.text ?? '';
+      for (const end of [...ends].reverse()) {
+        const last = pos + text.length;
+        if (end >= pos && end < last) text = `${text.slice(0, end - pos)}|${text.slice(end - pos)}`;
+      }
+      return node.marks.reduce((inner, { type }) => `${type.name}(${inner})`, text);
+    }
+    const attrs = attributes
+      .filter(name => node.attrs[name] !== undefined && node.attrs[name] !== null && node.attrs[name] !== '')
+      .map(name => `:${node.attrs[name]}`)
+      .join('');
+    const isSelected = selection instanceof NodeSelection && selection.from === pos;
+    let inner = '';
+    node.forEach((child, offset) => {
+      inner += (child.isText || !inner ? '' : ' ') + show(child, pos + 1 + offset);
+    });
+    if (node.isTextblock && ends.includes(pos + 1 + node.content.size)) inner += '|';
+    return `${node.type.name}${attrs}${isSelected ? '*' : ''}(${inner})`;
+  };
+  const blocks: string[] = [];
+  doc.forEach((node, pos) => {
+    blocks.push(show(node, pos));
+  });
+  return blocks.join(' ');
+}
+
+const li = (...content: (string | Node)[]) => {
+  const blocks = content.map(part => (typeof part === 'string' ? p(part) : part));
+  return make('li', blocks);
+};
+const ul = (...items: Node[]) => make('ul', items);
+const h = (text: string, level = 1) => make('h', text, { level });
+const quote = (...lines: string[]) =>
+  make(
+    'blockquote',
+    lines.map(line => p(line)),
+  );
+const picture = () => make('image', [], { hash: 'x', mime: 'image/png' });
+const table = (...cells: string[]) => {
+  const tds = cells.map(text => make('td', p(text)));
+  return make('table', make('tr', tds));
+};
+
+test.each<[keys: string, before: Node[], after: string]>([
+  // In plain text
+  ['{Enter}', [p('one| two')], 'p(one) p(| two)'],
+  ['{Enter}', [p('one two|')], 'p(one two) p(|)'],
+  ['{Enter}', [p('|one two')], 'p() p(|one two)'],
+  ['{Enter}', [p('o|ne|')], 'p(o) p(|)'],
+  ['{Enter}', [p('o|ne'), p('tw|o')], 'p(o) p(|o)'],
+  ['{Shift>}{Enter}{/Shift}', [p('one| two')], 'p(one) p(| two)'],
+  ['{Backspace}', [p('one'), p('|two')], 'p(one|two)'],
+  ['{Backspace}', [p('one'), p('|')], 'p(one|)'],
+  ['{Delete}', [p('one|'), p('two')], 'p(one|two)'],
+  ['{Delete}', [p('one'), p('|'), p('two')], 'p(one) p(|two)'],
+  ['{Tab}', [p('one| two')], 'p(one    | two)'],
+  // Headings
+  ['{Enter}', [h('head|')], 'h(head) p(|)'],
+  ['{Enter}', [h('he|ad')], 'h(he) h(|ad)'],
+  ['{Enter}', [h('|head')], 'p() h(|head)'],
+  ['{Backspace}', [p('one'), h('|head')], 'p(one|head)'],
+  ['{Backspace}', [p('one'), h('|')], 'p(one) p(|)'],
+  ['{Delete}', [h('head|'), p('one')], 'h(head|one)'],
+  // Lists
+  ['{Enter}', [ul(li('one|'))], 'ul(li(p(one)) li(p(|)))'],
+  ['{Enter}', [ul(li('o|ne'), li('two'))], 'ul(li(p(o)) li(p(|ne)) li(p(two)))'],
+  ['{Enter}', [ul(li('|one'))], 'ul(li(p()) li(p(|one)))'],
+  ['{Enter}', [ul(li('one'), li('|'))], 'ul(li(p(one))) p(|)'],
+  ['{Enter}', [ul(li('one'), ul(li('two'), li('|')))], 'ul(li(p(one)) ul(li(p(two))) li(p(|)))'],
+  ['{Shift>}{Enter}{/Shift}', [ul(li('one|'))], 'ul(li(p(one) p(|)))'],
+  ['{Backspace}', [ul(li('one'), li('|two'), li('three'))], 'ul(li(p(one|two)) li(p(three)))'],
+  ['{Backspace}', [ul(li('one'), li('|two'))], 'ul(li(p(one))) p(|two)'],
+  ['{Backspace}', [ul(li('|one'), li('two'))], 'p(|one) ul(li(p(two)))'],
+  ['{Backspace}', [ul(li('one'), ul(li('|two')))], 'ul(li(p(one)) li(p(|two)))'],
+  ['{Backspace}', [ul(li('one')), p('|two')], 'ul(li(p(one|two)))'],
+  ['{Backspace}', [ul(li('one'), ul(li('two'))), p('|')], 'ul(li(p(one)) ul(li(p(two|))))'],
+  ['{Delete}', [ul(li('one|'), li('two'))], 'ul(li(p(one|two)))'],
+  ['{Delete}', [ul(li('one|'), ul(li('two')))], 'ul(li(p(one|two)))'],
+  ['{Delete}', [ul(li('one|')), p('two')], 'ul(li(p(one|two)))'],
+  ['{Delete}', [ul(li('|'), li('two'))], 'ul(li(p(|two)))'],
+  ['{Delete}', [p('zero|'), ul(li('one'), li('two'))], 'p(zero|one) ul(li(p(two)))'],
+  ['{Delete}', [p('|'), ul(li('one'))], 'ul(li(p(|one)))'],
+  ['{Tab}', [ul(li('one'), li('tw|o'))], 'ul(li(p(one)) ul(li(p(tw|o))))'],
+  ['{Shift>}{Tab}{/Shift}', [ul(li('one'), ul(li('tw|o')))], 'ul(li(p(one)) li(p(tw|o)))'],
+  ['{Shift>}{Tab}{/Shift}', [ul(li('on|e'))], 'p(on|e)'],
+  // A selection over several blocks
+  ['{Backspace}', [p('a|b'), ul(li('one'), li('tw|o'), li('three'))], 'p(a|o) ul(li(p(three)))'],
+  ['{Backspace}', [ul(li('on|e'), li('two')), p('a|b')], 'ul(li(p(on|b)))'],
+  ['{Backspace}', [ul(li('on|e')), p('ab'), ul(li('t|wo'), li('three'))], 'ul(li(p(on|wo)) li(p(three)))'],
+  ['{Delete}', [ul(li('one'), ul(li('t|wo')), li('thr|ee'))], 'ul(li(p(one)) ul(li(p(t|ee))))'],
+  ['{Backspace}', [h('he|ad'), p('mid'), quote('quo|ted')], 'h(he|ted)'],
+  ['x', [ul(li('on|e'), li('t|wo'))], 'ul(li(p(onx|wo)))'],
+  // Quotes
+  ['{Enter}', [quote('one| two')], 'blockquote(p(one) p(| two))'],
+  ['{Enter}', [quote('one', '|')], 'blockquote(p(one)) p(|)'],
+  ['{Backspace}', [p('a'), quote('|one')], 'p(a) p(|one)'],
+  ['{Backspace}', [quote('one'), p('|two')], 'blockquote(p(one|two))'],
+  ['{Delete}', [quote('one|'), p('two')], 'blockquote(p(one|two))'],
+  // Blocks that are selected first
+  ['{Backspace}', [p('a'), table('c', 'd'), p('|b')], 'p(a) table*(tr(td(p(c)) td(p(d)))) p(b)'],
+  ['{Backspace}', [p('a'), table('c', 'd'), p('|')], 'p(a) table*(tr(td(p(c)) td(p(d))))'],
+  ['{Delete}', [p('a|'), picture(), p('b')], 'p(a) image*() p(b)'],
+  ['{Delete}', [ul(li('a|')), picture(), p('b')], 'ul(li(p(a))) image*() p(b)'],
+  ['{Delete}', [ul(li('a|')), table('c', 'd'), p('b')], 'ul(li(p(a))) table*(tr(td(p(c)) td(p(d)))) p(b)'],
+  ['{Delete}', [quote('a|'), picture(), p('b')], 'blockquote(p(a)) image*() p(b)'],
+  ['{Delete}{Delete}', [p('a|'), picture(), p('b')], 'p(a) p(|b)'],
+  ['{Delete}{Enter}x', [p('a|'), picture(), p('b')], 'p(a) image() p(x|) p(b)'],
+  ['{Delete}{Shift>}{Enter}{/Shift}x', [p('a|'), picture(), p('b')], 'p(a) p(x|) image() p(b)'],
+  ['{Backspace} x', [table('c', 'd'), p('|b')], 'table(tr(td(p(x|c)) td(p(d)))) p(b)'],
+  // Tables
+  ['{Tab}x', [table('c|', 'd')], 'table(tr(td(p(c)) td(p(x|))))'],
+  ['{Tab}x', [table('c', 'd|')], 'table(tr(td(p(c)) td(p(d))) tr(td(p(x|)) td(p())))'],
+  ['{Shift>}{Tab}{/Shift}x', [table('c', 'd|')], 'table(tr(td(p(x|)) td(p(d))))'],
+  ['{Shift>}{Tab}{/Shift}x', [table('c|', 'd')], 'table(tr(td(p(cx|)) td(p(d))))'],
+  ['{Enter}', [table('c|', 'd')], 'table(tr(td(p(c) p(|)) td(p(d))))'],
+  ['{Backspace}', [table('c', '|d')], 'table(tr(td(p(c)) td(p(|d))))'],
+  ['{Delete}', [table('c|', 'd')], 'table(tr(td(p(c|)) td(p(d))))'],
+  // Everything
+  ['{Control>}a{/Control}x', [p('one'), p('t|wo')], 'p(one) p(x|)'],
+  ['{Control>}aa{/Control}x', [p('one'), ul(li('t|wo'))], 'p(x|)'],
+  ['{Control>}aa{/Control}{Backspace}', [h('one'), quote('t|wo'), picture()], 'p(|)'],
+])('%s: %s', async (keys, before, after) => {
+  await write(...before);
+  await userEvent.keyboard(keys);
+  expect(shown()).toBe(after);
+});
+
+const attrsAt = (pos: number) => view.state.doc.nodeAt(pos)!.attrs;
+
+test('a new to-do is open, and what is done stays done', async () => {
+  const done = () => make('li', p('done|'), { checked: true, value: 3, blockId: 'one' });
+  await write(make('todolist', done()));
+  await userEvent.keyboard('{Enter}');
+  expect(shown('checked', 'value')).toBe('todolist(li:true:3(p(done)) li:false(p(|)))');
+  expect(attrsAt(9).blockId).not.toBe('one');
+
+  await write(make('todolist', done()));
+  await userEvent.keyboard('{Home}{Enter}');
+  expect(shown('checked', 'value')).toBe('todolist(li:false:3(p()) li:true(p(|done)))');
+  expect(attrsAt(5).blockId).toBe('one');
+  expect(attrsAt(1).blockId).not.toBe('one');
+});
+
+test('headings made of one have identifiers of their own', async () => {
+  await write(h('he|ad'));
+  await userEvent.keyboard('{Enter}');
+  expect(attrsAt(0).blockId).not.toBe(attrsAt(4).blockId);
+});
+
+test.each<[string, Node, string, string]>([
+  ['goes on in bold', p(marked('bold|', 'bold')), '{Enter}x', 'p(bold(bold)) p(bold(x)|)'],
+  [
+    'goes on in bold',
+    ul(li(p(marked('bold|', 'bold')))),
+    '{Enter}x',
+    'ul(li(p(bold(bold))) li(p(bold(x)|)))',
+  ],
+  ['leaves links behind', p(marked('l|', ['link', { href: 'http://a' }])), '{Enter}x', 'p(link(l)) p(x|)'],
+])('Enter %s: %s', async (_what, line, keys, after) => {
+  await write(line);
+  await userEvent.keyboard(keys);
+  expect(shown()).toBe(after);
+});
+
+test('a second Enter right after the first is not one more', async () => {
+  await write(ul(li('one|')));
+  await userEvent.keyboard('{Enter}{Enter}');
+  expect(shown()).toBe('ul(li(p(one)) li(p(|)))');
+  await wait(110);
+  await userEvent.keyboard('{Enter}');
+  expect(shown()).toBe('ul(li(p(one))) p(|)');
+});
+
+test('Backspace goes up into the title', async () => {
+  const inTitle = () => document.activeElement?.closest('vq-noteheader') !== null;
+  await write(p('|one'));
+  await userEvent.keyboard('{Backspace}');
+  await expect.poll(inTitle).toBe(true);
+  expect(view.dom.textContent).toBe('one');
+  await write(p(''), p('two'));
+  await userEvent.keyboard('{Backspace}');
+  expect(inTitle()).toBe(true);
+  expect(view.dom.textContent).toBe('two');
+});
+
+test('Space asks the host to show what is selected', async () => {
+  await write(p('a|'), picture());
+  await userEvent.keyboard('{Delete} ');
+  expect(sent).toContain('fullsize');
+  expect(shown()).toBe('p(a) image*()');
+});
