@@ -1,10 +1,23 @@
 import type { Node } from 'prosemirror-model';
-import type { Plugin } from 'prosemirror-state';
+import type { EditorState, Plugin, Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 
 /** What the floors below the shell use of the page's one editor. */
 export interface EditorInstance {
   readonly view: EditorView;
+  /** For callers that have a state and a dispatch of their own; others use `execCommand`. */
+  readonly commands: {
+    readonly execs: ReadonlyMap<
+      string,
+      (
+        name: string,
+        value: unknown,
+        state: EditorState,
+        dispatch: (tr: Transaction) => void,
+        view: EditorView,
+      ) => unknown
+    >;
+  };
   /** The collaboration transport; only a real-time note has one. */
   websocketProvider?: { destroy(): void };
   /** Recomputes the toolbar state soon, and tells the host when it changed. */

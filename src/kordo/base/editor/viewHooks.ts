@@ -1,5 +1,5 @@
 import type { ResolvedPos, Slice } from 'prosemirror-model';
-import type { Selection, Transaction } from 'prosemirror-state';
+import type { EditorState, Selection, Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 
 /** The drag that is under way, kept on the view. */
@@ -99,5 +99,23 @@ declare module 'prosemirror-view' {
       thickness: number,
     ): DropCursorAnswer | undefined;
     getDragImage?(this: P, view: EditorView, event: DragEvent, selection: Selection): DragImage | undefined;
+
+    /** Enter is about to split a paragraph or list item; steps may be added. True: no other plugin is asked. */
+    onParagraphEnter?(this: P, view: EditorView, state: EditorState, tr: Transaction): boolean | undefined;
+    /** The split has been applied; `state` is the one before it. */
+    onParagraphEnterDone?(
+      this: P,
+      view: EditorView,
+      state: EditorState,
+      tr: Transaction,
+    ): boolean | undefined;
+    /** Blank space, or a key that stands for it, is typed. True when a typed pattern took the key. */
+    triggerTypebehind?(
+      this: P,
+      state: EditorState,
+      dispatch: (tr: Transaction) => void,
+      view: EditorView,
+      trigger: string,
+    ): boolean;
   }
 }

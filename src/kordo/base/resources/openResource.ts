@@ -1,0 +1,19 @@
+import type { Node } from 'prosemirror-model';
+import type { EditorView } from 'prosemirror-view';
+import { HostNotifier } from '../host/hostNotifier';
+
+/** Asks the host to open an attachment; `eventType` says what the user did. */
+export function openResource(_view: EditorView, { attrs }: Node, eventType: string): true {
+  const { url, mime, hash, filename, reference } = attrs;
+  HostNotifier.send('openLink', {
+    module: 'resource',
+    action: 'open',
+    eventType,
+    href: url,
+    mime,
+    hash,
+    filename,
+    reference,
+  });
+  return true;
+}

@@ -1,0 +1,13 @@
+import type { Command } from 'prosemirror-state';
+import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { HostNotifier } from '../../../base/host/hostNotifier';
+
+const stopPainting: Command = (state, dispatch) => {
+  if (!pluginKeys.formatPainter.getState(state)?.formatPainterType) return false;
+  const stopped = { formatPainterType: '', storedMark: [], cmd: [] };
+  dispatch?.(state.tr.setMeta(pluginKeys.formatPainter, stopped));
+  HostNotifier.send('filterKeyDown', { esc: false });
+  return true;
+};
+
+export const escapeKeymap = (): Record<string, Command> => ({ Escape: stopPainting });
