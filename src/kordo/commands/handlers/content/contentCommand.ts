@@ -2,8 +2,9 @@ import type { CommandModule } from '../../../base/commands/commandModule';
 import { platform } from '../../../base/config/platform';
 import { ChangeState } from '../../../base/editor/ChangeState';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { resetChanges } from '../../../base/editor/resetChanges';
 import { editorStore } from '../../../base/store/editorStore';
-import { loadContent, resetChanges } from './loadContent';
+import { loadContent } from './loadContent';
 import { encodedDocs, markupOf } from './savedForms';
 import { docWithSelectionMarkers } from './selectionMarkers';
 
@@ -25,7 +26,7 @@ export const contentCommand: CommandModule = {
   queryCommandValue(_name, value, state, _dispatch, view): ContentSnapshot {
     if (!editorStore.getState().client.contentLoaded) return { success: false };
     const { resetChangesState = true, saveSelection = false } = value ?? {};
-    if (resetChangesState) resetChanges(view);
+    if (resetChangesState) resetChanges(view.state, view.dispatch);
     if (platform.getIsWin() || platform.getIsIos()) {
       pluginKeys.changes.getState(state)?.reset?.(state.doc);
     }

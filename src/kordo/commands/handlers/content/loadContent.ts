@@ -5,6 +5,7 @@ import { asUndoStep } from '../../../base/commands/undoSteps';
 import { ChangeState } from '../../../base/editor/ChangeState';
 import type { EditorInstance } from '../../../base/editor/editorInstance';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { resetChanges } from '../../../base/editor/resetChanges';
 import { getLogger } from '../../../base/log/logging';
 import { setContentLoaded, showCounter } from '../../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
@@ -107,7 +108,7 @@ export function loadContent(
   if ((view.props as { components?: { counter?: unknown } }).components?.counter) {
     setTimeout(() => dispatchToStore(showCounter(true)));
   }
-  if (!allowUndo) resetChanges(view);
+  if (!allowUndo) resetChanges(view.state, view.dispatch);
   if (!marked.selection && !pluginKeys.editor.getState(state)?.loaded) clearSelection(view);
   setEditable(view, active ?? editable);
   connection?.connect?.();
@@ -117,9 +118,4 @@ export function loadContent(
 interface Connection {
   connect(): void;
   disconnect(): void;
-}
-
-/** Cancels the notice of a change that the host is about to hear, or has just saved. */
-export function resetChanges({ state, dispatch }: Pick<EditorView, 'state' | 'dispatch'>): void {
-  if (pluginKeys.changes.getState(state)) dispatch(state.tr.setMeta(pluginKeys.changes, 'reset'));
 }
