@@ -42,16 +42,21 @@ interface CodeEditor {
   posAtDOM(node: Node): number;
 }
 
-function setRange(range: Range, view: EditorView, first: TextRun, last: TextRun, start: number, end: number) {
-  const from = start - first.startIndex;
-  const to = end - last.startIndex;
+function setRange(
+  range: Range,
+  view: EditorView,
+  first: TextRun,
+  last: TextRun,
+  [startIndex, endIndex]: [number, number],
+) {
+  const from = startIndex - first.startIndex;
+  const to = endIndex - last.startIndex;
   if (last.parent.type.name !== 'codeblock') {
-    const textAt = (run: TextRun) => {
-      const { node } = view.domAtPos(run.pos + 1);
-      return node;
-    };
-    range.setStart(textAt(first), from);
-    range.setEnd(textAt(last), to);
+    // Decorations may have cut the text into several nodes.
+    const start = view.domAtPos(first.pos + from, 1);
+    const end = view.domAtPos(last.pos + to, -1);
+    range.setStart(start.node, start.offset);
+    range.setEnd(end.node, end.offset);
     return;
   }
   // Only the lines of code that show are in the page.
@@ -77,7 +82,7 @@ export function matchRects(
   const last = runs[lastIndex];
   const range = document.createRange();
   try {
-    setRange(range, view, first, last, start, end);
+    setRange(range, view, first, last, [start, end]);
   } catch (error) {
     log.error('getBoundingBoxes: 获取边界框失败', error);
     return [];

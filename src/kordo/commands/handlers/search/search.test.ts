@@ -41,6 +41,8 @@ test('a term is found over formats, blocks and chips, and painted in its blocks'
   const painted = [...view.dom.querySelectorAll('.search-match')].map(({ textContent }) => textContent);
   expect(painted).toEqual(['a', 'b', 'AB']);
   expect(editorStore.getState().highlightBar.positions).toHaveLength(3);
+  // What is painted now cuts the text of the page into more nodes.
+  expect(search(view, { value: 'ab' })).toEqual(result);
   view.dispatch(view.state.tr.insertText('yy', 1));
   expect(view.dom.querySelector('.search-match')?.textContent).toBe('a');
 });
@@ -99,4 +101,16 @@ test('found resources are marked in the text and in tables', () => {
   expect(specs).toEqual(['findBlock', 'deepFindBlock']);
   run(view, locateResourcesCommand, 'locateresources', [{ y: 120 }]);
   expect(editorStore.getState().highlightBar.positions).toEqual([[{ top: 120, y: 120 }]]);
+});
+
+test('of very many matches those near the window are painted', async () => {
+  const view = editorWith(...Array.from({ length: 3000 }, (_, i) => p(`word ${i}`)));
+  const lineHeight = view.dom.getBoundingClientRect().height / 3000;
+  search(view, { value: 'word', excludeMatches: true });
+  const painted = () => view.dom.querySelectorAll('.search-match');
+  expect(painted().length).toBe(400);
+  window.scrollTo(0, view.dom.getBoundingClientRect().top + window.scrollY + 2000 * lineHeight);
+  await expect.poll(() => [...painted()].some(mark => mark.getBoundingClientRect().top > 0)).toBe(true);
+  expect(painted().length).toBe(400);
+  window.scrollTo(0, 0);
 });

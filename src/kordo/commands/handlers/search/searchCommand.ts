@@ -41,14 +41,30 @@ function limitOf(limit: unknown): number {
   return isUnusable ? defaultLimit : Number.parseInt(String(limit), 10);
 }
 
-function highlightsOf({ blocks }: NoteText, matcher: TermMatcher): [number, number][] {
+/** All matches that lie within one block, as places in the document. */
+function highlightsOf({ lines, blocks }: NoteText, { regex, getTextRange }: TermMatcher): [number, number][] {
   const found: [number, number][] = [];
-  for (const { node, pos } of blocks) {
-    const text = node.textContent;
-    const isPlain = text.length === node.content.size;
-    const at = (offset: number, isEnd: boolean) =>
-      pos + (isPlain ? offset : textPosition(node, offset, isEnd));
-    for (const [start, end] of matchesIn(matcher, text)) found.push([at(start, false), at(end, true)]);
+  let index = 0;
+  regex.lastIndex = 0;
+  for (let match = regex.exec(lines); match; match = regex.exec(lines)) {
+    const [start, end] = getTextRange(match);
+    while (index + 1 < blocks.length && blocks[index + 1].start <= start) index++;
+    const next = blocks[index + 1]?.start ?? lines.length;
+    if (end >= next) {
+      // It runs into the next block, which may have a match of its own there.
+      regex.lastIndex = Math.max(next, match.index + 1);
+      continue;
+    }
+    const { node, pos, start: blockStart } = blocks[index];
+    const from = start - blockStart;
+    const to = end - blockStart;
+    const isPlain = next - blockStart - 1 === node.content.size;
+    found.push(
+      isPlain
+        ? [pos + from, pos + to]
+        : [pos + textPosition(node, from, false), pos + textPosition(node, to, true)],
+    );
+    regex.lastIndex = Math.max(end, match.index + 1);
   }
   return found;
 }

@@ -1,27 +1,97 @@
+import type { Node } from 'prosemirror-model';
 import { Plugin } from 'prosemirror-state';
-import { Decoration, DecorationSet } from 'prosemirror-view';
+import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
+
+type Highlight = readonly [from: number, to: number];
 
 /** What the `search` command found: each pair counts from the place before its text block. */
 export interface SearchHighlights {
-  highlights: readonly [from: number, to: number][];
+  highlights: readonly Highlight[];
+}
+
+interface Painted {
+  highlights: readonly Highlight[];
+  /** Which of them are painted. */
+  first: number;
+  last: number;
+  decorations: DecorationSet;
+}
+
+const nothing: Painted = { highlights: [], first: 0, last: 0, decorations: DecorationSet.empty };
+
+/** More than that at once is felt: of a long list only what is near the window is painted. */
+const most = 400;
+
+function paint(doc: Node, highlights: readonly Highlight[], first: number): Painted {
+  const last = Math.min(first + most, highlights.length);
+  const marks = highlights
+    .slice(first, last)
+    .map(([from, to]) => Decoration.inline(from + 1, to + 1, { class: 'search-match' }));
+  return { highlights, first, last, decorations: DecorationSet.create(doc, marks) };
+}
+
+const stateOf = ({ state }: EditorView): Painted => pluginKeys.search.getState(state) ?? nothing;
+
+/** The first match that isn't above the window. */
+function firstInWindow(view: EditorView, highlights: readonly Highlight[]): number {
+  let low = 0;
+  let high = highlights.length;
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (view.coordsAtPos(highlights[middle][0] + 1).bottom < 0) low = middle + 1;
+    else high = middle;
+  }
+  return low;
 }
 
 /** Paints the matches of the host's find bar; they move with the text, and go with the next search. */
-export function searchHighlightPlugin(): Plugin<DecorationSet> {
-  return new Plugin<DecorationSet>({
+export function searchHighlightPlugin(): Plugin<Painted> {
+  return new Plugin<Painted>({
     key: pluginKeys.search,
     state: {
-      init: () => DecorationSet.empty,
-      apply(tr, marked) {
-        const meta: SearchHighlights | undefined = tr.getMeta(pluginKeys.search);
-        if (!meta) return tr.docChanged ? marked.map(tr.mapping, tr.doc) : marked;
-        return DecorationSet.create(
-          tr.doc,
-          meta.highlights.map(([from, to]) => Decoration.inline(from + 1, to + 1, { class: 'search-match' })),
-        );
+      init: () => nothing,
+      apply(tr, painted) {
+        const meta: Partial<SearchHighlights & { first: number }> | undefined = tr.getMeta(pluginKeys.search);
+        if (meta?.highlights) return paint(tr.doc, meta.highlights, 0);
+        if (meta?.first !== undefined) return paint(tr.doc, painted.highlights, meta.first);
+        if (!tr.docChanged || !painted.highlights.length) return painted;
+        // While the writer writes, only what is painted is carried along.
+        const kept = painted.highlights
+          .slice(painted.first, painted.last)
+          .map(([from, to]) => [tr.mapping.map(from + 1) - 1, tr.mapping.map(to + 1, -1) - 1] as const);
+        const decorations = painted.decorations.map(tr.mapping, tr.doc);
+        return { highlights: kept, first: 0, last: kept.length, decorations };
       },
     },
-    props: { decorations: state => pluginKeys.search.getState(state) },
+    view(editorView) {
+      let frame = 0;
+      const follow = () => {
+        frame = 0;
+        const { highlights, first, last } = stateOf(editorView);
+        if (highlights.length <= most) return;
+        const shown = firstInWindow(editorView, highlights);
+        const isPainted = shown >= first && (shown + most / 4 <= last || last === highlights.length);
+        if (isPainted) return;
+        const next = Math.max(shown - most / 4, 0);
+        editorView.dispatch(editorView.state.tr.setMeta(pluginKeys.search, { first: next }));
+      };
+      const onScroll = () => {
+        frame ||= requestAnimationFrame(follow);
+      };
+      window.addEventListener('scroll', onScroll, { capture: true, passive: true });
+      return {
+        update(view, before) {
+          const { highlights } = stateOf(view);
+          if (highlights.length > most && highlights !== pluginKeys.search.getState(before)?.highlights)
+            onScroll();
+        },
+        destroy() {
+          cancelAnimationFrame(frame);
+          window.removeEventListener('scroll', onScroll, { capture: true });
+        },
+      };
+    },
+    props: { decorations: state => (pluginKeys.search.getState(state) as Painted | undefined)?.decorations },
   });
 }
