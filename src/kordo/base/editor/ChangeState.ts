@@ -20,7 +20,8 @@ function rootSlice(vqml: string): string {
 export class ChangeState {
   private static instance?: ChangeState;
 
-  prevVQMLString?: string;
+  private writeLoaded?: () => string;
+  private savedVQML?: string;
   prevYDocString?: string;
   prevCommentYDocString?: string;
   VQMLStringInitReady?: boolean;
@@ -36,6 +37,14 @@ export class ChangeState {
     ChangeState.instance = this;
   }
 
+  get prevVQMLString(): string | undefined {
+    if (this.writeLoaded) {
+      this.savedVQML = rootSlice(this.writeLoaded());
+      this.writeLoaded = undefined;
+    }
+    return this.savedVQML;
+  }
+
   static getInstance(): ChangeState {
     return ChangeState.instance ?? new ChangeState();
   }
@@ -49,8 +58,9 @@ export class ChangeState {
     return ChangeState.getInstance();
   }
 
-  initVQMLString(vqml: string): void {
-    this.prevVQMLString = rootSlice(vqml);
+  /** Markup that nobody asks for needn't be written: a function is only called on the first comparison. */
+  initVQMLString(vqml: string | (() => string)): void {
+    this.writeLoaded = typeof vqml === 'string' ? () => vqml : vqml;
     this.VQMLStringInitReady = true;
   }
 
@@ -65,7 +75,10 @@ export class ChangeState {
   }
 
   setPrevString({ vqmlString, yDocString, commentYDocString }: SavedForms): void {
-    if (vqmlString !== undefined) this.prevVQMLString = rootSlice(vqmlString);
+    if (vqmlString !== undefined) {
+      this.savedVQML = rootSlice(vqmlString);
+      this.writeLoaded = undefined;
+    }
     if (yDocString !== undefined) this.prevYDocString = yDocString;
     if (commentYDocString !== undefined) this.prevCommentYDocString = commentYDocString;
   }

@@ -6,6 +6,7 @@ import { uniqueKey } from '../../../common/store/uniqueKey';
 import { normalizeCommandName } from '../../base/commands/normalizeCommandName';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
+import { ChangeState } from '../../base/editor/ChangeState';
 import { type EditorInstance, setEditorInstance } from '../../base/editor/editorInstance';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { nativeLog } from '../../base/log/nativeLog';
@@ -15,6 +16,7 @@ import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { contextMenuTracker } from '../../base/utils/contextMenuTracker';
 import { usedFontIds } from '../../base/utils/fontUtils';
 import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
+import { getVQML } from '../../base/vqml/vqmlWriter';
 import { buildCommandTable } from '../../commands/table/buildCommandTable';
 import { collabServices, type WebsocketProvider } from './collabServices';
 import { features, notePlugins, pageHooks, prepareDoc } from './features';
@@ -200,6 +202,8 @@ export class KordoEditor implements EditorInstance {
     const doc = prepareDoc(loaded);
     const selection = Selection.findFrom(doc.resolve(0), 1, true) ?? undefined;
     this.view.updateState(EditorState.create({ doc, plugins: [...plugins], selection }));
+    // The host asks later whether the note still is what it handed over.
+    ChangeState.getInstance().initVQMLString(() => getVQML(doc, doc.type.schema));
   }
 
   private createRealtimeState({ guid, realtime }: SetupOption): actions.RealtimeState {

@@ -254,3 +254,23 @@ test('Space asks the host to show what is selected', async () => {
   expect(sent).toContain('fullsize');
   expect(shown()).toBe('p(a) image*()');
 });
+
+test('the host hears of a change, and can ask whether there is one', async () => {
+  const asked = () => JSON.parse(page.VQ.queryCommandValue('changes', JSON.stringify({ reset: false })));
+  const told = () => sent.filter(name => name === 'contentChanged').length;
+  page.VQ.setup({ guid: 'g', title: 'T', vqml: '<vq-note><div>one</div></vq-note>', editable: true });
+  await wait(300);
+  sent = [];
+  view.focus();
+  await userEvent.keyboard('{ArrowRight}');
+  expect(asked().contentChanged).toBe(false);
+  await userEvent.keyboard('two');
+  expect(asked().contentChanged).toBe(true);
+  expect(told()).toBe(0);
+  await expect.poll(told).toBe(1);
+  await userEvent.keyboard('x');
+  // Saving ends what is gathered.
+  page.VQ.queryCommandValue('content');
+  await wait(300);
+  expect(told()).toBe(1);
+});
