@@ -1,5 +1,6 @@
 import { lazy, Suspense, useState } from 'react';
 import { editorConfig } from '../../base/config/editorConfig';
+import type { EditorFeature } from '../../base/editor/feature';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { PageMenus } from '../../base/widgets/PageMenus';
 import { features } from '../editor/features';
@@ -11,7 +12,14 @@ const TopToolbar = lazy(() =>
 const ToastContainer = lazy(() => import('../../base/widgets/ToastContainer'));
 const CharacterCounter = lazy(() => import('../../base/widgets/CharacterCounter'));
 
-const panels = features.flatMap(feature =>
+const shellPanels: NonNullable<EditorFeature['panels']> = {
+  formatBar: {
+    isShown: state => state.selectMenu.show,
+    load: async () => (await import('./FormatBar')).FormatBar,
+  },
+};
+
+const panels = [{ panels: shellPanels }, ...features].flatMap((feature: EditorFeature) =>
   Object.entries(feature.panels ?? {}).map(([name, { isShown, load }]) => ({
     name,
     isShown,

@@ -1,0 +1,143 @@
+import { type MouseEvent, useContext, useLayoutEffect, useRef } from 'react';
+import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
+import { analyticsHelper, EventAction, EventLabel } from '../../base/analytics/analyticsTracker';
+import { useStoreValue } from '../../base/store/useStoreValue';
+import { viewContext } from '../../base/views/viewContext';
+import { runToolbarCommand } from './runToolbarItem';
+import { ToolbarButton } from './ToolbarButton';
+import classes from './toolbar.module.css';
+import { toolbarIcons as icons } from './toolbarIcons';
+import { shownHighlight, shownTextColor, useToolbarState } from './toolbarState';
+
+interface BarButton {
+  cmd: string;
+  label: string;
+  icon: IconSymbol;
+  value?: string;
+  eventLabel?: string;
+}
+
+const blocks: BarButton[] = [
+  { cmd: 'heading', value: 'h1', label: 'SelectMenu.Heading1', icon: icons.heading1 },
+  { cmd: 'heading', value: 'h2', label: 'SelectMenu.Heading2', icon: icons.heading2 },
+  { cmd: 'heading', value: 'p', label: 'SelectMenu.Text', icon: icons.text },
+];
+
+const marks: BarButton[] = [
+  { cmd: 'bold', label: 'SelectMenu.Bold', icon: icons.bold, eventLabel: EventLabel.PopClickBold },
+  { cmd: 'italic', label: 'SelectMenu.Italic', icon: icons.italic, eventLabel: EventLabel.PopClickItalic },
+  {
+    cmd: 'underline',
+    label: 'SelectMenu.Underline',
+    icon: icons.underline,
+    eventLabel: EventLabel.PopClickUnderline,
+  },
+  {
+    cmd: 'strikethrough',
+    label: 'SelectMenu.Strikethrough',
+    icon: icons.strikethrough,
+    eventLabel: EventLabel.PopClickStrikethrough,
+  },
+  { cmd: 'code', label: 'SelectMenu.InlineCode', icon: icons.inlineCode },
+];
+
+const gap = 8;
+
+/** Above the start of the selection, or below it where the page begins; never outside the window. */
+function place(bar: HTMLElement, line: { left: number; top: number; bottom: number }): void {
+  const { offsetWidth: width, offsetHeight: height } = bar;
+  const lowest = document.getElementById('topmenu-container')?.getBoundingClientRect().bottom ?? 0;
+  const above = line.top - height - gap;
+  const left = Math.max(gap, Math.min(line.left, document.documentElement.clientWidth - width - gap));
+  bar.style.left = `${left}px`;
+  bar.style.top = `${above > lowest ? above : line.bottom + gap}px`;
+}
+
+function Bar({ from }: { from: number }) {
+  const { view } = useContext(viewContext);
+  const { styles, topMenu, dark, isRealtime } = useToolbarState();
+  const bar = useRef<HTMLDivElement>(null);
+
+  useLayoutEffect(() => {
+    if (!view) return;
+    const follow = () => {
+      if (bar.current && from <= view.state.doc.content.size) place(bar.current, view.coordsAtPos(from, 1));
+    };
+    follow();
+    window.addEventListener('scroll', follow, { capture: true, passive: true });
+    return () => window.removeEventListener('scroll', follow, { capture: true });
+  }, [view, from]);
+
+  const run = (event: MouseEvent) => {
+    const control = (event.target as Element).closest<HTMLElement>('[data-cmd]');
+    if (!control || control.getAttribute('aria-disabled') === 'true') return;
+    const { cmd = '', value, eventLabel } = control.dataset;
+    if (eventLabel) analyticsHelper(eventLabel, EventAction.NoteEditorAction);
+    runToolbarCommand(cmd, value);
+  };
+  const button = ({ cmd, value, label, icon, eventLabel }: BarButton) => (
+    <ToolbarButton
+      key={label}
+      label={label}
+      icon={icon}
+      selected={value ? styles.value.heading === value : Boolean(styles.state[cmd])}
+      data-cmd={cmd}
+      data-value={value}
+      data-event-label={eventLabel}
+    />
+  );
+  return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents: it acts for the buttons inside.
+    // biome-ignore lint/a11y/noNoninteractiveElementInteractions: as above.
+    <div
+      ref={bar}
+      role="toolbar"
+      aria-controls="vq-note"
+      className={classes.formatBar}
+      onMouseDown={event => event.preventDefault()}
+      onClick={run}
+    >
+      {blocks.map(button)}
+      <span className={classes.separator} />
+      {marks.map(button)}
+      <ToolbarButton
+        label="SelectMenu.Fontcolor"
+        icon={icons.textColor}
+        data-cmd="forecolor"
+        data-value={shownTextColor(topMenu.fontColor, dark)}
+        data-event-label={EventLabel.PopClickFontColor}
+      >
+        <span className={classes.colorBar} style={{ background: shownTextColor(topMenu.fontColor, dark) }} />
+      </ToolbarButton>
+      <ToolbarButton
+        label="SelectMenu.Highlight"
+        icon={icons.highlight}
+        selected={Boolean(styles.state.highlight)}
+        data-cmd="highlight"
+        data-value={topMenu.highlightColor}
+        data-event-label={EventLabel.PopClickHighlight}
+      >
+        <span
+          className={classes.colorBar}
+          style={{ background: shownHighlight(topMenu.highlightColor, dark) }}
+        />
+      </ToolbarButton>
+      <span className={classes.separator} />
+      {button({ cmd: 'createlink', label: 'SelectMenu.Hyperlink', icon: icons.link })}
+      {isRealtime && button({ cmd: 'comment', label: 'SelectMenu.Comment', icon: icons.comment })}
+      {button({
+        cmd: 'removeformat',
+        label: 'SelectMenu.RemoveFormat',
+        icon: icons.removeFormat,
+        eventLabel: EventLabel.PopClickRemoveFormat,
+      })}
+    </div>
+  );
+}
+
+/** The bar that stands over a text selection on the desktop. */
+export function FormatBar() {
+  const isShown = useStoreValue(state => state.selectMenu.show && state.noteInformation.editable);
+  const from = useStoreValue(state => state.selectMenu.from);
+  return isShown && from !== null && <Bar from={from} />;
+}
