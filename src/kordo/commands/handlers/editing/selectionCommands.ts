@@ -54,6 +54,7 @@ export const selectionCommand: CommandModule = {
     if (value.focus) view.focus();
     return true;
   },
+  queryCommandValue: (_name, _value, { selection: { anchor, head } }) => ({ anchor, head }),
 };
 
 const noteEnd = (doc: Node) =>
