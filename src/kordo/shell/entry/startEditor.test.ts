@@ -1,8 +1,11 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { commandNames } from '../../base/commands/commandNames';
 import type { InitConfig } from '../../base/config/initConfig';
 import { getLogger, setupLogging } from '../../base/log/logging';
 import { nativeLog } from '../../base/log/nativeLog';
+import { createNodeView, destroyNodeView } from '../../base/store/actions';
+import { dispatchToStore } from '../../base/store/editorStore';
 import type { EditorMediator } from './EditorMediator';
 import { entryObject } from './entryObject';
 
@@ -17,6 +20,10 @@ const shown = () => document.getElementById('vq-note')!;
 const markup = () => {
   const answer = vq().queryCommandValue('content') as string;
   return answer && JSON.parse(answer).value;
+};
+const Works = () => 'fine';
+const Fails = () => {
+  throw new Error('boom');
 };
 const loaded = () => new Promise(resolve => setTimeout(resolve, 20));
 
@@ -108,6 +115,68 @@ test('a closed note can not be read or saved any more', async () => {
   );
   expect(markup()).toContain('By command');
   expect(vq().getEditor()?.view.editable).toBe(true);
+});
+
+test('a title is told as it is typed, and never of the note after it', async () => {
+  setup(note('Body'), { title: '' });
+  await loaded();
+  const title = document.querySelector<HTMLTextAreaElement>('vq-noteheader textarea')!;
+  await userEvent.click(title);
+  expect(JSON.parse(vq().whereIsCursor()!)).toEqual({ anchor: 'header' });
+  expect(sentOf('titleFocused')).toMatchObject([{ focus: true, module: 'content' }]);
+  await userEvent.keyboard('Hello');
+  expect(sentOf('titleChanged')).toMatchObject([{ title: 'H' }]);
+  // Leaving the field leaves nothing unsaid.
+  await userEvent.keyboard('{Enter}');
+  expect(sentOf('titleChanged').at(-1)).toMatchObject({ title: 'Hello' });
+  expect(vq().getStoreState().noteInformation.title).toBe('Hello');
+  expect([...shown().children].map(line => line.textContent)).toEqual(['', 'Body']);
+  expect(vq().getEditor()?.view.hasFocus()).toBe(true);
+
+  await userEvent.fill(title, `two\nlines ${'x'.repeat(300)}`);
+  expect(title.value).toHaveLength(255);
+  expect(title.value).toMatch(/^two lines x/);
+  sent = [];
+  setup(note('Other'), { title: 'Other', guid: 'other' });
+  await new Promise(resolve => setTimeout(resolve, 1100));
+  expect(sentOf('titleChanged')).toEqual([]);
+  expect(title.value).toBe('Other');
+});
+
+test('a block view that fails takes nothing else with it', async () => {
+  for (const method of ['warn', 'error'] as const) vi.spyOn(getLogger(), method).mockImplementation(() => {});
+  const dom = document.body.appendChild(document.createElement('div'));
+  dispatchToStore(createNodeView({ id: 'failing', dom, component: Fails, options: {} }));
+  await vi.waitFor(() => expect(dom.textContent).toBe('Something went wrong.'));
+  const other = document.body.appendChild(document.createElement('div'));
+  dispatchToStore(createNodeView({ id: 'fine', dom: other, component: Works, options: {} }));
+  await vi.waitFor(() => expect(other.textContent).toBe('fine'));
+  for (const id of ['failing', 'fine']) dispatchToStore(destroyNodeView(id));
+});
+
+test('the host answers what the page asks, by command', async () => {
+  const answer = vi.fn();
+  expect(await vq().query('platform-version-for', 'datePicker')).toBeNull();
+  vq().run('platform-use', { type: 'confirmAlert', payload: { text: 'Sure?' }, callback: answer });
+  const [{ correlationId }] = sentOf('showConfirmAlert');
+  expect(vq().execCommand('resolveConfirmAlert', JSON.stringify({ correlationId, result: 'ok' }))).toBe(true);
+  expect(answer).toHaveBeenCalledWith({ correlationId, result: 'ok' });
+
+  const { auth } = vq().getEditor()!.view.props;
+  const token = auth!.getTokenAsync('drive');
+  expect(vq().execCommand('authtoken', { service: 'drive', token: 't' })).toBe('true');
+  expect(vq().execCommand('authtoken', { service: 'drive', token: 't' })).toBe(false);
+  expect(await token).toBe('t');
+});
+
+test('the selection steps aside for a moment', async () => {
+  setup(note('Hello'));
+  await loaded();
+  vq().execCommand('selection', { anchor: 1, head: 4 });
+  const selection = () => JSON.parse(vq().queryCommandValue('selection') as string);
+  expect(vq().execCommand('restoreSelection', { time: 30 })).toBe(true);
+  expect(selection()).toMatchObject({ anchor: 1, head: 1 });
+  await vi.waitFor(() => expect(selection()).toMatchObject({ anchor: 1, head: 4 }));
 });
 
 test('no log ever shows what the note says, nor a token', async () => {
