@@ -14,55 +14,79 @@ const order = [
   'init',
 ];
 
+/** The host's object in the page. It speaks plain texts and uses nothing that a page can replace. */
+const hostObject = sites => `window.PageClipInterface = {
+  getImageSites: () => ${JSON.stringify(JSON.stringify(sites))},
+  articleReady: url => clipHost('ready ' + url),
+  clipFailed: () => clipHost('failed'),
+  getResource: href => clipHost('fetch ' + href),
+};`;
+
+const clipCall = wholePage => `new Promise(resolve => {
+  const serializer = new HtmlSerializer();
+  const done = (markup, error) => resolve(error ? 'error ' + error : 'markup' + markup);
+  serializer.clipArticle(serializer, done, ${wholePage});
+})`;
+
+/**
+ * @typedef {object} Clip
+ * @property {boolean} article whether the page's article was chosen
+ * @property {string | null} markup
+ * @property {string} [error]
+ * @property {number} choice how long the choice took, in milliseconds
+ */
+
 /**
  * @param {import('playwright').Page} page a page that has loaded
  * @param {{ scripts: string, wholePage?: boolean, timeout?: number, imageSites?: string[],
  *   getResource?: (href: string) => string | undefined | Promise<string | undefined> }} options
  *   `scripts`: the folder of the built clipper scripts
- * @returns {Promise<{ article: boolean, markup: string | null, error?: string, path?: string, choice: number }>}
+ * @returns {Promise<Clip>}
  */
 export async function clipPage(page, options) {
   const { scripts, wholePage = false, timeout = 60_000, imageSites = [], getResource } = options;
-  await page
-    .exposeFunction('clipHostFetch', async href => (await getResource?.(href)) ?? null)
-    .catch(() => {});
-  await page.evaluate(sites => {
-    window.clipReport = new Promise(resolve => {
-      window.PageClipInterface = {
-        getImageSites: () => JSON.stringify(sites),
-        articleReady: url => resolve({ article: true, url }),
-        clipFailed: () => resolve({ article: false }),
-        getResource: href => {
-          window.clipHostFetch(href).then(responseText => {
-            window.Browser.handleResourceResponse({ href, responseText: responseText ?? '' });
-          });
-        },
-      };
-    });
-  }, imageSites);
-  for (const name of order) await page.evaluate(readFileSync(path.join(scripts, `${name}.js`), 'utf8'));
+  const session = await page.context().newCDPSession(page);
+  let expire;
+  const expired = new Promise((_, reject) => {
+    expire = setTimeout(() => reject(new Error('the clip did not end')), timeout);
+  });
+  const evaluate = async expression => {
+    const call = session.send('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true });
+    const { result, exceptionDetails } = await Promise.race([call, expired]);
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+    return result.value;
+  };
 
-  const started = performance.now();
-  const expired = new Promise((_, reject) =>
-    setTimeout(() => reject(new Error('the clip did not end')), timeout),
-  );
-  expired.catch(() => {});
-  const report = await Promise.race([page.evaluate(() => window.clipReport), expired]);
-  const choice = performance.now() - started;
-  if (!report.article && !wholePage) return { article: false, markup: null, choice };
-  const clip = page.evaluate(
-    whole =>
-      new Promise(resolve => {
-        const serializer = new window.HtmlSerializer();
-        serializer.clipArticle(
-          serializer,
-          (markup, error) => resolve({ markup, error: error && String(error?.stack ?? error) }),
-          whole,
-        );
-      }),
-    wholePage,
-  );
-  return { article: true, choice, ...(await Promise.race([clip, expired])) };
+  const report = new Promise(resolve => {
+    session.on('Runtime.bindingCalled', async ({ name, payload }) => {
+      if (name !== 'clipHost') return;
+      if (payload.startsWith('ready ')) resolve(true);
+      else if (payload === 'failed') resolve(false);
+      else {
+        const href = payload.slice('fetch '.length);
+        const answer = JSON.stringify({ href, responseText: (await getResource?.(href)) ?? '' });
+        await evaluate(`Browser.handleResourceResponse(${answer})`).catch(() => {});
+      }
+    });
+  });
+
+  try {
+    await session.send('Runtime.enable');
+    await session.send('Runtime.addBinding', { name: 'clipHost' });
+    await evaluate(hostObject(imageSites));
+    for (const name of order) await evaluate(readFileSync(path.join(scripts, `${name}.js`), 'utf8'));
+    const started = performance.now();
+    const article = await Promise.race([report, expired]);
+    const choice = performance.now() - started;
+    if (!article && !wholePage) return { article, markup: null, choice };
+    const answer = await evaluate(clipCall(wholePage));
+    return answer.startsWith('markup')
+      ? { article, markup: answer.slice('markup'.length), choice }
+      : { article, markup: null, error: answer.slice('error '.length), choice };
+  } finally {
+    clearTimeout(expire);
+    await session.detach().catch(() => {});
+  }
 }
 
 /** Clip markup as a browser reads it: without the end tags that HTML has no use for. */

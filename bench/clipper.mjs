@@ -82,7 +82,7 @@ async function main() {
     const source = readFileSync(path.join(folder, name, 'source.html'));
     await context.route('**/*', route =>
       route.request().url() === `${site}/${name}/`
-        ? route.fulfill({ body: source, contentType: 'text/html' })
+        ? route.fulfill({ body: source, contentType: 'text/html; charset=utf-8' })
         : route.abort(),
     );
     let clip;

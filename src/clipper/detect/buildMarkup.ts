@@ -268,7 +268,7 @@ export function* buildMarkup(
       return;
     }
     const element = node as Element;
-    if (tag.hideable && isNodeHidden(element, tag.name)) return;
+    if (tag.hideable && !known.has(element) && isNodeHidden(element, tag.name)) return;
     const reason = reasonToSkip(element, tag);
     if (reason) {
       component.debugOutline(element, 'clean-before', reason);

@@ -1,3 +1,5 @@
+import { withOwnBuiltins } from '../page/builtins';
+
 /** Runs a piecewise task to its end in one go. */
 export function finish<T>(task: Generator<void, T>): T {
   for (;;) {
@@ -20,7 +22,7 @@ export function runInSlices(
   failed: (error: unknown) => void,
 ): void {
   const deadline = performance.now() + longest;
-  const slice = () => {
+  const slice = withOwnBuiltins(() => {
     try {
       const end = performance.now() + sliceLength;
       while (performance.now() < end) if (task.next().done) return done(true);
@@ -29,6 +31,6 @@ export function runInSlices(
     } catch (error) {
       failed(error);
     }
-  };
+  });
   slice();
 }

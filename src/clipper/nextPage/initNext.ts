@@ -1,5 +1,6 @@
 import { escapeHtml, firstFragment, levenshteinDistance } from '../detect/measures';
 import { isolateTitle, withoutTitleBlock } from '../detect/title';
+import { withOwnBuiltins } from '../page/builtins';
 import {
   addressOf,
   appendChild,
@@ -71,6 +72,8 @@ function createContainer(component: NextPageComponent): void {
     style.textContent = `#${id} { ${hidden} }\n#${id} iframe { ${hidden} }`;
     appendChild(body, style);
   }
+  // It is laid out from its first frame on: on a large page that alone takes its time.
+  container.style.display = 'none';
   appendChild(body, container);
   component.nextPages = {
     element: container,
@@ -87,26 +90,29 @@ function writeToFrame(component: NextPageComponent, page: number, text: string):
   setAttribute(frame, 'frameborder', '0');
   // The page is only read: neither its scripts nor its handlers may run a second time.
   setAttribute(frame, 'sandbox', 'allow-same-origin');
+  nextPages.element.style.display = '';
   appendChild(nextPages.element, frame);
 
-  const timer = setInterval(() => {
+  const look = withOwnBuiltins(() => {
     const found = queryFirst(nextPages.element, `[id="${frame.id}"]`) as HTMLIFrameElement | null;
     const frameDocument = found?.contentDocument;
     if (!found || !frameDocument) return;
     clearInterval(timer);
     const loaded = settings.onLoadingNextPageFramesUseThisAttribute;
     const yes = settings.onLoadingNextPageFramesUseThisAttributeValue;
-    found.addEventListener('load', () => {
+    const onLoad = withOwnBuiltins(() => {
       const { contentDocument, contentWindow } = found;
       if (getAttribute(found, loaded) === yes || !contentDocument || !contentWindow) return;
       if (contentDocument.readyState !== 'interactive' && contentDocument.readyState !== 'complete') return;
       setAttribute(found, loaded, yes);
       component.nextPage__loadedInFrame(page, contentWindow);
     });
+    found.addEventListener('load', onLoad);
     frameDocument.open();
     frameDocument.write(text);
     frameDocument.close();
-  }, framePoll);
+  });
+  const timer = setInterval(look, framePoll);
 }
 
 /** Completes the caller's object to the next-page component, or says false when it lacks something. */

@@ -1,6 +1,7 @@
 import type { DetectComponent, DetectRequest } from '../detect/DetectComponent';
 import type { NextPageComponent, NextPageRequest } from '../nextPage/NextPageComponent';
 import type { QueryLib } from '../queryLib/queryLib';
+import { realm } from './realm';
 
 /** The host's answer to a style-sheet request. */
 export interface TextResourceResponse {
@@ -51,11 +52,11 @@ export interface ClipperGlobals {
 
 export const clipperWindow = globalThis as unknown as ClipperGlobals;
 
-/** Puts a global in place, also where the page has one of that name that can't be assigned. */
+/**
+ * Puts a global in place, also where the page has one of that name that can't be assigned. A page that
+ * has locked the name keeps it, and the clip fails where it is needed.
+ */
 export function publish(name: string, value: unknown): void {
-  try {
-    Object.defineProperty(globalThis, name, { value, writable: true, enumerable: true, configurable: true });
-  } catch {
-    clipperWindow[name] = value;
-  }
+  const own = { value, writable: true, enumerable: true, configurable: true };
+  if (!realm.Reflect.defineProperty(globalThis, name, own)) console.warn(`The page keeps ${name} to itself`);
 }

@@ -4,38 +4,71 @@
  * functions taken from a fresh frame, which no script of the page has seen.
  */
 const names = [
+  'Array',
+  'Date',
   'Document',
   'Element',
+  'EventTarget',
   'Function',
   'HTMLAnchorElement',
   'HTMLElement',
+  'JSON',
+  'Map',
+  'Math',
   'Node',
+  'Number',
   'Object',
+  'Performance',
+  'Promise',
   'Reflect',
+  'RegExp',
+  'Set',
+  'String',
+  'WeakMap',
+  'clearInterval',
+  'clearTimeout',
   'getComputedStyle',
+  'matchMedia',
+  'setInterval',
+  'setTimeout',
 ] as const;
-type Realm = Pick<typeof globalThis, (typeof names)[number]>;
+export type Realm = Pick<typeof globalThis, (typeof names)[number]>;
 
 /** A frame's window is empty once the frame has gone; what was taken from it stays. */
-const take = (from: typeof globalThis): Realm =>
-  Object.fromEntries(names.map(name => [name, from[name]])) as unknown as Realm;
+function take(from: typeof globalThis): Realm {
+  const realm = {} as Record<string, unknown>;
+  for (let i = 0; i < names.length; i++) realm[names[i]] = from[names[i]];
+  return realm as Realm;
+}
 
-const key = Symbol.for('corvanta.clipper.realm');
-
-function freshRealm(): Realm | undefined {
-  let frame: HTMLIFrameElement | undefined;
-  try {
-    frame = document.createElement('iframe');
+/** Two ways to make a frame: a page that has replaced the one may have left the other. */
+const makeFrame = [
+  () => {
+    const frame = document.createElement('iframe');
     frame.style.display = 'none';
     document.documentElement.appendChild(frame);
-    return take(frame.contentWindow as unknown as typeof globalThis);
-  } catch {
-    // A sandboxed page's frames are closed to it: its own built-ins have to do.
-    return undefined;
-  } finally {
-    frame?.parentNode?.removeChild(frame);
+    return frame;
+  },
+  () => {
+    document.documentElement.insertAdjacentHTML('beforeend', '<iframe style="display:none"></iframe>');
+    return document.documentElement.lastElementChild as HTMLIFrameElement;
+  },
+];
+
+function freshRealm(): Realm | undefined {
+  for (let i = 0; i < makeFrame.length; i++) {
+    try {
+      const frame = makeFrame[i]();
+      const realm = take(frame.contentWindow as unknown as typeof globalThis);
+      frame.remove();
+      return realm;
+    } catch {
+      // A sandboxed page's frames are closed to it: its own built-ins have to do.
+    }
   }
 }
+
+const key = Symbol.for('corvanta.clipper.realm');
 
 function sharedRealm(): Realm {
   const page = globalThis as unknown as Record<symbol, Realm | undefined>;
@@ -44,7 +77,7 @@ function sharedRealm(): Realm {
   const realm = freshRealm() ?? take(globalThis);
   try {
     // The clipper's scripts are evaluated one by one; the first makes the frame for all.
-    Object.defineProperty(globalThis, key, { value: realm });
+    realm.Reflect.defineProperty(globalThis, key, { value: realm });
   } catch {}
   return realm;
 }
@@ -63,9 +96,9 @@ export function uncurry<T, A extends unknown[], R>(method: (this: T, ...args: A)
 export function reader<T, K extends keyof T & string>(owner: { prototype: T }, name: K): (self: T) => T[K] {
   let prototype: object | null = owner.prototype as object;
   while (prototype) {
-    const get = realm.Object.getOwnPropertyDescriptor(prototype, name)?.get;
+    const get = realm.Reflect.getOwnPropertyDescriptor(prototype, name)?.get;
     if (get) return uncurry(get) as (self: T) => T[K];
-    prototype = realm.Object.getPrototypeOf(prototype);
+    prototype = realm.Reflect.getPrototypeOf(prototype);
   }
   throw new TypeError(`no property ${name}`);
 }

@@ -44,7 +44,7 @@ const mostMarkup = 1024 * 1024;
 const leastMarkup = 4;
 /** From so many elements on, the search goes in slices, so that the page stays usable. */
 const sliceFrom = 3000;
-const longestSearch = 10_000;
+const longestSearch = 5_000;
 
 const recommendationLength = 5000;
 const bookmarkLength = 510;

@@ -1,6 +1,9 @@
+import './borrow';
+import { returnBuiltins } from '../page/builtins';
 import { publish } from '../page/clipperWindow';
 import { clipperInit, clipperStart } from '../start/start';
 
 publish('clipperInit', clipperInit);
 publish('clipperStart', clipperStart);
 clipperInit();
+returnBuiltins();

@@ -1,3 +1,5 @@
+import './borrow';
+import { returnBuiltins } from '../page/builtins';
 import { clipperWindow, publish } from '../page/clipperWindow';
 import { createBridge } from '../start/bridge';
 import { Console } from '../start/Console';
@@ -10,3 +12,4 @@ publish('global', 'yes');
 console.log('platform is running! start');
 publish('SAFARI', true);
 publish('Browser', createBridge());
+returnBuiltins();

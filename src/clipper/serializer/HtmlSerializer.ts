@@ -1,3 +1,4 @@
+import { withOwnBuiltins } from '../page/builtins';
 import type { TextResourceResponse } from '../page/clipperWindow';
 import { clipperWindow } from '../page/clipperWindow';
 import { addressOf, bodyOf, documentQuery, parentNode } from '../page/dom';
@@ -18,6 +19,8 @@ const delayBeforeWalk = 300;
 const batchSteps = 500;
 const batchTime = 40;
 const pauseBetweenBatches = 25;
+/** A page that grows faster than it is read is clipped as far as this takes. */
+const longestWalk = 40_000;
 const outermostStyle = 'font-size: 16px';
 
 /** Wraps the clip in its ancestors, which carry the fonts and colours that it inherits. */
@@ -46,13 +49,13 @@ export class HtmlSerializer {
 
   constructor() {
     clipperWindow.Browser!.addMessageHandlers({
-      content_textResource: (response: TextResourceResponse) => {
+      content_textResource: withOwnBuiltins((response: TextResourceResponse) => {
         try {
           this.#sheets?.take(response);
         } catch (error) {
           this.#finish(null, error);
         }
-      },
+      }),
     });
   }
 
@@ -64,15 +67,17 @@ export class HtmlSerializer {
       console.log(`Couldn't get article from pageInfo. Trying default: ${error}`);
       clip(bodyOf(document));
     };
-    if (forceWholePage) {
-      clip(bodyOf(document));
-      return;
-    }
-    try {
-      (clipperWindow.corvantaPageInfo as PageInfo).getDefaultArticle(clip, undefined, clipBody);
-    } catch (error) {
-      clipBody(error);
-    }
+    withOwnBuiltins(() => {
+      if (forceWholePage) {
+        clip(bodyOf(document));
+        return;
+      }
+      try {
+        (clipperWindow.corvantaPageInfo as PageInfo).getDefaultArticle(clip, undefined, clipBody);
+      } catch (error) {
+        clipBody(error);
+      }
+    })();
   }
 
   /** Starts a serialization, or waits for the result of the one under way. */
@@ -84,22 +89,34 @@ export class HtmlSerializer {
     frameData?: FrameData | null,
     win?: Window | null,
   ): void {
-    if (callback) this.#callbacks.push(callback);
+    if (callback) this.#callbacks[this.#callbacks.length] = callback;
     if (this.#blocked) {
       console.warn("Called serialize while blocked. Added callback but won't change base element.");
       return;
     }
     this.#blocked = true;
     this.#window = win ?? window;
-    const pageDocument = this.#window.document;
-    try {
-      if (!element) throw new TypeError('There is no element to clip');
-      const base = documentQuery<HTMLBaseElement>(pageDocument, 'base');
-      const context = {
+    withOwnBuiltins(() =>
+      this.#collectSheets({
         element,
         range,
         keepStyle: Boolean(keepStyle),
         frameData: frameData ?? undefined,
+      }),
+    )();
+  }
+
+  #collectSheets(
+    request: Pick<TreeContext, 'range' | 'keepStyle' | 'frameData'> & { element: Element | null },
+  ): void {
+    const pageDocument = this.#window.document;
+    const { element } = request;
+    try {
+      if (!element) throw new TypeError('There is no element to clip');
+      const base = documentQuery<HTMLBaseElement>(pageDocument, 'base');
+      const context = {
+        ...request,
+        element,
         window: this.#window,
         counters: new Map(),
         baseAddress: base?.href || addressOf(pageDocument),
@@ -124,8 +141,10 @@ export class HtmlSerializer {
   /** Gives the page time to apply the fetched rules, then walks in batches with pauses between them. */
   #startRecurse(context: Omit<TreeContext, 'rules'>, sheets: StyleSheetCollection): void {
     let walk: Generator<void, string>;
-    const batch = () => {
+    const deadline = performance.now() + longestWalk;
+    const batch = withOwnBuiltins(() => {
       const end = performance.now() + batchTime;
+      full.expired = end > deadline;
       try {
         for (let i = 0; i < batchSteps && performance.now() < end; i++) {
           const step = walk.next();
@@ -138,9 +157,9 @@ export class HtmlSerializer {
       } catch (error) {
         this.#finish(null, error);
       }
-    };
+    });
     let full: TreeContext;
-    setTimeout(() => {
+    const begin = withOwnBuiltins(() => {
       try {
         full = { ...context, rules: new RuleIndex(context.window.document, sheets.replacedSheets) };
         walk = serializeTree(full);
@@ -149,7 +168,8 @@ export class HtmlSerializer {
         return;
       }
       batch();
-    }, delayBeforeWalk);
+    });
+    setTimeout(begin, delayBeforeWalk);
   }
 
   #finish(str: string | null, problem?: unknown, context?: TreeContext): void {

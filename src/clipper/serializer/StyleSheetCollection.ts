@@ -1,3 +1,4 @@
+import { withOwnBuiltins } from '../page/builtins';
 import type { TextResourceResponse } from '../page/clipperWindow';
 import { clipperWindow } from '../page/clipperWindow';
 import {
@@ -164,14 +165,15 @@ export class StyleSheetCollection {
 
   #pollForStyleSheets(): void {
     clearTimeout(this.#unanswered);
-    this.#styleInterval ??= setInterval(() => {
+    const tick = withOwnBuiltins(() => {
       try {
         this.#poll();
       } catch (error) {
         this.cancel();
         this.failed(error);
       }
-    }, CSS_POLL_INTERVAL);
+    });
+    this.#styleInterval ??= setInterval(tick, CSS_POLL_INTERVAL);
   }
 
   #poll(): void {

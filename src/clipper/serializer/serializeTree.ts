@@ -29,6 +29,8 @@ export interface TreeContext extends StyleContext {
   keepStyle: boolean;
   frameData?: FrameData;
   window: Window;
+  /** No more elements are opened: the walk only closes what is open. */
+  expired?: boolean;
 }
 
 interface Frame {
@@ -89,6 +91,9 @@ function pictureSource(element: Element): string | undefined {
   }
 }
 
+/** Drawn at the size that the page gives it, a picture that the page crops would come out squeezed. */
+const isCropped = (element: Element) => !['fill', ''].includes(computedStyleOf(element).objectFit);
+
 /** What the page hides is no part of the clip; for the root only its own attribute counts. */
 function isHidden(element: Element, { map }: StyleResolution, isRoot: boolean): boolean {
   if (!map) return false;
@@ -108,7 +113,8 @@ function isHidden(element: Element, { map }: StyleResolution, isRoot: boolean): 
 export function* serializeTree(context: TreeContext): Generator<void, string> {
   const { element: root, range, keepStyle, frameData } = context;
   const address = pageAddress(context.window);
-  const inline = (element: Element, source: string) => imageData(element, source, false, context.window);
+  const inline = (element: Element, source: string) =>
+    imageData(element, source, isCropped(element), context.window);
   // A page may grow faster than it is read; what it adds beyond this is left out.
   let left = 2 * queryAll(root, '*').length + 10_000;
   let text = '';
@@ -164,7 +170,8 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
   yield;
   while (stack.length > 0) {
     const top = stack[stack.length - 1];
-    const child = left > 0 ? (childNodes(top.element)[top.i] as Node | undefined) : undefined;
+    const child =
+      left > 0 && !context.expired ? (childNodes(top.element)[top.i] as Node | undefined) : undefined;
     if (!child) {
       text += `${top.after}</${top.name}>`;
       stack.pop();

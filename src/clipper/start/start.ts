@@ -1,3 +1,4 @@
+import { withOwnBuiltins } from '../page/builtins';
 import { clipperWindow, publish } from '../page/clipperWindow';
 import { addressOf, appendChild, bodyOf, createElement, readyStateOf } from '../page/dom';
 import type { PageInfo } from '../pageInfo/PageInfo';
@@ -24,7 +25,7 @@ function failed(error: unknown): void {
 }
 
 /** Chooses the article and tells the host, which then runs the clip. */
-export function clipperStart(): void {
+export const clipperStart = withOwnBuiltins((): void => {
   console.log('clipperStart()');
   try {
     addTestTags();
@@ -53,7 +54,7 @@ export function clipperStart(): void {
   } catch (error) {
     failed(error);
   }
-}
+});
 
 /** Waits for the page and the query library, though not for ever. */
 export function clipperInit(): void {
@@ -67,7 +68,7 @@ export function clipperInit(): void {
   console.log(`clipperInit() - sendToExtension exists?${typeof Browser?.sendToExtension === 'function'}`);
 
   let checks = 0;
-  const timer = setInterval(() => {
+  const check = withOwnBuiltins(() => {
     const ready = clipperWindow.queryLibLuzenta && readyStateOf(document) === 'complete';
     if (ready || checks > mostChecks) {
       clearInterval(timer);
@@ -76,5 +77,6 @@ export function clipperInit(): void {
       console.log(`waiting for preconditions ${clipperWindow.queryLibLuzenta} ${readyStateOf(document)}`);
       checks++;
     }
-  }, checkEvery);
+  });
+  const timer = setInterval(check, checkEvery);
 }

@@ -1,0 +1,3 @@
+import { borrowBuiltins } from '../page/builtins';
+
+borrowBuiltins();
