@@ -16,6 +16,7 @@ export default defineConfig({
             'lib0/decoding',
             'y-protocols/awareness',
             'y-protocols/sync',
+            'markdown-it-emoji/lib/data/full.mjs',
             'react-dom/client',
             'react/jsx-runtime',
             'react/jsx-dev-runtime',

@@ -60,7 +60,7 @@ function moveIntoList(tr: Transaction, $caret: ResolvedPos): void {
   tr.setSelection(TextSelection.create(tr.doc, last?.isTextblock ? $end.pos - 1 : $end.pos + 1));
 }
 
-const backspace: Command = (state, dispatch, view) => {
+const backspace: Command = (state, dispatch) => {
   if (!state.selection.empty) return deleteRange(state, dispatch);
   const $caret = caretIn(state.selection);
   if (!$caret?.depth || !isAtStart($caret)) return false;
@@ -69,7 +69,7 @@ const backspace: Command = (state, dispatch, view) => {
     const list = $caret.node(-2);
     const index = $caret.index(-2);
     const isBetweenItems = index > 0 && isLi(list.child(index - 1)) && index < list.childCount - 1;
-    if ($caret.depth !== 3 || !isBetweenItems) return runCommand('outdent', undefined, state, dispatch, view);
+    if ($caret.depth !== 3 || !isBetweenItems) return runCommand('outdent', state, dispatch);
     const item = $caret.before(-1);
     dispatch?.(tr.delete(item - 2, item + 2).scrollIntoView());
     return true;
@@ -115,7 +115,7 @@ const enter: Command = (state, dispatch, view) => {
   const { parent } = $from;
   if (parent.content.size === 0) {
     if (!inList($from)) return false;
-    runCommand('outdent', undefined, state, dispatch, view);
+    runCommand('outdent', state, dispatch);
     return true;
   }
   const hasBox = parent.firstChild?.type.name === 'todo';
@@ -154,7 +154,7 @@ function splitItem(
 const shiftEnter: Command = (state, dispatch, view) =>
   itemOf(state.selection.$from) !== null && splitBlockKeepMarks(state, dispatch, view);
 
-const tab: Command = (state, dispatch, view) => {
+const tab: Command = (state, dispatch) => {
   const range = state.selection.ranges[0];
   const { $from } = range;
   const { listItems, paragraphs } = paragraphsAndListItems(state.doc, range);
@@ -162,15 +162,15 @@ const tab: Command = (state, dispatch, view) => {
   const isInCode = $from.parent.type.name === 'codeblock';
   const indents =
     listItems.length > 0 || (!isInTable($from) && (paragraphs.length > 1 || startsLine || isInCode));
-  if (indents) runCommand('indent', undefined, state, dispatch, view);
+  if (indents) runCommand('indent', state, dispatch);
   return indents;
 };
 
-const shiftTab: Command = (state, dispatch, view) => {
+const shiftTab: Command = (state, dispatch) => {
   const range = state.selection.ranges[0];
   const { listItems } = paragraphsAndListItems(state.doc, range);
   if (isInTable(range.$from) && !listItems.length) return false;
-  runCommand('outdent', undefined, state, dispatch, view);
+  runCommand('outdent', state, dispatch);
   return true;
 };
 

@@ -10,7 +10,7 @@ const backspace: Command = (state, dispatch, view) => {
   const $caret = caretIn(state.selection);
   if (!$caret || !isAtStart($caret)) return false;
   const { parent, depth, doc } = $caret;
-  if (parent.attrs.indent > 0) return runCommand('outdent', undefined, state, dispatch, view);
+  if (parent.attrs.indent > 0) return runCommand('outdent', state, dispatch);
   if (parent.content.size > 0 || depth !== 1 || $caret.index(0) > 0 || doc.childCount === 1) return false;
   dispatch?.(state.tr.delete(0, parent.nodeSize));
   if (dispatch && view) focusNoteTitle(view, true);
@@ -21,7 +21,7 @@ const enter: Command = (state, dispatch, view) => {
   if (!isInOneTextblock(state.selection)) return false;
   const { $from } = state.selection;
   if ($from.parent.content.size === 0 && paragraphFor($from)?.node.attrs.indent) {
-    runCommand('outdent', undefined, state, dispatch, view);
+    runCommand('outdent', state, dispatch);
     return true;
   }
   return splitParagraphAtCaret(view, state, dispatch, true);
