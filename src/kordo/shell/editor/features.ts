@@ -18,7 +18,7 @@ import { cryptFeature } from '../../commands/crypt/cryptFeature';
 import { handlersFeature } from '../../commands/handlers/handlersFeature';
 import { toolsFeature } from '../../commands/tools/toolsFeature';
 import { clipboardFeature } from '../../model/clipboard/clipboardFeature';
-import { inputFeature } from '../../model/input/inputFeature';
+import { inputFeature, patternsFeature } from '../../model/input/inputFeature';
 import { pluginsFeature } from '../../model/plugins/pluginsFeature';
 
 const shellFeature: EditorFeature = {
@@ -30,6 +30,7 @@ export const features: readonly EditorFeature[] = [
   clipboardFeature,
   toolsFeature,
   pluginsFeature,
+  patternsFeature,
   markerFeature,
   textFeature,
   calloutFeature,

@@ -190,6 +190,82 @@ test.each<[keys: string, before: Node[], after: string]>([
   expect(shown()).toBe(after);
 });
 
+test.each<[typed: string, before: Node[], after: string]>([
+  ['# x', [p('|')], 'h:1(x|)'],
+  ['### x', [p('|rest')], 'h:3(x|rest)'],
+  ['#{Enter}', [p('|rest')], 'h:1(|rest)'],
+  ['####### x', [p('|')], 'p(####### x|)'],
+  ['- x', [p('|')], 'ul(li(p(x|)))'],
+  ['* x', [ul(li('a')), p('|')], 'ul(li(p(a)) li(p(x|)))'],
+  ['-{Enter}x', [p('|')], 'p(-) p(x|)'],
+  ['1. x', [p('|')], 'ol(li(p(x|)))'],
+  ['1. x', [make('ol', li('a')), p('|')], 'ol(li(p(a)) li(p(x|)))'],
+  ['1. x', [ul(li('a')), p('|')], 'ul(li(p(a))) ol(li(p(x|)))'],
+  ['- x', [p('|', { indent: 1 })], 'ul(ul(li(p(x|))))'],
+  ['- x', [ul(li('|'))], 'ul(li(p(- x|)))'],
+  ['- x', [h('|')], 'h:1(- x|)'],
+  ['[[] x', [p('|')], 'todolist(li:false(p(x|)))'],
+  ['[[x] x', [p('|rest')], 'todolist(li:true(p(x|rest)))'],
+  ['[[x] x', [p('a |')], 'p(a [x] x|)'],
+  ['> x', [p('|')], 'callout(p(x|))'],
+  ['>{Enter}x', [p('|')], 'callout(p(x|))'],
+  ['--- x', [p('|')], 'hr() p(x|)'],
+  ['---{Enter}', [p('|'), p('a')], 'hr*() p(a)'],
+  ['``` x', [p('|')], 'codeblock(x|)'],
+  ['1. # ', [make('codeblock', '|')], 'codeblock(1. # |)'],
+  ['$$a+b$$ x', [p('|')], 'mathblock() p(x|)'],
+  ['$$a+b$${Enter}x', [p('|')], 'mathblock() p(x|)'],
+  ['[[][[]x2 x', [p('|rest')], 'smarttable(tr(td(p(x|)) td(p())) tr(td(p()) td(p()))) p(rest)'],
+  ['![[a](http://b.c/d.png) x', [p('one |')], 'p(one ) img() p(x|)'],
+  ['**a** x', [p('|')], 'p(bold(a) x|)'],
+  ['**a**{Enter}x', [p('|')], 'p(bold(a)) p(x|)'],
+  ['**a**{Tab}x', [p('|')], 'p(bold(a) x|)'],
+  ['***a*** ~~b~~ c', [p('|')], 'p(italic(bold(a)) strikethrough(b) c|)'],
+  ['`a*b` c* x', [p('|')], 'p(code(a*b) c* x|)'],
+  ['`a`{Tab}x', [p('|')], 'p(code(a) x|)'],
+  ['{Control>} {/Control}x', [p('**a**|')], 'p(**a**x|)'],
+  ['see www.a.com x', [p('|')], 'p(see link(www.a.com) x|)'],
+  ['www.a.com{Enter}x', [p('|')], 'p(link(www.a.com)x|)'],
+  ['a@b.com x', [p('|')], 'p(link(a@b.com) x|)'],
+  ['[[a b](c.org/d) x', [p('|')], 'p(link(a b) x|)'],
+  ['a :) x', [p('|')], 'p(a 🙂 x|)'],
+  ['a:) x', [p('|')], 'p(a:) x|)'],
+  ['[[[[ x', [p('a|')], 'p(a x|)'],
+])('typed %s in %s', async (typed, before, after) => {
+  await write(...before);
+  await userEvent.keyboard(typed);
+  expect(shown('level', 'checked')).toBe(after);
+});
+
+test.each([
+  ['www.a.com ', 'http://www.a.com'],
+  ['a.com/b?c=d ', 'http://a.com/b?c=d'],
+  ['https://a.b/@c.d ', 'https://a.b/@c.d'],
+  ['a@b.com ', 'mailto:a@b.com'],
+  ['[[a](c.org/d) ', 'http://c.org/d'],
+])('%s leads to %s', async (typed, href) => {
+  await write(p('|'));
+  await userEvent.keyboard(typed);
+  const link = view.state.doc.firstChild?.firstChild?.marks[0];
+  expect(link?.attrs.href).toBe(href);
+});
+
+test.each([
+  ['**a** ', 'p(**a** |)'],
+  ['1. ', 'p(1. |)'],
+  ['# ', 'p(# |)'],
+  ['--- ', 'p(---|)'],
+  ['``` ', 'p(``` |)'],
+  ['[[x] ', 'p([x] |)'],
+  [':) ', 'p(:) |)'],
+])('Backspace brings back %s', async (typed, text) => {
+  await write(p('|'));
+  await userEvent.keyboard(`${typed}{Backspace}`);
+  expect(shown()).toBe(text);
+  await userEvent.keyboard('{Backspace}');
+  expect(shown()).toBe(`${text.slice(0, -3)}|)`);
+});
+
 const attrsAt = (pos: number) => view.state.doc.nodeAt(pos)!.attrs;
 
 test('a new to-do is open, and what is done stays done', async () => {
