@@ -3,11 +3,26 @@ import type { EditorState, Transaction } from 'prosemirror-state';
 import { parseInert } from '../../../common/dom/inertDocument';
 import { syncColumnWidths } from '../tables/columnWidths';
 import { findInRange, type ResolvedRange } from '../utils/docUtils';
-import { removeZeroWidthSpaces } from '../utils/domUtils';
+import { removeZeroWidthSpaces, replaceElementTag } from '../utils/domUtils';
 import { clearPastedFormatting } from '../utils/resetBlockFormatting';
 import { holdsUnknownElements } from './foreignMarkup';
 import { readMarkup } from './generateNoteDoc';
 import { simplifyDoc } from './markupNormalizer';
+
+/** Cells hold plain lines: headings become such, and an inner table gives what its own cells hold. */
+function simplifyCells(container: Element): void {
+  for (const rule of container.querySelectorAll('td hr, th hr')) rule.remove();
+  for (const heading of container.querySelectorAll(':is(td, th) :is(h1, h2, h3, h4, h5, h6)'))
+    replaceElementTag(heading, 'p');
+  for (const table of Array.from(container.querySelectorAll('td table, th table')).reverse()) {
+    const lines = Array.from(table.querySelectorAll('td, th, caption'), cell => {
+      const line = container.ownerDocument.createElement('div');
+      line.append(...cell.childNodes);
+      return line;
+    });
+    table.replaceWith(...lines);
+  }
+}
 
 /** Puts ordinary blocks in the place of a block of foreign markup; null where there is none. */
 export function foreignContentToBlocks(
@@ -20,6 +35,7 @@ export function foreignContentToBlocks(
   if (node?.type.name !== 'foreigncontent') return null;
   const container = parseInert(node.attrs.vqml ?? '');
   removeZeroWidthSpaces(container);
+  simplifyCells(container);
   const { content } = readMarkup(container, node.type.schema, simplifyDoc, { strict: true });
   return transaction.replaceWith(at, at + node.nodeSize, content);
 }

@@ -87,7 +87,8 @@ function reconcileDisplay(node: Node): Node {
       const float = child.type === span && getStyleProperty(style, 'float');
       return float && float !== 'none' ? div.create(child.attrs, child.content, child.marks) : child;
     }
-    if (display !== 'inline') return child;
+    // A table or list is one whatever its style says, and so is each of its parts.
+    if (display !== 'inline' || /^(?:t|col|caption|[uo]l$|li$)/.test(child.type.name)) return child;
     return span.create({ style: rest(), other: child.attrs.other }, child.content, child.marks);
   });
 }

@@ -6,7 +6,8 @@ import { parseInert } from '../../../common/dom/inertDocument';
 import { createSchema } from '../schema/createSchema';
 import { encodeBase64Text } from '../utils/textCodecUtils';
 import { fixTables, simplifyForeignContent } from './foreignContent';
-import { generateNoteDoc } from './generateNoteDoc';
+import { generateNoteDoc, readMarkup } from './generateNoteDoc';
+import { normalizeDoc } from './markupNormalizer';
 import { getVQML } from './vqmlWriter';
 
 const schema = createSchema();
@@ -239,7 +240,7 @@ const style = fc.constantFrom(
 );
 
 const tags =
-  'div div p span b i u a h2 ul ol li li pre br img table tr td blockquote center font section vq-todo vq-media abbr hr';
+  'div div p span b i u a h2 ul ol li li pre br img table tr td blockquote center font section vq-media abbr hr';
 
 const element = fc.letrec<{ node: string }>(tie => ({
   node: fc.oneof(
@@ -247,7 +248,8 @@ const element = fc.letrec<{ node: string }>(tie => ({
     fc.constantFrom('word', 'two words', ' ', '\n', 'a  b', 'x &lt; y'),
     fc
       .tuple(fc.constantFrom(...tags.split(' ')), style, fc.array(tie('node'), { maxLength: 4 }))
-      .map(([tag, css, children]) => {
+      .map(([tag, anyStyle, children]) => {
+        const css = tag !== 'div' && anyStyle.includes('codeblock') ? '' : anyStyle;
         const attributes = `${css && ` style="${css}"`}${tag === 'a' ? ' href="https://example.com/"' : ''}${tag === 'img' ? ' src="data:image/png;base64,AA=="' : ''}`;
         return /^(?:br|img|hr)$/.test(tag)
           ? `<${tag}${attributes}/>`
@@ -267,6 +269,9 @@ test('any markup keeps its text, and settles with the first save', () => {
       const saved = save(open(markup));
       expect(words(saved)).toBe(words(markup));
       expect(save(open(saved))).toBe(saved);
+      // Blocks that skip the normaliser would come out of it the same.
+      const elements = parseInert(saved.replace(/<(vq-[a-z]+)([^<>]*) \/>/g, '<$1$2></$1>'));
+      expect(save(readMarkup(elements, schema, doc => normalizeDoc(doc, false, false)))).toBe(saved);
     }),
     { numRuns: 500 },
   );

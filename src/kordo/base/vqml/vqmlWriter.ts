@@ -67,6 +67,13 @@ class Writer {
       return this.dom('dom' in output ? output.dom : (output as globalThis.Node), place);
     const [tag, first] = output as [string, unknown];
     const attributes = isAttributes(first) ? first : undefined;
+    // A check list that only holds other lists has no box to be known by: it is stored as a plain list.
+    if (
+      attributes?.style &&
+      node?.type.name === 'todolist' &&
+      !node.content.content.some(child => child.type.name === 'li')
+    )
+      attributes.style = removeStyleProperty(String(attributes.style), '--vq-todo') || null;
     return this.element(tag, attributes, place, inner =>
       (output as unknown[]).slice(attributes ? 2 : 1).map(part => {
         if (part === 0) return node ? this.fragment(node.content, inner) : holeMark;
