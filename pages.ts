@@ -60,11 +60,12 @@ export const scripts: Record<string, string> = {
     'PageInfo',
   ),
   ...clipperScripts('detect', 'next', 'html_serializer', 'init'),
+  ...clipperScripts('qzdomclipper/QZClipperBridge', 'qzdomclipper/QZUtility', 'qzdomclipper/QZDOMClipper'),
 };
 
 /** Scripts that the host evaluates for a value: their default export. */
 export const evaluatedScripts: Record<string, string> = {
-  ...clipperScripts('findRemoteSheets', 'replaceRemoteStyleSheet'),
+  ...clipperScripts('findRemoteSheets', 'replaceRemoteStyleSheet', 'qzdomclipper/FindCoverVideoSources'),
 };
 
 function clipperScripts(...names: string[]): Record<string, string> {

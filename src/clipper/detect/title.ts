@@ -128,7 +128,7 @@ export function isolateTitle(
     const end = new RegExp(`</h${level}>`, 'i').exec(html.slice(from));
     if (!end || end.index === 0) continue;
 
-    const text = html.slice(from, from + end.index).replace(/<br(?:\s[^>]*)?\/?>|[\r\n]/gi, '');
+    const text = html.slice(from, from + end.index).replace(/\s*(?:<br(?:\s[^>]*)?\/?>|[\r\n])\s*/gi, ' ');
     const plain = oneBlank(stripTags(text));
     const length = textLength(plain);
     if (length <= 5 || length >= 195 || reachesBefore(html, start.index, 390)) continue;

@@ -98,12 +98,13 @@ const isCropped = (element: Element) => !['fill', ''].includes(computedStyleOf(e
 function isHidden(element: Element, { map }: StyleResolution, isRoot: boolean): boolean {
   if (!map) return false;
   const display = map.get('display');
-  if (isRoot) return /^none\b/i.test(display?.value ?? '');
-  const shown = computedStyleOf(element).display;
-  if (shown === 'none') return true;
-  // The page shows it, whatever the rules add up to here.
-  if (display && /^none\b/i.test(display.value)) display.value = shown || 'block';
-  return false;
+  const declared = display !== undefined && /^none\b/i.test(display.value);
+  // Nothing is computed for an element outside the page.
+  const shown = isRoot ? '' : computedStyleOf(element).display;
+  if (!shown) return declared;
+  // What the page shows is clipped, whatever the rules add up to here.
+  if (declared && display) display.value = shown;
+  return shown === 'none';
 }
 
 /**

@@ -57,7 +57,7 @@ export const clipperStart = withOwnBuiltins((): void => {
 });
 
 /** Waits for the page and the query library, though not for ever. */
-export function clipperInit(): void {
+export const clipperInit = withOwnBuiltins((): void => {
   const { Browser, SAFARI } = clipperWindow;
   console.log('clipperInit()');
   console.log(`clipperInit() - Browser exists?${Browser !== undefined}`);
@@ -79,4 +79,4 @@ export function clipperInit(): void {
     }
   });
   const timer = setInterval(check, checkEvery);
-}
+});

@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest';
+import { ExploreRecord } from '../detect/ExploreRecord';
+import { withoutScripts } from './initNext';
+import { captionOf, chooseNextLink, domainOf, pathOf, possibleLinks } from './possibleLinks';
+
+const page = 'http://paper.test/news/tides';
+const keywords = {
+  _next_page_keywords: ['next page', 'next', 'vorw&#228;rts', 'weiter', '&#27425;&#12408;'],
+  _next_page_keywords_not: ['article', 'story', 'post', 'comment', 'section', 'chapter'],
+};
+
+function possible(html: string, taken: string[] = [page]) {
+  const box = document.createElement('div');
+  box.innerHTML = html;
+  const links = Array.from(box.querySelectorAll('a'), (link, i) => new ExploreRecord(link, i, 0, 0, 0));
+  return possibleLinks(page, taken, links, 0.5);
+}
+
+const choose = (html: string, number = 2) => chooseNextLink(possible(html), number, keywords)?._href;
+
+test('splits an address at its path', () => {
+  expect([domainOf(page), pathOf(page)]).toEqual(['http://paper.test', '/news/tides']);
+  expect([domainOf('http://paper.test'), pathOf('http://paper.test')]).toEqual(['http://paper.test', '']);
+});
+
+test('only near pages of the same site are possible, nearest first', () => {
+  const found = possible(`<a href="${page}/page/2">b</a><a href="${page}/2">a</a><a href="${page}#notes">c</a>
+    <a href="http://other.test/news/tides/2">d</a><a href="http://paper.test/x">e</a><a href="${page}">f</a>
+    <a href="http://paper.test/about/us/and/everybody/else">g</a>`);
+  expect(found.map(link => link._caption)).toEqual(['a', 'b']);
+});
+
+test.each([
+  ['a keyword', `<a href="${page}/a">2</a><a href="${page}/b">Next</a>`, '/b'],
+  ['a keyword with an arrow written as a reference', `<a href="${page}/b">Next &gt;</a>`, '/b'],
+  ['no keyword with more around it', `<a href="${page}/b">Next »</a>`, undefined],
+  ['no next article', `<a href="${page}/b">Next story</a>`, undefined],
+  ['the page number', `<a href="${page}/1">1</a><a href="${page}/2">2</a>`, '/2'],
+  ['a title on a link without words', `<a href="${page}/b" title="Next page">›</a>`, undefined],
+  ['a title on a picture', `<a href="${page}/b" title="Next page"><img></a>`, '/b'],
+  ['another language', `<a href="${page}/b">次へ</a>`, '/b'],
+])('takes %s', (_, html, address) => {
+  expect(choose(html)).toBe(address && page + address);
+});
+
+test('captions lose tags and references', () => {
+  expect(captionOf(' <b>Next</b>\n&nbsp;Ü ')).toBe('next &#252;');
+});
+
+test('scripts go from a fetched page, also one that never ends', () => {
+  expect(withoutScripts('a<script src="x">1</script >b< script>2</script><noscript>3</noscript>c')).toBe(
+    'abc',
+  );
+  expect(withoutScripts('1 < 2<SCRIPT>alert(1)')).toBe('1 < 2');
+  const start = performance.now();
+  withoutScripts('<script>'.repeat(100_000));
+  expect(performance.now() - start).toBeLessThan(500);
+});

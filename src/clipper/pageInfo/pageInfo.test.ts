@@ -1,0 +1,140 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { DetectResult } from '../detect/DetectComponent';
+import { initDetect } from '../detect/initDetect';
+import { initNext } from '../nextPage/initNext';
+import { clipperWindow } from '../page/clipperWindow';
+import { queryLib } from '../queryLib/queryLib';
+import { createBridge } from '../start/bridge';
+import { chooseArticle, getCommonAncestor } from './chooseArticle';
+import { PageInfo } from './PageInfo';
+import { getText } from './pageText';
+import { searchEngines } from './searchEngines';
+import { hostWithoutWww } from './siteTables';
+
+const text = 'Twice a day the sea leaves the harbour and twice it returns to the boats. ';
+const host = (sites: string[] = []) => ({ getImageSites: () => JSON.stringify(sites) });
+
+beforeEach(() => {
+  clipperWindow.Browser = createBridge();
+  clipperWindow.PageClipInterface = { ...host(), articleReady() {}, clipFailed() {}, getResource() {} };
+  clipperWindow.queryLibForLuzentaComponent = queryLib;
+  clipperWindow.initLuzentaComponent__detect = initDetect;
+  clipperWindow.initLuzentaComponent__next = initNext;
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+});
+
+afterEach(() => {
+  document.body.innerHTML = '';
+  vi.restoreAllMocks();
+});
+
+const found = (...elements: Node[]) => ({ _elements: elements }) as unknown as DetectResult;
+
+test('the article is what detection found, or the deepest element around it', () => {
+  document.body.innerHTML = '<div id="a"><h1>t</h1>x<div id="b">text</div></div>';
+  const [outer, inner] = ['a', 'b'].map(id => document.getElementById(id) as Element);
+  const choose = (result: DetectResult | null) => chooseArticle(result, undefined, host()).article;
+  expect(choose(found(inner))).toBe(inner);
+  expect(choose(found(outer.childNodes[1], inner))).toBe(outer);
+  expect(choose(found(inner.firstChild as Node))).toBe(inner);
+  expect(choose(null)).toBe(document.body);
+  expect(getCommonAncestor([])).toBeNull();
+});
+
+test('on a site of pictures the largest one is the article', () => {
+  document.body.innerHTML =
+    '<img width="9" height="9"><img id="b" width="99" height="99"><img width="99" height="99">';
+  const { article } = chooseArticle(found(document.body), undefined, host([location.host]));
+  expect(article.id).toBe('b');
+  document.body.innerHTML = '<p id="p">x</p>';
+  const p = document.getElementById('p') as Element;
+  expect(chooseArticle(found(p), undefined, host([location.host])).article).toBe(p);
+});
+
+test('a search without results clips as nothing', () => {
+  document.body.innerHTML = '<div id="rso"> </div><p>Menu</p>';
+  const { Google } = searchEngines();
+  const { article } = chooseArticle(found(document.body), Google, host());
+  expect(article).toBe(document.body.firstChild);
+  expect(article.textContent).toBe('');
+});
+
+test.each([
+  ['Google', 'https://www.google.co.uk/search?q=a'],
+  ['Bing', 'http://cn.bing.com/search?q=a'],
+  ['Yahoo', 'https://uk.search.yahoo.com/search?p=a'],
+  ['YahooJP', 'https://search.yahoo.co.jp/search?p=a'],
+  ['Baidu', 'https://www.baidu.com/s?wd=a'],
+  [undefined, 'https://www.google.com.evil.test/search'],
+  [undefined, 'https://paper.test/?u=https://www.google.com/'],
+])('%s answers at %s', (engine, address) => {
+  expect(Object.entries(searchEngines()).find(([, { regex }]) => regex.test(address))?.[0]).toBe(engine);
+});
+
+test('the search runs once, and again when the article has gone', () => {
+  document.body.innerHTML = `<div id="a">${`<p>${text.repeat(3)}</p>`.repeat(5)}</div>`;
+  const detect = vi.fn(initDetect);
+  clipperWindow.initLuzentaComponent__detect = detect;
+  const info = new PageInfo();
+  const callback = vi.fn();
+  const article = info.getDefaultArticle(callback);
+  expect(article?.textContent).toContain('Twice');
+  expect(callback).toHaveBeenCalledWith(article);
+  expect(info.getDefaultArticle(callback)).toBe(article);
+  expect(detect).toHaveBeenCalledTimes(1);
+  document.body.innerHTML = `<div><p>${text.repeat(9)}</p></div>`;
+  expect(info.getDefaultArticle(callback)).not.toBe(article);
+  expect(detect).toHaveBeenCalledTimes(2);
+});
+
+test('a large page is searched between its own tasks', async () => {
+  document.body.innerHTML = `<div id="a">${`<p>${text}</p>`.repeat(4000)}</div>`;
+  const info = new PageInfo();
+  const chosen = vi.fn();
+  expect(info.getDefaultArticle(chosen)).toBeUndefined();
+  await vi.waitFor(() => expect(chosen).toHaveBeenCalledWith(document.getElementById('a')), {
+    timeout: 5000,
+  });
+});
+
+test('without its components, and on pages too large, the body is the article', () => {
+  document.body.innerHTML = `<div>${text}</div>`;
+  clipperWindow.initLuzentaComponent__next = undefined;
+  expect(new PageInfo().getDefaultArticle(() => {})).toBe(document.body);
+  expect(console.warn).toHaveBeenCalledWith("Couldn't find luzenta!");
+  document.body.innerHTML = `<div>${text.repeat(16_000)}</div>`;
+  expect(new PageInfo().getDefaultArticle(() => {})).toBe(document.body);
+  expect(console.warn).toHaveBeenCalledWith('Page over 1mb, skipping article detection.');
+});
+
+test('a selection in a frame counts', () => {
+  document.body.innerHTML = '<iframe></iframe>';
+  const frame = document.querySelector('iframe') as HTMLIFrameElement;
+  const body = frame.contentDocument?.body as HTMLElement;
+  body.textContent = 'text';
+  frame.contentWindow?.getSelection()?.selectAllChildren(body);
+  const info = new PageInfo();
+  expect(info.getSelection()?.toString()).toBe('text');
+  expect(info.getSelectionFrame()).toBe(frame);
+});
+
+test('text is collected in pieces up to a limit', () => {
+  const box = document.createElement('div');
+  box.innerHTML =
+    '<p>one,  two</p><script>no</script><div id="corvantaUserTools">no</div><p>three</p><p>four</p>';
+  expect(getText(box, '', { maxLen: 10, removePunc: true })).toBe(' one two three');
+});
+
+test('on a result page only titles and snippets count', () => {
+  const rules = searchEngines().Google;
+  const box = document.createElement('div');
+  box.innerHTML = `Menu <a class="l" href="http://en.wikipedia.org/wiki/Tide">Tide - <b>Wikipedia</b> more</a>
+    <span class="st"><span class="f">Jan 1</span>12 likes of the sea</span>`;
+  const options = { maxLen: 500, removePunc: false, engine: { name: 'Google', rules } };
+  expect(getText(box, '', options)).toBe(' Tide of the sea');
+});
+
+test('hosts are known with and without their first label', () => {
+  expect(hostWithoutWww('www.imgur.com')).toBe('imgur.com');
+  expect(hostWithoutWww('wwwimgur.com')).toBe('wwwimgur.com');
+});

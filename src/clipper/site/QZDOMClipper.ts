@@ -1,0 +1,142 @@
+import { finish } from '../detect/steps';
+import type { RuleIndex } from '../serializer/RuleIndex';
+import { serializeTree } from '../serializer/serializeTree';
+import { findContent } from './findContent';
+import { QZClipperBridge } from './QZClipperBridge';
+import { isSite } from './sites';
+
+export interface SiteClip {
+  title: string;
+  /** Clip markup with the styles that the site wrote into its elements. */
+  content: string;
+  imageSources: string[];
+  videoSources: string[];
+}
+
+export type XiaohongshuClipResult = Pick<SiteClip, 'title' | 'content' | 'imageSources'>;
+
+interface LikePlace {
+  host: string;
+  class: string;
+  id?: string;
+}
+
+const bridge = (): QZClipperBridge =>
+  (globalThis as { QZPageBridge?: QZClipperBridge }).QZPageBridge ?? new QZClipperBridge();
+
+/** Of the places that other sites have for the same thing, the selectors of this one. */
+function placesHere(json: string): string[] {
+  try {
+    const places = JSON.parse(json) as LikePlace[];
+    return places
+      .filter(place => location.host.includes(place.host))
+      .flatMap(place => [place.class, place.id ? `#${place.id}` : ''])
+      .filter(Boolean);
+  } catch {
+    return [];
+  }
+}
+
+const findFirst = (selectors: string[]): Element | undefined =>
+  selectors.map(selector => document.querySelector(selector)).find(found => found !== null) ?? undefined;
+
+/** Images that load late have their address in another attribute until they are seen. */
+const sourceOf = (image: Element): string =>
+  image.getAttribute('data-src') || image.getAttribute('src') || '';
+
+const sourcesIn = (root: ParentNode): string[] => [
+  ...new Set(Array.from(root.querySelectorAll('img'), sourceOf).filter(Boolean)),
+];
+
+function prepare(copy: Element): void {
+  const settings = bridge();
+  const placeholder = new RegExp(settings.weChatPlaceHolderPattern());
+  const articleImage = new RegExp(settings.weChatImagePattern());
+  for (const element of [copy, ...copy.querySelectorAll<HTMLElement>('*')] as HTMLElement[]) {
+    const names = element.getAttribute('class') ?? '';
+    if (element.matches('img')) {
+      const source = sourceOf(element);
+      if (source) element.setAttribute('src', source);
+      const width = element.getAttribute('data-w');
+      if (width && articleImage.test(names) && !element.getAttribute('width'))
+        element.setAttribute('width', width);
+      for (const name of settings.wechatImageAttributes()) element.removeAttribute(name);
+    } else if (element !== copy && placeholder.test(names) && !element.querySelector('img')) {
+      element.remove();
+    }
+    if (settings.eliminateBackgroundColor()) {
+      element.style?.removeProperty('background-color');
+      element.removeAttribute('bgcolor');
+    }
+    // A site shows its article when its scripts have run; the clip shows it at once.
+    if (element === copy) element.style?.removeProperty('visibility');
+  }
+}
+
+const noRules = { match: () => [] } as unknown as RuleIndex;
+
+function markupOf(element: Element): string {
+  const copy = element.cloneNode(true) as Element;
+  prepare(copy);
+  return finish(
+    serializeTree({
+      element: copy,
+      keepStyle: !bridge().ignoreQZStyle(),
+      window,
+      counters: new Map(),
+      baseAddress: document.baseURI,
+      rules: noRules,
+    }),
+  );
+}
+
+function titleHere(): string {
+  const title = isSite('xiaohongshu') ? document.querySelector(bridge().xiaohongshuTitlePattern()) : null;
+  return title?.textContent?.trim() || document.title;
+}
+
+/** The document of the frame that the host names for the article, else the page's. */
+function articleBody(): HTMLElement {
+  const source = bridge().articleIframeSrc();
+  const frames = source ? [...document.querySelectorAll('iframe')] : [];
+  return frames.find(({ src }) => src.endsWith(source))?.contentDocument?.body ?? document.body;
+}
+
+/** What the host calls to clip the page of a content site. */
+export const extension = {
+  /** The image note of the page; no value on any other, such as a note whose pictures are a video. */
+  clipXiaoHongshuArticle(): XiaohongshuClipResult | undefined {
+    const settings = bridge();
+    const text = findFirst([
+      settings.xiaohongshuContentContainerClass(),
+      ...placesHere(settings.otherXhsLikeContentContainerClass()),
+    ]);
+    const gallery = findFirst([
+      settings.xiaohongshuImageGalleryClass(),
+      ...placesHere(settings.otherXhsLikeImageGalleryClass()),
+    ]);
+    const imageSources = gallery ? sourcesIn(gallery) : [];
+    if (imageSources.length === 0) return;
+    return { title: titleHere(), content: text ? markupOf(text) : '', imageSources };
+  },
+
+  /** The article of any other page. */
+  clipArticle(): SiteClip {
+    const content = findContent(articleBody(), bridge());
+    return {
+      title: titleHere(),
+      content: markupOf(content),
+      imageSources: sourcesIn(content),
+      videoSources: Array.from(
+        content.querySelectorAll('video'),
+        video => video.getAttribute('src') ?? '',
+      ).filter(Boolean),
+    };
+  },
+};
+
+export const readability = {
+  isDouyin: (): boolean => isSite('douyin'),
+  isXiaohongshu: (): boolean => isSite('xiaohongshu'),
+  isBilibili: (): boolean => isSite('bilibili'),
+};

@@ -1,0 +1,95 @@
+import type { QZClipperBridge } from './QZClipperBridge';
+import { isSite } from './sites';
+
+type Patterns = Pick<
+  QZClipperBridge,
+  | 'unlikelyCandidatesPattern'
+  | 'okMaybeItsACandidatePattern'
+  | 'positivePattern'
+  | 'negativePattern'
+  | 'nodeReservePattern'
+  | 'unlikelyCandidatesForZhihuPattern'
+  | 'okMaybeItsACandidateForZhihuPattern'
+  | 'positiveForZhihuPattern'
+>;
+
+const blocks = 'p, pre, td, blockquote, section, div, li';
+const leastText = 25;
+
+const anyOf = (...patterns: string[]) => new RegExp(patterns.filter(Boolean).join('|') || '(?!)', 'i');
+const namesOf = (element: Element) => `${element.getAttribute('class') ?? ''} ${element.id}`;
+
+function linkShare(element: Element, length: number): number {
+  let linked = 0;
+  for (const link of element.querySelectorAll('a')) linked += link.textContent?.length ?? 0;
+  return length ? Math.min(1, linked / length) : 0;
+}
+
+/** Text that stands in the block itself, not in blocks inside it. */
+function ownText(block: Element): string {
+  let text = '';
+  for (const child of block.childNodes) {
+    if (child.nodeType === 3 || !(child as Element).matches?.(blocks)) text += child.textContent ?? '';
+  }
+  return text.trim();
+}
+
+/** The block that holds the article, told by its texts and by what the site calls its parts. */
+export function findContent(root: Element, patterns: Patterns): Element {
+  const zhihu = isSite('zhihu');
+  const unlikely = anyOf(
+    patterns.unlikelyCandidatesPattern(),
+    zhihu ? patterns.unlikelyCandidatesForZhihuPattern() : '',
+  );
+  const maybe = anyOf(
+    patterns.okMaybeItsACandidatePattern(),
+    patterns.nodeReservePattern(),
+    zhihu ? patterns.okMaybeItsACandidateForZhihuPattern() : '',
+  );
+  const positive = anyOf(patterns.positivePattern(), zhihu ? patterns.positiveForZhihuPattern() : '');
+  const negative = anyOf(patterns.negativePattern());
+
+  const isUnlikely = (element: Element) => {
+    const names = namesOf(element);
+    return unlikely.test(names) && !maybe.test(names);
+  };
+  const skipped = new Map<Element, boolean>();
+  const isSkipped = (element: Element): boolean => {
+    let known = skipped.get(element);
+    if (known === undefined) {
+      const parent = element.parentElement;
+      known = element !== root && (isUnlikely(element) || (parent !== null && isSkipped(parent)));
+      skipped.set(element, known);
+    }
+    return known;
+  };
+
+  const scores = new Map<Element, number>();
+  const add = (element: Element | null, points: number) => {
+    if (!element || (element !== root && !root.contains(element))) return;
+    let score = scores.get(element);
+    if (score === undefined) {
+      const names = namesOf(element);
+      score = (positive.test(names) ? 25 : 0) - (negative.test(names) ? 25 : 0);
+    }
+    scores.set(element, score + points);
+  };
+  for (const block of root.querySelectorAll(blocks)) {
+    const text = ownText(block);
+    if (text.length < leastText || isSkipped(block)) continue;
+    const points = 1 + text.split(/[,，、]/).length + Math.min(3, Math.floor(text.length / 100));
+    add(block.parentElement, points);
+    add(block.parentElement?.parentElement ?? null, points / 2);
+  }
+
+  let best = root;
+  let most = 0;
+  for (const [element, score] of scores) {
+    const total = score * (1 - linkShare(element, element.textContent?.length ?? 0));
+    if (total > most) {
+      best = element;
+      most = total;
+    }
+  }
+  return best;
+}

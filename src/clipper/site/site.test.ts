@@ -1,0 +1,104 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { QZClipperBridge } from './QZClipperBridge';
+import { extension } from './QZDOMClipper';
+import { QZUtility } from './QZUtility';
+
+const globals = globalThis as { QZPageBridge?: QZClipperBridge; webkit?: unknown };
+let bridge: QZClipperBridge;
+
+beforeEach(() => {
+  bridge = new QZClipperBridge();
+  bridge.init({});
+  globals.QZPageBridge = bridge;
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+});
+
+afterEach(() => {
+  document.body.innerHTML = '';
+  for (const meta of document.head.querySelectorAll('meta[property]')) meta.remove();
+  globals.webkit = undefined;
+  vi.restoreAllMocks();
+});
+
+test('a setting that is empty or not named is at its default', () => {
+  bridge.init({ platform: 1, coverWidth: 0, eliminateBackgroundColor: true, wechatImageAttributes: [] });
+  expect([bridge.platform(), bridge.coverWidth(), bridge.eliminateBackgroundColor()]).toEqual([1, 252, true]);
+  expect(new QZClipperBridge().wechatImageAttributes()).toEqual([]);
+  bridge.init({});
+  expect([bridge.platform(), bridge.eliminateBackgroundColor()]).toEqual([0, false]);
+  expect(bridge.weChatImagePattern()).toBe('rich_pages|wxw-img');
+});
+
+test('the document is ready for one receiver', () => {
+  bridge.notifyDocReady();
+  const postMessage = vi.fn();
+  globals.webkit = { messageHandlers: { notificationHandler: { postMessage } } };
+  bridge.notifyDocReady();
+  expect(postMessage.mock.calls).toEqual([[{ clipNotification: { type: 'docReady' } }]]);
+  const notifyFunc = vi.fn();
+  bridge.init({ notifyFunc });
+  bridge.notifyDocReady();
+  expect(notifyFunc).toHaveBeenCalledOnce();
+  expect(postMessage).toHaveBeenCalledOnce();
+});
+
+const meta = (...list: [key: string, content?: string][]) => {
+  for (const [key, content] of list) {
+    const element = document.createElement('meta');
+    element.setAttribute('property', key);
+    if (content !== undefined) element.content = content;
+    document.head.append(element);
+  }
+};
+
+test('a page tells its title, description and picture', () => {
+  meta(['og:title', 'a'], ['og:description', 'b'], ['og:image', 'c'], ['twitter:title', 'd']);
+  expect(new QZUtility().findWebPageBasicInfo()).toEqual({ title: 'a', desc: 'b', cover: 'c' });
+});
+
+test('a title without content is no value, one that is missing is the document’s', () => {
+  document.title = 'Tides';
+  expect(new QZUtility().findWebPageBasicInfo().title).toBe('Tides');
+  meta(['og:title']);
+  expect(new QZUtility().findWebPageBasicInfo().title).toBeNull();
+  expect(new QZUtility().findWebPageBasicInfo(/./).title).toBe('Tides');
+});
+
+test('a cover has at least the size that the host asks', () => {
+  document.body.innerHTML = '<img width="252" height="189"><img width="251" height="189">';
+  const images = [...document.querySelectorAll('img')];
+  expect(images.map(image => new QZUtility().isValidCoverImage(image))).toEqual([true, false]);
+  bridge.init({ coverWidth: 300 });
+  expect(new QZUtility().isValidCoverImage(images[0])).toBe(false);
+});
+
+test.each([
+  [
+    'an image note',
+    '<div class="content-container"><p>x</p></div><div class="image-gallery-container"><img src="http://a.test/1.jpg"></div>',
+    ['http://a.test/1.jpg'],
+  ],
+  [
+    'a live photo',
+    '<div class="content-container"><p>x</p></div><video src="v"></video><div class="image-gallery-container"><img src="http://a.test/1.jpg"></div>',
+    ['http://a.test/1.jpg'],
+  ],
+  ['a video note', '<div class="content-container"><p>x</p><video src="v"></video></div>', undefined],
+])('clips %s', (_, html, sources) => {
+  bridge.init({ platform: 1 });
+  document.body.innerHTML = html;
+  expect(extension.clipXiaoHongshuArticle()?.imageSources).toEqual(sources);
+});
+
+test('clips the article of another site by its text and its names', () => {
+  const text = 'Twice a day the sea leaves the harbour, and twice it returns to the boats. ';
+  document.body.innerHTML = `<div class="sidebar">${`<p>${text}</p>`.repeat(9)}</div>
+    <div class="article"><p style="color:red;background-color:blue" onclick="x()">${text.repeat(3)}</p><p>${text}</p>
+    <img class="rich_pages" data-src="http://a.test/1.jpg" data-w="640"></div>`;
+  bridge.init({ eliminateBackgroundColor: true });
+  const clip = extension.clipArticle();
+  expect(clip.imageSources).toEqual(['http://a.test/1.jpg']);
+  expect(clip.content).toContain('<p style="color:red;">Twice');
+  expect(clip.content).toContain('src="http://a.test/1.jpg" width="640"');
+  expect(clip.content).not.toContain('onclick');
+});

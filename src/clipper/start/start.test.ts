@@ -1,0 +1,77 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { clipperWindow } from '../page/clipperWindow';
+import { queryLib } from '../queryLib/queryLib';
+import { createBridge } from './bridge';
+import { clipperInit } from './start';
+
+let host: { calls: string[] };
+let lines: string[];
+
+beforeEach(() => {
+  host = { calls: [] };
+  lines = [];
+  vi.spyOn(console, 'log').mockImplementation(line => lines.push(String(line)));
+  clipperWindow.PageClipInterface = {
+    getImageSites: () => '[]',
+    articleReady: url => host.calls.push(`ready ${url}`),
+    clipFailed: () => host.calls.push('failed'),
+    getResource: href => host.calls.push(`get ${href}`),
+  };
+  clipperWindow.Browser = createBridge();
+  clipperWindow.PageInfo = class {
+    getDefaultArticle(callback: () => void) {
+      callback();
+    }
+  };
+});
+
+afterEach(() => {
+  vi.restoreAllMocks();
+  clipperWindow.queryLibLuzenta = undefined;
+  for (const element of document.querySelectorAll('#cssRulesCheckDiv, #cssRulesCheckDiv + style'))
+    element.remove();
+});
+
+test('a complete page is clipped at the first check, once', async () => {
+  clipperWindow.queryLibLuzenta = queryLib;
+  clipperInit();
+  expect(host.calls).toEqual([]);
+  await vi.waitFor(() => expect(host.calls).toEqual([`ready ${document.URL}`]));
+  await new Promise(resolve => setTimeout(resolve, 250));
+  expect(host.calls).toHaveLength(1);
+});
+
+test('it waits for the query library', async () => {
+  clipperInit();
+  await vi.waitFor(() => expect(lines.some(line => line.startsWith('waiting for preconditions'))).toBe(true));
+  expect(host.calls).toEqual([]);
+  clipperWindow.queryLibLuzenta = queryLib;
+  await vi.waitFor(() => expect(host.calls).toHaveLength(1));
+});
+
+test('a page analysis that breaks fails the clip', async () => {
+  clipperWindow.queryLibLuzenta = queryLib;
+  clipperWindow.PageInfo = class {
+    getDefaultArticle() {
+      throw new Error('broken');
+    }
+  };
+  clipperInit();
+  await vi.waitFor(() => expect(host.calls).toEqual(['failed']));
+});
+
+test('the bridge passes style-sheet requests, and survives their answers', () => {
+  const bridge = createBridge();
+  bridge.sendToExtension({ name: 'simSearch_receivePageInfo' });
+  bridge.sendToExtension({ href: 'a.css' });
+  expect(host.calls).toEqual(['get a.css']);
+  const response = { href: 'a.css', responseText: '' };
+  expect(() => bridge.handleResourceResponse?.(response)).not.toThrow();
+  const [first, second] = [vi.fn(), vi.fn()];
+  bridge.addMessageHandlers({ content_textResource: first, getInfo: vi.fn() });
+  bridge.addMessageHandlers({ content_textResource: second });
+  bridge.addMessageHandlers({ setFavIconUrl: vi.fn() });
+  bridge.handleResourceResponse?.(response);
+  expect(first).not.toHaveBeenCalled();
+  expect(second).toHaveBeenCalledWith(response);
+});
