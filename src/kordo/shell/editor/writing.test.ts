@@ -2,7 +2,7 @@ import { Node } from 'prosemirror-model';
 import { NodeSelection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { cdp, userEvent } from 'vitest/browser';
 import { make, marked, p } from '../../commands/testEditor';
 import { entryObject } from '../entry/entryObject';
 import { notePlugins } from './features';
@@ -349,4 +349,95 @@ test('the host hears of a change, and can ask whether there is one', async () =>
   page.VQ.queryCommandValue('content');
   await wait(300);
   expect(told()).toBe(1);
+});
+
+/** Types through an input method, and counts how often the web view took the composition for ended. */
+async function compose(
+  steps: readonly string[],
+  commit: string,
+  between: (step: number) => unknown = () => {},
+): Promise<number> {
+  let ends = 0;
+  const count = () => ends++;
+  view.dom.addEventListener('compositionend', count);
+  for (const [step, text] of steps.entries()) {
+    const end = text.length;
+    await cdp().send('Input.imeSetComposition', { text, selectionStart: end, selectionEnd: end });
+    await wait(30);
+    await between(step);
+  }
+  await cdp().send('Input.insertText', { text: commit });
+  await wait(60);
+  view.dom.removeEventListener('compositionend', count);
+  return ends;
+}
+
+const pinyin = ['n', 'ni', 'ni h', 'ni hao'];
+
+test.each<[place: string, blocks: Node[], typed: string, after: string]>([
+  ['an empty note', [p('|')], '', 'p(你好|)'],
+  ['a line', [p('a|b')], '', 'p(a你好|b)'],
+  ['a new line', [p('a|')], '{Enter}', 'p(a) p(你好|)'],
+  ['a heading', [h('|')], '', 'h(你好|)'],
+  ['a new heading', [p('|')], '# ', 'h(你好|)'],
+  ['a new item', [p('|')], '1. ', 'ol(li(p(你好|)))'],
+  ['a to-do', [make('todolist', li('a|'))], '{Enter}', 'todolist(li(p(a)) li(p(你好|)))'],
+  ['a quote', [quote('|')], '', 'blockquote(p(你好|))'],
+  ['a callout', [make('callout', p('|'))], '', 'callout(p(你好|))'],
+  ['a cell', [table('|', 'b')], '', 'table(tr(td(p(你好|)) td(p(b))))'],
+  ['behind bold text', [p('|')], '**a** ', 'p(bold(a) 你好|)'],
+  ['in bold text', [p(marked('a|', 'bold'))], '{Enter}', 'p(bold(a)) p(bold(你好)|)'],
+  ['behind a link', [p('|')], 'www.a.com ', 'p(link(www.a.com) 你好|)'],
+  ['behind a chip', [p(['|', make('date', [], { timestamp: 1 })])], '{End}', 'p(date()你好|)'],
+  ['after the switch of the input method', [p('**a**|')], '{Control>} {/Control}', 'p(**a**你好|)'],
+  ['over selected text', [p('a|b|c')], '', 'p(a你好|c)'],
+  ['over several blocks', [p('a|b'), ul(li('c|d'))], '', 'p(a你好|d)'],
+])('an input method writes in %s', async (_place, blocks, typed, after) => {
+  await write(...blocks);
+  if (typed) await userEvent.keyboard(typed);
+  expect(await compose(pinyin, '你好')).toBe(1);
+  expect(shown()).toBe(after);
+});
+
+test.each<[string, (step: number) => unknown]>([
+  [
+    'others write above',
+    () => view.dispatch(view.state.tr.insertText('x', 1).setMeta('addToHistory', false)),
+  ],
+  [
+    'others write behind',
+    () => view.dispatch(view.state.tr.insertText('x', view.state.doc.content.size - 1)),
+  ],
+  ['the host saves', () => page.VQ.queryCommandValue('content')],
+  ['the page gets dark', step => page.VQ.execCommand('darkmode', step % 2 === 0)],
+  ['the view is drawn anew', () => KordoEditor.getInstance()!.refreshView()],
+])('a composition goes on while %s', async (_what, between) => {
+  await write(p('one'), p('t|wo'), p('three'));
+  expect(await compose(pinyin, '你好', between)).toBe(1);
+  expect(view.state.doc.child(1).textContent).toBe('t你好wo');
+  page.VQ.execCommand('darkmode', false);
+});
+
+test.each(['Enter', ' ', 'Backspace', 'Tab', 'ArrowLeft', 'ArrowUp', 'Escape'])(
+  'the key %j belongs to the input method while it composes',
+  async key => {
+    await write(p('**a**|'), ul(li('b')));
+    // As the web view reports a key that an input method has taken.
+    const press = () =>
+      cdp().send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key, windowsVirtualKeyCode: 229 });
+    expect(await compose(pinyin, '你好', press)).toBe(1);
+    expect(shown()).toBe('p(**a**你好|) ul(li(p(b)))');
+  },
+);
+
+test('a composition is one step to undo, however slowly it is typed', async () => {
+  await write(p('a|'));
+  await userEvent.keyboard('b');
+  await wait(600);
+  await compose(pinyin, '你好', () => wait(600));
+  expect(shown()).toBe('p(ab你好|)');
+  page.VQ.execCommand('undo');
+  expect(shown()).toBe('p(ab|)');
+  page.VQ.execCommand('redo');
+  expect(shown()).toBe('p(ab你好|)');
 });
