@@ -9,6 +9,21 @@ import { hideUnreadableNotice, showUnreadableNotice } from './unreadableNotice';
 
 const log = getLogger('noteLoader');
 
+/** Runs from the host's call to the note on screen. */
+const loadTimer = 'time analysis - 客户端调用setup到编辑器通知MAC客户端笔记加载完成';
+let isTimed = false;
+
+export function startLoadTimer(): void {
+  endLoadTimer();
+  console.time(loadTimer);
+  isTimed = true;
+}
+
+function endLoadTimer(): void {
+  if (isTimed) console.timeEnd(loadTimer);
+  isTimed = false;
+}
+
 /** What the loader needs of the editor. */
 interface NoteTarget {
   generateNoteDoc(markup: string, forceForeign?: boolean): Node;
@@ -65,6 +80,7 @@ export class NoteLoader {
   shown(): void {
     const wasShown = this.isShown;
     this.status = 'shown';
+    endLoadTimer();
     hideUnreadableNotice();
     if (!wasShown) this.target.refreshView();
     if (!editorStore.getState().client.contentLoaded) dispatchToStore(setContentLoaded(true));
@@ -96,6 +112,7 @@ export class NoteLoader {
   /** Empties the view and says why. Nothing of it can be edited or saved over the note. */
   fail(): void {
     this.status = 'unreadable';
+    endLoadTimer();
     this.target.clearNoteView();
     showUnreadableNotice();
   }

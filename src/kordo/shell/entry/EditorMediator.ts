@@ -12,6 +12,7 @@ import { nativeLog } from '../../base/log/nativeLog';
 import { type BookCover, setBookCover, updateFlatten } from '../../base/store/actions';
 import { dispatchToStore, editorStore, type StoreState } from '../../base/store/editorStore';
 import { KordoEditor } from '../editor/KordoEditor';
+import { startLoadTimer } from '../editor/noteLoader';
 import type { SetupOption } from '../editor/setupOption';
 import type { EditorMediatorApp } from './EditorMediatorApp';
 import { release } from './release';
@@ -61,7 +62,7 @@ export class EditorMediator implements PageCommands {
   notify = (name: string, info?: object): boolean => HostNotifier.send(name, info);
 
   setup(argument: SetupOption | string): true {
-    console.time('time analysis - 客户端调用setup到编辑器通知MAC客户端笔记加载完成');
+    startLoadTimer();
     console.time('time analysis - setup耗时');
     try {
       const option: SetupOption = typeof argument === 'string' ? parseJson(argument) : argument;
