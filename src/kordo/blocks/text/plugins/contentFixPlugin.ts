@@ -1,5 +1,5 @@
 import type { Node } from 'prosemirror-model';
-import { type EditorState, Plugin, PluginKey } from 'prosemirror-state';
+import { type EditorState, Plugin, PluginKey, type Selection, type Transaction } from 'prosemirror-state';
 import { Decoration, DecorationSet } from 'prosemirror-view';
 import { platform } from '../../../base/config/platform';
 
@@ -17,28 +17,59 @@ const emptyElement = (tag: 'span' | 'img') => () => {
 const widget = (pos: number, tag: 'span' | 'img', side: number) =>
   Decoration.widget(pos, emptyElement(tag), { key: `fix-${tag}-${side}`, side, ignoreSelection: true });
 
+/** Adds what a line of text needs where the caret could miss a place. */
+function fixLine(found: Decoration[], node: Node, pos: number): boolean {
+  const isText = node.type.name === 'p' || (node.type.name === 'h' && platform.getIsWin());
+  if (isText) {
+    found.push(widget(pos + 1, 'span', -10));
+    const { firstChild, lastChild } = node;
+    if (firstChild?.type.name === 'crypt') found.push(widget(pos + 1, 'img', -1));
+    if (lastChild?.isInline && lastChild.isAtom && !lastChild.isText)
+      found.push(widget(pos + 1 + node.content.size, 'img', 1));
+  }
+  return !isText && entered.includes(node.type.name) && !(node.type.name === 'td' && hasCapsules(node));
+}
+
+function fixSelectedLines({ doc, selection }: EditorState): DecorationSet {
+  const found: Decoration[] = [];
+  const { $from, $to } = selection;
+  const fix = (node: Node, pos: number) => fixLine(found, node, pos);
+  doc.nodesBetween($from.pos, $from.pos, fix);
+  if (!$from.sameParent($to)) doc.nodesBetween($to.pos, $to.pos, fix);
+  return found.length ? DecorationSet.create(doc, found) : DecorationSet.empty;
+}
+
+/** Whether the change is typing in the line where the selection was: it needs what it has. */
+function isTyping(tr: Transaction, { selection }: EditorState, { $from, empty }: Selection): boolean {
+  const line = $from.parent;
+  const before = selection.$from.parent;
+  return (
+    empty &&
+    selection.empty &&
+    $from.depth === selection.$from.depth &&
+    $from.start() === selection.$from.start() &&
+    tr.before.childCount === tr.doc.childCount &&
+    line.type === before.type &&
+    [line, before].every(({ firstChild, lastChild }) => firstChild?.isText && lastChild?.isText)
+  );
+}
+
+const contentFixKey = new PluginKey<DecorationSet>('ContentFix');
+
 /**
  * Gives the web view's caret places that it would miss beside blocks within a line: where the selection
  * begins and where it ends.
  */
-function decorations({ doc, selection }: EditorState): DecorationSet | null {
-  const found: Decoration[] = [];
-  const fixLine = (node: Node, pos: number) => {
-    const isText = node.type.name === 'p' || (node.type.name === 'h' && platform.getIsWin());
-    if (isText) {
-      found.push(widget(pos + 1, 'span', -10));
-      const { firstChild, lastChild } = node;
-      if (firstChild?.type.name === 'crypt') found.push(widget(pos + 1, 'img', -1));
-      if (lastChild?.isInline && lastChild.isAtom && !lastChild.isText)
-        found.push(widget(pos + 1 + node.content.size, 'img', 1));
-    }
-    return !isText && entered.includes(node.type.name) && !(node.type.name === 'td' && hasCapsules(node));
-  };
-  const { $from, $to } = selection;
-  doc.nodesBetween($from.pos, $from.pos, fixLine);
-  if (!$from.sameParent($to)) doc.nodesBetween($to.pos, $to.pos, fixLine);
-  return found.length ? DecorationSet.create(doc, found) : null;
-}
-
 export const contentFixPlugin = () =>
-  new Plugin({ key: new PluginKey('ContentFix'), props: { decorations } });
+  new Plugin<DecorationSet>({
+    key: contentFixKey,
+    state: {
+      init: (_config, state) => fixSelectedLines(state),
+      apply(tr, fixes, before, state) {
+        if (!tr.docChanged && !tr.selectionSet) return fixes;
+        if (isTyping(tr, before, state.selection)) return fixes.map(tr.mapping, tr.doc);
+        return fixSelectedLines(state);
+      },
+    },
+    props: { decorations: state => contentFixKey.getState(state) },
+  });
