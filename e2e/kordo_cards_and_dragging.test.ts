@@ -1,0 +1,120 @@
+import type { Browser } from 'playwright';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { EditorPage, launch } from './editorPage.ts';
+
+let browser: Browser;
+
+beforeAll(async () => {
+  browser = await launch();
+});
+afterAll(() => browser.close());
+
+async function open(vqml: string): Promise<EditorPage> {
+  const editor = await EditorPage.open(browser, 'web');
+  await editor.initialize();
+  await editor.setup(vqml, { editable: true });
+  return editor;
+}
+
+test.each([
+  ['First', 'Last', 'below', ['Second', 'A heading', 'item one', 'item two', 'quoted', 'Last', 'First']],
+  ['Last', 'First', 'above', ['Last', 'First', 'Second', 'A heading', 'item one', 'item two', 'quoted']],
+  ['quoted', 'Second', 'above', ['First', 'quoted', 'Second', 'A heading', 'item one', 'item two', 'Last']],
+  [
+    'item one',
+    'item two',
+    'below',
+    ['First', 'Second', 'A heading', 'item two', 'item one', 'quoted', 'Last'],
+  ],
+])('%s is dragged by its handle: to %s, %s it', async (from, to, side, expected) => {
+  const { page } = await open(
+    '<vq-note><p>First</p><p>Second</p><h2>A heading</h2><ul><li>item one</li><li>item two</li></ul>' +
+      '<blockquote><p>quoted</p></blockquote><p>Last</p></vq-note>',
+  );
+  const text = (content: string) => page.getByText(content, { exact: true });
+  // Blocks with components grow when those come, and move what is below.
+  let height = 0;
+  await expect
+    .poll(
+      async () => {
+        const before = height;
+        height = (await text('Last').boundingBox())!.y;
+        return height - before;
+      },
+      { interval: 300, timeout: 10_000 },
+    )
+    .toBe(0);
+  /** The handle beside the line. */
+  const besideLine = async () => {
+    await text(from).hover();
+    const line = (await text(from).boundingBox())!;
+    const handles = await page.locator('.block-drag-handle, .list-drag-handle').all();
+    const boxes = await Promise.all(
+      handles.map(handle => handle.boundingBox({ timeout: 500 }).catch(() => null)),
+    );
+    return boxes.find(
+      box => box && box.height > 0 && Math.abs(box.y + box.height / 2 - line.y - line.height / 2) < 4,
+    );
+  };
+  const start = { x: 0, y: 0 };
+  await expect
+    .poll(async () => Object.assign(start, await besideLine()).y, { timeout: 5000 })
+    .toBeGreaterThan(0);
+  await page.mouse.move(start.x + 8, start.y + 10);
+  await page.mouse.down();
+  const target = (await text(to).boundingBox())!;
+  await page.mouse.move(start.x + 12, start.y + 12, { steps: 4 });
+  const y = side === 'above' ? target.y + 3 : target.y + target.height - 3;
+  await page.mouse.move(target.x + 30, y, { steps: 20 });
+  await page.mouse.up();
+  const lines = () =>
+    page
+      .locator('#vq-note')
+      .innerText()
+      .then(all => all.split(/\n+/).filter(Boolean));
+  await expect.poll(lines).toEqual(expected);
+  await page.evaluate(() => (window as any).VQ.execCommand('undo'));
+  await expect
+    .poll(lines)
+    .toEqual(['First', 'Second', 'A heading', 'item one', 'item two', 'quoted', 'Last']);
+});
+
+test('text is locked, shown and restored, and never saved in the clear', async () => {
+  const editor = await open('<vq-note><p>My secret is here</p></vq-note>');
+  const { page } = editor;
+  await page.getByText('My secret').dblclick({ position: { x: 40, y: 10 } });
+  expect(await editor.call('execCommand', 'crypt')).toBeTruthy();
+  await page.getByRole('textbox', { name: 'Enter passphrase', exact: true }).waitFor();
+  await page.keyboard.type('pass');
+  await page.keyboard.press('Tab');
+  await page.keyboard.type('pass');
+  await page.keyboard.press('Enter');
+  await page.locator('.svgarrowblock').click();
+  await page.getByRole('menuitem', { name: 'Reveal encrypted content' }).click();
+  await page.getByRole('textbox', { name: 'Enter passphrase', exact: true }).fill('wrong');
+  await page.keyboard.press('Enter');
+  await page.getByText('Incorrect passphrase').waitFor();
+  await page.getByRole('textbox', { name: 'Enter passphrase', exact: true }).fill('pass');
+  await page.keyboard.press('Enter');
+  await page.locator('.crypt').getByText('secret').waitFor();
+  const saved = await editor.content();
+  expect(saved).toContain('<vq-crypt');
+  expect(saved).not.toContain('secret');
+  await page.locator('.svgarrowblock').click();
+  await page.getByRole('menuitem', { name: 'Decrypt permanently' }).click();
+  await expect.poll(() => editor.content()).toContain('My secret is here');
+});
+
+test('a formula is written in its dialog and saved in its stored form', async () => {
+  const editor = await open('<vq-note><p></p></vq-note>');
+  const { page } = editor;
+  await page.locator('#vq-note').click();
+  await editor.call('execCommand', 'mathblock');
+  const source = page.getByRole('textbox', { name: 'Enter LaTeX' });
+  await source.fill('x^2 + ');
+  await page.getByRole('button', { name: 'π', exact: true }).click();
+  await page.keyboard.press('Control+Enter');
+  await page.locator('vq-mathblock .katex-display').waitFor();
+  const latex = Buffer.from('x^2 + \\pi ').toString('base64').replaceAll('+', '_');
+  expect(await editor.content()).toContain(`--vq-latex:${latex}`);
+});
