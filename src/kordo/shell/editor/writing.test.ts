@@ -211,6 +211,7 @@ test.each<[typed: string, before: Node[], after: string]>([
   ['>{Enter}x', [p('|')], 'callout(p(x|))'],
   ['--- x', [p('|')], 'hr() p(x|)'],
   ['---{Enter}', [p('|'), p('a')], 'hr*() p(a)'],
+  ['---{Enter}x y', [p('|'), p('a')], 'hr() p(x y|) p(a)'],
   ['``` x', [p('|')], 'codeblock(x|)'],
   ['1. # ', [make('codeblock', '|')], 'codeblock(1. # |)'],
   ['$$a+b$$ x', [p('|')], 'mathblock() p(x|)'],
@@ -429,6 +430,18 @@ test.each(['Enter', ' ', 'Backspace', 'Tab', 'ArrowLeft', 'ArrowUp', 'Escape'])(
     expect(shown()).toBe('p(**a**你好|) ul(li(p(b)))');
   },
 );
+
+test('an input method goes on behind a rule', async () => {
+  await write(p('|'));
+  await userEvent.keyboard('---{Enter}');
+  await cdp().send('Input.dispatchKeyEvent', {
+    type: 'rawKeyDown',
+    key: 'Process',
+    windowsVirtualKeyCode: 229,
+  });
+  expect(await compose(pinyin, '你好')).toBe(1);
+  expect(shown()).toBe('hr() p(你好|)');
+});
 
 test('a composition is one step to undo, however slowly it is typed', async () => {
   await write(p('a|'));

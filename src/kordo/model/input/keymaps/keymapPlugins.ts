@@ -15,6 +15,7 @@ import { escapeKeymap } from './escapeKeymap';
 import { listKeymap } from './listKeymap';
 import { nodeSelectionKeymap } from './nodeSelectionKeymap';
 import { paragraphKeymap } from './paragraphKeymap';
+import { ruleTypingPlugin } from './ruleTypingPlugin';
 import { smartTableKeymap, tableCellKeymap } from './tableKeymaps';
 
 const deleteForward = chainCommands(deleteSelection, joinTextblockForward, joinForward, selectNodeForward);
@@ -26,8 +27,9 @@ const frameworkKeymap = () => {
 };
 
 /** The keys of the note, from the special to the general: the first map that handles a key has it. */
-export const keymapPlugins = (): Plugin[] =>
-  [
+export const keymapPlugins = (): Plugin[] => [
+  ruleTypingPlugin(),
+  ...[
     escapeKeymap(),
     nodeSelectionKeymap(),
     smartTableKeymap(),
@@ -37,4 +39,5 @@ export const keymapPlugins = (): Plugin[] =>
     paragraphKeymap(),
     baseEditKeymap(),
     frameworkKeymap(),
-  ].map(keymap);
+  ].map(keymap),
+];
