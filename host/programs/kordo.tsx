@@ -28,6 +28,7 @@ function setup(host: HostContext): void {
     topMenuEnabled: desktop,
   });
   page.document.addEventListener('paste', keepClipboard, true);
+  page.document.addEventListener('keydown', event => runShortcut(host, event), true);
   if (!note) return;
   host.call('setup', {
     guid: note.guid,
@@ -39,6 +40,17 @@ function setup(host: HostContext): void {
     resources: note.resources,
     imageConfig: { annotate: true },
   });
+}
+
+/** The shortcuts of the app's menu. The page leaves them to the app. */
+const shortcuts: Record<string, string> = { z: 'undo', y: 'redo', 'shift z': 'redo', b: 'bold', i: 'italic' };
+
+function runShortcut(host: HostContext, event: KeyboardEvent): void {
+  const key = (event.shiftKey ? 'shift ' : '') + event.key.toLowerCase();
+  const inNote = (event.target as Element).closest?.('vq-note');
+  if (!(event.ctrlKey || event.metaKey) || event.altKey || !Object.hasOwn(shortcuts, key) || !inNote) return;
+  event.preventDefault();
+  host.call('execCommand', shortcuts[key]);
 }
 
 function keepClipboard(event: ClipboardEvent): void {
