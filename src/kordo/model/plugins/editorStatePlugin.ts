@@ -59,9 +59,16 @@ function onContextMenu(view: EditorView): void {
   if (platform.getIsWin()) setStatus(view, { blurFromContextmenu: true });
 }
 
-/** These belong to the host, or to the web view, whose answer comes as `beforeinput`. */
-const hostKeys = ['KeyB', 'KeyI', 'KeyY', 'KeyZ'];
-const hostKeyCodes = [66, 73, 89, 90];
+/** These belong to hosts that have them in their menus. Others leave them to the page. */
+const hostKeys: { readonly [keyCode: number]: string } = { 66: 'bold', 73: 'italic', 89: 'redo', 90: 'undo' };
+
+function runHostKey(event: KeyboardEvent): void {
+  const editor = getEditorInstance();
+  if (!editor || ['mac', 'win', 'ios'].includes(platform.getClient())) return;
+  event.preventDefault();
+  const command = hostKeys[event.keyCode];
+  editor.execCommand(command === 'undo' && event.shiftKey ? 'redo' : command);
+}
 
 function onKeyDown(view: EditorView, event: KeyboardEvent): boolean {
   const isShortcut = event.metaKey || event.ctrlKey;
@@ -75,7 +82,9 @@ function onKeyDown(view: EditorView, event: KeyboardEvent): boolean {
     focusNoteTitle(view)
   )
     event.preventDefault();
-  return isShortcut && (hostKeyCodes.includes(event.keyCode) || hostKeys.includes(event.code));
+  const isHostKey = isShortcut && event.keyCode in hostKeys;
+  if (isHostKey) runHostKey(event);
+  return isHostKey;
 }
 
 /** What the web view would do to the page itself, past the document, is a command here. */

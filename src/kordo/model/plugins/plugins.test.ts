@@ -96,17 +96,27 @@ describe('editorStatePlugin', () => {
     expect(pluginKeys.editor.getState(view.state)).toMatchObject({ focused: true, editable: true });
   });
 
-  it("makes a command of the web view's own undo", async () => {
-    const execCommand = vi.fn();
-    setEditorInstance({ execCommand } as unknown as EditorInstance);
-    open([p('one')], editorStatePlugin());
-    view.focus();
-    caret(4);
-    await userEvent.keyboard('x');
-    await userEvent.keyboard('{Control>}z{/Control}');
-    expect(execCommand).toHaveBeenCalledWith('undo');
-    expect(view.state.doc.textContent).toBe('onex');
-  });
+  it.each([
+    ['web', '{Control>}z{/Control}', ['undo']],
+    ['web', '{Control>}{Shift>}z{/Shift}y{/Control}', ['redo', 'redo']],
+    // The host has the keys; what the web view makes of them all the same is a command, too.
+    ['ios', '{Control>}z{/Control}', ['undo']],
+    ['win', '{Control>}u{/Control}', []],
+  ])(
+    'makes commands of what on %s would change the page past the note: %s',
+    async (client, keys, commands) => {
+      const execCommand = vi.fn();
+      setEditorInstance({ execCommand } as unknown as EditorInstance);
+      open([p('one')], editorStatePlugin());
+      view.focus();
+      caret(4);
+      await userEvent.keyboard('x');
+      platform.init(client);
+      await userEvent.keyboard(keys);
+      expect(execCommand.mock.calls).toEqual(commands.map(name => [name]));
+      expect(view.state.doc.textContent).toBe('onex');
+    },
+  );
 
   it.each([
     ['a rule', [p('one'), schema.node('hr')], 3, 0],
