@@ -53,7 +53,9 @@ describe('lists', () => {
 
   it('number their items by level, start and own value, and follow each change', () => {
     const inner = block('ol', li('c'), block('ol', li('d')));
-    const view = open(block('ol', { start: '5' }, li('a'), inner, li('b', { value: '10' }), li('e')));
+    const view = open(
+      block('ol', { start: '5' }, li('a', { checked: false }), inner, li('b', { value: '10' }), li('e')),
+    );
     expect(marks(view)).toEqual(['5.', 'a.', 'i.', '10.', '11.']);
     view.dispatch(view.state.tr.delete(1, 6));
     expect(marks(view)).toEqual(['a.', 'i.', '10.', '11.']);

@@ -77,24 +77,22 @@ export class ListItemView implements NodeView {
     numberingOf(this.view).itemChanged(this);
   }
 
-  setPrefix({ index, level, path }: ItemPrefix): void {
+  setPrefix(prefix: ItemPrefix): void {
     const { drawn } = this;
-    if (drawn?.index === index && drawn.level === level && drawn.path === path) return;
-    this.drawn = { index, level, path };
+    const { kind, index, level, path } = prefix;
+    if (drawn?.kind === kind && drawn.index === index && drawn.level === level && drawn.path === path) return;
+    this.drawn = prefix;
     const { dataset, classList } = this.prefix;
-    if (this.dom.parentElement?.localName === 'ol') {
+    this.leftPart.dataset.type = kind;
+    if (kind === 'ol') {
       dataset.index = String(index);
       dataset.text = `${path || ordinal(index, level)}.`;
-      this.leftPart.dataset.type = 'ol';
-      return;
+    } else if (kind === 'ul') {
+      dataset.text = bullets[level - 1];
+      dataset.prefix = String(level);
+      const scale = bulletScale();
+      if (scale) classList.add(scale);
     }
-    const text = bullets[level - 1];
-    if (dataset.text === text) return;
-    dataset.text = text;
-    dataset.prefix = String(level);
-    this.leftPart.dataset.type = 'ul';
-    const scale = bulletScale();
-    if (scale) classList.add(scale);
   }
 
   private draw(): void {
@@ -103,7 +101,6 @@ export class ListItemView implements NodeView {
     this.isChecked = checked === true;
     if (this.isChecked) this.dom.dataset.checked = 'true';
     else delete this.dom.dataset.checked;
-    if (checked !== null) this.leftPart.dataset.type = 'todolist';
     this.drawFontSize();
   }
 

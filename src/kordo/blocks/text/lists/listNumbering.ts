@@ -1,4 +1,5 @@
 import type { EditorView } from 'prosemirror-view';
+import type { ListKind } from '../../../base/lists/listHelpers';
 import type { ListItemView } from './ListItemView';
 import type { ListView } from './ListView';
 
@@ -10,12 +11,15 @@ export const itemViews = new WeakMap<Element, ListItemView>();
 
 /** How an item is marked. */
 export interface ItemPrefix {
+  kind: ListKind;
   index: number;
   /** 1 to 3, by how deep the item is in lists of its own kind. */
   level: number;
   /** The path of numbers, in lists that show it. */
   path: string;
 }
+
+const checkBox: ItemPrefix = { kind: 'todolist', index: 0, level: 1, path: '' };
 
 const parentList = (element: Element) => listViews.get(element.parentElement as Element);
 
@@ -30,7 +34,6 @@ const wholeNumber = (value: unknown): number | null => {
  */
 function numberList(list: ListView, outerPath: readonly number[], outerType: string | null): void {
   const { node, kind } = list;
-  if (kind === 'todolist') return;
   let depth = 0;
   for (let outer = parentList(list.dom); outer?.kind === kind; outer = parentList(outer.dom)) depth++;
   const level = (depth % 3) + 1;
@@ -43,7 +46,7 @@ function numberList(list: ListView, outerPath: readonly number[], outerType: str
     if (item) {
       index = (kind === 'ol' && wholeNumber(item.node.attrs.value)) || index + 1;
       const path = showsPath && outerPath.length ? [...outerPath, index].join('.') : '';
-      item.setPrefix({ index, level, path });
+      item.setPrefix(kind === 'todolist' ? checkBox : { kind, index, level, path });
     } else if (showsPath) {
       const inner = listViews.get(child);
       if (inner) numberList(inner, [...outerPath, index], type);
