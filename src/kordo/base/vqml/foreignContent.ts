@@ -24,6 +24,27 @@ function simplifyCells(container: Element): void {
   }
 }
 
+/** Code and quotes of other sources are blocks of those kinds here, where they hold lines only. */
+function markCodeAndQuotes(container: Element): void {
+  const mark = (element: Element, property: string) =>
+    (replaceElementTag(element, 'div') as HTMLElement).setAttribute('style', `${property}:true;`);
+  for (const code of container.querySelectorAll('pre:not(td pre, th pre, li pre)'))
+    mark(code, '--vq-codeblock');
+  for (const quote of container.querySelectorAll('blockquote:not(td *, th *, li *, blockquote *)'))
+    if (
+      !quote.querySelector(
+        'ul, ol, table, h1, h2, h3, h4, h5, h6, hr, img, vq-media, [style*="-vq-codeblock"]',
+      )
+    )
+      mark(quote, '--vq-blockquote');
+  for (const quote of container.querySelectorAll('[style^="--vq-blockquote"]'))
+    if (!quote.querySelector('p, div')) {
+      const line = container.ownerDocument.createElement('p');
+      line.append(...quote.childNodes);
+      quote.append(line);
+    }
+}
+
 /** Puts ordinary blocks in the place of a block of foreign markup; null where there is none. */
 export function foreignContentToBlocks(
   transaction: Transaction | null | undefined,
@@ -36,6 +57,7 @@ export function foreignContentToBlocks(
   const container = parseInert(node.attrs.vqml ?? '');
   removeZeroWidthSpaces(container);
   simplifyCells(container);
+  markCodeAndQuotes(container);
   const { content } = readMarkup(container, node.type.schema, simplifyDoc, { strict: true });
   return transaction.replaceWith(at, at + node.nodeSize, content);
 }

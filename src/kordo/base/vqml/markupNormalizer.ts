@@ -103,25 +103,32 @@ function removeEmptyNodes(node: Node): Node {
 }
 
 /** Where blocks and pieces of lines are mixed, each run of pieces gets a block of its own. */
-function wrapInlineRuns(node: Node): Node {
+function wrapInlineRuns(node: Node, wraps: (run: readonly Node[]) => boolean = () => true): Node {
   const children = node.content.content;
-  if (!children.some(isInline) || children.every(isInline)) return mapChildren(node, wrapInlineRuns);
+  const inner = (child: Node) => wrapInlineRuns(child);
+  if (!children.some(isInline) || children.every(isInline)) return mapChildren(node, inner);
   const result: Node[] = [];
   let run: Node[] = [];
   const endRun = () => {
-    if (run.length) result.push(div.create(null, run));
+    if (wraps(run)) result.push(div.create(null, run));
+    else result.push(...run.map(inner));
     run = [];
   };
   for (const child of children) {
     if (isInline(child)) run.push(child);
     else {
-      endRun();
-      result.push(wrapInlineRuns(child));
+      if (run.length) endRun();
+      result.push(inner(child));
     }
   }
-  endRun();
+  if (run.length) endRun();
   return withChildren(node, result);
 }
+
+const isBreak = (node: Node) => node.type.name === 'br';
+
+/** What stands beside the blocks of a note may be a block to the editor; a line break there is an empty line. */
+const wrapTopLevelLines = (doc: Node): Node => wrapInlineRuns(doc, run => run.some(isBreak));
 
 /** Blocks of text that can stand once for each of their lines; others hold their lines. */
 const repeatable = new Set(['div', 'p', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'address', 'center', 'dd', 'dt']);
@@ -136,7 +143,7 @@ function linesOf(children: readonly Node[], last: boolean, inCode: boolean): Nod
   children.forEach((child, i) => {
     const atEnd = last && i === children.length - 1;
     const line = lines[lines.length - 1];
-    if (child.type.name === 'br') {
+    if (isBreak(child)) {
       if (inCode) line.push(vqtext.create(null, markupStructureSchema.text('\n')));
       else if (atEnd) line.push(child);
       else lines.push([]);
@@ -324,11 +331,10 @@ function fixListChildren(node: Node): Node {
 
 /** Values that fall apart into values of the same property; of the others each part alone means less. */
 export function splitsAtSpaces(name: string, value: string): boolean {
-  return (
-    value.includes(' ') &&
-    !value.includes('(') &&
-    !/^(?:--vq-|font|border|background|outline|box-shadow|text-shadow|other-props)/.test(name)
-  );
+  if (!value.includes(' ') || value.includes('(')) return false;
+  // The last of two margins is the one at the sides; of more, it is not.
+  if (/^(?:margin|padding)$/.test(name)) return value.split(' ').length === 2;
+  return !/^(?:--vq-|font|border|background|outline|box-shadow|text-shadow|other-props)/.test(name);
 }
 
 function splitMultiValueStyles(node: Node): Node {
@@ -350,7 +356,7 @@ function splitMultiValueStyles(node: Node): Node {
 const passes = [
   reconcileDisplay,
   removeEmptyNodes,
-  (doc: Node) => mapChildren(doc, wrapInlineRuns),
+  wrapTopLevelLines,
   replaceBrElements,
   unwrapPlainWrappers,
   convertTodoItems,

@@ -5,7 +5,8 @@ import {
   type MarkupParseOptions,
   orderedRules,
 } from '../../base/vqml/ListRepairingParser';
-import { normalizeForeignMarkup, removeActiveContent, spaceEmbedBlocks } from './foreignHtml';
+import { checkboxSpansToTodoLists } from './checkLists';
+import { normalizeForeignMarkup, readCodeBlocks, removeActiveContent, spaceEmbedBlocks } from './foreignHtml';
 
 /** How far a slice read from foreign HTML may join the text around it. */
 export interface OpenDepths {
@@ -67,7 +68,9 @@ export class ClipboardParser extends ListRepairingParser {
   parseSlice(dom: Element | DocumentFragment, options: MarkupParseOptions = {}): Slice {
     removeActiveContent(dom);
     spaceEmbedBlocks(dom);
+    readCodeBlocks(dom);
     const root = normalizeForeignMarkup(dom, options.context);
+    checkboxSpansToTodoLists(root);
     if (!root.querySelector('[data-pm-slice]')) pending = openDepthsOf(root);
     const { content, openStart, openEnd } = super.parseSlice(root, {
       ...options,

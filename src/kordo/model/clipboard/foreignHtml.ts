@@ -7,11 +7,12 @@ import {
   removeZeroWidthSpaces,
   replaceElementTag,
 } from '../../base/utils/domUtils';
+import { base64ToBytes } from '../../base/utils/textCodecUtils';
 import { normalizeMarkup } from '../../base/vqml/generateNoteDoc';
 import { normalizeDoc } from '../../base/vqml/markupNormalizer';
-import { codeText } from '../../base/vqml/normalizeCodeblockDivs';
+import { codeText, isInCodeBlock } from '../../base/vqml/normalizeCodeblockDivs';
 import { isSafeAttribute } from '../../base/vqml/safeAttributes';
-import { getStyleProperty } from '../../base/vqml/styleUtils';
+import { getStyleProperty, removeStyleProperty } from '../../base/vqml/styleUtils';
 
 const sliceMarker = /^(\d+) (\d+) (.*)/s;
 
@@ -37,13 +38,42 @@ export function repairGradientLinks(html: string): string {
 const activeElements =
   'script, style, iframe, object, applet, frame, frameset, base, link, meta, title, template, noscript';
 
+/** A file that is pasted is a resource of the note; any other embedded address would be a page in the page. */
+function removeForeignEmbeds(root: ParentNode): void {
+  for (const embed of root.querySelectorAll('embed')) {
+    if (!embed.getAttribute('data-hash') && !embed.getAttribute('hash') && !embed.id) embed.remove();
+    for (const name of ['src', 'url', 'data-url'])
+      if (/^\s*(?:https?:|\/\/)/i.test(embed.getAttribute(name) ?? '')) embed.removeAttribute(name);
+  }
+}
+
 /** Removes what could run or load, or claims to be content that only this editor writes. */
 export function removeActiveContent(root: ParentNode): void {
   for (const element of root.querySelectorAll(activeElements)) element.remove();
+  removeForeignEmbeds(root);
   for (const element of root.querySelectorAll('*'))
     for (const { name, value } of Array.from(element.attributes))
       if (!isSafeAttribute(element, name, value) || /^(?:data-)?(?:plaintext|revealed)$/i.test(name))
         element.removeAttributeNode(element.getAttributeNode(name)!);
+}
+
+/** The lines that this editor wrote beside the text of a copied code block. */
+function storedLines(style: string | null): string | null {
+  const code = getStyleProperty(style, '--vq-code');
+  if (!code) return null;
+  try {
+    const lines = JSON.parse(new TextDecoder().decode(base64ToBytes(code)));
+    return Array.isArray(lines) ? lines.join('\n') : null;
+  } catch {
+    return null;
+  }
+}
+
+/** Copied code has elements and no-break spaces in it, so that other programs keep its lines. */
+export function readCodeBlocks(root: ParentNode): void {
+  for (const block of root.querySelectorAll('div[style*="-vq-codeblock:"]'))
+    block.textContent =
+      storedLines(block.getAttribute('style')) ?? codeText(block, false).replace(/\u00a0/g, ' ');
 }
 
 /** A block that holds nothing but embedded files gets a character for the paragraph around them. */
@@ -87,7 +117,9 @@ function collapseWhitespace(root: Node): void {
         } else text.remove();
       } else if (child.nodeType === Node.ELEMENT_NODE) {
         const { whiteSpace } = (child as HTMLElement).style ?? {};
-        const pre = whiteSpace ? whiteSpace.startsWith('pre') : preformatted || child.nodeName === 'PRE';
+        const pre = whiteSpace
+          ? whiteSpace.startsWith('pre')
+          : preformatted || child.nodeName === 'PRE' || isInCodeBlock(child as Element);
         const block = blockNames.test(child.nodeName);
         if (block) endLine();
         else if (!child.firstChild) {
@@ -121,17 +153,37 @@ function tidyEmptyElements(root: ParentNode): void {
   }
 }
 
+/** Declarations that only repeat what text looks like anyway. */
+function removeIdleDeclarations(element: Element): void {
+  const style = element.getAttribute('style')!;
+  let rest = style;
+  if (/^(?:normal|[1-4]00)$/.test(getStyleProperty(rest, 'font-weight') ?? ''))
+    rest = removeStyleProperty(rest, 'font-weight');
+  if (/^(?:start|left|initial|auto|-webkit-auto)$/.test(getStyleProperty(rest, 'text-align') ?? ''))
+    rest = removeStyleProperty(rest, 'text-align');
+  // Links are underlined by the editor itself.
+  if (element.closest('a[href]')) rest = removeStyleProperty(rest, 'text-decoration');
+  if (rest !== style) element.setAttribute('style', rest);
+}
+
 /** What other programs write to say something else than they seem to. */
 function repairSourceQuirks(root: ParentNode): void {
   // An online editor wraps all that is copied in a "bold" element that isn't.
   for (const wrapper of root.querySelectorAll('b[style*="font-weight"], strong[style*="font-weight"]'))
     if (/^(?:normal|[1-4]00)$/.test(getStyleProperty(wrapper.getAttribute('style'), 'font-weight') ?? ''))
-      replaceElementTag(wrapper, 'span');
+      wrapper.replaceWith(...wrapper.childNodes);
   for (const element of root.querySelectorAll('[style*="display"], [style*="mso-hide"]')) {
     const style = element.getAttribute('style');
     if (getStyleProperty(style, 'display') === 'none' || getStyleProperty(style, 'mso-hide') === 'all')
       element.remove();
   }
+  for (const element of root.querySelectorAll('[style]')) removeIdleDeclarations(element);
+  for (const underline of root.querySelectorAll('a[href] u')) underline.replaceWith(...underline.childNodes);
+  for (const column of root.querySelectorAll<HTMLElement>('col[width]'))
+    column.style.width ||= `${column.getAttribute('width')}px`;
+  // A spreadsheet gives its tables no width but that of their columns.
+  for (const table of root.querySelectorAll<HTMLElement>('table[style*="width"]'))
+    if (Number.parseInt(table.style.width, 10) === 0) table.style.width = '';
   for (const br of root.querySelectorAll('br.Apple-interchange-newline')) br.remove();
   for (const pre of root.querySelectorAll('pre')) pre.textContent = codeText(pre, true).replace(/\n$/, '');
 }
@@ -169,5 +221,8 @@ export function normalizeForeignMarkup(
   if ($context && findAncestorPos($context, ancestor => !!ancestor.type.spec.unsplittable)) return node;
   const fragment = normalizeMarkup(node, doc => normalizeDoc(doc, false, true));
   removeZeroWidthSpaces(fragment);
+  // What was set aside becomes ordinary blocks right after the paste.
+  for (const aside of fragment.querySelectorAll('foreign-content'))
+    aside.setAttribute('data-simplify-on-paste', 'true');
   return fragment;
 }

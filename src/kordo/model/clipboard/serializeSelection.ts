@@ -5,8 +5,10 @@ import { platform } from '../../base/config/platform';
 import { collectResourceRecords, type ResourceRectRecord } from '../../base/resources/collectResourceRecords';
 import { findAncestorPos } from '../../base/utils/docUtils';
 import { decodeBase64Text } from '../../base/utils/textCodecUtils';
-import { getStyleProperty, removeStyleProperty, setStyleProperty } from '../../base/vqml/styleUtils';
+import { removeStyleProperty, setStyleProperty } from '../../base/vqml/styleUtils';
 import { ClipboardSerializer } from './ClipboardSerializer';
+import { todoListsToCheckboxSpans } from './checkLists';
+import { updateStyle } from './updateStyle';
 
 /** The selection as the host puts it on the system's clipboard. */
 export interface ClipboardPayload {
@@ -48,35 +50,6 @@ function trimToParagraphs(slice: Slice, $from: ResolvedPos): Slice {
     content = content.firstChild!.content;
   }
   return new Slice(content, 1, 1);
-}
-
-const updateStyle = (element: Element, change: (style: string) => string) => {
-  const style = change(element.getAttribute('style') ?? '').trim();
-  if (style) element.setAttribute('style', style);
-  else element.removeAttribute('style');
-};
-
-/** Other programs know no check lists: each item starts with its box as text. */
-export function todoListsToCheckboxSpans(root: Element): void {
-  const document = root.ownerDocument;
-  for (const list of root.querySelectorAll('ul[style*="--vq-todo:"]')) {
-    for (const item of list.querySelectorAll('li')) {
-      const checked = getStyleProperty(item.getAttribute('style'), '--vq-checked') === 'true';
-      updateStyle(item, style => removeStyleProperty(style, '--vq-checked'));
-      const block = item.firstElementChild ?? item.appendChild(document.createElement('div'));
-      if (
-        block.firstElementChild?.matches('vq-todo, [data-vq-todo]') &&
-        block.firstChild === block.firstElementChild
-      )
-        continue;
-      const box = document.createElement('span');
-      box.setAttribute('data-vq-todo', 'true');
-      box.setAttribute('style', '--vq-todo: true;');
-      box.textContent = checked ? '[x]' : '[]';
-      block.prepend(box);
-    }
-    updateStyle(list, style => removeStyleProperty(style, '--vq-todo'));
-  }
 }
 
 const codeMarkup = (text: string) =>

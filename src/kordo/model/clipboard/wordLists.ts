@@ -77,11 +77,13 @@ function placeInList(element: HTMLElement, stack: OpenList[], item: Item | null,
 /** The bullet "o" is a letter of a typewriter font; a numbered item's letter has a mark after it. */
 const isNumber = (marker: string) => /\d+|[a-z]+/.test(marker) && marker.trim() !== 'o';
 
+/** An empty line is a paragraph that holds a placeholder. */
 function emptyParagraphs(fragment: DocumentFragment): boolean {
   let changed = false;
-  for (const paragraph of fragment.querySelectorAll('p')) {
-    const [only, ...more] = paragraph.childNodes;
-    if (only?.nodeName !== 'O:P' || more.length || only.textContent!.trim()) continue;
+  for (const holder of fragment.querySelectorAll('o\\:p')) {
+    const paragraph = holder.closest('p, h1, h2, h3, h4, h5, h6');
+    if (!paragraph || paragraph.textContent!.trim() || paragraph.querySelector('img')) continue;
+    if (!paragraph.textContent && paragraph.firstChild !== holder) continue;
     paragraph.replaceChildren(paragraph.ownerDocument.createElement('br'));
     replaceElementTag(paragraph, 'div');
     changed = true;

@@ -63,15 +63,19 @@ function readItem(state: StateBlock, line: number, endLine: number, marker: Mark
     : first + (empty || space > 4 ? 1 : space);
 
   const { tight, listIndent, blkIndent } = state;
+  const lineStart = state.bMarks[line];
   const tShift = state.tShift[line];
   const sCount = state.sCount[line];
   state.listIndent = blkIndent;
   state.blkIndent = indent;
+  // The line goes on after the marker. A box is wider than what belongs to its item is set in.
+  if (marker.indent) state.bMarks[line] = start;
   state.tShift[line] = start - state.bMarks[line];
   state.sCount[line] = marker.indent ? indent : column;
   if (empty && state.isEmpty(line + 1)) state.line = Math.min(line + 2, endLine);
   else state.md.block.tokenize(state, line, endLine);
   Object.assign(state, { tight, listIndent, blkIndent });
+  state.bMarks[line] = lineStart;
   state.tShift[line] = tShift;
   state.sCount[line] = sCount;
 }

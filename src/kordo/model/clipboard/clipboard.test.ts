@@ -1,0 +1,228 @@
+import { history, undo } from 'prosemirror-history';
+import { EditorState, NodeSelection, TextSelection } from 'prosemirror-state';
+import { EditorView } from 'prosemirror-view';
+import { afterEach, beforeAll, describe, expect, test } from 'vitest';
+import { parseInert } from '../../../common/dom/inertDocument';
+import { ResourceManager } from '../../base/resources/ResourceManager';
+import { createSchema } from '../../base/schema/createSchema';
+import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
+import { ClipboardParser } from './ClipboardParser';
+import { ClipboardSerializer } from './ClipboardSerializer';
+import { clipboardPlugin } from './clipboardPlugin';
+import { copyCommand } from './copyCommand';
+import { loadMarkdown, pasteCommand } from './pasteCommand';
+import type { PasteRequest } from './pasteRequest';
+import type { ClipboardPayload } from './serializeSelection';
+
+const schema = createSchema();
+const views: EditorView[] = [];
+
+/** An editor with a note; the caret stands at its start. */
+function editor(markup = ''): EditorView {
+  const view = new EditorView(document.body.appendChild(document.createElement('vq-note')), {
+    state: EditorState.create({
+      doc: generateNoteDoc(markup, schema),
+      plugins: [history(), clipboardPlugin()],
+    }),
+    clipboardParser: ClipboardParser.fromSchema(schema),
+    clipboardSerializer: ClipboardSerializer.fromSchema(schema),
+  });
+  views.push(view);
+  return view;
+}
+
+function paste(view: EditorView, request: PasteRequest): string {
+  pasteCommand.execCommand!('paste', request, view.state, tr => view.dispatch(tr), view);
+  return view.state.doc.toString();
+}
+
+function copy(view: EditorView, from: number, to: number, name = 'copy'): ClipboardPayload {
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, from, to)));
+  return copyCommand.execCommand!(name, {}, view.state, tr => view.dispatch(tr), view) as ClipboardPayload;
+}
+
+beforeAll(loadMarkdown);
+afterEach(() => {
+  for (const view of views.splice(0)) {
+    const place = view.dom.parentElement!;
+    view.destroy();
+    place.remove();
+  }
+  ResourceManager.clear();
+});
+
+const wordItem = (level: number, marker: string, text: string) =>
+  `<p class=MsoListParagraph style='mso-list:l0 level${level} lfo1'><span style='mso-list:Ignore'>${marker}</span>${text}</p>`;
+
+test.each([
+  ['text joins the paragraph', '<p>a <b>b</b></p>', 'doc(p("a ", bold("b")))'],
+  ['white space is that of a browser', '<p>a\n   b </p>\n<p>\tc</p>', 'doc(p("a b"), p("c"))'],
+  ['colours and fonts stay outside', '<p><span style="color:red;font-family:x">a</span></p>', 'doc(p("a"))'],
+  ['lines of a paragraph are paragraphs', '<p>x</p><p>a<br>b<br></p>', 'doc(p("x"), p("a"), p("b"))'],
+  [
+    'a list of a word processor',
+    wordItem(1, '1.', 'a') + wordItem(2, 'o', 'b') + wordItem(1, '2.', 'c'),
+    'doc(ol(li(p("a")), ul(li(p("b"))), li(p("c"))))',
+  ],
+  [
+    'a list of an online document',
+    '<b style="font-weight:normal" id="docs-internal-guid-1"><ul><li><p>a</p></li><ul><li><p>b</p></li></ul></ul></b>',
+    'doc(ul(li(p("a")), ul(li(p("b")))))',
+  ],
+  [
+    'an empty line of a word processor',
+    '<p>a</p><p class=MsoNormal><span lang=EN><o:p>&nbsp;</o:p></span></p><p>b</p>',
+    'doc(p("a"), p, p("b"))',
+  ],
+  [
+    'a table of a spreadsheet',
+    '<style>td{color:red}</style><table style="width:0px"><col width=50><tr><td>1<td style="font-weight:bold">2</table>',
+    'doc(table(tr(td(p("1")), td(p(fontweight("2"))))))',
+  ],
+  [
+    'code of a code editor',
+    '<div style="font-family:Menlo,monospace;white-space:pre"><div><span>if a:</span></div><div>\u00a0\u00a0b</div></div>',
+    'doc(codeblock("if a:\\n  b"))',
+  ],
+  [
+    'an article with a layout',
+    '<article><div style="display:flex"><div style="flex:1"><h1>a</h1><blockquote>b</blockquote><pre>c\nd</pre></div></div></article>',
+    'doc(h("a"), blockquote(p("b")), codeblock("c\\nd"))',
+  ],
+  ['hidden parts', '<p>a<span style="display:none">b</span></p>', 'doc(p("a"))'],
+])('%s', (_, html, expected) => {
+  expect(paste(editor(), html)).toBe(expected);
+});
+
+test.each([
+  ['a\n\nb  c', 'doc(p("a"), p, p("b  c"))'],
+  ['# a\n1. b\n2. c', 'doc(h("a"), ol(li(p("b")), li(p("c"))))'],
+  ['- [ ] a\n- [ ] b\n- [x] c', 'doc(todolist(li(p("a")), li(p("b"))), todolist(li(p("c"))))'],
+  ['3. a\n4. b', 'doc(ol(li(p("a")), li(p("b"))))'],
+  [
+    'a ~~b~~ H~2~O x^2^ ==c==',
+    'doc(p("a ", strikethrough("b"), " H", subscript("2"), "O x", superscript("2"), " ", highlight("c")))',
+  ],
+  ['x^2 + y^2', 'doc(p("x^2 + y^2"))'],
+  ['a $$x$$ b', 'doc(p("a "), mathblock, p(" b"))'],
+  ['===', 'doc(hr, p)'],
+  ['Text:\n```js\na\n  b\n```', 'doc(p("Text:"), codeblock("a\\n  b"))'],
+  ['~~~\na\n~~~', 'doc(p("~~~"), p("a"), p("~~~"))'],
+  ['list[] = 1', 'doc(p("list[] = 1"))'],
+])('text with markdown: %j', (value, expected) => {
+  expect(paste(editor(), { type: 'plain', value })).toBe(expected);
+});
+
+test('a list in markdown is paragraphs inside a quote', () => {
+  const view = editor('<div style="--vq-blockquote:true"><p>q</p></div>');
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 3)));
+  expect(paste(view, { type: 'plain', value: '- a\n- **b**' })).toBe(
+    'doc(blockquote(p("q- a"), p("- ", bold("b"))))',
+  );
+});
+
+describe('into places that must not split', () => {
+  const cell = '<table><tbody><tr><td><p>x</p></td></tr></tbody></table>';
+  test.each([
+    [
+      'a heading and a rule into a cell',
+      cell,
+      5,
+      '<h1>a</h1><hr><p>b</p>',
+      'doc(table(tr(td(p("x"), p("a"), p("b")))))',
+    ],
+    [
+      'a list into a callout',
+      '<div style="--vq-callout:true"><p>x</p></div>',
+      3,
+      '<ul><li>a</li><li>b</li></ul>',
+      'doc(callout(p("x"), p("a"), p("b")))',
+    ],
+  ])('%s', (_, markup, at, html, expected) => {
+    const view = editor(markup);
+    view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, at)));
+    expect(paste(view, html)).toBe(expected);
+  });
+});
+
+test.each([
+  '<img src=x onerror="window.ran=1">',
+  '<svg onload="window.ran=1"></svg>',
+  '<iframe srcdoc="<script>parent.ran=1</script>"></iframe>',
+  '<a href="java&#10;script:window.ran=1">b</a>',
+  '<div data-foreigncontent="true" vqml="<img src=x onerror=window.ran=1>"><img src=x onerror="window.ran=1"></div>',
+  '<p data-pm-slice="1 1 []">b<img class="vq-crypt" data-plaintext="<img src=x onerror=window.ran=1>" data-revealed="true"></p>',
+  '<foreign-content vqml="<script>window.ran=1</script><img src=x onerror=window.ran=1>"></foreign-content>',
+  `<p data-pm-slice='0 0 ["foreigncontent",{"vqml":"<img src=x onerror=window.ran=1>"}]'>b</p>`,
+  '<math><mtext><table><mglyph><style><img src=x onerror=window.ran=1></style></table></mtext></math>',
+  '<form><input formaction="javascript:window.ran=1"></form><embed src="https://foreign.example/">',
+])('nothing hostile comes in: %s', async html => {
+  const view = editor();
+  paste(view, `<p>a</p>${html}`);
+  await new Promise(resolve => setTimeout(resolve, 20));
+  expect(window).not.toHaveProperty('ran');
+  expect(JSON.stringify(view.state.doc.toJSON())).not.toMatch(
+    /onerror|onload|script:|srcdoc|https:\/\/foreign/i,
+  );
+});
+
+test('only images that the host knows are pasted', () => {
+  ResourceManager.setResource({ hash: 'h1', mime: 'image/png', url: 'file:///1' });
+  const image = (id: string) => `<img id="vq-media:image/png:${id}">`;
+  expect(paste(editor(), `<p>a</p>${image('h1')}${image('h2')}`)).toBe('doc(p("a"), image, p)');
+});
+
+describe('copying', () => {
+  test('text carries the marker of this editor and of its slice', () => {
+    const { html, plain } = copy(editor('<p>abc</p>'), 1, 3);
+    expect(html).toMatch(/^<p [^>]*data-pm-slice="1 1 \[\]"/);
+    expect(html).toMatch(/--vq-clipboard:true;.*data-vq-clipboard="true"/);
+    expect(plain).toBe('ab');
+  });
+
+  test('parts of several items are paragraphs', () => {
+    const { html } = copy(editor('<ul><li>ab</li><li>cd</li><li>ef</li></ul>'), 4, 16);
+    expect(Array.from(parseInert(html).children, child => `${child.localName}:${child.textContent}`)).toEqual(
+      ['div:b', 'div:cd', 'div:e'],
+    );
+  });
+
+  test('check boxes are text elsewhere, and come back as a check list', () => {
+    const list =
+      '<ul><li><div><vq-todo checked="true"/>a</div></li><li><div><vq-todo checked="false"/>b</div></li></ul>';
+    const source = editor(`<p>x</p>${list}`);
+    const { html } = copy(source, 1, source.state.doc.content.size - 3);
+    expect(parseInert(html).textContent).toBe('x[x]a[]b');
+    expect(html).not.toMatch(/--vq-checked|data-todo/);
+    expect(paste(editor(), html)).toBe('doc(p("x"), todolist(li(p("a")), li(p("b"))))');
+  });
+
+  test('a code block copies as itself, with its text', () => {
+    const view = editor('<div style="--vq-codeblock:true">a  b\nc</div>');
+    view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, 0)));
+    const { html, plain } = copyCommand.execCommand!(
+      'copy',
+      {},
+      view.state,
+      undefined,
+      view,
+    ) as ClipboardPayload;
+    expect(plain).toBe('a  b\nc');
+    expect(html).toContain('>a&nbsp;&nbsp;b<br>c</div>');
+    expect(paste(editor(), html)).toBe('doc(codeblock("a  b\\nc"))');
+  });
+
+  test('cutting deletes the selection', () => {
+    const view = editor('<p>abc</p>');
+    expect(copy(view, 1, 3, 'cut').plain).toBe('ab');
+    expect(view.state.doc.toString()).toBe('doc(p("c"))');
+  });
+});
+
+test('foreign markup becomes ordinary blocks in a step of its own', () => {
+  const view = editor();
+  paste(view, '<div><p style="position:absolute">a</p></div>');
+  expect(view.state.doc.toString()).toBe('doc(p("a"))');
+  undo(view.state, view.dispatch);
+  expect(view.state.doc.toString()).toBe('doc(foreigncontent)');
+});
