@@ -1,4 +1,5 @@
-import type { ResolvedPos } from 'prosemirror-model';
+import type { ResolvedPos, Slice } from 'prosemirror-model';
+import type { EditorView } from 'prosemirror-view';
 import type { DragRecord } from '../editor/viewHooks';
 import type { ResourceRecord } from '../resources/ResourceManager';
 
@@ -22,4 +23,11 @@ export interface PasteOptions {
   drop?: boolean;
   /** The editor's own drag in progress. */
   dragging?: Partial<DragRecord> | null;
+}
+
+declare module 'prosemirror-view' {
+  interface EditorProps<P = any> {
+    /** Adapts what is pasted; every plugin's answer goes to the next. */
+    transformPastedSlice?(this: P, slice: Slice, view: EditorView, options: PasteOptions): Slice;
+  }
 }

@@ -2,7 +2,7 @@ import { closeHistory } from 'prosemirror-history';
 import { Slice } from 'prosemirror-model';
 import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import type { PasteOptions } from '../../base/clipboard/pasteOptions';
+import '../../base/clipboard/pasteOptions';
 import { transformPastedSliceChain } from '../../base/clipboard/sliceTransforms';
 import { editorConfig } from '../../base/config/editorConfig';
 import { HostNotifier } from '../../base/host/hostNotifier';
@@ -78,9 +78,8 @@ export const clipboardPlugin = (): Plugin =>
         return new Slice(slice.content, openStart, Math.min(slice.openEnd, depths.openEnd));
       },
       clipboardTextSerializer,
-      transformPastedSlice: (slice: Slice, view: EditorView, options: PasteOptions) =>
-        transformPastedSliceChain(slice, view.state, options),
-    } as Plugin['props'],
+      transformPastedSlice: (slice, view, options) => transformPastedSliceChain(slice, view.state, options),
+    },
     appendTransaction: (transactions, _, state) => naturalize(transactions, state),
     view() {
       const idle = window.requestIdleCallback?.(() => void loadMarkdown(), { timeout: 10_000 });

@@ -27,13 +27,12 @@ type PasteHook = (
   extra: null,
   dispatch: Dispatch,
 ) => boolean | undefined;
-type SliceHook = (slice: Slice, view: EditorView, options: PasteOptions) => Slice;
 
 /** Lets every plugin adapt the content, or take the paste over; otherwise it replaces the selection. */
 function insertSlice(view: EditorView, pasted: Slice, options: PasteOptions, dispatch: Dispatch): void {
   let slice = pasted;
-  view.someProp('transformPastedSlice' as 'handlePaste', hook => {
-    slice = (hook as unknown as SliceHook)(slice, view, options);
+  view.someProp('transformPastedSlice', hook => {
+    slice = hook(slice, view, options);
   });
   if (!slice.size) return;
   const taken = view.someProp('handlePaste', hook =>

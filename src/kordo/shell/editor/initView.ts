@@ -11,6 +11,8 @@ import { createSchema } from '../../base/schema/createSchema';
 import { setLocale, updateTopMenu } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { ptToPx } from '../../base/utils/fontUtils';
+import { ClipboardParser } from '../../model/clipboard/ClipboardParser';
+import { ClipboardSerializer } from '../../model/clipboard/ClipboardSerializer';
 import { mountPortalRoot } from '../portal/mountPortalRoot';
 import { features } from './features';
 import { bindMobileCustomBlur, initMobileTapEvent } from './mobileTouch';
@@ -79,12 +81,15 @@ export function initView(editor: ViewOwner): { view: EditorView; router: Router 
   note.classList.add('kordo', 'semantic');
   document.addEventListener('visibilitychange', event => editor.handleVisibilityChange(event));
 
+  const schema = createSchema();
   const props = {
     router,
     auth: new Auth(router),
     cache: new Cache(router),
     fullsize: {},
-    state: EditorState.create({ schema: createSchema() }),
+    state: EditorState.create({ schema }),
+    clipboardParser: ClipboardParser.fromSchema(schema),
+    clipboardSerializer: ClipboardSerializer.fromSchema(schema),
     nodeViews: Object.assign({}, ...features.map(feature => feature.nodeViews)),
     editable: () => editor.isEditable,
     getNoteWidth: () => ({ noteWidth: editor.noteWidth, fullWidth: editor.fullWidth }),
