@@ -48,7 +48,19 @@ const shared = {
   cssModules: { localIdentName: '[local]_[hash:base64:5]', exportLocalsConvention: 'camelCase' as const },
 };
 
+/** Every web view that we run in reads woff2: the other forms of a font would only fill the device. */
+const onlyWoff2 = {
+  postcssPlugin: 'only-woff2',
+  Declaration: {
+    src(declaration: { value: string }) {
+      const woff2 = declaration.value.split(',').filter(source => source.includes('woff2'));
+      if (woff2.length) declaration.value = woff2.join(',');
+    },
+  },
+};
+
 export default defineConfig({
+  tools: { postcss: (_, { addPlugins }) => addPlugins(onlyWoff2) },
   plugins: [pluginReact(), copyPages, valueOfScripts],
   output: { cleanDistPath: true, legalComments: 'linked' },
   environments: {

@@ -128,6 +128,12 @@ const notifications: Record<string, (info: any, host: HostContext) => void> = {
     if (values?.length) host.call('execCommand', 'paste', { values });
   },
   openLink: info => openLink(info.href ?? info.url),
+  // The native app looks the page up; this host stays on its machine and knows only the address.
+  bookmark({ type, url }, host) {
+    if (type !== 'insert' && type !== 'transform') return;
+    const title = URL.parse?.(url)?.hostname;
+    host.call('execCommand', 'bookmark', title ? { type, url, title } : { type, error: { type: 'invalid' } });
+  },
   selectResource: (info, host) => pickFile(host, info.accept),
   requestAuth: ({ serviceName }, host) =>
     host.call('execCommand', 'authtoken', { service: serviceName, token: 'local' }),
