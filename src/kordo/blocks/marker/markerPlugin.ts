@@ -19,7 +19,7 @@ export const markerPlugin = () =>
         Delete: markerDelete,
         Enter: throttledKey(markerEnter),
       }),
-      transformPasted: (slice, view) => transformMarkerPaste(slice, view),
+      transformPastedSlice: (slice, view) => transformMarkerPaste(slice, view),
       handleDOMEvents: {
         mouseover(view, event) {
           if (view.editable) trackGroupHover(event.target, view);

@@ -1,4 +1,5 @@
 import type { Node } from 'prosemirror-model';
+import { getEditorInstance } from '../../editor/editorInstance';
 import { attrsFromMarkup, attrsToDom, attrsToMarkup } from '../../vqml/attrCodec';
 import { getStyleProperty } from '../../vqml/styleUtils';
 import { markupIndentStep, maxIndent, viewIndentStep } from '../editorConstants';
@@ -124,21 +125,8 @@ function storedStyle(node: Node, style: string | undefined): string | undefined 
 const content = (node: Node) => (node.childCount ? 0 : ['br']) as 0;
 
 /** Marked passages of a book keep their group only where they are, and while they are moved. */
-export function copiesSummary(summary: unknown): boolean {
-  return dragging || !summaryKind(decodeSummary(summary));
-}
-
-let dragging = false;
-
-/** Writes the clipboard form of content that moves within the editor. */
-export function whileDragging<T>(write: () => T): T {
-  dragging = true;
-  try {
-    return write();
-  } finally {
-    dragging = false;
-  }
-}
+const copiesSummary = (summary: unknown): boolean =>
+  !!getEditorInstance()?.view?.dragging || !summaryKind(decodeSummary(summary));
 
 /** The attributes of the element that shows a paragraph. */
 export function paragraphDomAttrs(node: Node): Record<string, string> {

@@ -210,7 +210,7 @@ export const listDragPlugin = () =>
           return false;
         },
       },
-      transformPasted: (slice, view) => fitSliceIntoItem(slice, view),
+      transformPastedSlice: (slice, view) => fitSliceIntoItem(slice, view),
       getDragImage: listDragImage,
     },
   });
