@@ -12,4 +12,5 @@ export function applyThemeVariables(dark = false): void {
   const root = document.documentElement;
   root.style.setProperty('--font-scale', String(fontScale()));
   root.dataset.theme = dark ? 'dark' : 'light';
+  document.body.classList.toggle('darkMode', dark);
 }

@@ -41,7 +41,6 @@ export function startEditor(option: InitConfig, argument: InitConfig | string): 
   );
   dispatchToStore(showCounter(components?.counter ?? false));
   dispatchToStore(setDarkmode(darkmode));
-  document.body.classList.toggle('darkMode', darkmode);
   kordoL10n.setLocale(rte.locale as string);
   document.body.classList.toggle('aiWriteMode', rte.aiWriteMode === true);
   dispatchToStore(

@@ -3,10 +3,14 @@ import { nativeLog } from '../../../base/log/nativeLog';
 import { setDarkmode } from '../../../base/store/actions';
 import { dispatchToStore } from '../../../base/store/editorStore';
 import { storeSelectors } from '../../../base/store/storeSelectors';
+import { applyThemeVariables } from '../../../base/utils/themeVariables';
 
 export const darkModeCommand: CommandModule = {
   execCommand(_name, value, _state, dispatch) {
-    if (dispatch) dispatchToStore(setDarkmode(value === true || value === 'true'));
+    if (!dispatch) return true;
+    const dark = value === true || value === 'true';
+    dispatchToStore(setDarkmode(dark));
+    applyThemeVariables(dark);
     return true;
   },
   queryCommandValue: () => storeSelectors.isDarkmodeEnabled(),
