@@ -117,3 +117,45 @@ test('the toolbar follows the caret, folds what does not fit, and gives the focu
   await page.keyboard.type('after the divider');
   expect(await editor.content()).toMatch(/New <\/h2><hr \/>.*after the divider/);
 });
+
+test('what the host finds for a note shows below it', async () => {
+  const editor = await EditorPage.open(browser, 'mac');
+  const { page } = editor;
+  await page.evaluate(() => {
+    document.body.append(Object.assign(document.createElement('div'), { id: 'vq-context-recommend-root' }));
+  });
+  await editor.initialize();
+  await editor.setup(note('Hello'));
+  const card = {
+    sourceId: 'corvanta.business',
+    kind: 'note',
+    author: 'Margaret',
+    thumbnail: '',
+    link: 'note-2',
+    title: 'Another note',
+    date: 'May 2',
+    text: 'Cherries',
+    canShare: true,
+  };
+  await editor.call('execCommand', 'context', {
+    contextSectionLabel: 'Related',
+    expanded: true,
+    hideIndicatorLabelWhenExpanded: 'Hide',
+    hideIndicatorLabelWhenCollapsed: 'Show',
+    shareButtonLabel: 'Share',
+    items: [card, { ...card, kind: 'people', link: 'p1', title: 'Margaret', canShare: false }],
+  });
+  const panel = page.locator('#vq-context');
+  expect(await panel.locator('.vq-context-source').first().innerText()).toBe('Marga...');
+  await panel.getByText('Cherries').first().click();
+  await panel.getByText('Share').click();
+  const links = (await editor.notifications('openLink')).map(({ href, sharing }) => `${href} ${sharing}`);
+  expect(links).toEqual(['note-2 false', 'note-2 true', 'note-2 false']);
+  await panel.getByText('Hide').click();
+  expect(await editor.notifications('contextExpanded')).toMatchObject([
+    { module: 'context', expanded: false },
+  ]);
+  expect(await panel.getByText('Cherries').first().isVisible()).toBe(false);
+  await editor.call('execCommand', 'context', {});
+  await panel.waitFor({ state: 'detached' });
+});

@@ -84,8 +84,6 @@ export const awaitedCommands = {
     'threadCount',
     'threadState',
     'triggerThreadEditor',
-    'context',
-    'contextInfo',
   ],
   'AI writing': [
     'ai',

@@ -20,8 +20,10 @@ import { toolsFeature } from '../../commands/tools/toolsFeature';
 import { clipboardFeature } from '../../model/clipboard/clipboardFeature';
 import { inputFeature, patternsFeature } from '../../model/input/inputFeature';
 import { pluginsFeature } from '../../model/plugins/pluginsFeature';
+import { contextCommand, contextInfoCommand } from '../context/contextCommands';
 
 const shellFeature: EditorFeature = {
+  commands: { context: contextCommand, contextInfo: contextInfoCommand },
   plugins: () => [history(), analyticsPlugin()],
 };
 
