@@ -60,12 +60,14 @@ const blockTags =
   /^(?:address|blockquote|center|div|dl|dd|dt|h[1-6]|hr|li|ol|p|pre|table|tbody|thead|tfoot|tr|td|th|colgroup|col|ul|vq-note|vq-media)$/i;
 const isBlock = (node: Node | null) => !!node && blockTags.test(node.nodeName);
 
-function textNodes(root: Node): Text[] {
-  const walker = inertDocument.createTreeWalker(root, NodeFilter.SHOW_TEXT);
-  const found: Text[] = [];
-  while (walker.nextNode()) found.push(walker.currentNode as Text);
+function nodesOf<T extends Node>(root: Node, kind: number): T[] {
+  const walker = inertDocument.createTreeWalker(root, kind);
+  const found: T[] = [];
+  while (walker.nextNode()) found.push(walker.currentNode as T);
   return found;
 }
+
+const textNodes = (root: Node) => nodesOf<Text>(root, NodeFilter.SHOW_TEXT);
 
 /** White space between blocks lays the markup out; it is no line of the note. */
 export function removeBlankTextBetweenBlocks(container: Element): void {
@@ -162,6 +164,8 @@ function completeHeadInfos(container: Element): void {
 /** The note's elements, outside the page, in the shape that the readers expect. */
 function stageNote(markup: string): HTMLElement {
   const container = parseInert(openEmptyElements(markup));
+  if (/<[!?]/.test(markup))
+    for (const comment of nodesOf<Comment>(container, NodeFilter.SHOW_COMMENT)) comment.remove();
   for (const root of container.querySelectorAll('vq-note')) root.replaceWith(...root.childNodes);
   // Empty by definition: what a missing end tag put inside follows them.
   for (const element of Array.from(container.querySelectorAll('vq-media, vq-todo')).reverse())
