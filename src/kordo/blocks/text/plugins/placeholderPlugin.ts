@@ -20,11 +20,11 @@ function placeholderContainer(): HTMLElement {
 
 const isSafari = /Safari/.test(navigator.userAgent) && !/Chrom|Android/.test(navigator.userAgent);
 
-/** On phones the host's margins move the note's first line. */
-function placeOnPhone({ dom }: EditorView): void {
+/** Lies over the note's first line, which on phones the host's margins move. */
+function place({ dom }: EditorView): void {
   const { style } = placeholderContainer();
   const { top } = editorConfig.getConfig().env.margin?.note ?? {};
-  if (top !== undefined) {
+  if (top !== undefined && platform.getIsMobile()) {
     style.setProperty(
       'padding-top',
       `${(Number(top) || 0) + (platform.getIsAndroid() ? 3 : 5)}px`,
@@ -81,12 +81,12 @@ export const placeholderPlugin = () =>
           : null,
     },
     view(created) {
-      const place = debounce(placeOnPhone, 200, { leading: true, maxWait: 200 });
+      const placeSoon = debounce(place, 200, { leading: true, maxWait: 200 });
       const draw = (view: EditorView) => {
-        if (platform.getIsMobile() && isEmptyNote(view)) place(view);
+        if (isEmptyNote(view)) placeSoon(view);
         showOrHide(view);
       };
       draw(created);
-      return { update: draw, destroy: place.cancel };
+      return { update: draw, destroy: placeSoon.cancel };
     },
   });
