@@ -12,10 +12,10 @@ import {
   findTextInput,
   isInsideTextInput,
 } from '../../base/utils/inputHelpers';
+import { onceOnWindow, selectLastClickedPoint } from '../../base/utils/lastClick';
 import { findSmartTable } from '../../base/utils/tableFinders';
 import { clipboardPlainText } from './clipboardText';
 import { domSelectionMarkup } from './domSelectionMarkup';
-import { onceOnWindow, selectLastClickedPoint } from './lastClick';
 import {
   type ClipboardPayload,
   type CopyKind,

@@ -2,31 +2,14 @@ import type { Node } from 'prosemirror-model';
 import { NodeSelection } from 'prosemirror-state';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { getLogger } from '../../../base/log/logging';
-import { CodeBlockStorageKeys, isOldLang } from '../../../base/schema/codeBlockMeta';
 import { copyByPlatform } from '../../../base/utils/browserUtils';
-import { SetAttrsStep } from '../../../base/views/SetAttrsStep';
+import { changeCodeBlock, rememberCodeBlockSettings } from '../../../base/utils/codeBlocks';
 
 const log = getLogger('codeblock');
 
 /** The node that starts at the position which the block's toolbar gives. */
 function nodeAt(doc: Node, pos: unknown): Node | null {
   return typeof pos === 'number' && pos >= 0 && pos <= doc.content.size ? doc.resolve(pos).nodeAfter : null;
-}
-
-const settings = ['lang', 'theme', 'title', 'lineWrap', 'showLine'] as const;
-
-function withSettings(node: Node, value: Record<string, unknown>): Node['attrs'] {
-  const given = settings.filter(name => value[name] !== undefined);
-  const meta = { ...node.attrs.meta, ...Object.fromEntries(given.map(name => [name, value[name]])) };
-  const old = isOldLang(value.lang);
-  return { ...node.attrs, meta, codeblockLanguage: old ? old.alias : node.attrs.codeblockLanguage };
-}
-
-/** New code blocks start with what was chosen last. */
-function remember(value: Record<string, unknown>): void {
-  for (const [name, key] of Object.entries(CodeBlockStorageKeys)) {
-    if (value[name] !== undefined) localStorage.setItem(key, String(value[name]));
-  }
 }
 
 export const codeBlockSettingCommand: CommandModule = {
@@ -37,8 +20,8 @@ export const codeBlockSettingCommand: CommandModule = {
       log.error('execCommand("codeblockSetting") 失败', 'no code block there');
       return false;
     }
-    dispatch(tr.step(new SetAttrsStep(value.pos, withSettings(node, value))));
-    remember(value);
+    dispatch(changeCodeBlock(tr, value.pos, node, value));
+    rememberCodeBlockSettings(value);
     return true;
   },
 };
@@ -49,8 +32,8 @@ export const languageSelectCommand: CommandModule = {
     const node = nodeAt(doc, value?.pos);
     if (!node?.attrs.meta || !value.language) return false;
     const change = { lang: value.language };
-    dispatch(tr.step(new SetAttrsStep(value.pos, withSettings(node, change))));
-    remember(change);
+    dispatch(changeCodeBlock(tr, value.pos, node, change));
+    rememberCodeBlockSettings(change);
     return true;
   },
 };

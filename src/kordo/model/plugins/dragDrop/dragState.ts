@@ -1,7 +1,8 @@
 import type { ResolvedPos, Slice } from 'prosemirror-model';
-import { PluginKey } from 'prosemirror-state';
+import type { PluginKey } from 'prosemirror-state';
 import { dropPoint } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
+import { pluginKeys } from '../../../base/editor/pluginKeys';
 import type { DragRecord } from '../../../base/editor/viewHooks';
 import { getLogger } from '../../../base/log/logging';
 
@@ -13,7 +14,7 @@ export interface DragState {
 }
 
 export const idle: DragState = { dragging: false, dropping: false, preventingDrop: false };
-export const dragDropKey = new PluginKey<DragState>('dragdrop');
+export const dragDropKey: PluginKey<DragState> = pluginKeys.dragDrop;
 
 const log = getLogger('dragdrop');
 

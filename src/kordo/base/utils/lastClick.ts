@@ -1,11 +1,11 @@
 import { Selection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import { getLogger } from '../../base/log/logging';
+import { getLogger } from '../log/logging';
 
 const log = getLogger('clipboard');
 
 /** Runs once, on whichever of the window's events comes first. */
-export function onceOnWindow(callback: (event: Event) => void, types: readonly string[]): void {
+export function onceOnWindow(callback: (event: Event) => void, types: readonly string[] = ['click']): void {
   const listener = (event: Event) => {
     for (const type of types) window.removeEventListener(type, listener);
     try {
