@@ -35,6 +35,7 @@ describe('keys at the edges', () => {
     ['make room above a heading', 'Enter', [h(1, '|a')], 'p() h(|a)'],
     ['turn an empty heading into text', 'Backspace', [p('a'), h(3, '|')], 'p(a) p(|)'],
     ['go back into a heading', 'Backspace', [h(1, 'a'), p('|'), p('b')], 'h(a|) p(b)'],
+    ['leave a heading what it is', 'Delete', [p('a'), p('|'), h(2, 'b')], 'p(a) h(|b)'],
     ['add a box', 'Enter', [p(box(true), 'a|b')], 'p(todoa) p(todo|b)'],
     ['end a list of boxes', 'Enter', [p('a'), p(box(), '|')], 'p(a) p(|)'],
     ['make room above a line with a box', 'Enter', [p('|', box(), 'b')], 'p() p(|todob)'],

@@ -37,3 +37,15 @@ export const headingBackspace: Command = (state, dispatch) => {
   dispatch?.(tr.setSelection(TextSelection.create(tr.doc, pos - 1)).scrollIntoView());
   return true;
 };
+
+/** Delete in an empty line above a heading takes the line away, and leaves the heading one. */
+export const headingDelete: Command = (state, dispatch) => {
+  const { selection, tr, doc } = state;
+  const { $from, empty } = selection;
+  if (!empty || $from.parent.type.name !== 'p' || $from.parent.content.size > 0) return false;
+  const pos = $from.before();
+  if (doc.resolve(pos + 2).nodeAfter?.type.name !== 'h') return false;
+  tr.delete(pos, pos + 2);
+  dispatch?.(tr.setSelection(TextSelection.create(tr.doc, pos + 1)).scrollIntoView());
+  return true;
+};

@@ -8,7 +8,7 @@ import type { DropAnswer } from '../../../base/editor/viewHooks';
 import { applyFoldedBlocks, FoldState } from '../../../base/utils/foldedBlocks';
 import { dropPointAfterFoldedSection, selectFoldedSection } from '../../../base/utils/headingFolds';
 import { HeadingView } from './HeadingView';
-import { headingBackspace, headingEnter } from './headingKeys';
+import { headingBackspace, headingDelete, headingEnter } from './headingKeys';
 import { HiddenBlocks } from './hiddenBlocks';
 
 /** The heading, when a slice is one folded heading. */
@@ -62,6 +62,7 @@ export const headingPlugin = () =>
       handleKeyDown: keydownHandler({
         Enter: throttledKey(headingEnter),
         Backspace: throttledKey(headingBackspace),
+        Delete: headingDelete,
       }),
       handleDropCursor(view, candidate) {
         const slice = view.dragging?.slice;

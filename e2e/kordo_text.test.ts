@@ -1,0 +1,122 @@
+import type { Browser } from 'playwright';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { EditorPage, launch } from './editorPage.ts';
+
+let browser: Browser;
+let editor: EditorPage;
+
+beforeAll(async () => {
+  browser = await launch();
+  editor = await EditorPage.open(browser, 'web');
+  await editor.initialize();
+});
+afterAll(() => browser.close());
+
+/** Opens a note with the caret at the "|" in its text. */
+async function open(markup: string): Promise<void> {
+  await editor.setup(`<vq-note>${markup}</vq-note>`, { editable: true });
+  await editor.page.evaluate(() => {
+    const { view } = (window as any).VQ.getEditor();
+    const { tr, doc, selection } = view.state;
+    let caret = 0;
+    doc.descendants((node: any, pos: number) => {
+      if (node.text?.includes('|')) caret = pos + node.text.indexOf('|');
+    });
+    if (caret) tr.delete(caret, caret + 1);
+    tr.setSelection(selection.constructor.near(tr.doc.resolve(caret)));
+    view.dispatch(tr.setMeta('addToHistory', false));
+    view.focus();
+  });
+}
+
+/** Presses keys at the speed of a writer. */
+async function press(keys: string): Promise<void> {
+  for (const key of keys.split(' ')) {
+    await editor.page.waitForTimeout(key === 'Enter' ? 110 : 30);
+    await editor.page.keyboard.press(key);
+  }
+}
+
+/** The note as text, with the caret: `p(ab|) ul(li(p(c)))`. */
+const shape = (): Promise<string> =>
+  editor.page.evaluate(() => {
+    const { doc, selection } = (window as any).VQ.getEditor().view.state;
+    const write = (node: any, pos: number): string => {
+      const caret = node.isTextblock && selection.head > pos && selection.head < pos + node.nodeSize;
+      let inner = '';
+      let at = pos + 1;
+      node.forEach((child: any) => {
+        const own = child.isText ? child.text : write(child, at);
+        inner += (inner && !node.isTextblock ? ' ' : '') + own;
+        at += child.nodeSize;
+      });
+      const offset = selection.head - pos - 1;
+      const text = caret && !inner.includes('(') ? `${inner.slice(0, offset)}|${inner.slice(offset)}` : inner;
+      const { checked, indent } = node.attrs;
+      const mark = checked ? '+' : indent ? `>${indent}` : '';
+      return `${node.type.name}${mark}${node.isLeaf ? '' : `(${text})`}`;
+    };
+    return write(doc, -1).slice(4, -1);
+  });
+
+const ul = (...items: string[]) => `<ul>${items.map(item => `<li><div>${item}</div></li>`).join('')}</ul>`;
+const quote = (...lines: string[]) =>
+  `<div style="--vq-blockquote:true;">${lines.map(line => `<div>${line}</div>`).join('')}</div>`;
+
+test.each([
+  [ul('a|b'), 'Enter', 'ul(li(p(a)) li(p(|b)))'],
+  [ul('a|'), 'Enter Enter', 'ul(li(p(a))) p(|)'],
+  [ul('a', 'b|'), 'Tab', 'ul(li(p(a)) ul(li(p(b|))))'],
+  [ul('a', 'b|'), 'Tab Enter Enter Enter', 'ul(li(p(a)) ul(li(p(b)))) p(|)'],
+  [ul('a', '|b'), 'Tab Shift+Tab', 'ul(li(p(a)) li(p(|b)))'],
+  [ul('a', '|b'), 'Backspace Backspace', 'ul(li(p(a|b)))'],
+  [`${ul('a|')}<div>b</div>`, 'Delete', 'ul(li(p(a|b)))'],
+  [`<div>a|</div>${ul('b', 'c')}`, 'Delete', 'p(a|b) ul(li(p(c)))'],
+  [`${quote('a', 'b|')}<div>c</div>`, 'Enter Enter', 'blockquote(p(a) p(b)) p(|) p(c)'],
+  [`${quote('a')}<div>|b</div>`, 'Backspace', 'blockquote(p(a|b))'],
+  ['<h2>a|b</h2>', 'Enter', 'h(a) h(|b)'],
+  ['<h2>ab|</h2>', 'Enter', 'h(ab) p(|)'],
+  ['<div>a</div><div><br/></div><h2>|b</h2>', 'Backspace', 'p(a) h(|b)'],
+  ['<div>|</div>', '1 . Space a Enter b', 'ol(li(p(a)) li(p(b|)))'],
+  ['<div>|</div>', '[ ] Space a Enter Enter', 'todolist(li(p(a))) p(|)'],
+])('%s: %s', async (markup, keys, expected) => {
+  await open(markup);
+  await press(keys);
+  expect(await shape()).toBe(expected);
+});
+
+test.each([
+  ['<div>|</div>', 'p(你好|)'],
+  [ul('a|b'), 'ul(li(p(a你好|b)))'],
+  [quote('|a'), 'blockquote(p(你好|a))'],
+  ['<h1>a|</h1>', 'h(a你好|)'],
+])('%s takes a composition as one step', async (markup, expected) => {
+  await open(markup);
+  const before = await shape();
+  const input = await editor.page.context().newCDPSession(editor.page);
+  for (const text of ['n', 'ni', 'nih', 'nihao'])
+    await input.send('Input.imeSetComposition', {
+      text,
+      selectionStart: text.length,
+      selectionEnd: text.length,
+    });
+  await input.send('Input.insertText', { text: '你好' });
+  await expect.poll(shape).toBe(expected);
+  await editor.call('execCommand', 'undo');
+  await expect.poll(shape).toBe(before);
+});
+
+test('a heading folds, stays folded in the host, and is saved whole', async () => {
+  await open('<h1>One</h1><div>hidden</div><h1>Two</h1>');
+  const { page } = editor;
+  await page.getByText('One').hover();
+  await page.locator('.heading-arrow').first().click();
+  expect(await page.getByText('hidden').isVisible()).toBe(false);
+  expect(await editor.notifications('headingStateChanged')).toHaveLength(1);
+  const { folded } = JSON.parse(await editor.call('queryCommandValue', 'headingState'));
+  const content = await editor.content();
+  expect(content).toContain('hidden');
+
+  await editor.setup(content, { headingConfig: { folded }, guid: 'n2' });
+  expect(await page.getByText('hidden').isVisible()).toBe(false);
+});
