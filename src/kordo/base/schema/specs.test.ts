@@ -1,4 +1,4 @@
-import type { Node } from 'prosemirror-model';
+import { DOMSerializer, type Node } from 'prosemirror-model';
 import { describe, expect, it } from 'vitest';
 import { generateNoteDoc } from '../vqml/generateNoteDoc';
 import { vqmlWriter } from '../vqml/vqmlWriter';
@@ -191,4 +191,12 @@ describe('a stored note', () => {
     expect(stored(again), markup).toEqual(stored(original));
     expect(write(again)).toBe(markup);
   });
+});
+
+it('makes no link of an address that runs', () => {
+  const doc = read('<div><a href="javascript:alert(1)">a</a><a href=" java\nscript:alert(1)">b</a></div>');
+  expect(doc.toString()).toBe('doc(p("ab"))');
+  const link = schema.mark('link', { href: 'javascript:alert(1)' });
+  const shown = DOMSerializer.fromSchema(schema).serializeNode(schema.text('c', [link])) as Element;
+  expect(shown.getAttribute('href')).toBeNull();
 });

@@ -1,7 +1,7 @@
 import type { DOMOutputSpec, Mark } from 'prosemirror-model';
 import { platformFontNames } from '../../config/platformFontNames';
 import { colorToHex } from '../../utils/colourConversion';
-import { isInternalLink } from '../../utils/linkUrl';
+import { isInternalLink, isScriptUrl } from '../../utils/linkUrl';
 import { attrsFromMarkup, attrsToDom, attrsToMarkup } from '../../vqml/attrCodec';
 import { markupStructureSchema } from '../../vqml/htmlStructureSchema';
 import { parseLengthWithUnit, styleDeclarationOf } from '../../vqml/styleUtils';
@@ -125,6 +125,7 @@ const link: KordoMarkSpec = {
       tag: 'a[href]',
       getAttrs: element => {
         const read = attrsFromMarkup(element, linkAttrs, false);
+        if (isScriptUrl(read.href)) return false;
         return {
           ...read,
           rev: read.rev || 'vq_rl_none',
@@ -139,7 +140,11 @@ const link: KordoMarkSpec = {
     const { guid, ...shown } = attrsToDom(mark.attrs, linkAttrs);
     return ['a', shown, 0];
   },
-  toDOM: mark => ['a', { ...attrsToDom(mark.attrs, linkAttrs), class: linkClass(mark.attrs.href) }, 0],
+  toDOM({ attrs }) {
+    const { href, ...shown } = attrsToDom(attrs, linkAttrs);
+    // A collaborator's link comes without having been read from markup.
+    return ['a', { ...shown, ...(!isScriptUrl(href) && { href }), class: linkClass(attrs.href) }, 0];
+  },
 };
 
 const fontElementSizes = [10, 13, 16, 18, 24, 32, 48];

@@ -7,7 +7,7 @@ export const selectionStylingPlugin = () =>
     key: new PluginKey('selection'),
     props: {
       decorations({ selection, doc }) {
-        const { from, to, empty, $from, $to } = selection;
+        const { from, to, empty } = selection;
         const isText = selection instanceof TextSelection || selection instanceof AllSelection;
         if (empty || !isText) return null;
         const found: Decoration[] = [];
@@ -17,7 +17,7 @@ export const selectionStylingPlugin = () =>
           if (node.type.spec.selectionStyling && pos >= from && end <= to)
             found.push(Decoration.node(pos, end, { class: 'selected' }, spec));
           // Plain text has nothing to mark.
-          return !node.isTextblock || node.childCount > 1 || $from.sameParent($to);
+          return !node.isTextblock || node.childCount !== 1 || !node.firstChild?.isText;
         });
         return found.length ? DecorationSet.create(doc, found) : null;
       },
