@@ -42,7 +42,9 @@ export function buildDragImage(view: EditorView, event: DragEvent): DragImage {
   if (ghost) return ghost;
   const element = document.createElement('div');
   element.className = classes.ghost__MixedSelection;
-  for (let i = 0; i < 3; i++) element.append(document.createElement('div'));
+  for (const line of [classes.line, classes.line, `${classes.line} ${classes.shortLine}`]) {
+    element.appendChild(document.createElement('div')).className = line;
+  }
   return { element };
 }
 
