@@ -65,6 +65,13 @@ declare module 'prosemirror-view' {
     /** True: the block at the position may be converted though it stands inside another. */
     convertButtonClickPosHandler?(this: P, view: EditorView, pos: number): boolean;
 
+    /** A block has become one of another type, which starts at `start`. True: no other plugin is asked. */
+    onBlockConvertDone?(
+      this: P,
+      view: EditorView,
+      done: { targetNodeTypeName: string; start: number },
+    ): boolean | undefined;
+
     /** True refuses a drop at the position. */
     handleDragOver?(
       this: P,

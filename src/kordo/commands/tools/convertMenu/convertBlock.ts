@@ -132,5 +132,6 @@ export function convertBlock(
   }
   view.dispatch(asUndoStep(tr));
   if (target !== 'codeblock') view.focus();
+  view.someProp('onBlockConvertDone', done => done(view, { targetNodeTypeName: target, start }));
   return { start, end };
 }

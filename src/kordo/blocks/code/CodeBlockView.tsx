@@ -1,0 +1,335 @@
+import type { Node } from 'prosemirror-model';
+import { NodeSelection } from 'prosemirror-state';
+import type { Decoration, DecorationSource, EditorView, NodeView } from 'prosemirror-view';
+import { createRoot, type Root } from 'react-dom/client';
+import { analyticsHelper, EventAction, EventLabel } from '../../base/analytics/analyticsTracker';
+import { editorConfig } from '../../base/config/editorConfig';
+import { eventBus } from '../../base/config/eventBus';
+import { platform } from '../../base/config/platform';
+import { pageCommands } from '../../base/editor/pageCommands';
+import { pluginKeys } from '../../base/editor/pluginKeys';
+import { HostNotifier } from '../../base/host/hostNotifier';
+import { getLogger } from '../../base/log/logging';
+import { editorStore } from '../../base/store/editorStore';
+import { storeSelectors } from '../../base/store/storeSelectors';
+import { codeText } from '../../base/utils/codeBlocks';
+import { AwarenessInfoType } from '../../base/utils/decorationAwareness';
+import { FoldState } from '../../base/utils/foldedBlocks';
+import { handledBlocks, isInBlockHandle, stopsHandleEvent } from '../../base/views/handledBlocks';
+import { nodeViewInstances } from '../../base/views/nodeViewInstances';
+import { VisibilityObserver } from '../../base/views/VisibilityObserver';
+import { BlockPresence } from '../../base/widgets/chrome/BlockPresence';
+import { codeBlockKey } from './codeBlockKey';
+import type { LoadedCodeEditor } from './editor/codeEditor';
+import type { CodeEditorSettings, HistoryDirection } from './editor/createEmbeddedCodeEditor';
+import { PlainCode } from './PlainCode';
+import { markTheme } from './themes/codeThemes';
+import { WaitingField } from './WaitingField';
+
+const log = getLogger('codeblock');
+
+const div = (className: string) => {
+  const element = document.createElement('div');
+  element.className = className;
+  return element;
+};
+
+type Toolbox = typeof import('./toolbox/CodeBlockToolbox');
+
+/** A code block: plain text until it comes on screen, then a code editor of its own with a toolbar. */
+export class CodeBlockView implements NodeView {
+  readonly dom = div('kordo-block code-block');
+  private readonly layer = div('code-layer');
+  private readonly container = div('codeblock-root');
+  private readonly toolbar = div('cm-tools');
+  private readonly presence = new BlockPresence(this.layer);
+  private plain?: PlainCode = new PlainCode();
+  private code?: LoadedCodeEditor;
+  private loading?: Promise<void>;
+  private waitingField?: WaitingField;
+  private waitingSelection?: { anchor: number; head: number };
+  private toolbox?: Toolbox;
+  private toolbarRoot?: Root;
+  private selected = false;
+  private destroyed = false;
+
+  constructor(
+    public node: Node,
+    readonly view: EditorView,
+    readonly getPos: () => number | undefined,
+    private decorations: readonly Decoration[],
+    private innerDecorations?: DecorationSource,
+  ) {
+    this.dom.spellcheck = false;
+    this.dom.setAttribute('codeblock', 'true');
+    this.toolbar.setAttribute('preventhidekeyboard', 'true');
+    this.toolbar.tabIndex = 1;
+    this.layer.tabIndex = -1;
+    markTheme(this.container, node.attrs.meta?.theme, storeSelectors.isDarkmodeEnabled());
+    this.container.append(this.toolbar, this.plain!.dom);
+    this.dom.append(this.layer, this.container);
+    this.layer.addEventListener('click', this.onLayerClick);
+    handledBlocks.set(this.dom, this);
+    nodeViewInstances.add(this, getPos);
+    eventBus.on('editableChange', this.onEditableChange);
+    this.draw();
+    if (node.attrs.printMode) void this.load();
+    else VisibilityObserver.observe(this.dom, () => void this.load());
+  }
+
+  /** The code editor; until it is there, the plain text answers where an offset is in the page. */
+  get cm() {
+    return this.code?.editor ?? this.plain;
+  }
+
+  update(node: Node, decorations: readonly Decoration[], innerDecorations?: DecorationSource): boolean {
+    if (node.type !== this.node.type) return false;
+    const { attrs } = this.node;
+    this.node = node;
+    this.decorations = decorations;
+    this.innerDecorations = innerDecorations;
+    const isRemote = !!codeBlockKey.getState(this.view.state)?.isRemote;
+    this.code?.update(node, isRemote);
+    this.code?.marks.update(decorations, innerDecorations);
+    // Typing changes no more than the text.
+    if (node.attrs !== attrs || !this.code) this.draw();
+    else this.drawPresence();
+    if (node.attrs.printMode) void this.load();
+    return true;
+  }
+
+  /** The note's selection comes into the block, and the focus with it. */
+  setSelection(anchor: number, head: number): void {
+    const { code } = this;
+    if (!code) {
+      this.waitingSelection = { anchor, head };
+      this.focus();
+      return;
+    }
+    const { main } = code.editor.state.selection;
+    if (main.anchor !== anchor || main.head !== head)
+      code.editor.dispatch({ selection: { anchor, head }, scrollIntoView: true });
+    if (code.editor.hasFocus) return;
+    setTimeout(() => {
+      if (!this.destroyed && this.holdsSelection()) code.editor.focus();
+    });
+  }
+
+  selectNode(): void {
+    if (!this.view.editable || this.selected) return;
+    this.selected = true;
+    this.dom.classList.add('selected');
+    this.drawPresence();
+  }
+
+  deselectNode(): void {
+    if (!this.selected) return;
+    this.selected = false;
+    this.dom.classList.remove('selected', 'covered');
+    this.drawPresence();
+  }
+
+  /** All of the note is selected: a click on the code ends that first. */
+  cover(): void {
+    this.selectNode();
+    this.dom.classList.add('covered');
+  }
+
+  stopEvent(event: Event): boolean {
+    return isInBlockHandle(event.target) ? stopsHandleEvent(event) : event.type !== 'dragstart';
+  }
+
+  ignoreMutation(): boolean {
+    return true;
+  }
+
+  destroy(): void {
+    this.destroyed = true;
+    VisibilityObserver.unobserve(this.dom);
+    eventBus.off('editableChange', this.onEditableChange);
+    nodeViewInstances.remove(this);
+    this.presence.destroy();
+    this.code?.destroy();
+    this.code?.editor.destroy();
+    const { toolbarRoot } = this;
+    if (toolbarRoot) setTimeout(() => toolbarRoot.unmount());
+  }
+
+  focus(): void {
+    if (this.code) {
+      this.code.editor.focus();
+      return;
+    }
+    this.waitingField ??= new WaitingField(this.container);
+    void this.load();
+  }
+
+  step(direction: HistoryDirection): void {
+    this.code?.step(direction);
+  }
+
+  selectAll(): void {
+    if (this.code?.editor.hasFocus) this.code.selectAll();
+  }
+
+  /** The note's caret has gone elsewhere. */
+  leave(): void {
+    const { code } = this;
+    setTimeout(() => {
+      if (code && !this.destroyed && !code.editor.hasFocus) code.resetCaret();
+    });
+  }
+
+  scrollToCaret(): void {
+    this.code?.scrollToCaret();
+  }
+
+  formatCode = async (): Promise<void> => {
+    const { code, node } = this;
+    if (platform.getIsMobile() || !code) return;
+    this.track(EventLabel.CodeFormatting);
+    try {
+      const { formatCode } = await import('./format/formatCode');
+      const formatted = await formatCode(node.attrs.meta?.lang, codeText(node));
+      if (!this.destroyed && this.node === node) code.setContent(formatted);
+    } catch (error) {
+      log.error('formatCode 失败', error);
+    }
+  };
+
+  private track(label: string): void {
+    analyticsHelper(label, EventAction.BlockEditorCode);
+  }
+
+  private holdsSelection(): boolean {
+    const { $from } = this.view.state.selection;
+    return $from.parent === this.node;
+  }
+
+  /** Fetches the code editor, once. */
+  private load(): Promise<void> {
+    this.loading ??= Promise.all([import('./editor/codeEditor'), import('./toolbox/CodeBlockToolbox')]).then(
+      ([{ openCodeEditor }, toolbox]) => {
+        if (this.destroyed) return;
+        this.toolbox = toolbox;
+        this.code = openCodeEditor(
+          {
+            readOnly: !this.view.editable,
+            dom: this.container,
+            toolbar: this.toolbar,
+            domEventHandlers: this.editorEvents(),
+            onDispatch: this.publishCaret,
+          },
+          this.node,
+          this.view,
+          this.getPos,
+        );
+        this.plain?.dom.remove();
+        this.plain = undefined;
+        this.code.marks.update(this.decorations, this.innerDecorations);
+        this.draw();
+        void this.endWaiting();
+      },
+      error => {
+        this.loading = undefined;
+        log.error('code editor not loaded', error);
+      },
+    );
+    return this.loading;
+  }
+
+  private async endWaiting(): Promise<void> {
+    const { waitingField, waitingSelection, code } = this;
+    if (!waitingField || !code) return;
+    this.waitingField = undefined;
+    this.waitingSelection = undefined;
+    const { text, hadFocus } = await waitingField.take();
+    if (this.destroyed) return;
+    const { length } = code.editor.state.doc;
+    const { anchor, head } = waitingSelection ?? { anchor: length, head: length };
+    const at = (offset: number) => Math.min(offset, length);
+    code.editor.dispatch({ selection: { anchor: at(anchor), head: at(head) } });
+    if (hadFocus) code.editor.focus();
+    if (text) code.editor.dispatch(code.editor.state.replaceSelection(text));
+  }
+
+  private editorEvents() {
+    // Where the app owns the clipboard, it hears of the keys and comes back with a command.
+    const askHost = (name: 'copy' | 'cut' | 'pasteRequested') => (event: ClipboardEvent) => {
+      if (!editorConfig.getConfig().clipboard.intercept) return false;
+      event.preventDefault();
+      HostNotifier.send(name, name === 'pasteRequested' ? { plain: true } : undefined);
+      return true;
+    };
+    return {
+      focus: () => {
+        pageCommands()?.execCommand('virtualselection', false);
+        return false;
+      },
+      copy: askHost('copy'),
+      cut: askHost('cut'),
+      paste: askHost('pasteRequested'),
+    };
+  }
+
+  /** Others see where in the code the writer is. */
+  private readonly publishCaret: CodeEditorSettings['onDispatch'] = ({ state }, tr) => {
+    const pos = this.getPos();
+    if (pos === undefined || !editorStore.getState().noteInformation.realtime) return;
+    const { anchor, head } = state.selection.main;
+    tr.setMeta(pluginKeys.remoteCursor, {
+      localAwarenessInfo: {
+        anchor: pos,
+        head: pos + (tr.doc.nodeAt(pos)?.nodeSize ?? 0),
+        type: AwarenessInfoType.NODE,
+        detail: { cmSelectionAnchor: anchor, cmSelectionHead: head },
+      },
+    });
+  };
+
+  private readonly onEditableChange = (editable: boolean) => {
+    this.code?.readOnly(!editable);
+    this.draw();
+  };
+
+  private readonly onLayerClick = ({ clientX, clientY, target }: MouseEvent) => {
+    const { code, view } = this;
+    if (isInBlockHandle(target) || !code) return;
+    if (code.editor.hasFocus && !(view.state.selection instanceof NodeSelection)) return;
+    const anchor = code.editor.posAtCoords({ x: clientX, y: clientY }, false);
+    code.editor.dispatch({ selection: { anchor } });
+    code.editor.focus();
+  };
+
+  private draw(): void {
+    const { node, dom, view } = this;
+    const { opened, printMode, aiRequestId, aiBlockId, meta } = node.attrs;
+    dom.classList.toggle('collapsed', opened === FoldState.Close && !printMode);
+    dom.classList.toggle('printMode', !!printMode);
+    for (const [name, id] of Object.entries({ airequestid: aiRequestId, aiblockid: aiBlockId })) {
+      if (id) dom.setAttribute(name, id);
+    }
+    const { lineWrap, showLine } = { lineWrap: false, showLine: true, ...meta };
+    this.plain?.update(codeText(node), { lineWrap: !!lineWrap || !!printMode, showLine: !!showLine });
+    this.drawPresence();
+    if (!this.toolbox || !this.code) return;
+    const { CodeBlockToolbox } = this.toolbox;
+    this.toolbarRoot ??= createRoot(this.toolbar);
+    this.toolbarRoot.render(
+      <CodeBlockToolbox
+        view={view}
+        node={node}
+        getPos={this.getPos}
+        cm={this.code}
+        editable={view.editable}
+        formatCode={this.formatCode}
+      />,
+    );
+  }
+
+  private drawPresence(): void {
+    // A caret inside the code is drawn there.
+    const decorations = this.decorations.filter(({ spec }) => !spec.awareness?.localAwarenessInfo?.detail);
+    this.presence.update({ node: this.node, decorations, selected: this.selected });
+  }
+}

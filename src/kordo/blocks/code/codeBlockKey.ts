@@ -1,0 +1,11 @@
+import { PluginKey } from 'prosemirror-state';
+import type { DecorationSet } from 'prosemirror-view';
+
+export interface CodeBlockState {
+  /** Marks the block that holds the whole selection. */
+  activeDeco: DecorationSet;
+  /** The last change came from somebody else. */
+  isRemote: boolean;
+}
+
+export const codeBlockKey = new PluginKey<CodeBlockState>('codeblock');

@@ -1,0 +1,118 @@
+import { AllSelection, NodeSelection, Plugin, type Selection, TextSelection } from 'prosemirror-state';
+import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
+import { eventBus } from '../../base/config/eventBus';
+import { platform } from '../../base/config/platform';
+import { pluginKeys } from '../../base/editor/pluginKeys';
+import { getLogger } from '../../base/log/logging';
+import { codeBlockFor, inCodeblock, isCodeblock } from '../../base/utils/codeBlocks';
+import { nodeViewInstances } from '../../base/views/nodeViewInstances';
+import type { CodeBlockView } from './CodeBlockView';
+import { codeBlockViewFor } from './codeBlockHelpers';
+import { type CodeBlockState, codeBlockKey } from './codeBlockKey';
+import { transformPastedHTML } from './pastedCode';
+
+const log = getLogger('codeblock');
+
+const viewAt = (pos: number) => nodeViewInstances.getInstances<CodeBlockView>(pos)?.instance;
+
+function activeBlock({ $from, $to }: Selection): DecorationSet {
+  if (!inCodeblock($from) || !inCodeblock($to)) return DecorationSet.empty;
+  const { node, pos } = codeBlockFor($from, false)!;
+  return DecorationSet.create($from.doc, [Decoration.node(pos, pos + node.nodeSize, { class: 'active' })]);
+}
+
+/** What happens to the whole note, told to the code blocks that it concerns. */
+class CodeBlocksOfNote {
+  /** Blocks that lie inside the selection. */
+  private covered = new Set<CodeBlockView>();
+  /** The block that the caret is in. */
+  private current?: CodeBlockView;
+
+  constructor(private readonly view: EditorView) {
+    for (const [event, handler] of Object.entries(this.handlers)) eventBus.on(event, handler);
+  }
+
+  update(view: EditorView, before: { selection: Selection }): void {
+    const { selection } = view.state;
+    if (selection.eq(before.selection)) return;
+    eventBus.trigger('selectionChange', selection);
+    this.followSelection(selection);
+  }
+
+  destroy(): void {
+    for (const [event, handler] of Object.entries(this.handlers)) eventBus.off(event, handler);
+  }
+
+  private readonly handlers: { [event: string]: (pos: number) => void } = {
+    codeblockUndo: pos => viewAt(pos)?.step('undo'),
+    codeblockRedo: pos => viewAt(pos)?.step('redo'),
+    codeblockCtrlA: pos => viewAt(pos)?.selectAll(),
+    focusCodeblock: pos => viewAt(pos)?.focus(),
+  };
+
+  private followSelection(selection: Selection): void {
+    const inside = codeBlockFor(selection.$from, false);
+    const current = inside && !(selection instanceof NodeSelection) ? viewAt(inside.pos) : undefined;
+    if (this.current !== current) this.current?.leave();
+    this.current = current;
+
+    const covered = new Set<CodeBlockView>();
+    if (!selection.empty && !(selection instanceof NodeSelection) && !inside) {
+      const { from, to } = selection;
+      this.view.state.doc.nodesBetween(from, to, (node, pos) => {
+        const block = isCodeblock(node) && pos >= from && pos + node.nodeSize <= to && viewAt(pos);
+        if (block) covered.add(block);
+        return !node.isTextblock;
+      });
+    }
+    for (const block of this.covered) if (!covered.has(block)) block.deselectNode();
+    for (const block of covered) selection instanceof AllSelection ? block.cover() : block.selectNode();
+    this.covered = covered;
+  }
+}
+
+export function onBlockConvertDone(
+  view: EditorView,
+  { targetNodeTypeName, start }: { targetNodeTypeName: string; start: number },
+): true | undefined {
+  if (targetNodeTypeName !== 'codeblock' || platform.getIsMobileClient()) return;
+  const node = view.state.doc.nodeAt(start);
+  if (!node) return;
+  const end = start + node.nodeSize - 1;
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, end)));
+  eventBus.trigger('focusCodeblock', start);
+  return true;
+}
+
+export function codeBlockPlugin(): Plugin<CodeBlockState> {
+  return new Plugin<CodeBlockState>({
+    key: codeBlockKey,
+    state: {
+      init: () => ({ activeDeco: DecorationSet.empty, isRemote: false }),
+      apply(tr, state, before, { selection }) {
+        const shared = tr.getMeta(pluginKeys.ySync);
+        const isRemote = !!shared?.isChangeOrigin && !shared.isUndoRedoOperation;
+        const isMoved = tr.docChanged || !selection.eq(before.selection);
+        if (!isMoved && isRemote === state.isRemote) return state;
+        return { activeDeco: activeBlock(selection), isRemote };
+      },
+    },
+    view: view => new CodeBlocksOfNote(view),
+    props: {
+      decorations: state => (platform.getIsMobile() ? codeBlockKey.getState(state)?.activeDeco : null),
+      transformPastedHTML,
+      onBlockConvertDone,
+      handleScrollToSelection(view) {
+        try {
+          const { $from } = view.state.selection;
+          if (!inCodeblock($from)) return false;
+          codeBlockViewFor(view.state.doc.resolve($from.before()))?.scrollToCaret();
+          return true;
+        } catch (error) {
+          log.error(`codeblock plugin handleScrollToSelection Error: ${(error as Error).message}`);
+          return false;
+        }
+      },
+    },
+  });
+}

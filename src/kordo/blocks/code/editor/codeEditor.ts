@@ -1,0 +1,53 @@
+import { EditorView as CodeView } from '@codemirror/view';
+import type { Node } from 'prosemirror-model';
+import type { EditorView } from 'prosemirror-view';
+import { languageLoaders, legacyLanguageLoaders } from '../languages/languageLoaders';
+import { componentThemes } from '../themes/componentThemes';
+import { CodeMarks } from './codeMarks';
+import {
+  blurMark,
+  type CodeEditorSettings,
+  createEmbeddedCodeEditor,
+  type EmbeddedCodeEditor,
+} from './createEmbeddedCodeEditor';
+import { onDragEnter, onDrop } from './dropIntoCode';
+
+export interface LoadedCodeEditor extends EmbeddedCodeEditor {
+  readonly marks: CodeMarks;
+  /** Forgets the caret, when the note's has gone elsewhere. */
+  resetCaret(): void;
+  /** Leaves some lines in view around the caret. */
+  scrollToCaret(): void;
+}
+
+/** All that a code block fetches when it first comes on screen. */
+export function openCodeEditor(
+  settings: Omit<CodeEditorSettings, 'languageLoaders' | 'themes'>,
+  node: Node,
+  view: EditorView,
+  getPos: () => number | undefined,
+): LoadedCodeEditor {
+  const loaders = { ...languageLoaders, ...legacyLanguageLoaders };
+  const domEventHandlers: CodeEditorSettings['domEventHandlers'] = {
+    ...settings.domEventHandlers,
+    dragenter: () => onDragEnter(view),
+    drop: (event, code) => onDrop(view, code, event, getPos()),
+  };
+  const create = createEmbeddedCodeEditor({
+    ...settings,
+    domEventHandlers,
+    languageLoaders: loaders,
+    themes: componentThemes,
+  });
+  const code = create(node, view, getPos);
+  const { editor } = code;
+  return {
+    ...code,
+    marks: new CodeMarks(editor),
+    resetCaret: () => editor.dispatch({ selection: { anchor: 0 }, annotations: blurMark.of(true) }),
+    scrollToCaret() {
+      const [first] = editor.state.selection.ranges;
+      editor.dispatch({ effects: CodeView.scrollIntoView(first, { y: 'nearest', yMargin: 100 }) });
+    },
+  };
+}

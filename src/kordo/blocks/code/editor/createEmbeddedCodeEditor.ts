@@ -1,0 +1,374 @@
+import { closeBrackets, closeBracketsKeymap } from '@codemirror/autocomplete';
+import {
+  defaultKeymap,
+  history,
+  indentLess,
+  indentMore,
+  redo,
+  redoDepth,
+  selectAll,
+  undo,
+  undoDepth,
+} from '@codemirror/commands';
+import {
+  bracketMatching,
+  defaultHighlightStyle,
+  indentOnInput,
+  indentUnit,
+  syntaxHighlighting,
+} from '@codemirror/language';
+import { selectNextOccurrence } from '@codemirror/search';
+import { Annotation, Compartment, EditorState, type Extension, Transaction } from '@codemirror/state';
+import {
+  EditorView as CodeView,
+  type DOMEventHandlers,
+  drawSelection,
+  dropCursor,
+  highlightSpecialChars,
+  keymap,
+  lineNumbers,
+  type ViewUpdate,
+} from '@codemirror/view';
+import { exitCode } from 'prosemirror-commands';
+import { closeHistory, redo as redoNote, undo as undoNote } from 'prosemirror-history';
+import type { Node } from 'prosemirror-model';
+import {
+  type EditorState as NoteState,
+  type Transaction as NoteTransaction,
+  TextSelection,
+} from 'prosemirror-state';
+import { ReplaceStep } from 'prosemirror-transform';
+import type { EditorView } from 'prosemirror-view';
+import { getLogger } from '../../../base/log/logging';
+import type { CodeBlockMeta } from '../../../base/schema/codeBlockMeta';
+import { editorStore } from '../../../base/store/editorStore';
+import { storeSelectors } from '../../../base/store/storeSelectors';
+import { codeText } from '../../../base/utils/codeBlocks';
+import type { LanguageLoaders } from '../languages/languageLoaders';
+import { markTheme } from '../themes/codeThemes';
+import type { ComponentTheme } from '../themes/componentThemes';
+import { highlightLayers } from './highlightLayers';
+import { leaveCodeBlock } from './leaveCodeBlock';
+import { textDiff } from './textDiff';
+
+const log = getLogger('codeblock');
+
+export interface CodeEditorSettings {
+  readOnly: boolean;
+  languageLoaders: LanguageLoaders;
+  themes: readonly ComponentTheme[];
+  /** Where the editor goes, behind the toolbar. */
+  dom: HTMLElement;
+  toolbar?: HTMLElement;
+  domEventHandlers: DOMEventHandlers<unknown>;
+  /** Further steps for the note's transaction that follows a change here. */
+  onDispatch?: (editor: CodeView, tr: NoteTransaction) => void;
+}
+
+export type HistoryDirection = 'undo' | 'redo';
+
+/** The code editor of one block, which keeps its text and the note's the same. */
+export interface EmbeddedCodeEditor {
+  readonly dom: HTMLElement;
+  readonly editor: CodeView;
+  /** False when the node is of another type. `isRemote`: others made the change, it isn't ours to undo. */
+  update(node: Node, isRemote?: boolean): boolean;
+  readOnly(flag: boolean): void;
+  setContent(text: string): void;
+  selectAll(): void;
+  step(direction: HistoryDirection): void;
+  destroy(): void;
+}
+
+/** The note's selection must not follow this change of the code's. */
+export const blurMark = Annotation.define<boolean>();
+
+const historyCommands = { undo, redo };
+
+/** What a history would do, without doing it. */
+function codeStep(editor: CodeView, direction: HistoryDirection): Transaction | undefined {
+  let step: Transaction | undefined;
+  historyCommands[direction]({
+    state: editor.state,
+    dispatch(tr) {
+      step = tr;
+    },
+  });
+  return step;
+}
+
+function noteStep(state: NoteState, direction: HistoryDirection): NoteTransaction | undefined {
+  let step: NoteTransaction | undefined;
+  (direction === 'undo' ? undoNote : redoNote)(state, tr => {
+    step = tr;
+  });
+  return step;
+}
+
+/** The step changes the text of the block at the position, and nothing else. */
+const staysInCode = ({ steps, docs }: NoteTransaction, pos: number): boolean =>
+  steps.every((step, index) => {
+    const block = docs[index].nodeAt(pos);
+    if (!(step instanceof ReplaceStep) || !block) return false;
+    return step.from > pos && step.to < pos + block.nodeSize && !isOpen(step);
+  });
+
+const isOpen = ({ slice }: ReplaceStep) => slice.openStart > 0 || slice.openEnd > 0;
+
+function codeAfter({ doc }: NoteTransaction, pos: number): string | undefined {
+  const block = doc.nodeAt(pos);
+  return block ? codeText(block) : undefined;
+}
+
+const wrapping = (on: boolean): Extension => (on ? CodeView.lineWrapping : []);
+const numbering = (on: boolean): Extension => (on ? lineNumbers() : []);
+
+export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
+  return (block: Node, view: EditorView, getPos: () => number | undefined): EmbeddedCodeEditor => {
+    const { dom, toolbar, themes, languageLoaders } = settings;
+    const slots = {
+      readOnly: new Compartment(),
+      editable: new Compartment(),
+      lineNumbers: new Compartment(),
+      language: new Compartment(),
+      theme: new Compartment(),
+      lineWrap: new Compartment(),
+    };
+    let node = block;
+    /** The note is being changed by us in another way, and both texts will be the same again. */
+    let isInStep = false;
+    /** The note is showing a change of its own: it can't take another meanwhile. */
+    let isFollowing = false;
+    let isDark = storeSelectors.isDarkmodeEnabled();
+
+    const meta = (): Partial<CodeBlockMeta> => node.attrs.meta ?? {};
+    const editability = (readOnly: boolean): Extension => [
+      CodeView.editable.of(!readOnly),
+      // Code that can't be changed can still be selected and copied by keyboard.
+      readOnly ? CodeView.contentAttributes.of({ tabindex: '0' }) : [],
+    ];
+    const wraps = () => !!meta().lineWrap || !!node.attrs.printMode;
+
+    /** The note hears of every change at once: its text, its selection, and what the view adds. */
+    function toNote(update: ViewUpdate): void {
+      const pos = getPos();
+      if (pos === undefined || isFollowing || view.isDestroyed) return;
+      const { tr, schema } = view.state;
+      const start = pos + 1;
+      if (update.docChanged && !isInStep) {
+        update.changes.iterChanges((fromA, toA, fromB, _toB, inserted) => {
+          const change = textDiff(update.startState.sliceDoc(fromA, toA), inserted.toString());
+          if (!change) return;
+          const from = start + fromB + change.from;
+          tr.replaceWith(from, from + change.to - change.from, change.text ? schema.text(change.text) : []);
+        });
+        // What one key undoes here, one key undoes there.
+        const isUndone = update.transactions.some(
+          made => made.isUserEvent('undo') || made.isUserEvent('redo'),
+        );
+        if (isUndone || undoDepth(update.state) > undoDepth(update.startState)) closeHistory(tr);
+      }
+      const followsSelection =
+        update.view.hasFocus && !update.transactions.some(transaction => transaction.annotation(blurMark));
+      if (followsSelection) {
+        const { from, to } = update.state.selection.main;
+        const selection = TextSelection.create(tr.doc, start + from, start + to);
+        if (!selection.eq(tr.selection)) tr.setSelection(selection);
+        if (update.selectionSet || update.focusChanged) settings.onDispatch?.(update.view, tr);
+      }
+      if (tr.docChanged || tr.selectionSet) view.dispatch(tr);
+    }
+
+    /**
+     * The block's last edit is undone. When it also is the note's last, both histories step back together, so
+     * that undo goes on outside where it ended here; when nothing is left here, the note's goes on.
+     */
+    function step(direction: HistoryDirection): void {
+      if (editor.state.readOnly) return;
+      const pos = getPos();
+      if (pos === undefined) return;
+      const own = codeStep(editor, direction);
+      const note = editorStore.getState().noteInformation.realtime
+        ? undefined
+        : noteStep(view.state, direction);
+      const isCode = !!note?.docChanged && staysInCode(note, pos);
+      if (own && note && isCode && codeAfter(note, pos) === own.newDoc.toString()) {
+        isInStep = true;
+        try {
+          view.dispatch(note);
+          historyCommands[direction](editor);
+        } finally {
+          isInStep = false;
+        }
+      } else if (own) editor.dispatch(own);
+      else if (note && !isCode) {
+        view.dispatch(note);
+        const { $from } = view.state.selection;
+        if ($from.depth === 0 || $from.before() !== getPos()) view.focus();
+      }
+    }
+
+    const leave = (unit: 'line' | 'char', direction: -1 | 1) => (code: CodeView) =>
+      leaveCodeBlock(code, view, getPos, unit, direction);
+    const handled = (direction: HistoryDirection) => () => {
+      step(direction);
+      return true;
+    };
+    const isAtStart = ({ state }: CodeView) => state.selection.main.empty && state.selection.main.head === 0;
+
+    const keys = keymap.of([
+      { key: 'Mod-d', run: selectNextOccurrence, preventDefault: true },
+      { key: 'ArrowUp', run: leave('line', -1) },
+      { key: 'ArrowLeft', run: leave('char', -1) },
+      { key: 'ArrowDown', run: leave('line', 1) },
+      { key: 'ArrowRight', run: leave('char', 1) },
+      { key: 'Mod-z', run: handled('undo'), shift: handled('redo') },
+      { key: 'Mod-y', run: handled('redo') },
+      { key: 'Backspace', run: isAtStart },
+      { key: 'Mod-Backspace', run: isAtStart },
+      { key: 'Mod-a', run: selectAll },
+      {
+        key: 'Ctrl-Enter',
+        run() {
+          exitCode(view.state, view.dispatch);
+          view.focus();
+          return true;
+        },
+      },
+      ...closeBracketsKeymap,
+      ...defaultKeymap,
+      { key: 'Tab', run: indentMore, shift: indentLess },
+    ]);
+
+    dom.setAttribute('preventhidekeyboard', 'false');
+    dom.classList.add('codeblock-root');
+    if (toolbar) dom.prepend(toolbar);
+
+    const editor = new CodeView({
+      state: EditorState.create({
+        doc: codeText(node),
+        extensions: [
+          slots.readOnly.of(EditorState.readOnly.of(settings.readOnly)),
+          slots.editable.of(editability(settings.readOnly)),
+          slots.lineNumbers.of(numbering(!!meta().showLine)),
+          // Offsets here are places in the note: no character may be taken for another.
+          EditorState.lineSeparator.of('\n'),
+          CodeView.clipboardInputFilter.of(text => text.replace(/\r\n?/g, '\n')),
+          highlightSpecialChars(),
+          dropCursor(),
+          indentOnInput(),
+          bracketMatching(),
+          closeBrackets(),
+          history(),
+          drawSelection({ cursorBlinkRate: 1000 }),
+          EditorState.allowMultipleSelections.of(true),
+          syntaxHighlighting(defaultHighlightStyle, { fallback: true }),
+          slots.language.of([]),
+          highlightLayers,
+          CodeView.domEventHandlers(settings.domEventHandlers),
+          indentUnit.of('\t'),
+          keys,
+          slots.theme.of([]),
+          slots.lineWrap.of(wrapping(wraps())),
+          CodeView.updateListener.of(update => {
+            if (update.docChanged || update.selectionSet || update.focusChanged) toNote(update);
+          }),
+        ],
+      }),
+      parent: dom,
+    });
+
+    async function applyLanguage(): Promise<void> {
+      const { lang = '' } = meta();
+      if (!Object.hasOwn(languageLoaders, lang)) return;
+      try {
+        const language = await languageLoaders[lang]();
+        // Another one may have been chosen meanwhile.
+        if (language && meta().lang === lang)
+          editor.dispatch({ effects: slots.language.reconfigure(language) });
+      } catch (error) {
+        log.warn('language mode not loaded', lang, error);
+      }
+    }
+
+    function applyTheme(): void {
+      const name = markTheme(dom, meta().theme, isDark);
+      const theme = themes.find(candidate => candidate.name.toLowerCase() === name.toLowerCase());
+      if (theme) editor.dispatch({ effects: slots.theme.reconfigure(theme.extension) });
+    }
+
+    const stopFollowing = editorStore.subscribe(() => {
+      const next = storeSelectors.isDarkmodeEnabled();
+      if (next === isDark || document.body.classList.contains('snapshotShare')) return;
+      isDark = next;
+      applyTheme();
+    });
+
+    void applyLanguage();
+    applyTheme();
+
+    /** The note's text has changed elsewhere: by undo there, by a command, or by somebody else. */
+    function followText(isRemote: boolean): void {
+      const text = codeText(node);
+      const change = textDiff(editor.state.sliceDoc(), text);
+      if (!change) return;
+      const { state } = editor;
+      const own = isRemote
+        ? undefined
+        : [undoDepth(state) && codeStep(editor, 'undo'), redoDepth(state) && codeStep(editor, 'redo')].find(
+            step => step && step.newDoc.toString() === text,
+          );
+      if (own) {
+        editor.dispatch(own);
+        return;
+      }
+      const { from, to, text: insert } = change;
+      const { main } = state.selection;
+      const changes = state.changes({ from, to, insert });
+      editor.dispatch({
+        changes,
+        selection: main.empty ? { anchor: changes.mapPos(main.head, 1) } : undefined,
+        annotations: Transaction.addToHistory.of(!isRemote),
+      });
+    }
+
+    return {
+      dom,
+      editor,
+      update(next, isRemote = false) {
+        if (next.type !== node.type) return false;
+        const wasFollowing = isFollowing;
+        isFollowing = true;
+        const before = meta();
+        const wrapped = wraps();
+        node = next;
+        const now = meta();
+        if (now.lang !== before.lang) void applyLanguage();
+        if (now.theme !== before.theme) applyTheme();
+        const effects = [];
+        if (wraps() !== wrapped) effects.push(slots.lineWrap.reconfigure(wrapping(wraps())));
+        if (now.showLine !== before.showLine)
+          effects.push(slots.lineNumbers.reconfigure(numbering(!!now.showLine)));
+        if (effects.length) editor.dispatch({ effects });
+        if (!isInStep) followText(isRemote);
+        isFollowing = wasFollowing;
+        return true;
+      },
+      readOnly(flag) {
+        if (flag === editor.state.readOnly) return;
+        editor.dispatch({
+          effects: [
+            slots.readOnly.reconfigure(EditorState.readOnly.of(flag)),
+            slots.editable.reconfigure(editability(flag)),
+          ],
+        });
+      },
+      setContent(text) {
+        editor.dispatch({ changes: { from: 0, to: editor.state.doc.length, insert: text } });
+      },
+      selectAll: () => void selectAll(editor),
+      step,
+      destroy: stopFollowing,
+    };
+  };
+}
