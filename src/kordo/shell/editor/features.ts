@@ -7,6 +7,7 @@ import { closeFoldedBlocks } from '../../base/utils/foldedBlocks';
 import { fixTables, simplifyForeignContent } from '../../base/vqml/foreignContent';
 import { calloutFeature } from '../../blocks/callout/calloutFeature';
 import { cardsFeature } from '../../blocks/cards/cardsFeature';
+import { codeBlockFeature } from '../../blocks/code/codeBlockFeature';
 import {
   markerFeature,
   mountBookCover,
@@ -36,6 +37,7 @@ export const features: readonly EditorFeature[] = [
   markerFeature,
   textFeature,
   calloutFeature,
+  codeBlockFeature,
   cardsFeature,
   handlersFeature,
   cryptFeature,
