@@ -138,9 +138,9 @@ const meetingAttrs: Table = {
 
 function storedMeeting(element: HTMLElement): Attrs | false {
   const holder = element.firstElementChild;
-  if (holder !== element.firstChild) return false;
+  if (!holder || holder !== element.firstChild || !holder.hasAttribute('hreflang')) return false;
   try {
-    const attrs = JSON.parse(holder?.getAttribute('hreflang') ?? 'null');
+    const attrs = JSON.parse(holder.getAttribute('hreflang')!);
     return attrs?.type === 'wemeet' && attrs;
   } catch {
     return false;

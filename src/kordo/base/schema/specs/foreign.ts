@@ -88,10 +88,9 @@ export const fallback: KordoNodeSpec = {
     {
       tag: 'div',
       priority: 51,
-      getAttrs(element) {
-        const read = attrsFromMarkup(element, fallbackAttrs!, false);
-        return read.originalyfrag ? read : false;
-      },
+      getAttrs: element =>
+        element.getAttribute('style')?.includes('-vq-originalyfrag') === true &&
+        attrsFromMarkup(element, fallbackAttrs!, false),
     },
   ],
   parseClipboard: [{ tag: 'span', getAttrs: () => false }],

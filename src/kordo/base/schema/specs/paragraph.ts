@@ -51,9 +51,12 @@ const indentOf = (pixels: number) =>
 /** The whole style of most paragraphs. */
 const unindented = 'margin-left:0px;';
 
-function readParagraph(element: HTMLElement, keepLineHeight: boolean): Attrs | false {
+function readParagraph(element: HTMLElement, keepLineHeight: boolean): Attrs | false | null {
   if (holdsBlocks(element)) return false;
   const styleText = element.getAttribute('style') ?? '';
+  // Nothing but text: the paragraph shares the attributes that all such have.
+  const isBare = element.attributes.length === (styleText === unindented ? 1 : 0);
+  if (isBare && element.localName === 'div') return null;
   if (element.dataset.codeblock === 'true' || styleText.includes('-vq-codeblock')) return false;
 
   const result = attrsFromMarkup(element, attrs!, false);
