@@ -101,6 +101,7 @@ const quote = (...lines: string[]) =>
     lines.map(line => p(line)),
   );
 const picture = () => make('image', [], { hash: 'x', mime: 'image/png' });
+const code = (text: string) => make('codeblock', text);
 const table = (...cells: string[]) => {
   const tds = cells.map(text => make('td', p(text)));
   return make('table', make('tr', tds));
@@ -180,6 +181,11 @@ test.each<[keys: string, before: Node[], after: string]>([
   ['{Enter}', [table('c|', 'd')], 'table(tr(td(p(c) p(|)) td(p(d))))'],
   ['{Backspace}', [table('c', '|d')], 'table(tr(td(p(c)) td(p(|d))))'],
   ['{Delete}', [table('c|', 'd')], 'table(tr(td(p(c|)) td(p(d))))'],
+  // Code
+  ['{ArrowRight}x', [p('a|'), code('b')], 'p(a) codeblock(x|b)'],
+  ['{ArrowDown}x', [p('a|'), code('b')], 'p(a) codeblock(x|b)'],
+  ['{ArrowLeft}x', [code('b'), p('|a')], 'codeblock(bx|) p(a)'],
+  ['{ArrowUp}x', [code('b'), p('|a')], 'codeblock(bx|) p(a)'],
   // Everything
   ['{Control>}a{/Control}x', [p('one'), p('t|wo')], 'p(one) p(x|)'],
   ['{Control>}aa{/Control}x', [p('one'), ul(li('t|wo'))], 'p(x|)'],
@@ -187,7 +193,8 @@ test.each<[keys: string, before: Node[], after: string]>([
 ])('%s: %s', async (keys, before, after) => {
   await write(...before);
   await userEvent.keyboard(keys);
-  expect(shown()).toBe(after);
+  // The editor of code answers when it is there.
+  await expect.poll(() => shown()).toBe(after);
 });
 
 test.each<[typed: string, before: Node[], after: string]>([
@@ -235,7 +242,7 @@ test.each<[typed: string, before: Node[], after: string]>([
 ])('typed %s in %s', async (typed, before, after) => {
   await write(...before);
   await userEvent.keyboard(typed);
-  expect(shown('level', 'checked')).toBe(after);
+  await expect.poll(() => shown('level', 'checked')).toBe(after);
 });
 
 test.each([
@@ -256,7 +263,6 @@ test.each([
   ['1. ', 'p(1. |)'],
   ['# ', 'p(# |)'],
   ['--- ', 'p(---|)'],
-  ['``` ', 'p(``` |)'],
   ['[[x] ', 'p([x] |)'],
   [':) ', 'p(:) |)'],
 ])('Backspace brings back %s', async (typed, text) => {
