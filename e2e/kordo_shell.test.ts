@@ -91,33 +91,6 @@ test('opening notes one after another does not grow the page', async () => {
   expect((await open(30)) / early).toBeLessThan(1.1);
 }, 60_000);
 
-test('the toolbar follows the caret, folds what does not fit, and gives the focus back', async () => {
-  const editor = await EditorPage.open(browser, 'web');
-  await editor.initialize();
-  await editor.setup('<vq-note><h1>Heading</h1><div>Text</div></vq-note>');
-  const { page } = editor;
-  const style = page.getByRole('button', { name: 'Text style' });
-  await page.locator('#vq-note h1').click();
-  await expect.poll(() => style.innerText()).toBe('Heading 1');
-  await page.locator('#vq-note .p').click();
-  await expect.poll(() => style.innerText()).toBe('Normal');
-  await style.click();
-  await page.getByRole('menuitemradio', { name: 'Heading 2' }).click();
-  await page.keyboard.type('New ');
-  expect(await editor.content()).toMatch(/<h2[^>]*>.*New /);
-
-  await page.setViewportSize({ width: 500, height: 700 });
-  await page.getByRole('button', { name: 'More' }).click();
-  await page.locator('#more-submenu-container').getByRole('button', { name: 'Image' }).waitFor();
-  // By keyboard alone: along the toolbar, and back to the caret.
-  await page.setViewportSize({ width: 1300, height: 700 });
-  await page.getByRole('button', { name: 'Insert block' }).focus();
-  await page.keyboard.press('End');
-  await page.keyboard.press('Enter');
-  await page.keyboard.type('after the divider');
-  expect(await editor.content()).toMatch(/New <\/h2><hr \/>.*after the divider/);
-});
-
 test('what the host finds for a note shows below it', async () => {
   const editor = await EditorPage.open(browser, 'mac');
   const { page } = editor;

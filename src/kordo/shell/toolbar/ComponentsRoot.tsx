@@ -1,13 +1,14 @@
-import { lazy, Suspense, useState } from 'react';
+import { lazy, Suspense, useLayoutEffect, useState } from 'react';
 import { editorConfig } from '../../base/config/editorConfig';
 import type { EditorFeature } from '../../base/editor/feature';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { PageMenus } from '../../base/widgets/PageMenus';
 import { features } from '../editor/features';
 import { ComponentErrorBoundary } from '../portal/ComponentErrorBoundary';
+import { toolbarHeight } from './toolbarPlace';
 
-const TopToolbar = lazy(() =>
-  import('./TopToolbarContainer').then(({ TopToolbarContainer }) => ({ default: TopToolbarContainer })),
+const TopToolbarContainer = lazy(() =>
+  import('./TopToolbarContainer').then(module => ({ default: module.TopToolbarContainer })),
 );
 const ToastContainer = lazy(() => import('../../base/widgets/ToastContainer'));
 const CharacterCounter = lazy(() => import('../../base/widgets/CharacterCounter'));
@@ -42,6 +43,21 @@ function FeaturePanel({ name, isShown, Panel }: (typeof panels)[number]) {
   );
 }
 
+/** The note leaves room for the toolbar from the start, and stays where it is when the toolbar comes. */
+function TopToolbar() {
+  useLayoutEffect(() => {
+    document.body.style.paddingTop = toolbarHeight ? `${toolbarHeight}px` : '';
+    return () => {
+      document.body.style.paddingTop = '';
+    };
+  }, []);
+  return (
+    <Suspense>
+      <TopToolbarContainer />
+    </Suspense>
+  );
+}
+
 /** What the page draws above and around the note. */
 export function ComponentsRoot() {
   const { templates, aiWriteMode, topMenuEnabled } = editorConfig.getConfig();
@@ -56,9 +72,7 @@ export function ComponentsRoot() {
       </ComponentErrorBoundary>
       {topMenuEnabled && isEditable && (
         <ComponentErrorBoundary name="topMenu">
-          <Suspense>
-            <TopToolbar />
-          </Suspense>
+          <TopToolbar />
         </ComponentErrorBoundary>
       )}
       {panels.map(panel => (

@@ -7,6 +7,7 @@ import { runToolbarCommand } from './runToolbarItem';
 import { ToolbarButton } from './ToolbarButton';
 import classes from './toolbar.module.css';
 import { toolbarIcons as icons } from './toolbarIcons';
+import { toolbarHeight } from './toolbarPlace';
 import { shownHighlight, shownTextColor, useToolbarState } from './toolbarState';
 
 interface BarButton {
@@ -46,11 +47,10 @@ const gap = 8;
 /** Above the start of the selection, or below it where the page begins; never outside the window. */
 function place(bar: HTMLElement, line: { left: number; top: number; bottom: number }): void {
   const { offsetWidth: width, offsetHeight: height } = bar;
-  const lowest = document.getElementById('topmenu-container')?.getBoundingClientRect().bottom ?? 0;
   const above = line.top - height - gap;
   const left = Math.max(gap, Math.min(line.left, document.documentElement.clientWidth - width - gap));
   bar.style.left = `${left}px`;
-  bar.style.top = `${above > lowest ? above : line.bottom + gap}px`;
+  bar.style.top = `${above > toolbarHeight ? above : line.bottom + gap}px`;
 }
 
 function Bar({ from }: { from: number }) {
@@ -64,8 +64,11 @@ function Bar({ from }: { from: number }) {
       if (bar.current && from <= view.state.doc.content.size) place(bar.current, view.coordsAtPos(from, 1));
     };
     follow();
-    window.addEventListener('scroll', follow, { capture: true, passive: true });
-    return () => window.removeEventListener('scroll', follow, { capture: true });
+    const moves = ['scroll', 'resize'];
+    for (const move of moves) window.addEventListener(move, follow, { capture: true, passive: true });
+    return () => {
+      for (const move of moves) window.removeEventListener(move, follow, { capture: true });
+    };
   }, [view, from]);
 
   const run = (event: MouseEvent) => {

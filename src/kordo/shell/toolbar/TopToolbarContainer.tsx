@@ -5,15 +5,12 @@ import { getEditorInstance } from '../../base/editor/editorInstance';
 import { pageCommands } from '../../base/editor/pageCommands';
 import { hideConvertMenu } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
-import { parentDocument } from '../../base/utils/domUtils';
 import { startMirroring } from './mirrorToParent';
 import { closeSubmenu, runToolbarItem } from './runToolbarItem';
 import { Submenu } from './submenus/Submenu';
 import { TopToolbar } from './TopToolbar';
 import classes from './toolbar.module.css';
-
-/** A media page keeps a place for the toolbar of the editor that it frames. */
-export const parentToolbarPlace = parentDocument()?.getElementById('top-menu-container') ?? null;
+import { parentToolbarPlace } from './toolbarPlace';
 
 const controlOf = (target: EventTarget) =>
   (target as Element).closest<HTMLElement>('[data-cmd], [data-submenu], [data-notify]');
@@ -90,14 +87,7 @@ function onKeyDown(event: KeyboardEvent<HTMLElement>): void {
 export function TopToolbarContainer() {
   const container = useRef<HTMLDivElement>(null);
   useEffect(() => {
-    if (parentToolbarPlace) {
-      startMirroring();
-      return;
-    }
-    document.body.style.paddingTop = '48px';
-    return () => {
-      document.body.style.paddingTop = '';
-    };
+    if (parentToolbarPlace) startMirroring();
   }, []);
 
   const toolbar = (

@@ -35,8 +35,10 @@ export function mirrorStylesToParent(): void {
   for (const link of document.querySelectorAll<HTMLLinkElement>('link[rel="stylesheet"]')) {
     if (styleCopies.has(link) || loaded.has(link.href)) continue;
     const copy = link.cloneNode(true) as HTMLLinkElement;
-    // The address is relative to the page, and the parent lies elsewhere.
-    copy.href = platform.getIsMac() ? `./telvaro-mac/${link.getAttribute('href')}` : link.href;
+    // Relative to the page; the parent lies elsewhere.
+    const address = link.getAttribute('href') ?? '';
+    const isWhole = /^[a-z][a-z\d+.-]*:/i.test(address);
+    copy.href = platform.getIsMac() && !isWhole ? `./telvaro-mac/${address}` : link.href;
     copy.classList.add(copyClass);
     head.prepend(copy);
     styleCopies.set(link, copy);

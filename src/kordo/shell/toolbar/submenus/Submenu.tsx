@@ -1,5 +1,6 @@
-import type { ComponentType, RefObject } from 'react';
+import { type ComponentType, type RefObject, useEffect } from 'react';
 import { useStoreValue } from '../../../base/store/useStoreValue';
+import { closeSubmenu } from '../runToolbarItem';
 import { type ToolbarState, useToolbarState } from '../toolbarState';
 import { AISubmenu } from './AISubmenu';
 import { ColorSubmenu } from './ColorSubmenu';
@@ -41,6 +42,17 @@ const submenus: { readonly [name: string]: ComponentType<SubmenuProps> } = {
 
 function OpenSubmenu({ name, container }: { name: string; container: SubmenuProps['container'] }) {
   const state = useToolbarState();
+  useEffect(() => {
+    // The toolbar may stand in the page that frames this one.
+    const pages = new Set([document, container.current?.ownerDocument ?? document]);
+    const onPointerDown = ({ target }: Event) => {
+      if (!container.current?.contains(target as Node)) closeSubmenu();
+    };
+    for (const page of pages) page.addEventListener('pointerdown', onPointerDown, true);
+    return () => {
+      for (const page of pages) page.removeEventListener('pointerdown', onPointerDown, true);
+    };
+  }, [container]);
   const Content = submenus[name];
   return Content && <Content container={container} state={state} />;
 }
