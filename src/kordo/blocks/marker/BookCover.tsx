@@ -80,14 +80,15 @@ export const bookCoverElement = (): HTMLElement | undefined => mounted?.element;
 export function mountBookCover(): void {
   if (mounted) return;
   const { paddingLeft, paddingRight, marginRight } = editorStore.getState().editorInfo;
+  const note = document.querySelector<HTMLElement>('vq-note');
+  const pixels = (value: unknown, ofNote = '0px') => (typeof value === 'number' ? `${value}px` : ofNote);
   const element = document.createElement('vq-book-cover');
   element.className = 'book-cover';
   Object.assign(element.style, {
-    paddingLeft: `${paddingLeft ?? 0}px`,
-    paddingRight: `${paddingRight ?? 0}px`,
-    marginRight: `${marginRight ?? 0}px`,
+    paddingLeft: pixels(paddingLeft, note?.style.paddingLeft),
+    paddingRight: pixels(paddingRight, note?.style.paddingRight),
+    marginRight: pixels(marginRight, note?.style.marginRight),
   });
-  const note = document.querySelector('vq-note');
   if (note) note.before(element);
   else document.body.prepend(element);
   const root = createRoot(element);

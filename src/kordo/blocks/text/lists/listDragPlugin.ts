@@ -164,11 +164,16 @@ function release(view: EditorView): void {
   view.dispatch(tr);
 }
 
+/** On phones a press that hides the keyboard is offered twice. */
+const toggled = new WeakSet<Event>();
+
 /** The mark at the left of a check list's item. */
 function toggleItem(view: EditorView, event: MouseEvent): boolean {
+  if (toggled.has(event)) return true;
   const part = event.target instanceof Element ? event.target.closest<HTMLElement>('.list-left-part') : null;
   if (part?.dataset.type !== 'todolist' || !view.editable) return false;
   event.preventDefault();
+  toggled.add(event);
   const item = liFor(view.state.doc.resolve(view.posAtDOM(part.nextElementSibling ?? part, 0)));
   if (item) view.dispatch(view.state.tr.setNodeAttribute(item.pos, 'checked', !item.node.attrs.checked));
   return true;
