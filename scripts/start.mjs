@@ -2,6 +2,7 @@
 import { spawnSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import path from 'node:path';
+import { localPages } from '../host/server/localPages.mjs';
 import { NotesFolder } from '../host/server/notesFolder.mjs';
 import { createHostServer } from '../host/server/server.mjs';
 
@@ -29,6 +30,7 @@ const server = createHostServer({
   app: path.join(root, 'dist-host'),
   pages: path.resolve(root, process.env.DIST ?? 'dist'),
   notes,
+  routes: localPages,
 });
 server.on('error', error => {
   console.error(error.code === 'EADDRINUSE' ? `Port ${port} is taken: choose another with PORT=…` : error);

@@ -5,9 +5,6 @@ import { clipInFrame, type PageSource } from './clipFrame';
 import { noteMarkup, readClip, takeTitle } from './noteMarkup';
 import { localPage, savedPage } from './pageSources';
 
-/** Pictures smaller than this are signs and counters. */
-const leastPicture = 24;
-
 /** Keeps the clip's pictures with the notes, as far as the host may read them. */
 async function keepPictures(
   clip: HTMLElement,
@@ -36,11 +33,9 @@ async function clipToNote(
   const clip = readClip(markup);
   const name = takeTitle(clip, title);
   const pictures = await keepPictures(clip, source, host);
-  const vqml = noteMarkup(clip, image => {
-    const [width, height] = ['width', 'height'].map(side => Number(image.getAttribute(side)));
-    if (width > 0 && height > 0 && Math.max(width, height) < leastPicture) return '';
-    const resource = pictures.get(image.src);
-    return resource ? `<vq-media hash="${resource.hash}" type="${resource.mime}"/>` : '';
+  const vqml = noteMarkup(clip, ({ src }) => {
+    const resource = pictures.get(src);
+    return resource && `<vq-media hash="${resource.hash}" type="${resource.mime}"/>`;
   });
   const resources = Object.fromEntries([...pictures.values()].map(resource => [resource.hash, resource]));
   const note = await host.createNote({ title: name || 'Clipped page', vqml, resources });

@@ -24,6 +24,7 @@ export function takeTitle(clip: HTMLElement, pageTitle: string): string {
 const blocks = new Set(
   'DIV P H1 H2 H3 H4 H5 H6 UL OL DL DT DD TABLE BLOCKQUOTE PRE CENTER ADDRESS'.split(' '),
 );
+const blockSelector = `${[...blocks].join()},IMG,HR`;
 const kept: Record<string, string | undefined> = {
   B: 'b',
   STRONG: 'b',
@@ -49,38 +50,81 @@ const escapeText = (text: string): string =>
     mark => ({ '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' })[mark] as string,
   );
 
-/** What a picture in the clip is in the note, as markup; empty when the note has no use for it. */
-export type PictureMarkup = (image: HTMLImageElement) => string;
+/** The note's own copy of a picture, as markup; nothing where the host has none. */
+export type PictureMarkup = (image: HTMLImageElement) => string | undefined;
+
+/** Pictures smaller than this are signs and counters. */
+const leastPicture = 24;
+
+function isSign(image: HTMLImageElement): boolean {
+  const size = ['width', 'height'].map(side => Number.parseFloat(image.getAttribute(side) ?? '0') || 0);
+  return size.every(length => length > 0 && length < leastPicture);
+}
+
+/** A picture that stayed on the web is a link, by the words that the page has for it. */
+function pictureLink({ alt, src }: HTMLImageElement): string {
+  const text = alt.trim();
+  if (!text) return '';
+  return /^https?:/.test(src) ? `<a href="${escapeText(src)}">${escapeText(text)}</a>` : escapeText(text);
+}
+
+const gap = /\s/;
+const lineBreak = '<br/>';
+
+/** A line begins and ends with what it says. */
+function trimLine(text: string): string {
+  let start = 0;
+  let end = text.length;
+  for (;;) {
+    if (start < end && gap.test(text[start])) start++;
+    else if (text.startsWith(lineBreak, start)) start += lineBreak.length;
+    else break;
+  }
+  for (;;) {
+    if (end > start && gap.test(text[end - 1])) end--;
+    else if (end > start && text.endsWith(lineBreak, end)) end -= lineBreak.length;
+    else break;
+  }
+  return text.slice(start, end);
+}
+
+const needsNoGap = (line: string) => !line || gap.test(line[line.length - 1]) || line.endsWith(lineBreak);
 
 /**
  * Note markup of a clip: its texts, headings, lists, tables, pictures and emphasis. The page's fonts,
  * colours and layout stay behind, since the note has its own, for paper as for the dark.
  */
 export function noteMarkup(clip: HTMLElement, picture: PictureMarkup): string {
-  /** The line being written, and what `open` inline elements stand around it. */
+  /** The line being written, how it stands, and the start tag of the link that all of it belongs to. */
   let line = '';
   let align = '';
+  let link = '';
 
   const endLine = (out: string[]): void => {
-    const text = line.replace(/^(?:\s|<br\/>)+|(?:\s|<br\/>)+$/g, '');
-    if (/[^\s<>]/.test(text.replace(/<[^>]*>/g, ''))) out.push(`<div${align}>${text}</div>`);
+    const text = trimLine(line);
+    if (text.replace(/<[^>]*>/g, '').trim()) {
+      out.push(`<div${align}>${link && !text.includes('<a ') ? `${link}${text}</a>` : text}</div>`);
+    }
     line = '';
   };
 
   const inline = (node: Node, out: string[]): void => {
     if (node.nodeType === Node.TEXT_NODE) {
       const text = escapeText((node.nodeValue ?? '').replace(/[ \t\r\n\f]+/g, ' '));
-      line += /(?:^|\s|<br\/>)$/.test(line) ? text.trimStart() : text;
+      line += needsNoGap(line) ? text.trimStart() : text;
       return;
     }
     if (!(node instanceof HTMLElement) || isDecoration(node)) return;
     if (node instanceof HTMLImageElement) {
-      const markup = picture(node);
-      if (!markup) return;
-      endLine(out);
-      out.push(markup);
+      const markup = isSign(node) ? undefined : picture(node);
+      if (markup) {
+        endLine(out);
+        out.push(markup);
+      } else {
+        line += node.closest('a[href]') ? escapeText(node.alt.trim()) : pictureLink(node);
+      }
     } else if (node.nodeName === 'BR') {
-      line += '<br/>';
+      line += lineBreak;
     } else if (node.nodeName === 'HR') {
       endLine(out);
       out.push('<hr/>');
@@ -92,30 +136,34 @@ export function noteMarkup(clip: HTMLElement, picture: PictureMarkup): string {
     }
   };
 
-  /** An inline element around its texts; one that holds blocks has nothing to stand around. */
+  /** An inline element around its texts. One that holds blocks stands around none, but links them. */
   const wrapped = (element: HTMLElement, out: string[]): void => {
     const { fontWeight, fontStyle } = element.style;
     const tags = [kept[element.nodeName]];
     if (Number(fontWeight) >= 600 || fontWeight === 'bold') tags.push('b');
     if (fontStyle === 'italic') tags.push('i');
-    const link = element instanceof HTMLAnchorElement && /^(?:https?|mailto|tel):/.test(element.href);
     const open = [...new Set(tags)].filter(Boolean).map(tag => `<${tag}>`);
     const close = open.map(tag => tag.replace('<', '</')).reverse();
-    if (link) {
+    const isLink = element instanceof HTMLAnchorElement && /^(?:https?|mailto|tel):/.test(element.href);
+    if (isLink) {
       open.unshift(`<a href="${escapeText(element.href)}">`);
       close.push('</a>');
     }
-    const holdsBlocks = [...element.querySelectorAll('*')].some(
-      inner => blocks.has(inner.nodeName) || inner.nodeName === 'IMG' || inner.nodeName === 'HR',
-    );
-    if (holdsBlocks || open.length === 0) {
+    if (open.length === 0 || element.querySelector(blockSelector)) {
+      const outer = link;
+      if (isLink) {
+        endLine(out);
+        link = open[0];
+      }
       for (const child of element.childNodes) inline(child, out);
+      if (isLink) endLine(out);
+      link = outer;
       return;
     }
     const before = line;
     line = '';
     for (const child of element.childNodes) inline(child, out);
-    const text = /\s$/.test(before) || !before ? line.trimStart() : line;
+    const text = needsNoGap(before) ? line.trimStart() : line;
     line = text.trim() ? `${before}${open.join('')}${text}${close.join('')}` : before + text;
   };
 
@@ -173,6 +221,7 @@ export function noteMarkup(clip: HTMLElement, picture: PictureMarkup): string {
     const tag = element.nodeName.toLowerCase();
     const items: string[] = [];
     const after: string[] = [];
+    align = '';
     for (const item of element.children) {
       const inner = item.nodeName === 'LI' ? contentOf(item) : [];
       const nested = inner.filter(part => /^<[uo]l>/.test(part));

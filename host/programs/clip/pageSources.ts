@@ -18,14 +18,20 @@ async function fetchLocal(
   return { address: found, file: new Blob([bytes], { type }) };
 }
 
-/** Reads a page in the encoding that it names itself. */
+/**
+ * Text that reads as UTF-8 is UTF-8, whatever a saved page still says of the one it was; else the page's
+ * own word counts.
+ */
 async function textOf(file: Blob): Promise<string> {
   const bytes = await file.arrayBuffer();
   const start = new TextDecoder('latin1').decode(bytes.slice(0, 2048));
-  const charset =
+  const named =
     /charset=["']?([\w-]+)/i.exec(file.type)?.[1] ?? /<meta[^>]+charset=["']?([\w-]+)/i.exec(start)?.[1];
   try {
-    return new TextDecoder(charset ?? 'utf-8').decode(bytes);
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
+  } catch {}
+  try {
+    return new TextDecoder(named).decode(bytes);
   } catch {
     return new TextDecoder().decode(bytes);
   }

@@ -6,7 +6,7 @@ import { type Realm, realm } from './realm';
  * of an object.
  */
 const { apply, defineProperty, getOwnPropertyDescriptor, ownKeys } = realm.Reflect;
-const sourceOf = realm.Function.prototype.toString;
+const { bind, toString: sourceOf } = realm.Function.prototype;
 
 interface Replaced {
   holder: object;
@@ -48,8 +48,10 @@ function findReplaced(): Replaced[] {
     if (clean === pages) continue;
     if (isReplaced(pages, clean)) {
       const descriptor = getOwnPropertyDescriptor(page, name);
-      if (descriptor)
-        found[found.length] = { holder: page, name, pages: descriptor, own: { ...descriptor, value: clean } };
+      if (!descriptor) continue;
+      // Without a window to work on, a function would take that of the frame, which has gone.
+      const value = clean.prototype ? clean : apply(bind, clean, [globalThis]);
+      found[found.length] = { holder: page, name, pages: descriptor, own: { ...descriptor, value } };
     } else {
       compare(pages, clean, found);
       if (clean.prototype && pages.prototype) compare(pages.prototype, clean.prototype, found);

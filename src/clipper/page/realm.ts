@@ -55,12 +55,36 @@ const makeFrame = [
   },
 ];
 
+const timers = ['setTimeout', 'setInterval', 'clearTimeout', 'clearInterval'] as const;
+
+/**
+ * A page may have put its own functions in the place of the timers. The frame's run only while it is
+ * there, so then it stays, out of sight.
+ */
+function borrowTimers(realm: Realm, frame: Window): boolean {
+  const { apply } = realm.Reflect;
+  const { bind, toString: sourceOf } = realm.Function.prototype;
+  let borrowed = false;
+  for (let i = 0; i < timers.length; i++) {
+    const [own, pages] = [realm[timers[i]], globalThis[timers[i]]];
+    if (typeof pages !== 'function' || apply(sourceOf, pages, []) !== apply(sourceOf, own, []))
+      borrowed = true;
+  }
+  if (borrowed) {
+    for (let i = 0; i < timers.length; i++) {
+      (realm as Record<string, unknown>)[timers[i]] = apply(bind, realm[timers[i]], [frame]);
+    }
+  }
+  return borrowed;
+}
+
 function freshRealm(): Realm | undefined {
   for (let i = 0; i < makeFrame.length; i++) {
     try {
       const frame = makeFrame[i]();
-      const realm = take(frame.contentWindow as unknown as typeof globalThis);
-      frame.remove();
+      const inner = frame.contentWindow as Window & typeof globalThis;
+      const realm = take(inner);
+      if (!borrowTimers(realm, inner)) frame.remove();
       return realm;
     } catch {
       // A sandboxed page's frames are closed to it: its own built-ins have to do.

@@ -2,15 +2,17 @@
  * How well the clipper finds the article: clips every page of a folder and compares the words of the
  * clip with those of the expected article.
  *
- *   node bench/clipper.mjs FOLDER [--scripts dist/clipper] [--only NAME] [--width 1280] [--out FOLDER]
+ *   SAMPLES=FOLDER npm run bench clipper
+ *   node bench/clipper.bench.mjs FOLDER [--only NAME] [--width 1280] [--out FOLDER]
  *
  * FOLDER holds a folder for each page, with `source.html` and `expected.html`. No request leaves the
- * machine. `--out` keeps the clips.
+ * machine. `--out` keeps the clips. DIST names the built folder.
  */
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { parseArgs } from 'node:util';
 import { chromium } from 'playwright';
+import { findChromium } from '../scripts/chromium.mjs';
 import { asHtml, clipPage } from './clipPage.mjs';
 
 const site = 'http://pages.test';
@@ -60,21 +62,21 @@ async function main() {
   const { values, positionals } = parseArgs({
     allowPositionals: true,
     options: {
-      scripts: { type: 'string', default: 'dist/clipper' },
       only: { type: 'string' },
       width: { type: 'string', default: '1280' },
       out: { type: 'string' },
     },
   });
-  const [folder] = positionals;
+  const folder = positionals[0] ?? process.env.SAMPLES;
   if (!folder) {
-    console.error('Name the folder that holds the pages.');
-    process.exit(2);
+    console.log('Nothing to clip: SAMPLES names the folder that holds the pages.');
+    return;
   }
+  const scripts = path.resolve(process.env.DIST ?? 'dist', 'clipper');
   const names = readdirSync(folder)
     .filter(name => existsSync(path.join(folder, name, 'source.html')))
     .filter(name => !values.only || name === values.only);
-  const browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium' });
+  const browser = await chromium.launch({ executablePath: findChromium() });
   const rows = [];
   for (const name of names) {
     const context = await browser.newContext({ viewport: { width: Number(values.width), height: 900 } });
@@ -88,7 +90,7 @@ async function main() {
     let clip;
     try {
       await page.goto(`${site}/${name}/`, { waitUntil: 'load', timeout: 20_000 });
-      clip = await clipPage(page, { scripts: values.scripts });
+      clip = await clipPage(page, { scripts });
     } catch (error) {
       clip = { markup: null, error: String(error) };
     }

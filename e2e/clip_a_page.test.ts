@@ -1,0 +1,108 @@
+import { spawnSync } from 'node:child_process';
+import { mkdtempSync } from 'node:fs';
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import type { Browser, Page } from 'playwright';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { localPages } from '../host/server/localPages.mjs';
+import { NotesFolder } from '../host/server/notesFolder.mjs';
+import { createHostServer } from '../host/server/server.mjs';
+import { launch } from './editorPage.ts';
+
+const folder = mkdtempSync(path.join(tmpdir(), 'clips-'));
+const notes = new NotesFolder(path.join(folder, 'notes'));
+const picture = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAoAAAAKCAYAAACNMs+9AAAAFUlEQVR42mNk+M9Qz0AEYBxVSF+FABJADveWkH6oAAAAAElFTkSuQmCC',
+  'base64',
+);
+const sentence = 'Twice a day the sea leaves the harbour, and twice it returns to the boats that wait. ';
+
+let browser: Browser;
+let host: Server;
+let site: Server;
+let page: Page;
+
+const listen = (server: Server) => new Promise<void>(resolve => server.listen(0, 'localhost', resolve));
+const addressOf = (server: Server) => `http://localhost:${(server.address() as AddressInfo).port}/`;
+
+/** A page that also tries to read the notes of the app that clips it. */
+const article = () => `<!doctype html><title>How tides work - Harbour Paper</title>
+  <body><ul>${'<li><a href="/x">Ferry times</a></li>'.repeat(20)}</ul>
+  <div id="story"><h1>How tides work</h1><p>${sentence.repeat(6)}</p><img src="sea.png" width="300" height="200">
+  <h2>Three things</h2><ol><li>The moon</li><li>The <b>sun</b></li></ol><p>${sentence.repeat(6)}</p>
+  <table><tr><th>Day</th><th>High</th></tr><tr><td>Monday</td><td>06:12</td></tr></table><p id="stolen">Nothing.</p></div>
+  <script>
+    try { stolen.textContent = 'Stolen: ' + parent.document.title } catch {}
+    fetch('${addressOf(host)}api/notes').then(r => r.text()).then(t => { stolen.textContent = 'Stolen: ' + t }).catch(() => {})
+  </script>`;
+
+beforeAll(async () => {
+  const env = { ...process.env, NODE_ENV: 'production', HOST_DIST: path.join(folder, 'app') };
+  const build = spawnSync('npx', ['rsbuild', 'build', '--config', 'host/rsbuild.config.ts'], { env });
+  expect(build.status).toBe(0);
+  await notes.prepare(mkdtempSync(path.join(tmpdir(), 'no-samples-')));
+  host = createHostServer({
+    app: env.HOST_DIST,
+    pages: path.resolve(process.env.DIST ?? 'dist'),
+    notes,
+    routes: localPages,
+  });
+  site = createServer((request, response) => {
+    const isPicture = request.url === '/sea.png';
+    response.writeHead(200, { 'Content-Type': isPicture ? 'image/png' : 'text/html' });
+    response.end(isPicture ? picture : article());
+  });
+  await Promise.all([listen(host), listen(site)]);
+  browser = await launch();
+  page = await browser.newPage();
+  await page.goto(addressOf(host));
+  await page.getByLabel('Program').selectOption('clip');
+});
+
+afterAll(async () => {
+  await browser.close();
+  host.close();
+  site.close();
+});
+
+test.each(['an address', 'a saved page'])(
+  '%s becomes a note with its text, its lists and its pictures',
+  async from => {
+    await page.getByLabel('Program').selectOption('clip');
+    const before = (await notes.list()).length;
+    if (from === 'an address') {
+      await page.getByLabel('Address on this machine').fill(addressOf(site));
+      await page.getByRole('button', { name: 'Clip', exact: true }).click();
+    } else {
+      await page.locator('input[type=file]').setInputFiles([
+        {
+          name: 'tides.html',
+          mimeType: 'text/html',
+          buffer: Buffer.from(article().replace('sea.png', 'tides_files/sea.png')),
+        },
+        { name: 'sea.png', mimeType: 'image/png', buffer: picture },
+      ]);
+    }
+    await expect.poll(async () => (await notes.list()).length, { timeout: 20_000 }).toBe(before + 1);
+    const [note] = await notes.list();
+    expect(note.title).toBe('How tides work');
+    expect(note.vqml).toContain(`${sentence.trim()}</div>`);
+    expect(note.vqml).toContain('<ol><li><div>The moon</div></li><li><div>The <b>sun</b></div></li></ol>');
+    expect(note.vqml).toContain('<td><div>Monday</div></td>');
+    expect(note.vqml).toContain('Nothing.');
+    expect(note.vqml).not.toMatch(/Ferry|Stolen/);
+    const [hash] = Object.keys(note.resources);
+    expect(note.vqml).toContain(`<vq-media hash="${hash}" type="image/png"/>`);
+  },
+);
+
+test('an address elsewhere is refused', async () => {
+  await page.getByLabel('Program').selectOption('clip');
+  await page.getByLabel('Address on this machine').fill('http://example.com/');
+  await page.getByRole('button', { name: 'Clip', exact: true }).click();
+  await expect
+    .poll(() => page.getByRole('status').textContent())
+    .toContain('There is no page of this machine');
+});
