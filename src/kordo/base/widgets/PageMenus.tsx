@@ -5,6 +5,7 @@ import { kordoL10n } from '../l10n/localizer';
 import { cleanupMenu, createMenu, dismissMenu } from '../store/actions';
 import { dispatchToStore, type StoreState } from '../store/editorStore';
 import { useStoreValue } from '../store/useStoreValue';
+import { PageContextMenu } from './PageContextMenu';
 
 const openMenus = (state: StoreState) => state.menu.menus as unknown as Record<string, MenuRecord>;
 const enabledPopover = (state: StoreState) =>
@@ -32,6 +33,7 @@ export function PageMenus() {
         cleanup={cleanup}
         translate={translate}
       />
+      <PageContextMenu />
       <ElementPopover target={popover?.targetElement} actions={popover?.items ?? []} />
     </>
   );
