@@ -35,14 +35,14 @@ export function decodeSummary(text: unknown): MarkerSummary | null {
   return record;
 }
 
-/** Null for a record with characters that the text form can't hold. */
+/**
+ * The text form takes each character as one byte, so characters that need more are written as JSON
+ * escapes: whoever reads the text gets them back.
+ */
 export function encodeSummary(record: MarkerSummary | null | undefined): string | null {
   if (!record) return null;
-  try {
-    return btoa(JSON.stringify(record));
-  } catch {
-    return null;
-  }
+  const wide = (character: string) => `\\u${character.charCodeAt(0).toString(16).padStart(4, '0')}`;
+  return btoa(JSON.stringify(record).replace(/[^\0-\xff]/g, wide));
 }
 
 export function summaryKind(record: unknown): MarkerKindName | null {
