@@ -274,3 +274,25 @@ export function generateNoteDoc(
   normalizeIrregularBlocks(container);
   return VqmlParser.fromSchema(schema).parse(container, { preserveWhitespace: 'full' });
 }
+
+/** Notes of this length take noticeably long to build. */
+const longNote = 100_000;
+/** More than fills a screen. */
+const firstScreen = 20_000;
+
+/** The first blocks of a long note, to be shown while the rest is built; null for a note that needs none. */
+export function readFirstScreen(
+  markup: string,
+  schema: Schema,
+  { resources }: Pick<NoteReadOptions, 'resources'> = {},
+): DocNode | null {
+  if (markup.length < longNote) return null;
+  const { markup: visible } = cutHiddenElements(markup.slice(0, 2 * firstScreen));
+  const container = stageNote(visible.slice(0, visible.lastIndexOf('<', firstScreen)));
+  // The last block is cut somewhere.
+  container.lastChild?.remove();
+  if (!container.firstChild) return null;
+  ResourceManager.setResourceMap(resources);
+  normalizeIrregularBlocks(container);
+  return VqmlParser.fromSchema(schema).parse(container, { preserveWhitespace: 'full' });
+}

@@ -15,7 +15,7 @@ import * as actions from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { contextMenuTracker } from '../../base/utils/contextMenuTracker';
 import { usedFontIds } from '../../base/utils/fontUtils';
-import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
+import { generateNoteDoc, readFirstScreen } from '../../base/vqml/generateNoteDoc';
 import { getVQML } from '../../base/vqml/vqmlWriter';
 import { buildCommandTable } from '../../commands/table/buildCommandTable';
 import { collabServices, type WebsocketProvider } from './collabServices';
@@ -150,10 +150,10 @@ export class KordoEditor implements EditorInstance {
     if (preview) classList.add('preview');
     if (platform.getIsMac()) classList.add('wkWebview');
     // Queued after the timer that loads the note, so that it sees the new document.
-    setTimeout(() => this.requestFonts());
+    setTimeout(() => this.note.withWholeNote(() => this.requestFonts()));
     contextMenuTracker.init(this.view);
     this.styleState.reset();
-    this.maybeStyleChangedNotification();
+    this.note.withWholeNote(this.maybeStyleChangedNotification);
   }
 
   private requestFonts(): void {
@@ -180,7 +180,7 @@ export class KordoEditor implements EditorInstance {
     prev: readonly unknown[],
     [contextKey, editable, vqml, realtime, flatten]: readonly unknown[],
   ): void {
-    if (contextKey !== prev[0]) this.note.loadWaiting();
+    if (contextKey !== prev[0]) this.note.loadSoon();
     else if (this.note.isShown && (vqml !== prev[2] || realtime !== prev[3])) this.note.load();
     // The document stays: it may hold what the host hasn't saved yet.
     else this.refreshView();
@@ -197,6 +197,13 @@ export class KordoEditor implements EditorInstance {
     const { resources } = editorStore.getState().noteInformation;
     return generateNoteDoc(markup, schema, { resources, forceForeign });
   };
+
+  showFirstScreen(markup: string): boolean {
+    const { resources } = editorStore.getState().noteInformation;
+    const doc = readFirstScreen(markup, this.view.state.schema, { resources });
+    if (doc) this.view.updateState(EditorState.create({ doc }));
+    return doc !== null;
+  }
 
   resetEditorState({ doc: loaded, plugins }: { doc: Node; plugins: readonly Plugin[] }): void {
     const doc = prepareDoc(loaded);

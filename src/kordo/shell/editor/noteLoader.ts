@@ -26,6 +26,8 @@ function endLoadTimer(): void {
 
 /** What the loader needs of the editor. */
 interface NoteTarget {
+  /** Shows the first blocks of a long note; false when the note is short. */
+  showFirstScreen(markup: string): boolean;
   generateNoteDoc(markup: string, forceForeign?: boolean): Node;
   resetEditorState(state: { doc: Node; plugins: readonly Plugin[] }): void;
   clearNoteView(): void;
@@ -55,9 +57,23 @@ const textIn = (markup: string) =>
 const isBlank = ({ childCount, firstChild }: Node) =>
   childCount === 0 || (childCount === 1 && !firstChild?.content.size && !firstChild?.isAtom);
 
+/** After the page has drawn what it holds now, or soon when it draws nothing. */
+function afterPaint(task: () => void): void {
+  const frame = requestAnimationFrame(() => setTimeout(run));
+  const timer = setTimeout(run, 200);
+  function run() {
+    cancelAnimationFrame(frame);
+    clearTimeout(timer);
+    task();
+  }
+}
+
 /** Brings the note of the last setup into the view, and knows whether the view may be saved. */
 export class NoteLoader {
   private status: NoteStatus = 'closed';
+  /** The first screen of a long note stands, the rest is still to come. */
+  private isPartial = false;
+  private readonly whenWhole: (() => void)[] = [];
 
   constructor(private readonly target: NoteTarget) {}
 
@@ -69,6 +85,20 @@ export class NoteLoader {
   /** A setup has stored its note. */
   expect(): void {
     this.status = 'waiting';
+    this.whenWhole.length = 0;
+    const { realtime, vqml } = editorStore.getState().noteInformation;
+    try {
+      this.isPartial = !realtime && this.target.showFirstScreen(vqml);
+    } catch {
+      // The whole note says what is wrong with it.
+      this.isPartial = false;
+    }
+  }
+
+  /** Runs once the view holds the whole note, which is now unless a long one is being loaded. */
+  withWholeNote(task: () => void): void {
+    if (this.isPartial) this.whenWhole.push(task);
+    else task();
   }
 
   close(): void {
@@ -84,6 +114,13 @@ export class NoteLoader {
     hideUnreadableNotice();
     if (!wasShown) this.target.refreshView();
     if (!editorStore.getState().client.contentLoaded) dispatchToStore(setContentLoaded(true));
+    for (const task of this.whenWhole.splice(0)) task();
+  }
+
+  /** Loads what waits, a long note after its first screen was drawn. */
+  loadSoon(): void {
+    if (this.isPartial) afterPaint(() => this.loadWaiting());
+    else this.loadWaiting();
   }
 
   /** Loads what waits: on the timer after the setup, or earlier when the host already asks for the note. */
@@ -92,6 +129,7 @@ export class NoteLoader {
   }
 
   load(): void {
+    this.isPartial = false;
     const note = editorStore.getState().noteInformation;
     try {
       this.target.clearRte();

@@ -1,0 +1,62 @@
+import type { Browser } from 'playwright';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { EditorPage, launch } from './editorPage.ts';
+
+let browser: Browser;
+
+beforeAll(async () => {
+  browser = await launch();
+});
+afterAll(() => browser.close());
+
+const longNote = `<vq-note>${Array.from({ length: 3000 }, (_, i) => `<div>Line ${i} of a note that goes on and on.</div>`).join('')}</vq-note>`;
+
+test('a long note shows its start first, and is whole whenever the host asks', async () => {
+  const editor = await EditorPage.open(browser, 'web');
+  await editor.initialize();
+  const [shown, saved] = await editor.page.evaluate(vqml => {
+    const { VQ } = window as any;
+    VQ.setup({ guid: 'n1', title: 'Note', vqml });
+    const text = document.getElementById('vq-note')!.textContent!;
+    return [text, JSON.parse(VQ.queryCommandValue('content')).value];
+  }, longNote);
+  expect(shown).toMatch(/^Line 0 /);
+  expect(shown).not.toContain('Line 2999 ');
+  expect(saved).toContain('Line 2999 ');
+
+  await editor.setup(longNote);
+  await editor.page.locator('#vq-note').getByText('Line 1 of').click();
+  await editor.page.keyboard.press('End');
+  await editor.page.keyboard.type('!');
+  const content = await editor.content();
+  expect(content).toContain('on and on.!');
+  expect(content).toContain('Line 2999 ');
+});
+
+test('what a host or a web page gives runs nothing, in the note or on paste', async () => {
+  const editor = await EditorPage.open(browser, 'web');
+  await editor.initialize();
+  const tricks = [
+    '<img src="x" onerror="window.ran=1">',
+    '<svg onload="window.ran=1"><foreignObject><iframe src="javascript:parent.ran=1"></iframe></foreignObject></svg>',
+    '<video src="x" onerror="window.ran=1"></video>',
+    '<a href="javascript:window.ran=1">link</a>',
+    '<foreign-content vqml="&lt;img src=x onerror=window.ran=1&gt;"></foreign-content>',
+    '<div><table><tr><td><table><tr><td onclick="window.ran=1">cell</td></tr></table></td></tr></table></div>',
+    '<style>body{display:none}</style><embed src="https://foreign.example/">',
+  ].join('');
+  const requests: string[] = [];
+  editor.page.on('request', request => requests.push(request.url()));
+  await editor.setup(`<vq-note><div>first</div>${tricks}</vq-note>`);
+  await editor.page.locator('#vq-note').getByText('first').click();
+  await editor.call('execCommand', 'paste', { values: [{ type: 'text/html', value: tricks }] });
+  await editor.page
+    .getByText('link')
+    .first()
+    .click({ modifiers: ['Control'] });
+  await editor.page.waitForTimeout(300);
+  expect(await editor.page.evaluate(() => 'ran' in window)).toBe(false);
+  expect(requests.filter(url => /^https?:/.test(url))).toEqual([]);
+  expect(await editor.page.locator('#vq-note').isVisible()).toBe(true);
+  expect(await editor.content()).not.toMatch(/onerror|onload|onclick|javascript:|<iframe|<style/i);
+});
