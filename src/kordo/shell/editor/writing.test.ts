@@ -3,6 +3,8 @@ import { NodeSelection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { cdp, userEvent } from 'vitest/browser';
+import { hideInsertMenu } from '../../base/store/actions';
+import { dispatchToStore } from '../../base/store/editorStore';
 import { make, marked, p } from '../../commands/testEditor';
 import { entryObject } from '../entry/entryObject';
 import { notePlugins } from './features';
@@ -52,6 +54,7 @@ async function write(...blocks: Node[]): Promise<void> {
   for (const at of marks) tr.delete(at, at + 1);
   if (marks.length) tr.setSelection(TextSelection.create(tr.doc, marks[0], marks.at(-1)));
   view.dispatch(tr.setMeta('addToHistory', false));
+  dispatchToStore(hideInsertMenu());
   view.focus();
   // The rate limit of Enter starts anew with each note's plugins.
   await wait(0);
@@ -271,6 +274,37 @@ test.each([
   expect(shown()).toBe(text);
   await userEvent.keyboard('{Backspace}');
   expect(shown()).toBe(`${text.slice(0, -3)}|)`);
+});
+
+test.each<[command: string, before: Node[], after: string]>([
+  ['insertNewline', [p('a|b')], 'p(a) p(|b)'],
+  ['insertNewline', [h('a|')], 'h(a) p(|)'],
+  ['insertNewline', [ul(li('a|'))], 'ul(li(p(a)) li(p(|)))'],
+  ['insertLineBreak', [ul(li('a|'))], 'ul(li(p(a) p(|)))'],
+  ['deleteBackward', [p('ab|')], 'p(a|)'],
+  ['deleteBackward', [p('a'), p('|b')], 'p(a|b)'],
+  ['deleteBackward', [p('a'), p('|')], 'p(a|)'],
+  ['deleteBackward', [ul(li('a'), li('|'))], 'ul(li(p(a))) p(|)'],
+  ['deleteBackward', [ul(li('a')), p('|b')], 'ul(li(p(a|b)))'],
+  ['deleteBackward', [p('a|b'), ul(li('c|d'))], 'p(a|d)'],
+  ['deleteBackward', [p('a'), table('b', 'c'), p('|d')], 'p(a) table*(tr(td(p(b)) td(p(c)))) p(d)'],
+  ['deleteWordBackward', [p('a'), p('|b')], 'p(a|b)'],
+  ['deleteForward', [p('a|'), p('b')], 'p(a|b)'],
+])('a keyboard on the screen does %s in %s', async (command, before, after) => {
+  await write(...before);
+  // It tells what it does to the text, and not which key was pressed.
+  const key = { key: 'Unidentified', windowsVirtualKeyCode: 229 };
+  await cdp().send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key, commands: [command] });
+  await cdp().send('Input.dispatchKeyEvent', { type: 'keyUp', ...key });
+  await expect.poll(() => shown()).toBe(after);
+  // Nor has the web view made lines of its own.
+  expect(view.dom.querySelectorAll('.p-content')).toHaveLength(after.match(/\bp\(/g)!.length);
+});
+
+test('the host puts the caret back to the end of a line', async () => {
+  await write(p('|one'), p('two'));
+  page.VQ.execCommand('selection', JSON.stringify({ anchor: 4, head: 4 }));
+  expect(shown()).toBe('p(one|) p(two)');
 });
 
 const attrsAt = (pos: number) => view.state.doc.nodeAt(pos)!.attrs;

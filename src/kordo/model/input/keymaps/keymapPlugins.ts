@@ -16,6 +16,7 @@ import { listKeymap } from './listKeymap';
 import { nodeSelectionKeymap } from './nodeSelectionKeymap';
 import { paragraphKeymap } from './paragraphKeymap';
 import { ruleTypingPlugin } from './ruleTypingPlugin';
+import { softKeyboardPlugin } from './softKeyboardPlugin';
 import { smartTableKeymap, tableCellKeymap } from './tableKeymaps';
 
 const deleteForward = chainCommands(deleteSelection, joinTextblockForward, joinForward, selectNodeForward);
@@ -28,6 +29,7 @@ const frameworkKeymap = () => {
 
 /** The keys of the note, from the special to the general: the first map that handles a key has it. */
 export const keymapPlugins = (): Plugin[] => [
+  softKeyboardPlugin(),
   ruleTypingPlugin(),
   ...[
     escapeKeymap(),

@@ -1,0 +1,58 @@
+import { Plugin, type Selection } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { caretIn, isAtEnd, isAtStart } from './places';
+
+interface Key {
+  key: string;
+  keyCode: number;
+  shiftKey?: boolean;
+}
+
+const enter: Key = { key: 'Enter', keyCode: 13 };
+const backspace: Key = { key: 'Backspace', keyCode: 8 };
+const del: Key = { key: 'Delete', keyCode: 46 };
+
+/** What goes over the edge of a text block; the web view may delete within a line as it likes. */
+const leavesLine = (selection: Selection, isAtEdge: typeof isAtStart): boolean => {
+  const $caret = caretIn(selection);
+  return $caret ? isAtEdge($caret) : !selection.$from.sameParent(selection.$to) || 'node' in selection;
+};
+
+function keyFor({ inputType }: InputEvent, selection: Selection): Key | undefined {
+  if (inputType === 'insertParagraph') return enter;
+  if (inputType === 'insertLineBreak') return { ...enter, shiftKey: true };
+  if (/^delete.*Backward$/.test(inputType)) return leavesLine(selection, isAtStart) ? backspace : undefined;
+  if (/^delete.*Forward$/.test(inputType)) return leavesLine(selection, isAtEnd) ? del : undefined;
+}
+
+/** On iOS the framework runs the key by itself if nothing has come of it after a while. */
+function forgetPendingEnter(view: EditorView): void {
+  const { input } = view as unknown as { input?: { lastIOSEnter?: number } };
+  if (input?.lastIOSEnter) input.lastIOSEnter = 0;
+}
+
+/**
+ * Keyboards on the screen don't say which key was pressed, but what the web view is about to do. Between
+ * blocks it would move elements that aren't text, and text would be lost: our keys do it instead.
+ */
+export const softKeyboardPlugin = () =>
+  new Plugin({
+    props: {
+      handleDOMEvents: {
+        beforeinput(view, event) {
+          const key = !view.composing && view.editable && keyFor(event as InputEvent, view.state.selection);
+          if (!key) return false;
+          event.preventDefault();
+          forgetPendingEnter(view);
+          const press = new KeyboardEvent('keydown', {
+            ...key,
+            code: key.key,
+            bubbles: true,
+            cancelable: true,
+          });
+          view.someProp('handleKeyDown', handle => handle(view, press));
+          return true;
+        },
+      },
+    },
+  });
