@@ -40,6 +40,8 @@ function select(tr: Transaction, { anchor, head, type = '' }: SelectionRequest):
   if (type && type !== 'node') return text(anchor, head);
   const node = tr.doc.nodeAt(start);
   if (type !== 'node') {
+    // The end of a line, where the caret stands most of the time.
+    if (!node && tr.doc.resolve(start).parent.isTextblock) return text(anchor, head).scrollIntoView();
     if (!node) return tr;
     if (node.isTextblock) return text(start + 1, Math.max(anchor, head, start + 1)).scrollIntoView();
     if (node.isText) return text(anchor, head).scrollIntoView();
