@@ -471,6 +471,16 @@ test.each(['Enter', ' ', 'Backspace', 'Tab', 'ArrowLeft', 'ArrowUp', 'Escape'])(
   },
 );
 
+test('a new line ends a composition', async () => {
+  await write(p('a|b'));
+  await cdp().send('Input.imeSetComposition', { text: 'word', selectionStart: 4, selectionEnd: 4 });
+  const key = { key: 'Unidentified', windowsVirtualKeyCode: 229 };
+  await cdp().send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key, commands: ['insertNewline'] });
+  await expect.poll(() => shown()).toBe('p(aword) p(|b)');
+  await userEvent.keyboard('x');
+  expect(shown()).toBe('p(aword) p(x|b)');
+});
+
 test('an input method goes on behind a rule', async () => {
   await write(p('|'));
   await userEvent.keyboard('---{Enter}');

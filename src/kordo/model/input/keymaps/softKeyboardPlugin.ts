@@ -40,8 +40,9 @@ export const softKeyboardPlugin = () =>
     props: {
       handleDOMEvents: {
         beforeinput(view, event) {
-          const key = !view.composing && view.editable && keyFor(event as InputEvent, view.state.selection);
-          if (!key) return false;
+          const key = view.editable && keyFor(event as InputEvent, view.state.selection);
+          // A new line ends a composition; whatever else happens within one is the input method's.
+          if (!key || (view.composing && key.key !== 'Enter')) return false;
           event.preventDefault();
           forgetPendingEnter(view);
           const press = new KeyboardEvent('keydown', {
