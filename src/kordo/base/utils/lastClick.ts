@@ -17,9 +17,21 @@ export function onceOnWindow(callback: (event: Event) => void, types: readonly s
   for (const type of types) window.addEventListener(type, listener);
 }
 
-/** Puts the selection where the view was clicked last. */
+let lastClick: { x: number; y: number; target: Element | null } | undefined;
+
+document.addEventListener(
+  'mousedown',
+  ({ clientX: x, clientY: y, target }) => {
+    lastClick = { x, y, target: target instanceof Element ? target : null };
+  },
+  true,
+);
+
+/** Puts the selection where the view was clicked last. A click on code is the code editor's own business. */
 export function selectLastClickedPoint(view: EditorView): void {
-  const { x, y } = (view as EditorView & { input: { lastClick: { x: number; y: number } } }).input.lastClick;
+  const { x, y, target } = lastClick ?? {};
+  if (x === undefined || y === undefined || !view.dom.contains(target ?? null)) return;
+  if (target?.closest('.codeblock-root')) return;
   try {
     const found = view.posAtCoords({ left: x, top: y });
     if (found) view.dispatch(view.state.tr.setSelection(Selection.near(view.state.doc.resolve(found.pos))));

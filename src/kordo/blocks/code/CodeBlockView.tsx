@@ -149,8 +149,17 @@ export class CodeBlockView implements NodeView {
     eventBus.off('editableChange', this.onEditableChange);
     nodeViewInstances.remove(this);
     this.presence.destroy();
-    this.code?.destroy();
-    this.code?.editor.destroy();
+    if (this.code) {
+      const { editor, destroy } = this.code;
+      const { view } = this;
+      // The writer goes on where the note's caret is.
+      if (editor.hasFocus)
+        queueMicrotask(() => {
+          if (!view.isDestroyed && document.activeElement === document.body) view.focus();
+        });
+      destroy();
+      editor.destroy();
+    }
     const { toolbarRoot } = this;
     if (toolbarRoot) setTimeout(() => toolbarRoot.unmount());
   }

@@ -102,6 +102,9 @@ export function codeBlockPlugin(): Plugin<CodeBlockState> {
       decorations: state => (platform.getIsMobile() ? codeBlockKey.getState(state)?.activeDeco : null),
       transformPastedHTML,
       onBlockConvertDone,
+      // The code editor shows its own.
+      handleDropCursor: (_view, _candidate, x, y) =>
+        document.elementFromPoint(x, y)?.closest('.cm-editor') ? { target: null } : undefined,
       handleScrollToSelection(view) {
         try {
           const { $from } = view.state.selection;

@@ -83,6 +83,9 @@ export interface EmbeddedCodeEditor {
 /** The note's selection must not follow this change of the code's. */
 export const blurMark = Annotation.define<boolean>();
 
+/** Counts down, for input methods count up. */
+let historyPart = -1;
+
 const historyCommands = { undo, redo };
 
 /** What a history would do, without doing it. */
@@ -137,6 +140,12 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
     let node = block;
     /** The note is being changed by us in another way, and both texts will be the same again. */
     let isInStep = false;
+    /** The last edit was an undo that the note took for writing: its history can't lead on from here. */
+    let isAstray = false;
+    /** What changes now is in the note's history, and needn't be in ours. */
+    let isInNoteHistory = false;
+    /** The note is taking over what was written here. */
+    let isWriting = false;
     /** The note is showing a change of its own: it can't take another meanwhile. */
     let isFollowing = false;
     let isDark = storeSelectors.isDarkmodeEnabled();
@@ -162,11 +171,16 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
           const from = start + fromB + change.from;
           tr.replaceWith(from, from + change.to - change.from, change.text ? schema.text(change.text) : []);
         });
-        // What one key undoes here, one key undoes there.
+        // What one key undoes here, one key undoes there: for the note, each such part is one composition.
         const isUndone = update.transactions.some(
           made => made.isUserEvent('undo') || made.isUserEvent('redo'),
         );
-        if (isUndone || undoDepth(update.state) > undoDepth(update.startState)) closeHistory(tr);
+        if (isUndone || undoDepth(update.state) !== undoDepth(update.startState)) {
+          historyPart--;
+          closeHistory(tr);
+        }
+        tr.setMeta('composition', historyPart);
+        isAstray = isUndone;
       }
       const followsSelection =
         update.view.hasFocus && !update.transactions.some(transaction => transaction.annotation(blurMark));
@@ -176,7 +190,10 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
         if (!selection.eq(tr.selection)) tr.setSelection(selection);
         if (update.selectionSet || update.focusChanged) settings.onDispatch?.(update.view, tr);
       }
-      if (tr.docChanged || tr.selectionSet) view.dispatch(tr);
+      if (!tr.docChanged && !tr.selectionSet) return;
+      isWriting = tr.docChanged;
+      view.dispatch(tr);
+      isWriting = false;
     }
 
     /**
@@ -201,8 +218,10 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
           isInStep = false;
         }
       } else if (own) editor.dispatch(own);
-      else if (note && !isCode) {
+      else if (note && !(isCode && isAstray)) {
+        isInNoteHistory = true;
         view.dispatch(note);
+        isInNoteHistory = false;
         const { $from } = view.state.selection;
         if ($from.depth === 0 || $from.before() !== getPos()) view.focus();
       }
@@ -308,12 +327,14 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
     applyTheme();
 
     /** The note's text has changed elsewhere: by undo there, by a command, or by somebody else. */
-    function followText(isRemote: boolean): void {
+    function followText(isForeign: boolean): void {
+      // At a key press no long text is compared, unless a plugin had more to say.
+      if (isWriting && node.content.size === editor.state.doc.length) return;
       const text = codeText(node);
       const change = textDiff(editor.state.sliceDoc(), text);
       if (!change) return;
       const { state } = editor;
-      const own = isRemote
+      const own = isForeign
         ? undefined
         : [undoDepth(state) && codeStep(editor, 'undo'), redoDepth(state) && codeStep(editor, 'redo')].find(
             step => step && step.newDoc.toString() === text,
@@ -328,7 +349,7 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
       editor.dispatch({
         changes,
         selection: main.empty ? { anchor: changes.mapPos(main.head, 1) } : undefined,
-        annotations: Transaction.addToHistory.of(!isRemote),
+        annotations: Transaction.addToHistory.of(!isForeign),
       });
     }
 
@@ -350,7 +371,7 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
         if (now.showLine !== before.showLine)
           effects.push(slots.lineNumbers.reconfigure(numbering(!!now.showLine)));
         if (effects.length) editor.dispatch({ effects });
-        if (!isInStep) followText(isRemote);
+        if (!isInStep) followText(isRemote || isInNoteHistory);
         isFollowing = wasFollowing;
         return true;
       },

@@ -129,6 +129,7 @@ export function CodeBlockToolbox({ view, node, getPos, cm, editable, formatCode 
           printMode={!!printMode}
           onChange={title => here(target => setTitleToAttr({ ...target, title }))()}
           onDone={() => report('set_title')}
+          onLeaveByKey={() => cm.editor.focus()}
         />
       </div>
       {!printMode && (

@@ -26,7 +26,9 @@ function LanguagePanel({ lang, options, hot, onChoose, onChosenByKey }: PanelPro
   const focusedRow = useRef<HTMLButtonElement>(null);
   const results = searchLanguages(options, text);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the row that is focused now.
-  useLayoutEffect(() => focusedRow.current?.scrollIntoView({ block: 'nearest' }), [focused, text]);
+  useLayoutEffect(() => {
+    focusedRow.current?.scrollIntoView({ block: 'nearest' });
+  }, [focused, text]);
 
   const onKeyDown = (event: KeyboardEvent) => {
     if (!results.length || event.nativeEvent.isComposing) return;

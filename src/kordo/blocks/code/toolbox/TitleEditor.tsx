@@ -15,12 +15,22 @@ interface TitleEditorProps {
   printMode: boolean;
   onChange: (title: string) => void;
   onDone: () => void;
+  /** The keyboard goes on in the code, which takes the focus. */
+  onLeaveByKey: () => void;
 }
 
 const doubleTap = 300;
 
 /** The block's name, which becomes a field by a double click. */
-export function TitleEditor({ title, editable, isMobile, printMode, onChange, onDone }: TitleEditorProps) {
+export function TitleEditor({
+  title,
+  editable,
+  isMobile,
+  printMode,
+  onChange,
+  onDone,
+  onLeaveByKey,
+}: TitleEditorProps) {
   const [isEditing, setEditing] = useState(false);
   const [draft, setDraft] = useState('');
   const lastTap = useRef(0);
@@ -59,8 +69,9 @@ export function TitleEditor({ title, editable, isMobile, printMode, onChange, on
         onKeyDown={event => {
           if (event.key.toLowerCase() === 'c' && (event.ctrlKey || event.metaKey))
             HostNotifier.send('copy', {});
-          if (['Enter', 'Escape'].includes(event.key) && !event.nativeEvent.isComposing)
-            event.currentTarget.blur();
+          if (!['Enter', 'Escape'].includes(event.key) || event.nativeEvent.isComposing) return;
+          event.preventDefault();
+          onLeaveByKey();
         }}
         onBlur={() => {
           setEditing(false);
