@@ -50,6 +50,7 @@ export class ListRepairingParser extends DOMParser {
   private readonly tagRules: TagParseRule[];
   private readonly byTag = new Map<string, Candidate[]>();
   private readonly byStyle = new Map<string, readonly DeclaredValue[]>();
+  private readonly templates = new Map<string, Node>();
   private readonly styleProperties: StyleProperty[] = [];
 
   constructor(schema: Schema, rules: readonly ParseRule[]) {
@@ -77,6 +78,24 @@ export class ListRepairingParser extends DOMParser {
     const context = new ParseContext(this, options, true);
     context.addAll(dom, Mark.none, options.from, options.to);
     return Slice.maxOpen(context.finish() as Fragment);
+  }
+
+  /**
+   * Most lines of a note have the same few attributes: they share them. Nodes with an identifier of
+   * their own share nothing.
+   */
+  templateFor(type: NodeType, dom: HTMLElement, attrs: Attrs | null): Node | null {
+    const { length } = dom.attributes;
+    const style = length ? dom.getAttribute('style') : '';
+    if (length > 1 || style === null || type.spec.attrs?.blockId) return null;
+    const key = `${type.name} ${dom.localName} ${style}`;
+    let template = this.templates.get(key);
+    if (!template) {
+      if (this.templates.size > 1000) this.templates.clear();
+      template = type.create(attrs);
+      this.templates.set(key, template);
+    }
+    return template;
   }
 
   /**
@@ -183,6 +202,8 @@ class NodeContext {
   outerMatch: ContentMatch | null = null;
   /** Something that was read inside had to go outside. */
   left = false;
+  /** An empty node with the same attributes, which this one shares. */
+  template: Node | null = null;
 
   constructor(
     readonly type: NodeType | null,
@@ -230,6 +251,7 @@ class NodeContext {
     let content = Fragment.from(this.content);
     if (!openEnd && this.match)
       content = content.append(this.match.fillBefore(Fragment.empty, true) ?? Fragment.empty);
+    if (this.template) return this.template.copy(content);
     return this.type ? this.type.create(this.attrs, content, this.marks) : content;
   }
 
@@ -382,6 +404,7 @@ class ParseContext {
       if (inner) {
         entered = true;
         marks = inner;
+        if (type.isTextblock) this.top.template = this.parser.templateFor(type, dom, attrs);
       }
     } else {
       marks = marks.concat(schema.marks[rule.mark!].create(attrs));

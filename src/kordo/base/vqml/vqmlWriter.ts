@@ -20,9 +20,15 @@ const escapes: Record<string, string> = {
 const escapeChar = (char: string) => escapes[char] ?? '';
 
 /** What markup must escape, and what XML can't hold at all: control characters and halves of pairs. */
-const unwritable = '\\0-\\x08\\x0b\\x0c\\x0e-\\x1f\\ufffe\\uffff\\p{Surrogate}';
-const inText = new RegExp(`[&<>\\r${unwritable}]`, 'gu');
-const inAttribute = new RegExp(`["&<>\\t\\n\\r${unwritable}]`, 'gu');
+const unwritable = '\\0-\\x08\\x0b\\x0c\\x0e-\\x1f\\ufffe\\uffff';
+const inText = new RegExp(`[&<>\\r${unwritable}]|\\p{Surrogate}`, 'gu');
+const inAttribute = new RegExp(`["&<>\\t\\n\\r${unwritable}]|\\p{Surrogate}`, 'gu');
+/** Most texts have none of it, and telling so is quick. */
+const mayNeedEscape = new RegExp(`["&<>\\t\\n\\r${unwritable}\\ud800-\\udfff]`);
+
+const escapeText = (text: string) => (mayNeedEscape.test(text) ? text.replace(inText, escapeChar) : text);
+const escapeAttribute = (text: string) =>
+  mayNeedEscape.test(text) ? text.replace(inAttribute, escapeChar) : text;
 
 /** Where an element stands among check lists. */
 enum Place {
@@ -33,40 +39,62 @@ enum Place {
   insideCheckList,
 }
 
+/** What stands before and after the text that a mark covers. */
+interface Around {
+  start: string;
+  end: string;
+}
+
+/** Stands where a mark's content goes; no text holds it, for XML has no such character. */
+const holeMark = '\0';
+
 /** Writes nodes as text. Check lists are stored as plain lists whose items start with a check box. */
 class Writer {
+  private readonly around = new Map<Mark, Around>();
+
   constructor(private readonly serializer: VqmlSerializer) {}
 
-  fragment(fragment: Fragment, place: Place): string {
+  fragment({ content }: Fragment, place: Place): string {
     let text = '';
-    const open: { mark: Mark; start: string; end: string }[] = [];
-    for (const node of fragment.content) {
-      let same = 0;
-      const marks = node.marks.length
-        ? node.marks.filter(mark => this.serializer.marks[mark.type.name])
-        : node.marks;
-      while (same < open.length && same < marks.length && marks[same].eq(open[same].mark)) same++;
-      while (open.length > same) text += open.pop()!.end;
-      for (const mark of marks.slice(same)) {
-        const around = this.output(this.serializer.marks[mark.type.name](mark, node.isInline), null, place);
-        const hole = around.indexOf(holeMark);
-        const start = hole < 0 ? around : around.slice(0, hole);
-        open.push({ mark, start, end: hole < 0 ? '' : around.slice(hole + 1) });
-        text += start;
+    const open: Mark[] = [];
+    const close = (count: number) => {
+      while (open.length > count) text += this.aroundOf(open.pop()!).end;
+    };
+    for (const node of content) {
+      if (open.length || node.marks.length) {
+        const marks = node.marks.filter(mark => this.serializer.marks[mark.type.name]);
+        let same = 0;
+        while (same < open.length && same < marks.length && marks[same].eq(open[same])) same++;
+        close(same);
+        for (; same < marks.length; same++) {
+          open.push(marks[same]);
+          text += this.aroundOf(marks[same]).start;
+        }
       }
       text += this.output(this.serializer.nodes[node.type.name](node), node, place);
     }
-    while (open.length) text += open.pop()!.end;
+    close(0);
     return text;
+  }
+
+  private aroundOf(mark: Mark): Around {
+    let around = this.around.get(mark);
+    if (!around) {
+      const markup = this.output(this.serializer.marks[mark.type.name](mark, true), null, Place.ordinary);
+      const [start, end = ''] = markup.split(holeMark);
+      around = { start, end };
+      this.around.set(mark, around);
+    }
+    return around;
   }
 
   /** The text of an output rule's answer, with the node's content in its hole. */
   private output(output: MarkupOutput, node: Node | null, place: Place): string {
-    if (typeof output === 'string') return output.replace(inText, escapeChar);
+    if (typeof output === 'string') return escapeText(output);
     if (!Array.isArray(output))
       return this.dom('dom' in output ? output.dom : (output as globalThis.Node), place);
-    const [tag, first] = output as [string, unknown];
-    const attributes = isAttributes(first) ? first : undefined;
+    const parts = output as readonly unknown[];
+    const attributes = isAttributes(parts[1]) ? parts[1] : undefined;
     // A check list that only holds other lists has no box to be known by: it is stored as a plain list.
     if (
       attributes?.style &&
@@ -74,18 +102,21 @@ class Writer {
       !node.content.content.some(child => child.type.name === 'li')
     )
       attributes.style = removeStyleProperty(String(attributes.style), '--vq-todo') || null;
-    return this.element(tag, attributes, place, inner =>
-      (output as unknown[]).slice(attributes ? 2 : 1).map(part => {
-        if (part === 0) return node ? this.fragment(node.content, inner) : holeMark;
-        return part === null || part === undefined ? '' : this.output(part as MarkupOutput, node, inner);
-      }),
-    );
+    return this.element(parts[0] as string, attributes, place, inner => {
+      let text = '';
+      for (let i = attributes ? 2 : 1; i < parts.length; i++) {
+        const part = parts[i];
+        if (part === 0) text += node ? this.fragment(node.content, inner) : holeMark;
+        else if (part !== null && part !== undefined) text += this.output(part as MarkupOutput, node, inner);
+      }
+      return text;
+    });
   }
 
   private dom(dom: globalThis.Node, place: Place): string {
-    if (dom.nodeType === 3) return dom.nodeValue!.replace(inText, escapeChar);
-    const children = (inner: Place) => Array.from(dom.childNodes, child => this.dom(child, inner));
-    if (dom.nodeType === 11) return children(place).join('');
+    if (dom.nodeType === 3) return escapeText(dom.nodeValue!);
+    const children = (inner: Place) => Array.from(dom.childNodes, child => this.dom(child, inner)).join('');
+    if (dom.nodeType === 11) return children(place);
     if (dom.nodeType !== 1) return '';
     const attributes = Object.fromEntries(
       Array.from((dom as Element).attributes, ({ name, value }) => [name, value]),
@@ -97,7 +128,7 @@ class Writer {
     tag: string,
     attributes: Record<string, unknown> | undefined,
     place: Place,
-    children: (inner: Place) => string[],
+    children: (inner: Place) => string,
   ): string {
     let inner = place === Place.ordinary ? Place.ordinary : Place.insideCheckList;
     let box = '';
@@ -118,26 +149,20 @@ class Writer {
     let text = `<${tag}`;
     for (const name in attributes) {
       const value = name === 'style' ? style : attributes[name];
-      if (value !== null && value !== undefined)
-        text += ` ${name}="${String(value).replace(inAttribute, escapeChar)}"`;
+      if (value !== null && value !== undefined) text += ` ${name}="${escapeAttribute(String(value))}"`;
     }
     if (voidTags.has(tag)) return `${text} />`;
-    const parts = children(inner);
-    if (box) addCheckBox(parts, box);
-    return `${text}>${parts.join('')}</${tag}>`;
+    const content = children(inner);
+    return `${text}>${box ? withCheckBox(content, box) : content}</${tag}>`;
   }
 }
 
-/** Stands where a mark's content goes; no text holds it, for XML has no such character. */
-const holeMark = '\0';
-
 /** An item's check box is the first thing in its first block, unless one is there. */
-function addCheckBox(children: string[], box: string): void {
-  const content = children.join('');
+function withCheckBox(content: string, box: string): string {
+  if (!content) return `<div>${box}</div>`;
   const start = content.startsWith('<') ? content.indexOf('>') + 1 : 0;
-  if (!content) children.push(`<div>${box}</div>`);
-  else if (start && !content.startsWith('<vq-todo', start) && content[start - 2] !== '/')
-    children.splice(0, children.length, content.slice(0, start) + box + content.slice(start));
+  const takesBox = start && !content.startsWith('<vq-todo', start) && content[start - 2] !== '/';
+  return takesBox ? content.slice(0, start) + box + content.slice(start) : content;
 }
 
 /** Nodes never change, so a block's text is written once: saving after a key press writes one block. */

@@ -166,6 +166,14 @@ test.each([
   );
 });
 
+test('a table is pasted into the cells of another', () => {
+  const row = (...cells: string[]) => `<tr>${cells.map(cell => `<td>${cell}</td>`).join('')}</tr>`;
+  const view = editor(`<table><tbody>${row('a', 'b')}${row('c', 'd')}</tbody></table>`);
+  view.dispatch(view.state.tr.setSelection(TextSelection.near(view.state.doc.resolve(4))));
+  paste(view, `<table>${row('1')}${row('2')}</table>`);
+  expect(view.state.doc.textContent).toBe('1b2d');
+});
+
 test('only images that the host knows are pasted', () => {
   ResourceManager.setResource({ hash: 'h1', mime: 'image/png', url: 'file:///1' });
   const image = (id: string) => `<img id="vq-media:image/png:${id}">`;

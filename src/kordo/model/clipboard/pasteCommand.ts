@@ -1,5 +1,6 @@
 import { Fragment, Slice } from 'prosemirror-model';
 import type { EditorState } from 'prosemirror-state';
+import { handlePaste as pasteCells } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { EventAction, EventCategory, track } from '../../base/analytics/analyticsTracker';
 import type { PasteOptions } from '../../base/clipboard/pasteOptions';
@@ -38,7 +39,8 @@ function insertSlice(view: EditorView, pasted: Slice, options: PasteOptions, dis
   const taken = view.someProp('handlePaste', hook =>
     (hook as unknown as PasteHook)(view, null, slice, null, dispatch),
   );
-  if (taken) return;
+  // Cells go into cells, one by one, where no table plugin has said otherwise.
+  if (taken || pasteCells(view, null as never, slice)) return;
   const { tr } = view.state;
   const single =
     !slice.openStart && !slice.openEnd && slice.content.childCount === 1 && slice.content.firstChild;
