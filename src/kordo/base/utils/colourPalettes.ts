@@ -49,7 +49,7 @@ export const textColorPalette: ColourPalette = {
 };
 
 export const highlightPalette: ColourPalette = pairs(
-  ['#FFF1A8', '#5C5022'],
+  ['#FFF199', '#5C5022'],
   ['#FFE0C2', '#5E3F22'],
   ['#FFD6D6', '#5E2F31'],
   ['#FBD9EC', '#5A2F48'],

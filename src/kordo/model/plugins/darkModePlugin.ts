@@ -21,6 +21,8 @@ const key = pluginKeys.darkmode;
 /** The page's own, in dark mode. */
 const darkBackground = '#1F1F1F';
 
+const lightModeText = '#333333';
+
 const markAttr = (node: Node, type: string, name: string): string | undefined =>
   node.marks.find(mark => mark.type.name === type)?.attrs[name];
 
@@ -60,8 +62,12 @@ function darkDecorations(doc: Node, from: number, to: number): Decoration[] {
     if (node.type.name === 'td' && attrs.backgroundColor) cellEnd = end;
     const isOnCellColour = pos < cellEnd;
     if (node.isText) {
-      const colour = isOnCellColour ? undefined : markAttr(node, 'forecolor', 'color');
-      add(backgroundStyle(markAttr(node, 'highlight', 'bgColor')) + textStyle(colour));
+      const colour = markAttr(node, 'forecolor', 'color');
+      const highlight = markAttr(node, 'highlight', 'bgColor');
+      // A highlight without a dark counterpart stays as it is, and so does the text on it.
+      if (highlight && !highlightColorCounterpart(highlight, 'light'))
+        add(`color: ${colour ?? lightModeText};`);
+      else add(backgroundStyle(highlight) + textStyle(isOnCellColour ? undefined : colour));
       return false;
     }
     if (attrs.bgColor) {

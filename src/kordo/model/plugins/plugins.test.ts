@@ -192,6 +192,18 @@ describe('darkModePlugin', () => {
     expect(colourOf('own')).toBe(before);
   });
 
+  it('keeps highlighted text readable, whatever the colour', () => {
+    const lit = (text: string, bgColor: string) =>
+      schema.node('p', null, [schema.text(text, [schema.mark('highlight', { bgColor })])]);
+    open([lit('ours', '#FFF199'), lit('theirs', '#ffee00')], darkModePlugin());
+    enable(true);
+    const ours = [...view.dom.querySelectorAll('span')].find(
+      e => !e.children.length && e.textContent === 'ours',
+    );
+    expect(ours && getComputedStyle(ours).backgroundColor).toBe('rgb(92, 80, 34)');
+    expect(colourOf('theirs')).toBe('rgb(51, 51, 51)');
+  });
+
   it('follows edits without looking at the rest of the note', () => {
     const red = { color: '#D9363E' };
     open([p('one', red), p('two'), p('three', red)], darkModePlugin());
