@@ -31,6 +31,10 @@ const schema = new Schema({
   marks: {
     bold: { toDOM: () => ['b', 0] },
     link: { toDOM: () => ['a', 0] },
+    highlight: {
+      attrs: { bgColor: {} },
+      toDOM: mark => ['span', { style: `background-color: ${mark.attrs.bgColor}` }, 0],
+    },
     forecolor: { attrs: { color: {} }, toDOM: mark => ['span', { style: `color: ${mark.attrs.color}` }, 0] },
   },
 });
