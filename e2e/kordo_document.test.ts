@@ -60,3 +60,23 @@ test('what a host or a web page gives runs nothing, in the note or on paste', as
   expect(await editor.page.locator('#vq-note').isVisible()).toBe(true);
   expect(await editor.content()).not.toMatch(/onerror|onload|onclick|javascript:|<iframe|<style/i);
 });
+
+test('copy, cut and paste by key go through the host, and typing goes on after them', async () => {
+  const editor = await EditorPage.open(browser, 'web');
+  await editor.initialize({ clipboard: { intercept: true } });
+  await editor.setup('<vq-note><div>one <b>two</b></div><div>three</div></vq-note>');
+  const { page } = editor;
+  await page.locator('#vq-note b').dblclick();
+  await page.keyboard.press('Control+c');
+  expect(await editor.notifications('copy')).toHaveLength(1);
+  const copied = JSON.parse(await editor.call('execCommand', 'copy', {}));
+  expect(copied.plain).toBe('two');
+
+  await page.locator('#vq-note').getByText('three').click();
+  await page.keyboard.press('End');
+  await page.keyboard.press('Control+v');
+  expect(await editor.notifications('pasteRequested')).toMatchObject([{ plain: false }]);
+  await editor.call('execCommand', 'paste', { values: [{ type: 'text/html', value: copied.html }] });
+  await page.keyboard.type('!');
+  expect(await editor.content()).toContain('three<b>two!</b>');
+});

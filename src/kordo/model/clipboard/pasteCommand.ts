@@ -49,6 +49,8 @@ function insertSlice(view: EditorView, pasted: Slice, options: PasteOptions, dis
   selectAfterPaste(tr, slice);
   tr.setMeta('paste', true).setMeta('naturalizePasting', !options.retainStyle);
   dispatch(tr.scrollIntoView());
+  // The key that asked the host took the focus away.
+  if (!view.hasFocus()) view.focus();
 }
 
 function paste(
