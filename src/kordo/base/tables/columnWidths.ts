@@ -1,11 +1,19 @@
 import type { Node, ResolvedPos } from 'prosemirror-model';
 import type { Transaction } from 'prosemirror-state';
 import { TableMap } from 'prosemirror-tables';
+import type { EditorView } from 'prosemirror-view';
+import { pluginKeys } from '../editor/pluginKeys';
+import { kindOf, tableKinds } from './tableKinds';
 
-/** The width of a new column, and of one that has none. */
-export const defaultColumnWidth = 130;
+/** The width of a new column of a plain table, and of one that has none. */
+export const defaultColumnWidth = tableKinds.table.columnWidth;
 
 export interface Column {
+  width: number;
+}
+
+export interface WidthChange {
+  col: number;
   width: number;
 }
 
@@ -15,7 +23,7 @@ export function getColumnWidths(table: Node): Column[] {
   return Array.from({ length: width }, (_, col) => {
     const cell = table.nodeAt(map[col]);
     const inCell = cell?.attrs.colwidth?.[col - map.indexOf(map[col])];
-    return { width: inCell || table.attrs.cols?.[col]?.width || defaultColumnWidth };
+    return { width: inCell || table.attrs.cols?.[col]?.width || kindOf(table).columnWidth };
   });
 }
 
@@ -34,7 +42,7 @@ export function setTableColumns(transaction: Transaction, pos: number, cols: Col
 export function applyColumnWidths(
   transaction: Transaction,
   $table: ResolvedPos,
-  changes: readonly { col: number; width: number }[],
+  changes: readonly WidthChange[],
 ): Transaction {
   const { pos } = $table;
   const table = transaction.doc.nodeAt(pos)!;
@@ -66,4 +74,45 @@ export function syncColumnWidths(transaction: Transaction, $table: ResolvedPos):
     $table,
     widths.map(({ width }, col) => ({ col, width })),
   );
+}
+
+/** Leaves the widths of the columns to the table's own record. */
+export function clearCellWidths(transaction: Transaction, $table: ResolvedPos): Transaction {
+  const start = $table.pos + 1;
+  transaction.doc.nodeAt($table.pos)?.descendants((node, offset) => {
+    if (node.attrs.colwidth) transaction.setNodeAttribute(start + offset, 'colwidth', null);
+    return node.type.name === 'tr';
+  });
+  return transaction;
+}
+
+export const setFitWindow = (tr: Transaction, pos: number, fitwindow: boolean): Transaction =>
+  tr.doc.nodeAt(pos)?.attrs.fitwindow === fitwindow ? tr : tr.setNodeAttribute(pos, 'fitwindow', fitwindow);
+
+const sum = (columns: readonly Column[]) => columns.reduce((total, { width }) => total + width, 0);
+
+export function fitColumnWidths(table: Node, target: number): Column[] {
+  const columns = getColumnWidths(table);
+  const scale = target / sum(columns);
+  const { leastWidth } = kindOf(table);
+  return columns.map(({ width }) => ({ width: Math.floor(Math.max(leastWidth, width * scale)) }));
+}
+
+const widthsOf = (view: EditorView): { noteWidth: number; fullWidth: number } =>
+  pluginKeys.noteWidth.getState(view.state) ??
+  view.someProp('getNoteWidth', measure => measure()) ?? { noteWidth: 760, fullWidth: 760 };
+
+export const fitColumnsToNote = (view: EditorView, table: Node): Column[] =>
+  fitColumnWidths(table, widthsOf(view).noteWidth);
+
+export const fitColumnsToWindow = (view: EditorView, table: Node): Column[] =>
+  fitColumnWidths(table, widthsOf(view).fullWidth);
+
+/** The chosen columns share their room evenly; null when there is nothing to share. */
+export function distributeColumns(table: Node, chosen: readonly number[]): Column[] | null {
+  if (chosen.length < 2) return null;
+  const columns = getColumnWidths(table);
+  const average = sum(chosen.map(column => columns[column])) / chosen.length;
+  const width = Math.round(Math.max(kindOf(table).leastWidth, average));
+  return columns.map((column, index) => (chosen.includes(index) ? { width } : column));
 }

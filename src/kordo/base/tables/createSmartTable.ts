@@ -1,7 +1,6 @@
 import type { Node, Schema } from 'prosemirror-model';
-import { kordoL10n } from '../l10n/localizer';
-
-const columnWidth = 190;
+import { newHeadInfo } from './headInfos';
+import { tableKinds } from './tableKinds';
 
 /** A table of empty text cells, whose columns are numbered in their heads. */
 export function createSmartTable({ nodes }: Schema, { rows = 2, columns = 2 } = {}): Node {
@@ -10,12 +9,7 @@ export function createSmartTable({ nodes }: Schema, { rows = 2, columns = 2 } = 
       null,
       Array.from({ length: columns }, () => nodes.td.create(null, nodes.p.create())),
     );
-  const headInfos = Array.from({ length: columns }, (_, column) => ({
-    style: {},
-    text: `${kordoL10n.t('Column')}${column + 1}`,
-    cellStyle: {},
-    countType: 'count',
-  }));
-  const cols = headInfos.map(() => ({ width: columnWidth }));
+  const headInfos = Array.from({ length: columns }, (_, column) => newHeadInfo(column));
+  const cols = headInfos.map(() => ({ width: tableKinds.smarttable.columnWidth }));
   return nodes.smarttable.create({ cols, headInfos }, Array.from({ length: rows }, row));
 }

@@ -29,3 +29,25 @@ export const isInTable = ($pos: ResolvedPos | null | undefined, atNode = false):
 
 export const isInSmartTable = ($pos: ResolvedPos | null | undefined, atNode = false): boolean =>
   findSmartTable($pos, atNode) !== null;
+
+const cellTypes = ['td', 'th'];
+
+export const isTableCell = (node: Node | null | undefined): boolean =>
+  !!node && cellTypes.includes(node.type.name);
+
+/** The innermost `td` around a position; header cells aren't found. */
+export const findDataCell = ($pos: ResolvedPos | null | undefined, atNode = false): TableInfo | null =>
+  findOfType('td', $pos, atNode);
+
+/** The innermost cell of any kind around a position. */
+export function findAnyCell($pos: ResolvedPos | null | undefined, atNode = false): TableInfo | null {
+  if (!$pos) return null;
+  if (atNode && isTableCell($pos.nodeAfter)) return { pos: $pos.pos, node: $pos.nodeAfter! };
+  for (let depth = $pos.depth; depth > 0; depth--)
+    if (isTableCell($pos.node(depth))) return { pos: $pos.before(depth), node: $pos.node(depth) };
+  return null;
+}
+
+/** The innermost table of either kind. */
+export const findAnyTable = ($pos: ResolvedPos | null | undefined, atNode = false): TableInfo | null =>
+  findTable($pos, atNode) ?? findSmartTable($pos, atNode);

@@ -91,20 +91,6 @@ import {
   replaceCommand,
 } from './search/replaceCommands';
 import { searchCommand } from './search/searchCommand';
-import { insertTableCommand } from './tables/insertTableCommand';
-import {
-  deleteColumnCommand,
-  deleteRowCommand,
-  deleteTableCommand,
-  insertColumnCommand,
-  insertRowCommand,
-  mergeCellsCommand,
-  selectCellTextCommand,
-  tableAlignCommand,
-  tableBorderColourCommand,
-  tableBorderWidthCommand,
-  tableVerticalAlignCommand,
-} from './tables/tableCommands';
 import { applyTemplateCommand, createTemplateCommand } from './todo/templateCommands';
 import { controlTodosCommand, insertTodoCommand } from './todo/todoCommands';
 import { injectFontCommand, setDefaultFontCommand } from './view/fontCommands';
@@ -247,21 +233,6 @@ const linksAndSearch = {
   locateresources: locateResourcesCommand,
 };
 
-const tables = {
-  inserttable: insertTableCommand,
-  inserttablecol: insertColumnCommand,
-  inserttablerow: insertRowCommand,
-  deletetable: deleteTableCommand,
-  deletetablecol: deleteColumnCommand,
-  deletetablerow: deleteRowCommand,
-  mergecells: mergeCellsCommand,
-  tablealign: tableAlignCommand,
-  tablebordercolor: tableBorderColourCommand,
-  tableborderwidth: tableBorderWidthCommand,
-  tableverticalalign: tableVerticalAlignCommand,
-  selecttablecelltext: selectCellTextCommand,
-};
-
 const mediaAndCards = {
   resources: resourcesCommand,
   renameattachment: renameAttachmentCommand,
@@ -291,7 +262,6 @@ export const handlersFeature: EditorFeature = {
     ...view,
     ...noteInformation,
     ...linksAndSearch,
-    ...tables,
     ...mediaAndCards,
   }),
 };

@@ -15,7 +15,6 @@ export const awaitedCommands = {
     // The page answers this one before it gets here.
     'setbookcover',
   ],
-  'table cells and column widths': ['tablecellcolor', 'tableequalcol', 'tablefitnote'],
   'smart tables': [
     'insertsmarttable',
     'insertsmarttablecol',

@@ -142,6 +142,7 @@ const fixedAnswers: { [name: string]: string } = {
   codeblockSetting: 'a node at the place is enough, a code block is not asked for',
   setRecentlyUsedFonts: 'gives no answer, which counts as false',
   rtecontent: 'only a real-time note takes it',
+  tableequalcol: 'enabled in every table; it takes several selected columns',
 };
 
 const views: EditorView[] = [];

@@ -21,6 +21,7 @@ import { toolsFeature } from '../../commands/tools/toolsFeature';
 import { clipboardFeature } from '../../model/clipboard/clipboardFeature';
 import { inputFeature, patternsFeature } from '../../model/input/inputFeature';
 import { pluginsFeature } from '../../model/plugins/pluginsFeature';
+import { tablesFeature } from '../../tables/tablesFeature';
 import { contextCommand, contextInfoCommand } from '../context/contextCommands';
 
 const shellFeature: EditorFeature = {
@@ -39,6 +40,7 @@ export const features: readonly EditorFeature[] = [
   calloutFeature,
   codeBlockFeature,
   cardsFeature,
+  tablesFeature,
   handlersFeature,
   cryptFeature,
   inputFeature,

@@ -1,9 +1,9 @@
 import type { Node, ResolvedPos, Schema } from 'prosemirror-model';
 import { type Selection, TextSelection } from 'prosemirror-state';
-import { addAnalyticsMeta } from '../../../base/analytics/analyticsPlugin';
-import type { CommandModule } from '../../../base/commands/commandModule';
-import { defaultColumnWidth } from '../../../base/tables/columnWidths';
-import { findAncestorPos } from '../../../base/utils/docUtils';
+import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
+import type { CommandModule } from '../../base/commands/commandModule';
+import { defaultColumnWidth } from '../../base/tables/columnWidths';
+import { findAncestorPos } from '../../base/utils/docUtils';
 
 const isIn = ($pos: ResolvedPos, types: readonly string[]) =>
   !!findAncestorPos($pos, node => types.includes(node.type.name));
@@ -24,7 +24,9 @@ export function createTable({ nodes }: Schema, { rows = 2, columns = 2 } = {}): 
   return nodes.table.create({ cols }, Array.from({ length: rows }, row));
 }
 
-export const insertTableCommand: CommandModule = {
+type CreateTable = (schema: Schema, size: { rows?: number; columns?: number }) => Node;
+
+export const insertTableCommand = (create: CreateTable): CommandModule => ({
   execCommand(_name, value, { schema, selection, tr }, dispatch, view) {
     if (!takesTable(selection)) return false;
     if (!dispatch) return true;
@@ -32,11 +34,12 @@ export const insertTableCommand: CommandModule = {
     let $place = tr.selection.$to;
     while ($place.depth && atEnd($place)) $place = tr.doc.resolve($place.after());
     const steps = tr.steps.length;
-    tr.replaceRangeWith($place.pos, $place.pos, createTable(schema, value ?? {}));
+    const created = create(schema, value ?? {});
+    tr.replaceRangeWith($place.pos, $place.pos, created);
     let table: number | undefined;
     const from = tr.mapping.slice(steps).map($place.pos, -1);
     tr.doc.nodesBetween(from, tr.mapping.slice(steps).map($place.pos, 1), (node, pos) => {
-      if (node.type === schema.nodes.table) table ??= pos;
+      if (node.type === created.type) table ??= pos;
       return table === undefined;
     });
     // Table, row, cell and paragraph open before the first cell's text.
@@ -45,4 +48,4 @@ export const insertTableCommand: CommandModule = {
     view.focus();
     return true;
   },
-};
+});

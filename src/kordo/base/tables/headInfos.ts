@@ -1,0 +1,31 @@
+import type { Node } from 'prosemirror-model';
+import { kordoL10n } from '../l10n/localizer';
+
+export type CountType = 'count' | 'sum' | 'avg' | 'max' | 'min';
+
+/** What stands over one column of a smart table, and which figure stands under it. */
+export interface HeadInfo {
+  style: Record<string, any>;
+  text: string;
+  cellStyle: Record<string, any>;
+  countType: CountType;
+}
+
+export const defaultHeadHeight = 30;
+export const defaultHeadBackground = '#FAFAFC';
+
+/** A copy of the records: those in the document are never changed in place. */
+export function headInfosOf(table: Node): HeadInfo[] {
+  const { headInfos } = table.attrs;
+  return Array.isArray(headInfos) ? structuredClone(headInfos) : [];
+}
+
+export const headHeight = (heads: readonly Partial<HeadInfo>[]): number =>
+  Number.parseInt(heads[0]?.cellStyle?.height, 10) || defaultHeadHeight;
+
+export const newHeadInfo = (column: number, cellStyle: Record<string, any> = {}): HeadInfo => ({
+  style: {},
+  text: `${kordoL10n.t('Column')}${column + 1}`,
+  cellStyle,
+  countType: 'count',
+});

@@ -1,0 +1,50 @@
+import type { Node } from 'prosemirror-model';
+import type { EditorState, Selection, Transaction } from 'prosemirror-state';
+import { CellSelection, type Rect } from 'prosemirror-tables';
+import type { EditorView } from 'prosemirror-view';
+import type { CommandModule } from '../../base/commands/commandModule';
+import type { TableKind } from '../../base/tables/tableKinds';
+import { cellRectAt, selectedRect } from '../../base/tables/tableSelection';
+import { findAncestorPos } from '../../base/utils/docUtils';
+import { findAnyCell, type TableInfo } from '../../base/utils/tableFinders';
+
+/** The table of a kind that holds the selection's anchor. */
+export function tableAround({ selection }: EditorState, { type }: TableKind): TableInfo | null {
+  const $table = findAncestorPos(selection.$anchor, node => node.type.name === type);
+  return $table && { pos: $table.pos, node: $table.nodeAfter! };
+}
+
+/** The rows and columns that are selected, or those of the caret's cell. */
+export function selectedArea(selection: Selection, table: TableInfo): Rect | null {
+  if (selection instanceof CellSelection) return selectedRect(selection);
+  const cell = findAnyCell(selection.$from);
+  return cell && cell.pos > table.pos ? cellRectAt(table, cell.pos) : null;
+}
+
+export interface TableTask {
+  tr: Transaction;
+  pos: number;
+  table: Node;
+  value: any;
+  state: EditorState;
+  view: EditorView;
+}
+
+/** A command on the table that holds the selection's anchor; refused elsewhere, or when `change` says false. */
+export function tableCommand(
+  kind: TableKind,
+  change: (task: TableTask) => boolean | undefined,
+): CommandModule {
+  return {
+    execCommand(_name, value, state, dispatch, view) {
+      const table = tableAround(state, kind);
+      if (!table) return false;
+      if (!dispatch) return true;
+      const { tr } = state;
+      if (change({ tr, pos: table.pos, table: table.node, value, state, view }) === false) return false;
+      dispatch(tr);
+      return true;
+    },
+    queryCommandEnabled: (_name, _value, state) => !!tableAround(state, kind),
+  };
+}

@@ -1,0 +1,242 @@
+import type { EditorState, Transaction } from 'prosemirror-state';
+import { type Command, TextSelection } from 'prosemirror-state';
+import { CellSelection, mergeCells, splitCell } from 'prosemirror-tables';
+import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
+import type { CommandModule } from '../../base/commands/commandModule';
+import { getLogger } from '../../base/log/logging';
+import { cellPalette } from '../../base/tables/cellPalette';
+import {
+  clearCellWidths,
+  distributeColumns,
+  fitColumnsToNote,
+  fitColumnsToWindow,
+  setFitWindow,
+  setTableColumns,
+} from '../../base/tables/columnWidths';
+import type { TableKind } from '../../base/tables/tableKinds';
+import {
+  forEachSelectedCell,
+  getSelectedCellInfo,
+  selectAfterDelete,
+} from '../../base/tables/tableSelection';
+import { deleteColumns, deleteRows, insertColumn, insertRow } from '../../base/tables/tableStructure';
+import { findAnyCell, findAnyTable, isTableCell } from '../../base/utils/tableFinders';
+import { SetAttrsStep } from '../../base/views/SetAttrsStep';
+import { selectedArea, type TableTask, tableAround, tableCommand } from './tableCommand';
+
+const log = getLogger('tables');
+const category = 'note-table';
+
+export const deleteTableAt = ({ tr, pos, table }: Pick<TableTask, 'tr' | 'pos' | 'table'>): Transaction =>
+  addAnalyticsMeta(tr.delete(pos, pos + table.nodeSize).scrollIntoView(), category, 'remove-table');
+
+function deleteLines(task: TableTask, kind: 'col' | 'row'): boolean {
+  const { tr, pos, state, table } = task;
+  const area = selectedArea(state.selection, { pos, node: table });
+  if (!area) return false;
+  const isDone =
+    kind === 'col'
+      ? deleteColumns(tr, pos, area.left, area.right)
+      : deleteRows(tr, pos, area.top, area.bottom);
+  if (!isDone) deleteTableAt(task);
+  else
+    addAnalyticsMeta(
+      selectAfterDelete(state, tr, kind),
+      category,
+      kind === 'col' ? 'remove-column' : 'remove-row',
+    );
+  return true;
+}
+
+function insertLine({ tr, pos, table, value, state }: TableTask, kind: 'col' | 'row'): boolean {
+  const area = selectedArea(state.selection, { pos, node: table });
+  if (!area) return false;
+  const isBefore = value === 'before';
+  if (kind === 'col') insertColumn(tr, pos, isBefore ? area.left : area.right);
+  else insertRow(tr, pos, isBefore ? area.top : area.bottom);
+  addAnalyticsMeta(tr, category, kind === 'col' ? 'add-column' : 'add-row');
+  return true;
+}
+
+/** What one of the table library's commands does; null when it refuses. */
+function resultOf(command: Command, state: EditorState): Transaction | null {
+  let result: Transaction | null = null;
+  command(state, tr => {
+    result = tr;
+  });
+  return result;
+}
+
+/** The text stays in the first cell of a split one: the others are new, and have no value yet. */
+function splitCells(state: EditorState): Transaction | null {
+  const tr = resultOf(splitCell, state);
+  const { selection } = state;
+  const split = selection instanceof CellSelection ? selection.$anchorCell : findAnyCell(selection.$from);
+  const table = split && findAnyTable(tr?.doc.resolve(split.pos));
+  if (!tr || !table) return null;
+  const { blockId } = tr.doc.nodeAt(split.pos)!.attrs;
+  table.node.descendants((cell, offset) => {
+    if (!isTableCell(cell)) return cell.type.name === 'tr';
+    const pos = table.pos + 1 + offset;
+    if (pos !== split.pos && cell.attrs.blockId === blockId)
+      tr.step(new SetAttrsStep(pos, { ...cell.attrs, cellValue: '', blockId: null }));
+    return false;
+  });
+  return tr;
+}
+
+/** Sets a look of the whole table: rows and cells that had their own follow it. */
+function setTableWide({ tr, pos, table }: TableTask, attribute: string, value: unknown): void {
+  tr.setNodeAttribute(pos, attribute, value);
+  table.descendants((node, offset) => {
+    const isOwn = ['tr', 'td', 'th'].includes(node.type.name);
+    if (isOwn && node.attrs[attribute]) tr.setNodeAttribute(pos + 1 + offset, attribute, null);
+    return node.type.name === 'tr';
+  });
+}
+
+/** The value when it is allowed; a wrong one is logged, and clears the alignment. */
+export function alignment(value: unknown, allowed: readonly string[], axis: string): string | null {
+  if (allowed.includes(value as string)) return value as string;
+  log.warn(`Saw unexpected ${axis}-align value`, value);
+  return null;
+}
+
+export const horizontals = ['', 'left', 'right', 'center'];
+export const verticals = ['', 'top', 'middle', 'bottom'];
+
+function setCells({ tr, state }: TableTask, attribute: string, value: unknown): boolean {
+  forEachSelectedCell(state.selection, (_cell, pos) => tr.setNodeAttribute(pos, attribute, value));
+  return true;
+}
+
+function colourCells({ tr, selection, schema }: EditorState, value: any, none: string): Transaction {
+  const colour: string = typeof value === 'string' ? value : (value?.color ?? '');
+  const text = cellPalette.deep.includes(colour)
+    ? '#FFFFFF'
+    : cellPalette.light.includes(colour)
+      ? '#3C3C40'
+      : null;
+  const { forecolor } = schema.marks;
+  forEachSelectedCell(selection, (cell, pos) => {
+    const [from, to] = [pos + 1, pos + cell.nodeSize - 1];
+    if (text) tr.addMark(from, to, forecolor.create({ color: text }));
+    else tr.removeMark(from, to, forecolor);
+    tr.setNodeAttribute(pos, 'backgroundColor', colour === none ? '' : colour);
+  });
+  return addAnalyticsMeta(tr, category, 'cell-color');
+}
+
+/** Fits the columns of a table, or shares the room of those that are chosen. */
+export function changeWidths(
+  { tr, pos, table, view }: Pick<TableTask, 'tr' | 'pos' | 'table' | 'view'>,
+  mode: 'note' | 'window' | readonly number[],
+): boolean {
+  const widths =
+    mode === 'note'
+      ? fitColumnsToNote(view, table)
+      : mode === 'window'
+        ? fitColumnsToWindow(view, table)
+        : distributeColumns(table, mode);
+  if (!widths) return false;
+  clearCellWidths(tr, tr.doc.resolve(pos));
+  setTableColumns(tr, pos, widths);
+  if (typeof mode === 'string') setFitWindow(tr, pos, mode === 'window');
+  const label = { note: 'match-note-width', window: 'match-window-width' }[mode as string] ?? 'distribute';
+  addAnalyticsMeta(tr, category, 'column-width', label);
+  return true;
+}
+
+const selectedColumns = ({ selection }: EditorState): number[] =>
+  selection instanceof CellSelection ? [...(getSelectedCellInfo(selection)?.selected.cols ?? [])] : [];
+
+/** The commands that plain and smart tables share. */
+export function tableCommandsOf(kind: TableKind) {
+  const command = (change: (task: TableTask) => boolean | undefined) => tableCommand(kind, change);
+  const attrOf = (state: EditorState, name: string) => tableAround(state, kind)?.node.attrs[name];
+  const isPlain = kind.type === 'table';
+
+  const merge: CommandModule = {
+    ...command(() => undefined),
+    execCommand(_name, value, state, dispatch) {
+      if (!tableAround(state, kind)) return false;
+      const isMerge = value === undefined || !!value;
+      const tr = dispatch && (isMerge ? resultOf(mergeCells, state) : splitCells(state));
+      if (tr) dispatch(addAnalyticsMeta(tr, category, isMerge ? 'cell-merge' : 'cell-unmerge'));
+      return true;
+    },
+    queryCommandValue(_name, _value, { selection }) {
+      if (!(selection instanceof CellSelection)) return false;
+      const { colspan, rowspan } = selection.$anchorCell.nodeAfter?.attrs ?? {};
+      return selection.ranges.length === 1 && (colspan > 1 || rowspan > 1);
+    },
+  };
+
+  const colour: CommandModule = {
+    ...command(() => undefined),
+    execCommand(_name, value, state, dispatch) {
+      dispatch?.(colourCells(state, value, isPlain ? '#FFFFFF' : '#ffffff'));
+      return true;
+    },
+    queryCommandValue: () => '',
+  };
+
+  return {
+    insertColumn: command(task => insertLine(task, 'col')),
+    insertRow: command(task => insertLine(task, 'row')),
+    deleteTable: command(task => {
+      deleteTableAt(task);
+      return true;
+    }),
+    deleteColumn: command(task => deleteLines(task, 'col')),
+    deleteRow: command(task => deleteLines(task, 'row')),
+    merge,
+    colour,
+    align: {
+      ...command(({ tr, pos, value }) => {
+        if (isPlain && !['left', 'center', 'right'].includes(value))
+          log.warn('Saw unexpected alignment value', value);
+        tr.setNodeAttribute(pos, 'align', value === 'center' || value === 'right' ? value : null);
+        return true;
+      }),
+      queryCommandValue: (_name: string, _value: unknown, state: EditorState) =>
+        isPlain || tableAround(state, kind) ? attrOf(state, 'align') || 'left' : '',
+    } satisfies CommandModule,
+    borderColour: {
+      ...command(task => {
+        setTableWide(task, 'borderColor', task.value);
+        return true;
+      }),
+      queryCommandValue: (_name: string, _value: unknown, state: EditorState) =>
+        attrOf(state, 'borderColor') ?? '',
+    } satisfies CommandModule,
+    borderWidth: {
+      ...command(task => {
+        const width = Number.parseInt(task.value, 10);
+        if (!(width >= 0)) {
+          log.warn(`Invalid value given to tableborderwidth: ${task.value}`);
+          return false;
+        }
+        setTableWide(task, 'borderWidth', `${width}px`);
+        return true;
+      }),
+      queryCommandValue: (_name: string, _value: unknown, state: EditorState) =>
+        Number.parseInt(attrOf(state, 'borderWidth'), 10) || 0,
+    } satisfies CommandModule,
+    verticalAlign: command(task => {
+      const value = alignment(task.value, verticals, 'vertical');
+      return setCells(task, 'verticalAlign', isPlain && value === 'top' ? null : value);
+    }),
+    horizontalAlign: command(task =>
+      setCells(task, 'textAlign', alignment(task.value, horizontals, 'horizontal')),
+    ),
+    selectText: command(({ tr, state: { selection, doc } }) => {
+      if (selection instanceof CellSelection)
+        tr.setSelection(TextSelection.between(doc.resolve(selection.from), doc.resolve(selection.to)));
+      return true;
+    }),
+    fitNote: command(task => changeWidths(task, 'note')),
+    fitWindow: command(task => changeWidths(task, 'window')),
+    equalColumns: command(task => changeWidths(task, selectedColumns(task.state))),
+  };
+}
