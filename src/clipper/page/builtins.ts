@@ -1,4 +1,4 @@
-import { type Realm, realm } from './realm';
+import { type Realm, type ReplacedBuiltin, realm, shared } from './realm';
 
 /**
  * While the clipper works, the built-ins that the page has replaced are the browser's own; the page
@@ -8,13 +8,6 @@ import { type Realm, realm } from './realm';
 const { apply, defineProperty, getOwnPropertyDescriptor, ownKeys } = realm.Reflect;
 const { bind, toString: sourceOf } = realm.Function.prototype;
 
-interface Replaced {
-  holder: object;
-  name: PropertyKey;
-  pages: PropertyDescriptor;
-  own: PropertyDescriptor;
-}
-
 const isFunction = (value: unknown): value is () => unknown => typeof value === 'function';
 
 /** Built-ins tell their name and nothing else when they are written out. */
@@ -23,7 +16,7 @@ function isReplaced(pages: unknown, own: unknown): boolean {
   return !isFunction(pages) || apply(sourceOf, pages, []) !== apply(sourceOf, own, []);
 }
 
-function compare(holder: object, clean: object, found: Replaced[]): void {
+function compare(holder: object, clean: object, found: ReplacedBuiltin[]): void {
   const keys = ownKeys(clean);
   for (let i = 0; i < keys.length; i++) {
     const name = keys[i];
@@ -37,8 +30,8 @@ function compare(holder: object, clean: object, found: Replaced[]): void {
   }
 }
 
-function findReplaced(): Replaced[] {
-  const found: Replaced[] = [];
+function findReplaced(): ReplacedBuiltin[] {
+  const found: ReplacedBuiltin[] = [];
   const page = globalThis as unknown as Realm;
   const names = ownKeys(realm) as (keyof Realm)[];
   for (let i = 0; i < names.length; i++) {
@@ -60,11 +53,8 @@ function findReplaced(): Replaced[] {
   return found;
 }
 
-let replaced: Replaced[] | undefined;
-let depth = 0;
-
 function put(which: 'own' | 'pages'): void {
-  const list = replaced ?? [];
+  const list = shared.replaced ?? [];
   for (let i = 0; i < list.length; i++) {
     const { holder, name } = list[i];
     // What the page has locked stays as it is.
@@ -74,13 +64,13 @@ function put(which: 'own' | 'pages'): void {
 
 /** Puts the browser's own built-ins in place until `returnBuiltins`. */
 export function borrowBuiltins(): void {
-  if (depth++ > 0) return;
-  replaced ??= findReplaced();
+  if (shared.borrowers++ > 0) return;
+  shared.replaced ??= findReplaced();
   put('own');
 }
 
 export function returnBuiltins(): void {
-  if (--depth === 0) put('pages');
+  if (--shared.borrowers === 0) put('pages');
 }
 
 /** The function, run with the browser's own built-ins. */

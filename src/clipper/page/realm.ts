@@ -34,6 +34,22 @@ const names = [
 ] as const;
 export type Realm = Pick<typeof globalThis, (typeof names)[number]>;
 
+/** What the clipper's scripts, each with a copy of these modules, have in common. */
+interface Shared {
+  realm: Realm;
+  /** The built-ins that the page has replaced, once somebody has looked. */
+  replaced?: ReplacedBuiltin[];
+  /** How many calls are at work with the browser's own. */
+  borrowers: number;
+}
+
+export interface ReplacedBuiltin {
+  holder: object;
+  name: PropertyKey;
+  pages: PropertyDescriptor;
+  own: PropertyDescriptor;
+}
+
 /** A frame's window is empty once the frame has gone; what was taken from it stays. */
 function take(from: typeof globalThis): Realm {
   const realm = {} as Record<string, unknown>;
@@ -94,19 +110,18 @@ function freshRealm(): Realm | undefined {
 
 const key = Symbol.for('corvanta.clipper.realm');
 
-function sharedRealm(): Realm {
-  const page = globalThis as unknown as Record<symbol, Realm | undefined>;
+function findShared(): Shared {
+  const page = globalThis as unknown as Record<symbol, Shared | undefined>;
   const known = page[key];
   if (known) return known;
-  const realm = freshRealm() ?? take(globalThis);
-  try {
-    // The clipper's scripts are evaluated one by one; the first makes the frame for all.
-    realm.Reflect.defineProperty(globalThis, key, { value: realm });
-  } catch {}
-  return realm;
+  const value: Shared = { realm: freshRealm() ?? take(globalThis), borrowers: 0 };
+  // The scripts are evaluated one by one; the first makes the frame for all.
+  value.realm.Reflect.defineProperty(globalThis, key, { value });
+  return value;
 }
 
-export const realm: Realm = sharedRealm();
+export const shared = findShared();
+export const { realm } = shared;
 
 const { apply } = realm.Reflect;
 const { bind, call } = realm.Function.prototype;

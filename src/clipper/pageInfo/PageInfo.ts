@@ -43,7 +43,7 @@ const mostMarkup = 1024 * 1024;
 /** The least that an element adds to the page's markup: `<b>` and its like have an end tag, `<br>` none. */
 const leastMarkup = 4;
 /** From so many elements on, the search goes in slices, so that the page stays usable. */
-const sliceFrom = 3000;
+const sliceFrom = 1000;
 const longestSearch = 5_000;
 
 const recommendationLength = 5000;

@@ -76,7 +76,8 @@ export class RuleIndex {
         const name = pseudo ? order + pseudo : String(order);
         const known = found.get(name);
         if (known && known.score >= specificity) continue;
-        if (this.#matches(element, text)) found.set(name, { rule, order, score: specificity, layer, pseudo });
+        if (this.#matches(element, text, rule))
+          found.set(name, { rule, order, score: specificity, layer, pseudo });
       }
     };
     look('');
@@ -89,11 +90,12 @@ export class RuleIndex {
     return [...found.values()].sort((a, b) => a.order - b.order);
   }
 
-  #matches(element: Element, selector: string): boolean {
+  #matches(element: Element, selector: string, rule: DeclaringRule): boolean {
     try {
       return matches(element, selector);
     } catch {
-      console.warn(`Couldn't match against selector ${selector}`);
+      const { selectorText } = rule as Partial<CSSStyleRule>;
+      console.warn(`Couldn't match against selector ${selector} in: ${selectorText}`);
       return false;
     }
   }

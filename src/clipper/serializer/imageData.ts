@@ -25,7 +25,9 @@ export function imageData(
   canvas.height = height || 1;
   canvas.getContext('2d')?.drawImage(image, 0, 0, width, height);
   try {
-    return canvas.toDataURL(/\.jpe?g$/.test(address) ? 'image/jpeg' : 'image/png');
+    const data = canvas.toDataURL(/\.jpe?g$/.test(address) ? 'image/jpeg' : 'image/png');
+    // A canvas larger than the engine makes them is empty.
+    return data === 'data:,' ? address : data;
   } catch (error) {
     // A picture that was sent on to another origin may be shown, but not read.
     if ((error as DOMException).code === 18) return address;
