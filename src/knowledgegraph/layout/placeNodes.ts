@@ -216,8 +216,8 @@ export function* placeNodes(input: PlacementInput, tools: PlacementTools): Gener
       driftX.fill(0);
       driftY.fill(0);
       for (let i = 0; i < bodies; i++) {
-        velocityX[i] -= (lx[i] / stretch) * heat * 0.02;
-        velocityY[i] -= ly[i] * stretch * heat * 0.02;
+        velocityX[i] -= (lx[i] / stretch) * heat * 0.05;
+        velocityY[i] -= ly[i] * stretch * heat * 0.05;
         driftX[group[i]] += velocityX[i] / sizes[group[i]];
         driftY[group[i]] += velocityY[i] / sizes[group[i]];
       }
@@ -235,7 +235,20 @@ export function* placeNodes(input: PlacementInput, tools: PlacementTools): Gener
       keepInside();
       yield 0.9 + round / 800;
     }
+    const middle = (values: Float64Array) => {
+      let least = Infinity;
+      let most = -Infinity;
+      for (const value of values) {
+        least = Math.min(least, value);
+        most = Math.max(most, value);
+      }
+      return (least + most) / 2;
+    };
+    const middleX = middle(lx);
+    const middleY = middle(ly);
     for (let i = 0; i < bodies; i++) {
+      lx[i] -= middleX;
+      ly[i] -= middleY;
       x[linked[i]] = lx[i];
       y[linked[i]] = ly[i];
     }

@@ -1,8 +1,11 @@
-import { Graphics, Particle, Text } from 'pixi.js';
+import { type Container, Graphics, Particle, ParticleContainer, Text } from 'pixi.js';
 import { GraphType } from '../data/graphTypes';
+import { hasFastWebGL } from '../host/platform';
+import type { DrawnNode } from './drawnGraph';
 import { type Community, PainterState } from './PainterState';
 import { drawRoundedHull } from './roundedHull';
 import { tagText } from './sprites/NodeSprite';
+import type { GraphTheme } from './theme';
 
 const dotSize = 20;
 const smallestWithHull = 3;
@@ -48,13 +51,24 @@ export abstract class CommunityLayer extends PainterState {
   }
 
   private drawDots(): void {
-    const texture = this.theme.textures.node;
-    const scale = dotSize / texture.width;
-    this.dotLayer.particleChildren = (this.data?.nodes ?? []).map(
-      ({ x, y }) => new Particle({ texture, x, y, anchorX: 0.5, anchorY: 0.5, scaleX: scale, scaleY: scale }),
-    );
-    this.dotLayer.update();
+    for (const child of this.dotLayer.removeChildren()) child.destroy({ children: true });
+    this.dotLayer.addChild(createDots(this.data?.nodes ?? [], this.theme));
   }
+}
+
+/** A dot at every node's place. A plain canvas draws shapes far faster than it copies pictures. */
+function createDots(nodes: readonly DrawnNode[], { textures, dot }: GraphTheme): Container {
+  if (!hasFastWebGL()) {
+    const dots = new Graphics();
+    for (const { x, y } of nodes) dots.circle(x, y, 7);
+    return nodes.length > 0 ? dots.fill(dot) : dots;
+  }
+  const texture = textures.node;
+  const scale = dotSize / texture.width;
+  const particles = nodes.map(
+    ({ x, y }) => new Particle({ texture, x, y, anchorX: 0.5, anchorY: 0.5, scaleX: scale, scaleY: scale }),
+  );
+  return new ParticleContainer({ texture, particles, dynamicProperties: { position: false } });
 }
 
 function communityLabel({ points, tags }: Community): Text {

@@ -18,8 +18,8 @@ import { EdgeSprite, type EdgeSpriteArguments } from './sprites/EdgeSprite';
 
 /** How much of a drawing a device can move at once. */
 type RenderQuality = 'High' | 'Middle' | 'Low';
-const highQualityBelow = 1500;
-const middleQualityBelow = 5000;
+const highQualityBelow = 3000;
+const middleQualityBelow = 10000;
 
 const throttled = (run: () => void) => debounce(run, 300, { leading: true, maxWait: 300 });
 

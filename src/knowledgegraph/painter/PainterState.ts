@@ -1,4 +1,4 @@
-import { Container, ParticleContainer, Sprite } from 'pixi.js';
+import { Container, Sprite } from 'pixi.js';
 import { type GraphType, type GraphViewSettings, isMobileType } from '../data/graphTypes';
 import type { DrawnGraph } from './drawnGraph';
 import { ObjectPool } from './pool/ObjectPool';
@@ -53,7 +53,7 @@ export abstract class PainterState {
   /** The layers, from the bottom up. */
   readonly edgeLayer = new Container();
   /** A cheap dot for every node, shown at any scale. */
-  readonly dotLayer: ParticleContainer;
+  readonly dotLayer = new Container();
   readonly nodeLayer = new Container();
   readonly areaLayer = new Container();
   readonly shadeLayer: Sprite;
@@ -89,10 +89,6 @@ export abstract class PainterState {
       width,
       height,
       backgroundColor: backgroundColor ?? theme.backgroundColor,
-    });
-    this.dotLayer = new ParticleContainer({
-      texture: theme.textures.node,
-      dynamicProperties: { position: false },
     });
     this.shadeLayer = new Sprite(theme.textures.white10x10);
   }

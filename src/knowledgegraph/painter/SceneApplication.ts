@@ -4,7 +4,7 @@ import 'pixi.js/particle-container';
 import 'pixi.js/sprite-tiling';
 import 'pixi.js/text';
 import { CanvasRenderer, Container, type Renderer, WebGLRenderer } from 'pixi.js';
-import { supportWebGL } from '../host/platform';
+import { hasFastWebGL } from '../host/platform';
 
 export interface SceneOptions {
   width: number;
@@ -63,7 +63,7 @@ export class SceneApplication {
   };
 
   private async start(): Promise<void> {
-    const renderer = supportWebGL() ? new WebGLRenderer() : new CanvasRenderer();
+    const renderer = hasFastWebGL() ? new WebGLRenderer() : new CanvasRenderer();
     await renderer.init({
       ...this.options,
       canvas: this.canvas,

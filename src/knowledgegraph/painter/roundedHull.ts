@@ -3,12 +3,14 @@ export type Point = [number, number];
 /** What an outline is drawn with; the scene's vector graphics and a 2-D context's path both fit. */
 export interface Outline {
   moveTo(x: number, y: number): unknown;
-  arc(x: number, y: number, radius: number, from: number, to: number, counterClockwise?: boolean): unknown;
+  lineTo(x: number, y: number): unknown;
   closePath(): unknown;
 }
 
 const outwardOffset = 30;
 const cornerRadius = 90;
+/** An arc is drawn in steps of this angle: finer ones can't be told apart, and cost every frame. */
+const arcStep = 0.2;
 
 const cross = ([ox, oy]: Point, [ax, ay]: Point, [bx, by]: Point) =>
   (ax - ox) * (by - oy) - (ay - oy) * (bx - ox);
@@ -84,16 +86,23 @@ export function drawRoundedHull(outline: Outline, points: readonly Point[]): boo
       tangent = shortest;
       radius = Math.abs((tangent * Math.sin(half)) / Math.cos(half));
     }
-    // An arc runs on from where the outline stands: the first one must not start at another hull.
-    if (i === 0) outline.moveTo(x + a[0] * tangent, y + a[1] * tangent);
-    outline.arc(
-      x + b[0] * tangent - b[1] * radius * sign,
-      y + b[1] * tangent + b[0] * radius * sign,
-      radius,
-      Math.atan2(a[1], a[0]) + (sign * Math.PI) / 2,
-      Math.atan2(b[1], b[0]) - (sign * Math.PI) / 2,
-      counterClockwise,
-    );
+    const centreX = x + b[0] * tangent - b[1] * radius * sign;
+    const centreY = y + b[1] * tangent + b[0] * radius * sign;
+    const from = Math.atan2(a[1], a[0]) + (sign * Math.PI) / 2;
+    const to = Math.atan2(b[1], b[0]) - (sign * Math.PI) / 2;
+    const full = Math.PI * 2;
+    let sweep = (((to - from) % full) + full) % full;
+    if (counterClockwise && sweep > 0) sweep -= full;
+    // A corner turns by half a circle at most: more is a straight one, seen through rounding.
+    if (Math.abs(sweep) > Math.PI + 0.01) sweep = 0;
+    const steps = Math.ceil(Math.abs(sweep) / arcStep);
+    for (let step = 0; step <= steps; step++) {
+      const angle = from + (steps && (sweep * step) / steps);
+      const px = centreX + radius * Math.cos(angle);
+      const py = centreY + radius * Math.sin(angle);
+      if (i === 0 && step === 0) outline.moveTo(px, py);
+      else outline.lineTo(px, py);
+    }
   });
   outline.closePath();
   return true;
