@@ -40,6 +40,15 @@ test.each([
   expect(read(markup).toString()).toBe(expected.replaceAll('\\\\n', '\\n'));
 });
 
+test('lines keep the alignment and indent that an element around them gives', () => {
+  const { content } = read(
+    '<div style="text-align:center"><div>a</div><div style="text-align:right">b</div></div>' +
+      '<center><p>c</p></center><blockquote style="margin: 0 0 0 40px; border: none"><div>d</div></blockquote>',
+  );
+  expect(content.content.map(({ attrs }) => attrs.textAlign)).toEqual(['center', 'right', 'center', null]);
+  expect(content.content.map(({ attrs }) => attrs.indent)).toEqual([0, 0, 0, 2]);
+});
+
 const hidden = '<center style="display: none">\nkey="a>b"<center>x</center></center>';
 
 test('hidden elements stay out of the document and come back as they were, those of this note only', () => {

@@ -8,6 +8,7 @@ import { markupStructureSchema } from './htmlStructureSchema';
 import { normalizeDoc } from './markupNormalizer';
 import { isInCodeBlock, normalizeCodeblockDivs } from './normalizeCodeblockDivs';
 import { isRegularBlock } from './regularMarkup';
+import { spreadBlockStyles } from './spreadBlockStyles';
 import { getStyleProperty, removeStyleProperty, setStyleProperty } from './styleUtils';
 import { VqmlParser } from './vqmlParser';
 import { VqmlSerializer } from './vqmlSerializer';
@@ -177,6 +178,7 @@ function stageNote(markup: string): HTMLElement {
   completeHeadInfos(container);
   convertPreformatted(container);
   if (/>[ \t\r\n\f]+</.test(markup)) removeBlankTextBetweenBlocks(container);
+  spreadBlockStyles(container);
   setUnknownAside(container);
   return container;
 }
