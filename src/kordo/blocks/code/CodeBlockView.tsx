@@ -212,7 +212,8 @@ export class CodeBlockView implements NodeView {
 
   private holdsSelection(): boolean {
     const { $from } = this.view.state.selection;
-    return $from.parent === this.node;
+    // An equal node may have taken the place of ours, unnoticed.
+    return $from.depth > 0 && $from.before() === this.getPos();
   }
 
   /** Fetches the code editor, once. */
