@@ -57,6 +57,17 @@ test('the article comes with the styles that only the host can read', async () =
   expect(await page.locator('style[data-corvanta-originating-url]').count()).toBe(0);
 });
 
+test('a page whose policy allows no style elements keeps its looks', async () => {
+  const page = await open({
+    '/news': `<!doctype html><title>How the tides work</title>
+      <meta http-equiv="Content-Security-Policy" content="style-src http://cdn.test; script-src 'none'">
+      <link rel="stylesheet" href="http://cdn.test/a.css"><body><div>${story()}</div>`,
+    'cdn.test/a.css': 'p{color:red}',
+  });
+  const clip = await clipPage(page, { scripts, getResource: () => 'p{color:blue}' });
+  expect(clip.markup).toContain('<p style="color:blue;">Twice');
+});
+
 const hostile: [what: string, body: string][] = [
   [
     'has replaced the built-ins',

@@ -71,6 +71,8 @@ function createContainer(component: NextPageComponent): void {
       'margin: 0; padding: 0; border: none; position: absolute; width: 10px; height: 10px; top: -100px; left: -100px;';
     style.textContent = `#${id} { ${hidden} }\n#${id} iframe { ${hidden} }`;
     appendChild(body, style);
+    // Where the page's policy allows no style elements, this keeps the frames out of sight.
+    container.style.cssText = `${hidden} overflow: hidden;`;
   }
   // It is laid out from its first frame on: on a large page that alone takes its time.
   container.style.display = 'none';

@@ -140,6 +140,28 @@ test('the root and its ancestors keep fonts and colours and lose their boxes', a
   );
 });
 
+test('a page that hides itself until its scripts have run is clipped', async () => {
+  document.body.style.display = 'none';
+  page('<p>x</p>', 'html{opacity:0}');
+  const clip = await serialize(document.body);
+  document.body.removeAttribute('style');
+  expect(clip).toContain('<p>x</p>');
+  expect(clip).not.toContain('opacity');
+});
+
+test('a component shows its own tree, with its own rules, and what stands in its slots', async () => {
+  const root = page(
+    '<div><x-note><b slot="a">b</b><i>never shown</i></x-note></div>',
+    'p{color:red} b{top:0px}',
+  );
+  const component = root.firstElementChild as Element;
+  component.attachShadow({ mode: 'open' }).innerHTML =
+    '<style>p{color:blue} b{top:9px}</style><p>a</p><slot name="a"></slot>';
+  expect(await serialize(root)).toContain(
+    '<div><span><p style="color:blue;">a</p><span><b style="top:0px;">b</b></span></span></div>',
+  );
+});
+
 test('a selection is all there is', async () => {
   const root = page('<div><p>one two</p><p>three</p><p>four</p></div>');
   const range = document.createRange();

@@ -161,7 +161,7 @@ export class HtmlSerializer {
     let full: TreeContext;
     const begin = withOwnBuiltins(() => {
       try {
-        full = { ...context, rules: new RuleIndex(context.window.document, sheets.replacedSheets) };
+        full = { ...context, rules: new RuleIndex(context.window.document, sheets) };
         walk = serializeTree(full);
       } catch (error) {
         this.#finish(null, error);

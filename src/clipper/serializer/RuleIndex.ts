@@ -49,6 +49,14 @@ const kindOf = (rule: CSSRule) => Object.prototype.toString.call(rule).slice(8, 
 
 const usable = (media: MediaList | undefined) => !media?.mediaText || matchMedia(media.mediaText).matches;
 
+/** What the host has fetched of the page's sheets, where that stands apart from the page's own list. */
+export interface FetchedSheets {
+  /** Imported sheets whose rules stand in the page once more, as `style` elements. */
+  replacedSheets?: ReadonlySet<CSSStyleSheet>;
+  /** Sheets without an element, by the node in front of whose sheet they count. */
+  standIns?: ReadonlyMap<Node | null, CSSStyleSheet[]>;
+}
+
 /**
  * The page's style rules that apply in this view, found by the id, class or tag that their selectors
  * end in: a page has thousands of rules, and few of them can match an element.
@@ -58,14 +66,20 @@ export class RuleIndex {
   readonly #layers = new Map<string, number>();
   #order = 0;
 
-  /** `replaced` holds the imported sheets whose rules stand in the page once more, as `style` elements. */
   constructor(
-    pageDocument: Document,
-    private readonly replaced: ReadonlySet<CSSStyleSheet> = new Set(),
+    tree: Document | ShadowRoot,
+    private readonly fetched: FetchedSheets = {},
   ) {
-    for (const sheet of styleSheetsOf(pageDocument)) this.#addSheet(sheet, { parent: '', layer: '' });
-    for (const sheet of pageDocument.adoptedStyleSheets ?? [])
-      this.#addSheet(sheet, { parent: '', layer: '' });
+    const sheets = tree instanceof ShadowRoot ? tree.styleSheets : styleSheetsOf(tree);
+    const { standIns } = fetched;
+    const top: Context = { parent: '', layer: '' };
+    for (const sheet of sheets) {
+      for (const standIn of standIns?.get(sheet.ownerNode) ?? []) this.#addSheet(standIn, top);
+      this.#addSheet(sheet, top);
+    }
+    for (const sheet of [...(standIns?.get(null) ?? []), ...(tree.adoptedStyleSheets ?? [])]) {
+      this.#addSheet(sheet, top);
+    }
   }
 
   /** The rules that match the element, and those for its generated content, in the order of the page. */
@@ -122,7 +136,7 @@ export class RuleIndex {
       } else if (kind === 'CSSNestedDeclarations') {
         this.#addRule(rule as DeclaringRule, context.parent, context);
       } else if (kind === 'CSSImportRule') {
-        if (!rule.styleSheet || this.replaced.has(rule.styleSheet)) continue;
+        if (!rule.styleSheet || this.fetched.replacedSheets?.has(rule.styleSheet)) continue;
         const layer = rule.layerName == null ? context.layer : this.#layer(context, rule.layerName);
         this.#addSheet(rule.styleSheet, { ...context, layer });
       } else if (kind === 'CSSLayerStatementRule') {

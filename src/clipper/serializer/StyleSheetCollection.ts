@@ -56,10 +56,12 @@ export class StyleSheetCollection {
   readonly stylesAdded: string[] = [];
   /** Imported sheets whose rules the host's answer has put into the page once more. */
   readonly replacedSheets = new Set<CSSStyleSheet>();
+  /** Sheets for what the page's policy keeps out of it, by the node in front of which they would stand. */
+  readonly standIns = new Map<Node | null, CSSStyleSheet[]>();
   readonly #importedSheets = new Map<string, CSSStyleSheet[]>();
   readonly #styleSheetList: Examined[] = [];
   readonly #pendingStyleSheets: string[] = [];
-  #outstandingStyleSheets: { style: HTMLStyleElement; index: number }[] = [];
+  #outstandingStyleSheets: { style: HTMLStyleElement; index: number; owner: Node | null }[] = [];
   #stylesToRemove: HTMLStyleElement[] = [];
   #pendingStyleCount = 0;
   #styleInterval?: ReturnType<typeof setInterval>;
@@ -101,7 +103,7 @@ export class StyleSheetCollection {
       if (parent) insertBefore(parent, style, entry.owner);
       else appendChild(headOf(this.document) ?? topElementOf(this.document), style);
       this.#stylesToRemove.push(style);
-      this.#outstandingStyleSheets.push({ style, index });
+      this.#outstandingStyleSheets.push({ style, index, owner: parent ? entry.owner : null });
     }
     this.#pollForStyleSheets();
   }
@@ -176,15 +178,23 @@ export class StyleSheetCollection {
     this.#styleInterval ??= setInterval(tick, CSS_POLL_INTERVAL);
   }
 
+  /** A page that allows no style elements still allows sheets that no element owns. */
+  #standIn({ style, owner }: { style: HTMLStyleElement; owner: Node | null }): CSSStyleSheet {
+    const sheet = new CSSStyleSheet();
+    sheet.replaceSync(style.textContent ?? '');
+    this.standIns.set(owner, [...(this.standIns.get(owner) ?? []), sheet]);
+    return sheet;
+  }
+
   #poll(): void {
     if (this.stylesAdded.length >= maxStylesToAdd || this.#elapsedCSSTime > CSS_POLL_MAXIMUM) {
       console.log('cancelling css poll');
       this.#end();
       return;
     }
-    const ready = this.#outstandingStyleSheets.find(({ style }) => style.sheet);
+    const ready = this.#outstandingStyleSheets[0];
     if (ready) {
-      const sheet = ready.style.sheet as CSSStyleSheet;
+      const sheet = ready.style.sheet ?? this.#standIn(ready);
       this.#styleSheetList[ready.index] = sheet;
       this.#checkStyleSheet(sheet);
       this.#outstandingStyleSheets = this.#outstandingStyleSheets.filter(pair => pair !== ready);

@@ -152,7 +152,10 @@ function resolve(element: Element, context: StyleContext, strip: readonly string
   const before = generatedContent(element, 'before', matched, map, context.counters);
   const after = generatedContent(element, 'after', matched, map, context.counters);
 
-  for (const name of element === context.element ? strippableProperties : strip) map.delete(name);
+  const stripped = element === context.element ? strippableProperties : strip;
+  for (const name of stripped) map.delete(name);
+  // A page that fades in may be clipped before it does.
+  if (stripped.length > 0 && Number(map.get('opacity')?.value) === 0) map.delete('opacity');
   fixHeight(element, map);
   for (const name of userSelect) map.delete(name);
   for (const [name, value] of own) {

@@ -21,6 +21,7 @@ import {
   specifyImgDims,
 } from './frameMarkup';
 import { imageData } from './imageData';
+import { RuleIndex } from './RuleIndex';
 import { resolveStyle, type StyleContext, type StyleResolution, writeStyle } from './resolveStyle';
 import { attributeAllowed, nodeAllowed, transformNode } from './vocabulary';
 
@@ -40,6 +41,31 @@ interface Frame {
   i: number;
   /** Generated content that follows the children. */
   after: string;
+  /** The rules for the children: a component's own tree has its own. */
+  scope: Scope;
+}
+
+interface Scope {
+  context: TreeContext;
+  /** The scope around a component, to which what it takes into its slots belongs. */
+  outer?: Scope;
+}
+
+/** What the page shows inside an element: a component has a tree of its own, with slots for its children. */
+function shownChildren(element: Element): ArrayLike<Node> {
+  const { shadowRoot } = element;
+  if (shadowRoot instanceof ShadowRoot) return shadowRoot.childNodes;
+  const assigned = element instanceof HTMLSlotElement ? element.assignedNodes() : [];
+  return assigned.length > 0 ? assigned : childNodes(element);
+}
+
+function scopeOfChildren(element: Element, scope: Scope): Scope {
+  const { shadowRoot } = element;
+  if (shadowRoot instanceof ShadowRoot) {
+    return { context: { ...scope.context, rules: new RuleIndex(shadowRoot) }, outer: scope };
+  }
+  const takesIn = scope.outer && element instanceof HTMLSlotElement && element.assignedNodes().length > 0;
+  return takesIn ? (scope.outer as Scope) : scope;
 }
 
 /** The clipper's own panels. */
@@ -99,6 +125,11 @@ function isHidden(element: Element, { map }: StyleResolution, isRoot: boolean): 
   if (!map) return false;
   const display = map.get('display');
   const declared = display !== undefined && /^none\b/i.test(display.value);
+  if (declared && isRoot && /^(?:body|html)$/i.test(nodeName(element))) {
+    // Some pages hide themselves until their scripts have run.
+    map.delete('display');
+    return false;
+  }
   // Nothing is computed for an element outside the page.
   const shown = isRoot ? '' : computedStyleOf(element).display;
   if (!shown) return declared;
@@ -122,7 +153,8 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
   const stack: Frame[] = [];
 
   /** Applies the rules of a first visit: the element is dropped, replaced, or opened for its children. */
-  const open = (element: Element): void => {
+  const open = (element: Element, scope: Scope): void => {
+    const { context } = scope;
     const name = transformNode(element);
     if (!nodeAllowed(name)) return;
     const isRoot = element === root;
@@ -164,15 +196,15 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
     }
     if (name !== 'map') text += style.map ? writeStyle(style.map) : (style.style ?? '');
     text += `>${style.before ?? ''}`;
-    stack.push({ element, name, i: 0, after: style.after ?? '' });
+    stack.push({ element, name, i: 0, after: style.after ?? '', scope: scopeOfChildren(element, scope) });
   };
 
-  open(root);
+  open(root, { context });
   yield;
   while (stack.length > 0) {
     const top = stack[stack.length - 1];
     const child =
-      left > 0 && !context.expired ? (childNodes(top.element)[top.i] as Node | undefined) : undefined;
+      left > 0 && !context.expired ? (shownChildren(top.element)[top.i] as Node | undefined) : undefined;
     if (!child) {
       text += `${top.after}</${top.name}>`;
       stack.pop();
@@ -183,7 +215,7 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
       text += escapeXML(textInRange(child, range));
     } else if (nodeType(child) === 1 && nodeName(top.element).toUpperCase() !== 'VIDEO') {
       left--;
-      open(child as Element);
+      open(child as Element, top.scope);
       yield;
     }
   }
