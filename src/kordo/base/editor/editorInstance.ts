@@ -19,7 +19,13 @@ export interface EditorInstance {
     >;
   };
   /** The collaboration transport; only a real-time note has one. */
-  websocketProvider?: { destroy(): void };
+  websocketProvider?: {
+    connect(): void;
+    disconnect(): void;
+    destroy(): void;
+    /** Tells the connection's next state. */
+    onceStatus?(callback: (status: string) => void): void;
+  };
   /** Recomputes the toolbar state soon, and tells the host when it changed. */
   maybeStyleChangedNotification(): void;
   /** Builds the document of a note's markup. */

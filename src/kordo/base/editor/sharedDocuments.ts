@@ -1,11 +1,28 @@
+import type { EditorState } from 'prosemirror-state';
+
 interface SharedDocumentCodec {
   /** A shared document's whole state as one update. */
   encode(doc: any): Uint8Array;
   apply(doc: any, update: Uint8Array, origin?: unknown): void;
 }
 
+/** What a shared document was at some time. */
+interface SharedVersions {
+  encodeCurrent(doc: any): Uint8Array;
+  decode(bytes: Uint8Array): any;
+  /** Before anything was written. */
+  empty: any;
+}
+
+interface SharedDocuments {
+  codec?: SharedDocumentCodec;
+  versions?: SharedVersions;
+  /** Where in the note the caret of one of its writers is. */
+  cursorOf?: (state: EditorState, clientID: number) => { anchor: number; head: number } | null;
+}
+
 /** Reads and writes shared documents; brought by the collaboration feature, which alone knows their library. */
-export const sharedDocuments: { codec?: SharedDocumentCodec } = {};
+export const sharedDocuments: SharedDocuments = {};
 
 export function sharedDocumentCodec(): SharedDocumentCodec {
   if (!sharedDocuments.codec) throw new Error('this page has no real-time editing');

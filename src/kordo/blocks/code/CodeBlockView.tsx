@@ -15,6 +15,7 @@ import { storeSelectors } from '../../base/store/storeSelectors';
 import { codeText } from '../../base/utils/codeBlocks';
 import { AwarenessInfoType } from '../../base/utils/decorationAwareness';
 import { FoldState } from '../../base/utils/foldedBlocks';
+import type { CodeBlockInstance, CodeFragment } from '../../base/views/codeLines';
 import { handledBlocks, isInBlockHandle, stopsHandleEvent } from '../../base/views/handledBlocks';
 import { nodeViewInstances } from '../../base/views/nodeViewInstances';
 import { VisibilityObserver } from '../../base/views/VisibilityObserver';
@@ -37,7 +38,7 @@ const div = (className: string) => {
 type Toolbox = typeof import('./toolbox/CodeBlockToolbox');
 
 /** A code block: plain text until it comes on screen, then a code editor of its own with a toolbar. */
-export class CodeBlockView implements NodeView {
+export class CodeBlockView implements NodeView, CodeBlockInstance {
   readonly dom = div('kordo-block code-block');
   private readonly layer = div('code-layer');
   private readonly container = div('codeblock-root');
@@ -48,6 +49,8 @@ export class CodeBlockView implements NodeView {
   private loading?: Promise<void>;
   private waitingField?: WaitingField;
   private waitingSelection?: { anchor: number; head: number };
+  /** In print mode it stands in for the editor, which draws only what is on screen. */
+  private printed?: HTMLElement;
   private toolbox?: Toolbox;
   private toolbarRoot?: Root;
   private selected = false;
@@ -193,6 +196,10 @@ export class CodeBlockView implements NodeView {
     this.code?.scrollToCaret();
   }
 
+  codeLines(): CodeFragment[][] | undefined {
+    return this.code?.codeLines();
+  }
+
   formatCode = async (): Promise<void> => {
     const { code, node } = this;
     if (platform.getIsMobile() || !code) return;
@@ -229,6 +236,9 @@ export class CodeBlockView implements NodeView {
             toolbar: this.toolbar,
             domEventHandlers: this.editorEvents(),
             onDispatch: this.publishCaret,
+            onLanguage: () => {
+              if (this.printed) this.draw();
+            },
           },
           this.node,
           this.view,
@@ -323,6 +333,9 @@ export class CodeBlockView implements NodeView {
     this.plain?.update(codeText(node), { lineWrap: !!lineWrap || !!printMode, showLine: !!showLine });
     this.drawPresence();
     if (!this.toolbox || !this.code) return;
+    this.printed?.remove();
+    this.printed = printMode ? this.code.printed(!!showLine) : undefined;
+    if (this.printed) this.container.append(this.printed);
     const { CodeBlockToolbox } = this.toolbox;
     this.toolbarRoot ??= createRoot(this.toolbar);
     this.toolbarRoot.render(

@@ -25,6 +25,8 @@ export interface ProtocolPlugin {
 export interface WebsocketProvider {
   connect(): void;
   disconnect(): void;
+  /** Tells the connection's next state, "disconnected" among them. */
+  onceStatus?(callback: (status: string) => void): void;
   /** Closes the connection and ends every protocol. */
   destroy(): void;
 }

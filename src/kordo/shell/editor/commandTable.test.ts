@@ -110,6 +110,7 @@ const values: { [name: string]: unknown } = {
   fontname: 'Serif',
   fontsize: '20',
   forecolor: '#FF0000',
+  graph: { type: 'setup' },
   heading: 'h1',
   injectfont: { fontname: 'F', src: 'data:font/woff2;base64,AAAA' },
   insertBaiduPanContent: [{ state: 1, name: 'f', mime: 'text/plain', size: 1, path: '/f' }],
@@ -142,6 +143,7 @@ const fixedAnswers: { [name: string]: string } = {
   codeblockSetting: 'a node at the place is enough, a code block is not asked for',
   setRecentlyUsedFonts: 'gives no answer, which counts as false',
   rtecontent: 'only a real-time note takes it',
+  rteversion: 'only a real-time note has versions',
   tableequalcol: 'enabled in every table; it takes several selected columns',
 };
 
@@ -179,7 +181,10 @@ const pageNow = (view: EditorView) => ({
 beforeEach(() => {
   platform.init('web');
   editorConfig.init({ env: { client: 'web' }, rte: {}, user: {} } as never);
-  Object.assign(globalThis, { VQ: { run: () => true }, TM: { setup() {}, run() {} } });
+  Object.assign(globalThis, {
+    VQ: { run: () => true, execCommand: () => true },
+    TM: { setup() {}, run() {} },
+  });
   dispatchToStore(resetContext());
   dispatchToStore(setNoteInformation({ editable: true }));
   dispatchToStore(setContentLoaded(true));

@@ -16,6 +16,7 @@ import {
 } from '../../blocks/marker/markerFeature';
 import { textFeature } from '../../blocks/text/textFeature';
 import { cryptFeature } from '../../commands/crypt/cryptFeature';
+import { exportFeature } from '../../commands/export/exportFeature';
 import { handlersFeature } from '../../commands/handlers/handlersFeature';
 import { toolsFeature } from '../../commands/tools/toolsFeature';
 import { clipboardFeature } from '../../model/clipboard/clipboardFeature';
@@ -43,6 +44,7 @@ export const features: readonly EditorFeature[] = [
   tablesFeature,
   handlersFeature,
   cryptFeature,
+  exportFeature,
   inputFeature,
   shellFeature,
 ];

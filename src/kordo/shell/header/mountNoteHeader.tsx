@@ -1,5 +1,6 @@
 import { createRoot, type Root } from 'react-dom/client';
 import { editorConfig } from '../../base/config/editorConfig';
+import { noteHeader } from '../../base/editor/noteHeader';
 import { parentDocument } from '../../base/utils/domUtils';
 import { NoteHeader } from './NoteHeader';
 
@@ -15,7 +16,9 @@ function placeHeader(): HTMLElement {
 }
 
 /** Puts the title row above the note. The element stays, empty where the host shows the title itself. */
-export function mountNoteHeader(): void {
+export function mountNoteHeader(isShown = editorConfig.getConfig().showNoteHeader === true): void {
   root ??= createRoot(placeHeader());
-  root.render(editorConfig.getConfig().showNoteHeader === true && <NoteHeader />);
+  root.render(isShown && <NoteHeader />);
 }
+
+noteHeader.mount = mountNoteHeader;

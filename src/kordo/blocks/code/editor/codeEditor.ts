@@ -1,6 +1,7 @@
 import { EditorView as CodeView } from '@codemirror/view';
 import type { Node } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
+import type { CodeFragment } from '../../../base/views/codeLines';
 import { languageLoaders, legacyLanguageLoaders } from '../languages/languageLoaders';
 import { componentThemes } from '../themes/componentThemes';
 import { CodeMarks } from './codeMarks';
@@ -11,6 +12,7 @@ import {
   type EmbeddedCodeEditor,
 } from './createEmbeddedCodeEditor';
 import { onDragEnter, onDrop } from './dropIntoCode';
+import { codeLines, printedCode } from './highlightedLines';
 
 export interface LoadedCodeEditor extends EmbeddedCodeEditor {
   readonly marks: CodeMarks;
@@ -18,6 +20,9 @@ export interface LoadedCodeEditor extends EmbeddedCodeEditor {
   resetCaret(): void;
   /** Leaves some lines in view around the caret. */
   scrollToCaret(): void;
+  codeLines(): CodeFragment[][];
+  /** The whole code as elements, for print. */
+  printed(showLine: boolean): HTMLElement;
 }
 
 /** All that a code block fetches when it first comes on screen. */
@@ -49,5 +54,7 @@ export function openCodeEditor(
       const [first] = editor.state.selection.ranges;
       editor.dispatch({ effects: CodeView.scrollIntoView(first, { y: 'nearest', yMargin: 100 }) });
     },
+    codeLines: () => codeLines(editor.state),
+    printed: showLine => printedCode(editor.state, showLine),
   };
 }

@@ -63,6 +63,8 @@ export interface CodeEditorSettings {
   domEventHandlers: DOMEventHandlers<unknown>;
   /** Further steps for the note's transaction that follows a change here. */
   onDispatch?: (editor: CodeView, tr: NoteTransaction) => void;
+  /** The mode of the code's language is there. */
+  onLanguage?: () => void;
 }
 
 export type HistoryDirection = 'undo' | 'redo';
@@ -303,8 +305,9 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
       try {
         const language = await languageLoaders[lang]();
         // Another one may have been chosen meanwhile.
-        if (language && meta().lang === lang)
-          editor.dispatch({ effects: slots.language.reconfigure(language) });
+        if (!language || meta().lang !== lang) return;
+        editor.dispatch({ effects: slots.language.reconfigure(language) });
+        settings.onLanguage?.();
       } catch (error) {
         log.warn('language mode not loaded', lang, error);
       }

@@ -1,0 +1,20 @@
+import type { CommandModule } from '../../../base/commands/commandModule';
+import { pageCommands } from '../../../base/editor/pageCommands';
+import { setDiffModeState, setNavbarState } from '../../../base/store/actions';
+import { dispatchToStore } from '../../../base/store/editorStore';
+import { applyFoldedBlocks, FoldState } from '../../../base/utils/foldedBlocks';
+import { pageComponents } from '../print/printModeCommand';
+
+/** Shows the note for comparison: all of it, with nothing that could change it. */
+export const diffModeCommand: CommandModule = {
+  execCommand(_name, _value, { tr }, dispatch) {
+    if (!dispatch) return true;
+    dispatch(applyFoldedBlocks(tr, undefined, FoldState.Open));
+    pageCommands().execCommand('active', false);
+    dispatchToStore(setNavbarState(true));
+    dispatchToStore(setDiffModeState({ enabled: true }));
+    const components = pageComponents();
+    if (components) components.style.display = 'none';
+    return true;
+  },
+};

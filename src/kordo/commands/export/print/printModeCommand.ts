@@ -1,0 +1,41 @@
+import type { Node } from 'prosemirror-model';
+import type { Transaction } from 'prosemirror-state';
+import type { CommandModule } from '../../../base/commands/commandModule';
+import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { applyFoldedBlocks, FoldState, foldedBlockIds } from '../../../base/utils/foldedBlocks';
+import { SetAttrsStep } from '../../../base/views/SetAttrsStep';
+
+const printed = ['table', 'smarttable', 'codeblock'];
+
+/** The blocks that print mode has opened, to be folded again when it ends. */
+let opened: string[] = [];
+
+export const pageComponents = () => document.querySelector<HTMLElement>('vq-components');
+
+function setPrintMode(tr: Transaction, doc: Node, printMode: boolean): void {
+  doc.forEach((node, pos) => {
+    const { attrs } = tr.doc.nodeAt(pos) ?? node;
+    if (printed.includes(node.type.name) && attrs.printMode !== printMode)
+      tr.step(new SetAttrsStep(pos, { ...attrs, printMode }));
+  });
+}
+
+/** The note as it is printed: nothing folded, no panels, tables and code as wide as the page. */
+export const printModeCommand: CommandModule = {
+  execCommand(_name, value, state, dispatch) {
+    if (!dispatch) return true;
+    const isOn = value === true || value === 'true';
+    const { tr, doc } = state;
+    document.body.classList.toggle('printMode', isOn);
+    const components = pageComponents();
+    if (components) components.style.display = isOn ? 'none' : '';
+    if (isOn) opened = [...new Set([...opened, ...foldedBlockIds(state)])];
+    applyFoldedBlocks(tr, opened, isOn ? FoldState.Open : FoldState.Close);
+    if (!isOn) opened = [];
+    setPrintMode(tr, doc, isOn);
+    // How the note is shown is no change of it, and nothing to undo.
+    dispatch(tr.setMeta(pluginKeys.changes, { ignoreChanged: true }).setMeta('addToHistory', false));
+    return true;
+  },
+  queryCommandValue: () => pageComponents()?.style.display === 'none',
+};

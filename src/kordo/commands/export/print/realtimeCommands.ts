@@ -1,0 +1,46 @@
+import type { EditorView } from 'prosemirror-view';
+import type { CommandModule } from '../../../base/commands/commandModule';
+import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { sharedDocuments } from '../../../base/editor/sharedDocuments';
+import { editorStore } from '../../../base/store/editorStore';
+import { base64ToBytes, bytesToBase64 } from '../../../base/utils/textCodecUtils';
+
+function versions() {
+  if (!sharedDocuments.versions) throw new Error('this page has no real-time editing');
+  return sharedDocuments.versions;
+}
+
+/** A real-time note as it was, with what has changed since a version before. */
+export const rteVersionCommand: CommandModule = {
+  execCommand(_name, value, { tr }, dispatch) {
+    if (!dispatch) return true;
+    const { decode, empty } = versions();
+    const snapshot = decode(base64ToBytes(value.snapshot));
+    const prevSnapshot = value.prevSnapshot ? decode(base64ToBytes(value.prevSnapshot)) : empty;
+    dispatch(tr.setMeta(pluginKeys.ySync, { snapshot, prevSnapshot }));
+    return true;
+  },
+  queryCommandValue() {
+    const noteDoc = editorStore.getState().noteInformation.realtime?.noteDoc;
+    return noteDoc ? bytesToBase64(versions().encodeCurrent(noteDoc)) : '';
+  },
+};
+
+/** How far below the window's top a collaborator's caret comes. */
+const roomAbove = 200;
+
+function caretTop({ state, coordsAtPos }: EditorView, clientID: number): number {
+  const cursor = sharedDocuments.cursorOf?.(state, clientID);
+  return cursor ? coordsAtPos(Math.min(cursor.anchor, cursor.head)).top : 0;
+}
+
+export const locateAwarenessCommand: CommandModule = {
+  execCommand(_name, value, _state, dispatch, view) {
+    const top = caretTop(view, value?.clientID);
+    if (!top) return false;
+    if (!dispatch) return true;
+    const scrollTop = window.scrollY + top - roomAbove;
+    for (const element of [document.documentElement, document.body]) element.scrollTop = scrollTop;
+    return true;
+  },
+};

@@ -1,0 +1,126 @@
+import { HostNotifier } from '../../../base/host/hostNotifier';
+import { getLogger } from '../../../base/log/logging';
+import { elementToPng } from './elementToPng';
+import { pagination } from './pagination';
+
+const log = getLogger('snapshot');
+
+interface SnapshotSource {
+  header: HTMLElement | null;
+  note: HTMLElement;
+}
+
+/** A copy that stands for the element around a page's blocks, as wide as that is. */
+function emptyCopy(element: HTMLElement): HTMLElement {
+  const copy = element.cloneNode(false) as HTMLElement;
+  copy.id = `${element.id}_cloned`;
+  copy.removeAttribute('contenteditable');
+  Object.assign(copy.style, {
+    width: getComputedStyle(element).width,
+    minHeight: '0',
+    paddingTop: '0',
+    paddingBottom: '0',
+  });
+  return copy;
+}
+
+/** A copy of a canvas is empty, and one of a field has its first text. */
+function copyOf(element: HTMLElement): HTMLElement {
+  const copy = element.cloneNode(true) as HTMLElement;
+  const live = element.querySelectorAll<HTMLCanvasElement | HTMLTextAreaElement>('canvas, textarea');
+  copy
+    .querySelectorAll<HTMLCanvasElement | HTMLTextAreaElement>('canvas, textarea')
+    .forEach((made, index) => {
+      const source = live[index];
+      if (made instanceof HTMLCanvasElement)
+        made.getContext('2d')?.drawImage(source as HTMLCanvasElement, 0, 0);
+      else made.value = (source as HTMLTextAreaElement).value;
+    });
+  return copy;
+}
+
+/** The host serves the note's pictures to us under the page's own address. */
+function replaceImageUrl(wrapper: Element): void {
+  for (const image of wrapper.querySelectorAll<HTMLImageElement>('img.vq-media-image__image')) {
+    const source = image.getAttribute('src') ?? '';
+    if (source.startsWith('vq-resource')) image.src = `${location.origin}/snapshotres/${source}`;
+  }
+}
+
+class SnapshotWrapper {
+  private readonly given = document.getElementById('snapshotWrapper');
+  private readonly element = this.given ?? document.createElement('div');
+  private readonly header: HTMLElement | null;
+  private readonly note: HTMLElement;
+
+  constructor(source: SnapshotSource) {
+    this.header = source.header && emptyCopy(source.header);
+    this.note = emptyCopy(source.note);
+    if (!this.given) {
+      this.element.id = '__snapshotWrapper__';
+      document.body.append(this.element);
+    }
+    this.element.replaceChildren(...[this.header, this.note].filter(part => part !== null));
+  }
+
+  /** Shows the copies of one page's blocks. */
+  fill(page: readonly HTMLElement[]): void {
+    this.header?.replaceChildren();
+    this.note.replaceChildren();
+    for (const element of page) {
+      const isTitle = this.header && element.closest('vq-noteheader') !== null;
+      (isTitle ? this.header! : this.note).append(copyOf(element));
+    }
+    replaceImageUrl(this.note);
+  }
+
+  draw(width: number): Promise<string> {
+    const { height } = this.element.getBoundingClientRect();
+    const background = getComputedStyle(document.body).backgroundColor;
+    return elementToPng(this.element, { width, height: Math.max(1, Math.ceil(height)), background });
+  }
+
+  remove(): void {
+    this.element.remove();
+  }
+}
+
+function offerDownload(data: string): void {
+  if (localStorage.getItem('env') !== 'dev') return;
+  const link = document.createElement('a');
+  Object.assign(link, { href: data, download: 'snapshot.png' });
+  link.click();
+}
+
+/** Draws the note page by page; the host gets each as soon as it is done. */
+export async function doSnapshot(source: SnapshotSource): Promise<boolean> {
+  let wrapper: SnapshotWrapper | undefined;
+  let pages: HTMLElement[][];
+  try {
+    pages = await pagination(source.header, source.note);
+    wrapper = new SnapshotWrapper(source);
+  } catch (error) {
+    log.error('snapshot failed', error);
+    wrapper?.remove();
+    return false;
+  }
+  try {
+    for (const [index, page] of pages.entries()) {
+      wrapper.fill(page);
+      const data = await wrapper.draw(source.note.offsetWidth || source.note.clientWidth);
+      offerDownload(data);
+      HostNotifier.send('snapshotData', {
+        success: true,
+        data,
+        pageTotal: pages.length,
+        pageIndex: index + 1,
+      });
+    }
+  } catch (error) {
+    log.error('snapshot page failed', error);
+    HostNotifier.send('snapshotData', { success: false });
+  } finally {
+    wrapper.remove();
+  }
+  return true;
+}

@@ -1,0 +1,58 @@
+import { escapeMarkup } from '../../../../common/text/escapeMarkup';
+import { fontRules } from './fonts';
+import { styledMarkup } from './styledMarkup';
+
+/** Larger canvases stay empty in some web views. */
+const mostPixels = 16_384;
+
+/** Elements have no look of their own in the picture: all that shows is written into their style. */
+const noLook = ':not(svg,svg *,style){all:unset}';
+
+interface PngOptions {
+  /** In CSS pixels. */
+  width: number;
+  height: number;
+  background: string;
+}
+
+async function drawingOf(element: Element, { width, height }: PngOptions): Promise<HTMLImageElement> {
+  const { markup, rules, families } = await styledMarkup(element);
+  const style = escapeMarkup(`${await fontRules(families)}\n${noLook}\n${rules}`);
+  const svg =
+    `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}">` +
+    `<foreignObject width="100%" height="100%"><div xmlns="http://www.w3.org/1999/xhtml">` +
+    `<style>${style}</style>${markup}</div></foreignObject></svg>`;
+  const image = new Image();
+  image.src = `data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg)}`;
+  await image.decode();
+  return image;
+}
+
+const asDataUrl = (canvas: HTMLCanvasElement): Promise<string> =>
+  new Promise((resolve, reject) => {
+    canvas.toBlob(blob => {
+      if (!blob) {
+        reject(new Error('the picture is too large'));
+        return;
+      }
+      const reader = new FileReader();
+      reader.onload = () => resolve(String(reader.result));
+      reader.onerror = () => reject(reader.error);
+      reader.readAsDataURL(blob);
+    }, 'image/png');
+  });
+
+/** Draws an element of the page, as it looks there, into a PNG. */
+export async function elementToPng(element: Element, options: PngOptions): Promise<string> {
+  const { width, height, background } = options;
+  const image = await drawingOf(element, options);
+  const scale = Math.min(window.devicePixelRatio || 1, mostPixels / Math.max(width, height));
+  const canvas = document.createElement('canvas');
+  canvas.width = Math.max(1, Math.round(width * scale));
+  canvas.height = Math.max(1, Math.round(height * scale));
+  const context = canvas.getContext('2d')!;
+  context.fillStyle = background;
+  context.fillRect(0, 0, canvas.width, canvas.height);
+  context.drawImage(image, 0, 0, canvas.width, canvas.height);
+  return asDataUrl(canvas);
+}

@@ -1,0 +1,92 @@
+import type { CommandModule } from '../../../base/commands/commandModule';
+import { platform } from '../../../base/config/platform';
+import { getEditorInstance } from '../../../base/editor/editorInstance';
+import { noteHeader } from '../../../base/editor/noteHeader';
+import { HostNotifier } from '../../../base/host/hostNotifier';
+import { getLogger } from '../../../base/log/logging';
+import { setNavbarState, setNoteTitle } from '../../../base/store/actions';
+import { dispatchToStore } from '../../../base/store/editorStore';
+import { doSnapshot } from './doSnapshot';
+
+const log = getLogger('snapshot');
+
+/** For a service that doesn't say that the note has left it. */
+const longestWait = 3000;
+
+const readingClass = 'snapshotShare';
+const noteElement = () => document.getElementById('vq-note');
+const headerElement = () => document.querySelector<HTMLElement>('vq-noteheader');
+
+/** Settles when a real-time note has left its service. */
+async function disconnect(): Promise<void> {
+  const provider = getEditorInstance()?.websocketProvider;
+  if (!provider) return;
+  const left = new Promise<void>(resolve => {
+    provider.onceStatus?.(() => resolve());
+    setTimeout(resolve, provider.onceStatus ? longestWait : 0);
+  });
+  provider.disconnect();
+  await left;
+}
+
+const run = (name: string, value: unknown) => getEditorInstance()?.execCommand(name, value);
+
+async function tellReady(left: Promise<void>): Promise<void> {
+  await left.catch(() => {});
+  await new Promise(resolve => setTimeout(resolve, 300));
+  const note = noteElement();
+  HostNotifier.send('snapshotReady', {
+    success: true,
+    height: (note?.clientHeight ?? 0) + (headerElement()?.getBoundingClientRect().height ?? 0),
+    width: note?.clientWidth ?? 0,
+  });
+}
+
+/** The first of three commands by which the host shares a note as pictures: the note as one reads it. */
+export const snapshotStartCommand: CommandModule = {
+  execCommand(_name, value, _state, dispatch) {
+    if (!dispatch) return true;
+    try {
+      if (value?.title) dispatchToStore(setNoteTitle(value.title));
+      const left = disconnect();
+      run('screenshotmode', { start: true });
+      run('printmode', true);
+      dispatchToStore(setNavbarState(true));
+      document.body.classList.add(readingClass);
+      noteHeader.mount?.(true);
+      void tellReady(left);
+    } catch (error) {
+      log.error('snapshotStart: 截屏准备失败', error);
+      HostNotifier.send('snapshotReady', { success: false, content: 'err2' });
+    }
+    return true;
+  },
+};
+
+export const snapshotCommand: CommandModule = {
+  execCommand(_name, _value, _state, dispatch) {
+    if (!dispatch) return true;
+    return doSnapshot({ header: headerElement(), note: noteElement()! });
+  },
+};
+
+/** Back to the note as one writes it. */
+export const snapshotFinishCommand: CommandModule = {
+  execCommand(_name, _value, _state, dispatch) {
+    if (!dispatch) return true;
+    try {
+      run('screenshotmode', { start: false });
+      run('printmode', false);
+      document.body.classList.remove(readingClass);
+      dispatchToStore(setNavbarState(false));
+      noteHeader.mount?.();
+      // The host page of a phone may have one of its own.
+      if (platform.getIsMobileClient()) (globalThis as any).cleanupNoteHeader?.();
+      getEditorInstance()?.websocketProvider?.connect();
+      return true;
+    } catch (error) {
+      log.error('snapshotFinish: 恢复截屏前状态失败', error);
+      return false;
+    }
+  },
+};
