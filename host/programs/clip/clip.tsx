@@ -96,7 +96,13 @@ function ClipPage({ host }: { host: HostContext }) {
       <p role="status" className={state.problem ? styles.problem : undefined}>
         {state.busy ? 'Clipping the page…' : state.problem}
       </p>
-      <iframe ref={frame} title="Clipped page" sandbox="allow-scripts" />
+      <iframe
+        ref={frame}
+        title="Clipped page"
+        sandbox="allow-scripts"
+        // An empty frame is no white sheet.
+        className={state.busy ? styles.page : undefined}
+      />
     </div>
   );
 }

@@ -262,10 +262,14 @@ export function noteMarkup(clip: HTMLElement, picture: PictureMarkup): string {
   return `<vq-note>${contentOf(clip).join('') || '<div><br/></div>'}</vq-note>`;
 }
 
-/** Numbers and signs that the page draws beside a list item: the note's lists draw their own. */
+/**
+ * What the page shows nobody, and the numbers and signs that it draws beside its list items: the note's
+ * lists draw their own.
+ */
 function isDecoration(element: HTMLElement): boolean {
   const { style, parentElement, previousSibling } = element;
   if (style.display === 'none') return true;
+  if (style.position === 'absolute' && style.width === '1px' && style.height === '1px') return true;
   return (
     parentElement?.nodeName === 'LI' &&
     !previousSibling &&
