@@ -59,10 +59,10 @@ function describeCells(view: ViewInside, selection: CellSelection): Partial<Drag
 /** Makes the dragged thing the selection and says what is known of it; null when there is nothing to drag. */
 function takeHold(view: ViewInside, event: DragEvent, pressed: number | null): Partial<DragRecord> | null {
   const { selection } = view.state;
+  if (selection instanceof CellSelection) return describeCells(view, selection);
   const at = selection.empty ? null : view.posAtCoords({ left: event.clientX, top: event.clientY });
   const end = selection instanceof NodeSelection ? selection.to - 1 : selection.to;
   if (at && at.pos >= selection.from && at.pos <= end) return {};
-  if (selection instanceof CellSelection) return describeCells(view, selection);
   const node = pressed ?? draggableNodeAt(view, event.target);
   if (node === null) return null;
   selectNode(view, node);
