@@ -1,0 +1,95 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import type { TableFrame } from './TableFrame';
+import { classes, join } from './tableClasses';
+
+export interface ScrollFigures {
+  scrollLeft: number;
+  scrollWidth: number;
+  offsetWidth: number;
+}
+
+/** How far a shadow takes to appear. */
+const shadowReach = 40;
+
+export const shadowsOf = ({ scrollLeft, scrollWidth, offsetWidth }: ScrollFigures) => ({
+  left: Math.min(1, scrollLeft / shadowReach),
+  right: Math.min(1, Math.max(0, scrollWidth - offsetWidth - scrollLeft) / shadowReach),
+});
+
+interface Props {
+  table: Pick<TableFrame, 'handleScrollDelta' | 'handleScrollTarget' | 'container'>;
+  scroll: ScrollFigures;
+  printMode: boolean;
+}
+
+/** The bar by which a wide table is scrolled, and the shadows over what is out of sight. */
+export function ScrollAdornments({ table, scroll, printMode }: Props) {
+  const { scrollLeft, scrollWidth, offsetWidth } = scroll;
+  const [isDragging, setDragging] = useState(false);
+  const bar = useRef<HTMLDivElement>(null);
+  const endDrag = useRef(() => {});
+  const ratio = offsetWidth / scrollWidth;
+  const overflows = ratio < 1 && !printMode;
+
+  const onWheel = useEffectEvent((event: WheelEvent) => {
+    const { target, deltaX, deltaY } = event;
+    if (!(target instanceof Node) || !deltaX || !overflows) return;
+    if (!table.container.contains(target) && !bar.current?.contains(target)) return;
+    table.handleScrollDelta(deltaX);
+    if (Math.abs(deltaX) >= Math.abs(deltaY)) event.preventDefault();
+  });
+  useEffect(() => {
+    const listen = (event: WheelEvent) => onWheel(event);
+    document.body.addEventListener('wheel', listen, { passive: false });
+    return () => {
+      document.body.removeEventListener('wheel', listen);
+      endDrag.current();
+    };
+  }, []);
+
+  if (!overflows) return null;
+  const thumb = ratio * offsetWidth;
+  const travel = offsetWidth - thumb;
+  const left = (scrollLeft / (scrollWidth - offsetWidth)) * travel;
+  const shadows = shadowsOf(scroll);
+
+  const startDrag = (x: number) => {
+    const start = x - left;
+    const move = (event: MouseEvent) => {
+      if (event.buttons & 1) table.handleScrollTarget((event.clientX - start) / travel);
+      else end();
+    };
+    const end = () => {
+      endDrag.current = () => {};
+      document.body.classList.remove('kordo-scrolling-x');
+      document.body.removeEventListener('mousemove', move);
+      document.body.removeEventListener('mouseup', end);
+      setDragging(false);
+    };
+    endDrag.current = end;
+    document.body.classList.add('kordo-scrolling-x');
+    document.body.addEventListener('mousemove', move);
+    document.body.addEventListener('mouseup', end);
+    setDragging(true);
+  };
+
+  return (
+    <>
+      <div className={classes.lscroll} style={{ opacity: shadows.left }} />
+      <div className={classes.rscroll} style={{ opacity: shadows.right }} />
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the caret's keys scroll the table as well. */}
+      <div
+        ref={bar}
+        className={join(classes.scrollbar, isDragging && classes.dragging)}
+        onMouseDown={event => {
+          if (event.button || isDragging) return;
+          const x = event.clientX - event.currentTarget.getBoundingClientRect().left;
+          if (x >= left && x <= left + thumb) startDrag(event.clientX);
+          else table.handleScrollDelta(x < left ? -offsetWidth : offsetWidth);
+        }}
+      >
+        <div className={classes.scrollbarThumb} style={{ width: thumb, left }} />
+      </div>
+    </>
+  );
+}

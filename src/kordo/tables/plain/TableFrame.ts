@@ -1,0 +1,441 @@
+import type { Node } from 'prosemirror-model';
+import { CellSelection, type Rect, TableMap } from 'prosemirror-tables';
+import type { Decoration, EditorView, NodeView, ViewMutationRecord } from 'prosemirror-view';
+import type { ReactNode } from 'react';
+import { createRoot, type Root } from 'react-dom/client';
+import { debounce } from '../../../common/timing/debounce';
+import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
+import { editorStore } from '../../base/store/editorStore';
+import { getColumnWidths, type WidthChange } from '../../base/tables/columnWidths';
+import { hasSameGrid } from '../../base/tables/tableGrid';
+import { kindOf, type TableKind } from '../../base/tables/tableKinds';
+import { selectTable } from '../../base/tables/tableSelection';
+import { insertColumn, insertRow } from '../../base/tables/tableStructure';
+import { type AwarenessRecord, collectDecorationAwareness } from '../../base/utils/decorationAwareness';
+import { NOTE_WIDTH_CHANGE, noteWidthEmitter } from '../../base/utils/noteLayout';
+import { VisibilityObserver } from '../../base/views/VisibilityObserver';
+import { BlockPresence } from '../../base/widgets/chrome/BlockPresence';
+import { EdgeAutoScroller } from './EdgeAutoScroller';
+import { resizeKeys } from './resizeKeys';
+import { holdHandle } from './tableView';
+
+export type LineKind = 'column' | 'row';
+
+const none: ReadonlySet<number> = new Set();
+
+export interface TableOptions {
+  availableWidth: number;
+  noteWidth: number;
+  colWidths: number[];
+  totalWidth: number;
+  /** The map's slot of the cell with the selection's head, -1 when the selection is elsewhere. */
+  headCell: number;
+  headCellRect: Rect | null;
+  resizingColumn?: number;
+  /** Rows and columns that the selection touches, those that are selected whole, and those that can be dragged. */
+  activeRows: ReadonlySet<number>;
+  activeCols: ReadonlySet<number>;
+  selectedRows: ReadonlySet<number>;
+  selectedCols: ReadonlySet<number>;
+  draggableRows: ReadonlySet<number>;
+  draggableCols: ReadonlySet<number>;
+  cellRectAwareness: AwarenessRecord[];
+  headRectAwareness: AwarenessRecord[];
+}
+
+export const make = (tag: string, className = '', isFixed = false): HTMLElement => {
+  const element = document.createElement(tag);
+  if (className) element.className = className;
+  if (isFixed) {
+    element.contentEditable = 'false';
+    element.spellcheck = false;
+  }
+  return element;
+};
+
+/** Only text wraps by itself wherever it must. */
+const alwaysFits = (cell: Node): boolean => {
+  let fits = true;
+  cell.descendants(node => {
+    if (node.isLeaf && !node.isText) fits = false;
+    return fits;
+  });
+  return fits;
+};
+
+const cellsOf = (row: Element): readonly HTMLTableCellElement[] =>
+  Array.from((row as HTMLTableRowElement).cells);
+
+/**
+ * What the views of plain and smart tables share: the table in its scrolling box, its widths, and a layer of
+ * controls that is only drawn while the pointer, the selection or somebody else is in the table.
+ */
+export abstract class TableFrame implements NodeView {
+  readonly kind: TableKind;
+  readonly dom: HTMLElement;
+  readonly contentDOM: HTMLElement;
+  readonly container = make('div', 'container');
+  readonly table = make('table') as HTMLTableElement;
+  readonly outline = make('div', 'outline', true);
+  protected readonly colgroup = make('colgroup');
+  protected readonly commentLayer = make('ui-comment', '', true);
+  protected readonly dragPolyfill = make('div', 'dragPolyfill', true);
+  protected abstract readonly controls: HTMLElement;
+  private readonly presence = new BlockPresence(this.commentLayer);
+  private readonly scroller: EdgeAutoScroller;
+  private readonly resized: ResizeObserver;
+  private root?: Root;
+  private heights?: { node: Node; widths: string; rows: number[] };
+  private measured?: Node;
+  protected isHovered = false;
+  protected isSelected = false;
+  protected destroyed = false;
+  options: TableOptions;
+
+  readonly updateAdornments = debounce(() => this.drawAdornments(), 0);
+  readonly updateCellSizes = debounce(() => this.growColumns(), 0);
+
+  constructor(
+    public node: Node,
+    readonly view: EditorView,
+    readonly getPos: () => number | undefined,
+    protected decorations: readonly Decoration[],
+  ) {
+    this.kind = kindOf(node);
+    this.dom = make(this.kind.tag.toLowerCase());
+    this.contentDOM = make('tbody');
+    this.table.append(this.colgroup, this.contentDOM);
+    this.options = this.readOptions();
+    this.scroller = new EdgeAutoScroller({ elt: this.container, onScroll: this.updateAdornments });
+    this.resized = new ResizeObserver(() => {
+      this.heights = undefined;
+      this.updateAdornments();
+    });
+    this.container.addEventListener('scroll', () => this.onScroll());
+    this.dom.addEventListener('mouseenter', () => this.hover(true));
+    this.dom.addEventListener('mouseleave', () => this.hover(false));
+    noteWidthEmitter.on(NOTE_WIDTH_CHANGE, this.updateWidth);
+    VisibilityObserver.observe(this.dom, () => this.updateCellSizes());
+  }
+
+  /** Draws the table's controls. */
+  protected abstract adornments(): ReactNode;
+  /** Margins, and what else follows the options. */
+  protected abstract layOut(): void;
+  protected abstract applyPrintMode(isOn: boolean): void;
+
+  protected get editable(): boolean {
+    return this.view.editable && editorStore.getState().noteInformation.editable !== false;
+  }
+
+  get rowElements(): readonly HTMLElement[] {
+    return Array.from(this.contentDOM.children) as HTMLElement[];
+  }
+
+  protected readOptions(): TableOptions {
+    const { node, view, decorations } = this;
+    const before = this.options as TableOptions | undefined;
+    const { noteWidth = 0, fullWidth = 0 } = view.someProp('getNoteWidth', measure => measure()) ?? {};
+    const spec: Record<string, any> = Object.assign({}, ...decorations.map(decoration => decoration.spec));
+    const colWidths = getColumnWidths(node).map(({ width }) => width);
+    const { resizing, column } = spec;
+    const isResizing = resizing && column > -1 && column < colWidths.length;
+    if (isResizing) {
+      if (spec.width > 0) colWidths[column] = spec.width;
+      if (spec.nextWidth > 0 && column + 1 < colWidths.length) colWidths[column + 1] = spec.nextWidth;
+    }
+    const headCell: number = spec.headCell ?? -1;
+    const lines = { selected: spec.selected, draggable: spec.draggable, active: spec.actived };
+    const presence = (isMine: (top: number) => boolean) =>
+      collectDecorationAwareness(decorations, ({ localAwarenessInfo }) => {
+        const top = localAwarenessInfo?.detail?.rect?.top;
+        return typeof top === 'number' && isMine(top);
+      });
+    return {
+      availableWidth: fullWidth || before?.availableWidth || 0,
+      noteWidth: noteWidth || before?.noteWidth || 0,
+      colWidths,
+      totalWidth: colWidths.reduce((sum, width) => sum + width, 0),
+      headCell,
+      headCellRect: headCell > -1 ? this.rectAt(headCell) : null,
+      resizingColumn: isResizing ? column : undefined,
+      activeRows: lines.active?.rows ?? none,
+      activeCols: lines.active?.cols ?? none,
+      selectedRows: lines.selected?.rows ?? none,
+      selectedCols: lines.selected?.cols ?? none,
+      draggableRows: lines.draggable?.rows ?? none,
+      draggableCols: lines.draggable?.cols ?? none,
+      cellRectAwareness: presence(top => top > -1),
+      headRectAwareness: presence(top => top === -1),
+    };
+  }
+
+  protected cellAtSlot(slot: number): Node | null {
+    const offset = TableMap.get(this.node).map[slot];
+    return offset === undefined ? null : this.node.nodeAt(offset);
+  }
+
+  private rectAt(slot: number): Rect | null {
+    const map = TableMap.get(this.node);
+    return slot < map.map.length ? map.findCell(map.map[slot]) : null;
+  }
+
+  update(node: Node, decorations: readonly Decoration[]): boolean {
+    if (this.destroyed || node.type !== this.node.type) return false;
+    const before = this.node;
+    const isTyping =
+      node.attrs === before.attrs &&
+      decorations.length === this.decorations.length &&
+      decorations.every((decoration, i) => decoration.spec === this.decorations[i].spec) &&
+      hasSameGrid(before, node);
+    this.node = node;
+    this.decorations = decorations;
+    if (node !== before) this.updateCellSizes();
+    if (isTyping) return true;
+    this.options = this.readOptions();
+    this.updateTable();
+    if (node !== before) this.heights = undefined;
+    this.updateAdornments();
+    if (node.attrs.printMode !== before.attrs.printMode) this.applyPrintMode(!!node.attrs.printMode);
+    return true;
+  }
+
+  /** The view's first drawing; its elements stand by now. */
+  protected start(): void {
+    this.updateTable();
+    this.drawAdornments();
+    if (this.node.attrs.printMode) setTimeout(() => this.applyPrintMode(!!this.node.attrs.printMode));
+  }
+
+  destroy(): void {
+    this.destroyed = true;
+    const { root } = this;
+    this.root = undefined;
+    // A view can go while the page is being drawn.
+    if (root) setTimeout(() => root.unmount());
+    this.presence.destroy();
+    this.scroller.destroy();
+    this.resized.disconnect();
+    this.updateAdornments.cancel();
+    this.updateCellSizes.cancel();
+    VisibilityObserver.unobserve(this.dom);
+    noteWidthEmitter.off(NOTE_WIDTH_CHANGE, this.updateWidth);
+  }
+
+  selectNode(): void {
+    this.isSelected = true;
+    this.dom.classList.add('selected');
+    this.updateAdornments();
+  }
+
+  deselectNode(): void {
+    this.isSelected = false;
+    this.dom.classList.remove('selected');
+    this.updateAdornments();
+  }
+
+  ignoreMutation({ type, target }: ViewMutationRecord): boolean {
+    if (type === 'selection') return false;
+    return !this.contentDOM.contains(target) || (target === this.contentDOM && type === 'attributes');
+  }
+
+  readonly updateWidth = (): void => {
+    this.options = this.readOptions();
+    this.updateTable();
+    this.updateAdornments();
+  };
+
+  updateTable(): void {
+    const { colgroup, options, node, table, outline, dom } = this;
+    while (colgroup.children.length > options.colWidths.length) colgroup.lastElementChild?.remove();
+    options.colWidths.forEach((width, i) => {
+      const col = (colgroup.children[i] ?? colgroup.appendChild(make('col'))) as HTMLElement;
+      const size = `${width}px`;
+      if (col.style.width !== size) col.style.width = size;
+    });
+    table.style.borderWidth = outline.style.borderWidth = node.attrs.borderWidth ?? '';
+    table.style.backgroundColor = node.attrs.backgroundColor ?? '';
+    table.style.width = `${options.totalWidth}px`;
+    dom.style.maxWidth = options.availableWidth ? `${options.availableWidth}px` : '';
+    const padding = getComputedStyleOnce(this.view.dom).paddingRight;
+    if (padding) this.dragPolyfill.style.width = padding;
+    this.layOut();
+  }
+
+  private hover(isHovered: boolean): void {
+    if (this.isHovered === isHovered) return;
+    this.isHovered = isHovered;
+    this.updateAdornments();
+  }
+
+  private onScroll(): void {
+    if (this.root) this.updateAdornments();
+    const detail = { type: this.kind.type, scrollLeft: this.container.scrollLeft };
+    document.dispatchEvent(new CustomEvent('tablescroll', { bubbles: true, detail }));
+  }
+
+  /** Controls are made when they are first wanted; then they stay. */
+  protected get isWanted(): boolean {
+    const { options, isHovered } = this;
+    const { totalWidth, noteWidth, activeRows, cellRectAwareness, headRectAwareness, headCell } = options;
+    return (
+      isHovered ||
+      headCell > -1 ||
+      activeRows.size > 0 ||
+      totalWidth > noteWidth ||
+      cellRectAwareness.length > 0 ||
+      headRectAwareness.length > 0
+    );
+  }
+
+  private drawAdornments(): void {
+    if (this.destroyed) return;
+    const { node, decorations, isSelected: selected } = this;
+    this.presence.update({ node, decorations, selected, style: { borderRadius: 0 } });
+    if (!this.root) {
+      if (!this.isWanted) return;
+      this.root = createRoot(this.controls);
+      this.resized.observe(this.table);
+      this.resized.observe(this.container);
+    }
+    this.root.render(this.adornments());
+  }
+
+  /** The height of each row on the screen, measured when the table has changed its size. */
+  getRowHeights(): number[] {
+    const { node } = this;
+    const widths = this.options.colWidths.join();
+    if (this.heights && this.heights.widths === widths) return this.heights.rows;
+    const rows = this.rowElements.map(row => row.getBoundingClientRect().height);
+    // A row whose cells all reach in from above has no room of its own.
+    rows.forEach((height, i) => {
+      if (height) return;
+      const neighbour = rows[i + 1] ? i + 1 : i - 1;
+      if (!(neighbour in rows)) return;
+      const whole = rows[neighbour];
+      rows[i] = Math.floor(whole / 2);
+      rows[neighbour] = Math.ceil(whole / 2);
+    });
+    this.heights = { node, widths, rows };
+    return rows;
+  }
+
+  get scrollFigures() {
+    const { scrollLeft, scrollWidth, offsetWidth } = this.container;
+    return { scrollLeft, scrollWidth, offsetWidth };
+  }
+
+  readonly handleScrollDelta = (delta: number): { scrollLeft: number; maxScroll: number } => {
+    const { container } = this;
+    const maxScroll = container.scrollWidth - container.offsetWidth;
+    container.scrollLeft = Math.max(0, Math.min(maxScroll, container.scrollLeft + delta));
+    return { scrollLeft: container.scrollLeft, maxScroll };
+  };
+
+  readonly handleScrollTarget = (fraction: number): void => {
+    const { container } = this;
+    container.scrollLeft =
+      Math.max(0, Math.min(1, fraction)) * (container.scrollWidth - container.offsetWidth);
+  };
+
+  protected get pos(): number {
+    return this.getPos() ?? 0;
+  }
+
+  readonly handleInsertionClick = (kind: LineKind, index: number): void => {
+    if (!this.editable) return;
+    const { tr } = this.view.state;
+    if (kind === 'column') insertColumn(tr, this.pos, index);
+    else insertRow(tr, this.pos, index);
+    this.view.dispatch(addAnalyticsMeta(tr, 'note-table', kind === 'column' ? 'add-column' : 'add-row'));
+  };
+
+  /** The first and the last cell of a column or row. */
+  protected endsOfLine(kind: LineKind, index: number): [number, number] | null {
+    const { map, width, height } = TableMap.get(this.node);
+    if (index < 0 || index >= (kind === 'column' ? width : height)) return null;
+    const slots =
+      kind === 'column' ? [index, (height - 1) * width + index] : [index * width, (index + 1) * width - 1];
+    const start = this.pos + 1;
+    return [start + map[slots[0]], start + map[slots[1]]];
+  }
+
+  readonly handleHandleClick = (kind: LineKind, isPressed: boolean, index: number, extend: boolean): void => {
+    const ends = this.endsOfLine(kind, index);
+    if (!this.editable || !ends) return;
+    holdHandle(this.view, isPressed ? kind : null);
+    const { selection, doc, tr } = this.view.state;
+    const isOurs = selection instanceof CellSelection && selection.$anchorCell.before(-1) === this.pos;
+    const { selectedCols, selectedRows } = this.options;
+    const isWhole =
+      isOurs &&
+      (kind === 'column'
+        ? selectedCols.has(index) && selection.isColSelection()
+        : selectedRows.has(index) && selection.isRowSelection());
+    // What is selected stays so, for it may be about to be dragged.
+    if (isPressed && isWhole) return;
+    const [first, last] = ends.map(cell => doc.resolve(cell));
+    if (isOurs && extend) {
+      const extended =
+        kind === 'column'
+          ? CellSelection.colSelection(selection.$anchorCell, first)
+          : CellSelection.rowSelection(selection.$anchorCell, first);
+      this.view.dispatch(tr.setSelection(extended));
+    } else this.view.dispatch(tr.setSelection(new CellSelection(last, first)));
+    this.view.focus();
+  };
+
+  readonly handleTableButtonClick = (isPressed: boolean): void => {
+    if (!this.editable) return;
+    holdHandle(this.view, isPressed ? 'table' : null);
+    const { tr, doc } = this.view.state;
+    this.view.dispatch(selectTable(tr, doc.resolve(this.pos)));
+    this.view.focus();
+  };
+
+  /** Columns grow for what can't wrap, and never shrink here. Only rows that have changed are looked at. */
+  private growColumns(): void {
+    const { node, measured, view, dom } = this;
+    if (this.destroyed || measured === node || !view.editable || !dom.isConnected) return;
+    const key = resizeKeys[this.kind.type];
+    if (key.getState(view.state)?.dragging) return;
+    const { colWidths } = this.options;
+    const needed = new Map<number, number>();
+    const { rowElements } = this;
+    node.forEach((row, start, index) => {
+      if ((measured && index < measured.childCount && measured.child(index) === row) || alwaysFits(row))
+        return;
+      const element = rowElements[index];
+      if (!element) return;
+      const map = TableMap.get(node);
+      const cells = cellsOf(element);
+      let cellStart = start + 1;
+      row.forEach((cell, _cellOffset, i) => {
+        const dom = cells[i];
+        const { left, right } = map.findCell(cellStart);
+        cellStart += cell.nodeSize;
+        if (!dom || alwaysFits(cell)) return;
+        const border = dom.offsetWidth - dom.clientWidth;
+        const others = colWidths.slice(left, right - 1).reduce((sum, width) => sum + width, 0);
+        const width = dom.scrollWidth + border - others;
+        if (width > (needed.get(right - 1) ?? colWidths[right - 1]) + 1) needed.set(right - 1, width);
+      });
+    });
+    this.measured = node;
+    const setColumnSizeChanges: WidthChange[] = [...needed].map(([col, width]) => ({ col, width }));
+    if (setColumnSizeChanges.length)
+      view.dispatch(view.state.tr.setMeta(key, { setColumnSizeChanges, pos: this.pos }));
+  }
+}
+
+/** The padding of the note, read once while one piece of script runs. */
+let padding: { dom: Element; paddingRight: string } | undefined;
+function getComputedStyleOnce(dom: Element): { paddingRight: string } {
+  if (padding?.dom !== dom) {
+    padding = { dom, paddingRight: getComputedStyle(dom).paddingRight };
+    setTimeout(() => {
+      padding = undefined;
+    });
+  }
+  return padding;
+}

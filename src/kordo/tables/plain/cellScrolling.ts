@@ -1,0 +1,107 @@
+import type { ResolvedPos } from 'prosemirror-model';
+import { TextSelection } from 'prosemirror-state';
+import { CellSelection } from 'prosemirror-tables';
+import type { EditorView } from 'prosemirror-view';
+import { findDataCell, type TableInfo } from '../../base/utils/tableFinders';
+
+type Finder = ($pos: ResolvedPos) => TableInfo | null;
+
+interface SchedulerOptions {
+  findCell?: Finder;
+  findTable: Finder;
+  throttle?: number;
+}
+
+const elementAt = (view: EditorView, pos: number): HTMLElement | null => {
+  const element = view.nodeDOM(pos);
+  return element instanceof HTMLElement ? element : null;
+};
+
+export const containerOf = (element: Element): HTMLElement | null =>
+  element.closest('vq-table, vq-smarttable')?.querySelector<HTMLElement>('.container') ?? null;
+
+/** The cell to be seen: that of a block of cells where it was begun, or the one that holds the text selection. */
+function cellInView({ selection }: EditorView['state'], findCell: Finder): number | null {
+  if (selection instanceof CellSelection)
+    return selection.isRowSelection() || selection.isColSelection() ? null : selection.$anchorCell.pos;
+  const cell = findCell(selection.$from);
+  return cell && findCell(selection.$to)?.pos === cell.pos ? cell.pos : null;
+}
+
+function showAcross(container: HTMLElement, cell: DOMRect): void {
+  const box = container.getBoundingClientRect();
+  if (box.width <= cell.width) return;
+  const margin = Math.min(26, box.width - cell.width);
+  const left = cell.left < box.left ? cell.left - box.left - margin : 0;
+  const right = cell.right > box.right ? cell.right - box.right + margin : 0;
+  if (left || right) container.scrollBy({ left: left || right, behavior: 'smooth' });
+}
+
+const edge = 50;
+
+function showDown(cell: DOMRect): void {
+  const page = document.scrollingElement;
+  if (!page) return;
+  const height = window.innerHeight;
+  if (cell.bottom < edge) page.scrollBy({ top: cell.top - edge, behavior: 'smooth' });
+  else if (cell.top > height - edge) page.scrollBy({ top: cell.bottom - height + edge, behavior: 'smooth' });
+}
+
+/** Keeps the selected cell in sight, inside its table and in the page. */
+export function cellScrollScheduler({ findCell = findDataCell, findTable, throttle = 50 }: SchedulerOptions) {
+  let pending: EditorView | null = null;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let lastRun = Number.NEGATIVE_INFINITY;
+  let lastCell: number | null = null;
+
+  const run = () => {
+    timer = undefined;
+    lastRun = Date.now();
+    const view = pending;
+    pending = null;
+    if (!view || view.isDestroyed) return;
+    const pos = cellInView(view.state, findCell);
+    const isNew = pos !== lastCell;
+    lastCell = pos;
+    if (pos === null || !isNew || !findTable(view.state.doc.resolve(pos))) return;
+    const element = elementAt(view, pos);
+    const container = element && containerOf(element);
+    if (!container) return;
+    const rect = element.getBoundingClientRect();
+    showAcross(container, rect);
+    showDown(rect);
+  };
+  return {
+    schedule(view: EditorView): void {
+      pending = view;
+      timer ??= setTimeout(run, Math.max(throttle - (Date.now() - lastRun), 0));
+    },
+    destroy(): void {
+      clearTimeout(timer);
+      pending = null;
+    },
+  };
+}
+
+/** Shows the caret's cell when the editor wants the selection to be seen. False: the editor scrolls itself. */
+export function scrollCellIntoView(view: EditorView, findTable: Finder): boolean {
+  const { selection } = view.state;
+  const cell = selection instanceof TextSelection ? findDataCell(selection.$from) : null;
+  if (!cell || findDataCell(selection.$to)?.pos !== cell.pos || !findTable(selection.$from)) return false;
+  const element = elementAt(view, cell.pos);
+  const container = element && containerOf(element);
+  const page = document.scrollingElement;
+  if (!container || !page) return false;
+  const rect = element.getBoundingClientRect();
+  const box = container.getBoundingClientRect();
+  if (box.width > rect.width) {
+    if (rect.left < box.left) container.scrollBy({ left: rect.left - box.left - 10, behavior: 'smooth' });
+    else if (rect.right > box.right)
+      container.scrollBy({ left: rect.right - box.right + 10, behavior: 'smooth' });
+  }
+  const height = page.clientHeight;
+  // A tall cell may be seen while its caret isn't: the editor knows better.
+  if (rect.top < 0 || rect.height > height) return false;
+  if (rect.bottom > height) page.scrollBy({ top: rect.bottom - height + 10, behavior: 'instant' });
+  return true;
+}

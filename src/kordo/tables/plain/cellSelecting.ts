@@ -1,0 +1,99 @@
+import type { ResolvedPos } from 'prosemirror-model';
+import { Selection, TextSelection, type Transaction } from 'prosemirror-state';
+import { CellSelection, inSameTable } from 'prosemirror-tables';
+import type { EditorView } from 'prosemirror-view';
+import { findAnyCell, type TableInfo } from '../../base/utils/tableFinders';
+import { cellUnderMouse, domCellAt } from './domCells';
+import { flagsOf } from './tableView';
+
+/** The framework's observer takes changes of the page for typing. */
+function unobserved(view: EditorView, change: () => void): void {
+  const { domObserver } = view as unknown as { domObserver: { stop(): void; start(): void } };
+  domObserver.stop();
+  change();
+  domObserver.start();
+}
+
+interface Pointer {
+  target: EventTarget | null;
+  clientX: number;
+  clientY: number;
+  preventDefault(): void;
+}
+
+export interface PointerSelection {
+  /** Cells that are selected already stay so. */
+  keep?: boolean;
+}
+
+/** Selects the cell under the pointer, or all from where a selection in the same table began to it. */
+export function selectCellAtPointer(
+  view: EditorView,
+  event: Pointer,
+  { keep }: PointerSelection = {},
+): boolean {
+  const $cell = domCellAt(view, event.target) && cellUnderMouse(view, event);
+  if (!$cell) return false;
+  const { selection, tr } = view.state;
+  event.preventDefault();
+  if (keep) {
+    const isSelected =
+      selection instanceof CellSelection && selection.ranges.some(({ $from }) => $from.pos === $cell.pos + 1);
+    if (!isSelected) view.dispatch(tr.setSelection(new CellSelection($cell)));
+    return true;
+  }
+  const isExtending = selection instanceof CellSelection && inSameTable(selection.$anchorCell, $cell);
+  view.dispatch(tr.setSelection(new CellSelection(isExtending ? selection.$anchorCell : $cell, $cell)));
+  return true;
+}
+
+/** A press on a selected cell may begin a drag of what is selected; else it puts the caret there. */
+export function armCellSelectionDrag(view: EditorView, event: Pointer): boolean {
+  const { target } = event;
+  const element = domCellAt(view, target);
+  const { selection } = view.state;
+  if (!element || !(selection instanceof CellSelection)) return false;
+  const cellAtTarget = () => findAnyCell(view.state.doc.resolve(view.posAtDOM(target as Node, 0)));
+  const cell = cellAtTarget();
+  if (!cell || !selection.ranges.some(({ $from }) => $from.pos === cell.pos + 1)) return false;
+  const table = element.closest<HTMLElement>('vq-table, vq-smarttable');
+  if (!table) return false;
+  const flags = flagsOf(view);
+  flags.isCellHeld = true;
+  let hasBegun = false;
+  const begin = () => {
+    hasBegun = true;
+  };
+  const finish = () => {
+    view.root.removeEventListener('mouseup', finish);
+    view.root.removeEventListener('dragend', finish);
+    view.root.removeEventListener('dragstart', begin);
+    flags.isCellHeld = false;
+    if (view.isDestroyed) return;
+    unobserved(view, () => table.removeAttribute('draggable'));
+    if (hasBegun || !table.isConnected || cellAtTarget()?.pos !== cell.pos) return;
+    const pos = view.posAtDOM(target as Node, 0);
+    view.dispatch(view.state.tr.setSelection(Selection.near(view.state.doc.resolve(pos), 1)));
+    view.focus();
+  };
+  unobserved(view, () => table.setAttribute('draggable', 'true'));
+  view.root.addEventListener('mouseup', finish);
+  view.root.addEventListener('dragend', finish);
+  view.root.addEventListener('dragstart', begin);
+  return true;
+}
+
+/** A selection with one end in a table takes the whole table in. */
+export function coverTables(
+  tr: Transaction,
+  selection: Selection,
+  findTable: ($pos: ResolvedPos) => TableInfo | null,
+): Transaction | null {
+  const first = findTable(selection.$from);
+  const last = findTable(selection.$to);
+  if (first?.pos === last?.pos) return null;
+  const from = first ? first.pos : selection.from;
+  const to = last ? last.pos + last.node.nodeSize : selection.to;
+  const [anchor, head] = selection.anchor <= selection.head ? [from, to] : [to, from];
+  return tr.setSelection(new TextSelection(tr.doc.resolve(anchor), tr.doc.resolve(head)));
+}

@@ -1,0 +1,115 @@
+import type { Node } from 'prosemirror-model';
+import type { Selection } from 'prosemirror-state';
+import { CellSelection } from 'prosemirror-tables';
+import type { EditorView } from 'prosemirror-view';
+import type { MenuEntry } from '../../../common/ui/menu/menuTypes';
+import type { CommandModule } from '../../base/commands/commandModule';
+import { asUndoStep } from '../../base/commands/undoSteps';
+import { platform } from '../../base/config/platform';
+import { HostNotifier } from '../../base/host/hostNotifier';
+import { createMenu } from '../../base/store/actions';
+import { dispatchToStore } from '../../base/store/editorStore';
+import { getSelectedCellInfo } from '../../base/tables/tableSelection';
+import { colorToHex } from '../../base/utils/colourConversion';
+import { findAnyCell } from '../../base/utils/tableFinders';
+import { plainTable } from '../commands/plainTableCommands';
+
+/** Runs a command from a menu, where the note may be changed. What the menu picked goes before the fixed value. */
+export function runTableMenuCommand(
+  view: EditorView,
+  { execCommand }: CommandModule,
+  fixed?: unknown,
+  picked?: unknown,
+): void {
+  if (!view.editable) return;
+  execCommand?.('', picked ?? fixed, view.state, tr => view.dispatch(asUndoStep(tr)), view);
+  view.focus();
+}
+
+const isSpanning = (cell: Node | null | undefined) =>
+  !!cell && (cell.attrs.colspan > 1 || cell.attrs.rowspan > 1);
+
+/** What can be done to the selected cells. */
+export function mergeFlags({ state: { selection } }: EditorView) {
+  if (!(selection instanceof CellSelection)) {
+    const cell = findAnyCell(selection.$anchor);
+    return { isMergeable: false, isUnmergeable: cell && isSpanning(cell.node) };
+  }
+  let hasSpans = false;
+  selection.forEachCell(cell => {
+    hasSpans ||= isSpanning(cell);
+  });
+  return { isMergeable: selection.$anchorCell.pos !== selection.$headCell.pos, isUnmergeable: hasSpans };
+}
+
+const backgroundOf = ({ attrs }: Node): string => {
+  const colour: string = attrs.backgroundColor || '#ffffff';
+  return colour.startsWith('rgb(') ? colorToHex(colour) : colour;
+};
+
+export function canDistribute(selection: Selection): boolean {
+  return selection instanceof CellSelection && (getSelectedCellInfo(selection)?.selected.cols.size ?? 0) > 1;
+}
+
+export function showTableCellMenu(
+  view: EditorView,
+  cell: Node,
+  x: number,
+  y: number,
+  isDistributable = false,
+): void {
+  const { isMergeable, isUnmergeable } = mergeFlags(view);
+  const { verticalAlign } = cell.attrs;
+  if (platform.getIsMobileClient()) {
+    const flags = { isMergeable, isUnmergeable, isDistributable };
+    HostNotifier.send('editTableCellStyle', {
+      ...flags,
+      background: backgroundOf(cell),
+      valign: verticalAlign ?? null,
+    });
+    return;
+  }
+  const item = (
+    label: string,
+    command: CommandModule,
+    fixed?: unknown,
+    more: Partial<MenuEntry> = {},
+  ): MenuEntry => ({
+    type: 'item',
+    label,
+    action: picked => runTableMenuCommand(view, command, fixed, picked),
+    ...more,
+  });
+  const aligned = (label: string, value: string) =>
+    item(label, plainTable.verticalAlign, value, { value: (verticalAlign || 'top') === value });
+  const divider: MenuEntry = { type: 'divider' };
+  const items: MenuEntry[] = [
+    {
+      ...item('Cell Background', plainTable.colour),
+      type: 'colorpicker',
+      value: cell.attrs.backgroundColor || '#ffffff',
+      tableType: 'table',
+    } as MenuEntry,
+    divider,
+    item('Set To Note Width', plainTable.fitNote),
+    item('Set To Window Width', plainTable.fitWindow),
+    item('Distribute Columns Evenly', plainTable.equalColumns, undefined, { enabled: isDistributable }),
+    {
+      type: 'submenu',
+      label: 'Cell Alignment',
+      items: [
+        aligned('Align content to top', 'top'),
+        aligned('Align content to middle', 'middle'),
+        aligned('Align content to bottom', 'bottom'),
+      ],
+    },
+    divider,
+    item('Merge Cells', plainTable.merge, true, { enabled: isMergeable }),
+    item('Unmerge Cells', plainTable.merge, false, { enabled: !!isUnmergeable }),
+    divider,
+    item('Delete Selected Column(s)', plainTable.deleteColumn),
+    item('Delete Selected Row(s)', plainTable.deleteRow),
+    item('Delete Table', plainTable.deleteTable),
+  ];
+  dispatchToStore(createMenu({ xPosition: x + 1, yPosition: y - 6, items }));
+}
