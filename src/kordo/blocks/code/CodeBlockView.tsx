@@ -113,9 +113,12 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
     if (main.anchor !== anchor || main.head !== head)
       code.editor.dispatch({ selection: { anchor, head }, scrollIntoView: true });
     if (code.editor.hasFocus) return;
-    setTimeout(() => {
+    const focus = () => {
       if (!this.destroyed && this.holdsSelection()) code.editor.focus();
-    });
+    };
+    // At once: the next key may be waiting already.
+    focus();
+    setTimeout(focus);
   }
 
   selectNode(): void {
