@@ -168,6 +168,31 @@ function withCheckBox(content: string, box: string): string {
 /** Nodes never change, so a block's text is written once: saving after a key press writes one block. */
 const written = new WeakMap<Node, string>();
 
+function blockMarkup(writer: Writer, block: Node): string {
+  let markup = written.get(block);
+  if (markup === undefined) {
+    markup = writer.fragment(Fragment.from(block), Place.ordinary);
+    written.set(block, markup);
+  }
+  return markup;
+}
+
+let writingAhead = 0;
+
+/** Writes a loaded note's blocks while the page has nothing else to do, so that its first save is as quick as later ones. */
+export function writeAhead({ content, type: { schema } }: Node): void {
+  const writer = new Writer(VqmlSerializer.fromSchema(schema));
+  let next = 0;
+  const write = (deadline: IdleDeadline) => {
+    while (next < content.childCount && deadline.timeRemaining() > 2)
+      blockMarkup(writer, content.child(next++));
+    if (next < content.childCount) writingAhead = requestIdleCallback(write);
+  };
+  if (!('requestIdleCallback' in globalThis)) return;
+  cancelIdleCallback(writingAhead);
+  writingAhead = requestIdleCallback(write);
+}
+
 export const vqmlWriter = {
   /** Hidden elements of the loaded note, which the document doesn't hold. */
   hiddenElementString: '',
@@ -181,14 +206,7 @@ export const vqmlWriter = {
     const writer = new Writer(VqmlSerializer.fromSchema(schema));
     const blocks = content instanceof Fragment ? content : content.content;
     let text = `${vqmlDoctype}<vq-note>`;
-    for (const block of blocks.content) {
-      let markup = written.get(block);
-      if (markup === undefined) {
-        markup = writer.fragment(Fragment.from(block), Place.ordinary);
-        written.set(block, markup);
-      }
-      text += markup;
-    }
+    for (const block of blocks.content) text += blockMarkup(writer, block);
     return `${text}${vqmlWriter.hiddenElementString}</vq-note>`;
   },
 };

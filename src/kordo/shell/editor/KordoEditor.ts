@@ -16,7 +16,7 @@ import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { contextMenuTracker } from '../../base/utils/contextMenuTracker';
 import { usedFontIds } from '../../base/utils/fontUtils';
 import { generateNoteDoc, readFirstScreen } from '../../base/vqml/generateNoteDoc';
-import { getVQML } from '../../base/vqml/vqmlWriter';
+import { getVQML, writeAhead } from '../../base/vqml/vqmlWriter';
 import { buildCommandTable } from '../../commands/table/buildCommandTable';
 import { collabServices, type WebsocketProvider } from './collabServices';
 import { features, notePlugins, pageHooks, prepareDoc } from './features';
@@ -211,6 +211,7 @@ export class KordoEditor implements EditorInstance {
     this.view.updateState(EditorState.create({ doc, plugins: [...plugins], selection }));
     // The host asks later whether the note still is what it handed over.
     ChangeState.getInstance().initVQMLString(() => getVQML(doc, doc.type.schema));
+    writeAhead(doc);
   }
 
   private createRealtimeState({ guid, realtime }: SetupOption): actions.RealtimeState {
