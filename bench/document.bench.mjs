@@ -90,6 +90,8 @@ async function measure(page, { open, save, note, blocks }) {
   const opening = await page.evaluate(open, { html: linesOf(blocks), lastLine: `Line ${blocks - 1}:` });
   const memory = (await heap()) - before;
 
+  // Nobody changes a note, and no host saves it, in its first second.
+  await page.waitForTimeout(1000);
   const saving = await page.evaluate(save);
   const middle = page.locator(`${note} b`).nth(Math.min(3, blocks - 1));
   await middle.click();
