@@ -15,7 +15,7 @@ function secondWins(ratio: number, lines: number): boolean {
   return (lines < 20 && ratio > 1) || (lines > 20 && ratio > 0.9) || (lines > 50 && ratio > 0.75);
 }
 
-function chooseTarget(component: DetectComponent, ranking: Candidate[]): Candidate {
+function* chooseTarget(component: DetectComponent, ranking: Candidate[]): Generator<void, Candidate> {
   const first = ranking[0];
   component.debugRemember('Target', 'first');
   const spread =
@@ -23,7 +23,7 @@ function chooseTarget(component: DetectComponent, ranking: Candidate[]): Candida
   if (!spread) return first;
 
   component.debugTimerStart('ProcessSecond');
-  const secondRanking = rankSecond(component, ranking);
+  const secondRanking = yield* rankSecond(component, ranking);
   component.debugRemember('ProcessSecond', `${component.debugTimerEnd()}ms`);
   const second = secondRanking[0];
   if (second === first) return first;
@@ -72,14 +72,14 @@ export function* findInPage(component: DetectComponent, pageWindow: Window): Gen
   component.debugRemember('ExploreAndGetStuff', `${component.debugTimerEnd()}ms`);
 
   component.debugTimerStart('ProcessFirst');
-  const ranking = rankFirst(component, exploration._candidates);
+  const ranking = yield* rankFirst(component, exploration._candidates);
   component.debugRemember('ProcessFirst', `${component.debugTimerEnd()}ms`);
   if (ranking.length === 0) throw new Error('The page has no body to search for an article');
   yield;
   const first = ranking[0];
   component.log('First 5 Main Candidates:', ...ranking.slice(0, 5));
   component.debugOutline(first.__node, 'target', 'first');
-  const target = chooseTarget(component, ranking);
+  const target = yield* chooseTarget(component, ranking);
   if (component.debug) {
     const glow = 'inset 0px 0px 50px rgba(255, 255, 0, 0.95), 0px 0px 50px rgba(255, 255, 0, 0.95)';
     component.queryLib(target.__node).css('box-shadow', glow);

@@ -49,6 +49,7 @@ import {
 } from './title';
 
 const line = 65;
+const siblingsPerStep = 100;
 
 function readsRightToLeft(element: Element | null): boolean {
   if (!element) return false;
@@ -98,7 +99,7 @@ function* markupAboveTarget(component: DetectComponent, search: PageSearch, docu
     current = previous;
     component.debugOutline(current, 'target', 'add-above');
     const piece = yield* buildMarkup(component, current, 'above-the-target', search.records);
-    nodes.unshift(current);
+    if (nodes.push(current) % siblingsPerStep === 0) yield;
     if (piece) {
       html = isolateTitle(component, piece + html, documentTitle);
       if (hasIsolatedTitle(html) || textLength(stripTags(html)) > line * 9) break;
@@ -106,7 +107,7 @@ function* markupAboveTarget(component: DetectComponent, search: PageSearch, docu
   }
   const fewLinks = html.split('<a ').length <= 2;
   const short = target !== first && fewLinks && textLength(stripTags(html)) < line * 3;
-  return hasIsolatedTitle(html) || short ? { html, nodes } : undefined;
+  return hasIsolatedTitle(html) || short ? { html, nodes: nodes.reverse() } : undefined;
 }
 
 /** The longest part of the document's title, unless that is a single word. */
@@ -215,8 +216,8 @@ export function initDetect(request?: DetectRequest): DetectComponent | false {
     }) as DetectComponent['getContent__exploreNodeAndGetStuff'],
     getContent__buildHTMLForNode: (node, mode) => finish(buildMarkup(component, node, mode)),
 
-    getContent__processCandidates__first: candidates => rankFirst(component, candidates),
-    getContent__processCandidates__second: ranking => rankSecond(component, ranking),
+    getContent__processCandidates__first: candidates => finish(rankFirst(component, candidates)),
+    getContent__processCandidates__second: ranking => finish(rankSecond(component, ranking)),
     getContent__computeDetailsForCandidate__first: detailsFirst,
     getContent__computeDetailsForCandidate__second: detailsSecond,
     getContent__computePointsForCandidate__first: (candidate, reference) =>

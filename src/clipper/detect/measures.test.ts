@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { firstFragment, levenshteinDistance, textLength, wordCount } from './measures';
+import { firstFragment, levenshteinDistance, stripTags, textLength, wordCount } from './measures';
 
 test.each([
   ['', 0],
@@ -36,4 +36,11 @@ test('a first fragment is 2000 characters of text without tags', () => {
   expect(firstFragment('<p class="a">One \n <b>two</b></p><>')).toBe('One two<>');
   expect(firstFragment(`<i>${'sea '.repeat(1000)}</i>`)).toHaveLength(2000);
   expect(firstFragment('1 < 2 and no end')).toBe('1 < 2 and no end');
+});
+
+test('tags go, and what only looks like one stays', () => {
+  expect(stripTags('a<b>c</b><>d<<i>e < f')).toBe('ac<>de < f');
+  const start = performance.now();
+  expect(stripTags('<'.repeat(500_000))).toHaveLength(500_000);
+  expect(performance.now() - start).toBeLessThan(500);
 });

@@ -126,7 +126,22 @@ export function textStart(markup: string, length: number, isBlank: (code: number
 /** Pages are told apart by the first 2000 characters of their text. */
 export const firstFragment = (markup: string): string => textStart(markup, 2000, isWhiteSpace);
 
-export const stripTags = (markup: string): string => markup.replace(/<[^>]+>/g, '');
+/** The markup without its tags: what stands between angle brackets, in time that grows with the text. */
+export function stripTags(markup: string): string {
+  let text = '';
+  let copied = 0;
+  let open = markup.indexOf('<');
+  while (open >= 0) {
+    const close = markup.indexOf('>', open + 1);
+    if (close < 0) break;
+    if (close > open + 1) {
+      text += markup.slice(copied, open);
+      copied = close + 1;
+    }
+    open = markup.indexOf('<', close);
+  }
+  return text + markup.slice(copied);
+}
 
 const references: Record<string, string> = { '&': '&amp;', '"': '&quot;', '<': '&lt;', '>': '&gt;' };
 

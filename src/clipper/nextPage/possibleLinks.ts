@@ -19,6 +19,9 @@ export function captionOf(markup: string): string {
   return encode(text.replace(/\s+/g, ' ').replace(/^ /, '').replace(/ $/, ''));
 }
 
+/** Comparing long addresses takes its time: so many steps are enough for any real page. */
+const mostSteps = 30_000_000;
+
 /** The links that may lead to another page of the article at `pageAddress`, nearest address first. */
 export function possibleLinks(
   pageAddress: string,
@@ -29,6 +32,7 @@ export function possibleLinks(
   const domain = domainOf(pageAddress);
   const path = pathOf(pageAddress);
   const possible: PossibleLink[] = [];
+  let steps = 0;
   for (const { __node: node } of links) {
     const address = linkAddress(node);
     if (!address || pageAddress.length > address.length || domainOf(address) !== domain) continue;
@@ -37,6 +41,8 @@ export function possibleLinks(
     const farthest = Math.ceil(factor * linkPath.length);
     // The difference in length is the least that the distance can be.
     if (linkPath.length - path.length > farthest) continue;
+    steps += path.length * linkPath.length;
+    if (steps > mostSteps) break;
     const distance = levenshteinDistance(path, linkPath);
     if (distance > farthest) continue;
     possible.push({

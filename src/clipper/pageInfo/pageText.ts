@@ -18,7 +18,7 @@ const siteTitles: [word: string, title: RegExp][] = [
 ];
 
 const boilerplate = [
-  /\d+\slikes|\d+\s+talking\s+about\s+this/g,
+  /(?<!\d)\d+(?:\slikes|\s+talking\s+about\s+this)/g,
   /Definition from Wiktionary, the free dictionary\. Jump to: navigation, search/g,
 ];
 

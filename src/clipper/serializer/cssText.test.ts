@@ -60,3 +60,10 @@ test('selectors are found by what they end in', () => {
   const keys = ['#a .B', 'ul > li:first-child', 'p.x#y', ':not(.z)', 'a:is(.b .c)', '.a ~ *'].map(keyOf);
   expect(keys).toEqual(['.b', 'li', '#y', '', 'a', '']);
 });
+
+test('long values are read in time that grows with them', () => {
+  const start = performance.now();
+  parseCssText(`background:url(${'data:'.repeat(100_000)})`);
+  parseCssText(`${'url('.repeat(100_000)};${'"'.repeat(99_999)}`);
+  expect(performance.now() - start).toBeLessThan(1000);
+});

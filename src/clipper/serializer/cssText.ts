@@ -28,8 +28,9 @@ export function writeUrl(address: string): string {
 /** Each address plain, whether it was escaped or not: the attribute that holds the style escapes it once. */
 function repairAddress(address: string): string {
   const plain = unescapeXML(address);
-  const data = /(?:^|.)(data:[^;,]+;[^,]+,.+)$/is.exec(plain);
-  if (data) return writeUrl(data[1]);
+  // A data address that was taken for a relative one has a folder in front.
+  const data = plain.slice(Math.max(0, plain.search(/data:/i)));
+  if (/^data:[^;,]+;[^,]+,./i.test(data)) return writeUrl(data);
   return writeUrl(plain.startsWith('//') ? `http:${plain}` : plain);
 }
 
