@@ -6,7 +6,7 @@ import * as actions from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 import { getStyleProperty } from '../../base/vqml/styleUtils';
 
-const imageTag = /<img\b(?:[^"'>]|"[^"]*"|'[^']*')*>(?:\s*<\/img>)?/gi;
+const imageTag = /<img\b(?:[^"'<>]|"[^"]*"|'[^']*')*>(?:\s*<\/img>)?/gi;
 
 /** Images are pasted as resources of the note: one that the host knows nothing of can't be shown. */
 export function dropUnknownImages(html: string, resources: readonly ResourceRecord[] = []): string {
