@@ -3,6 +3,7 @@ import { EditorState, NodeSelection, TextSelection } from 'prosemirror-state';
 import { EditorView } from 'prosemirror-view';
 import { afterEach, beforeAll, describe, expect, test } from 'vitest';
 import { parseInert } from '../../../common/dom/inertDocument';
+import { platform } from '../../base/config/platform';
 import { ResourceManager } from '../../base/resources/ResourceManager';
 import { createSchema } from '../../base/schema/createSchema';
 import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
@@ -164,6 +165,45 @@ test.each([
   expect(JSON.stringify(view.state.doc.toJSON())).not.toMatch(
     /onerror|onload|script:|srcdoc|https:\/\/foreign/i,
   );
+});
+
+test.each<[string, string, PasteRequest, string]>([
+  [
+    'foreign text looks like the text before it',
+    '<p><b>x</b></p>',
+    '<p>a<i>b</i></p>',
+    'doc(p(bold("xa"), bold(italic("b"))))',
+  ],
+  [
+    'to match the place, it has no format of its own',
+    '<p>x</p>',
+    { value: '<p><b>a</b> <a href="u">b</a></p>', matchStyle: true },
+    'doc(p("xa b"))',
+  ],
+  [
+    'a copy from this editor keeps its colours',
+    '<p>x</p>',
+    '<p data-pm-slice="1 1 []" data-vq-clipboard="true"><span style="color:#ff0000">a</span></p>',
+    'doc(p("x", forecolor("a")))',
+  ],
+])('%s', (_, markup, request, expected) => {
+  const view = editor(markup);
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 2)));
+  expect(paste(view, request)).toBe(expected);
+});
+
+test('what the Windows client wraps is still a copy from this editor', () => {
+  const { client } = platform;
+  platform.init('win');
+  try {
+    const source = editor('<ul><li>a</li><li>b</li></ul>');
+    const { html } = copy(source, 3, 8);
+    expect(html).toMatch(/--vq-pm-slice:/);
+    const wrapped = `<span>${html.replace(/ data-pm-slice="[^"]*"/, '')}</span>`;
+    expect(paste(editor(), wrapped)).toBe(paste(editor(), html));
+  } finally {
+    platform.init(client);
+  }
 });
 
 test('a table is pasted into the cells of another', () => {
