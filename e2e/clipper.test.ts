@@ -68,6 +68,21 @@ test('a page whose policy allows no style elements keeps its looks', async () =>
   expect(clip.markup).toContain('<p style="color:blue;">Twice');
 });
 
+test('what the article shows in frames of its own site comes along', async () => {
+  const page = await open({
+    '/news': `<!doctype html><title>How the tides work</title><body><div>${story()}
+      <iframe src="/chart" width="300" height="200"></iframe><iframe src="http://ads.test/"></iframe></div>`,
+    '/chart': '<style>p{color:red}</style><body><p>High tide at six</p><a href="more">more</a>',
+    'ads.test/': '<p>Buy a boat</p>',
+  });
+  const { markup } = await clipPage(page, { scripts });
+  expect(markup).toContain('<p style="color:red;">High tide at six</p>');
+  expect(markup).toContain('href="http://paper.test/more"');
+  expect(markup).toContain('width:300px;height:200px;position:relative;');
+  expect(markup).not.toContain('Buy a boat');
+  expect(await page.locator('[data-vq_id]').count()).toBe(0);
+});
+
 const hostile: [what: string, body: string][] = [
   [
     'has replaced the built-ins',

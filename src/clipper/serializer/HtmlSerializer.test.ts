@@ -68,6 +68,16 @@ test.each([
     '<dl><dt>a</dt><dd>c</dd></dl>',
   ],
   [
+    'grouped terms stay in their list',
+    '<dl><div><dt>a</dt><dd>b</dd></div></dl>',
+    '<dl><dt>a</dt><dd>b</dd></dl>',
+  ],
+  [
+    'a picture still to come has its address',
+    '<img data-src="http://b.test/a.jpg" src="data:," width="1" height="1">',
+    '<img src="http://b.test/a.jpg" width="1" height="1"></img>',
+  ],
+  [
     'videos are their picture',
     '<video src="v" poster="http://a.test/p"></video>',
     '<img src="http://a.test/p"></img>',

@@ -9,11 +9,18 @@ import { RuleIndex } from './RuleIndex';
 import { resolveStyle } from './resolveStyle';
 import { StyleSheetCollection } from './StyleSheetCollection';
 import { serializeTree, type TreeContext } from './serializeTree';
+import { serializeWithFrames } from './serializeWithFrames';
 import { strippableProperties } from './strippableProperties';
 import { nodeAllowed, transformNode } from './vocabulary';
 
 /** Receives the clip markup, or null and what ended the clip. */
 export type ClipCallback = (str: string | null, error?: unknown) => void;
+
+interface Request extends Pick<TreeContext, 'range' | 'keepStyle' | 'frameData'> {
+  element: Element | null;
+  /** The frames of the page's own site come along. */
+  withFrames?: boolean;
+}
 
 const delayBeforeWalk = 300;
 const batchSteps = 500;
@@ -59,10 +66,10 @@ export class HtmlSerializer {
     });
   }
 
-  /** Clips the article that the page analysis chose, or the whole body. */
+  /** Clips the article that the page analysis chose, or the whole body, with what its frames show. */
   clipArticle(serializer: HtmlSerializer, complete: ClipCallback, forceWholePage?: boolean): void {
     const clip = (element: Element | null) =>
-      serializer.serialize(element, null, true, complete, null, window);
+      serializer.#begin({ element, keepStyle: true, withFrames: true }, complete, window);
     const clipBody = (error: unknown) => {
       console.log(`Couldn't get article from pageInfo. Trying default: ${error}`);
       clip(bodyOf(document));
@@ -89,26 +96,22 @@ export class HtmlSerializer {
     frameData?: FrameData | null,
     win?: Window | null,
   ): void {
+    const request = { element, range, keepStyle: Boolean(keepStyle), frameData: frameData ?? undefined };
+    this.#begin(request, callback, win ?? window);
+  }
+
+  #begin(request: Request, callback: ClipCallback | null | undefined, pageWindow: Window): void {
     if (callback) this.#callbacks[this.#callbacks.length] = callback;
     if (this.#blocked) {
       console.warn("Called serialize while blocked. Added callback but won't change base element.");
       return;
     }
     this.#blocked = true;
-    this.#window = win ?? window;
-    withOwnBuiltins(() =>
-      this.#collectSheets({
-        element,
-        range,
-        keepStyle: Boolean(keepStyle),
-        frameData: frameData ?? undefined,
-      }),
-    )();
+    this.#window = pageWindow;
+    withOwnBuiltins(() => this.#collectSheets(request))();
   }
 
-  #collectSheets(
-    request: Pick<TreeContext, 'range' | 'keepStyle' | 'frameData'> & { element: Element | null },
-  ): void {
+  #collectSheets(request: Request): void {
     const pageDocument = this.#window.document;
     const { element } = request;
     try {
@@ -139,12 +142,13 @@ export class HtmlSerializer {
   }
 
   /** Gives the page time to apply the fetched rules, then walks in batches with pauses between them. */
-  #startRecurse(context: Omit<TreeContext, 'rules'>, sheets: StyleSheetCollection): void {
+  #startRecurse(
+    context: Omit<TreeContext, 'rules' | 'deadline'> & Pick<Request, 'withFrames'>,
+    sheets: StyleSheetCollection,
+  ): void {
     let walk: Generator<void, string>;
-    const deadline = performance.now() + longestWalk;
     const batch = withOwnBuiltins(() => {
       const end = performance.now() + batchTime;
-      full.expired = end > deadline;
       try {
         for (let i = 0; i < batchSteps && performance.now() < end; i++) {
           const step = walk.next();
@@ -161,8 +165,9 @@ export class HtmlSerializer {
     let full: TreeContext;
     const begin = withOwnBuiltins(() => {
       try {
-        full = { ...context, rules: new RuleIndex(context.window.document, sheets) };
-        walk = serializeTree(full);
+        const rules = new RuleIndex(context.window.document, sheets);
+        full = { ...context, rules, deadline: performance.now() + longestWalk };
+        walk = context.withFrames ? serializeWithFrames(full) : serializeTree(full);
       } catch (error) {
         this.#finish(null, error);
         return;

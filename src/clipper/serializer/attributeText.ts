@@ -1,5 +1,6 @@
 import { getAttribute, linkAddress } from '../page/dom';
 import { escapeXML } from '../utils/escaping';
+import { lateSource } from './lateSource';
 
 type Inline = (element: Element, address: string) => string;
 
@@ -28,7 +29,7 @@ export function transformAttribute(element: Element, { name, value }: Attr, inli
   } else if (kind === 'src') {
     const source = (element as HTMLImageElement).src;
     text = getAttribute(element, 'src')?.trim() && typeof source === 'string' ? source : '';
-    text = inline(element, runsScript(text) ? '#' : text);
+    text = lateSource(element) ?? inline(element, runsScript(text) ? '#' : text);
   } else {
     text = value.replaceAll('\n', '');
     if (addressAttributes.has(kind) && runsScript(text)) text = '#';

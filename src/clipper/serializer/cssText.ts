@@ -101,7 +101,8 @@ export function objectifyCssRule(rule: Pick<CSSStyleRule, 'style' | 'parentStyle
   if (!cssText) return new Map();
   let parsed = parsedRules.get(rule.style);
   if (!parsed) {
-    const base = rule.parentStyleSheet?.href ?? document.baseURI;
+    const sheet = rule.parentStyleSheet;
+    const base = sheet?.href ?? (sheet?.ownerNode ?? document).baseURI;
     parsed = parseCssText(replaceUrls(cssText, address => reconstituteUrl(base, address)));
     parsedRules.set(rule.style, parsed);
   }

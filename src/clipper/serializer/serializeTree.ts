@@ -8,6 +8,7 @@ import {
   nodeValue,
   parentNode,
   queryAll,
+  queryFirst,
 } from '../page/dom';
 import { escapeXML } from '../utils/escaping';
 import { transformAttribute } from './attributeText';
@@ -21,6 +22,7 @@ import {
   specifyImgDims,
 } from './frameMarkup';
 import { imageData } from './imageData';
+import { lateSource } from './lateSource';
 import { RuleIndex } from './RuleIndex';
 import { resolveStyle, type StyleContext, type StyleResolution, writeStyle } from './resolveStyle';
 import { attributeAllowed, nodeAllowed, transformNode } from './vocabulary';
@@ -30,12 +32,13 @@ export interface TreeContext extends StyleContext {
   keepStyle: boolean;
   frameData?: FrameData;
   window: Window;
-  /** No more elements are opened: the walk only closes what is open. */
-  expired?: boolean;
+  /** From then on no more elements are opened: the walk only closes what is open. */
+  deadline?: number;
 }
 
 interface Frame {
   element: Element;
+  /** Empty for an element that is written without tags. */
   name: string;
   /** The next child to visit. */
   i: number;
@@ -83,12 +86,13 @@ const clipperPanels = new Set([
 
 const highlightStyle = ' style="x-corvanta:highlighted;background-color:#F6EE96;"';
 
+/** A definition list holds terms and definitions only: another child would end it for the clip's reader. */
 function checkValidDlChild(element: Element, name: string): boolean {
   const parent = parentNode(element);
-  if (!parent || nodeName(parent).toUpperCase() !== 'DL' || name === 'dd' || name === 'dt') return true;
-  console.warn(`discarding invalid DL child "${nodeName(element)}"`);
-  return false;
+  return !parent || nodeName(parent).toUpperCase() !== 'DL' || name === 'dd' || name === 'dt';
 }
+
+const groupsDefinitions = (element: Element) => queryFirst(element, ':scope > dt, :scope > dd') !== null;
 
 function outsideRange(element: Element, range: Range): boolean {
   if (element !== range.commonAncestorContainer && !range.intersectsNode(element)) return true;
@@ -104,9 +108,10 @@ function textInRange(node: Node, range: Range | null | undefined): string {
   return node === range.endContainer ? text.slice(start, range.endOffset) : text.slice(start);
 }
 
-/** A picture of what the element shows, for those that aren't images themselves. */
+/** A picture of what the element shows, for those without a source of their own. */
 function pictureSource(element: Element): string | undefined {
   const name = nodeName(element).toUpperCase();
+  if (name === 'IMG' && getAttribute(element, 'src') === null) return lateSource(element);
   if (name === 'VIDEO') return (element as HTMLVideoElement).poster || undefined;
   if (name !== 'CANVAS') return;
   try {
@@ -116,6 +121,9 @@ function pictureSource(element: Element): string | undefined {
     return;
   }
 }
+
+/** Writing out a picture larger than this holds up the page for longer than fetching it again would take. */
+const mostPixels = 1_500_000;
 
 /** Drawn at the size that the page gives it, a picture that the page crops would come out squeezed. */
 const isCropped = (element: Element) => !['fill', ''].includes(computedStyleOf(element).objectFit);
@@ -143,10 +151,14 @@ function isHidden(element: Element, { map }: StyleResolution, isRoot: boolean): 
  * live document, so it can pause between any two steps.
  */
 export function* serializeTree(context: TreeContext): Generator<void, string> {
-  const { element: root, range, keepStyle, frameData } = context;
+  const { element: root, range, keepStyle, frameData, deadline = Number.POSITIVE_INFINITY } = context;
   const address = pageAddress(context.window);
-  const inline = (element: Element, source: string) =>
-    imageData(element, source, isCropped(element), context.window);
+  const inline = (element: Element, source: string): string => {
+    const { width, height, naturalWidth, naturalHeight } = element as HTMLImageElement;
+    const natural = isCropped(element);
+    const pixels = natural ? naturalWidth * naturalHeight : width * height;
+    return pixels > mostPixels ? source : imageData(element, source, natural, context.window);
+  };
   // A page may grow faster than it is read; what it adds beyond this is left out.
   let left = 2 * queryAll(root, '*').length + 10_000;
   let text = '';
@@ -158,7 +170,12 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
     const name = transformNode(element);
     if (!nodeAllowed(name)) return;
     const isRoot = element === root;
-    if (!isRoot && !checkValidDlChild(element, name)) return;
+    if (!isRoot && !checkValidDlChild(element, name)) {
+      // Lists may group their terms; the group has no tag in the clip.
+      if (groupsDefinitions(element)) stack.push({ element, name: '', i: 0, after: '', scope });
+      else console.warn(`discarding invalid DL child "${nodeName(element)}"`);
+      return;
+    }
     if (range && outsideRange(element, range)) return;
     if (clipperPanels.has(getAttribute(element, 'id') ?? '')) return;
 
@@ -204,9 +221,11 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
   while (stack.length > 0) {
     const top = stack[stack.length - 1];
     const child =
-      left > 0 && !context.expired ? (shownChildren(top.element)[top.i] as Node | undefined) : undefined;
+      left > 0 && performance.now() < deadline
+        ? (shownChildren(top.element)[top.i] as Node | undefined)
+        : undefined;
     if (!child) {
-      text += `${top.after}</${top.name}>`;
+      if (top.name) text += `${top.after}</${top.name}>`;
       stack.pop();
       continue;
     }
