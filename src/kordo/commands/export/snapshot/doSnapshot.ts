@@ -1,7 +1,7 @@
 import { HostNotifier } from '../../../base/host/hostNotifier';
 import { getLogger } from '../../../base/log/logging';
 import { elementToPng } from './elementToPng';
-import { pagination } from './pagination';
+import { type PagePiece, pagination, printedLines } from './pagination';
 
 const log = getLogger('snapshot');
 
@@ -24,18 +24,33 @@ function emptyCopy(element: HTMLElement): HTMLElement {
   return copy;
 }
 
+/** Of a block that is shown in pieces, only this one is copied. */
+function copyPiece({ element, lines }: PagePiece): HTMLElement {
+  if (!lines) return element.cloneNode(true) as HTMLElement;
+  const copy = (node: Node): Node => {
+    if (!(node instanceof Element) || !(node.matches(printedLines) || node.querySelector(printedLines)))
+      return node.cloneNode(true);
+    const made = node.cloneNode(false);
+    const children = node.matches(printedLines) ? [...node.children].slice(...lines) : [...node.childNodes];
+    for (const child of children) made.appendChild(copy(child));
+    return made;
+  };
+  const made = copy(element) as HTMLElement;
+  if (lines[0] > 0) made.querySelector('.cm-tools')?.remove();
+  return made;
+}
+
 /** A copy of a canvas is empty, and one of a field has its first text. */
-function copyOf(element: HTMLElement): HTMLElement {
-  const copy = element.cloneNode(true) as HTMLElement;
-  const live = element.querySelectorAll<HTMLCanvasElement | HTMLTextAreaElement>('canvas, textarea');
-  copy
-    .querySelectorAll<HTMLCanvasElement | HTMLTextAreaElement>('canvas, textarea')
-    .forEach((made, index) => {
-      const source = live[index];
-      if (made instanceof HTMLCanvasElement)
-        made.getContext('2d')?.drawImage(source as HTMLCanvasElement, 0, 0);
-      else made.value = (source as HTMLTextAreaElement).value;
-    });
+function copyOf(piece: PagePiece): HTMLElement {
+  const copy = copyPiece(piece);
+  const fields = 'canvas, textarea';
+  const live = piece.element.querySelectorAll<HTMLCanvasElement | HTMLTextAreaElement>(fields);
+  copy.querySelectorAll<HTMLCanvasElement | HTMLTextAreaElement>(fields).forEach((made, index) => {
+    const source = live[index];
+    if (made instanceof HTMLCanvasElement)
+      made.getContext('2d')?.drawImage(source as HTMLCanvasElement, 0, 0);
+    else made.value = (source as HTMLTextAreaElement).value;
+  });
   return copy;
 }
 
@@ -64,12 +79,12 @@ class SnapshotWrapper {
   }
 
   /** Shows the copies of one page's blocks. */
-  fill(page: readonly HTMLElement[]): void {
+  fill(page: readonly PagePiece[]): void {
     this.header?.replaceChildren();
     this.note.replaceChildren();
-    for (const element of page) {
-      const isTitle = this.header && element.closest('vq-noteheader') !== null;
-      (isTitle ? this.header! : this.note).append(copyOf(element));
+    for (const piece of page) {
+      const isTitle = this.header && piece.element.closest('vq-noteheader') !== null;
+      (isTitle ? this.header! : this.note).append(copyOf(piece));
     }
     replaceImageUrl(this.note);
   }
@@ -95,7 +110,7 @@ function offerDownload(data: string): void {
 /** Draws the note page by page; the host gets each as soon as it is done. */
 export async function doSnapshot(source: SnapshotSource): Promise<boolean> {
   let wrapper: SnapshotWrapper | undefined;
-  let pages: HTMLElement[][];
+  let pages: PagePiece[][];
   try {
     pages = await pagination(source.header, source.note);
     wrapper = new SnapshotWrapper(source);

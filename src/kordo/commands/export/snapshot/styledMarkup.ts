@@ -140,9 +140,10 @@ class MarkupWriter {
   }
 }
 
+/** What an element holds. Its own place on the page, and whether it shows there, are left out. */
 export async function styledMarkup(element: Element): Promise<StyledMarkup> {
   const writer = new MarkupWriter();
-  await writer.write(element, null);
+  for (const child of element.children) await writer.write(child, null);
   const markup = (await Promise.all(writer.parts)).join('');
   return { markup, rules: writer.rules.join('\n'), families: writer.families };
 }
