@@ -17,6 +17,7 @@ import {
   unselectCommand,
 } from './print/viewCommands';
 import { snapshotCommand, snapshotFinishCommand, snapshotStartCommand } from './snapshot/snapshotCommands';
+import { exportWordCommand } from './word/exportWordCommand';
 import './export.css';
 
 /** The note in other forms: printed, as pictures, for other programs, for comparison. */
@@ -28,6 +29,7 @@ export const exportFeature: EditorFeature = {
     aiWriteResult: aiWriteResultCommand,
     confirmaudiomark: confirmAudioMarkCommand,
     diffmode: diffModeCommand,
+    exportWord: exportWordCommand,
     focusheader: focusHeaderCommand,
     graph: graphCommand,
     hidesmarttablemenu: hideSmartTableMenuCommand,

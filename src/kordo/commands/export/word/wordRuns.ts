@@ -1,0 +1,106 @@
+import type { ExportNode } from './exportNode';
+import { formatSmartCellValue } from './formatSmartCellValue';
+import { type Property, properties, property, shading, textColor, textSize } from './properties';
+import { wordBoxBorders } from './wordParagraphProperties';
+import { escapeXml, xml } from './xml';
+
+const fonts: { readonly [family: string]: string } = {
+  'sans-serif': '微软雅黑',
+  '-apple-system': '微软雅黑',
+  Serif: 'Times New Roman',
+  'Helvetica Neue': '微软雅黑',
+  'Courier New': 'Courier New',
+};
+
+function fontOf(names: unknown): Property | null {
+  const family = String(names ?? '')
+    .split(',', 1)[0]
+    .replace(/["']/g, '')
+    .trim();
+  const font = Object.hasOwn(fonts, family) ? fonts[family] : undefined;
+  if (!font) return null;
+  return property('rFonts', { ascii: font, eastAsia: font === 'Courier New' ? '微软雅黑' : font, cs: font });
+}
+
+type MarkWriter = (attrs: Record<string, any>, node?: ExportNode) => (Property | null)[];
+
+const markWriters: { readonly [mark: string]: MarkWriter } = {
+  forecolor: ({ color }) => [textColor(color)],
+  underline: () => [property('u', { val: 'single' })],
+  italic: () => [property('i')],
+  strikethrough: () => [property('strike')],
+  bold: () => [property('b')],
+  fontsize: ({ value }) => textSize(value),
+  highlight: ({ bgColor }, node) => [node?.parent?.attrs?.summary ? null : shading(bgColor)],
+  code: () => [shading('F2F2F7')],
+  fontname: ({ fontname }) => [fontOf(fontname)],
+};
+
+export const wordRunProperties = (marks: ExportNode['marks'] = [], node?: ExportNode): (Property | null)[] =>
+  marks.flatMap(({ type, attrs = {} }) => markWriters[type]?.(attrs, node) ?? []);
+
+/** Blanks at the ends of a text count, and a tab is an element of its own. */
+export function wordText(text: unknown): string {
+  return String(text ?? '')
+    .split('\t')
+    .map(piece => (piece ? textElement(piece) : ''))
+    .join('<w:tab/>');
+}
+
+const textElement = (text: string) => xml('w:t', { 'xml:space': 'preserve' }, escapeXml(text));
+
+export const wordRun = (list: readonly (Property | null)[], ...content: string[]): string =>
+  xml('w:r', {}, properties('rPr', list), ...content);
+
+const quoted = [textColor('73808c'), property('sz', { val: 18 }), property('szCs', { val: 18 })];
+const finished = [property('strike'), textColor('94999d')];
+
+export function wordTextRun(node: ExportNode): string {
+  const around = node.parent?.parent;
+  const text = around?.type === 'td' ? formatSmartCellValue(node) : node.text;
+  return wordRun(
+    [
+      ...(around?.type === 'li' && around.attrs?.checked ? finished : []),
+      ...(around?.type === 'blockquote' ? quoted : []),
+      ...wordRunProperties(node.marks, node),
+    ],
+    wordText(text),
+  );
+}
+
+const linkStyle = property('rStyle', { val: 'a5' });
+
+export const wordHyperlinkRun = ({ text, marks }: Pick<ExportNode, 'text' | 'marks'>, id: string): string =>
+  xml('w:hyperlink', { 'r:id': id }, wordRun([linkStyle, ...wordRunProperties(marks)], wordText(text)));
+
+/** What the writer has opened stands in a box; what is still closed isn't given away. */
+export function wordCryptRun({ attrs = {} }: ExportNode): string {
+  if (!attrs.revealed) return wordRun([], wordText('******'));
+  const box = properties('pPr', [wordBoxBorders(), shading('f2f2f2')]);
+  return `</w:p><w:p>${box}${wordRun([], wordText(attrs.plaintext))}</w:p><w:p>`;
+}
+
+const two = (number: number) => String(number).padStart(2, '0');
+const monthAndDay = (date: Date) => `${two(date.getMonth() + 1)}月${two(date.getDate())}日`;
+
+export function wordDateRun({ attrs = {} }: ExportNode, now = new Date()): string {
+  const date = new Date(Number(attrs.timestamp));
+  const type = attrs.type ?? 'date';
+  if (Number.isNaN(date.getTime()) || !['date', 'datetime'].includes(type)) return '';
+  const isThisYear = date.getFullYear() === now.getFullYear();
+  let text = monthAndDay(date);
+  if (!isThisYear) text = `${date.getFullYear()}年${text}`;
+  else if (text === monthAndDay(now)) text = '今天';
+  if (type === 'datetime') text += ` ${two(date.getHours())}:${two(date.getMinutes())}`;
+  return wordRun([], wordText(text));
+}
+
+export const wordTodoSymbol = ({ attrs = {} }: ExportNode): string =>
+  wordRun([], xml('w:sym', { 'w:font': 'Wingdings', 'w:char': attrs.checked ? 'F0FE' : 'F0A8' })) +
+  wordRun([], wordText(' '));
+
+export const wordCapsuleRun = ({ attrs = {} }: ExportNode): string =>
+  wordRun([shading(attrs.backgroundColor), textColor(attrs.color)], wordText(attrs.title), '<w:br/>');
+
+export const wordMemberRun = ({ attrs = {} }: ExportNode): string =>
+  wordRun([], wordText(`@${attrs.name ?? ''} `));
