@@ -42,6 +42,7 @@ export const filterLogObject = createLogFilter({
   qcv_cut: ['plain', 'html'],
   qcv_plainContent: ['content'],
   qcv_stats: ['firstLine'],
+  qcv_exportWord: [],
   qcv_title: [],
   qcv_createlink: ['title'],
   qcv_getThread: [],
