@@ -13,6 +13,8 @@ export function createSeparation(
   let cellWidth = 1;
   for (let i = 0; i < bodies; i++) cellWidth = Math.max(cellWidth, halfWidth[i] * 2);
   const cellHeight = halfHeight * 2;
+  // The boxes have room to spare; closing the last gap would take forever.
+  const tolerance = 3;
   const next = new Int32Array(bodies);
   return () => {
     const first = new Map<number, number>();
@@ -30,7 +32,7 @@ export function createSeparation(
             const overlapX = halfWidth[i] + halfWidth[other] - Math.abs(dx);
             const overlapY = cellHeight - Math.abs(dy);
             if (overlapX > 0 && overlapY > 0) {
-              overlaps++;
+              if (Math.min(overlapX, overlapY) > tolerance) overlaps++;
               if (overlapX < overlapY) {
                 const shift = (dx < 0 ? -overlapX : overlapX) * 0.35;
                 x[i] += shift;

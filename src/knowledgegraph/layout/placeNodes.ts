@@ -49,11 +49,16 @@ export function* placeNodes(input: PlacementInput, tools: PlacementTools): Gener
     degrees[links[l + 1]]++;
   }
 
-  /** Pulls or pushes the ends of each spring towards its length; the busier end moves less. */
+  /**
+   * Pulls the ends of each spring together where it is too long, and apart where it is too short and
+   * `pushes`. The busier end moves less.
+   */
   const applySprings = (
     springs: ArrayLike<number>,
     weights: Float64Array,
     length: (a: number, b: number) => number,
+    strongest: number,
+    pushes: boolean,
     heat: number,
     px: Float64Array,
     py: Float64Array,
@@ -66,7 +71,10 @@ export function* placeNodes(input: PlacementInput, tools: PlacementTools): Gener
       const dx = px[b] + vx[b] - px[a] - vx[a] || 1e-3;
       const dy = py[b] + vy[b] - py[a] - vy[a] || 1e-3;
       const distance = Math.sqrt(dx * dx + dy * dy);
-      const pull = ((distance - length(a, b)) / distance) * (heat / Math.min(weights[a], weights[b]));
+      const excess = distance - length(a, b);
+      if (excess <= 0 && !pushes) continue;
+      // A link across the whole graph must not tear its notes out of their group.
+      const pull = (Math.min(excess, strongest) / distance) * (heat / Math.min(weights[a], weights[b]));
       const share = weights[a] / (weights[a] + weights[b]);
       vx[b] -= dx * pull * share;
       vy[b] -= dy * pull * share;
@@ -101,7 +109,7 @@ export function* placeNodes(input: PlacementInput, tools: PlacementTools): Gener
     const number = new Map(order.map((group, g) => [group, g]));
     const group = Int32Array.from(linked, i => number.get(groups[i])!);
     const groupCount = order.length;
-    const radius = Float64Array.from(order, g => Math.sqrt(areas.get(g)! / Math.PI / 0.55) + 10);
+    const radius = Float64Array.from(order, g => Math.sqrt(areas.get(g)! / Math.PI / 0.5) + 10);
     const groupX = new Float64Array(groupCount);
     const groupY = new Float64Array(groupCount);
 
@@ -159,6 +167,8 @@ export function* placeNodes(input: PlacementInput, tools: PlacementTools): Gener
           groupSprings,
           groupWeights,
           (a, b) => radius[a] + radius[b] + groupGap,
+          Infinity,
+          false,
           heat * 0.3,
           groupX,
           groupY,
@@ -204,22 +214,44 @@ export function* placeNodes(input: PlacementInput, tools: PlacementTools): Gener
     const velocityX = new Float64Array(bodies);
     const velocityY = new Float64Array(bodies);
     const repel = tools.createRepulsion(bodies, lx, ly, new Float64Array(bodies).fill(1));
+    const isOneGroup = groupCount === 1;
+    // Around a note with many links there must be room for all of them.
+    const lengthOf = (a: number, b: number) =>
+      linkLength * (isOneGroup ? 1 : 0.45 + 0.55 * Math.sqrt(Math.max(weights[a], weights[b])));
+    const repulsion = linkLength * linkLength * (isOneGroup ? 0.04 : 0.08);
+    // Just what spreads the notes evenly over their disc: less, and they gather at its rim. A single
+    // group has no rim, and needs little to stay on the screen.
+    const cohesion = radius.map((size, g) => (isOneGroup ? 0.03 : (repulsion * sizes[g]) / (size * size)));
+    // A single group may take the shape of the area.
+    const [narrow, flat] = isOneGroup ? [1 / stretch, stretch] : [1, 1];
     const driftX = new Float64Array(groupCount);
     const driftY = new Float64Array(groupCount);
     const rounds = 100;
     let heat = 0.7;
     for (let round = 0; round < rounds; round++) {
       heat *= 0.96;
-      applySprings(springs, weights, () => linkLength, heat, lx, ly, velocityX, velocityY);
-      repel(velocityX, velocityY, heat * linkLength * linkLength * 0.04);
+      applySprings(
+        springs,
+        weights,
+        lengthOf,
+        linkLength,
+        groupCount === 1,
+        heat,
+        lx,
+        ly,
+        velocityX,
+        velocityY,
+      );
+      repel(velocityX, velocityY, heat * repulsion);
       // What moves a group as a whole would only press its notes against the rim of their disc.
       driftX.fill(0);
       driftY.fill(0);
       for (let i = 0; i < bodies; i++) {
-        velocityX[i] -= (lx[i] / stretch) * heat * 0.05;
-        velocityY[i] -= ly[i] * stretch * heat * 0.05;
-        driftX[group[i]] += velocityX[i] / sizes[group[i]];
-        driftY[group[i]] += velocityY[i] / sizes[group[i]];
+        const g = group[i];
+        velocityX[i] -= (lx[i] - groupX[g]) * narrow * heat * cohesion[g];
+        velocityY[i] -= (ly[i] - groupY[g]) * flat * heat * cohesion[g];
+        driftX[g] += velocityX[i] / sizes[g];
+        driftY[g] += velocityY[i] / sizes[g];
       }
       for (let i = 0; i < bodies; i++) {
         velocityX[i] = (velocityX[i] - driftX[group[i]]) * 0.6;
@@ -231,9 +263,15 @@ export function* placeNodes(input: PlacementInput, tools: PlacementTools): Gener
       separate();
       yield 0.1 + (round / rounds) * 0.8;
     }
-    for (let round = 0; round < 80 && separate() > 0; round++) {
+    // Where many titles still cover each other the whole picture grows, a little at a time.
+    for (let round = 1; round < 300; round++) {
+      const overlaps = separate();
+      if (overlaps === 0) break;
+      const growth = round % 10 > 0 ? 1 : overlaps > bodies / 50 ? 1.03 : 1.01;
+      for (const values of [lx, ly, groupX, groupY, radius])
+        for (let i = 0; i < values.length; i++) values[i] *= growth;
       keepInside();
-      yield 0.9 + round / 800;
+      yield 0.9 + round / 3000;
     }
     const middle = (values: Float64Array) => {
       let least = Infinity;
@@ -256,22 +294,23 @@ export function* placeNodes(input: PlacementInput, tools: PlacementTools): Gener
 
   // The notes without links stand in rows around the others.
   if (alone.length > 0) {
-    const reach = (px: number, py: number) => Math.hypot(px / stretch, py * stretch);
-    let taken = 0;
-    for (let i = 0; i < bodies; i++) taken = Math.max(taken, reach(lx[i], ly[i]) + linkLength * 1.5);
-    const seatWidth =
-      2 *
-        Math.min(
-          alone.reduce((most, i) => Math.max(most, halfWidths[i]), 0),
-          70,
-        ) +
-      8;
+    const half = (values: Float64Array) =>
+      values.reduce((most, value) => Math.max(most, Math.abs(value)), linkLength);
+    const a = bodies > 0 ? half(lx) : stretch;
+    const b = bodies > 0 ? half(ly) : 1 / stretch;
+    // 1 on the ellipse with the half axes a and b.
+    const reach = (px: number, py: number) => Math.hypot(px / a, py / b);
+    const widest = alone.reduce((most, i) => Math.max(most, halfWidths[i]), 0);
+    const seatWidth = 2 * Math.min(widest, 70) + 8;
     const seatHeight = halfHeight * 2 + 14;
-    const edge =
-      Math.sqrt(taken * taken + (alone.length * seatWidth * seatHeight * 1.2) / Math.PI) + seatWidth;
+    let taken = 0;
+    for (let i = 0; i < bodies; i++) taken = Math.max(taken, reach(lx[i], ly[i]));
+    if (bodies > 0) taken += (seatWidth + halfHeight) / Math.min(a, b);
+    const room = (alone.length * seatWidth * seatHeight * 1.2) / (Math.PI * a * b);
+    const edge = Math.sqrt(taken * taken + room) + seatWidth / Math.min(a, b);
     const seats: { x: number; y: number; reach: number }[] = [];
-    const rows = Math.ceil(edge / stretch / seatHeight) + 1;
-    const columns = Math.ceil((edge * stretch) / seatWidth) + 1;
+    const rows = Math.ceil((edge * b) / seatHeight);
+    const columns = Math.ceil((edge * a) / seatWidth);
     for (let row = -rows; row <= rows; row++) {
       for (let column = -columns; column <= columns; column++) {
         const px = (column + (row & 1) / 2) * seatWidth;
@@ -280,7 +319,7 @@ export function* placeNodes(input: PlacementInput, tools: PlacementTools): Gener
         if (distance >= taken) seats.push({ x: px, y: py, reach: distance });
       }
     }
-    seats.sort((a, b) => a.reach - b.reach);
+    seats.sort((one, other) => one.reach - other.reach);
     for (let i = 0; i < alone.length; i++) {
       x[alone[i]] = seats[i].x;
       y[alone[i]] = seats[i].y;

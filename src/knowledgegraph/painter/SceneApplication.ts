@@ -1,8 +1,3 @@
-// The parts of the scene renderer that the graph draws with; the rest stays out of the page.
-import 'pixi.js/graphics';
-import 'pixi.js/particle-container';
-import 'pixi.js/sprite-tiling';
-import 'pixi.js/text';
 import { CanvasRenderer, Container, type Renderer, WebGLRenderer } from 'pixi.js';
 import { hasFastWebGL } from '../host/platform';
 
