@@ -21,6 +21,32 @@ function mapNodes(slice: Slice, change: (node: Node) => Node): Slice {
   return new Slice(map(slice.content), slice.openStart, slice.openEnd);
 }
 
+/** Text beside blocks would find no place: it gets paragraphs of its own. */
+const wrapLooseText: Transform = (slice, { schema }) => {
+  const nodes = slice.content.content;
+  if (!nodes.some(node => node.isInline) || nodes.every(node => node.isInline)) return slice;
+  const blocks: Node[] = [];
+  let line: Node[] = [];
+  const endLine = () => {
+    if (line.length) blocks.push(schema.nodes.p.create(null, line));
+    line = [];
+  };
+  for (const node of nodes) {
+    if (node.isInline) line.push(node);
+    else {
+      endLine();
+      blocks.push(node);
+    }
+  }
+  endLine();
+  const opened = (edge: Node, depth: number) => (edge.isInline ? 1 : depth);
+  return new Slice(
+    Fragment.fromArray(blocks),
+    opened(nodes[0], slice.openStart),
+    opened(nodes[nodes.length - 1], slice.openEnd),
+  );
+};
+
 /** Rows dragged out of a table become a table of their own. */
 const rewrapDroppedRows: Transform = (slice, { schema }, { drop, dragging, tableType }) => {
   const first = slice.content.firstChild;
@@ -106,10 +132,13 @@ const log = getLogger('paste');
 
 const tableTypes = ['table', 'smarttable'];
 
-/** The attributes that a paragraph has as well. */
-function asParagraph(heading: Node, { nodes: { p } }: Schema): Node {
-  const shared = Object.entries(heading.attrs).filter(([name]) => p.spec.attrs && name in p.spec.attrs);
-  return p.create(Object.fromEntries(shared), heading.content);
+/** The lines of any block of text. */
+function asParagraphs(block: Node, { nodes: { p } }: Schema): Node[] {
+  if (block.type === p) return [block];
+  if (block.type.name === 'codeblock')
+    return block.textContent.split('\n').map(line => p.create(null, line ? p.schema.text(line) : null));
+  const shared = Object.entries(block.attrs).filter(([name]) => p.spec.attrs && name in p.spec.attrs);
+  return [p.create(Object.fromEntries(shared), block.content)];
 }
 
 /** The ordinary blocks that a block of foreign markup stands for. */
@@ -139,11 +168,8 @@ export function tableCellContent(content: Slice | Fragment, topCall = true): Sli
         });
     } else if (node.isText) kept.push(node);
     else if (name === 'tr' || name === 'td' || name === 'th') kept.push(node.copy(filtered(node.content)));
-    else if (name === 'h') kept.push(asParagraph(node, schema));
-    else if (name === 'codeblock') {
-      for (const line of node.textContent.split('\n'))
-        kept.push(schema.nodes.p.create(null, line ? schema.text(line) : null));
-    } else if (name === 'blockquote' || name === 'callout') kept.push(...filtered(node.content).content);
+    else if (name === 'h' || name === 'codeblock') kept.push(...asParagraphs(node, schema));
+    else if (name === 'blockquote' || name === 'callout') kept.push(...filtered(node.content).content);
     else if (name !== 'hr' && name !== 'sectionbreak')
       log.error(`unexpected unacceptable pasted content for table: ${name}`);
   }
@@ -166,14 +192,15 @@ const fitUnsplittableContext: Transform = (slice, state, { depth, $context = sta
   if (type.name !== 'blockquote' && type.name !== 'callout') return plainText(slice, state.schema);
   const paragraphs: Node[] = [];
   slice.content.descendants(node => {
-    if (node.type.name !== 'p') return true;
-    paragraphs.push(node);
-    return false;
+    if (node.isTextblock) paragraphs.push(...asParagraphs(node, state.schema));
+    else if (node.isText) paragraphs.push(state.schema.nodes.p.create(null, node));
+    return !node.isTextblock;
   });
   return closed(paragraphs);
 };
 
 const transforms = [
+  wrapLooseText,
   rewrapDroppedRows,
   rewrapDroppedListItems,
   matchDestinationStyle,

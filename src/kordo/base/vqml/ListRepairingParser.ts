@@ -403,7 +403,8 @@ class ParseContext {
       const inner = this.enter(type, attrs, marks, rule.preserveWhitespace);
       if (inner) {
         entered = true;
-        marks = inner;
+        // Paragraphs are code to the framework, too. Only in a block of code no text has a format.
+        marks = type.spec.code && type.spec.isolating ? Mark.none : inner;
         if (type.isTextblock) this.top.template = this.parser.templateFor(type, dom, attrs);
       }
     } else {

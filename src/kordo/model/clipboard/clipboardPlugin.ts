@@ -1,5 +1,4 @@
 import { closeHistory } from 'prosemirror-history';
-import { Slice } from 'prosemirror-model';
 import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import '../../base/clipboard/pasteOptions';
@@ -11,6 +10,7 @@ import { changedRanges } from '../../base/utils/selectionUtils';
 import { foreignContentPositions, foreignContentToBlocks } from '../../base/vqml/foreignContent';
 import { takePendingOpenDepths } from './ClipboardParser';
 import { clipboardTextSerializer } from './clipboardText';
+import { closeSlice } from './closeSlice';
 import { repairGradientLinks } from './foreignHtml';
 import { loadMarkdown } from './pasteCommand';
 import { normalizeWordLists } from './wordLists';
@@ -73,9 +73,7 @@ export const clipboardPlugin = (): Plugin =>
       transformPastedHTML: html => repairGradientLinks(normalizeWordLists(html)),
       transformPasted(slice) {
         const depths = takePendingOpenDepths();
-        if (!depths) return slice;
-        const openStart = Math.min(slice.openStart, depths.openStart);
-        return new Slice(slice.content, openStart, Math.min(slice.openEnd, depths.openEnd));
+        return depths ? closeSlice(slice, depths.openStart, depths.openEnd) : slice;
       },
       clipboardTextSerializer,
       transformPastedSlice: (slice, view, options) => transformPastedSliceChain(slice, view.state, options),
