@@ -1,6 +1,7 @@
 import type { EditorView } from 'prosemirror-view';
 import { parseInert } from '../../../common/dom/inertDocument';
 import { platform } from '../../base/config/platform';
+import { kordoL10n } from '../../base/l10n/localizer';
 import { ResourceManager, type ResourceRecord } from '../../base/resources/ResourceManager';
 import * as actions from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
@@ -26,7 +27,8 @@ export function dropUnknownImages(html: string, resources: readonly ResourceReco
     dropped = true;
     return '';
   });
-  if (dropped) dispatchToStore(actions.createToast({ type: 'error', messageText: '粘贴图片失败' }));
+  if (dropped)
+    dispatchToStore(actions.createToast({ type: 'error', messageText: kordoL10n.t('Paste image failed') }));
   return kept;
 }
 

@@ -673,4 +673,5 @@ export const en: Record<string, string> = {
   'Note unreadable': 'This note can’t be shown here. The original has been left unchanged.',
   'SelectMenu.Undo': 'Undo',
   'SelectMenu.Redo': 'Redo',
+  'Paste image failed': 'Images could not be pasted',
 };

@@ -667,4 +667,5 @@ export const zh_CN: Record<string, string> = {
   'Note unreadable': '无法在此显示这条笔记，原内容未作任何更改。',
   'SelectMenu.Undo': '撤销',
   'SelectMenu.Redo': '恢复',
+  'Paste image failed': '粘贴图片失败',
 };

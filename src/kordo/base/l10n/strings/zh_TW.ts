@@ -66,4 +66,5 @@ export const zh_TW: Record<string, string> = {
   'Hide content': 'Hide content',
   'Reveal encrypted content...': 'Reveal encrypted content...',
   'Decrypt permanently...': 'Decrypt permanently...',
+  'Paste image failed': '貼上圖片失敗',
 };
