@@ -12,6 +12,8 @@ export interface CodeFragment {
 export interface CodeBlockInstance {
   /** All lines, also those that aren't on screen; nothing before the code editor is there. */
   codeLines(): CodeFragment[][] | undefined;
+  /** How many rows each line takes on the page. */
+  codeRows(): number[] | undefined;
 }
 
 const plainLines = (block: Node): CodeFragment[][] =>
@@ -19,8 +21,11 @@ const plainLines = (block: Node): CodeFragment[][] =>
     .split('\n')
     .map(text => (text ? [{ text }] : []));
 
+const instanceAt = (pos: number) => nodeViewInstances.getInstances<Partial<CodeBlockInstance>>(pos)?.instance;
+
 /** The lines of the code block at a position, in colours when its code editor is there. */
 export function codeLinesAt(pos: number, block: Node): CodeFragment[][] {
-  const instance = nodeViewInstances.getInstances<Partial<CodeBlockInstance>>(pos)?.instance;
-  return instance?.codeLines?.() ?? plainLines(block);
+  return instanceAt(pos)?.codeLines?.() ?? plainLines(block);
 }
+
+export const codeRowsAt = (pos: number): number[] | undefined => instanceAt(pos)?.codeRows?.();

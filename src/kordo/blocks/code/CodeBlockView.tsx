@@ -203,6 +203,10 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
     return this.code?.codeLines();
   }
 
+  codeRows(): number[] | undefined {
+    return this.code?.codeRows();
+  }
+
   formatCode = async (): Promise<void> => {
     const { code, node } = this;
     if (platform.getIsMobile() || !code) return;

@@ -6,6 +6,7 @@ import {
   aiWriteResultCommand,
 } from './ai/aiCommands';
 import { diffModeCommand } from './ai/diffModeCommand';
+import { presentationCommand } from './blockNote/presentationCommand';
 import { printModeCommand } from './print/printModeCommand';
 import { locateAwarenessCommand, rteVersionCommand } from './print/realtimeCommands';
 import {
@@ -34,6 +35,7 @@ export const exportFeature: EditorFeature = {
     graph: graphCommand,
     hidesmarttablemenu: hideSmartTableMenuCommand,
     locateawarenesspos: locateAwarenessCommand,
+    presentation: presentationCommand,
     printmode: printModeCommand,
     rteversion: rteVersionCommand,
     selectioncoords: selectionCoordsCommand,

@@ -50,7 +50,6 @@ export const awaitedCommands = {
     'columnheaderunderline',
   ],
   'meeting cards': ['updateWemeetBlock'],
-  'print and export': ['presentation'],
   'real-time editing': ['convertRte'],
   comments: [
     'addThread',

@@ -21,6 +21,7 @@ export interface LoadedCodeEditor extends EmbeddedCodeEditor {
   /** Leaves some lines in view around the caret. */
   scrollToCaret(): void;
   codeLines(): CodeFragment[][];
+  codeRows(): number[];
   /** The whole code as elements, for print. */
   printed(showLine: boolean): HTMLElement;
 }
@@ -55,6 +56,15 @@ export function openCodeEditor(
       editor.dispatch({ effects: CodeView.scrollIntoView(first, { y: 'nearest', yMargin: 100 }) });
     },
     codeLines: () => codeLines(editor.state),
+    codeRows() {
+      const rows: number[] = [];
+      const { doc } = editor.state;
+      for (let line = 1; line <= doc.lines; line++) {
+        const { height } = editor.lineBlockAt(doc.line(line).from);
+        rows.push(Math.max(1, Math.round(height / editor.defaultLineHeight)));
+      }
+      return rows;
+    },
     printed: showLine => printedCode(editor.state, showLine),
   };
 }

@@ -78,11 +78,8 @@ test.each<[string, Node[], string | RegExp]>([
     [p([marked('a', ['forecolor', { color: 'rgb(255, 0, 16)' }])])],
     '<w:color w:val="FF0010"/>',
   ],
-  [
-    'a heading',
-    [make('h', 'a', { level: 2, indent: 1 })],
-    /<w:pStyle w:val="2"\/>.*w:leftChars="100" w:left="210"/,
-  ],
+  ['a heading', [make('h', 'a', { level: 2 })], '<w:pPr><w:pStyle w:val="2"/>'],
+  ['an indent', [p('a', { indent: 2 })], '<w:ind w:leftChars="200" w:left="420"/>'],
   ['justified text as it is', [p('a', { textAlign: 'justify' })], /^(?!.*w:jc)/],
   [
     'a ticked item',
