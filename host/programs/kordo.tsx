@@ -87,19 +87,15 @@ function pickFile(host: HostContext, accept = ''): void {
     const files = await Promise.all([...(input.files ?? [])].map(file => host.addResource(file)));
     const added = Object.fromEntries(files.map(file => [file.hash, file]));
     await host.saveNote({ resources: { ...host.note?.resources, ...added } });
-    host.call(
-      'execCommand',
-      'resources',
-      files.map(file => ({
-        action: 'insert',
-        ...file,
-        src: file.url,
-        state: 'loaded',
-        uploadstate: 'uploaded',
-        metaexist: true,
-        vqml: `<vq-media hash="${file.hash}" type="${file.mime}"></vq-media>`,
-      })),
-    );
+    const known = files.map(file => ({ ...file, src: file.url, state: 'loaded', metaexist: true }));
+    const tell = (news: object) =>
+      host.call(
+        'execCommand',
+        'resources',
+        known.map(file => ({ ...file, ...news })),
+      );
+    tell({ action: 'insert' });
+    tell({ action: 'update', uploadstate: 'uploaded' });
   };
   input.click();
 }

@@ -1,4 +1,5 @@
 import { defineIcon, type IconSymbol } from '../../../common/ui/icons/iconSprite';
+import { getFileType } from '../utils/fileTypes';
 import { FileType, type FileTypeId } from '../utils/fileTypeTables';
 
 type Icons = { readonly [type in FileTypeId]?: IconSymbol };
@@ -82,3 +83,6 @@ export const fileTypeIcons: Icons = {
   [FileType.MICROSOFT_POWERPOINT]: lettered('powerpoint', '#cf5436', 'P'),
   [FileType.MICROSOFT_WORD]: lettered('word', '#2b68c4', 'W'),
 };
+
+export const fileTypeIcon = (mime?: string | null, filename?: string | null): IconSymbol =>
+  fileTypeIcons[getFileType(mime, filename)] ?? (fileTypeIcons[FileType.GENERIC_UNKNOWN] as IconSymbol);

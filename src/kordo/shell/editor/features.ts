@@ -19,6 +19,7 @@ import { cryptFeature } from '../../commands/crypt/cryptFeature';
 import { exportFeature } from '../../commands/export/exportFeature';
 import { handlersFeature } from '../../commands/handlers/handlersFeature';
 import { toolsFeature } from '../../commands/tools/toolsFeature';
+import { mediaFeature } from '../../media/mediaFeature';
 import { clipboardFeature } from '../../model/clipboard/clipboardFeature';
 import { inputFeature, patternsFeature } from '../../model/input/inputFeature';
 import { pluginsFeature } from '../../model/plugins/pluginsFeature';
@@ -41,6 +42,7 @@ export const features: readonly EditorFeature[] = [
   calloutFeature,
   codeBlockFeature,
   cardsFeature,
+  mediaFeature,
   tablesFeature,
   handlersFeature,
   cryptFeature,

@@ -1,0 +1,290 @@
+import { type CSSProperties, type MouseEvent, useEffect, useReducer, useRef, useState } from 'react';
+import { Icon } from '../../../common/ui/icons/Icon';
+import { editorConfig } from '../../base/config/editorConfig';
+import { platform } from '../../base/config/platform';
+import { HostNotifier } from '../../base/host/hostNotifier';
+import { kordoL10n } from '../../base/l10n/localizer';
+import { requestFullsizeOpen } from '../../base/resources/requestFullsizeOpen';
+import { EMPTY_IMAGE_URL } from '../../base/resources/resourceUrls';
+import { hideImageLinkMenu, showContextMenu, updateImageLinkMenu } from '../../base/store/actions';
+import { dispatchToStore } from '../../base/store/editorStore';
+import { useStoreValue } from '../../base/store/useStoreValue';
+import { NOTE_WIDTH_CHANGE, noteWidthEmitter } from '../../base/utils/noteLayout';
+import { isInSmartTable, isInTable } from '../../base/utils/tableFinders';
+import type { NodeViewRecord } from '../../base/views/BaseNodeView';
+import { NodeAwareness } from '../../base/widgets/awareness/NodeAwareness';
+import { BlockBorder } from '../../base/widgets/chrome/BlockBorder';
+import { BlockHandles } from '../../base/widgets/chrome/BlockHandles';
+import { HoverMenu } from '../../base/widgets/chrome/HoverMenu';
+import { hoverMenuIcons } from '../../base/widgets/chrome/hoverMenuIcons';
+import { ResourcePlaceholder } from '../resources/ResourcePlaceholder';
+import { resourceIcons } from '../resources/resourceIcons';
+import { STATE } from '../resources/resourceState';
+import { type LazyVisibility, withLazyVisibility } from '../resources/withLazyVisibility';
+import { imageExtras } from './imageMarks';
+import { imageContextMenu, imageMenu, setImageLink } from './imageMenu';
+import { type Corner, heightAttribute, type PictureSize, pictureWidths } from './imageSize';
+import { useCornerResize } from './useCornerResize';
+import './images.css';
+
+const corners: Corner[] = ['top left', 'top right', 'bottom left', 'bottom right'];
+
+/** Keeps the hover look for a moment: the way to the menu leads over the picture's edge. */
+function useLingeringHover() {
+  const [isHovered, setHovered] = useState(false);
+  const leaving = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(leaving.current), []);
+  return {
+    isHovered,
+    onMouseEnter() {
+      clearTimeout(leaving.current);
+      setHovered(true);
+    },
+    onMouseLeave() {
+      leaving.current = setTimeout(() => setHovered(false), 500);
+    },
+  };
+}
+
+/** The menu for the picture's link hangs below its button, and goes when the pointer has left both. */
+function useLinkMenu(block: NodeViewRecord) {
+  const [isShown, setShown] = useState(false);
+  const hiding = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const { link } = imageExtras(block.node.attrs.marks);
+  const hideSoon = () => {
+    clearTimeout(hiding.current);
+    hiding.current = setTimeout(() => {
+      setShown(false);
+      dispatchToStore(hideImageLinkMenu());
+    }, 400);
+  };
+  useEffect(() => () => clearTimeout(hiding.current), []);
+  const show = (target: Element) => {
+    clearTimeout(hiding.current);
+    const box = (target.closest('div, span') ?? target).getBoundingClientRect();
+    setShown(true);
+    dispatchToStore(
+      updateImageLinkMenu({
+        link: link ?? '',
+        reference: block.node.attrs.reference,
+        onLinkChange: (changed: string) => setImageLink(block, changed),
+        onMouseEnter: () => clearTimeout(hiding.current),
+        onMouseLeave: hideSoon,
+        position: {
+          left: box.left + box.width / 2 + window.scrollX,
+          top: box.bottom + window.scrollY + 7,
+        },
+      }),
+    );
+  };
+  const item = {
+    id: 'link',
+    icon: hoverMenuIcons.link,
+    className: link ? 'vq-media-image-active-menu-item' : undefined,
+    props: {
+      'aria-label': kordoL10n.t('Link'),
+      onMouseEnter: (event: MouseEvent) => show(event.currentTarget),
+      onFocus: (event: React.FocusEvent) => show(event.currentTarget),
+      onMouseLeave: hideSoon,
+    },
+  };
+  return { isShown, item };
+}
+
+function addressOf({ node, view }: NodeViewRecord): string | undefined {
+  const { url, src, hash } = node.attrs;
+  const isHistory = editorConfig.getConfig().mode === 'history' && !view.editable;
+  if (isHistory && node.type.name === 'image' && hash) return `resourceid://history/${hash}`;
+  return url === EMPTY_IMAGE_URL ? undefined : url || src || undefined;
+}
+
+/** Asks the host to look for the searched words again: the picture has moved the text. */
+const tellSearch = () => {
+  if (platform.getIsIos()) setTimeout(() => HostNotifier.send('refind'));
+};
+
+function ImageNodeView(block: NodeViewRecord) {
+  const { node, view, getPos, selected, decorations } = block;
+  const { width, height, state, hash, reference, uploadstate, marks, type } = node.attrs;
+  const [size, setSize] = useState<PictureSize>();
+  const address = addressOf(block);
+  const [failed, setFailed] = useState<string>();
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  const [box, setBox] = useState<HTMLDivElement | null>(null);
+  const frame = useRef<HTMLDivElement>(null);
+  const editable = useStoreValue(({ noteInformation }) => noteInformation.editable);
+  const uploadProgress = useStoreValue(({ resource }) => resource.uploadProgressMap[hash]);
+  const hover = useLingeringHover();
+  const linkMenu = useLinkMenu(block);
+  const resize = useCornerResize(block, size, frame);
+  const [place] = useState(() => {
+    const $pos = view.state.doc.resolve(getPos() ?? 0);
+    return { isInTable: isInTable($pos), isInSmartTable: isInSmartTable($pos) };
+  });
+  useEffect(() => {
+    if (!size) return;
+    noteWidthEmitter.on(NOTE_WIDTH_CHANGE, redraw);
+    return () => noteWidthEmitter.off(NOTE_WIDTH_CHANGE, redraw);
+  }, [size]);
+
+  const isMobile = platform.getIsMobile();
+  const isBroken = !address || failed === address;
+  const noteWidth = view.someProp('getNoteWidth')?.call(view as any).noteWidth ?? view.dom.clientWidth;
+  const widths = pictureWidths(width, size, { ...place, noteWidth });
+  const { align = 'left' } = imageExtras(marks);
+  const isActive = editable && !isMobile && (hover.isHovered || resize.frameStyle !== null);
+  const pos = getPos();
+
+  const onContextMenu = (event: MouseEvent) => {
+    if (!platform.getIsWin() || !editable || node.type.name !== 'image') return;
+    event.preventDefault();
+    event.stopPropagation();
+    const at = { left: event.pageX, top: event.pageY };
+    dispatchToStore(showContextMenu({ pos: at, menus: imageContextMenu(block) }));
+  };
+  const classes = [
+    'kordo-block-inner vq-media-resource vq-media-image',
+    selected && (isMobile ? 'selected' : 'focus'),
+    isActive && 'hovering',
+  ];
+  const boxStyle: CSSProperties = { width: isBroken ? 'auto' : widths.box };
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: what the pointer brings up here, the keyboard reaches by selecting the block.
+    <div
+      ref={setBox}
+      className={classes.filter(Boolean).join(' ')}
+      style={boxStyle}
+      data-reference={reference}
+      data-src={address}
+      data-resource-hash={hash}
+      data-popover-update={align}
+      onContextMenu={onContextMenu}
+      onMouseEnter={hover.onMouseEnter}
+      onMouseLeave={hover.onMouseLeave}
+    >
+      {editable && !isMobile && (isActive || selected || linkMenu.isShown) && pos !== undefined && (
+        <>
+          <div className="block-hover-button-warp">
+            <BlockHandles view={view} getPos={getPos} node={node} />
+          </div>
+          <HoverMenu
+            menus={imageMenu(block, linkMenu.item)}
+            pos={view.state.doc.resolve(pos)}
+            el={box}
+            selected={selected}
+            parentWidth={typeof widths.box === 'number' ? widths.box : undefined}
+            minWidth={node.type.name === 'image' ? 310 : 160}
+            className={linkMenu.isShown ? 'vq-media-image-hover-menu__visible' : ''}
+          />
+        </>
+      )}
+      {uploadstate === 'failed' ? (
+        <div className="upload-progress error">上传失败</div>
+      ) : (
+        typeof uploadProgress === 'number' && (
+          <div className="upload-progress">{`正在上传(${uploadProgress}%)`}</div>
+        )
+      )}
+      <BlockBorder node={node} selected={selected} style={{ borderRadius: 0 }} />
+      {isBroken ? (
+        <div className="vq-media-image__broken" role="img" aria-label={node.attrs.alt ?? ''}>
+          <Icon icon={resourceIcons.image} size={40} />
+        </div>
+      ) : (
+        <img
+          className={`vq-media-image__image${state === STATE.LOADING ? ' vq-media-image__image--loading' : ''}`}
+          src={address}
+          alt={node.attrs.alt ?? ''}
+          width={width ?? undefined}
+          height={heightAttribute(height)}
+          style={{ width: widths.picture, display: size ? 'block' : 'none' }}
+          draggable={false}
+          data-reference={reference}
+          data-url={address}
+          data-hash={hash}
+          data-type={type}
+          data-popover-update={size ? 'loaded=true' : undefined}
+          onLoad={({ currentTarget: picture }) => {
+            setSize({
+              naturalWidth: picture.naturalWidth || picture.width || 1,
+              naturalHeight: picture.naturalHeight || picture.height || 1,
+            });
+            tellSearch();
+          }}
+          onError={() => {
+            setFailed(address);
+            tellSearch();
+          }}
+        />
+      )}
+      {selected && editorConfig.getConfig().images.preview && !isBroken && !isMobile && (
+        <button
+          type="button"
+          className="vq-media-image__preview-button"
+          aria-label={kordoL10n.t('Full-Screen Preview')}
+          onClick={() => requestFullsizeOpen(view, view.state.doc.resolve(getPos() ?? 0))}
+        >
+          <Icon icon={resourceIcons.fullSize} size={18} />
+        </button>
+      )}
+      <div className="vq-media-image__awareness-wrapper">
+        <NodeAwareness decorations={decorations} />
+      </div>
+      {!isMobile && size && !isBroken && (
+        <div
+          ref={frame}
+          className="vq-media-image__size-frame"
+          style={{ ...resize.frameStyle, aspectRatio: `${size.naturalWidth / size.naturalHeight} auto` }}
+        >
+          {editable &&
+            !place.isInSmartTable &&
+            corners.map(corner => (
+              // biome-ignore lint/a11y/noStaticElementInteractions: a handle is for the pointer.
+              <div
+                key={corner}
+                className={`vq-media-image__size-handle ${corner}`}
+                {...{ 'stop-event': 'true' }}
+                onPointerDown={event => resize.start(event, corner)}
+                onDoubleClick={resize.reset}
+              />
+            ))}
+        </div>
+      )}
+    </div>
+  );
+}
+
+/** A picture of the note, or what stands for it until the host has its data. */
+export const ImageBlock = withLazyVisibility(function ImageBlock(block: NodeViewRecord & LazyVisibility) {
+  const { node, lazyRef, lazyVisible, decorations } = block;
+  const { attrs } = node;
+  const editable = useStoreValue(({ noteInformation }) => noteInformation.editable);
+  const { align } = imageExtras(attrs.marks);
+  const isReady = node.type.name === 'img' || (attrs.metaexist === true && attrs.state === STATE.LOADED);
+  const content = isReady ? (
+    <ImageNodeView {...block} />
+  ) : (
+    <>
+      <NodeAwareness decorations={decorations} />
+      <ResourcePlaceholder
+        {...block}
+        {...{ editable, logo: resourceIcons.image }}
+        state={attrs.state}
+        metaexist={attrs.metaexist}
+        uploadstate={attrs.uploadstate}
+        mime={attrs.mime}
+        filename={attrs.filename}
+        fileSize={attrs.filesize}
+        progress={attrs.progress}
+        fileUrl={attrs.url}
+        reference={attrs.reference}
+        hash={attrs.hash}
+      />
+    </>
+  );
+  return (
+    <div ref={lazyRef} className={align ? `image-warp ${align}` : 'image-warp'}>
+      {lazyVisible || platform.getIsPcClient() ? content : <div style={{ height: 37 }} />}
+    </div>
+  );
+});

@@ -1,0 +1,77 @@
+import { NodeSelection } from 'prosemirror-state';
+import { type CSSProperties, type PointerEvent, type RefObject, useEffect, useRef, useState } from 'react';
+import { platform } from '../../base/config/platform';
+import { pluginKeys } from '../../base/editor/pluginKeys';
+import type { NodeViewRecord } from '../../base/views/BaseNodeView';
+import { SetAttrsStep } from '../../base/views/SetAttrsStep';
+import { type Corner, draggedWidth, frameAllowance, type PictureSize } from './imageSize';
+
+type Block = Pick<NodeViewRecord, 'view' | 'node' | 'getPos'>;
+
+/** Sets attributes of a picture, which stays selected. */
+function setAttrs({ view, node, getPos }: Block, attrs: object): void {
+  const pos = getPos();
+  if (pos === undefined) return;
+  const { selection } = view.state;
+  if (!(selection instanceof NodeSelection) || selection.from !== pos) {
+    const select = view.state.tr.setSelection(NodeSelection.create(view.state.doc, pos));
+    view.dispatch(select.setMeta('addToHistory', false));
+  }
+  const tr = view.state.tr.step(new SetAttrsStep(pos, { ...node.attrs, ...attrs }));
+  view.dispatch(tr.setSelection(NodeSelection.create(tr.doc, pos)));
+}
+
+/** Corner handles that resize a picture in proportion. A frame shows the size; the note changes at the end. */
+export function useCornerResize(
+  block: Block,
+  size: PictureSize | undefined,
+  frame: RefObject<HTMLElement | null>,
+) {
+  const [frameStyle, setFrameStyle] = useState<CSSProperties | null>(null);
+  const stop = useRef(() => {});
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a frame belongs to the node it was drawn for.
+  useEffect(() => setFrameStyle(null), [block.node]);
+  useEffect(() => () => stop.current(), []);
+
+  const start = (event: PointerEvent, corner: Corner) => {
+    const element = frame.current;
+    if (!element || !size || !block.view.editable) return;
+    event.preventDefault();
+    const cursor = ['top left', 'bottom right'].includes(corner) ? 'nwse-resizing' : 'nesw-resizing';
+    const { noteWidth } = pluginKeys.noteWidth.getState(block.view.state) ?? { noteWidth: size.naturalWidth };
+    let shown: number | undefined;
+
+    const move = (pointer: globalThis.PointerEvent) => {
+      if (!(pointer.buttons & 1)) return end();
+      shown = draggedWidth(corner, element.getBoundingClientRect(), pointer, size, noteWidth);
+      const height = platform.getIsWin() ? (shown * size.naturalHeight) / size.naturalWidth : 'auto';
+      const released = corner.endsWith('left')
+        ? { left: 'unset', [corner === 'top left' ? 'top' : 'bottom']: 'unset' }
+        : {};
+      setFrameStyle({ width: shown, height, ...released });
+    };
+    const end = () => {
+      stop.current();
+      setFrameStyle(null);
+      if (shown === undefined) return;
+      const width = String(Math.round(shown - frameAllowance));
+      if (width !== String(Number.parseInt(block.node.attrs.width, 10))) setAttrs(block, { width });
+    };
+    stop.current = () => {
+      document.body.classList.remove(cursor);
+      document.body.removeEventListener('pointermove', move);
+      window.removeEventListener('pointerup', end);
+      stop.current = () => {};
+    };
+    document.body.classList.add(cursor);
+    document.body.addEventListener('pointermove', move);
+    window.addEventListener('pointerup', end);
+  };
+
+  /** The picture goes back to its own size. */
+  const reset = () => {
+    const { width, height } = block.node.attrs;
+    if (width || height) setAttrs(block, { width: null, height: null });
+  };
+  return { frameStyle, start, reset };
+}

@@ -1,0 +1,38 @@
+import { type ComponentType, type RefCallback, useCallback, useRef, useState } from 'react';
+import { VisibilityObserver } from '../../base/views/VisibilityObserver';
+
+export interface LazyVisibility {
+  /** The block is on screen, or has been. */
+  lazyVisible: boolean;
+  /** Goes on the element that has to be seen. */
+  lazyRef: RefCallback<Element>;
+}
+
+/** Tells a block when it comes on screen, so that a long note draws only the blocks that are looked at. */
+export function withLazyVisibility<Props extends object>(
+  Block: ComponentType<Props & LazyVisibility>,
+  stopWhenVisible = true,
+): ComponentType<Props> {
+  function Lazy(props: Props) {
+    const [lazyVisible, setVisible] = useState(false);
+    const seen = useRef(false);
+    const lazyRef = useCallback((element: Element | null) => {
+      if (!element) return;
+      const stop = () => VisibilityObserver.unobserve(element);
+      if (!seen.current)
+        VisibilityObserver.observe(
+          element,
+          ({ intersectionRatio }) => {
+            setVisible(intersectionRatio > 0);
+            seen.current = stopWhenVisible && intersectionRatio > 0;
+            if (seen.current) stop();
+          },
+          false,
+        );
+      return stop;
+    }, []);
+    return <Block {...props} lazyVisible={lazyVisible} lazyRef={lazyRef} />;
+  }
+  Lazy.displayName = `HOC(${Block.displayName ?? Block.name})`;
+  return Lazy;
+}
