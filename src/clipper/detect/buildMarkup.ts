@@ -7,13 +7,13 @@ import {
   queryAll,
   queryFirst,
 } from '../page/dom';
+import { finish } from '../page/steps';
 import type { DetectComponent, MarkupMode } from './DetectComponent';
 import type { ExploreRecord } from './ExploreRecord';
 import { explore } from './explore';
 import { isNodeHidden } from './isNodeHidden';
 import { escapeHtml, textLength } from './measures';
 import { matchesHost, parseOptions } from './parseOptions';
-import { finish } from './steps';
 import { type TagTraits, tagTraits } from './tagTraits';
 
 type Component = Pick<DetectComponent, 'language' | 'queryLib' | 'debugOutline'>;

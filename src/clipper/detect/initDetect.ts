@@ -11,6 +11,7 @@ import {
   titleOf,
   topElementOf,
 } from '../page/dom';
+import { finish } from '../page/steps';
 import { buildMarkup } from './buildMarkup';
 import type { DetectComponent, DetectRequest } from './DetectComponent';
 import { debugTools } from './debugTools';
@@ -37,7 +38,6 @@ import {
   rankFirst,
   rankSecond,
 } from './score';
-import { finish } from './steps';
 import {
   balanceDivsAtStart,
   countOccurrences,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { ExploreRecord } from '../detect/ExploreRecord';
 import { withoutScripts } from './initNext';
-import { captionOf, chooseNextLink, domainOf, pathOf, possibleLinks } from './possibleLinks';
+import { captionOf, chooseNextLink, getURLDomain, getURLPath, possibleLinks } from './possibleLinks';
 
 const page = 'http://paper.test/news/tides';
 const keywords = {
@@ -19,8 +19,11 @@ function possible(html: string, taken: string[] = [page]) {
 const choose = (html: string, number = 2) => chooseNextLink(possible(html), number, keywords)?._href;
 
 test('splits an address at its path', () => {
-  expect([domainOf(page), pathOf(page)]).toEqual(['http://paper.test', '/news/tides']);
-  expect([domainOf('http://paper.test'), pathOf('http://paper.test')]).toEqual(['http://paper.test', '']);
+  expect([getURLDomain(page), getURLPath(page)]).toEqual(['http://paper.test', '/news/tides']);
+  expect([getURLDomain('http://paper.test'), getURLPath('http://paper.test')]).toEqual([
+    'http://paper.test',
+    '',
+  ]);
 });
 
 test('only near pages of the same site are possible, nearest first', () => {

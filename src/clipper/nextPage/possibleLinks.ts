@@ -6,9 +6,9 @@ import type { NextPageComponent, PossibleLink } from './NextPageComponent';
 const splitAddress = /^([^/]*\/\/[^/]*)(\/.*)?$/s;
 
 /** Scheme, host and port. */
-export const domainOf = (address: string): string => splitAddress.exec(address)?.[1] ?? address;
+export const getURLDomain = (address: string): string => splitAddress.exec(address)?.[1] ?? address;
 /** Path, query and fragment. */
-export const pathOf = (address: string): string => splitAddress.exec(address)?.[2] ?? '';
+export const getURLPath = (address: string): string => splitAddress.exec(address)?.[2] ?? '';
 
 const encode = (text: string): string =>
   text.toLowerCase().replace(/[\u0080-\uffff]/g, unit => `&#${unit.charCodeAt(0)};`);
@@ -29,15 +29,15 @@ export function possibleLinks(
   links: readonly ExploreRecord[],
   factor: number,
 ): PossibleLink[] {
-  const domain = domainOf(pageAddress);
-  const path = pathOf(pageAddress);
+  const domain = getURLDomain(pageAddress);
+  const path = getURLPath(pageAddress);
   const possible: PossibleLink[] = [];
   let steps = 0;
   for (const { __node: node } of links) {
     const address = linkAddress(node);
-    if (!address || pageAddress.length > address.length || domainOf(address) !== domain) continue;
+    if (!address || pageAddress.length > address.length || getURLDomain(address) !== domain) continue;
     if (address[pageAddress.length] === '#' || taken.includes(address)) continue;
-    const linkPath = pathOf(address);
+    const linkPath = getURLPath(address);
     const farthest = Math.ceil(factor * linkPath.length);
     // The difference in length is the least that the distance can be.
     if (linkPath.length - path.length > farthest) continue;

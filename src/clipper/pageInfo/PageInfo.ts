@@ -1,8 +1,8 @@
 import type { DetectResult } from '../detect/DetectComponent';
-import { runInSlices } from '../detect/steps';
 import type { NextPageResult } from '../nextPage/NextPageComponent';
 import { clipperWindow } from '../page/clipperWindow';
 import { bodyOf, documentQueryAll, innerHTML, parentNode, queryAll, textContent } from '../page/dom';
+import { runInSlices } from '../page/steps';
 import { chooseArticle } from './chooseArticle';
 import {
   addressInViewerExtension,
@@ -84,9 +84,9 @@ export class PageInfo {
     this.#searchEngine = engine?.[0] ?? null;
     const bridge = clipperWindow.Browser!;
     bridge.addMessageHandlers({
-      getInfo: (request?: { sendToTab?: boolean }) => this.#getInfo(request),
-      setFavIconUrl: (request: { favIconUrl: string }) => {
-        this.#favIconUrl = request.favIconUrl;
+      getInfo: (request?: { sendToTab?: boolean }) => this.#getInfoRequestHandler(request),
+      setFavIconUrl: ({ favIconUrl }: { favIconUrl: string }) => {
+        this.#favIconUrl = favIconUrl;
       },
     });
     if (clipperWindow.SAFARI) {
@@ -221,7 +221,7 @@ export class PageInfo {
     this.#waiting.push({ done, failed });
     if (this.#waiting.length > 1) return;
     try {
-      this.#search();
+      this.#afterInject();
     } catch (error) {
       this.#waiting = [];
       throw error;
@@ -229,57 +229,57 @@ export class PageInfo {
   }
 
   /** Runs detection, which ends in the choice; without it the choice has the site rules and the body. */
-  #search(): void {
+  #afterInject(): void {
     const elements = document.getElementsByTagName('*').length;
     if (elements * leastMarkup > mostMarkup || innerHTML(bodyOf(document)).length > mostMarkup) {
       console.warn('Page over 1mb, skipping article detection.');
-      this.#choose(null);
+      this.#luzentaCallback(null);
       return;
     }
     const { initLuzentaComponent__detect: initDetect, initLuzentaComponent__next: initNext } = clipperWindow;
     if (typeof initDetect !== 'function' || typeof initNext !== 'function') {
       console.warn("Couldn't find luzenta!");
-      this.#choose(null);
+      this.#luzentaCallback(null);
       return;
     }
     let chosen = false;
-    const detect = initDetect({
+    const luzentaDetect = initDetect({
       callbacks: {
         finished: data => {
           chosen = true;
           if (data._html) this.#cleanArticles.push(data._html);
-          if (next) next.start();
-          this.#choose(data);
+          if (luzentaNext) luzentaNext.start();
+          this.#luzentaCallback(data);
         },
       },
       window,
       queryLib: clipperWindow.queryLibForLuzentaComponent!,
     });
-    if (!detect) {
+    if (!luzentaDetect) {
       console.warn('failed to initiate luzenta detect component');
-      this.#choose(null);
+      this.#luzentaCallback(null);
       return;
     }
-    const next = initNext({
+    const luzentaNext = initNext({
       callbacks: { newPageFound: page => this.#newPageFound(page) },
       settings: { onCreateNextPagesContainerUseThisId: 'corvantaLuzentaNextContainer' },
-      detectComponentInstance: detect,
+      detectComponentInstance: luzentaDetect,
     });
-    if (!next) {
+    if (!luzentaNext) {
       console.warn('failed to initiate luzenta next component');
-      this.#choose(null);
+      this.#luzentaCallback(null);
       return;
     }
-    next.createNextPagesContainer();
+    luzentaNext.createNextPagesContainer();
     if (elements < sliceFrom) {
-      detect.start();
+      luzentaDetect.start();
       return;
     }
     runInSlices(
-      detect.startInSteps(),
+      luzentaDetect.startInSteps(),
       longestSearch,
       () => {
-        if (!chosen) this.#choose(null);
+        if (!chosen) this.#luzentaCallback(null);
       },
       error => {
         const waiting = this.#waiting;
@@ -289,7 +289,7 @@ export class PageInfo {
     );
   }
 
-  #choose(data: DetectResult | null): void {
+  #luzentaCallback(data: DetectResult | null): void {
     const choice = chooseArticle(data, this.#engine, clipperWindow.PageClipInterface!);
     this.#article = choice.article;
     if (choice.documentIsFrameset) this.#documentIsFrameset = true;
@@ -323,16 +323,18 @@ export class PageInfo {
     for (const range of this.#lastSelectionRanges) selection?.addRange(range);
   }
 
-  #getInfo(request?: { sendToTab?: boolean }): void {
+  #getInfoRequestHandler(request?: { sendToTab?: boolean }): void {
     const remembered = this.#lastSelectionRanges.length > 0;
     if (clipperWindow.SAFARI && !request?.sendToTab && remembered && !this.getSelection())
       this.#reselectText();
-    this.#findArticle(() => {
-      clipperWindow.Browser!.sendToExtension({ name: 'simSearch_receivePageInfo', info: this.#report() });
-    });
+    this.#findArticle(() => this.#respondWithInfo(this.#_getInfoRequestHandler()));
   }
 
-  #report(): PageInfoReport {
+  #respondWithInfo(info: PageInfoReport): void {
+    clipperWindow.Browser!.sendToExtension({ name: 'simSearch_receivePageInfo', info });
+  }
+
+  #_getInfoRequestHandler(): PageInfoReport {
     const selection = this.getSelection() !== null || this.#lastSelectionRanges.length > 0;
     return {
       containsImages: this.#containsImages,

@@ -19,7 +19,7 @@ import {
   topElementOf,
 } from '../page/dom';
 import type { SearchEngine } from './searchEngines';
-import { boxedSites, hostWithoutWww, siteSelectors } from './siteTables';
+import { hostWithoutWww, specialCases, specialCasesInsertBox } from './siteTables';
 
 export interface ArticleChoice {
   article: Element;
@@ -30,7 +30,7 @@ export interface ArticleChoice {
 
 /** Gathers the site's parts in a new box that takes the place of the last one. */
 function buildBox(host: string): Element | undefined {
-  const site = Object.hasOwn(boxedSites, host) ? boxedSites[host] : undefined;
+  const site = Object.hasOwn(specialCasesInsertBox, host) ? specialCasesInsertBox[host] : undefined;
   const container = site && documentQuery(document, site.container);
   if (!container) return;
   const parts: Element[] = [];
@@ -76,23 +76,26 @@ export function findBiggestFrame(): HTMLFrameElement | null {
   return best;
 }
 
-function ancestorsOf(node: Node): Node[] {
+function getAncestors(node: Node): Node[] {
   const path: Node[] = [];
   for (let current: Node | null = node; current; current = parentNode(current)) path.push(current);
   return path.reverse();
 }
 
+/** The last node that two paths from the root have in common. */
+function getDeepestCommonNode(nodeList1: readonly Node[], nodeList2: readonly Node[]): Node | null {
+  let common: Node | null = null;
+  for (let i = 0; i < nodeList1.length && nodeList1[i] === nodeList2[i]; i++) common = nodeList1[i];
+  return common;
+}
+
 /** The deepest node that is, or holds, every node of the list. */
 export function getCommonAncestor(nodes: readonly Node[]): Node | null {
-  if (nodes.length === 0) return null;
-  let common = ancestorsOf(nodes[0]);
+  let common: Node | null = nodes[0] ?? null;
   for (const node of nodes.slice(1)) {
-    const path = ancestorsOf(node);
-    let shared = 0;
-    while (shared < common.length && common[shared] === path[shared]) shared++;
-    common = common.slice(0, shared);
+    common = common && getDeepestCommonNode(getAncestors(common), getAncestors(node));
   }
-  return common[common.length - 1] ?? null;
+  return common;
 }
 
 function searchResults(engine: SearchEngine): Element {
@@ -121,7 +124,7 @@ export function chooseArticle(
 
   const imageSites: unknown = JSON.parse(host.getImageSites());
   const name = hostWithoutWww(site);
-  const selectors = Object.hasOwn(siteSelectors, name) ? siteSelectors[name] : undefined;
+  const selectors = Object.hasOwn(specialCases, name) ? specialCases[name] : undefined;
   if (!article && selectors) {
     for (const selector of selectors) article ??= documentQuery(document, selector);
   } else if (Array.isArray(imageSites) && imageSites.includes(site)) {

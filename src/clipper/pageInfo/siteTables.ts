@@ -1,5 +1,5 @@
 /** Sites whose article is a handful of parts of a page, which the clip gathers in a box of their own. */
-export const boxedSites: Record<string, { container: string; include: string } | undefined> = {
+export const specialCasesInsertBox: Record<string, { container: string; include: string } | undefined> = {
   'blog.corvanta.com': {
     container: '#page-wrap > section > article',
     include: 'h2, .p-meta, .post-meta, .thumbnail, .art-content',
@@ -19,7 +19,7 @@ export const boxedSites: Record<string, { container: string; include: string } |
 };
 
 /** Sites, without a leading "www.", whose article is the first element that one of the selectors finds. */
-export const siteSelectors: Record<string, string[] | undefined> = {
+export const specialCases: Record<string, string[] | undefined> = {
   'penny-arcade.com': ['div.contentArea > div.comic > img'],
   'thepioneerwoman.com': ['div.entry-content'],
   'thewirecutter.com': ['div#content'],

@@ -58,9 +58,9 @@ export class HtmlSerializer {
     clipperWindow.Browser!.addMessageHandlers({
       content_textResource: withOwnBuiltins((response: TextResourceResponse) => {
         try {
-          this.#sheets?.take(response);
+          this.#sheets?.msgHandlerTextResource(response);
         } catch (error) {
-          this.#finish(null, error);
+          this.#doneRecursing(null, error);
         }
       }),
     });
@@ -127,12 +127,12 @@ export class HtmlSerializer {
       const sheets = new StyleSheetCollection(
         pageDocument,
         () => this.#startRecurse(context, sheets),
-        error => this.#finish(null, error),
+        error => this.#doneRecursing(null, error),
       );
       this.#sheets = sheets;
       sheets.checkStyleSheets();
     } catch (error) {
-      this.#finish(null, error);
+      this.#doneRecursing(null, error);
     }
   }
 
@@ -147,19 +147,19 @@ export class HtmlSerializer {
     sheets: StyleSheetCollection,
   ): void {
     let walk: Generator<void, string>;
-    const batch = withOwnBuiltins(() => {
+    const recurse = withOwnBuiltins(() => {
       const end = performance.now() + batchTime;
       try {
         for (let i = 0; i < batchSteps && performance.now() < end; i++) {
           const step = walk.next();
           if (step.done) {
-            this.#finish(step.value, undefined, full);
+            this.#doneRecursing(step.value, undefined, full);
             return;
           }
         }
-        setTimeout(batch, pauseBetweenBatches);
+        setTimeout(recurse, pauseBetweenBatches);
       } catch (error) {
-        this.#finish(null, error);
+        this.#doneRecursing(null, error);
       }
     });
     let full: TreeContext;
@@ -169,18 +169,18 @@ export class HtmlSerializer {
         full = { ...context, rules, deadline: performance.now() + longestWalk };
         walk = context.withFrames ? serializeWithFrames(full) : serializeTree(full);
       } catch (error) {
-        this.#finish(null, error);
+        this.#doneRecursing(null, error);
         return;
       }
-      batch();
+      recurse();
     });
     setTimeout(begin, delayBeforeWalk);
   }
 
-  #finish(str: string | null, problem?: unknown, context?: TreeContext): void {
+  #doneRecursing(str: string | null, problem?: unknown, context?: TreeContext): void {
     if (!this.#blocked) return;
     this.#blocked = false;
-    this.#sheets?.cancel();
+    this.#sheets?.cancelPollForStyleSheets();
     let wrapped = str;
     let error = problem;
     try {

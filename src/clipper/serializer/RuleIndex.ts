@@ -83,7 +83,7 @@ export class RuleIndex {
   }
 
   /** The rules that match the element, and those for its generated content, in the order of the page. */
-  match(element: Element): MatchedRule[] {
+  getCss(element: Element): MatchedRule[] {
     const found = new Map<string, MatchedRule & { order: number }>();
     const look = (key: string) => {
       for (const { rule, order, text, specificity, layer, pseudo } of this.#selectors.get(key) ?? []) {

@@ -39,11 +39,11 @@ export function preProcessStyle(text: string, sheetAddress: string, pageAddress:
 const usableMedia = ({ media }: { media: MediaList }): boolean =>
   media.length === 0 || Array.from(media).some(entry => /\b(?:screen|all)\b/i.test(entry));
 
-function rulesOf(sheet: CSSStyleSheet): CSSRuleList | null {
+function canAccessCssRules(sheet: CSSStyleSheet): boolean {
   try {
-    return sheet.cssRules ?? null;
+    return Boolean(sheet.cssRules);
   } catch {
-    return null;
+    return false;
   }
 }
 
@@ -86,7 +86,7 @@ export class StyleSheetCollection {
   }
 
   /** The host's answer: its text takes its place in the page. */
-  take(response: TextResourceResponse): void {
+  msgHandlerTextResource(response: TextResourceResponse): void {
     if (this.#ended) return;
     const { href, responseText } = response;
     const awaited = this.#pendingStyleSheets.indexOf(href);
@@ -109,7 +109,7 @@ export class StyleSheetCollection {
   }
 
   /** Ends the phase, whatever is still awaited. */
-  cancel(): void {
+  cancelPollForStyleSheets(): void {
     this.#ended = true;
     clearInterval(this.#styleInterval);
     clearTimeout(this.#unanswered);
@@ -125,7 +125,7 @@ export class StyleSheetCollection {
   }
 
   #end(): void {
-    this.cancel();
+    this.cancelPollForStyleSheets();
     this.done();
   }
 
@@ -143,14 +143,14 @@ export class StyleSheetCollection {
       console.warn(`Hit style cap of ${maxStylesToAdd} styles. Stopping.`);
       return;
     }
-    const rules = rulesOf(sheet);
     const owner = sheet.ownerNode as HTMLElement | null;
-    if (!rules && sheet.href) {
+    const isReadable = canAccessCssRules(sheet);
+    if (!isReadable && sheet.href) {
       this.#request(sheet.href, owner);
       return;
     }
     const origin = owner?.dataset?.corvantaOriginatingUrl;
-    for (const rule of rules ?? []) {
+    for (const rule of isReadable ? sheet.cssRules : []) {
       if (rule.type === 3) {
         const { href, styleSheet } = rule as CSSImportRule;
         if (!styleSheet) continue;
@@ -171,7 +171,7 @@ export class StyleSheetCollection {
       try {
         this.#poll();
       } catch (error) {
-        this.cancel();
+        this.cancelPollForStyleSheets();
         this.failed(error);
       }
     });

@@ -93,18 +93,18 @@ export function reconstituteUrl(base: string, written: string): string {
   return `url('${address.replaceAll("'", '%27')}')`;
 }
 
-const parsedRules = new WeakMap<CSSStyleDeclaration, DeclarationMap>();
+const savedCssObj = new WeakMap<CSSStyleDeclaration, DeclarationMap>();
 
 /** The rule's declarations, its addresses made absolute; parsed once, and a copy for every use. */
 export function objectifyCssRule(rule: Pick<CSSStyleRule, 'style' | 'parentStyleSheet'>): DeclarationMap {
   const { cssText } = rule.style;
   if (!cssText) return new Map();
-  let parsed = parsedRules.get(rule.style);
+  let parsed = savedCssObj.get(rule.style);
   if (!parsed) {
     const sheet = rule.parentStyleSheet;
     const base = sheet?.href ?? (sheet?.ownerNode ?? document).baseURI;
     parsed = parseCssText(replaceUrls(cssText, address => reconstituteUrl(base, address)));
-    parsedRules.set(rule.style, parsed);
+    savedCssObj.set(rule.style, parsed);
   }
   return new Map(parsed);
 }

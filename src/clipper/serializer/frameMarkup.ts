@@ -19,7 +19,7 @@ export function frameEntry(element: Element, frameData: FrameData | undefined): 
   return id && Object.hasOwn(frameData, id) ? frameData[id] : undefined;
 }
 
-export function serializeFrame(element: Element, entry: string, map: StyleMap): string {
+export function serializeIframe(element: Element, entry: string, map: StyleMap): string {
   for (const side of ['width', 'height']) {
     const size = getAttribute(element, side);
     if (size) map.set(side, { value: /^\d+$/.test(size) ? `${size}px` : size });

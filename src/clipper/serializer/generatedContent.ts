@@ -39,6 +39,8 @@ const inheritableCSSProperties = new Set(
   ).split(' '),
 );
 
+const cssPropertyIsInheritable = (name: string): boolean => inheritableCSSProperties.has(name);
+
 const quotes: Record<string, string | undefined> = { 'open-quote': '\u201c', 'close-quote': '\u201d' };
 
 /** Signs of icon fonts, which don't come along with the clip. */
@@ -91,7 +93,7 @@ export function generatedContent(
   const map: DeclarationMap = new Map();
   for (const { rule, pseudo } of rules) {
     if (pseudo !== which) continue;
-    for (const [name, { value }] of own) if (inheritableCSSProperties.has(name)) map.set(name, value);
+    for (const [name, { value }] of own) if (cssPropertyIsInheritable(name)) map.set(name, value);
     for (const [name, value] of objectifyCssRule(rule)) map.set(name, value);
   }
   if (map.size === 0) return;

@@ -60,10 +60,15 @@ function clearOverridden(name: string, map: StyleMap): void {
   if (Object.hasOwn(overridden, name)) for (const longhand of overridden[name] ?? []) map.delete(longhand);
 }
 
+/** Whether the page's text may be selected is no matter of the note. */
 const userSelect = ['-webkit-', '-moz-', '-ms-', ''].flatMap(prefix => [
   `${prefix}user-select`,
   `${prefix}user-modify`,
 ]);
+
+function fixUserSelect(map: StyleMap): void {
+  for (const name of userSelect) map.delete(name);
+}
 
 const camelCase = (name: string) =>
   name.replace(/^-/, '').replace(/-([a-z])/g, (_, letter: string) => letter.toUpperCase());
@@ -100,7 +105,7 @@ function scoreOf({ score, layer }: MatchedRule, important: boolean): number {
 }
 
 /** Old attributes for colours and backgrounds count as part of the element's own style. */
-function ownDeclarations(element: Element): DeclarationMap {
+function convertHTMLAttributesToCSSAttributes(element: Element): DeclarationMap {
   const own = parseCssText(getAttribute(element, 'style') ?? '');
   const background = getAttribute(element, 'background');
   if (background) own.set('background-image', `url(${background})`);
@@ -124,7 +129,7 @@ function fixHeight(element: Element, map: StyleMap): void {
 }
 
 /** Tables don't inherit fonts in old documents; the clip is one. */
-function fixTableInheritance(element: Element, map: StyleMap): void {
+function fixQuirksModeTableInheritance(element: Element, map: StyleMap): void {
   if (!/^(?:table|caption)$/i.test(nodeName(element)) || documentOf(element).compatMode === 'BackCompat')
     return;
   for (const name of ['font-size', 'font-weight', 'font-style', 'font-variant']) {
@@ -133,11 +138,11 @@ function fixTableInheritance(element: Element, map: StyleMap): void {
 }
 
 function resolve(element: Element, context: StyleContext, strip: readonly string[]): StyleResolution {
-  const own = ownDeclarations(element);
+  const own = convertHTMLAttributesToCSSAttributes(element);
   const map: StyleMap = new Map();
-  fixTableInheritance(element, map);
+  fixQuirksModeTableInheritance(element, map);
 
-  const matched = context.rules.match(element);
+  const matched = context.rules.getCss(element);
   for (const match of matched) {
     if (match.pseudo) continue;
     const rule = declarationsOf(match.rule);
@@ -157,7 +162,7 @@ function resolve(element: Element, context: StyleContext, strip: readonly string
   // A page that fades in may be clipped before it does.
   if (stripped.length > 0 && Number(map.get('opacity')?.value) === 0) map.delete('opacity');
   fixHeight(element, map);
-  for (const name of userSelect) map.delete(name);
+  fixUserSelect(map);
   for (const [name, value] of own) {
     const absolute = replaceUrls(value, address => reconstituteUrl(context.baseAddress, address));
     map.set(name, { value: settle(element, absolute) });

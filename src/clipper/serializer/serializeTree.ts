@@ -17,7 +17,7 @@ import {
   type FrameData,
   frameEntry,
   pageAddress,
-  serializeFrame,
+  serializeIframe,
   serializeYoutubeVideo,
   specifyImgDims,
 } from './frameMarkup';
@@ -91,6 +91,9 @@ function checkValidDlChild(element: Element, name: string): boolean {
   const parent = parentNode(element);
   return !parent || nodeName(parent).toUpperCase() !== 'DL' || name === 'dd' || name === 'dt';
 }
+
+/** A video is written as its picture; only its texts stand for it. */
+const childrenAllowed = (element: Element) => nodeName(element).toUpperCase() !== 'VIDEO';
 
 const groupsDefinitions = (element: Element) => queryFirst(element, ':scope > dt, :scope > dd') !== null;
 
@@ -189,7 +192,7 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
     if (entry) {
       const { map } = resolveStyle(element, context);
       if (!map) throw new Error('The style of a frame could not be resolved');
-      text += serializeFrame(element, entry, map);
+      text += serializeIframe(element, entry, map);
       return;
     }
 
@@ -232,7 +235,7 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
     top.i++;
     if (nodeType(child) === 3) {
       text += escapeXML(textInRange(child, range));
-    } else if (nodeType(child) === 1 && nodeName(top.element).toUpperCase() !== 'VIDEO') {
+    } else if (nodeType(child) === 1 && childrenAllowed(top.element)) {
       left--;
       open(child as Element, top.scope);
       yield;

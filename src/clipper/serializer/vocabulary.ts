@@ -49,40 +49,42 @@ export const nodeAllowed = (name: string): boolean => !disallowedElements.has(na
 
 const disallowedAttributes = names('id class accesskey data dynsrc tabindex style');
 
-const i18n = 'lang xml:lang dir';
-const general = `title ${i18n}`;
-const cells = 'align char charoff';
+/** The groups without what is refused everywhere. */
+const coreAttrs = 'title';
+const i18nAttrs = 'lang xml:lang dir';
+const attrs = `${coreAttrs} ${i18nAttrs}`;
+const cellHAlignAttrs = 'align char charoff';
 
 const attributesOf: Record<string, ReadonlySet<string> | undefined> = {};
 const admit = (elements: string, attributes: string) => {
   for (const element of elements.split(' ')) attributesOf[element] = names(attributes);
 };
-admit('a', `${general} charset coords href hreflang name rel rev shape target type`);
+admit('a', `${attrs} charset coords href hreflang name rel rev shape target type`);
 admit(
   'abbr acronym address b big center cite code dd dfn dt em i kbd s samp small span strike strong sub sup tt u var',
-  general,
+  attrs,
 );
-admit('area', `${general} alt coords href nohref shape target`);
-admit('bdo', 'title dir lang');
-admit('blockquote q', `${general} cite`);
-admit('br', 'title clear');
-admit('caption h1 h2 h3 h4 h5 h6 p', `${general} align`);
-admit('col', `${general} ${cells} span valign width`);
-admit('colgroup tbody tfoot thead', `${general} ${cells} valign`);
-admit('del ins', `${general} cite datetime`);
-admit('div', `${general} corvanta_attachment_url corvanta_attachment_name align`);
-admit('dl', `${general} compact`);
-admit('font', `${general} color face size`);
-admit('hr', `${general} align noshade size width`);
-admit('img', `${general} align alt border height hspace ismap longdesc name src usemap vspace width`);
-admit('li', `${general} type value`);
-admit('map', `${i18n} name title`);
-admit('ol', `${general} compact start type`);
-admit('pre', `${general} width`);
-admit('table', `${general} align bgcolor border cellpadding cellspacing summary width`);
-admit('td th', `${general} ${cells} abbr bgcolor colspan height nowrap rowspan valign width`);
-admit('tr', `${general} ${cells} bgcolor valign`);
-admit('ul', `${general} compact type`);
+admit('area', `${attrs} alt coords href nohref shape target`);
+admit('bdo', `${coreAttrs} dir lang`);
+admit('blockquote q', `${attrs} cite`);
+admit('br', `${coreAttrs} clear`);
+admit('caption h1 h2 h3 h4 h5 h6 p', `${attrs} align`);
+admit('col', `${attrs} ${cellHAlignAttrs} span valign width`);
+admit('colgroup tbody tfoot thead', `${attrs} ${cellHAlignAttrs} valign`);
+admit('del ins', `${attrs} cite datetime`);
+admit('div', `${attrs} corvanta_attachment_url corvanta_attachment_name align`);
+admit('dl', `${attrs} compact`);
+admit('font', `${attrs} color face size`);
+admit('hr', `${attrs} align noshade size width`);
+admit('img', `${attrs} align alt border height hspace ismap longdesc name src usemap vspace width`);
+admit('li', `${attrs} type value`);
+admit('map', `${i18nAttrs} name title`);
+admit('ol', `${attrs} compact start type`);
+admit('pre', `${attrs} width`);
+admit('table', `${attrs} align bgcolor border cellpadding cellspacing summary width`);
+admit('td th', `${attrs} ${cellHAlignAttrs} abbr bgcolor colspan height nowrap rowspan valign width`);
+admit('tr', `${attrs} ${cellHAlignAttrs} bgcolor valign`);
+admit('ul', `${attrs} compact type`);
 
 export function attributeAllowed(element: string, attribute: string): boolean {
   const name = attribute.toLowerCase();

@@ -1,4 +1,4 @@
-import { finish } from '../detect/steps';
+import { finish } from '../page/steps';
 import type { RuleIndex } from '../serializer/RuleIndex';
 import { serializeTree } from '../serializer/serializeTree';
 import { findContent } from './findContent';
@@ -73,7 +73,7 @@ function prepare(copy: Element): void {
   }
 }
 
-const noRules = { match: () => [] } as unknown as RuleIndex;
+const noRules = { getCss: () => [] } as unknown as RuleIndex;
 
 function markupOf(element: Element): string {
   const copy = element.cloneNode(true) as Element;

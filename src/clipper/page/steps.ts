@@ -1,4 +1,4 @@
-import { withOwnBuiltins } from '../page/builtins';
+import { withOwnBuiltins } from './builtins';
 
 /** Runs a piecewise task to its end in one go. */
 export function finish<T>(task: Generator<void, T>): T {
