@@ -147,3 +147,12 @@ it.each([
   await cdp().send('Input.insertText', { text: '你好' });
   await expect.poll(() => shape(view)).toBe(expected);
 });
+
+test('the block with the caret is laid out before it is on screen, or what is typed there is lost', () => {
+  const view = open(p('a|'), p('b'));
+  const isLaidOut = () =>
+    Array.from(view.dom.children, block => getComputedStyle(block).contentVisibility === 'visible');
+  expect(isLaidOut()).toEqual([true, false]);
+  view.dispatch(view.state.tr.split(view.state.selection.from));
+  expect(isLaidOut()).toEqual([false, true, false]);
+});
