@@ -65,6 +65,13 @@ describe('a code block', () => {
     expect(shape(view)).toBe(expected);
   });
 
+  it('lets the writer go on below when it ends the note', async () => {
+    const view = await open(p('above'), code('ab'));
+    await putCaret(view, 2);
+    await userEvent.keyboard('{ArrowDown}x');
+    expect(shape(view)).toBe('p(above) codeblock(ab) p(x|)');
+  });
+
   it('undoes its own edits first, then those of the note', async () => {
     const view = await open(p('above'), code('ab'), p('below'));
     view.dispatch(view.state.tr.insertText('1', 1));

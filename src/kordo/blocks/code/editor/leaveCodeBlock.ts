@@ -1,6 +1,7 @@
 import type { EditorView as CodeView } from '@codemirror/view';
 import { Selection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { focusNoteTitle } from '../../../base/utils/focusNoteTitle';
 
 /** A wrapped line has more than one row. */
 function isOnRowOf(code: CodeView, head: number, edge: number): boolean {
@@ -27,9 +28,18 @@ export function leaveCodeBlock(
   const pos = getPos();
   const node = pos === undefined ? null : view.state.doc.nodeAt(pos);
   if (pos === undefined || !node) return false;
-  view.focus();
+  const { tr, schema } = view.state;
   const $target = view.state.doc.resolve(direction < 0 ? pos : pos + node.nodeSize);
-  view.dispatch(view.state.tr.setSelection(Selection.near($target, direction)).scrollIntoView());
+  let next = Selection.findFrom($target, direction);
+  if (!next) {
+    if (direction < 0) return focusNoteTitle(view);
+    // At the end of a note the writer goes on below.
+    if (!view.editable) return false;
+    tr.insert($target.pos, schema.nodes.p.create());
+    next = Selection.near(tr.doc.resolve($target.pos + 1));
+  }
+  view.focus();
+  view.dispatch(tr.setSelection(next).scrollIntoView());
   view.focus();
   return true;
 }
