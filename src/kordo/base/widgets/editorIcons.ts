@@ -114,6 +114,11 @@ export const editorIcons = {
     'tb-checkbox',
     '<rect x="4.500" y="4.500" width="15" height="15" rx="2"/><path d="M8 12l3 3 5-6"/>',
   ),
+  formula: defineIcon('tb-formula', '<path d="M17 8V5H7l6 7-6 7h10v-3"/>'),
+  date: defineIcon(
+    'tb-date',
+    '<rect x="4" y="5.500" width="16" height="14" rx="2"/><path d="M4 10h16M8.500 3.500v4M15.500 3.500v4"/>',
+  ),
   rule: defineIcon('tb-rule', lines([4, 20, 12])),
   comment: defineIcon(
     'tb-comment',

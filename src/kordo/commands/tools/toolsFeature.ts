@@ -1,20 +1,35 @@
 import type { EditorFeature } from '../../base/editor/feature';
+import { convertButtonPlugin } from './convertMenu/convertButtonPlugin';
 import { formatPainterPlugin } from './formatPainter/formatPainterPlugin';
+import { insertMenuPlugin } from './insertMenu/insertMenuPlugin';
 import { linkPopoverPlugin } from './links/linkPopoverPlugin';
 import { findBlockPlugin } from './search/findBlockPlugin';
 import { findPlugin } from './search/findPlugin';
 import { searchHighlightPlugin } from './search/searchHighlightPlugin';
+import { selectMenuPlugin } from './selectMenu/selectMenuPlugin';
 import { virtualCursorPlugin } from './virtualCursor/virtualCursorPlugin';
+import './tools.css';
 
-/** What helps while writing: links, find, the format painter, the selection that stays visible. */
+/** What helps while writing: menus, links, find, the format painter, the selection that stays visible. */
 export const toolsFeature: EditorFeature = {
   panels: {
+    insertMenu: {
+      isShown: state => state.insertMenu.show,
+      load: async () => (await import('./insertMenu/InsertMenu')).InsertMenu,
+    },
+    convertMenu: {
+      isShown: state => state.convertMenu.show,
+      load: async () => (await import('./convertMenu/ConvertMenu')).ConvertMenu,
+    },
     linkPopover: {
       isShown: state => state.linkPopover.displayMode !== 'hidden',
       load: async () => (await import('./links/LinkPopover')).LinkPopover,
     },
   },
   plugins: () => [
+    insertMenuPlugin(),
+    convertButtonPlugin(),
+    selectMenuPlugin(),
     linkPopoverPlugin(),
     formatPainterPlugin(),
     findPlugin(),

@@ -22,7 +22,7 @@ export const convertBlockCommand: CommandModule = {
     if (!dispatch) return true;
     const node = nodeAt(doc, value?.pos);
     if (!node?.isBlock) return false;
-    const type = blockTypeOf(node, doc.resolve(value.pos));
+    const type = blockTypeOf(node);
     return !!blockActions(view, node, type, value.pos).convert(value.blockType);
   },
 };

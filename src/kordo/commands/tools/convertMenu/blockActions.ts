@@ -39,7 +39,8 @@ export function deleteBlockAction(view: EditorView, node: Node, _blockType: stri
     const group = markerKindOf(node) ? markerGroupAround(doc.resolve(pos + 1)) : null;
     const nested = nestedListAfter(view, node, pos);
     if (group) tr.delete(group.from, group.to);
-    else tr.delete(pos, pos + node.nodeSize + (nested?.nodeSize ?? 0));
+    // The only item of a list takes the list with it.
+    else tr.deleteRange(pos, pos + node.nodeSize + (nested?.nodeSize ?? 0));
     view.dispatch(asUndoStep(tr));
     view.focus();
   };

@@ -1,8 +1,8 @@
-import type { Node, ResolvedPos } from 'prosemirror-model';
+import type { Node } from 'prosemirror-model';
 import { markerKindOf } from '../markers/markerGroups';
 
 /** A block's type as the menus and the host name it: headings by level, book passages by kind. */
-export function blockTypeOf(node: Node, _$pos?: ResolvedPos): string {
+export function blockTypeOf(node: Node): string {
   if (node.type.name === 'h') return `h${node.attrs.level}`;
   return markerKindOf(node) ?? node.type.name;
 }

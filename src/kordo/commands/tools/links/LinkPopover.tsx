@@ -1,11 +1,12 @@
-import { autoUpdate, flip, offset, shift, useFloating } from '@floating-ui/react';
-import { type FormEvent, useEffect, useLayoutEffect, useState } from 'react';
+import { type FormEvent, useState } from 'react';
 import { getEditorInstance } from '../../../base/editor/editorInstance';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import { createToast, dismissLinkPopover, showLinkEditPopover } from '../../../base/store/actions';
 import { dispatchToStore, type StoreState } from '../../../base/store/editorStore';
 import { useStoreValue } from '../../../base/store/useStoreValue';
+import { useEscape } from '../menus/useEscape';
+import { textRect, usePopoverAt } from '../menus/useTextPopover';
 import { openLink } from './linkPointer';
 import classes from './linkPopover.module.css';
 
@@ -117,49 +118,17 @@ function LinkForm({ modifyText, text, href, displayMode }: Popover) {
   );
 }
 
-/** The box around the text that the popover is about. */
-function textRect(from: number, to: number): DOMRect {
-  const view = getEditorInstance()?.view;
-  if (!view || to > view.state.doc.content.size) return new DOMRect();
-  const start = view.coordsAtPos(from);
-  const end = view.coordsAtPos(to);
-  const left = Math.min(start.left, end.left);
-  return new DOMRect(left, start.top, Math.max(end.right - left, 0), end.bottom - start.top);
-}
-
 /** The desktop's panel for the link at the selection: its address, or a form to make and change it. */
 export function LinkPopover() {
   const popover = useStoreValue(popoverOf);
   const { displayMode, from, to, timestamp } = popover;
-  const { refs, floatingStyles, update } = useFloating({
-    placement: 'bottom-start',
-    middleware: [offset(8), flip({ padding: 8 }), shift({ padding: 8 })],
-    whileElementsMounted: autoUpdate,
-  });
-  useLayoutEffect(() => {
-    refs.setPositionReference({
-      getBoundingClientRect: () => textRect(from, to),
-      contextElement: getEditorInstance()?.view.dom,
-    });
-    update();
-  }, [refs, update, from, to]);
-
   const isShown = displayMode !== 'hidden';
-  useEffect(() => {
-    if (!isShown) return;
-    const onKey = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape') return;
-      event.preventDefault();
-      event.stopPropagation();
-      close();
-    };
-    document.addEventListener('keydown', onKey, true);
-    return () => document.removeEventListener('keydown', onKey, true);
-  }, [isShown]);
+  const { setPopover, style } = usePopoverAt(() => textRect(from, to), `${from}-${to}`);
+  useEscape(isShown, close);
 
   if (!isShown) return null;
   return (
-    <div ref={refs.setFloating} className={classes.popover} style={floatingStyles}>
+    <div ref={setPopover} className={classes.popover} style={style}>
       {displayMode === 'info' ? <LinkInfo {...popover} /> : <LinkForm key={timestamp} {...popover} />}
     </div>
   );

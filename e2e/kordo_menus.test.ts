@@ -1,0 +1,87 @@
+import type { Browser, Page } from 'playwright';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { EditorPage, launch } from './editorPage.ts';
+
+let browser: Browser;
+
+beforeAll(async () => {
+  browser = await launch();
+});
+afterAll(() => browser.close());
+
+const note =
+  '<vq-note><div>First line</div><ul><li><div>item</div></li><li><div>next</div></li></ul><div>Last</div></vq-note>';
+
+async function open(client = 'web'): Promise<EditorPage> {
+  const editor = await EditorPage.open(browser, client);
+  await editor.initialize({ rte: { locale: 'en' } });
+  await editor.setup(note);
+  return editor;
+}
+
+const rows = (page: Page) => page.getByRole('listbox').getByRole('option');
+
+test('"/" looks for a block and inserts it', async () => {
+  const editor = await open();
+  const { page } = editor;
+  await page.getByText('Last').click();
+  await page.keyboard.press('End');
+  await page.keyboard.type('/');
+  await rows(page).first().waitFor();
+  const all = await rows(page).count();
+  await page.keyboard.type('quo');
+  await expect.poll(() => rows(page).allInnerTexts()).toEqual(['Quote']);
+  await page.keyboard.press('Backspace');
+  await page.keyboard.press('Backspace');
+  await page.keyboard.press('Backspace');
+  await expect.poll(() => rows(page).count()).toBe(all);
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => page.getByRole('listbox').count()).toBe(0);
+  expect(await editor.content()).toMatch(/<h1[^>]*>Last<\/h1>/);
+
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('/');
+  await rows(page).first().waitFor();
+  await page.keyboard.press('Escape');
+  await expect.poll(() => page.getByRole('listbox').count()).toBe(0);
+  expect(await editor.content()).toContain('>/</');
+});
+
+test('a list writes "/" as any other character', async () => {
+  const { page } = await open();
+  await page.getByText('item').click();
+  await page.keyboard.type('/');
+  await page.waitForTimeout(100);
+  expect(await page.getByRole('listbox').count()).toBe(0);
+});
+
+test.each([
+  ['First line', '.block-drag-handle', /<h2[^>]*>First line<\/h2>/],
+  ['item', '.list-drag-handle', /<h2[^>]*>item<\/h2>/],
+])('the handle beside "%s" turns the block into another', async (text, handle, expected) => {
+  const editor = await open();
+  const { page } = editor;
+  await expect
+    .poll(async () => {
+      await page.getByText(text).hover();
+      await page.mouse.move(300, 300);
+      await page.getByText(text).hover();
+      return page.locator(handle).isVisible();
+    })
+    .toBe(true);
+  await page.locator(handle).click({ delay: 30 });
+  await page.getByRole('menuitemradio', { name: 'Heading 2' }).click();
+  expect(await editor.content()).toMatch(expected);
+  expect(await page.getByRole('menu').count()).toBe(0);
+});
+
+test('a word selected by the mouse gets the bar of formats', async () => {
+  const { page } = await open();
+  await page.getByText('Last').dblclick();
+  const bold = page.getByRole('toolbar').last().getByRole('button', { name: 'Bold' });
+  await bold.click();
+  await expect.poll(() => page.locator('#vq-note strong, #vq-note b').innerText()).toBe('Last');
+  await page.getByText('First line').click();
+  await expect.poll(() => page.getByRole('toolbar').count()).toBe(1);
+});

@@ -1,0 +1,140 @@
+import type { Node } from 'prosemirror-model';
+import { Plugin, PluginKey } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { analyticsHelper } from '../../../base/analytics/analyticsPlugin';
+import { platform } from '../../../base/config/platform';
+import { getEditorInstance } from '../../../base/editor/editorInstance';
+import { HostNotifier } from '../../../base/host/hostNotifier';
+import { liFor } from '../../../base/lists/listItemHelpers';
+import { hideConvertMenu, showConvertMenu } from '../../../base/store/actions';
+import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
+import { findAncestorPos } from '../../../base/utils/docUtils';
+import { blockActions } from './blockActions';
+import { blockTypeOf } from './blockTypeOf';
+import { convertMenuItems } from './convertMenuItems';
+
+const convertible = /^(?:p|h[1-6]|ul|ol|todolist|li|callout|blockquote|codeblock)$/;
+const takesMenu = ['doc', 'toggle', 'ul', 'ol', 'todolist'];
+const listHandle = '.list-drag-handle';
+const inlineAtoms = ['text', 'date', 'crypt', 'todo'];
+
+function blockOfHandle(view: EditorView, handle: Element): number | undefined {
+  const $pos = view.state.doc.resolve(view.posAtDOM(handle, 0));
+  if (handle.matches(listHandle)) return liFor($pos, true)?.pos;
+  const next = $pos.nodeAfter;
+  if (next?.isAtom && !inlineAtoms.includes(next.type.name)) return $pos.pos;
+  return $pos.depth ? $pos.before() : undefined;
+}
+
+function isAllowed(view: EditorView, pos: number): boolean {
+  const $pos = view.state.doc.resolve(pos);
+  const inTable = findAncestorPos($pos, node => ['table', 'smarttable'].includes(node.type.name));
+  if (inTable && !platform.getIsMobile()) return false;
+  const ask = (handler: (view: EditorView, pos: number) => boolean) => handler(view, pos) || undefined;
+  return (
+    takesMenu.includes($pos.parent.type.name) ||
+    !!view.someProp('convertButtonClickPosHandler' as never, ask as never)
+  );
+}
+
+interface Press {
+  pos: number;
+  rect: { left: number; top: number; width: number; height: number };
+}
+
+function rectOf(handle: Element): Press['rect'] {
+  const { left, top, width, height } = (handle.firstElementChild ?? handle).getBoundingClientRect();
+  return { left, top, width: Math.trunc(width) || Math.trunc(height), height: Math.trunc(height) };
+}
+
+function askHost(view: EditorView, blockType: string, { pos, rect }: Press): void {
+  view.dom.blur();
+  const { left, top, width, height } = rect;
+  const atMost = (size: number) => (size === 0 || size > 20 ? 20 : size);
+  HostNotifier.send('showBlockMenu', {
+    blockType,
+    pos,
+    rect: { left: Math.trunc(left), top: Math.trunc(top), width: atMost(width), height: atMost(height) },
+    canAddThread: getEditorInstance()?.queryCommandEnabled('comment') ?? false,
+    threadList: editorStore.getState().commentNavBar.activeThreadIds ?? [],
+  });
+  if (blockType === 'codeblock' || blockType === 'callout') {
+    analyticsHelper(`${blockType}_fourspot_click`, 'note_editor_block');
+  }
+}
+
+const tallBlocks = ['ul', 'ol', 'todolist', 'callout', 'blockquote'];
+
+function showMenu(view: EditorView, node: Node, blockType: string, { pos, rect }: Press): void {
+  const { parent } = view.state.doc.resolve(pos);
+  const beside = view.coordsAtPos(pos);
+  const at = tallBlocks.includes(blockType)
+    ? { left: beside.left, top: beside.top + 25 }
+    : { left: rect.left, top: rect.top + rect.height };
+  dispatchToStore(
+    showConvertMenu({
+      hideCopy: ['bookFragment', 'userExperience'].includes(blockType),
+      menus: convertible.test(blockType) ? convertMenuItems() : [],
+      pos: { left: at.left, top: at.top + (document.scrollingElement?.scrollTop ?? 0) },
+      // An item is what its list is.
+      nodeTypeName: blockType === 'li' ? parent.type.name : blockType,
+      callbacks: blockActions(view, node, blockType, pos),
+    }),
+  );
+  analyticsHelper('move', 'block_selection');
+}
+
+function pressOf(view: EditorView, handle: Element): Press | undefined {
+  const pos = blockOfHandle(view, handle);
+  return pos === undefined ? undefined : { pos, rect: rectOf(handle) };
+}
+
+function openMenu(view: EditorView, press: Press): void {
+  const node = view.state.doc.nodeAt(press.pos);
+  if (!node || !isAllowed(view, press.pos)) return;
+  const blockType = blockTypeOf(node);
+  if (platform.getIsMobile()) askHost(view, blockType, press);
+  else showMenu(view, node, blockType, press);
+}
+
+const isSamePlace = (one: MouseEvent, other: MouseEvent) =>
+  Math.hypot(one.clientX - other.clientX, one.clientY - other.clientY) < 5;
+
+const handleAt = ({ target }: Event, selector: string) => (target as Element).closest?.(selector);
+
+/** A click on a block's handle opens the block's menu; on a phone the host shows one. */
+export function convertButtonPlugin(): Plugin {
+  // A list may draw its handles anew while one is pressed, so that no click arrives from them.
+  let pressed: (Press & { event: MouseEvent }) | undefined;
+  return new Plugin({
+    key: new PluginKey('convermenu'),
+    props: {
+      handleDOMEvents: {
+        mousedown(view, event) {
+          const handle = view.editable && handleAt(event, listHandle);
+          const press = handle && pressOf(view, handle);
+          pressed = press ? { ...press, event } : undefined;
+          return false;
+        },
+        mouseup(view, event) {
+          const press = pressed;
+          pressed = undefined;
+          if (press && isSamePlace(press.event, event)) {
+            setTimeout(() => !view.isDestroyed && openMenu(view, press));
+          }
+          return false;
+        },
+        click(view, event) {
+          const handle = view.editable && handleAt(event, '.block-drag-handle');
+          const press = handle && pressOf(view, handle);
+          if (press) openMenu(view, press);
+          return false;
+        },
+        keydown() {
+          if (editorStore.getState().convertMenu.show) dispatchToStore(hideConvertMenu());
+          return false;
+        },
+      },
+    },
+  });
+}

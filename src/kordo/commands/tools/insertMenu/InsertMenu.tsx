@@ -1,0 +1,119 @@
+import { useEffect, useEffectEvent, useId, useRef, useState } from 'react';
+import { Icon } from '../../../../common/ui/icons/Icon';
+import { analyticsHelper } from '../../../base/analytics/analyticsPlugin';
+import { kordoL10n } from '../../../base/l10n/localizer';
+import type { StoreState } from '../../../base/store/editorStore';
+import { useStoreValue } from '../../../base/store/useStoreValue';
+import classes from '../menus/blockMenu.module.css';
+import { textRect, usePopoverAt } from '../menus/useTextPopover';
+import { closeInsertMenu } from './insertMenuPlugin';
+import { hintOf, type InsertGroup, type InsertRow, matchingGroups, runRow } from './insertMenuRows';
+
+const menuOf = (state: StoreState) => state.insertMenu;
+const up = 38;
+const down = 40;
+const enter = 13;
+
+interface MenuProps {
+  from: number;
+  callback?: () => void;
+  isFromTopMenu: boolean;
+}
+
+const rowsOf = (groups: readonly InsertGroup[]) => groups.flatMap(group => group.rows);
+const found = (typed: string) => ({ groups: matchingGroups(typed), active: 0 });
+
+function OpenMenu({ from, callback, isFromTopMenu }: MenuProps) {
+  const [shown, setShown] = useState(() => found(''));
+  // Keys may follow each other faster than the menu is drawn.
+  const latest = useRef(shown);
+  const id = useId();
+  const list = useRef<HTMLDivElement>(null);
+  const { setPopover, style } = usePopoverAt(() => textRect(from), from);
+  const { groups, active } = shown;
+  const rows = rowsOf(groups);
+
+  const show = (next: Partial<typeof shown>) => {
+    latest.current = { ...latest.current, ...next };
+    setShown(latest.current);
+  };
+  const choose = (row: InsertRow | undefined) => {
+    if (!row) return;
+    callback?.();
+    closeInsertMenu();
+    runRow(row, isFromTopMenu);
+    analyticsHelper(row.label, 'note_editor_block');
+  };
+  const onKey = useEffectEvent((event: Event) => {
+    const { type, value } = (event as CustomEvent<{ type: string; value: string | number }>).detail;
+    const now = latest.current;
+    const entries = rowsOf(now.groups);
+    if (type === 'searchKey') show(found(String(value)));
+    else if (value === enter) choose(entries[now.active]);
+    else if (value === up || value === down) {
+      const step = value === down ? 1 : -1;
+      show({ active: (now.active + step + entries.length) % Math.max(entries.length, 1) });
+    }
+  });
+  useEffect(() => {
+    document.addEventListener('insertMenuKeyEvent', onKey);
+    return () => document.removeEventListener('insertMenuKeyEvent', onKey);
+  }, []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another row may be out of sight
+  useEffect(() => {
+    list.current?.querySelector(`.${classes.active}`)?.scrollIntoView({ block: 'nearest' });
+  }, [active, groups]);
+
+  return (
+    <div
+      ref={element => {
+        setPopover(element);
+        list.current = element;
+      }}
+      className={classes.menu}
+      style={style}
+      role="listbox"
+      aria-label={kordoL10n.t('SelectMenu.InsertBlock')}
+      aria-activedescendant={rows[active] ? `${id}-${active}` : undefined}
+      tabIndex={-1}
+      // The note keeps the focus: what is typed there looks for a row here.
+      onMouseDown={event => event.preventDefault()}
+    >
+      {groups.map(group => (
+        // biome-ignore lint/a11y/useSemanticElements: a group of options has no element of its own here
+        <div key={group.title} role="group" aria-label={kordoL10n.t(group.title)}>
+          <div className={classes.title}>{kordoL10n.t(group.title)}</div>
+          {group.rows.map(row => {
+            const index = rows.indexOf(row);
+            return (
+              <div
+                key={row.title}
+                id={`${id}-${index}`}
+                role="option"
+                tabIndex={-1}
+                aria-selected={index === active}
+                className={`${classes.item} ${index === active ? classes.active : ''}`}
+                onMouseMove={() => index !== active && show({ active: index })}
+                onClick={() => choose(row)}
+                onKeyDown={event => event.key === 'Enter' && choose(row)}
+              >
+                <Icon icon={row.icon} />
+                <span className={classes.label}>
+                  {kordoL10n.t(row.title)}
+                  {hintOf(row) && <span className={classes.hint}>{hintOf(row)}</span>}
+                </span>
+              </div>
+            );
+          })}
+        </div>
+      ))}
+      {!rows.length && <div className={classes.none}>{kordoL10n.t('Code Language Search Fail')}</div>}
+    </div>
+  );
+}
+
+/** The blocks that can be inserted, at the place where the writer asked for them. */
+export function InsertMenu() {
+  const { show, from, ...menu } = useStoreValue(menuOf);
+  return show && from !== null ? <OpenMenu key={from} from={from} {...menu} /> : null;
+}

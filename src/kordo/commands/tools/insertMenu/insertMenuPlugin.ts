@@ -1,0 +1,171 @@
+import { type EditorState, Plugin } from 'prosemirror-state';
+import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
+import { platform } from '../../../base/config/platform';
+import { getEditorInstance } from '../../../base/editor/editorInstance';
+import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { HostNotifier } from '../../../base/host/hostNotifier';
+import { hideInsertMenu, showInsertMenu } from '../../../base/store/actions';
+import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
+import { markerKindOf } from '../markers/markerGroups';
+
+export interface InsertMenuPluginState {
+  menuOpened: boolean;
+  /** The empty paragraph that invites to insert something. */
+  placeHolderPos: number | null;
+  trigger: 'input' | 'button' | null;
+  type?: null;
+}
+
+const closed: InsertMenuPluginState = { menuOpened: false, placeHolderPos: null, trigger: null };
+
+/** Both open the menu; the second only at the start of a line, where Chinese text has no use for it. */
+const triggers = ['/', '、'];
+
+const stateOf = (state: EditorState): InsertMenuPluginState =>
+  pluginKeys.insertMenu.getState(state) ?? closed;
+const isShown = () => editorStore.getState().insertMenu.show;
+
+/** On Windows the host must know whether the page wants the Escape key. */
+function filterEscape(esc: boolean): void {
+  if (platform.getIsWin()) HostNotifier.send('filterKeyDown', { esc });
+}
+
+function setState({ state, dispatch }: EditorView, meta: Partial<InsertMenuPluginState>): void {
+  dispatch(state.tr.setMeta(pluginKeys.insertMenu, meta));
+}
+
+export function closeInsertMenu(): void {
+  filterEscape(false);
+  dispatchToStore(hideInsertMenu());
+  const view = getEditorInstance()?.view;
+  if (view) setState(view, { ...closed, type: null });
+}
+
+const sendToMenu = (type: 'searchKey' | 'direction', value: string | number) =>
+  document.dispatchEvent(new CustomEvent('insertMenuKeyEvent', { detail: { type, value } }));
+
+/** What was typed since the trigger, with it; nothing once the trigger is gone. */
+function searchKey({ doc, selection }: EditorState): string | undefined {
+  const { from } = editorStore.getState().insertMenu;
+  const isThere = from !== null && from < selection.to && triggers.includes(doc.textBetween(from, from + 1));
+  const text = selection.$to.nodeBefore?.text ?? '';
+  if (!isThere) return;
+  if (text.includes('/')) return text.slice(text.lastIndexOf('/'));
+  return text.startsWith('、') ? text : undefined;
+}
+
+function opensMenu({ state: { doc } }: EditorView, from: number, text: string): boolean {
+  const $from = doc.resolve(from);
+  const isTrigger = text === '/' || (text === '、' && $from.parentOffset === 0);
+  const inPlainLine = $from.depth === 1 && $from.parent.type.name === 'p' && !markerKindOf($from.parent);
+  const { editable } = editorStore.getState().noteInformation;
+  return isTrigger && inPlainLine && editable && !platform.getIsMobile();
+}
+
+function open(view: EditorView, from: number): void {
+  const { top, bottom } = view.coordsAtPos(from);
+  dispatchToStore(
+    showInsertMenu({
+      nodeHeight: bottom - top,
+      isFromTopMenu: false,
+      from,
+      callback() {
+        view.focus();
+        const { tr, selection } = view.state;
+        tr.setMeta(pluginKeys.insertMenu, closed);
+        view.dispatch(tr.delete(from, Math.max(selection.from, from)));
+      },
+    }),
+  );
+  setTimeout(() => {
+    if (view.isDestroyed) return;
+    setState(view, { placeHolderPos: null, menuOpened: true, trigger: 'input' });
+    view.focus();
+  });
+  filterEscape(true);
+}
+
+const blockAt = ({ doc, selection }: EditorState) => doc.maybeChild(selection.$from.index(0));
+
+const directions: { [key: string]: number } = {
+  Enter: 13,
+  ArrowLeft: 37,
+  ArrowUp: 38,
+  ArrowRight: 39,
+  ArrowDown: 40,
+};
+
+function placeholder(): HTMLElement {
+  const hint = document.createElement('span');
+  hint.className = 'insertplaceholder';
+  hint.textContent = '插入模块或输入内容';
+  return hint;
+}
+
+/** Opens the menu of blocks where "/" is typed, and passes on to it what is typed then. */
+export function insertMenuPlugin(): Plugin<InsertMenuPluginState> {
+  return new Plugin<InsertMenuPluginState>({
+    key: pluginKeys.insertMenu,
+    state: {
+      init: () => closed,
+      apply(tr, state) {
+        const meta: Partial<InsertMenuPluginState> | undefined = tr.getMeta(pluginKeys.insertMenu);
+        const next = meta ? { ...state, ...meta } : state;
+        const keepsHint = typeof meta?.placeHolderPos === 'number';
+        return tr.docChanged && !keepsHint && next.placeHolderPos !== null
+          ? { ...next, placeHolderPos: null }
+          : next;
+      },
+    },
+    view: () => ({
+      update(view, before) {
+        if (view.state.doc === before.doc || stateOf(before).trigger !== 'input' || !isShown()) return;
+        const key = searchKey(view.state);
+        if (key === undefined) setTimeout(closeInsertMenu);
+        else sendToMenu('searchKey', key);
+      },
+    }),
+    /** Writing into the line that the add button made ends the menu. */
+    appendTransaction(_transactions, before, after) {
+      const { menuOpened, trigger } = stateOf(after);
+      if (!menuOpened || trigger !== 'button') return null;
+      if (blockAt(before)?.content.size || !blockAt(after)?.content.size) return null;
+      setTimeout(() => dispatchToStore(hideInsertMenu()));
+      return after.tr.setMeta(pluginKeys.insertMenu, { menuOpened: false, placeHolderPos: null, type: null });
+    },
+    props: {
+      handleTextInput(view, from, _to, text) {
+        if (opensMenu(view, from, text)) open(view, from);
+        return false;
+      },
+      handleKeyDown(_view, event) {
+        if (event.key === 'Process' || !isShown()) return false;
+        if (event.key === 'Escape') closeInsertMenu();
+        const direction = directions[event.key];
+        if (!direction) return false;
+        event.preventDefault();
+        sendToMenu('direction', direction);
+        return true;
+      },
+      handleDOMEvents: {
+        mousedown(view) {
+          if (view.editable && stateOf(view.state).menuOpened) closeInsertMenu();
+          return false;
+        },
+        click(view, event) {
+          if (!stateOf(view.state).menuOpened && !isShown()) return false;
+          if ((event.target as Element).closest?.('.block-insert-handle')) event.preventDefault();
+          else closeInsertMenu();
+          return false;
+        },
+      },
+      decorations(state) {
+        const { placeHolderPos } = stateOf(state);
+        const { editable } = editorStore.getState().noteInformation;
+        if (placeHolderPos === null || !editable || platform.getIsMobile()) return null;
+        const widget = Decoration.widget(placeHolderPos + 1, placeholder, { key: 'insertplaceholder' });
+        return DecorationSet.create(state.doc, [widget]);
+      },
+    },
+  });
+}
