@@ -1,0 +1,195 @@
+import path from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { findChromium } from '../scripts/chromium.mjs';
+
+const dist = path.resolve(process.env.DIST ?? 'dist', 'knowledgegraph');
+const phone = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true };
+
+let browser: Browser;
+beforeAll(async () => {
+  browser = await chromium.launch({ executablePath: findChromium() });
+});
+afterAll(() => browser.close());
+
+interface Host {
+  sent: [string, any][];
+  /** Where the layout put the notes. */
+  placed: { nodes: { nodeGuid: string; x: number; y: number }[] };
+  VQ: { execCommand(name: string, payload?: unknown): void };
+}
+
+/** Opens a page from its file, as an app does that has a host object and hears what the layout says. */
+async function open(name: 'index' | 'simple', options: BrowserContextOptions & { chip?: boolean } = {}) {
+  const { chip, ...context } = options;
+  const page = await (await browser.newContext({ ...phone, ...context })).newPage();
+  const failures: string[] = [];
+  page.on('pageerror', error => failures.push(error.message));
+  await page.addInitScript(hasChip => {
+    const host = window as unknown as Host & Record<string, unknown>;
+    host.sent = [];
+    host.corvantaClient = {
+      postNotification: (notification: string, info: string) =>
+        host.sent.push([notification, JSON.parse(info)]),
+    };
+    window.Worker = class extends Worker {
+      constructor(address: string | URL) {
+        super(address);
+        this.addEventListener('message', ({ data }) => {
+          if (data.type === 'complete') host.placed = data;
+        });
+      }
+    };
+    if (!hasChip) return;
+    // The test machine only emulates a graphics chip, which the page would find out.
+    const { getParameter } = WebGL2RenderingContext.prototype;
+    WebGL2RenderingContext.prototype.getParameter = function (this: WebGL2RenderingContext, name) {
+      return name === 0x9246 ? 'Graphics chip' : getParameter.call(this, name);
+    };
+  }, chip);
+  await page.goto(pathToFileURL(path.join(dist, `${name}.html`)).href);
+  return { page, failures };
+}
+
+const command = (page: Page, name: string, payload?: unknown) =>
+  page.evaluate(([n, p]) => (window as unknown as Host).VQ.execCommand(n as string, p), [
+    name,
+    payload,
+  ] as const);
+const sent = (page: Page) => page.evaluate(() => (window as unknown as Host).sent.splice(0));
+const graphVisible = (page: Page) => page.locator('#canvas_wrapper canvas').waitFor({ state: 'visible' });
+
+/** Where a note is on the screen, once the view has come to rest. */
+async function find(page: Page, guid: string): Promise<[number, number]> {
+  const at = () =>
+    page.evaluate(wanted => {
+      const { nodes } = (window as unknown as Host).placed;
+      const node = nodes.find(({ nodeGuid }) => nodeGuid === wanted)!;
+      const canvas = document.querySelector('#canvas_wrapper canvas') as unknown as {
+        __zoom: { x: number; y: number; k: number };
+      };
+      const { x, y, k } = canvas.__zoom;
+      return [node.x * k + x, node.y * k + y] as [number, number];
+    }, guid);
+  for (let last = ''; ; await page.waitForTimeout(400)) {
+    const place = await at();
+    if (String(place) === last) return place;
+    last = String(place);
+  }
+}
+
+/** The share of a picture that is not its background. */
+async function inked(page: Page): Promise<number> {
+  const picture = (await page.screenshot()).toString('base64');
+  return page.evaluate(async data => {
+    const bitmap = await createImageBitmap(await (await fetch(`data:image/png;base64,${data}`)).blob());
+    const context = new OffscreenCanvas(bitmap.width, bitmap.height).getContext('2d')!;
+    context.drawImage(bitmap, 0, 0);
+    const pixels = new Uint32Array(context.getImageData(0, 0, bitmap.width, bitmap.height).data.buffer);
+    return pixels.filter(pixel => pixel !== pixels[0]).length / pixels.length;
+  }, picture);
+}
+
+const notes = {
+  nodes: ['home', 'plan', 'list', 'trip'].map(nodeGuid => ({
+    nodeGuid,
+    nodeTitle: `The ${nodeGuid}`,
+    nodeInternalUrl: `corvanta:///${nodeGuid}`,
+    tags: [{ tagTitle: 'Travel' }],
+  })),
+  edges: ['plan', 'list', 'trip'].map(destinationNodeGuid => ({
+    sourceNodeGuid: 'home',
+    destinationNodeGuid,
+    edgeType: '0',
+  })),
+  graphConfig: { locale: 'en', darkmode: false },
+};
+
+test.each([
+  ['a graphics chip', true],
+  ['none', false],
+])('the full graph opens from its file and opens a note, with %s', async (_case, chip) => {
+  const { page, failures } = await open('index', { chip });
+  expect(await sent(page)).toEqual([['ready', { supportWebGL: true }]]);
+  await command(page, 'setupKnowledgeGraph', JSON.stringify(notes));
+  await graphVisible(page);
+  const [x, y] = await find(page, 'trip');
+  expect(await inked(page)).toBeGreaterThan(0.002);
+  await sent(page);
+  await page.touchscreen.tap(x, y);
+  expect((await sent(page))[0]).toEqual(['showLinkInfo', { href: 'corvanta:///trip', type: 'internalLink' }]);
+  await command(page, 'changeMode', { darkmode: true });
+  await page.waitForTimeout(100);
+  expect(await inked(page)).toBeGreaterThan(0.002);
+  expect(failures).toEqual([]);
+  await page.context().close();
+});
+
+test('the view stays under the fingers', async () => {
+  const { page } = await open('index');
+  await command(page, 'setupKnowledgeGraph', notes);
+  await graphVisible(page);
+  const before = await find(page, 'home');
+  const client = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...points: [number, number][]) =>
+    client.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: points.map(([x, y], id) => ({ x, y, id })),
+    });
+  const [x, y] = before;
+  await touch('touchStart', [x - 40, y], [x + 40, y]);
+  for (const reach of [50, 60, 70, 80]) await touch('touchMove', [x - reach, y], [x + reach, y]);
+  await touch('touchEnd');
+  const pinched = await find(page, 'home');
+  expect(Math.hypot(pinched[0] - x, pinched[1] - y)).toBeLessThan(1);
+
+  await touch('touchStart', [100, 700]);
+  await touch('touchMove', [130, 710]);
+  await touch('touchMove', [160, 720]);
+  await page.waitForTimeout(200);
+  await touch('touchEnd');
+  const panned = await find(page, 'home');
+  expect(panned).toEqual([expect.closeTo(pinched[0] + 60), expect.closeTo(pinched[1] + 20)]);
+  await page.context().close();
+});
+
+test('the links of one note, which is alone at first', async () => {
+  const { page, failures } = await open('simple');
+  await command(page, 'setupBiDirectionalLink', {
+    ...notes,
+    nodes: notes.nodes.slice(0, 1),
+    currentNodeGuid: 'home',
+  });
+  await page.getByText('No other note is linked with this one yet.').waitFor();
+  await command(page, 'updateBiDirectionalLink', { ...notes, currentNodeGuid: 'home' });
+  await page.getByText('No other note').waitFor({ state: 'detached' });
+  await graphVisible(page);
+  const [x, y] = await find(page, 'list');
+  await page.touchscreen.tap(x, y);
+  expect((await sent(page)).map(([name]) => name)).toContain('showLinkInfo');
+  expect(failures).toEqual([]);
+  await page.context().close();
+});
+
+test('bad data still gives a graph', async () => {
+  const { page, failures } = await open('index');
+  const nodes = Array.from({ length: 2500 }, (_, i) => ({
+    nodeGuid: `n${i}`,
+    nodeTitle: [undefined, null, '<img src=x onerror=alert(1)>', 'long '.repeat(200)][i % 4],
+  }));
+  const edges = [
+    ['n1', 'n1'],
+    ['n1', 'n2'],
+    ['n1', 'n2'],
+    ['n2', 'n1'],
+    ['n1', 'gone'],
+    ['gone', 'away'],
+  ].map(([sourceNodeGuid, destinationNodeGuid]) => ({ sourceNodeGuid, destinationNodeGuid, edgeType: 0 }));
+  await command(page, 'setupKnowledgeGraph', { nodes, edges });
+  await graphVisible(page);
+  await find(page, 'n1');
+  expect(await inked(page)).toBeGreaterThan(0.002);
+  expect(failures).toEqual([]);
+  await page.context().close();
+});
