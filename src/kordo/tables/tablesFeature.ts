@@ -1,17 +1,61 @@
 import { inUndoSteps } from '../base/commands/undoSteps';
 import type { EditorFeature } from '../base/editor/feature';
 import { tableKinds } from '../base/tables/tableKinds';
+import { findSmartTable } from '../base/utils/tableFinders';
 import { plainTableCommands } from './commands/plainTableCommands';
+import { smartTableCommands } from './commands/smartTableCommands';
 import { columnResizing } from './plain/columnResizing';
 import { TableNodeView } from './plain/TableNodeView';
 import { tableEditingPlugin } from './plain/tableEditingPlugin';
 import { tablePlugin } from './plain/tablePlugin';
+import { moreActionCommand } from './smart/moreActionCommand';
+import { SmartTableCellView } from './smart/SmartTableCellView';
+import { SmartTableNodeView } from './smart/SmartTableNodeView';
+import { smartTableCellPlugin } from './smart/smartTableCellPlugin';
+import { smartTablePlugin } from './smart/smartTablePlugin';
+
+const hasEntries = ({ popups }: { popups: object }) => Object.keys(popups).length > 0;
 
 /** Plain and smart tables. */
 export const tablesFeature: EditorFeature = {
-  commands: inUndoSteps({ ...plainTableCommands }),
+  commands: inUndoSteps({
+    ...plainTableCommands,
+    ...smartTableCommands,
+    smarttablemoreaction: moreActionCommand,
+  }),
   nodeViews: {
     table: (node, view, getPos, decorations) => new TableNodeView(node, view, getPos, decorations),
+    smarttable: (node, view, getPos, decorations) => new SmartTableNodeView(node, view, getPos, decorations),
+    // The cells of plain tables are drawn as the schema says.
+    td: (node, view, getPos, decorations) =>
+      (findSmartTable(view.state.doc.resolve(getPos() ?? 0))
+        ? new SmartTableCellView(node, view, getPos, decorations)
+        : undefined) as unknown as SmartTableCellView,
   },
-  plugins: () => [columnResizing(tableKinds.table), tablePlugin(), tableEditingPlugin()],
+  panels: {
+    columnType: {
+      isShown: ({ tablepopup }) => hasEntries(tablepopup),
+      load: async () => (await import('./cells/popups/TablePopup')).TablePopupContainer,
+    },
+    cellOptions: {
+      isShown: ({ tableSelect }) => hasEntries(tableSelect),
+      load: async () => (await import('./cells/popups/TableSelectPopup')).TableSelectPopupContainer,
+    },
+    cellMembers: {
+      isShown: ({ contact }) => hasEntries(contact),
+      load: async () => (await import('./cells/popups/ContactPicker')).ContactPopupContainer,
+    },
+    cellDates: {
+      isShown: ({ timepicker }) => hasEntries(timepicker),
+      load: async () => (await import('./cells/popups/TimePicker')).TimePickerContainer,
+    },
+  },
+  plugins: () => [
+    columnResizing(tableKinds.table),
+    columnResizing(tableKinds.smarttable),
+    smartTableCellPlugin(),
+    smartTablePlugin(),
+    tablePlugin(),
+    tableEditingPlugin(),
+  ],
 };

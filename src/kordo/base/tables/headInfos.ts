@@ -1,5 +1,6 @@
 import type { Node } from 'prosemirror-model';
 import { kordoL10n } from '../l10n/localizer';
+import { cellPalette } from './cellPalette';
 
 export type CountType = 'count' | 'sum' | 'avg' | 'max' | 'min';
 
@@ -29,3 +30,11 @@ export const newHeadInfo = (column: number, cellStyle: Record<string, any> = {})
   cellStyle,
   countType: 'count',
 });
+
+/** Text that was made to suit one background is made to suit the next. */
+export function suitText(style: Record<string, any>, background: string): Record<string, any> {
+  if (cellPalette.deep.includes(background) && !style.color) return { ...style, color: '#FFFFFF' };
+  if (cellPalette.light.includes(background) && style.color === '#FFFFFF')
+    return { ...style, color: '#606066' };
+  return style;
+}

@@ -342,13 +342,15 @@ export abstract class TableFrame implements NodeView {
     return this.getPos() ?? 0;
   }
 
-  readonly handleInsertionClick = (kind: LineKind, index: number): void => {
+  handleInsertionClick = (kind: LineKind, index: number): void => this.insertLine(kind, index);
+
+  protected insertLine(kind: LineKind, index: number): void {
     if (!this.editable) return;
     const { tr } = this.view.state;
     if (kind === 'column') insertColumn(tr, this.pos, index);
     else insertRow(tr, this.pos, index);
     this.view.dispatch(addAnalyticsMeta(tr, 'note-table', kind === 'column' ? 'add-column' : 'add-row'));
-  };
+  }
 
   /** The first and the last cell of a column or row. */
   protected endsOfLine(kind: LineKind, index: number): [number, number] | null {
@@ -360,7 +362,10 @@ export abstract class TableFrame implements NodeView {
     return [start + map[slots[0]], start + map[slots[1]]];
   }
 
-  readonly handleHandleClick = (kind: LineKind, isPressed: boolean, index: number, extend: boolean): void => {
+  handleHandleClick = (kind: LineKind, isPressed: boolean, index: number, extend: boolean): void =>
+    this.selectLine(kind, isPressed, index, extend);
+
+  protected selectLine(kind: LineKind, isPressed: boolean, index: number, extend: boolean): void {
     const ends = this.endsOfLine(kind, index);
     if (!this.editable || !ends) return;
     holdHandle(this.view, isPressed ? kind : null);
@@ -383,9 +388,9 @@ export abstract class TableFrame implements NodeView {
       this.view.dispatch(tr.setSelection(extended));
     } else this.view.dispatch(tr.setSelection(new CellSelection(last, first)));
     this.view.focus();
-  };
+  }
 
-  readonly handleTableButtonClick = (isPressed: boolean): void => {
+  handleTableButtonClick = (isPressed: boolean): void => {
     if (!this.editable) return;
     holdHandle(this.view, isPressed ? 'table' : null);
     const { tr, doc } = this.view.state;

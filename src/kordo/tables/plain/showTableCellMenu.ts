@@ -20,10 +20,11 @@ export function runTableMenuCommand(
   { execCommand }: CommandModule,
   fixed?: unknown,
   picked?: unknown,
+  focuses = true,
 ): void {
   if (!view.editable) return;
   execCommand?.('', picked ?? fixed, view.state, tr => view.dispatch(asUndoStep(tr)), view);
-  view.focus();
+  if (focuses) view.focus();
 }
 
 const isSpanning = (cell: Node | null | undefined) =>

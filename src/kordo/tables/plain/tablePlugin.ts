@@ -1,80 +1,23 @@
-import type { Node } from 'prosemirror-model';
-import { type EditorState, NodeSelection, Plugin, PluginKey, type Selection } from 'prosemirror-state';
+import { type EditorState, NodeSelection, Plugin, PluginKey } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
-import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
+import type { EditorView } from 'prosemirror-view';
 import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import { platform } from '../../base/config/platform';
-import { editorStore } from '../../base/store/editorStore';
-import { hasSameGrid } from '../../base/tables/tableGrid';
-import { getSelectedCellInfo } from '../../base/tables/tableSelection';
-import {
-  findAnyCell,
-  findDataCell,
-  findTable,
-  isInTable,
-  type TableInfo,
-} from '../../base/utils/tableFinders';
+import { findAnyCell, findDataCell, findTable, isInTable } from '../../base/utils/tableFinders';
+import { type ActiveTableState, activeTableTracker, type TableSpec } from './activeTable';
 import { cellScrollScheduler, scrollCellIntoView } from './cellScrolling';
 import { armCellSelectionDrag, coverTables, selectCellAtPointer } from './cellSelecting';
 import { canDistribute, showTableCellMenu } from './showTableCellMenu';
 import { type TableDrag, tableDragImage, tableDropCursor, tableDropHandler } from './tableDragDrop';
 import { flagsOf } from './tableView';
 
-interface ActiveTable {
-  table: TableInfo;
-  /** The caret's cell, as the numbers of its row and of the cell in it; a block of cells has none. */
-  place: string | null;
-  specs: readonly [className: string, spec: object][];
-  editable: boolean;
-}
-
-interface TableState {
-  decos: DecorationSet;
-  active: ActiveTable | null;
-}
-
-const idle: TableState = { decos: DecorationSet.empty, active: null };
-
-const isEditable = () => editorStore.getState().noteInformation.editable !== false;
-
-function placeIn(selection: Selection, table: TableInfo): string | null {
-  if (selection instanceof CellSelection) return null;
-  const { $from, $to } = selection;
-  const depth = $from.doc.resolve(table.pos).depth + 1;
-  const of = (at: typeof $from) => `${at.index(depth)} ${at.depth > depth ? at.index(depth + 1) : -1}`;
-  return of($from) === of($to) ? of($from) : null;
-}
-
-/** The table with the selection knows it by its decorations. Typing in a cell changes nothing of them. */
-function activeTable(selection: Selection, before: ActiveTable | null): ActiveTable | null {
-  const table = findTable(selection.$from);
-  if (!table || findTable(selection.$to)?.pos !== table.pos) return null;
-  const editable = isEditable();
-  const place = placeIn(selection, table);
-  const isSame =
-    place !== null &&
-    before?.place === place &&
-    before.editable === editable &&
-    hasSameGrid(before.table.node, table.node);
-  if (isSame) return { ...before, table };
-  const info = getSelectedCellInfo(selection);
-  if (!info) return null;
-  const { headCell, selected, draggable } = info;
-  const specs: [string, object][] = [];
+const tracker = activeTableTracker(findTable, (selection, { selected, draggable, headCell }, editable) => {
+  const specs: TableSpec[] = [];
   if (editable) specs.push(['active', { active: true, headCell }]);
   if (selection instanceof CellSelection)
     specs.push(['multirange', { multirange: true, selected, draggable }]);
-  return { table, place, specs, editable };
-}
-
-function stateOf(doc: Node, active: ActiveTable | null): TableState {
-  if (!active) return idle;
-  const { pos, node } = active.table;
-  const decorations = active.specs.map(([name, spec]) =>
-    Decoration.node(pos, pos + node.nodeSize, { class: name }, spec),
-  );
-  return { active, decos: DecorationSet.create(doc, decorations) };
-}
+  return specs;
+});
 
 function onMouseDown(view: EditorView, event: MouseEvent): boolean {
   if (!view.editable) return false;
@@ -112,20 +55,13 @@ function onKeyDown(view: EditorView, event: KeyboardEvent): boolean {
   return true;
 }
 
-const tableKey = new PluginKey<TableState>('table');
+const tableKey = new PluginKey<ActiveTableState>('table');
 
 /** What plain tables do with the pointer, the selection and the page's scrolling. */
-export function tablePlugin(): Plugin<TableState> {
-  return new Plugin<TableState>({
+export function tablePlugin(): Plugin<ActiveTableState> {
+  return new Plugin<ActiveTableState>({
     key: tableKey,
-    state: {
-      init: (_, { doc, selection }) => (doc ? stateOf(doc, activeTable(selection, null)) : idle),
-      apply(tr, before, _old, { doc, selection }) {
-        if (!tr.docChanged && !tr.selectionSet && before.active?.editable === isEditable()) return before;
-        const active = activeTable(selection, before.active);
-        return active || before.active ? stateOf(doc, active) : before;
-      },
-    },
+    state: tracker,
     appendTransaction(_transactions, old, state) {
       const { selection, tr } = state;
       if (

@@ -1,0 +1,106 @@
+import type { Node } from 'prosemirror-model';
+import { TextSelection } from 'prosemirror-state';
+import { commonIcons } from '../../../../common/ui/icons/commonIcons';
+import { provideSymbol } from '../../../../common/ui/icons/iconSprite';
+import { platform } from '../../../base/config/platform';
+import { HostNotifier } from '../../../base/host/hostNotifier';
+import { kordoL10n } from '../../../base/l10n/localizer';
+import { getLogger } from '../../../base/log/logging';
+import type { CellTypeInfo } from '../cellTypes';
+import {
+  type CellContext,
+  CellTypeBehavior,
+  type CellUpdate,
+  hasNode,
+  type TypeChange,
+} from './CellTypeBehavior';
+import { fitLayer } from './cellDisplay';
+
+const log = getLogger('tables');
+
+function plusIcon(): SVGSVGElement {
+  const { id, viewBox } = commonIcons.plus;
+  provideSymbol(id);
+  const svg = document.createElementNS('http://www.w3.org/2000/svg', 'svg');
+  svg.setAttribute('viewBox', viewBox);
+  svg.setAttribute('width', '20');
+  svg.setAttribute('height', '20');
+  svg.setAttribute('aria-hidden', 'true');
+  svg
+    .appendChild(document.createElementNS('http://www.w3.org/2000/svg', 'use'))
+    .setAttribute('href', `#${id}`);
+  return svg;
+}
+
+export class AttachmentTypeBehaviorManager extends CellTypeBehavior {
+  private button?: HTMLButtonElement;
+  private placeholder?: HTMLElement;
+
+  private draw({ node, view, getPos }: CellContext, showPlaceholder = this.isEmpty(node)): void {
+    const layer = this.viewContainer;
+    if (!layer) return;
+    if (!this.button) {
+      this.button = document.createElement('button');
+      this.button.type = 'button';
+      this.button.className = 'attachment-add';
+      this.button.append(plusIcon());
+      this.placeholder = document.createElement('span');
+      this.placeholder.className = 'attachment-placeholder';
+      layer.replaceChildren(this.button, this.placeholder);
+    }
+    this.button.onclick = event => {
+      event.stopPropagation();
+      this.insert({ view, getPos });
+    };
+    this.button.setAttribute('aria-label', kordoL10n.t('Table insert').trim());
+    fitLayer(layer, node);
+    this.placeholder!.textContent = platform.getIsMobileClient()
+      ? kordoL10n.t('Click add Attachment')
+      : '拖拽附件到这';
+    this.placeholder!.hidden = !showPlaceholder;
+  }
+
+  /** The host lets the user choose files, and puts them into the cell that waits for them. */
+  private insert({ view, getPos }: Pick<CellContext, 'view' | 'getPos'>): void {
+    const pos = getPos();
+    const cell = pos === undefined ? null : view.state.doc.nodeAt(pos);
+    if (!view.editable || !cell) return;
+    try {
+      const { tr, doc } = view.state;
+      const $end = doc.resolve(pos! + cell.nodeSize - 1);
+      view.dispatch(tr.setSelection(TextSelection.near($end, -1)).setMeta('addToHistory', false));
+      view.waitInsertResourceCellId = cell.attrs.blockId;
+    } catch (error) {
+      log.error('AttachmentTypeBehaviorManager: 插入附件失败', error);
+    }
+    HostNotifier.send('selectResource');
+    if (platform.getIsMobileClient()) HostNotifier.send('insertAttachment');
+  }
+
+  create(context: CellContext & { typeInfo: CellTypeInfo }): void {
+    super.create(context);
+    this.draw(context);
+  }
+
+  afterTransformType(change: TypeChange): void {
+    super.afterTransformType(change);
+    this.draw(change, true);
+    this._asyncEmptyCellContent(change);
+  }
+
+  syncStyleToViewContainer(context: CellContext): void {
+    this.draw(context);
+  }
+
+  protected _nodeContentChange(update: CellUpdate): void {
+    this.draw(update);
+  }
+
+  isEmpty(node: Node): boolean {
+    return !hasNode(node, 'file', 'img', 'image');
+  }
+
+  canTransformWithoutConfirm(node: Node, { type }: CellTypeInfo): boolean {
+    return this.isEmpty(node) || type === 'text';
+  }
+}

@@ -1,0 +1,76 @@
+import { Fragment, type Node, Slice } from 'prosemirror-model';
+import type { Transaction } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { asUndoStep } from '../../../base/commands/undoSteps';
+import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { isTableCell } from '../../../base/utils/tableFinders';
+
+/** How a write counts: as what the user did, as what follows from it, or as nothing that has to be saved. */
+export type WriteKind = 'undoable' | 'follow-up' | 'silent';
+
+export interface CellWrite {
+  kind: WriteKind;
+  getPos: () => number | undefined;
+  /** Changes the cell that stands at the position now. */
+  apply: (tr: Transaction, pos: number, cell: Node) => void;
+}
+
+const waiting = new WeakMap<EditorView, CellWrite[]>();
+
+function write(view: EditorView, writes: readonly CellWrite[]): void {
+  // What only completes a cell can wait until somebody may write.
+  if (writes[0].kind === 'silent' && !view.editable) return;
+  const { tr } = view.state;
+  for (const { getPos, apply } of writes) {
+    const before = getPos();
+    if (before === undefined) continue;
+    const pos = tr.mapping.map(before);
+    const cell = tr.doc.nodeAt(pos);
+    if (cell && isTableCell(cell)) apply(tr, pos, cell);
+  }
+  if (!tr.docChanged) return;
+  const { kind } = writes[0];
+  if (kind === 'undoable') asUndoStep(tr);
+  else tr.setMeta('addToHistory', false);
+  if (kind === 'silent') tr.setMeta(pluginKeys.changes, { ignoreChanged: true });
+  view.dispatch(tr);
+}
+
+/**
+ * Cells learn of changes while the view is being updated, when nothing can be dispatched. What they answer is
+ * written right after it: a column of a thousand cells that becomes another is one transaction.
+ */
+export function writeSoon(view: EditorView, next: CellWrite): void {
+  const writes = waiting.get(view);
+  if (writes) {
+    writes.push(next);
+    return;
+  }
+  waiting.set(view, [next]);
+  setTimeout(() => {
+    const all = waiting.get(view) ?? [];
+    waiting.delete(view);
+    if (view.isDestroyed) return;
+    while (all.length) {
+      const end = all.findIndex(({ kind }) => kind !== all[0].kind);
+      write(view, all.splice(0, end < 0 ? all.length : end));
+    }
+  });
+}
+
+/** The cell then holds one paragraph with the inline content. */
+export function replaceText(tr: Transaction, pos: number, cell: Node, content: Fragment): void {
+  const first = cell.firstChild;
+  const start = pos + 1;
+  if (cell.childCount === 1 && first?.isTextblock) {
+    const end = start + 1 + first.content.size;
+    tr.replace(start + 1, end, new Slice(content, 0, 0));
+    return;
+  }
+  const { p } = tr.doc.type.schema.nodes;
+  const attrs = first?.type === p ? first.attrs : null;
+  tr.replaceWith(start, start + cell.content.size, p.create(attrs, content));
+}
+
+export const textFragment = ({ schema }: EditorView['state'], text: string): Fragment =>
+  text ? Fragment.from(schema.text(text)) : Fragment.empty;

@@ -1,0 +1,25 @@
+import type { Node } from 'prosemirror-model';
+import type { CellTypeInfo } from '../cellTypes';
+import { type CellContext, CellTypeBehavior, hasNode, type TypeChange } from './CellTypeBehavior';
+import type { WriteKind } from './cellWrites';
+
+export class CheckBoxTypeBehaviorManager extends CellTypeBehavior {
+  private putBox(context: CellContext, kind: WriteKind): void {
+    const { p, todo } = context.view.state.schema.nodes;
+    this._asyncReplaceBlocks({ ...context, content: p.create(null, todo.create({ checked: false })), kind });
+  }
+
+  create(context: CellContext & { typeInfo: CellTypeInfo }): void {
+    super.create(context);
+    if (!hasNode(context.node, 'todo') && context.view.editable) this.putBox(context, 'silent');
+  }
+
+  afterTransformType(change: TypeChange): void {
+    super.afterTransformType(change);
+    this.putBox(change, 'follow-up');
+  }
+
+  canTransformWithoutConfirm(_node: Node, { type }: CellTypeInfo): boolean {
+    return type === 'text';
+  }
+}

@@ -1,0 +1,170 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { errorText } from '../../../../common/log/errorText';
+import form from '../../../../common/ui/controls/form.module.css';
+import { FloatingPanel } from '../../../../common/ui/popover/FloatingPanel';
+import { kordoL10n } from '../../../base/l10n/localizer';
+import { getLogger } from '../../../base/log/logging';
+import { closeContact } from '../../../base/store/actions';
+import { dispatchToStore, type StoreState } from '../../../base/store/editorStore';
+import { useStoreValue } from '../../../base/store/useStoreValue';
+import type { Member, MemberReport } from '../behaviors/memberBehavior';
+import { anchorOf } from './anchorOf';
+import { type Contact, fetchContacts } from './fetchContacts';
+import classes from './popups.module.css';
+
+export interface ContactRecord {
+  id: string;
+  defaultSelected?: Member[];
+  keyWord?: string;
+  onChange: (report: MemberReport) => void;
+  xPosition?: number;
+  yPosition?: number;
+  $triggerDom?: Element;
+}
+
+const log = getLogger('tables');
+const t = (key: string) => kordoL10n.t(`Contact:${key}`);
+
+const messages = {
+  retrieving: 'Retrieving',
+  done: 'no contact',
+  failed: 'network unavilable',
+} as const;
+
+/** Picks people from the user's contacts, or takes a name as it is typed. */
+export function ContactPicker({ popup }: { popup: ContactRecord }) {
+  const { defaultSelected = [], keyWord = '', onChange } = popup;
+  const [selected, setSelected] = useState<Contact[]>(() =>
+    defaultSelected.map(member => ({ id: member.uuid, ...member })),
+  );
+  const [custom, setCustom] = useState<Contact[]>([]);
+  const [fetched, setFetched] = useState<Contact[]>([]);
+  const [state, setState] = useState<keyof typeof messages>('retrieving');
+  const [term, setTerm] = useState(keyWord);
+  const field = useRef<HTMLInputElement>(null);
+
+  const finish = useEffectEvent((contacts: Contact[], result: 'done' | 'failed') => {
+    const names = new Set(contacts.map(({ name }) => name));
+    setFetched(contacts);
+    setCustom(selected.filter(({ name }) => !names.has(name)));
+    setState(result);
+  });
+  useEffect(() => {
+    field.current?.focus();
+    let isOpen = true;
+    fetchContacts().then(
+      contacts => isOpen && finish(contacts, 'done'),
+      error => {
+        log.error('获取SmartTable联系人失败：', errorText(error));
+        if (isOpen) finish([], 'failed');
+      },
+    );
+    return () => {
+      isOpen = false;
+    };
+  }, []);
+
+  const report = (members: Contact[], creatingOption: string | null, isAddOption: boolean) => {
+    setSelected(members);
+    setTerm('');
+    onChange({ selectedOptions: members, creatingOption, isAddOption });
+  };
+  const isSelected = ({ uuid }: Contact) => selected.some(member => member.uuid === uuid);
+  const toggle = (person: Contact) =>
+    report(
+      isSelected(person) ? selected.filter(({ uuid }) => uuid !== person.uuid) : [...selected, person],
+      keyWord,
+      false,
+    );
+  const offered = [...custom, ...fetched];
+  const known = offered.find(({ name }) => name === term);
+  const add = () => {
+    if (!term.trim()) return;
+    if (known) {
+      toggle(known);
+      return;
+    }
+    const uuid = crypto.randomUUID();
+    const person = { uuid, id: uuid, name: term };
+    setCustom([...custom, person]);
+    report([...selected, person], null, true);
+  };
+  const shown = term ? offered.filter(({ name }) => name.includes(term)) : offered;
+
+  return (
+    <FloatingPanel
+      label={t('select or input contact')}
+      anchor={anchorOf(popup)}
+      className={classes.panel}
+      onClose={() => dispatchToStore(closeContact(popup.id))}
+    >
+      <div className={form.form}>
+        <input
+          ref={field}
+          className={form.input}
+          value={term}
+          placeholder={t('select or add contact')}
+          aria-label={t('select or add contact')}
+          onChange={event => setTerm(event.target.value)}
+          onKeyDown={event => {
+            if (event.key === 'Enter' && !event.nativeEvent.isComposing) add();
+          }}
+        />
+        {term.trim() && !known && (
+          <button type="button" className={classes.type} onClick={add}>
+            {t('add contact')}: {term}
+          </button>
+        )}
+        <p className={classes.legend}>{t('select or input contact')}</p>
+        {shown.length > 0 && (
+          <div
+            className={classes.list}
+            role="listbox"
+            aria-multiselectable
+            aria-label={t('select or input contact')}
+          >
+            {shown.map(person => (
+              <div
+                key={person.uuid}
+                role="option"
+                tabIndex={0}
+                aria-selected={isSelected(person)}
+                className={classes.option}
+                onClick={() => toggle(person)}
+                onKeyDown={event => {
+                  if (event.key !== 'Enter' && event.key !== ' ') return;
+                  event.preventDefault();
+                  toggle(person);
+                }}
+              >
+                {person.avatar ? (
+                  <img className={classes.avatar} src={person.avatar} alt="" />
+                ) : (
+                  <span className={classes.avatar} aria-hidden="true">
+                    {person.name.slice(0, 1)}
+                  </span>
+                )}
+                <span>{person.name}</span>
+                {person.email && <span className={classes.muted}>{person.email}</span>}
+              </div>
+            ))}
+          </div>
+        )}
+        {!shown.length && !term && <p className={classes.muted}>{t(messages[state])}</p>}
+      </div>
+    </FloatingPanel>
+  );
+}
+
+const popupsIn = (state: StoreState) => state.contact.popups;
+
+export function ContactPopupContainer() {
+  const popups = Object.values(useStoreValue(popupsIn)) as unknown as ContactRecord[];
+  return (
+    <div>
+      {popups.map(popup => (
+        <ContactPicker key={popup.id} popup={popup} />
+      ))}
+    </div>
+  );
+}

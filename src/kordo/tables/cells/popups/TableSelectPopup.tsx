@@ -1,0 +1,154 @@
+import { useEffect, useRef, useState } from 'react';
+import form from '../../../../common/ui/controls/form.module.css';
+import { FloatingPanel } from '../../../../common/ui/popover/FloatingPanel';
+import { kordoL10n } from '../../../base/l10n/localizer';
+import { closeSelect } from '../../../base/store/actions';
+import { dispatchToStore, type StoreState } from '../../../base/store/editorStore';
+import { useStoreValue } from '../../../base/store/useStoreValue';
+import { capsulePalette, getNextStyleIndex, getStyleIndex } from '../../../base/widgets/forms/capsulePalette';
+import { JellyColorStyles } from '../../../base/widgets/forms/JellyColorStyles';
+import type { SelectReport } from '../behaviors/selectBehavior';
+import type { CellOption } from '../cellTypes';
+import { anchorOf } from './anchorOf';
+import classes from './popups.module.css';
+
+export interface TableSelectRecord {
+  id: string;
+  allOptions?: CellOption[];
+  selectedOptions?: CellOption[];
+  inputText?: string;
+  mode?: string;
+  onChange: (report: SelectReport) => void;
+  xPosition?: number;
+  yPosition?: number;
+  $triggerDom?: Element;
+}
+
+const mostOptions = 20;
+const t = (key: string) => kordoL10n.t(`table select ${key}`);
+
+/** The colour after that of the last option. */
+export const nextColours = (options: readonly CellOption[]) => {
+  const last = options.at(-1);
+  return capsulePalette[last ? getNextStyleIndex(getStyleIndex(last.color)) : 0].normal;
+};
+
+/** Picks the options of a select cell, and makes new ones. */
+export function TableSelectPopup({
+  popup,
+  darkmodeEnabled,
+}: {
+  popup: TableSelectRecord;
+  darkmodeEnabled: boolean;
+}) {
+  const { mode = 'singleSelect', onChange } = popup;
+  const [all, setAll] = useState(popup.allOptions ?? []);
+  const [picked, setPicked] = useState(popup.selectedOptions ?? []);
+  const [text, setText] = useState(popup.inputText ?? '');
+  const field = useRef<HTMLInputElement>(null);
+  useEffect(() => field.current?.focus(), []);
+
+  const isPicked = ({ title }: CellOption) => picked.some(option => option.title === title);
+  const report = (allOptions: CellOption[], selectedOptions: CellOption[], isAddOption: boolean) => {
+    setAll(allOptions);
+    setPicked(selectedOptions);
+    setText('');
+    onChange({ allOptions, selectedOptions, isAddOption });
+  };
+  const pick = (option: CellOption, options = all, isNew = false) => {
+    if (mode !== 'multipleSelect') report(options, [option], isNew);
+    else if (isPicked(option))
+      report(
+        options,
+        picked.filter(({ title }) => title !== option.title),
+        isNew,
+      );
+    else report(options, [...picked, option], isNew);
+  };
+  const create = () => {
+    const title = text.trim();
+    const existing = all.find(option => option.title === title);
+    if (!title || (!existing && all.length >= mostOptions)) return;
+    if (existing) pick(existing);
+    else {
+      const option = { id: title, title, ...nextColours(all) };
+      pick(option, [...all, option], true);
+    }
+  };
+
+  const isFull = all.length >= mostOptions;
+  const shown = all.filter(({ title }) => title.includes(text));
+  const isNew = text.trim() !== '' && !all.some(({ title }) => title === text.trim());
+  return (
+    <FloatingPanel
+      label={t('select or add')}
+      anchor={anchorOf(popup)}
+      className={classes.panel}
+      onClose={() => dispatchToStore(closeSelect(popup.id))}
+    >
+      <div className={form.form}>
+        {!isFull && (
+          <input
+            ref={field}
+            className={form.input}
+            value={text}
+            placeholder={t('search or add')}
+            aria-label={t('search or add')}
+            onChange={event => setText(event.target.value)}
+            onKeyDown={event => {
+              if (event.key === 'Enter' && !event.nativeEvent.isComposing) create();
+            }}
+          />
+        )}
+        {shown.length > 0 && (
+          <>
+            <p className={classes.legend}>{t('select or add')}</p>
+            <div
+              className={classes.list}
+              role="listbox"
+              aria-label={t('select or add')}
+              aria-multiselectable={mode === 'multipleSelect'}
+            >
+              {shown.map(option => (
+                <div
+                  key={option.title}
+                  role="option"
+                  tabIndex={0}
+                  aria-selected={isPicked(option)}
+                  className={classes.option}
+                  onClick={() => pick(option)}
+                  onKeyDown={event => {
+                    if (event.key !== 'Enter' && event.key !== ' ') return;
+                    event.preventDefault();
+                    pick(option);
+                  }}
+                >
+                  <JellyColorStyles color={option} darkmodeEnabled={darkmodeEnabled}>
+                    {option.title}
+                  </JellyColorStyles>
+                </div>
+              ))}
+            </div>
+          </>
+        )}
+        {isFull && <p className={form.error}>{t('add number limit hint')}</p>}
+        {!isFull && isNew && (
+          <button type="button" className={classes.type} onClick={create}>
+            {t('add')}
+            <JellyColorStyles color={nextColours(all)} darkmodeEnabled={darkmodeEnabled}>
+              {text.trim()}
+            </JellyColorStyles>
+          </button>
+        )}
+      </div>
+    </FloatingPanel>
+  );
+}
+
+const popupsIn = (state: StoreState) => state.tableSelect.popups;
+
+export function TableSelectPopupContainer() {
+  const popups = Object.values(useStoreValue(popupsIn)) as unknown as TableSelectRecord[];
+  const isDark = useStoreValue(state => Boolean(state.client.darkmode));
+  return popups.map(popup => <TableSelectPopup key={popup.id} popup={popup} darkmodeEnabled={isDark} />);
+}

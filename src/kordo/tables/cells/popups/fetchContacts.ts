@@ -1,0 +1,45 @@
+import { editorStore } from '../../../base/store/editorStore';
+
+export interface Contact {
+  uuid: string;
+  id: string;
+  name: string;
+  email?: string;
+  avatar?: string;
+}
+
+const options = {
+  mode: 'cors',
+  credentials: 'include',
+  headers: { 'content-type': 'application/json' },
+} as const;
+
+async function readJson(request: Promise<Response>): Promise<any> {
+  const response = await request;
+  if (!response.ok) throw new Error(`the contact service answered ${response.status}`);
+  return response.json();
+}
+
+/** Whom the user knows, as the contact service of his host says. */
+export async function fetchContacts(): Promise<Contact[]> {
+  const { serviceHost, authToken, userID } = editorStore.getState().user;
+  const host = `https://${serviceHost.replace(/^https?:\/\//, '').replace(/\/$/, '')}`;
+  const body = JSON.stringify({
+    token: authToken || '$' + '{auth}',
+    userId: String(userID),
+    pageable: false,
+  });
+  const answer = await readJson(
+    fetch(`${host}/third/profile/fetchContactedUserList`, { ...options, method: 'POST', body }),
+  );
+  const users: { userId: string | number; nickName: string; email?: string }[] =
+    answer?.data?.contactedUsers ?? [];
+  return Promise.all(
+    users.map(async ({ userId, nickName, email }) => {
+      const path = '/third/profile/public/restful/public-user-profile?userId=';
+      const profile = await readJson(fetch(`${host}${path}${encodeURIComponent(userId)}`, options));
+      const id = String(userId);
+      return { id, uuid: id, name: nickName, email, avatar: profile?.userProfile?.avatarUrl };
+    }),
+  );
+}

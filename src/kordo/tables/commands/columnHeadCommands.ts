@@ -1,0 +1,110 @@
+import type { Node } from 'prosemirror-model';
+import type { EditorState } from 'prosemirror-state';
+import type { CommandModule, CommandModules } from '../../base/commands/commandModule';
+import { type HeadInfo, headInfosOf } from '../../base/tables/headInfos';
+import { findSmartTable, type TableInfo } from '../../base/utils/tableFinders';
+
+type Part = 'style' | 'cellStyle';
+
+interface StyleRow {
+  part: Part;
+  key: string;
+  /** Switched on and off in a field that others share. */
+  word?: string;
+  /** The field of the request that holds the new value. */
+  field?: string;
+}
+
+const rows: { readonly [command: string]: StyleRow } = {
+  columnheaderbackgroundcolor: { part: 'cellStyle', key: 'background', field: 'color' },
+  columnheadertextalign: { part: 'cellStyle', key: 'textAlign', field: 'align' },
+  columnheaderunderline: { part: 'style', key: 'textDecoration', word: 'underline' },
+  columnheaderstrikethrough: { part: 'style', key: 'textDecoration', word: 'line-through' },
+  columnheaderitalic: { part: 'style', key: 'fontStyle', word: 'italic' },
+  columnheaderbold: { part: 'style', key: 'fontWeight', word: '800' },
+  columnheaderfontsize: { part: 'style', key: 'fontSize', field: 'fontSize' },
+  columnheaderforecolor: { part: 'style', key: 'color', field: 'color' },
+  columnheaderhighlight: { part: 'style', key: 'backgroundColor', field: 'color' },
+};
+
+interface HeadRequest {
+  /** Inside the smart table. */
+  pos?: number;
+  column?: number;
+  [field: string]: unknown;
+}
+
+function changed(head: HeadInfo, name: string, request: HeadRequest): HeadInfo {
+  if (name === 'columnheadername') return { ...head, text: String(request.name ?? '') };
+  const { part, key, word, field } = rows[name];
+  const now = String(head[part]?.[key] ?? '');
+  let next: unknown;
+  if (word) next = now.includes(word) ? now.replace(word, '').trim() : `${now} ${word}`;
+  // Asked for a second time it is switched off.
+  else next = head[part]?.[key] === request[field!] ? '' : request[field!];
+  return { ...head, [part]: { ...head[part], [key]: next } };
+}
+
+function tableAt({ doc }: EditorState, pos: unknown): TableInfo | null {
+  const isInside = typeof pos === 'number' && pos > 0 && pos <= doc.content.size;
+  return isInside ? findSmartTable(doc.resolve(pos)) : null;
+}
+
+const columnHeadCommand: CommandModule = {
+  execCommand(name, request: HeadRequest | undefined, state, dispatch) {
+    const { pos, column } = request ?? {};
+    if (!name || typeof column !== 'number') return false;
+    const table = tableAt(state, pos);
+    const heads = table && headInfosOf(table.node);
+    if (!heads?.[column]) return false;
+    heads[column] = changed(heads[column], name.toLowerCase(), request!);
+    dispatch?.(state.tr.setNodeAttribute(table!.pos, 'headInfos', heads));
+    return true;
+  },
+};
+
+interface HeadStyleRequest {
+  color?: string;
+  info?: { index?: number; applyAll?: boolean };
+}
+
+/** Colours one head, or all. */
+const headStyleCommand = (part: Part, key: string): CommandModule => ({
+  execCommand(_name, { color, info = {} }: HeadStyleRequest = {}, state, dispatch) {
+    const table = findSmartTable(state.selection.$from);
+    if (!table) return false;
+    const heads = headInfosOf(table.node);
+    const chosen = info.applyAll ? heads : heads.filter((_head, index) => index === info.index);
+    for (const head of chosen) head[part] = { ...head[part], [key]: color };
+    dispatch?.(state.tr.setNodeAttribute(table.pos, 'headInfos', heads));
+    return true;
+  },
+});
+
+export const columnHeadCommands: CommandModules = {
+  ...Object.fromEntries([...Object.keys(rows), 'columnheadername'].map(name => [name, columnHeadCommand])),
+  smarttablecellheaderbackground: headStyleCommand('cellStyle', 'background'),
+  smarttablecellheadercolor: headStyleCommand('style', 'color'),
+};
+
+export const isBold = (weight: unknown): boolean => Number.parseInt(String(weight), 10) >= 600;
+
+/** What the host has to know of a head to let the user edit it. */
+export function columnTitleRequest(table: Node, pos: number, column: number) {
+  const { text = '', style = {}, cellStyle = {} } = headInfosOf(table)[column] ?? {};
+  const has = (value: unknown, word: string) => typeof value === 'string' && value.includes(word);
+  return {
+    pos: pos + 1,
+    column,
+    currentName: text,
+    bold: isBold(style.fontWeight),
+    italic: has(style.fontStyle, 'italic'),
+    underline: has(style.textDecoration, 'underline'),
+    strike: has(style.textDecoration, 'line-through'),
+    fontsize: style.fontSize || 14,
+    forecolor: style.color,
+    highlight: style.backgroundColor,
+    textalign: cellStyle.textAlign || 'center',
+    backgroundcolor: cellStyle.background,
+  };
+}

@@ -1,0 +1,187 @@
+import type { Node } from 'prosemirror-model';
+import type { Decoration, EditorView, NodeView, ViewMutationRecord } from 'prosemirror-view';
+import { deepEqual } from '../../../common/data/deepEqual';
+import { eventBus } from '../../base/config/eventBus';
+import { VisibilityObserver } from '../../base/views/VisibilityObserver';
+import type { CellContext, CellTypeBehavior } from '../cells/behaviors/CellTypeBehavior';
+import { cellBehaviors } from '../cells/behaviors/cellBehaviors';
+import { writeSoon } from '../cells/behaviors/cellWrites';
+import type { CellTypeInfo, CellTypeRecord } from '../cells/cellTypes';
+import { getCellTypeRecord } from '../cells/smartTableFormats';
+import { flagsOf } from '../plain/tableView';
+
+const plainText: CellTypeInfo = { type: 'text', data: {} };
+const typeInfoOf = ({ attrs }: Node): CellTypeInfo => ({ ...plainText, ...attrs.typeInfo });
+
+/** Types that notes from elsewhere may name are shown as text. */
+const recordOf = (node: Node): CellTypeRecord =>
+  getCellTypeRecord(typeInfoOf(node).type) ?? getCellTypeRecord('text')!;
+
+const styleAttributes = ['textAlign', 'verticalAlign', 'backgroundColor'];
+
+/** One cell of a smart table. What is particular to its type is its behaviour's business. */
+export class SmartTableCellView implements NodeView {
+  readonly dom = document.createElement('td');
+  readonly contentDOM = document.createElement('div');
+  private viewContainer: HTMLElement | null = null;
+  private verifyTip: HTMLElement | null = null;
+  private dataTypeManager: CellTypeRecord;
+  dataTypeBehaviorManager: CellTypeBehavior | null = null;
+  private initialized = false;
+  private destroyed = false;
+
+  constructor(
+    public node: Node,
+    readonly view: EditorView,
+    readonly getPos: () => number | undefined,
+    public decos: readonly Decoration[],
+  ) {
+    this.dataTypeManager = recordOf(node);
+    this.contentDOM.className = 'contentDOM';
+    this.dom.className = this.dataTypeManager.type;
+    this.dom.append(this.contentDOM);
+    this.styleCell();
+    if (!this.dataTypeManager.canInput) this.dom.contentEditable = 'false';
+    if (this.dataTypeManager.deferredRender) VisibilityObserver.observe(this.dom, () => this._init());
+    else this._init();
+  }
+
+  private get context(): CellContext {
+    const { node, view, getPos, decos } = this;
+    return { node, view, getPos, decos };
+  }
+
+  private styleCell(): void {
+    const { dom } = this;
+    const { attrs } = this.node;
+    dom.style.backgroundColor = attrs.backgroundColor ?? '';
+    dom.style.color = attrs.color ?? '';
+    dom.style.textAlign = attrs.textAlign ?? '';
+    dom.style.verticalAlign = attrs.verticalAlign ?? '';
+    if (dom.colSpan !== attrs.colspan) dom.colSpan = attrs.colspan;
+    if (dom.rowSpan !== attrs.rowspan) dom.rowSpan = attrs.rowspan;
+  }
+
+  private layer(className: string): HTMLElement {
+    const layer = document.createElement('div');
+    layer.className = className;
+    layer.contentEditable = 'false';
+    this.dom.append(layer);
+    return layer;
+  }
+
+  private createBehavior(typeInfo: CellTypeInfo): void {
+    const { type, needViewContainer, needVerify } = this.dataTypeManager;
+    if (needViewContainer) this.viewContainer ??= this.layer('viewContainer');
+    if (needVerify) this.verifyTip ??= this.layer('verifyTip');
+    this.dataTypeBehaviorManager = new cellBehaviors[type](this.verifyTip, this.viewContainer);
+    this.dataTypeBehaviorManager.create({ ...this.context, typeInfo });
+  }
+
+  private _init(): void {
+    if (this.initialized || this.destroyed) return;
+    this.initialized = true;
+    VisibilityObserver.unobserve(this.dom);
+    this.dom.addEventListener('click', this.onClick);
+    eventBus.on('editableChange', this.onEditableChange);
+    this.createBehavior(typeInfoOf(this.node));
+    this.dataTypeBehaviorManager?.syncStyleToViewContainer(this.context);
+  }
+
+  private readonly onClick = (evt: MouseEvent): void => {
+    if (!flagsOf(this.view).endDragSmartTableColumn)
+      this.dataTypeBehaviorManager?.onClick({ evt, ...this.context });
+  };
+
+  private readonly onEditableChange = (editable: boolean): void => {
+    this.dataTypeBehaviorManager?.onEditableChange({ ...this.context, editable });
+  };
+
+  _onEnter(): void {
+    this.dataTypeBehaviorManager?.onEnter(this.context);
+  }
+
+  /** Whether the cell would lose nothing as a cell of the type; asked of cells that were never seen as well. */
+  canBecome(typeInfo: CellTypeInfo): boolean {
+    const behavior = this.dataTypeBehaviorManager ?? new cellBehaviors[this.dataTypeManager.type](null, null);
+    return behavior.canTransformWithoutConfirm(this.node, typeInfo);
+  }
+
+  update(node: Node, decos: readonly Decoration[]): boolean {
+    if (this.destroyed || node.type !== this.node.type) return false;
+    const before = { node: this.node, decos: this.decos };
+    const [oldTypeInfo, newTypeInfo] = [typeInfoOf(before.node), typeInfoOf(node)];
+    const isOtherType = oldTypeInfo.type !== newTypeInfo.type;
+    // Without the mark the content already is the new type's: the cell is built anew.
+    if (isOtherType && !node.attrs.changeType) return false;
+    this.node = node;
+    this.decos = decos;
+    if (node !== before.node) {
+      if (node.attrs.changeType) this.clearChangeMark();
+      const change = { ...this.context, oldTypeInfo, newTypeInfo };
+      if (isOtherType) this.convert(change);
+      else if (oldTypeInfo !== newTypeInfo && !deepEqual(oldTypeInfo, newTypeInfo))
+        this.dataTypeBehaviorManager?.afterTypeConfigChange(change);
+    }
+    this.dataTypeBehaviorManager?.update({ ...this.context, context: before });
+    if (node.attrs !== before.node.attrs) {
+      this.styleCell();
+      const isRestyled = styleAttributes.some(name => node.attrs[name] !== before.node.attrs[name]);
+      if (this.initialized && isRestyled)
+        this.dataTypeBehaviorManager?.syncStyleToViewContainer(this.context);
+    }
+    return true;
+  }
+
+  private clearChangeMark(): void {
+    writeSoon(this.view, {
+      kind: 'follow-up',
+      getPos: this.getPos,
+      apply: (tr, pos, cell) => cell.attrs.changeType && tr.setNodeAttribute(pos, 'changeType', false),
+    });
+  }
+
+  private convert(change: CellContext & { oldTypeInfo: CellTypeInfo; newTypeInfo: CellTypeInfo }): void {
+    this.dataTypeBehaviorManager?.destroy();
+    this.dom.classList.remove(this.dataTypeManager.type);
+    this.dataTypeManager = recordOf(change.node);
+    this.dom.classList.add(this.dataTypeManager.type);
+    if (this.dataTypeManager.canInput) this.dom.removeAttribute('contenteditable');
+    else this.dom.contentEditable = 'false';
+    if (this.initialized) {
+      this.viewContainer?.replaceChildren();
+      this.viewContainer?.classList.remove('show');
+      this.verifyTip?.classList.remove('show');
+      this.createBehavior(change.newTypeInfo);
+    } else this._init();
+    this.dataTypeBehaviorManager?.afterTransformType(change);
+  }
+
+  ignoreMutation({ type, target }: ViewMutationRecord): boolean {
+    return type !== 'selection' && !this.contentDOM.contains(target);
+  }
+
+  stopEvent({ target }: Event): boolean {
+    return (
+      target instanceof Element &&
+      !!this.viewContainer?.contains(target) &&
+      target.matches('input, button, button *')
+    );
+  }
+
+  destroy(): void {
+    this.dataTypeBehaviorManager?.destroy();
+    this.destroyed = true;
+    this.dataTypeBehaviorManager = null;
+    this.dom.removeEventListener('click', this.onClick);
+    eventBus.off('editableChange', this.onEditableChange);
+    VisibilityObserver.unobserve(this.dom);
+  }
+}
+
+/** The view of the cell at a position. */
+export function cellViewAt(view: EditorView, pos: number): SmartTableCellView | null {
+  const element = view.nodeDOM(pos) as (globalThis.Node & { pmViewDesc?: { spec?: unknown } }) | null;
+  const spec = element?.pmViewDesc?.spec;
+  return spec instanceof SmartTableCellView ? spec : null;
+}

@@ -1,0 +1,155 @@
+import { CellSelection, TableMap } from 'prosemirror-tables';
+import type { EditorView } from 'prosemirror-view';
+import { editorConfig } from '../../base/config/editorConfig';
+import { kordoL10n } from '../../base/l10n/localizer';
+import { hideMobileContainer, type MobileSheet, showMobileContainerWithData } from '../../base/store/actions';
+import { dispatchToStore, type StoreState } from '../../base/store/editorStore';
+import { cellRectAt } from '../../base/tables/tableSelection';
+import { findSmartTable } from '../../base/utils/tableFinders';
+import { columnLetters } from '../../base/utils/textCodecUtils';
+import { MobileComponentKeys } from '../../base/widgets/MobileComponentKeys';
+
+type GetPos = () => number | undefined;
+
+export const closeSheet = (): void => {
+  dispatchToStore(hideMobileContainer());
+};
+
+export function openSheet(sheet: Partial<MobileSheet>): void {
+  dispatchToStore(showMobileContainerWithData({ type: 'auto', ...sheet }));
+}
+
+/** The letters of a cell's column and the number of its row. */
+export function getCellAddress({ state }: EditorView, pos: number): { colIndex: string; rowIndex: number } {
+  const table = findSmartTable(state.doc.resolve(pos));
+  const { left, top } = table ? cellRectAt(table, pos) : { left: 0, top: 0 };
+  return { colIndex: columnLetters(left), rowIndex: top + 1 };
+}
+
+export function selectCell(view: EditorView, pos: number): void {
+  const { doc, tr } = view.state;
+  view.dispatch(tr.setSelection(CellSelection.create(doc, pos)));
+}
+
+export function cellSheetTitle(view: EditorView, pos: number | undefined): string {
+  if (pos === undefined) return kordoL10n.t('Edit cell');
+  const { colIndex, rowIndex } = getCellAddress(view, pos);
+  return `${kordoL10n.t('Edit cell')}"${colIndex}${rowIndex}"`;
+}
+
+interface ValueSheet<Value> {
+  name: string;
+  value: Value;
+  props: (state: StoreState) => object;
+  canCancel: boolean;
+  /** Joins what the component reports with what it has reported before. */
+  merge?: (before: Value, report: Value) => Value;
+  onDone?: (value: Value) => void;
+}
+
+/** A sheet in which the value of one cell is picked. It counts when the sheet is confirmed. */
+function openValueSheet<Value>(view: EditorView, getPos: GetPos, sheet: ValueSheet<Value>): void {
+  const pos = getPos();
+  if (pos !== undefined) selectCell(view, pos);
+  let { value } = sheet;
+  const onChange = (report: Value) => {
+    value = sheet.merge?.(value, report) ?? report;
+  };
+  openSheet({
+    title: cellSheetTitle(view, pos),
+    name: sheet.name,
+    mapStateToProps: (state: StoreState) => ({ ...sheet.props(state), onChange }),
+    rightButtonConfig: {
+      text: kordoL10n.t('Ok'),
+      handler() {
+        sheet.onDone?.(value);
+        closeSheet();
+      },
+    },
+    ...(sheet.canCancel && { leftButtonConfig: { text: kordoL10n.t('Cancel'), handler: closeSheet } }),
+  });
+}
+
+export function showCellDateSheet(
+  view: EditorView,
+  getPos: GetPos,
+  { timeStamp, showTime }: { timeStamp: number; showTime?: boolean | null },
+  onDone?: (time: number) => void,
+): void {
+  openValueSheet(view, getPos, {
+    name: MobileComponentKeys.mobileDateTimeComponent,
+    value: timeStamp,
+    canCancel: true,
+    props: () => ({
+      configuration: editorConfig.getConfig().locale,
+      defaultValue: timeStamp,
+      darkModeEnabled: true,
+      showTime,
+      showCreateTask: false,
+    }),
+    onDone,
+  });
+}
+
+export function showCellSliderSheet(
+  view: EditorView,
+  getPos: GetPos,
+  { progress, max, min }: { progress: number; max: number; min: number },
+  onDone?: (value: number) => void,
+): void {
+  openValueSheet(view, getPos, {
+    name: MobileComponentKeys.mobileSliderGroupComponent,
+    value: progress,
+    canCancel: true,
+    props: () => ({ defaultValue: progress, min, max }),
+    onDone: value => onDone?.(Math.min(max, Math.max(min, value))),
+  });
+}
+
+export function showCellMemberSheet<Report extends { selectedOptions: unknown[] }>(
+  view: EditorView,
+  getPos: GetPos,
+  { selectedOptions }: Pick<Report, 'selectedOptions'>,
+  onDone?: (report: Report) => void,
+): void {
+  openValueSheet(view, getPos, {
+    name: MobileComponentKeys.mobileContactComponent,
+    value: { selectedOptions } as Report,
+    canCancel: false,
+    props: ({ user }) => ({ defaultSelected: selectedOptions, user }),
+    onDone,
+  });
+}
+
+export function showCellSelectSheet<Report extends { isAddOption?: boolean }>(
+  view: EditorView,
+  getPos: GetPos,
+  current: { allOptions: unknown[]; selectedOptions: unknown[]; mode: string },
+  onDone?: (report: Report) => void,
+): void {
+  openValueSheet(view, getPos, {
+    name: MobileComponentKeys.mobileSelectComponent,
+    value: current as unknown as Report,
+    canCancel: false,
+    props: () => current,
+    // A new option stays new whatever is picked after it.
+    merge: (before, report) => ({ ...report, isAddOption: !!(before.isAddOption || report.isAddOption) }),
+    onDone,
+  });
+}
+
+/** The first column that the selection touches, and its head cell in the first row. */
+export function selectedColumn({ state }: EditorView) {
+  const { selection } = state;
+  const table = findSmartTable(selection.$from);
+  if (!table) return null;
+  const map = TableMap.get(table.node);
+  const cells =
+    selection instanceof CellSelection
+      ? map.rectBetween(selection.$anchorCell.pos - table.pos - 1, selection.$headCell.pos - table.pos - 1)
+      : null;
+  const depth = state.doc.resolve(table.pos).depth;
+  const own = selection.$from.depth > depth + 2 ? cellRectAt(table, selection.$from.before(depth + 3)) : null;
+  const column = (cells ?? own)?.left ?? 0;
+  return { table, column, typeInfo: table.node.nodeAt(map.map[column])!.attrs.typeInfo };
+}

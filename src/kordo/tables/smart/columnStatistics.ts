@@ -1,0 +1,55 @@
+import type { Node } from 'prosemirror-model';
+import { TableMap } from 'prosemirror-tables';
+import type { CountType } from '../../base/tables/headInfos';
+import { formatNumber } from '../cells/behaviors/textAndNumberBehaviors';
+import type { CellTypeInfo } from '../cells/cellTypes';
+import { getCurrencyType, roundToPrecision } from '../cells/smartTableFormats';
+
+/** The figures that can stand under a column; without numbers only their count. */
+export type ColumnStatistics = Partial<Record<CountType, string | number>> & { count: number };
+
+const withFigures = ['text', 'number', 'percent', 'currency', 'degree', 'progressBar'];
+
+const numbers = new WeakMap<Node, number | null>();
+
+/** The number that a cell stands for; looked for once in each version of a cell. */
+function numberIn(cell: Node): number | null {
+  const known = numbers.get(cell);
+  if (known !== undefined) return known;
+  const isSigned = ['percent', 'currency'].includes(cell.attrs.typeInfo?.type);
+  const text = cell.textContent.trim();
+  const value = cell.attrs.cellValue || (isSigned ? text.replace(/^[¥$€]|%$/g, '') : text);
+  const number = value === '' ? Number.NaN : Number(value);
+  const found = Number.isNaN(number) ? null : number;
+  numbers.set(cell, found);
+  return found;
+}
+
+function show(value: number, { type, data }: CellTypeInfo): string {
+  const text = formatNumber(roundToPrecision(value), data?.decimal);
+  if (type === 'percent') return `${text}%`;
+  return type === 'currency' ? `${getCurrencyType(data?.currencyType)?.symbol ?? ''}${text}` : text;
+}
+
+export function columnStatistics(table: Node): ColumnStatistics[] {
+  const { map, width, height } = TableMap.get(table);
+  return Array.from({ length: width }, (_, column) => {
+    const typeInfo: CellTypeInfo = table.nodeAt(map[(height - 1) * width + column])!.attrs.typeInfo ?? {
+      type: 'text',
+    };
+    if (!withFigures.includes(typeInfo.type)) return { count: 0 };
+    let [count, sum] = [0, 0];
+    let [max, min] = [Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY];
+    for (let row = 0; row < height; row++) {
+      const number = numberIn(table.nodeAt(map[row * width + column])!);
+      if (number === null) continue;
+      count++;
+      sum += number;
+      max = Math.max(max, number);
+      min = Math.min(min, number);
+    }
+    if (!count) return { count };
+    const figure = (value: number) => show(value, typeInfo);
+    return { count, sum: figure(sum), avg: figure(sum / count), max: figure(max), min: figure(min) };
+  });
+}

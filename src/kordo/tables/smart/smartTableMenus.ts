@@ -1,0 +1,318 @@
+import type { Transaction } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import type { MenuEntry } from '../../../common/ui/menu/menuTypes';
+import { analyticsHelper } from '../../base/analytics/analyticsTracker';
+import type { CommandModule } from '../../base/commands/commandModule';
+import { asUndoStep } from '../../base/commands/undoSteps';
+import { editorConfig } from '../../base/config/editorConfig';
+import { platform } from '../../base/config/platform';
+import { HostNotifier } from '../../base/host/hostNotifier';
+import { kordoL10n } from '../../base/l10n/localizer';
+import { changeContainerTo } from '../../base/store/actions';
+import { dispatchToStore } from '../../base/store/editorStore';
+import { defaultHeadBackground, headInfosOf, suitText } from '../../base/tables/headInfos';
+import { type CellTypeInfo, setColumnCells } from '../../base/tables/tableStructure';
+import { findAnyCell } from '../../base/utils/tableFinders';
+import { MobileComponentKeys } from '../../base/widgets/MobileComponentKeys';
+import { columnTitleRequest } from '../commands/columnHeadCommands';
+import { smartTable } from '../commands/smartTableCommands';
+import { runTableMenuCommand } from '../plain/showTableCellMenu';
+import { cellSheetTitle, closeSheet, openSheet, selectedColumn } from './cellSheets';
+import { alignmentRows, copyTable, divider, selectedCellsAlignment } from './showSmartTableMenus';
+import { tableWidthModes } from './tableWidthModes';
+
+type Kind = 'table' | 'column' | 'row' | 'cell';
+type SheetItem = MenuEntry & { [flag: string]: unknown };
+
+const menuSheet = (title: string, menu: readonly object[]) => ({
+  title,
+  type: 'auto' as const,
+  name: MobileComponentKeys.mobileMenusComponent,
+  mapStateToProps: () => ({ menu }),
+  rightButtonConfig: { text: '', handler: closeSheet },
+});
+
+export interface HeadPainting {
+  view: EditorView;
+  pos: number;
+  color: string;
+  idx: number;
+  setAllHeader?: boolean;
+}
+
+export function setHeadBackground({ view, pos, color, idx, setAllHeader = false }: HeadPainting): void {
+  const table = view.state.doc.nodeAt(pos);
+  const heads = table ? headInfosOf(table) : [];
+  if (!heads[idx] || (!setAllHeader && heads[idx].cellStyle?.background === color)) return;
+  const painted = heads.map((head, i) =>
+    setAllHeader || i === idx
+      ? {
+          ...head,
+          style: suitText(head.style ?? {}, color),
+          cellStyle: { ...head.cellStyle, background: color },
+        }
+      : head,
+  );
+  view.dispatch(asUndoStep(view.state.tr.setNodeAttribute(pos, 'headInfos', painted)));
+}
+
+/** Gives a column its type; each cell then carries its own content over. */
+export function setColumnType(view: EditorView, pos: number, column: number, typeInfo: CellTypeInfo): void {
+  const tr: Transaction = setColumnCells(view.state.tr, pos, column, { typeInfo, changeType: true });
+  view.dispatch(tr.setMeta('addToHistory', false));
+}
+
+/** The events of a sheet's entries, by what the sheet is about. */
+const events: { readonly [label: string]: Partial<Record<Kind, string>> } = {
+  'Rename Table Header': { column: 'smarttable_column_rename' },
+  'Cell Header Background': { column: 'smarttable_column_headerbackground' },
+  'Cell Background': {
+    column: 'smarttable_column_cellbackgroundcolor',
+    row: 'smarttable_row_cellbackgroundcolor',
+    cell: 'smarttable_cell_cellbackgroundcolor',
+  },
+  'Cell Alignment': {
+    column: 'smarttable_column_cellalignment',
+    row: 'smarttable_row_cellalignment',
+    cell: 'smarttable_cell_cellalignment',
+    table: 'smarttable_table_cellalignment',
+  },
+  'Insert Col At Left': insertions('leftcolumn'),
+  'Insert Col At Right': insertions('rightcolumn'),
+  'Insert Row At Up': insertions('uprow'),
+  'Insert Row At Down': insertions('downrow'),
+  'Delete Col': {
+    column: 'smarttable_column_deletecolumn',
+    row: 'smarttable_row_deletecolumn',
+    cell: 'smarttable_cell_delete_column',
+  },
+  'Delete Row': {
+    column: 'smarttable_column_deleterow',
+    row: 'smarttable_row_deleterow',
+    cell: 'smarttable_cell_delete_row',
+  },
+  'Delete Table': {
+    column: 'smarttable_column_deletetable',
+    row: 'smarttable_row_deletetable',
+    table: 'smarttable_table_delete',
+  },
+};
+
+function insertions(what: string): Partial<Record<Kind, string>> {
+  const kinds = ['column', 'row', 'cell'] as const;
+  return Object.fromEntries(kinds.map(kind => [kind, `smarttable_${kind}_insert_${what}`]));
+}
+
+export function showSmartTableEditSheet(view: EditorView, kind: Kind): void {
+  const found = selectedColumn(view);
+  if (!found) return;
+  const { table, column } = found;
+  const head = headInfosOf(table.node)[column];
+  const { halign, valign, bgcolor } = selectedCellsAlignment(view);
+
+  const entry = (
+    type: string,
+    label: string,
+    action: (value?: any, extra?: any) => void,
+    more: object = {},
+  ): SheetItem => ({
+    type,
+    label,
+    action(...values) {
+      const event = events[label]?.[kind];
+      if (event && platform.getIsMobileClient()) analyticsHelper(event, 'note_editor_block');
+      action(...values);
+    },
+    ...more,
+  });
+  const command = (label: string, module: CommandModule, value?: unknown) =>
+    entry('item', label, () => {
+      runTableMenuCommand(view, module, value);
+      closeSheet();
+    });
+  /** Colour pickers hand their colour on as the second value. */
+  const colour = (
+    label: string,
+    value: string,
+    choose: (colour: string, options?: any) => void,
+    more: object = {},
+  ) => ({
+    type: 'submenu',
+    label,
+    items: [
+      {
+        ...entry('colorpicker', label, () => {}),
+        action(first: unknown, second?: string, options?: { setAllHeader?: boolean }) {
+          const event = events[label]?.[kind];
+          if (event && platform.getIsMobileClient()) analyticsHelper(event, 'note_editor_block');
+          choose(typeof second === 'string' ? second : String(first), options);
+          closeSheet();
+        },
+        value,
+        tableType: 'smarttable',
+        ...more,
+      },
+    ],
+  });
+
+  const columnItems = () => [
+    ...(editorConfig.getConfig().env.isSabrotel
+      ? []
+      : [
+          entry(
+            'item',
+            'Font Library',
+            () => {
+              HostNotifier.send('loadThirdPartyFontView');
+              analyticsHelper('smarttable', 'font_library', 'brimleaf_font');
+            },
+            { opensOther: true },
+          ),
+        ]),
+    entry(
+      'item',
+      'Rename Table Header',
+      () => {
+        HostNotifier.send('editTableColumnTitle', columnTitleRequest(table.node, table.pos, column));
+        closeSheet();
+      },
+      { opensOther: true },
+    ),
+    colour(
+      'Cell Header Background',
+      head?.cellStyle?.background || defaultHeadBackground,
+      (color, options) =>
+        setHeadBackground({ view, pos: table.pos, color, idx: column, setAllHeader: options?.setAllHeader }),
+      { showApplyAllBtn: true },
+    ),
+  ];
+  const cell = findAnyCell(view.state.selection.$from);
+  const isTextCell = kind === 'cell' && platform.getIsApplet() && cell?.node.attrs.typeInfo?.type === 'text';
+  const titles = {
+    row: () => kordoL10n.t('Edit row'),
+    column: () => `${kordoL10n.t('Edit column')}"${head?.text ?? ''}"`,
+    table: () => kordoL10n.t('Edit table'),
+    cell: () => cellSheetTitle(view, cell?.pos),
+  };
+  openSheet(
+    menuSheet(titles[kind](), [
+      ...(kind === 'column' ? columnItems() : []),
+      ...(isTextCell ? [command('Cell Text Select', smartTable.selectText)] : []),
+      colour('Cell Background', bgcolor || defaultHeadBackground, value =>
+        runTableMenuCommand(view, smartTable.colour, undefined, value, false),
+      ),
+      entry('item', 'Cell Alignment', () => showCellAlignmentSheet(view, halign, valign), {
+        opensOther: true,
+      }),
+      divider,
+      command('Insert Col At Left', smartTable.insertColumn, 'before'),
+      command('Insert Col At Right', smartTable.insertColumn, 'after'),
+      command('Insert Row At Up', smartTable.insertRow, 'before'),
+      command('Insert Row At Down', smartTable.insertRow, 'after'),
+      ...(kind === 'table'
+        ? []
+        : [command('Delete Col', smartTable.deleteColumn), command('Delete Row', smartTable.deleteRow)]),
+      command('Delete Table', smartTable.deleteTable),
+    ]),
+  );
+}
+
+/** For the table at a position, or for the selected cells. */
+export function showCellAlignmentSheet(
+  view: EditorView,
+  halign: string | false | null | undefined,
+  valign: string | false | null | undefined,
+  tablePos?: number,
+): void {
+  const rows = (
+    list: readonly (readonly [string, string])[],
+    current: string | false | null | undefined,
+    command: CommandModule,
+    align: (view: EditorView, pos: number, value: string) => void,
+  ) =>
+    list.map(([label, value], i) => ({
+      type: 'item',
+      label,
+      value: current ? current === value : i === 0,
+      action() {
+        if (tablePos === undefined) runTableMenuCommand(view, command, value);
+        else align(view, tablePos, value);
+        closeSheet();
+      },
+    }));
+  const items = [
+    ...rows(alignmentRows.horizontal, halign, smartTable.horizontalAlign, tableWidthModes.textAlign),
+    divider,
+    ...rows(alignmentRows.vertical, valign, smartTable.verticalAlign, tableWidthModes.verticalAlign),
+  ];
+  dispatchToStore(changeContainerTo(menuSheet(kordoL10n.t('Cell Alignment'), items)));
+}
+
+/** What can be done with a whole smart table. */
+export function showEditTableSheet(view: EditorView, pos: number): void {
+  const { textAlign, verticalAlign } = view.state.doc.nodeAt(pos)?.attrs ?? {};
+  const item = (label: string, action: () => void) => ({
+    type: 'item',
+    label,
+    action() {
+      action();
+      closeSheet();
+    },
+  });
+  openSheet(
+    menuSheet(kordoL10n.t('Edit table'), [
+      item('Distribute Columns Evenly', () => tableWidthModes.distribute(view, pos)),
+      {
+        type: 'item',
+        label: 'Cell Alignment',
+        opensOther: true,
+        action: () => showCellAlignmentSheet(view, textAlign, verticalAlign, pos),
+      },
+      item('Copy Table', () => copyTable(view, pos)),
+      item('Delete Table', () => tableWidthModes.deleteTable(view, pos)),
+    ]),
+  );
+}
+
+export function showColumnTypeSheet(view: EditorView): void {
+  const found = selectedColumn(view);
+  if (!found) return;
+  const { table, column, typeInfo } = found;
+  let kept: CellTypeInfo = typeInfo;
+  openSheet({
+    title: headInfosOf(table.node)[column]?.text ?? '',
+    name: MobileComponentKeys.mobileTablePopupComponent,
+    mapStateToProps: () => ({
+      popup: { id: 'id', typeData: typeInfo },
+      dataChange(next: CellTypeInfo) {
+        kept = next;
+      },
+    }),
+    rightButtonConfig: {
+      text: kordoL10n.t('Ok'),
+      handler() {
+        setColumnType(view, table.pos, column, kept);
+        closeSheet();
+      },
+    },
+  });
+}
+
+export interface StatisticsEntry {
+  label: string;
+  replacements: { NUM: string };
+  value: boolean;
+  action: () => void;
+}
+
+export function showStatisticsSheet(entries: readonly StatisticsEntry[]): void {
+  const menu = entries.map(({ action, ...entry }) => ({
+    ...entry,
+    type: 'item',
+    action() {
+      action();
+      closeSheet();
+    },
+  }));
+  openSheet(menuSheet('选择统计类型', menu));
+}
