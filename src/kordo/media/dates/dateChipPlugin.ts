@@ -1,0 +1,46 @@
+import { Plugin, PluginKey, type Transaction } from 'prosemirror-state';
+import { AddMarkStep } from 'prosemirror-transform';
+import type { NodeViewConstructor } from 'prosemirror-view';
+import { getLogger } from '../../base/log/logging';
+import { hideDateTimePopover } from '../../base/store/actions';
+import { dispatchToStore, editorStore } from '../../base/store/editorStore';
+import { BaseNodeView } from '../../base/views/BaseNodeView';
+import { DateChip } from './DateChip';
+
+const log = getLogger('dates');
+
+/** Formats go on the text around a chip, never on the chip. */
+function unmarkChips(tr: Transaction): void {
+  for (const step of [...tr.steps]) {
+    if (!(step instanceof AddMarkStep)) continue;
+    tr.doc.nodesBetween(step.from, Math.min(step.to, tr.doc.content.size), (node, pos) => {
+      if (node.type.name === 'date' && node.marks.length) tr.removeMark(pos, pos + node.nodeSize);
+    });
+  }
+}
+
+export function dateChipPlugin(): Plugin {
+  let lastKey = 0;
+  return new Plugin({
+    key: new PluginKey('date'),
+    filterTransaction(tr) {
+      try {
+        if (tr.steps.some(step => step instanceof AddMarkStep)) unmarkChips(tr);
+      } catch (error) {
+        log.error('filterTransaction: 处理日期标记失败', error);
+      }
+      return true;
+    },
+    props: {
+      handleKeyDown(_view, { timeStamp }) {
+        if (timeStamp - lastKey < 1000) return false;
+        lastKey = timeStamp;
+        if (editorStore.getState().datetimePopover.show) dispatchToStore(hideDateTimePopover());
+        return false;
+      },
+    },
+  });
+}
+
+export const dateNodeView: NodeViewConstructor = (node, view, getPos, decorations) =>
+  new BaseNodeView({ node, view, getPos, decorations, component: DateChip, options: { inline: true } });

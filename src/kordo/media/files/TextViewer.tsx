@@ -1,0 +1,51 @@
+import type { Node } from 'prosemirror-model';
+import { type SyntheticEvent, useEffect, useState } from 'react';
+import { kordoL10n } from '../../base/l10n/localizer';
+import { getLogger } from '../../base/log/logging';
+
+type Status = 'downloading' | 'done' | 'failed';
+
+const takeFocus = (event: SyntheticEvent<HTMLElement>) => {
+  event.currentTarget.focus();
+  event.stopPropagation();
+};
+
+/** An attached text, shown as it is: never as markup. */
+export function TextViewer({ client, node }: { client: string; node: Node }) {
+  const { url } = node.attrs;
+  const [{ text, status }, setContent] = useState<{ text: string; status: Status }>({
+    text: '',
+    status: 'downloading',
+  });
+  useEffect(() => {
+    const request = new AbortController();
+    setContent({ text: '', status: 'downloading' });
+    const cache = client === 'web' ? 'reload' : 'default';
+    fetch(url, { mode: 'cors', credentials: 'include', cache, signal: request.signal })
+      .then(answer => {
+        if (!answer.ok) throw new Error(String(answer.status));
+        return answer.text();
+      })
+      .then(loaded => setContent({ text: loaded, status: 'done' }))
+      .catch(error => {
+        if (request.signal.aborted) return;
+        getLogger('files').error('TextViewer: 下载文本失败', error);
+        setContent({ text: '', status: 'failed' });
+      });
+    return () => request.abort();
+  }, [url, client]);
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: takes the focus so that its text can be selected and copied.
+    <div
+      className={`nestedSelectable file-text ${status}`}
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: a long text is scrolled by key.
+      tabIndex={0}
+      onMouseDown={takeFocus}
+      onTouchStart={takeFocus}
+    >
+      {status === 'failed' && kordoL10n.t('Attachment download error')}
+      {status === 'downloading' && kordoL10n.t('Downloading...')}
+      {text}
+    </div>
+  );
+}

@@ -1,0 +1,58 @@
+import { useEffect, useEffectEvent, useRef } from 'react';
+import { platform } from '../../base/config/platform';
+
+export interface InlineNameInputProps {
+  value?: string;
+  placeholder?: string;
+  className?: string;
+  /** What is named, for screen readers. */
+  label?: string;
+  onChange?: (text: string) => void;
+  onBlur?: (text: string) => void;
+  /** Enter was pressed, or the field goes away. */
+  onInputDone?: (text: string) => void;
+}
+
+/** All that a field does must end there: to the editor around it, it would be typing in the note. */
+const events = `beforeinput change blur focus keydown keypress keyup paste click compositionstart
+  compositionend copy cut pause input select selectstart selectionchange mousedown mouseout mouseover
+  mouseleave mouseup touchdown dragstart drag dragend`.split(/\s+/);
+
+/** A one-line field within a block of the note. */
+export function InlineNameInput(props: InlineNameInputProps) {
+  const { value = '', placeholder = '', className, label } = props;
+  const field = useRef<HTMLInputElement>(null);
+  const hear = useEffectEvent((event: Event) => {
+    event.stopPropagation();
+    const text = field.current?.value ?? '';
+    if (event.type === 'input') props.onChange?.(text);
+    else if (event.type === 'blur') props.onBlur?.(text);
+    else if (event instanceof KeyboardEvent && event.type === 'keydown') {
+      // Enter also confirms what an input method proposes.
+      if (event.key === 'Enter' && !event.isComposing) props.onInputDone?.(text);
+    } else if (event.type.includes('drag')) event.preventDefault();
+  });
+  const finish = useEffectEvent((text: string) => props.onInputDone?.(text));
+  useEffect(() => {
+    const input = field.current;
+    if (!input) return;
+    const listen = (event: Event) => hear(event);
+    for (const type of events) input.addEventListener(type, listen);
+    input.focus();
+    return () => {
+      for (const type of events) input.removeEventListener(type, listen);
+      finish(input.value);
+    };
+  }, []);
+  return (
+    <input
+      ref={field}
+      type="text"
+      defaultValue={value}
+      placeholder={placeholder}
+      className={className}
+      aria-label={label}
+      draggable={!platform.getIsMobile()}
+    />
+  );
+}
