@@ -47,6 +47,7 @@ import {
 } from './fileActions';
 import { PdfObjectViewer } from './PdfObjectViewer';
 import { TextViewer } from './TextViewer';
+import '../resources/resources.css';
 import './files.css';
 
 const largestInline = 10 * 1024 * 1024;

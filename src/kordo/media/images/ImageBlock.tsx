@@ -25,6 +25,7 @@ import { imageExtras } from './imageMarks';
 import { imageContextMenu, imageMenu, setImageLink } from './imageMenu';
 import { type Corner, heightAttribute, type PictureSize, pictureWidths } from './imageSize';
 import { useCornerResize } from './useCornerResize';
+import '../resources/resources.css';
 import './images.css';
 
 const corners: Corner[] = ['top left', 'top right', 'bottom left', 'bottom right'];

@@ -16,7 +16,6 @@ import { hoverMenuIcons } from '../../base/widgets/chrome/hoverMenuIcons';
 import { fileTypeIcon } from '../../base/widgets/fileTypeIcons';
 import { resourceIcons } from './resourceIcons';
 import { STATE } from './resourceState';
-import './resources.css';
 
 export interface ResourcePlaceholderProps
   extends Pick<NodeViewRecord, 'node' | 'view' | 'getPos' | 'selected'> {
