@@ -207,14 +207,13 @@ export class GraphRender {
     if (this.isMobile) painter.view.addEventListener('pointerdown', () => this.destoryTween());
 
     this.later(0, () => {
-      if (this.type === GraphType.MobileKnowledge) {
-        const scale = initialScale(data.nodes!.length, true);
+      const { clientWidth, clientHeight } = this.node;
+      const scale = isTwoWayLinkType(this.type)
+        ? twoWayLinkScale
+        : initialScale(data.nodes!.length, this.isMobile, clientWidth, clientHeight);
+      if (this.type === GraphType.MobileKnowledge)
         this.later(800, () => behaviour.scaleTo(canvas.transition().duration(750), scale));
-      } else
-        behaviour.scaleTo(
-          canvas,
-          isTwoWayLinkType(this.type) ? twoWayLinkScale : initialScale(data.nodes!.length, false),
-        );
+      else behaviour.scaleTo(canvas, scale);
       this.later(500, () => {
         this.graphDispatch({ type: 'graphReadyChange', payload: { isGraphReady: true } });
         if (this.type === GraphType.Knowledge && data.isSetupKnowledgeGraph) notify('firstRenderFinish');

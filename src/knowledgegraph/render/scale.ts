@@ -12,30 +12,42 @@ export const scaleToLevel = (scale: number) => (Math.log(scale / smallest) / ran
 export const twoWayLinkScale = 0.7;
 
 /** Up to so many notes, so large: most of the graph is on the screen, and what can be read is. */
-type NodeCountTable = readonly (readonly [count: number, scale: number])[];
+interface ScaleTable {
+  /** The area that the scales are meant for: a larger one shows everything larger. */
+  area: number;
+  scales: readonly (readonly [count: number, scale: number])[];
+}
 
-const mobileTable: NodeCountTable = [
-  [12, 0.8],
-  [30, 0.6],
-  [80, 0.45],
-  [200, 0.3],
-  [500, 0.2],
-  [1200, 0.13],
-  [2500, 0.09],
-  [Number.POSITIVE_INFINITY, 0.06],
-];
+const mobileTable: ScaleTable = {
+  area: 390 * 844,
+  scales: [
+    [12, 0.9],
+    [30, 0.65],
+    [80, 0.45],
+    [200, 0.3],
+    [500, 0.2],
+    [1200, 0.13],
+    [2500, 0.09],
+    [Number.POSITIVE_INFINITY, 0.06],
+  ],
+};
 
-const desktopTable: NodeCountTable = [
-  [40, 1],
-  [100, 0.7],
-  [250, 0.5],
-  [600, 0.35],
-  [1500, 0.22],
-  [3000, 0.15],
-  [Number.POSITIVE_INFINITY, 0.1],
-];
+const desktopTable: ScaleTable = {
+  area: 1280 * 800,
+  scales: [
+    [40, 1],
+    [100, 0.7],
+    [250, 0.5],
+    [600, 0.35],
+    [1500, 0.22],
+    [3000, 0.15],
+    [Number.POSITIVE_INFINITY, 0.1],
+  ],
+};
 
-export function initialScale(nodeCount: number, isMobile: boolean): number {
-  const table = isMobile ? mobileTable : desktopTable;
-  return table.find(([count]) => nodeCount <= count)![1];
+export function initialScale(nodeCount: number, isMobile: boolean, width: number, height: number): number {
+  const { area, scales } = isMobile ? mobileTable : desktopTable;
+  const [, scale] = scales.find(([count]) => nodeCount <= count)!;
+  const growth = Math.sqrt((width * height) / area);
+  return Math.min(scale * Math.min(Math.max(growth, 0.8), 2), 1.2);
 }
