@@ -181,6 +181,8 @@ try {
               user: {},
             }),
           );
+        // An app has the page ready before a note is opened.
+        await page.waitForTimeout(300);
         row[name] = await measure(page, { ...target, blocks });
         await page.close();
       }
