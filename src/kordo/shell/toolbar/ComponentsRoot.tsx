@@ -1,4 +1,4 @@
-import { lazy, Suspense, useLayoutEffect, useState } from 'react';
+import { type ComponentType, lazy, Suspense, useEffect, useLayoutEffect, useState } from 'react';
 import { editorConfig } from '../../base/config/editorConfig';
 import type { EditorFeature } from '../../base/editor/feature';
 import { useStoreValue } from '../../base/store/useStoreValue';
@@ -21,25 +21,25 @@ const shellPanels: NonNullable<EditorFeature['panels']> = {
 };
 
 const panels = [{ panels: shellPanels }, ...features].flatMap((feature: EditorFeature) =>
-  Object.entries(feature.panels ?? {}).map(([name, { isShown, load }]) => ({
-    name,
-    isShown,
-    Panel: lazy(async () => ({ default: await load() })),
-  })),
+  Object.entries(feature.panels ?? {}).map(([name, panel]) => ({ name, ...panel })),
 );
 
-/** A feature's panel. From its first showing on it stays, to come and go by itself. */
-function FeaturePanel({ name, isShown, Panel }: (typeof panels)[number]) {
+/**
+ * A feature's panel. From its first showing on it stays, to come and go by itself. It waits for its code
+ * without `Suspense`, which holds back what has arrived for a third of a second.
+ */
+function FeaturePanel({ name, isShown, load }: (typeof panels)[number]) {
   const isWanted = useStoreValue(isShown);
-  const [wasWanted, setWanted] = useState(isWanted);
-  if (isWanted && !wasWanted) setWanted(true);
-  if (!wasWanted) return null;
+  const [Panel, setPanel] = useState<ComponentType>();
+  useEffect(() => {
+    if (isWanted && !Panel) load().then(loaded => setPanel(() => loaded));
+  }, [isWanted, Panel, load]);
   return (
-    <ComponentErrorBoundary name={name}>
-      <Suspense>
+    Panel && (
+      <ComponentErrorBoundary name={name}>
         <Panel />
-      </Suspense>
-    </ComponentErrorBoundary>
+      </ComponentErrorBoundary>
+    )
   );
 }
 
