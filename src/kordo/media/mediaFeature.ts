@@ -1,11 +1,18 @@
 import type { EditorFeature } from '../base/editor/feature';
 import { dateChipPlugin, dateNodeView } from './dates/dateChipPlugin';
 import { fileNodeView, filesPlugin } from './files/filesPlugin';
+import { ForeignContentView } from './foreign/ForeignContentView';
 import { imageNodeView, imagesPlugin } from './images/imagesPlugin';
 
-/** Pictures, files and dates of the note. */
+/** Pictures, files, dates and foreign markup of the note. */
 export const mediaFeature: EditorFeature = {
-  nodeViews: { image: imageNodeView, img: imageNodeView, file: fileNodeView, date: dateNodeView },
+  nodeViews: {
+    image: imageNodeView,
+    img: imageNodeView,
+    file: fileNodeView,
+    date: dateNodeView,
+    foreigncontent: (node, view, getPos) => new ForeignContentView(node, view, getPos),
+  },
   panels: {
     imageLinkMenu: {
       isShown: state => state.imageLinkMenu.position !== null,
