@@ -106,6 +106,7 @@ test.each([
   ],
   ['x^2 + y^2', 'doc(p("x^2 + y^2"))'],
   ['a $$x$$ b', 'doc(p("a "), mathblock, p(" b"))'],
+  ['a ![b]() c', 'doc(p("a "), img, p(" c"))'],
   ['===', 'doc(hr, p)'],
   ['Text:\n```js\na\n  b\n```', 'doc(p("Text:"), codeblock("a\\n  b"))'],
   ['~~~\na\n~~~', 'doc(p("~~~"), p("a"), p("~~~"))'],
@@ -218,6 +219,9 @@ test('only images that the host knows are pasted', () => {
   ResourceManager.setResource({ hash: 'h1', mime: 'image/png', url: 'file:///1' });
   const image = (id: string) => `<img id="vq-media:image/png:${id}">`;
   expect(paste(editor(), `<p>a</p>${image('h1')}${image('h2')}`)).toBe('doc(p("a"), image, p)');
+  const resources = [{ hash: 'h3', mime: 'image/png', url: 'file:///3' }];
+  const values = [{ type: 'text/html', value: `<p>a</p>${image('h3')}` }];
+  expect(paste(editor(), { values, resources })).toBe('doc(p("a"), image, p)');
 });
 
 describe('copying', () => {

@@ -5,6 +5,7 @@ import type { EditorView } from 'prosemirror-view';
 import { EventAction, EventCategory, track } from '../../base/analytics/analyticsTracker';
 import type { PasteOptions } from '../../base/clipboard/pasteOptions';
 import type { CommandModule, Dispatch } from '../../base/commands/commandModule';
+import { ResourceManager } from '../../base/resources/ResourceManager';
 import { anchorChildNode } from '../../base/utils/domUtils';
 import { findTextInput, insertIntoTextInput, isInsideTextInput } from '../../base/utils/inputHelpers';
 import { parseClipboardHtml } from './parseClipboardHtml';
@@ -82,6 +83,8 @@ function paste(
     const code = state.schema.text(plain.replace(/\r\n?/g, '\n'));
     insertSlice(view, new Slice(Fragment.from(code), 0, 0), options, dispatch);
   } else if (options.type === 'text/html') {
+    // The rules tell images from files by their records.
+    ResourceManager.setResourceList(options.resources);
     const html = repairWindowsPaste(view, dropUnknownImages(options.pasteValue, options.resources));
     insertSlice(view, parseClipboardHtml(view, html, $from), options, dispatch);
   } else if (markdown) {

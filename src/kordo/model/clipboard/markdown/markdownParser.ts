@@ -1,6 +1,7 @@
 import MarkdownParser, { type MarkdownIt } from 'markdown-it';
 import { full as emoji } from 'markdown-it-emoji';
 import mark from 'markdown-it-mark';
+import { EMPTY_IMAGE_URL } from '../../../base/resources/resourceUrls';
 import { fence, hr, paragraph, terminate } from './blockRules';
 import { codeSpan, formula, script } from './inlineRules';
 import { list } from './listRule';
@@ -28,6 +29,11 @@ export function createMarkdownParser(writeFormula: FormulaWriter): MarkdownIt {
 
   renderer.rules.emoji = (tokens, i) => `<span class="mdEmoji">${tokens[i].content}</span>`;
   renderer.rules.math_inline = (tokens, i) => `<eq>${writeFormula(tokens[i].content)}</eq>`;
+  const { image } = renderer.rules;
+  renderer.rules.image = (tokens, i, ...rest) => {
+    if (!tokens[i].attrGet('src')) tokens[i].attrSet('src', EMPTY_IMAGE_URL);
+    return image!(tokens, i, ...rest);
+  };
   renderer.rules.softbreak = () => '</p><p>';
   return parser;
 }
