@@ -1,7 +1,7 @@
 import { escapeMarkup } from '../../../src/common/text/escapeMarkup';
 import { notesClient } from '../../app/notesClient';
 import type { HostContext, HostProgram } from '../program';
-import { guidOfLink, linksOf, noteGraph, noteLink } from './noteGraph';
+import { guidOfLink, linksOf, noteGraph, noteLink, textOf } from './noteGraph';
 
 const graphConfig = ({ settings: { locale, darkmode } }: HostContext) => ({ locale, darkmode });
 
@@ -9,7 +9,7 @@ const graphConfig = ({ settings: { locale, darkmode } }: HostContext) => ({ loca
 async function showLinkInfo({ href }: { href: string }, host: HostContext): Promise<void> {
   const note = (await host.notes()).find(({ guid }) => guid === guidOfLink(href));
   if (!note) return;
-  const text = new DOMParser().parseFromString(note.vqml, 'text/html').body.textContent ?? '';
+  const text = textOf(note);
   const { result } = await host.ask('showConfirmAlert', {
     titleText: note.title || 'Untitled',
     bodyText: text.length > 160 ? `${text.slice(0, 160)}…` : text,

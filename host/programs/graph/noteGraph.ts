@@ -7,10 +7,16 @@ export const noteLink = (guid: string) => linkPrefix + guid;
 export const guidOfLink = (href: string) =>
   href.startsWith(linkPrefix) ? href.slice(linkPrefix.length).split(/[/?#]/)[0] : undefined;
 
+const parse = ({ vqml }: Note) => new DOMParser().parseFromString(vqml, 'text/html').body;
+const blockTexts = (body: HTMLElement) =>
+  [...(body.querySelector('vq-note')?.children ?? [])].map(block => block.textContent).join(' ');
+
+export const textOf = (note: Note) => blockTexts(parse(note));
+
 function read(note: Note) {
-  const { body } = new DOMParser().parseFromString(note.vqml, 'text/html');
+  const body = parse(note);
   const linked = [...body.querySelectorAll('a')].map(link => guidOfLink(link.getAttribute('href') ?? ''));
-  const text = body.textContent ?? '';
+  const text = blockTexts(body);
   return { note, text, linked: new Set(linked), tags: text.match(/(?<=#)[\p{L}\p{N}]+/gu) ?? [] };
 }
 

@@ -176,8 +176,8 @@ export function* placeNodes(input: PlacementInput, tools: PlacementTools): Gener
           vy,
         );
         for (let g = 0; g < groupCount; g++) {
-          vx[g] = (vx[g] - (groupX[g] / stretch) * heat * 0.08) * 0.6;
-          vy[g] = (vy[g] - groupY[g] * stretch * heat * 0.08) * 0.6;
+          vx[g] = (vx[g] - (groupX[g] / stretch) * heat * 0.2) * 0.6;
+          vy[g] = (vy[g] - groupY[g] * stretch * heat * 0.2) * 0.6;
           groupX[g] += vx[g];
           groupY[g] += vy[g];
         }
