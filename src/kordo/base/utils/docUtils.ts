@@ -1,4 +1,4 @@
-import { type Node, type NodeType, type ResolvedPos, Slice } from 'prosemirror-model';
+import { Fragment, type Node, type NodeType, type ResolvedPos, Slice } from 'prosemirror-model';
 import type { Selection, Transaction } from 'prosemirror-state';
 
 export interface ResolvedRange {
@@ -31,8 +31,9 @@ export function blockText(at: Node | ResolvedPos | null | undefined): string {
   return lines.join('\n');
 }
 
-export function nonBlankChildren(node: Node): readonly Node[] {
-  return node.children.filter(child => !child.isTextblock || child.textContent.trim() !== '');
+export function nonBlankChildren(parent: Node | Fragment): readonly Node[] {
+  const children = parent instanceof Fragment ? parent.content : parent.children;
+  return children.filter(child => !child.isTextblock || child.textContent.trim() !== '');
 }
 
 export function childrenText(node: Node): string {
