@@ -1,12 +1,22 @@
 import type { EditorFeature } from '../base/editor/feature';
+import { CloudDriveCard, cloudDriveCard } from './cards/CloudDriveCard';
+import { MapCard, mapCardPlugin } from './cards/MapCard';
+import { MeetingCard, meetingCard, updateWemeetBlock } from './cards/meeting';
+import { OnlineVideo } from './cards/OnlineVideo';
+import { cardNodeView, serviceCardPlugin } from './cards/serviceCard';
 import { dateChipPlugin, dateNodeView } from './dates/dateChipPlugin';
 import { fileNodeView, filesPlugin } from './files/filesPlugin';
 import { ForeignContentView } from './foreign/ForeignContentView';
 import { imageNodeView, imagesPlugin } from './images/imagesPlugin';
 
-/** Pictures, files, dates and foreign markup of the note. */
+/** Pictures, files, dates, cards of other services and foreign markup. */
 export const mediaFeature: EditorFeature = {
+  commands: { updateWemeetBlock },
   nodeViews: {
+    wemeet: cardNodeView(MeetingCard, 'wemeet-container'),
+    baidupan: cardNodeView(CloudDriveCard, 'baidupan-container readonly'),
+    baidumap: cardNodeView(MapCard, 'map-container'),
+    onlinevideo: cardNodeView(OnlineVideo, 'online-video-container'),
     image: imageNodeView,
     img: imageNodeView,
     file: fileNodeView,
@@ -23,5 +33,12 @@ export const mediaFeature: EditorFeature = {
       load: async () => (await import('./dates/DatePopover')).DatePopover,
     },
   },
-  plugins: () => [imagesPlugin(), filesPlugin(), dateChipPlugin()],
+  plugins: () => [
+    imagesPlugin(),
+    filesPlugin(),
+    dateChipPlugin(),
+    serviceCardPlugin(meetingCard),
+    serviceCardPlugin(cloudDriveCard),
+    mapCardPlugin(),
+  ],
 };

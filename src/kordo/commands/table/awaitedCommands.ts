@@ -15,7 +15,6 @@ export const awaitedCommands = {
     // The page answers this one before it gets here.
     'setbookcover',
   ],
-  'meeting cards': ['updateWemeetBlock'],
   'real-time editing': ['convertRte'],
   comments: [
     'addThread',

@@ -21,6 +21,7 @@ import {
 } from '../../base/utils/fileTypes';
 import { formatFileSize } from '../../base/utils/formatFileSize';
 import { isInSmartTable } from '../../base/utils/tableFinders';
+import { wholeRect } from '../../base/utils/wholeRect';
 import type { NodeViewRecord } from '../../base/views/BaseNodeView';
 import { NodeAwareness } from '../../base/widgets/awareness/NodeAwareness';
 import { BlockBorder } from '../../base/widgets/chrome/BlockBorder';
@@ -119,10 +120,7 @@ function FileNodeView(block: NodeViewRecord) {
   };
   const askAi = (event: MouseEvent) => {
     if (!clientEnabled) return HostNotifier.send('aiClientDisabled');
-    const { width, height, left, top } = event.currentTarget.getBoundingClientRect();
-    const rect = Object.fromEntries(
-      Object.entries({ width, height, left, top }).map(([side, value]) => [side, Math.trunc(value)]),
-    );
+    const rect = wholeRect(event.currentTarget);
     const about = { canAddThread: canAddThread(), threadList: threadListFor(view), pos: getPos(), rect };
     return HostNotifier.send('aiFile', { ...node.attrs, ...about });
   };

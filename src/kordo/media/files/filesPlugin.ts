@@ -9,6 +9,7 @@ import type { DragImage } from '../../base/editor/viewHooks';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { openResource } from '../../base/resources/openResource';
 import { nonBlankChildren } from '../../base/utils/docUtils';
+import { wholeRect } from '../../base/utils/wholeRect';
 import { BaseNodeView } from '../../base/views/BaseNodeView';
 import { canAddThread, threadListFor } from '../../base/widgets/chrome/blockComments';
 import { FileBlock } from './FileBlock';
@@ -32,18 +33,12 @@ function showMenu(view: EditorView, button: Element): boolean {
   const { node, pos } = found;
   if (!resourceTypes.includes(node.type.name)) return true;
   if (node.type.name === 'audio') analyticsHelper('audio_playing_click_more', 'note_editor_block');
-  const { width, height, left, top } = button.getBoundingClientRect();
   HostNotifier.send('attachementMenu', {
     ...node.attrs,
     canAddThread: canAddThread(),
     threadList: threadListFor(view),
     pos,
-    rect: {
-      width: Math.trunc(width),
-      height: Math.trunc(height),
-      left: Math.trunc(left),
-      top: Math.trunc(top),
-    },
+    rect: wholeRect(button),
   });
   return true;
 }

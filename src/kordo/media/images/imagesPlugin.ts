@@ -9,6 +9,7 @@ import { EMPTY_IMAGE_URL } from '../../base/resources/resourceUrls';
 import { clearEditingMindmapModule, setEditingMindmapModule } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 import { isInGroup, nonBlankChildren } from '../../base/utils/docUtils';
+import { wholeRect } from '../../base/utils/wholeRect';
 import { BaseNodeView } from '../../base/views/BaseNodeView';
 import { canAddThread, threadListFor } from '../../base/widgets/chrome/blockComments';
 import { ImageBlock } from './ImageBlock';
@@ -29,16 +30,6 @@ function findImage(view: EditorView, target: EventTarget | null): Found | undefi
   const pos = view.posAtDOM(element, 0);
   const node = pos >= 0 ? view.state.doc.nodeAt(pos) : null;
   return node && ['image', 'img'].includes(node.type.name) ? { element, pos, node } : undefined;
-}
-
-function wholeRect(element: Element) {
-  const { width, height, left, top } = element.getBoundingClientRect();
-  return {
-    width: Math.trunc(width),
-    height: Math.trunc(height),
-    left: Math.trunc(left),
-    top: Math.trunc(top),
-  };
 }
 
 function select(view: EditorView, pos: number, scroll = false): void {

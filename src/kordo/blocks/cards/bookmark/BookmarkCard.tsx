@@ -2,9 +2,9 @@ import { NodeSelection } from 'prosemirror-state';
 import { useState } from 'react';
 import { Icon } from '../../../../common/ui/icons/Icon';
 import { platform } from '../../../base/config/platform';
-import { HostNotifier } from '../../../base/host/hostNotifier';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import { copyByPlatform } from '../../../base/utils/browserUtils';
+import { copyAddress } from '../../../base/utils/copyAddress';
 import type { NodeViewRecord } from '../../../base/views/BaseNodeView';
 import { NodeAwareness } from '../../../base/widgets/awareness/NodeAwareness';
 import { BlockBorder } from '../../../base/widgets/chrome/BlockBorder';
@@ -14,17 +14,6 @@ import { HoverMenu, type HoverMenuItem } from '../../../base/widgets/chrome/Hove
 import { hoverMenuIcons } from '../../../base/widgets/chrome/hoverMenuIcons';
 import { useBlockHover } from '../../../base/widgets/chrome/useBlockHover';
 import './bookmark.css';
-
-/** Copies the address alone, through a field of its own: what is selected in the note stays out of it. */
-function copyAddress(href: string): void {
-  const input = document.createElement('input');
-  input.value = href;
-  input.style.cssText = 'position: fixed; top: 0; left: 0; opacity: 0';
-  document.body.append(input);
-  input.select();
-  if (!document.execCommand('copy')) HostNotifier.send('copy');
-  setTimeout(() => input.remove(), 200);
-}
 
 function menuOf({ view, node }: NodeViewRecord, pos: number): HoverMenuItem[] {
   const t = (key: string) => kordoL10n.t(key);

@@ -1,0 +1,52 @@
+import { Icon } from '../../../common/ui/icons/Icon';
+import { platform } from '../../base/config/platform';
+import { kordoL10n } from '../../base/l10n/localizer';
+import type { NodeViewRecord } from '../../base/views/BaseNodeView';
+import { fileTypeIcon } from '../../base/widgets/fileTypeIcons';
+import { CardFrame, type ServiceCard, serviceCardMenu } from './serviceCard';
+
+export const cloudDriveCard: ServiceCard = {
+  type: 'baidupan',
+  containerClass: 'baidupan-container',
+  innerClass: 'baidu-inner-container',
+  linkOf: ({ path }) => path,
+  onlyTaps: () => platform.getIsAndroid(),
+};
+
+function decoded(address: string): string {
+  try {
+    return decodeURIComponent(address);
+  } catch {
+    return address;
+  }
+}
+
+/** A file that is kept in a cloud drive. */
+export function CloudDriveCard(block: NodeViewRecord) {
+  const { name, size, mime, icon } = block.node.attrs;
+  const t = (key: string) => kordoL10n.t(key);
+  const texts = {
+    copyId: 'baidupan-simplecopy',
+    copyTip: t('file menu copy'),
+    deleteId: 'baidupan-delete',
+    deleteTip: t('file menu delete'),
+  };
+  return (
+    <CardFrame
+      block={block}
+      type="baidupan"
+      innerClass="baidu-inner-container"
+      menu={pos => serviceCardMenu(block.view, pos, texts)}
+    >
+      <div className="service-card-title">
+        {icon ? (
+          <img src={decoded(icon)} alt="" width={24} height={24} />
+        ) : (
+          <Icon icon={fileTypeIcon(mime, name)} size={24} />
+        )}
+        <span>{name}</span>
+      </div>
+      <div>{`${t('Baidupan_Text')} · ${size ?? ''}`}</div>
+    </CardFrame>
+  );
+}

@@ -1,0 +1,103 @@
+import { Plugin, PluginKey } from 'prosemirror-state';
+import { useEffect, useRef, useState } from 'react';
+import { debounce } from '../../../common/timing/debounce';
+import { Icon } from '../../../common/ui/icons/Icon';
+import { defineIcon } from '../../../common/ui/icons/iconSprite';
+import { analyticsHelper } from '../../base/analytics/analyticsPlugin';
+import { eventBus } from '../../base/config/eventBus';
+import { platform } from '../../base/config/platform';
+import { kordoL10n } from '../../base/l10n/localizer';
+import { isScriptUrl } from '../../base/utils/linkUrl';
+import type { NodeViewRecord } from '../../base/views/BaseNodeView';
+import { VisibilityObserver } from '../../base/views/VisibilityObserver';
+import { CardFrame, openCardLink, serviceCardMenu } from './serviceCard';
+
+const icons = {
+  place: defineIcon(
+    'card-place',
+    '<path d="M12 21c-4.500-5-6.500-8-6.500-11a6.500 6.500 0 0113 0c0 3-2 6-6.500 11z"/><circle cx="12" cy="10" r="2"/>',
+  ),
+  route: defineIcon(
+    'card-route',
+    '<circle cx="6.500" cy="18" r="2"/><circle cx="17.500" cy="6" r="2"/><path d="M8.500 18H16a3 3 0 000-6H8a3 3 0 010-6h7.500"/>',
+  ),
+};
+
+/** A place or a route, as the map service's own page; it is loaded once the card has been on screen. */
+export function MapCard(block: NodeViewRecord) {
+  const { mapType, poiName, fromName, toName, baiduLink, href } = block.node.attrs;
+  const [isSeen, setSeen] = useState(false);
+  const body = useRef<HTMLDivElement>(null);
+  const address = baiduLink || href;
+  const t = (key: string) => kordoL10n.t(key);
+  useEffect(() => {
+    const element = body.current;
+    if (!element) return;
+    VisibilityObserver.observe(element, () => setSeen(true));
+    return () => VisibilityObserver.unobserve(element);
+  }, []);
+  const texts = {
+    copyId: 'baidumap-copy',
+    copyTip: t('file menu copy'),
+    deleteId: 'baidumap-delete',
+    deleteTip: t('file menu delete'),
+  };
+  return (
+    <CardFrame block={block} type="baidumap" menu={pos => serviceCardMenu(block.view, pos, texts)}>
+      <div ref={body} className="service-card-title">
+        <Icon icon={icons.place} size={20} />
+        {mapType === 'dir' && <Icon icon={icons.route} size={20} />}
+        <span>{poiName || `${fromName ?? ''} - ${toName ?? ''}`}</span>
+      </div>
+      {platform.getIsApplet() ? null : !isSeen ? (
+        <div className="map-frame" />
+      ) : navigator.onLine && !isScriptUrl(address) ? (
+        <div className="map-frame">
+          <button
+            type="button"
+            className="map-mask"
+            aria-label={poiName}
+            onClick={() => openCardLink(address)}
+          />
+          <iframe
+            id="baidumap"
+            title={poiName || `${fromName} - ${toName}`}
+            width="100%"
+            height="420"
+            src={address}
+            sandbox="allow-scripts allow-same-origin"
+          />
+        </div>
+      ) : (
+        <div className="map-frame map-offline">
+          <Icon icon={icons.place} size={32} />
+          {t('Map.invalidNetwork')}
+        </div>
+      )}
+    </CardFrame>
+  );
+}
+
+/** Hears what the map pages in the cards ask for, and tells the editor's widgets of scrolling. */
+export const mapCardPlugin = () =>
+  new Plugin({
+    key: new PluginKey('baidumap'),
+    view(view) {
+      const onMessage = ({ source, data }: MessageEvent) => {
+        const frames = [...view.dom.querySelectorAll<HTMLIFrameElement>('iframe#baidumap')];
+        if (!data?.mobileUrl || !data.desktopUrl || !frames.some(frame => frame.contentWindow === source))
+          return;
+        openCardLink(platform.getIsMobile() ? data.mobileUrl : data.desktopUrl);
+        analyticsHelper('baidumap_view', 'note_editor_block');
+      };
+      const onScroll = debounce(() => eventBus.trigger('editorScroll'), 300, { leading: true, maxWait: 300 });
+      window.addEventListener('message', onMessage);
+      window.addEventListener('scroll', onScroll, { passive: true });
+      return {
+        destroy() {
+          window.removeEventListener('message', onMessage);
+          window.removeEventListener('scroll', onScroll);
+        },
+      };
+    },
+  });

@@ -1,0 +1,141 @@
+import type { Node as DocNode } from 'prosemirror-model';
+import { type EditorState, Selection, type Transaction } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { Icon } from '../../../common/ui/icons/Icon';
+import { defineIcon } from '../../../common/ui/icons/iconSprite';
+import type { CommandModule } from '../../base/commands/commandModule';
+import { HostNotifier } from '../../base/host/hostNotifier';
+import { kordoL10n } from '../../base/l10n/localizer';
+import { meetingValueCodec } from '../../base/schema/meetingValueCodec';
+import { findDescendants, isInGroup } from '../../base/utils/docUtils';
+import type { NodeViewRecord } from '../../base/views/BaseNodeView';
+import { SetAttrsStep } from '../../base/views/SetAttrsStep';
+import { CardFrame, type ServiceCard, serviceCardMenu } from './serviceCard';
+
+interface MeetingCommandValue {
+  type: 'insert' | 'update' | 'del' | 'query';
+  guid?: string;
+  name?: string;
+  startTime?: string;
+  endTime?: string;
+  meetingCode?: string;
+  meetingLink?: string;
+}
+
+const icon = defineIcon(
+  'card-meeting',
+  '<rect x="3.500" y="7" width="11.500" height="10" rx="1.5"/><path d="M15 11l5.500-3v8L15 13z"/>',
+);
+
+const fieldsOf = ({ guid, name, startTime, endTime, meetingCode, meetingLink }: MeetingCommandValue) => ({
+  guid,
+  name,
+  startTime,
+  endTime,
+  meetingCode,
+  meetingLink,
+});
+
+/** The cards of a meeting; a card that was pasted keeps its guid encoded. */
+function cardsOf({ doc }: EditorState, guid: string | undefined) {
+  if (!guid) return [];
+  return findDescendants(
+    doc,
+    node => isInGroup(node, 'wemeet') && meetingValueCodec.decode(node.attrs.guid) === guid,
+  );
+}
+
+function insertMeeting(
+  tr: Transaction,
+  { selection, schema }: EditorState,
+  value: MeetingCommandValue,
+): true {
+  const card = schema.nodes.wemeet.create(fieldsOf(value));
+  if (selection.empty && selection.$from.nodeBefore) tr.insert(selection.from, card);
+  else tr.replaceSelectionWith(card);
+  const [$card] = findDescendants(tr.doc, node => node === card);
+  let $after = tr.doc.resolve($card.pos + card.nodeSize);
+  let depth = $after.depth;
+  while (depth > 0 && !$after.node(depth).type.spec.isolating) depth--;
+  // A card at the end leaves no place to go on writing.
+  if ($after.node(depth).lastChild === card) {
+    tr.insert($after.pos, schema.nodes.p.create());
+    $after = tr.doc.resolve($after.pos + 1);
+  }
+  tr.setSelection(Selection.findFrom($after, 1, true) ?? Selection.near($after));
+  return true;
+}
+
+function updateMeeting(tr: Transaction, state: EditorState, value: MeetingCommandValue): boolean {
+  const given = Object.entries(fieldsOf(value)).filter(([, field]) => field !== undefined);
+  const cards = cardsOf(state, value.guid);
+  for (const { pos, nodeAfter } of cards)
+    tr.step(new SetAttrsStep(pos, { ...(nodeAfter as DocNode).attrs, ...Object.fromEntries(given) }));
+  return cards.length > 0;
+}
+
+function deleteMeeting(tr: Transaction, state: EditorState, { guid }: MeetingCommandValue): boolean {
+  const cards = cardsOf(state, guid);
+  for (const { pos } of cards) tr.delete(tr.mapping.map(pos), tr.mapping.map(pos + 1));
+  return cards.length > 0;
+}
+
+function openMeetingService(state: EditorState): false {
+  let meetingId: string | undefined;
+  state.doc.forEach(node => {
+    if (node.type.name === 'wemeet') meetingId ??= node.attrs.guid ?? undefined;
+  });
+  const place = { name: 'tencent-wemeet', path: 'tencent-meeting/main/meeting', version: '1.0' };
+  HostNotifier.send('openThirdPartyBlock', meetingId ? { ...place, meetingId } : place);
+  return false;
+}
+
+/** The host makes, changes, removes and opens a note's meetings. */
+export const updateWemeetBlock: CommandModule = {
+  execCommand(_name, value: MeetingCommandValue, state, dispatch, view: EditorView) {
+    const operations = {
+      insert: insertMeeting,
+      update: updateMeeting,
+      del: deleteMeeting,
+      query: (_tr: Transaction, current: EditorState) => openMeetingService(current),
+    };
+    if (!value || !Object.hasOwn(operations, value.type)) return false;
+    if (!dispatch) return true;
+    const { tr } = state;
+    if (operations[value.type](tr, state, value)) view.dispatch(tr.scrollIntoView());
+    return true;
+  },
+};
+
+export const meetingCard: ServiceCard = {
+  type: 'wemeet',
+  containerClass: 'wemeet-container',
+  innerClass: 'wemeet-inner-container',
+  linkOf: ({ meetingLink }) => meetingLink,
+};
+
+export function MeetingCard(block: NodeViewRecord) {
+  const { name, startTime, endTime, meetingCode } = block.node.attrs;
+  const shown = (value: unknown) => meetingValueCodec.decode(value) ?? '';
+  const t = (key: string) => kordoL10n.t(key);
+  const texts = {
+    copyId: 'wemeet-simplecopy',
+    copyTip: t('file menu copy'),
+    deleteId: 'wemeet-delete',
+    deleteTip: t('file menu delete'),
+  };
+  return (
+    <CardFrame
+      block={block}
+      type="wemeet"
+      innerClass="wemeet-inner-container"
+      menu={pos => serviceCardMenu(block.view, pos, texts)}
+    >
+      <div className="service-card-title">{name ?? ''}</div>
+      <div>{`会议时间: ${shown(startTime)} - ${shown(endTime)}`}</div>
+      <div>
+        {`会议号：${shown(meetingCode)}`} <Icon icon={icon} size={18} />
+      </div>
+    </CardFrame>
+  );
+}
