@@ -145,6 +145,7 @@ const fixedAnswers: { [name: string]: string } = {
   rtecontent: 'only a real-time note takes it',
   rteversion: 'only a real-time note has versions',
   tableequalcol: 'enabled in every table; it takes several selected columns',
+  smarttablestatistics: 'enabled everywhere; without a table it does nothing',
 };
 
 const views: EditorView[] = [];

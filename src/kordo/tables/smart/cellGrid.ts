@@ -1,13 +1,21 @@
-import { Fragment, type Node } from 'prosemirror-model';
+import { Fragment, type Node, type Schema, type Slice } from 'prosemirror-model';
+import type { Transaction } from 'prosemirror-state';
 import {
+  CellSelection,
+  __clipCells as clipCells,
   __insertCells as insertCells,
   type Rect,
   __pastedCells as sliceToCellGrid,
   TableMap,
 } from 'prosemirror-tables';
+import type { EditorView } from 'prosemirror-view';
+import { asUndoStep } from '../../base/commands/undoSteps';
+import { cellRectAt, selectedRect } from '../../base/tables/tableSelection';
 import type { CellTypeInfo } from '../../base/tables/tableStructure';
 import { insertColumn, insertRow } from '../../base/tables/tableStructure';
+import { findAnyCell, findSmartTable } from '../../base/utils/tableFinders';
 import type { VirtualView } from '../../base/utils/VirtualView';
+import { getCellTypeRecord } from '../cells/smartTableFormats';
 
 export { sliceToCellGrid };
 
@@ -22,6 +30,23 @@ function cellOver(row: Fragment, column: number): Node | undefined {
   });
 }
 
+const selects = ['singleSelect', 'multipleSelect'];
+const levels = ['degree', 'progressBar'];
+
+/** What a cell keeps in a column of another type: text where text is typed, a number for a level, options. */
+function fitCell(cell: Node, typeInfo: CellTypeInfo): Node {
+  const { td, p } = cell.type.schema.nodes;
+  const from: string = cell.attrs.typeInfo?.type ?? 'text';
+  const to = typeInfo.type;
+  const keeps =
+    from === to ||
+    getCellTypeRecord(to)?.canInput ||
+    (selects.includes(from) && selects.includes(to)) ||
+    (levels.includes(to) && /^\d+$/.test(cell.textContent));
+  const attrs = { ...cell.attrs, typeInfo, blockId: null, ...(from !== to && { cellValue: '' }) };
+  return td.create(attrs, keeps ? cell.content : p.create());
+}
+
 /** Writes cells over those of a smart table, which grows for them. Its columns keep their types. */
 export function pasteCellGrid(
   { state, dispatch }: Pick<VirtualView, 'state' | 'dispatch'>,
@@ -30,7 +55,7 @@ export function pasteCellGrid(
   grid: CellGrid,
 ): void {
   const pos = tableStart - 1;
-  const { tr, schema } = state;
+  const { tr } = state;
   const { width, height } = TableMap.get(tr.doc.nodeAt(pos)!);
   for (let column = width; column < left + grid.width; column++) {
     const typeInfo: CellTypeInfo | undefined = cellOver(grid.rows[0], column - left)?.attrs.typeInfo;
@@ -46,7 +71,7 @@ export function pasteCellGrid(
       const target = table.nodeAt(map.map[(top + i) * map.width + column]);
       column += cell.attrs.colspan;
       const typeInfo = target?.attrs.typeInfo ?? { type: 'text', data: {} };
-      return schema.nodes.td.create({ ...cell.attrs, typeInfo, blockId: null }, cell.content);
+      return fitCell(cell, typeInfo);
     });
     return Fragment.from(cells);
   });
@@ -62,4 +87,32 @@ export function pasteCellGrid(
     { ...grid, rows },
   );
   dispatch(tr);
+}
+
+/** The slice as what one cell holds. */
+function asCell({ content }: Slice, { nodes }: Schema): Node | null {
+  const blocks = content.firstChild?.isInline ? Fragment.from(nodes.p.create(null, content)) : content;
+  return nodes.td.validContent(blocks) ? nodes.td.create(null, blocks) : null;
+}
+
+/** Pastes cells into a smart table, or any content into its selected cells. False: there is neither. */
+export function pasteIntoCells(view: EditorView, slice: Slice): boolean {
+  const { selection, schema } = view.state;
+  const table = findSmartTable(selection.$from);
+  const cell = findAnyCell(selection.$from);
+  if (!table) return false;
+  let grid = sliceToCellGrid(slice);
+  let place: Rect;
+  if (selection instanceof CellSelection) {
+    const single = grid ? null : asCell(slice, schema);
+    if (single) grid = { width: 1, height: 1, rows: [Fragment.from(single)] };
+    place = selectedRect(selection);
+    // What is pasted is repeated in all selected cells, as far as they go.
+    if (grid) grid = clipCells(grid, place.right - place.left, place.bottom - place.top);
+  } else if (grid && cell) place = cellRectAt(table, cell.pos);
+  else return false;
+  if (!grid) return false;
+  const dispatch = (tr: Transaction) => view.dispatch(asUndoStep(tr).setMeta('paste', true).scrollIntoView());
+  pasteCellGrid({ state: view.state, dispatch }, table.pos + 1, place, grid);
+  return true;
 }

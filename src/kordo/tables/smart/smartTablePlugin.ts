@@ -12,6 +12,7 @@ import { coverTables, selectCellAtPointer } from '../plain/cellSelecting';
 import { cellUnderMouse, domCellAt } from '../plain/domCells';
 import type { TableDrag } from '../plain/tableDragDrop';
 import { flagsOf } from '../plain/tableView';
+import { pasteIntoCells } from './cellGrid';
 import { showSmartTableCellMenu } from './showSmartTableMenus';
 import { smartTableDragImage, smartTableDropCursor, smartTableDropHandler } from './smartTableDragDrop';
 import { showSmartTableEditSheet } from './smartTableMenus';
@@ -161,7 +162,7 @@ export function smartTablePlugin(): Plugin<ActiveTableState> {
         smartTableDropHandler(view, { left: event.clientX, top: event.clientY }, slice, dragging),
       handlePaste(view, _event, slice) {
         const drag = view.dragging as unknown as TableDrag | null;
-        if (drag?.tableType !== 'smarttable') return false;
+        if (drag?.tableType !== 'smarttable') return pasteIntoCells(view, slice);
         const { left, right, top, bottom } = view.coordsAtPos(view.state.selection.from);
         view.dragging = null;
         const point = { left: (left + right) / 2, top: (top + bottom) / 2 };
