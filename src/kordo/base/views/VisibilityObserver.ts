@@ -32,8 +32,11 @@ class ElementVisibility {
         })
       : undefined;
 
-  /** With `once`, the callback hears only of the first time that the element is seen. */
-  observe(element: Element, callback: VisibilityCallback, once = true): void {
+  /**
+   * With `once`, the callback hears only of the first time that the element is seen. `atOnce` is for elements
+   * of which a note has few.
+   */
+  observe(element: Element, callback: VisibilityCallback, once = true, atOnce = false): void {
     const { observer, watches } = this;
     if (!observer) {
       setTimeout(() => callback(shownAnyway()));
@@ -41,6 +44,10 @@ class ElementVisibility {
     }
     const watch = { callback, once };
     watches.set(element, watch);
+    if (atOnce) {
+      observer.observe(element);
+      return;
+    }
     whenIdle(() => {
       if (watches.get(element) !== watch) return;
       if (document.body.contains(element)) observer.observe(element);

@@ -77,7 +77,7 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
     eventBus.on('editableChange', this.onEditableChange);
     this.draw();
     if (node.attrs.printMode) void this.load();
-    else VisibilityObserver.observe(this.dom, () => void this.load());
+    else VisibilityObserver.observe(this.dom, () => void this.load(), true, true);
   }
 
   /** The code editor; until it is there, the plain text answers where an offset is in the page. */
@@ -230,39 +230,43 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
     return $from.depth > 0 && $from.before() === this.getPos();
   }
 
-  /** Fetches the code editor, once. */
+  /** Fetches the code editor, once, and its toolbar. */
   private load(): Promise<void> {
-    this.loading ??= Promise.all([import('./editor/codeEditor'), import('./toolbox/CodeBlockToolbox')]).then(
-      ([{ openCodeEditor }, toolbox]) => {
-        if (this.destroyed) return;
-        this.toolbox = toolbox;
-        this.code = openCodeEditor(
-          {
-            readOnly: !this.view.editable,
-            dom: this.container,
-            toolbar: this.toolbar,
-            domEventHandlers: this.editorEvents(),
-            onDispatch: this.publishCaret,
-            onLanguage: () => {
-              if (this.printed) this.draw();
-            },
-          },
-          this.node,
-          this.view,
-          this.getPos,
-        );
-        this.plain?.dom.remove();
-        this.plain = undefined;
-        this.code.marks.update(this.decorations, this.innerDecorations);
-        this.draw();
-        void this.endWaiting();
-      },
+    this.loading ??= import('./editor/codeEditor').then(
+      ({ openCodeEditor }) => this.open(openCodeEditor),
       error => {
         this.loading = undefined;
         log.error('code editor not loaded', error);
       },
     );
     return this.loading;
+  }
+
+  private open(openCodeEditor: typeof import('./editor/codeEditor').openCodeEditor): void {
+    if (this.destroyed) return;
+    const settings = {
+      readOnly: !this.view.editable,
+      dom: this.container,
+      toolbar: this.toolbar,
+      domEventHandlers: this.editorEvents(),
+      onDispatch: this.publishCaret,
+      onLanguage: () => {
+        if (this.printed) this.draw();
+      },
+    };
+    this.code = openCodeEditor(settings, this.node, this.view, this.getPos);
+    this.plain?.dom.remove();
+    this.plain = undefined;
+    this.code.marks.update(this.decorations, this.innerDecorations);
+    this.draw();
+    void this.endWaiting();
+    import('./toolbox/CodeBlockToolbox').then(
+      toolbox => {
+        this.toolbox = toolbox;
+        if (!this.destroyed) this.draw();
+      },
+      error => log.error('code toolbar not loaded', error),
+    );
   }
 
   private async endWaiting(): Promise<void> {
@@ -339,10 +343,10 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
     const { lineWrap, showLine } = { lineWrap: false, showLine: true, ...meta };
     this.plain?.update(codeText(node), { lineWrap: !!lineWrap || !!printMode, showLine: !!showLine });
     this.drawPresence();
-    if (!this.toolbox || !this.code) return;
     this.printed?.remove();
-    this.printed = printMode ? this.code.printed(!!showLine) : undefined;
+    this.printed = printMode ? this.code?.printed(!!showLine) : undefined;
     if (this.printed) this.container.append(this.printed);
+    if (!this.toolbox || !this.code) return;
     const { CodeBlockToolbox } = this.toolbox;
     this.toolbarRoot ??= createRoot(this.toolbar);
     this.toolbarRoot.render(

@@ -1,35 +1,74 @@
+/** Of long code only the pieces on screen are laid out. */
+const linesInPiece = 200;
+
+/** Where pieces of so many lines start and end. */
+function piecesOf(code: string): { from: number; to: number; lines: number }[] {
+  const pieces = [];
+  let from = 0;
+  let lines = 1;
+  for (let at = code.indexOf('\n'); at >= 0; at = code.indexOf('\n', at + 1)) {
+    if (lines === linesInPiece) {
+      pieces.push({ from, to: at + 1, lines });
+      from = at + 1;
+      lines = 0;
+    }
+    lines++;
+  }
+  pieces.push({ from, to: code.length, lines });
+  return pieces;
+}
+
 /** The code as plain text, as high as the editor that takes its place when the block comes on screen. */
 export class PlainCode {
   readonly dom = document.createElement('div');
-  private readonly numbers = document.createElement('div');
-  private readonly text = document.createElement('pre');
   private shown?: string;
 
   constructor() {
     this.dom.className = 'code-plain';
-    this.numbers.className = 'code-plain-numbers';
-    this.numbers.setAttribute('aria-hidden', 'true');
-    this.dom.append(this.numbers, this.text);
   }
 
   update(code: string, { lineWrap, showLine }: { lineWrap: boolean; showLine: boolean }): void {
     this.dom.classList.toggle('wraps', lineWrap);
-    this.numbers.hidden = !showLine;
+    this.dom.classList.toggle('numbered', showLine);
     if (code === this.shown) return;
     this.shown = code;
-    const lines = code.split('\n').length;
-    // A last line without text would get no height.
-    this.text.textContent = /(?:^|\n)$/.test(code) ? `${code}\n` : code;
-    this.numbers.textContent = Array.from({ length: lines }, (_, index) => index + 1).join('\n');
-    this.dom.style.setProperty('--lines', String(lines));
+    let number = 1;
+    const pieces = piecesOf(code).map(({ from, to, lines }) => {
+      const piece = document.createElement('div');
+      piece.className = 'code-plain-piece';
+      piece.style.setProperty('--lines', String(lines));
+      const text = document.createElement('pre');
+      const part = code.slice(from, to);
+      // A last line without text would get no height.
+      text.textContent = to === code.length && /(?:^|\n)$/.test(part) ? `${part}\n` : part;
+      const numbers = Array.from({ length: lines }, () => number++).join('\n');
+      piece.append(text);
+      piece.dataset.numbers = numbers;
+      return piece;
+    });
+    this.dom.replaceChildren(...pieces);
   }
 
   /** In the way of the code editor: where an offset is in the page. */
   domAtPos(offset: number): { node: Node; offset: number } {
-    return { node: this.text.firstChild ?? this.text, offset };
+    let rest = offset;
+    let text: Node = this.dom;
+    for (const pre of this.dom.querySelectorAll('pre')) {
+      text = pre.firstChild ?? pre;
+      const { length } = pre.textContent ?? '';
+      if (rest <= length) break;
+      rest -= length;
+    }
+    return { node: text, offset: Math.min(rest, text.textContent?.length ?? 0) };
   }
 
-  posAtDOM(): number {
-    return 0;
+  /** The offset at which a text of the page starts. */
+  posAtDOM(node: Node): number {
+    let pos = 0;
+    for (const pre of this.dom.querySelectorAll('pre')) {
+      if (pre.contains(node)) break;
+      pos += pre.textContent?.length ?? 0;
+    }
+    return pos;
   }
 }
