@@ -101,6 +101,8 @@ test.each([
   [make('blockquote', [p('a|'), p(marked('b', 'italic'))]), 'callout', 'callout(p(ax) p(italic(b)))'],
   [make('ul', [li('a|'), li('b')]), 'blockquote', 'blockquote(p(ax) p(b))'],
   [make('ol', [li('a|'), li('b')]), 'p', 'p(ax) p(b)'],
+  [make('codeblock', 'a\nb|'), 'ul', 'ul(li(p(a)) li(p(bx)))'],
+  [make('h', 'a|'), 'todolist', 'todolist(li(p(ax)))'],
 ])('%s becomes %s', (block, blockType, expected) => {
   const view = openEditor(block, p('end'));
   run(view, convertBlockCommand, 'convertblock', { pos: 0, blockType });

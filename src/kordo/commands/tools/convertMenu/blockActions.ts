@@ -5,7 +5,7 @@ import { asUndoStep } from '../../../base/commands/undoSteps';
 import { getEditorInstance } from '../../../base/editor/editorInstance';
 import { copyByPlatform } from '../../../base/utils/browserUtils';
 import { markerGroupAround, markerKindOf } from '../markers/markerGroups';
-import { convertBlock } from './convertBlock';
+import { convertBlock, lists } from './convertBlock';
 
 const listCommands: { [type: string]: string } = {
   ul: 'insertunorderedlist',
@@ -53,7 +53,9 @@ export function blockActions(view: EditorView, node: Node, blockType: string, po
     del: deleteBlockAction(view, node, blockType, pos),
     convert(target: string) {
       const list = listCommands[target];
-      if (!list) return convertBlock(view, node, blockType, pos, target);
+      // The list commands make lists of paragraphs, and other lists of lists.
+      if (!list || !['p', 'li', ...lists].includes(node.type.name))
+        return convertBlock(view, node, blockType, pos, target);
       const { tr, doc } = view.state;
       const $start = doc.resolve(pos + 1);
       const $end = doc.resolve(pos + node.nodeSize - 1);

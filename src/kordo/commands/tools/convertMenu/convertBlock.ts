@@ -5,6 +5,7 @@ import type { EditorView } from 'prosemirror-view';
 import { asUndoStep } from '../../../base/commands/undoSteps';
 import { flattenLi } from '../../../base/lists/listItemHelpers';
 
+export const lists = ['ul', 'ol', 'todolist'];
 const isHeading = (type: string) => /^h[1-6]$/.test(type);
 
 /** A comment belongs to its text, a line height to its paragraph: neither goes along into another block. */
@@ -44,6 +45,11 @@ function blocksOf(lines: readonly Fragment[], target: string, schema: Schema): N
     return lines.map(line => schema.nodes.h.create({ level: Number(target[1]) }, marked(line)));
   }
   const paragraphs = lines.map(line => schema.nodes.p.create(null, marked(line)));
+  if (lists.includes(target)) {
+    const checked = target === 'todolist' ? false : null;
+    const items = paragraphs.map(paragraph => schema.nodes.li.create({ checked }, paragraph));
+    return [schema.nodes[target].create(null, items)];
+  }
   return target === 'p' ? paragraphs : [schema.nodes[target].create(null, paragraphs)];
 }
 
@@ -97,7 +103,7 @@ function placeAmong(doc: Node, start: number, end: number, { line, offset }: Pla
   return found;
 }
 
-/** Turns a block into another kind, and answers where it then stands. Lists are made by the list commands. */
+/** Turns a block into another kind, and answers where it then stands. */
 export function convertBlock(
   view: EditorView,
   node: Node,
@@ -110,7 +116,7 @@ export function convertBlock(
   const lines = linesOf(node);
   const blocks = blocksOf(lines, target, schema);
   const $pos = tr.doc.resolve(pos);
-  if (['li', 'ul', 'ol', 'todolist'].includes(node.type.name)) leaveLists(tr, node, pos);
+  if (node.type.name === 'li' || lists.includes(node.type.name)) leaveLists(tr, node, pos);
   else if (!$pos.parent.canReplaceWith($pos.index(), $pos.index() + 1, blocks[0].type)) {
     return { start: pos, end: pos + node.nodeSize };
   }
