@@ -85,3 +85,29 @@ test('a word selected by the mouse gets the bar of formats', async () => {
   await page.getByText('First line').click();
   await expect.poll(() => page.getByRole('toolbar').count()).toBe(1);
 });
+
+test('the outline follows the note, and leads to its headings', async () => {
+  const editor = await open();
+  const { page } = editor;
+  const text = '<div>text</div>'.repeat(40);
+  await editor.setup(`<vq-note><h1>One</h1>${text}<h2>Two</h2>${text}<h1>Three</h1></vq-note>`);
+  await editor.call('execCommand', 'tablecontent', true);
+  const headings = page.getByRole('navigation').getByRole('button');
+  const current = page.getByRole('navigation').locator('[aria-current]');
+  await expect.poll(() => headings.allInnerTexts()).toEqual(['One', 'Two', 'Three']);
+  await headings.nth(1).click();
+  await expect
+    .poll(() =>
+      page
+        .locator('#vq-note h2')
+        .boundingBox()
+        .then(box => box?.y),
+    )
+    .toBeLessThan(200);
+  await page.keyboard.type('!');
+  await expect.poll(() => current.allInnerTexts()).toEqual(['Two!']);
+  await page.evaluate(() => scrollTo(0, 0));
+  await expect.poll(() => current.allInnerTexts()).toEqual(['One']);
+  await editor.call('execCommand', 'tablecontent', false);
+  await expect.poll(() => headings.count()).toBe(0);
+});

@@ -1,8 +1,10 @@
+import { platform } from '../../base/config/platform';
 import type { EditorFeature } from '../../base/editor/feature';
 import { convertButtonPlugin } from './convertMenu/convertButtonPlugin';
 import { formatPainterPlugin } from './formatPainter/formatPainterPlugin';
 import { insertMenuPlugin } from './insertMenu/insertMenuPlugin';
 import { linkPopoverPlugin } from './links/linkPopoverPlugin';
+import { tocPlugin } from './outline/tocPlugin';
 import { findBlockPlugin } from './search/findBlockPlugin';
 import { findPlugin } from './search/findPlugin';
 import { searchHighlightPlugin } from './search/searchHighlightPlugin';
@@ -21,6 +23,10 @@ export const toolsFeature: EditorFeature = {
       isShown: state => state.convertMenu.show,
       load: async () => (await import('./convertMenu/ConvertMenu')).ConvertMenu,
     },
+    outline: {
+      isShown: state => !state.tableContentNavBar.folded && !platform.getIsMobile(),
+      load: async () => (await import('./outline/OutlineBar')).OutlineBar,
+    },
     linkPopover: {
       isShown: state => state.linkPopover.displayMode !== 'hidden',
       load: async () => (await import('./links/LinkPopover')).LinkPopover,
@@ -30,6 +36,7 @@ export const toolsFeature: EditorFeature = {
     insertMenuPlugin(),
     convertButtonPlugin(),
     selectMenuPlugin(),
+    tocPlugin(),
     linkPopoverPlugin(),
     formatPainterPlugin(),
     findPlugin(),

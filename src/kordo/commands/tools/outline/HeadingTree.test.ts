@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest';
+import { make, p } from '../../testEditor';
+import { type HeadingTreeNode, headingTreeOf } from './HeadingTree';
+
+const shapeOf = ({ node, children }: HeadingTreeNode): string =>
+  `${node?.textContent ?? '-'}${children.length ? `(${children.map(shapeOf).join(' ')})` : ''}`;
+
+test.each([
+  ['a skipped level', '1 3 2', '-(1(-(3) 2))'],
+  ['a note that begins low', '3 2 1', '-(-(-(3) 2) 1)'],
+  ['sections side by side', '1 2 2 1 2', '-(1(2 2) 1(2))'],
+  ['a heading between what was skipped', '1 4 3 4', '-(1(-(-(4) 3(4))))'],
+])('the outline of %s', (_what, levels, expected) => {
+  const headings = levels.split(' ').map(level => make('h', level, { level: Number(level) }));
+  const quoted = make('callout', [p('not a section')]);
+  expect(shapeOf(headingTreeOf(make('doc', [quoted, ...headings])).root)).toBe(expected);
+});
