@@ -1,0 +1,319 @@
+import { history, undo } from 'prosemirror-history';
+import type { Node } from 'prosemirror-model';
+import { NodeSelection, TextSelection } from 'prosemirror-state';
+import { CellSelection } from 'prosemirror-tables';
+import type { EditorView } from 'prosemirror-view';
+import { beforeEach, describe, expect, it } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { platform } from '../../base/config/platform';
+import { setNoteInformation } from '../../base/store/actions';
+import { dispatchToStore } from '../../base/store/editorStore';
+import {
+  distributeColumns,
+  fitColumnWidths,
+  getColumnWidths,
+  syncColumnWidths,
+} from '../../base/tables/columnWidths';
+import { block, openNote, p } from '../../base/testing/noteView';
+import { tablesFeature } from '../tablesFeature';
+import { type TableDrag, tableDropHandler } from './tableDragDrop';
+
+let view: EditorView;
+beforeEach(() => {
+  platform.init('web');
+  dispatchToStore(setNoteInformation({ editable: true }));
+});
+
+const td = (text = '', attrs: object = {}) => block('td', attrs, p(text));
+const table = (rows: (string | Node)[][], attrs: object = {}) =>
+  block(
+    'table',
+    attrs,
+    ...rows.map(row => block('tr', {}, ...row.map(cell => (typeof cell === 'string' ? td(cell) : cell)))),
+  );
+const open = (...blocks: Node[]) => {
+  view = openNote([tablesFeature], blocks, [history()]);
+  return view;
+};
+
+function at(text: string): number {
+  let found = -1;
+  view.state.doc.descendants((node, pos) => {
+    if (node.text === text) found = pos;
+  });
+  return found;
+}
+const cellAt = (text: string) => at(text) - 2;
+const caret = (text: string) =>
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, at(text))));
+const selectCells = (from: string, to = from) =>
+  view.dispatch(view.state.tr.setSelection(CellSelection.create(view.state.doc, cellAt(from), cellAt(to))));
+
+const run = (name: string, value?: unknown) =>
+  tablesFeature.commands?.[name as 'mergecells']?.execCommand?.(name, value, view.state, view.dispatch, view);
+
+/** Cells by row, those that are selected with a star. */
+function cells(index = 0): string {
+  const found: Node[] = [];
+  view.state.doc.descendants(node => {
+    if (node.type.name === 'table') found.push(node);
+    return true;
+  });
+  const { selection } = view.state;
+  const selected = new Set<Node>();
+  if (selection instanceof CellSelection) selection.forEachCell(cell => selected.add(cell));
+  const write = (row: Node) =>
+    row.content.content.map(cell => cell.textContent + (selected.has(cell) ? '*' : '')).join(' ');
+  return found[index]?.content.content.map(write).join(' / ') ?? 'none';
+}
+const widths = (node = view.state.doc.firstChild!) => getColumnWidths(node).map(({ width }) => width);
+const cols = (...sizes: number[]) => ({ cols: sizes.map(width => ({ width })) });
+
+describe('widths of columns', () => {
+  it.each([
+    [
+      'are those of the first cells, then the record',
+      { colspan: 3, colwidth: [100, 0, 80] },
+      cols(50, 60, 70),
+      [100, 60, 80],
+    ],
+    ['are the usual ones without any', { colspan: 3 }, {}, [130, 130, 130]],
+  ])('%s', (_, cell, attrs, expected) => {
+    const wide = table([[td('a', cell)], ['b', 'c', 'd']], attrs);
+    expect(widths(wide)).toEqual(expected);
+  });
+
+  it.each([
+    [[100, 200, 300], 760, [126, 253, 380]],
+    [Array(20).fill(130), 760, Array(20).fill(48)],
+  ])('fit a room of their own accord: %j into %i', (sizes, room, expected) => {
+    const node = table([sizes.map(String)], cols(...sizes));
+    expect(fitColumnWidths(node, room).map(({ width }) => width)).toEqual(expected);
+  });
+
+  it.each([
+    [
+      [100, 161, 90],
+      [131, 131, 90],
+    ],
+    [
+      [40, 50, 90],
+      [48, 48, 90],
+    ],
+  ])('are shared: %j', (sizes, expected) => {
+    expect(
+      distributeColumns(table([['a', 'b', 'c']], cols(...sizes)), [0, 1])?.map(({ width }) => width),
+    ).toEqual(expected);
+  });
+
+  it('agree after loading, and then nothing is left to do', () => {
+    open(table([['a', 'b']], cols(100, 120)));
+    const tr = syncColumnWidths(view.state.tr, view.state.doc.resolve(0));
+    expect(tr.doc.firstChild!.attrs.width).toBe('220px');
+    expect(syncColumnWidths(view.state.apply(tr).tr, tr.doc.resolve(0)).steps).toEqual([]);
+  });
+});
+
+describe('commands', () => {
+  it.each([
+    ['deletetablecol', 'b', 'c', 'a* d* / e h', [10, 40]],
+    ['deletetablecol', 'a', 'b', 'c* d* / g h', [30, 40]],
+    ['deletetablerow', 'e', 'e', 'a* b c d', [10, 20, 30, 40]],
+  ])('%s from %s to %s', (name, from, to, expected, sizes) => {
+    open(
+      table(
+        [
+          ['a', 'b', 'c', 'd'],
+          ['e', 'f', 'g', 'h'],
+        ],
+        cols(10, 20, 30, 40),
+      ),
+      p('after'),
+    );
+    selectCells(from, to);
+    run(name);
+    expect(cells()).toBe(expected);
+    expect(widths()).toEqual(sizes);
+    undo(view.state, view.dispatch);
+    expect(cells().replaceAll('*', '')).toBe('a b c d / e f g h');
+    expect(widths()).toEqual([10, 20, 30, 40]);
+  });
+
+  it('take the table when all its columns go', () => {
+    open(table([['a', 'b']]), p('after'));
+    selectCells('a', 'b');
+    run('deletetablecol');
+    expect(cells()).toBe('none');
+  });
+
+  it('merge cells and split them without losing a word', () => {
+    open(
+      table([
+        ['a', 'b', 'c'],
+        ['d', 'e', 'f'],
+      ]),
+    );
+    selectCells('a', 'e');
+    run('mergecells');
+    expect(cells()).toBe('abde* c / f');
+    run('mergecells', false);
+    expect(cells().replaceAll('*', '')).toBe('abde  c /   f');
+    view.state.doc.check();
+  });
+
+  it.each([
+    ['#FFFFFF', '', undefined],
+    ['#ffffff', '#ffffff', undefined],
+    ['#0081c2', '#0081c2', '#FFFFFF'],
+    [{ color: '#eaeaea' }, '#eaeaea', '#3C3C40'],
+  ])('colour a cell with %j', (value, background, text) => {
+    open(table([['a', 'b']]));
+    caret('a');
+    expect(run('tablecellcolor', value)).toBe(true);
+    const cell = view.state.doc.nodeAt(cellAt('a'))!;
+    expect(cell.attrs.backgroundColor).toBe(background);
+    expect(cell.firstChild!.firstChild!.marks[0]?.attrs.color).toBe(text);
+  });
+
+  it('do nothing outside tables', () => {
+    open(p('text'), table([['a']]));
+    caret('text');
+    for (const name of ['deletetable', 'deletetablecol', 'mergecells', 'tableverticalalign', 'tablefitnote'])
+      expect([name, run(name)]).toEqual([name, false]);
+  });
+});
+
+describe('the selection', () => {
+  it('takes in a table that it reaches into', () => {
+    open(
+      p('before'),
+      table([
+        ['a', 'b'],
+        ['c', 'd'],
+      ]),
+      p('after'),
+    );
+    const { doc, tr } = view.state;
+    view.dispatch(tr.setSelection(TextSelection.create(doc, at('before') + 2, at('c') + 1)));
+    const { anchor, head } = view.state.selection;
+    expect([anchor, head]).toEqual([at('before') + 2, at('after') - 1]);
+  });
+
+  it('is one cell when text in two was selected', () => {
+    open(table([['a', 'b']]));
+    const { doc, tr } = view.state;
+    view.dispatch(tr.setSelection(TextSelection.create(doc, at('a'), at('b') + 1)));
+    expect(cells()).toBe('a* b');
+  });
+
+  it('moves on by Tab and by the arrows', async () => {
+    open(
+      table([
+        ['a', 'b'],
+        ['c', 'd'],
+      ]),
+    );
+    caret('a');
+    await userEvent.keyboard('{End}{ArrowRight}x{ArrowDown}y');
+    expect(cells().replaceAll('*', '')).toMatch(/^a xb \/ c (yd|dy)$/);
+  });
+
+  it('marks the table once, not for each key', () => {
+    open(
+      table([
+        ['a', 'b'],
+        ['c', 'd'],
+      ]),
+    );
+    caret('a');
+    const marks = () => {
+      const specs: object[] = [];
+      view.someProp('decorations', decorations => {
+        const source = decorations.call(view.props as never, view.state);
+        source?.forEachSet(set => specs.push(...set.find(0, 0).map(({ spec }) => spec)));
+      });
+      return specs.filter(spec => 'headCell' in spec);
+    };
+    const [before] = marks();
+    expect(before).toBeDefined();
+    view.dispatch(view.state.tr.insertText('x'));
+    expect(marks()[0]).toBe(before);
+  });
+});
+
+it('mends a table that comes in with a cell missing', () => {
+  open(p('text'));
+  view.dispatch(view.state.tr.insert(0, table([['a', 'b'], ['c']])));
+  expect(cells()).toBe('a b / c ');
+});
+
+describe('dragging', () => {
+  const drop = (drag: TableDrag, target: number, slice = view.state.selection.content()) => {
+    Object.assign(view, { dragging: drag });
+    return tableDropHandler(view, { left: 0, top: 0 }, slice, {
+      tableType: 'table',
+      move: true,
+      tableDropPos: target,
+      ...drag,
+    });
+  };
+
+  it.each([
+    ['column', 'a', 'd', 3, 'b c a* / e f d*'],
+    ['column', 'b', 'e', 0, 'b* a c / e* d f'],
+    ['column', 'b', 'e', 2, 'a b* c / d e* f'],
+    ['row', 'a', 'c', 2, 'd e f / a* b* c*'],
+  ] as const)('moves a %s from %s to line %s', (tableDrag, from, to, tableDropIndex, expected) => {
+    open(
+      table([
+        ['a', 'b', 'c'],
+        ['d', 'e', 'f'],
+      ]),
+    );
+    selectCells(from, to);
+    expect(drop({ tableDrag, tableDropIndex }, 0)).toBe(true);
+    expect(cells()).toBe(expected);
+    view.state.doc.check();
+  });
+
+  it('changes nothing when all columns are put where they are', () => {
+    open(table([['a', 'b']]));
+    selectCells('a', 'b');
+    expect(drop({ tableDrag: 'column', tableDropIndex: 1 }, 0)).toBe(true);
+    expect(cells()).toBe('a* b*');
+  });
+
+  it('takes a whole table into another one', () => {
+    open(table([['a', 'b']]), table([['c', 'd']]), p('after'));
+    selectCells('a', 'b');
+    expect(drop({ tableDrag: 'column', tableDropIndex: 2 }, view.state.doc.firstChild!.nodeSize)).toBe(true);
+    expect(cells()).toBe('c d a* b*');
+    expect(cells(1)).toBe('none');
+  });
+
+  it('grows a table for the cells that are dropped at its edge', () => {
+    open(
+      table([
+        ['a', 'b'],
+        ['c', 'd'],
+      ]),
+      table([
+        ['x', 'y'],
+        ['z', 'w'],
+      ]),
+    );
+    selectCells('a', 'd');
+    const slice = view.state.selection.content();
+    const { left, top } = view.coordsAtPos(at('w'));
+    expect(tableDropHandler(view, { left, top: top + 5 }, slice, { tableType: 'table', move: false })).toBe(
+      true,
+    );
+    expect(cells(1)).toBe('x y  / z a* b* /  c* d*');
+  });
+
+  it('leaves the drag of a table to others that hold none of its cells', () => {
+    open(p('text'), table([['a']]));
+    view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, 0)));
+    expect(drop({ tableType: undefined }, 6)).toBe(false);
+  });
+});

@@ -1,0 +1,313 @@
+import { history, undo } from 'prosemirror-history';
+import type { Node } from 'prosemirror-model';
+import { TextSelection } from 'prosemirror-state';
+import { CellSelection } from 'prosemirror-tables';
+import type { EditorView } from 'prosemirror-view';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { platform } from '../../base/config/platform';
+import { pluginKeys } from '../../base/editor/pluginKeys';
+import { kordoL10n } from '../../base/l10n/localizer';
+import { setNoteInformation } from '../../base/store/actions';
+import { dispatchToStore } from '../../base/store/editorStore';
+import { createSmartTable } from '../../base/tables/createSmartTable';
+import { insertColumn, insertRow } from '../../base/tables/tableStructure';
+import { block, openNote, p, schema } from '../../base/testing/noteView';
+import type { CellTypeData, CellTypeInfo } from '../cells/cellTypes';
+import { tablesFeature } from '../tablesFeature';
+import { pasteIntoCells } from './cellGrid';
+import { columnStatistics } from './columnStatistics';
+import { cellViewAt } from './SmartTableCellView';
+import { smartTableDropHandler } from './smartTableDragDrop';
+import { setColumnType } from './smartTableMenus';
+
+let view: EditorView;
+beforeEach(() => {
+  platform.init('web');
+  kordoL10n.setLocale('en');
+  dispatchToStore(setNoteInformation({ editable: true }));
+});
+
+const type = (name: string, data: CellTypeData = {}) => ({ type: name, data }) as CellTypeInfo;
+const td = (typeInfo: CellTypeInfo, ...content: Node[]) => block('td', { typeInfo }, ...content);
+
+/** A table whose columns have the types; cells are texts, or what stands in a paragraph. */
+function smart(types: CellTypeInfo[], rows: (string | Node | Node[])[][], attrs: object = {}): Node {
+  const headInfos = types.map((_, i) => ({ style: {}, text: `H${i}`, cellStyle: {}, countType: 'count' }));
+  const cols = types.map(() => ({ width: 190 }));
+  const cells = (row: (string | Node | Node[])[]) => row.map((cell, i) => td(types[i], p(...[cell].flat())));
+  return block(
+    'smarttable',
+    { headInfos, cols, ...attrs },
+    ...rows.map(row => block('tr', {}, ...cells(row))),
+  );
+}
+
+const settle = () => new Promise(resolve => setTimeout(resolve, 30));
+
+async function open(...blocks: Node[]): Promise<void> {
+  view = openNote([tablesFeature], blocks, [history()]);
+  await settle();
+}
+
+const tableNode = () => view.state.doc.content.content.find(node => node.type.name === 'smarttable')!;
+const each = (read: (cell: Node) => unknown, node = tableNode()) =>
+  node.content.content.map(row => row.content.content.map(read).join(' ')).join(' / ');
+const texts = () => each(cell => cell.textContent);
+const types = () => each(cell => cell.attrs.typeInfo.type);
+const heads = () =>
+  tableNode()
+    .attrs.headInfos.map(({ text }: { text: string }) => text)
+    .join(' ');
+
+/** The position of a cell in the first smart table of the note, which begins it. */
+function cellPos(row: number, column: number): number {
+  let pos = 2;
+  for (let i = 0; i < row; i++) pos += tableNode().child(i).nodeSize;
+  for (let i = 0; i < column; i++) pos += tableNode().child(row).child(i).nodeSize;
+  return pos;
+}
+const select = (from: [number, number], to = from) =>
+  view.dispatch(
+    view.state.tr.setSelection(CellSelection.create(view.state.doc, cellPos(...from), cellPos(...to))),
+  );
+const run = (name: string, value?: unknown) =>
+  tablesFeature.commands?.[name as 'mergecells']?.execCommand?.(name, value, view.state, view.dispatch, view);
+
+describe('the structure', () => {
+  it('has a head for each column, and rows with the types of the columns', async () => {
+    await open(smart([type('text'), type('number')], [['a', '1']]));
+    const { tr } = view.state;
+    insertRow(insertColumn(tr, 0, 1), 0, 0);
+    view.dispatch(tr);
+    await settle();
+    expect(heads()).toBe('H0 Column2 H1');
+    expect(types()).toBe('text text number / text text number');
+    expect(tableNode().attrs.width).toBe('570px');
+    expect(each(cell => cell.attrs.changeType)).not.toContain('true');
+  });
+
+  it('loses the heads of deleted columns', async () => {
+    await open(smart([type('text'), type('number'), type('date')], [['a', '1', '']]));
+    select([0, 0], [0, 1]);
+    run('deletesmarttablecol');
+    expect(heads()).toBe('H2');
+    undo(view.state, view.dispatch);
+    expect([heads(), texts()]).toEqual(['H0 H1 H2', 'a 1 ']);
+  });
+
+  it('is inserted with numbered columns', () => {
+    expect(createSmartTable(schema).attrs.headInfos.map((head: any) => head.text)).toEqual([
+      'Column1',
+      'Column2',
+    ]);
+  });
+});
+
+describe('a column that gets another type', () => {
+  const capsule = (title: string) => block('capsuletext', { title, color: '#1', backgroundColor: '#2' });
+  const options = [{ title: 'A', color: '#1', backgroundColor: '#2' }];
+  it.each([
+    ['number', 'percent', '0.07', '7'],
+    ['percent', 'number', '50%', '0.5'],
+    ['percent', 'currency', '50%', '0.5'],
+    ['text', 'number', '12abc', '12'],
+    ['text', 'number', 'abc', 'abc'],
+    ['number', 'text', '12', '12'],
+    ['text', 'date', 'soon', ''],
+    ['text', 'member', 'Ann', ''],
+    ['number', 'degree', '7.6', '5'],
+    ['number', 'degree', '-3', '0'],
+    ['percent', 'progressBar', '45%', '0.45'],
+    ['text', 'progressBar', 'x', '10'],
+  ])('from %s to %s carries %j over as %j', async (from, to, text, expected) => {
+    await open(smart([type(from)], [[text]]));
+    const settings = { maxDegree: 5, min: to === 'progressBar' && from === 'text' ? 10 : 0, max: 100 };
+    setColumnType(view, 0, 0, type(to, settings));
+    await settle();
+    expect([texts(), types(), each(cell => cell.attrs.changeType)]).toEqual([expected, to, 'false']);
+  });
+
+  it.each([
+    ['singleSelect', 'multipleSelect', ['A'], 'A'],
+    ['multipleSelect', 'singleSelect', ['A', 'B'], 'A'],
+    ['multipleSelect', 'singleSelect', ['B', 'A'], ''],
+    ['multipleSelect', 'multipleSelect', ['A', 'B'], 'A'],
+  ])('from %s to %s keeps of %j what still is an option', async (from, to, titles, expected) => {
+    await open(
+      smart(
+        [type(from, { options: titles.map(title => ({ ...options[0], title })) })],
+        [[titles.map(capsule)]],
+      ),
+    );
+    setColumnType(view, 0, 0, type(to, { options }));
+    await settle();
+    const picked = each(cell => cell.firstChild!.content.content.map(({ attrs }) => attrs.title).join());
+    expect(picked).toBe(expected);
+  });
+
+  it('asks before cells would lose what they hold', async () => {
+    await open(smart([type('text'), type('number')], [['word', '1']]));
+    const asks = (column: number, to: string) => !cellViewAt(view, cellPos(0, column))!.canBecome(type(to));
+    expect([asks(0, 'number'), asks(0, 'member'), asks(1, 'degree'), asks(1, 'date')]).toEqual([
+      false,
+      true,
+      false,
+      true,
+    ]);
+  });
+
+  it('has check boxes in place of what it held', async () => {
+    await open(smart([type('text')], [['a'], ['b']]));
+    setColumnType(view, 0, 0, type('checkBox'));
+    await vi.waitFor(() => expect(each(cell => cell.firstChild!.firstChild?.type.name)).toBe('todo / todo'));
+  });
+});
+
+describe('cells', () => {
+  const shown = (row: number, column: number) => {
+    const cell = view.nodeDOM(cellPos(row, column)) as HTMLElement;
+    const isWrong = cell.querySelector('.verifyTip')?.classList.contains('show') ?? false;
+    return `${cell.querySelector('.viewContainer.show')?.textContent ?? 'typed'}${isWrong ? ' wrong' : ''}`;
+  };
+  it.each([
+    ['number', { decimal: 'none' }, '1234.50', '1,234.5'],
+    ['number', { decimal: '2' }, '1', '1.00'],
+    ['number', {}, '1,000', '1,000 wrong'],
+    ['percent', { decimal: '2' }, '12.5%', '12.50%'],
+    ['percent', {}, '-5', '-5 wrong'],
+    ['currency', { currencyType: 'RMB', decimal: 'none' }, '$12', '¥12'],
+  ])('of type %s %j show %s as %s', async (name, data, text, expected) => {
+    await open(smart([type(name, data)], [[text]]), p('after'));
+    view.dispatch(view.state.tr.setSelection(TextSelection.atEnd(view.state.doc)));
+    expect(shown(0, 0)).toBe(expected);
+    view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, cellPos(0, 0) + 2)));
+    expect(shown(0, 0)).toBe(`typed${expected.endsWith('wrong') ? ' wrong' : ''}`);
+  });
+
+  it('learn when they were made, all in one change that nobody has to save', async () => {
+    const changes = vi.fn();
+    const plain = smart(
+      [type('text'), type('text')],
+      [
+        ['a', 'b'],
+        ['c', 'd'],
+      ],
+    );
+    view = openNote([tablesFeature], [plain], [history()]);
+    view.setProps({
+      dispatchTransaction(tr) {
+        if (tr.docChanged) changes(tr.getMeta(pluginKeys.changes));
+        view.updateState(view.state.apply(tr));
+      },
+    });
+    await settle();
+    expect(changes.mock.calls).toEqual([[{ ignoreChanged: true }]]);
+    expect(each(cell => Number(cell.attrs.createTime) > 0)).toBe('true true / true true');
+    expect(undo(view.state)).toBe(false);
+  });
+
+  it('with an attachment hold nothing else', async () => {
+    await open(smart([type('attachment')], [['']]));
+    const image = block('image', { url: 'x' });
+    view.dispatch(view.state.tr.insert(cellPos(0, 0) + 3, image));
+    expect(each(cell => cell.content.content.map(child => child.type.name))).toBe('image');
+  });
+});
+
+it('pastes cells by the types of the columns, and grows', async () => {
+  await open(
+    smart(
+      [type('text'), type('number')],
+      [
+        ['a', '1'],
+        ['b', '2'],
+      ],
+    ),
+  );
+  select([0, 0], [1, 1]);
+  const slice = view.state.selection.content();
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, cellPos(1, 1) + 2)));
+  expect(pasteIntoCells(view, slice)).toBe(true);
+  expect(texts()).toBe('a 1  / b a 1 /  b 2');
+  expect(types()).toBe('text number number / text number number / text number number');
+  expect(heads()).toBe('H0 H1 Column3');
+  view.state.doc.check();
+});
+
+it.each([
+  ['column', [0, 0], [1, 0], 2, '1 a / 2 b', 'H1 H0'],
+  ['row', [0, 0], [0, 1], 2, 'b 2 / a 1', 'H0 H1'],
+] as const)(
+  'moves a %s with its types and heads',
+  async (tableDrag, from, to, tableDropIndex, expected, titles) => {
+    await open(
+      smart(
+        [type('text'), type('number')],
+        [
+          ['a', '1'],
+          ['b', '2'],
+        ],
+      ),
+    );
+    select([...from], [...to]);
+    const slice = view.state.selection.content();
+    const tableHeadInfos = [structuredClone(tableNode().attrs.headInfos[0])];
+    const drag = {
+      tableType: 'smarttable',
+      move: true,
+      tableDropPos: 0,
+      tableDropIndex,
+      tableDrag,
+      tableHeadInfos,
+    } as const;
+    expect(smartTableDropHandler(view, { left: 0, top: 0 }, slice, { ...drag })).toBe(true);
+    await settle();
+    expect([texts(), heads()]).toEqual([expected, titles]);
+    expect(types()).toBe(tableDrag === 'column' ? 'number text / number text' : 'text number / text number');
+  },
+);
+
+it('counts numbers only, whatever stands beside them', () => {
+  const table = smart(
+    [type('number', { decimal: 'none' }), type('member')],
+    [
+      ['3', ''],
+      ['4', ''],
+      ['x', ''],
+      ['', ''],
+    ],
+  );
+  expect(columnStatistics(table)).toEqual([
+    { count: 2, sum: '7', avg: '3.5', max: '4', min: '3' },
+    { count: 0 },
+  ]);
+});
+
+describe('commands on column heads', () => {
+  const head = () => tableNode().attrs.headInfos[0];
+  it.each([
+    [['columnheaderbold'], { fontWeight: ' 800' }],
+    [['columnheaderbold', 'columnheaderbold'], { fontWeight: '' }],
+    [
+      ['columnheaderunderline', 'columnheaderstrikethrough', 'columnheaderunderline'],
+      { textDecoration: 'line-through' },
+    ],
+  ])('%j', async (names, style) => {
+    await open(smart([type('text')], [['a']]));
+    for (const name of names) expect(run(name, { pos: 1, column: 0 })).toBe(true);
+    expect(head().style).toEqual(style);
+  });
+
+  it('rename, colour all, and refuse a column that there is not', async () => {
+    await open(smart([type('text'), type('text')], [['a', 'b']]));
+    run('columnheadername', { pos: 1, column: 0, name: 'Total' });
+    run('smarttablecellheaderbackground', { color: '#123456', info: { index: 0, applyAll: true } });
+    expect(heads()).toBe('Total H1');
+    expect(tableNode().attrs.headInfos.map((info: any) => info.cellStyle.background)).toEqual([
+      '#123456',
+      '#123456',
+    ]);
+    expect(run('columnheadername', { pos: 1, column: 5, name: 'x' })).toBe(false);
+    expect(run('columnheadername', { pos: 1, name: 'x' })).toBe(false);
+  });
+});
