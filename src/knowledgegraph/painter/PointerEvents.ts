@@ -85,6 +85,17 @@ export function hitTest(painter: PainterState, { x, y }: Point, isTouch: boolean
   return null;
 }
 
+/** The node whose dot is nearest to the middle of the canvas. */
+export function nodeInTheMiddle({ transform, nodeLayer, view }: PainterState): NodeSprite | null {
+  if (!nodeLayer.visible) return null;
+  const { x, y, k } = transform ?? { x: 0, y: 0, k: 1 };
+  const away = (sprite: NodeSprite) =>
+    Math.hypot((view.clientWidth / 2 - x) / k - sprite.x, (view.clientHeight / 2 - y) / k - sprite.y);
+  return nodeLayer.children
+    .filter(sprite => sprite instanceof NodeSprite)
+    .reduce<NodeSprite | null>((best, sprite) => (best && away(best) <= away(sprite) ? best : sprite), null);
+}
+
 /** Turns what the pointer does on the canvas into the graph's events. */
 export class PointerEvents {
   private readonly ending = new AbortController();

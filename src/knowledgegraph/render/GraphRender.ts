@@ -21,6 +21,7 @@ import { type GraphTheme, selectTheme, type ThemeName } from '../painter/theme';
 import type { TitlesMap } from '../store/pageSlice';
 import type { GraphViewAction } from '../views/graphViewState';
 import { findCommunities } from './findCommunities';
+import { pressKey } from './pressKey';
 import { SwipeInertia } from './SwipeInertia';
 import { initialScale, levelToScale, scaleExtent, scaleToLevel, twoWayLinkScale } from './scale';
 
@@ -205,6 +206,10 @@ export class GraphRender {
     this.zoomBehaviour = behaviour;
     const canvas = select(painter.view).call(behaviour);
     if (this.isMobile) painter.view.addEventListener('pointerdown', () => this.destoryTween());
+    painter.view.tabIndex = 0;
+    painter.view.addEventListener('keydown', event => {
+      if (pressKey(event.key, painter, behaviour)) event.preventDefault();
+    });
 
     this.later(0, () => {
       const { clientWidth, clientHeight } = this.node;

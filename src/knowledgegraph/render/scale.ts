@@ -1,5 +1,5 @@
 /** How far the view can be zoomed out and in. */
-export const scaleExtent: [number, number] = [0.04, 3];
+export const scaleExtent: [number, number] = [0.03, 2];
 
 const [smallest, largest] = scaleExtent;
 const range = Math.log(largest / smallest);

@@ -19,6 +19,8 @@ export interface NodeSpriteArguments {
 /** The most of a renamed note's title that one line takes: a longer one breaks the screen's limits. */
 const longestTitle = 100;
 const tagGap = 5;
+/** Sharp at twice the size, the largest there is. */
+const textResolution = Math.min(devicePixelRatio * 2, 4);
 
 export const tagText = (tag: string | null | undefined) => `『${truncateText(tag)}』`;
 
@@ -133,7 +135,7 @@ export class NodeSprite extends Container {
   }
 
   private textObject(existing: Text | undefined, text: string, style: TextStyle): Text {
-    if (!existing) return new Text({ text, style, resolution: Math.min(devicePixelRatio * 1.5, 4) });
+    if (!existing) return new Text({ text, style, resolution: textResolution });
     existing.text = text;
     return existing;
   }

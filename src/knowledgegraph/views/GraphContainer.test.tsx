@@ -1,0 +1,99 @@
+import { createRoot, type Root } from 'react-dom/client';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { GraphType } from '../data/graphTypes';
+import { GraphRender } from '../render/GraphRender';
+import { createGraphStore } from '../store/globalStore';
+import { fullGraphSlice } from '../store/pageSlice';
+import { GraphContainer, type GraphContainerProps } from './GraphContainer';
+
+const host = globalThis as any;
+let element: HTMLElement;
+let root: Root;
+let sent: string[];
+
+beforeEach(() => {
+  sent = [];
+  host.corvantaClient = { postNotification: (name: string) => sent.push(name) };
+  globalThis.globalStore = createGraphStore(fullGraphSlice);
+  element = document.createElement('div');
+  element.style.cssText = 'position:fixed;inset:0;width:600px;height:400px';
+  document.body.append(element);
+  root = createRoot(element);
+});
+afterEach(() => {
+  root.unmount();
+  element.remove();
+  delete host.corvantaClient;
+  vi.restoreAllMocks();
+});
+
+const data = () => ({
+  nodes: ['red', 'reed', 'blue'].map(nodeGuid => ({ nodeGuid, nodeTitle: nodeGuid })),
+  edges: [
+    { sourceNodeGuid: 'red', destinationNodeGuid: 'reed', edgeType: '0' },
+    { sourceNodeGuid: 'red', destinationNodeGuid: 'blue', edgeType: '1' },
+  ],
+  isSetupKnowledgeGraph: true,
+});
+
+/** The full graph in a desktop window, with the settings that such a window has. */
+function show(props: Partial<GraphContainerProps>) {
+  root.render(
+    <GraphContainer
+      type={GraphType.Knowledge}
+      darkmode={false}
+      enableBiDirectionLink
+      enableRecommend
+      data={null}
+      {...props}
+    />,
+  );
+}
+
+test('a desktop window searches, zooms by its slider, and shows recommended links or not', async () => {
+  const draw = vi.spyOn(GraphRender.prototype, 'draw');
+  const graph = data();
+  const painter = () => (draw.mock.contexts.at(-1) as GraphRender).getPainter()!;
+  const onGraphChange = vi.fn();
+  show({ data: graph, onGraphChange });
+  await vi.waitFor(() => expect(sent).toContain('firstRenderFinish'), { timeout: 8000 });
+  expect(onGraphChange.mock.lastCall).toEqual([true]);
+  expect(painter().data!.nodes).toHaveLength(3);
+  expect(painter().data!.edges).toHaveLength(2);
+
+  const slider = element.querySelector<HTMLInputElement>('input[type=range]')!;
+  const before = painter().transform!.k;
+  const shown = Number(slider.value);
+  await userEvent.click(element.querySelector('button')!);
+  await vi.waitFor(() => expect(painter().transform!.k).not.toBe(before));
+  await vi.waitFor(() => expect(Number(slider.value)).not.toBe(shown));
+
+  show({ data: graph, keywords: 're' });
+  await vi.waitFor(() => expect(painter().data!.nodes.map(node => node.nodeGuid)).toEqual(['red', 'reed']));
+  show({ data: graph, keywords: 'green' });
+  await vi.waitFor(() => expect(element.querySelector('p')).not.toBeNull());
+
+  show({ data: graph, enableRecommend: false });
+  await vi.waitFor(() => expect(draw).toHaveBeenCalledTimes(2), { timeout: 8000 });
+  expect(draw.mock.lastCall![0].edges).toHaveLength(1);
+});
+
+test('the keyboard moves, zooms, selects and lets go', async () => {
+  const draw = vi.spyOn(GraphRender.prototype, 'draw');
+  show({ data: data(), type: GraphType.MobileBidi });
+  const canvas = () => element.querySelector('canvas')!;
+  await vi.waitFor(() => expect(getComputedStyle(canvas()).visibility).toBe('visible'), { timeout: 8000 });
+  const painter = (draw.mock.contexts[0] as GraphRender).getPainter()!;
+  canvas().focus();
+  const { x, k } = painter.transform!;
+  await userEvent.keyboard('{ArrowLeft}');
+  expect(painter.transform!.x).toBeCloseTo(x + 80);
+  await userEvent.keyboard('+');
+  expect(painter.transform!.k).toBeCloseTo(k * 1.25);
+  await userEvent.keyboard('{Enter}');
+  expect(painter.nodeClicked).not.toBeNull();
+  expect(sent).toContain('showLinkInfo');
+  await userEvent.keyboard('{Escape}');
+  expect(painter.nodeClicked).toBeNull();
+});
