@@ -139,13 +139,15 @@ const shows = 'img, embed, br, hr, vq-media, vq-todo, vq-crypt, td, th, svg, vid
 const emptied = 'span, a, b, strong, i, em, u, s, sub, sup, font, p, div, h1, h2, h3, h4, h5, h6, li, ul, ol';
 
 /** Removes elements that show nothing, and writes lines that hold only a placeholder as empty lines. */
-function tidyEmptyElements(root: ParentNode): void {
+function tidyEmptyElements(root: Element | DocumentFragment): void {
+  const isAllBlank = !/[^\s\u00a0]/.test(root.textContent!);
   for (const element of Array.from(root.querySelectorAll(emptied)).reverse()) {
     const text = element.textContent!;
     if (/[^ \t\r\n\f\u00a0]/.test(text) || element.querySelector(shows)) continue;
     const href = element.getAttribute('href');
-    if (href) element.textContent = href;
-    else if (!text) element.remove();
+    // The link of a picture that was left out: an address among text says nothing.
+    if (href && isAllBlank) element.textContent = href;
+    else if (!text || href) element.remove();
     else if (/^(?:P|DIV|H[1-6])$/.test(element.nodeName) && text.includes('\u00a0')) {
       element.replaceChildren(inertDocument.createElement('br'));
       replaceElementTag(element, 'p');
