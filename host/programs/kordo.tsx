@@ -100,6 +100,20 @@ function pickFile(host: HostContext, accept = ''): void {
   input.click();
 }
 
+/** The loudest moment of each of `count` equal stretches of a recording. */
+async function barsOf(url: string, count: number): Promise<number[]> {
+  const context = new AudioContext();
+  const sound = await context.decodeAudioData(await (await fetch(url)).arrayBuffer());
+  context.close();
+  const samples = sound.getChannelData(0);
+  const stretch = samples.length / count;
+  return Array.from({ length: count }, (_, i) =>
+    samples
+      .subarray(Math.floor(i * stretch), Math.floor((i + 1) * stretch))
+      .reduce((loudest, sample) => Math.max(loudest, Math.abs(sample)), 0),
+  );
+}
+
 /** Only what a browser opens safely; the page itself opens nothing. */
 function openLink(address: unknown): void {
   const link = URL.parse?.(String(address), location.href);
@@ -131,6 +145,14 @@ const notifications: Record<string, (info: any, host: HostContext) => void> = {
     host.call('execCommand', 'bookmark', title ? { type, url, title } : { type, error: { type: 'invalid' } });
   },
   selectResource: (info, host) => pickFile(host, info.accept),
+  async getAudioWaveData({ hash, url, count }, host) {
+    const data = await barsOf(url, count).catch(() => null);
+    host.call('execCommand', 'audiowavedata', { hash, data });
+  },
+  // The host's answer is what folds and unfolds a block.
+  attachmentStatusChanged: ({ pos, viewAsAttachment }, host) =>
+    host.call('execCommand', 'attachmentstatuschanged', { pos, viewAsAttachment }),
+  fullsize: ({ action }, host) => host.call('execCommand', 'fullsize', { action }),
   requestAuth: ({ serviceName }, host) =>
     host.call('execCommand', 'authtoken', { service: serviceName, token: 'local' }),
   getFromCache: ({ href, correlationId }, host) =>

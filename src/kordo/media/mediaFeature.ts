@@ -1,4 +1,5 @@
 import type { EditorFeature } from '../base/editor/feature';
+import { AudioBlockView } from './audio/AudioBlock';
 import { CloudDriveCard, cloudDriveCard } from './cards/CloudDriveCard';
 import { MapCard, mapCardPlugin } from './cards/MapCard';
 import { MeetingCard, meetingCard, updateWemeetBlock } from './cards/meeting';
@@ -8,6 +9,8 @@ import { dateChipPlugin, dateNodeView } from './dates/dateChipPlugin';
 import { fileNodeView, filesPlugin } from './files/filesPlugin';
 import { ForeignContentView } from './foreign/ForeignContentView';
 import { imageNodeView, imagesPlugin } from './images/imagesPlugin';
+import { whenLoaded } from './resources/ResourceFrame';
+import { VideoBlockView } from './video/VideoBlock';
 
 /** Pictures, files, dates, cards of other services and foreign markup. */
 export const mediaFeature: EditorFeature = {
@@ -20,6 +23,8 @@ export const mediaFeature: EditorFeature = {
     image: imageNodeView,
     img: imageNodeView,
     file: fileNodeView,
+    audio: cardNodeView(whenLoaded(AudioBlockView), ''),
+    video: cardNodeView(whenLoaded(VideoBlockView), ''),
     date: dateNodeView,
     foreigncontent: (node, view, getPos) => new ForeignContentView(node, view, getPos),
   },

@@ -1,4 +1,4 @@
-import { type ComponentType, type MouseEvent, useState } from 'react';
+import type { ComponentType, MouseEvent } from 'react';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { defineIcon } from '../../../common/ui/icons/iconSprite';
@@ -17,32 +17,24 @@ import {
   isPcImageOrPdf,
   isWebImageOrPdf,
   isWinPdfOrMacDocument,
-  splitFileName,
 } from '../../base/utils/fileTypes';
-import { formatFileSize } from '../../base/utils/formatFileSize';
 import { isInSmartTable } from '../../base/utils/tableFinders';
 import { wholeRect } from '../../base/utils/wholeRect';
 import type { NodeViewRecord } from '../../base/views/BaseNodeView';
-import { NodeAwareness } from '../../base/widgets/awareness/NodeAwareness';
-import { BlockBorder } from '../../base/widgets/chrome/BlockBorder';
-import { BlockHandles } from '../../base/widgets/chrome/BlockHandles';
 import { canAddThread, commentMenuItem, threadListFor } from '../../base/widgets/chrome/blockComments';
-import { HoverMenu, type HoverMenuItem } from '../../base/widgets/chrome/HoverMenu';
+import type { HoverMenuItem } from '../../base/widgets/chrome/HoverMenu';
 import { hoverMenuIcons } from '../../base/widgets/chrome/hoverMenuIcons';
-import { useBlockHover } from '../../base/widgets/chrome/useBlockHover';
 import { fileTypeIcon } from '../../base/widgets/fileTypeIcons';
-import { InlineNameInput } from '../resources/InlineNameInput';
-import { ResourcePlaceholder } from '../resources/ResourcePlaceholder';
+import { ResourceFrame } from '../resources/ResourceFrame';
+import { ResourceStatus, ResourceTitle, useRename } from '../resources/ResourceTitle';
 import { resourceIcons } from '../resources/resourceIcons';
 import { resourceMenuActions } from '../resources/resourceMenuActions';
 import { STATE } from '../resources/resourceState';
-import { type LazyVisibility, withLazyVisibility } from '../resources/withLazyVisibility';
 import {
   openFile,
   requestAttachmentDisplay,
   requestAudioPlay,
   requestResourcePreview,
-  setNodeAttrs,
   simulateResourceLoading,
   simulateResourceState,
 } from './fileActions';
@@ -71,46 +63,27 @@ function viewerOf({ mime, filename, url }: Record<string, any>): Viewer | null {
   return isWinPdfOrMacDocument(mime, filename, url) ? PdfObjectViewer : null;
 }
 
-const FindRange = { none: 0, found: 1, deep: 2 } as const;
-
-/** What the search for blocks has marked this one as. */
-function findRangeOf(decorations: NodeViewRecord['decorations']): number {
-  if (decorations.some(({ spec }) => spec.deepFindBlock)) return FindRange.deep;
-  return decorations.some(({ spec }) => spec.findBlock) ? FindRange.found : FindRange.none;
-}
-
-function FileNodeView(block: NodeViewRecord) {
-  const { node, view, getPos, selected, decorations, dom } = block;
-  const { hash, url, mime, filename, filesize, reference, state, uploadstate, playing } = node.attrs;
+/** An attached file. */
+export function FileNodeView(block: NodeViewRecord) {
+  const { node, view, getPos } = block;
+  const { hash, url, mime, filename, filesize, reference, state, playing } = node.attrs;
   const config = editorConfig.getConfig();
   const { helpMeWriteEnabled, clientEnabled } = config.artificialIntelligence;
   const canSave = !config.resourceConfig.disableResourceSave;
   const editable = useStoreValue(({ noteInformation }) => noteInformation.editable);
-  const uploadProgress = useStoreValue(({ resource }) => resource.uploadProgressMap[hash]);
-  const isHovered = useBlockHover(dom);
-  const [isRenaming, setRenaming] = useState(false);
-  const [box, setBox] = useState<HTMLDivElement | null>(null);
+  const rename = useRename(view, node, getPos);
 
   const t = (key: string, values?: Record<string, string>) => kordoL10n.t(key, values);
   const pos = getPos();
   const $pos = pos === undefined ? null : view.state.doc.resolve(pos);
-  const { name = '', ext = '' } = splitFileName(filename ?? '');
+  const { ext } = rename;
   const isAttachment = node.attrs.viewAsAttachment !== false;
   const Viewer = viewerOf(node.attrs);
   const canInline = Boolean(Viewer) && Number(filesize) <= largestInline && !isInSmartTable($pos);
   const isInline = (!state || state === STATE.LOADED) && !isAttachment && canInline;
-  const findRange = findRangeOf(decorations);
   const actions = resourceMenuActions(view, node, getPos);
   const command = (cmd: string, more?: object) => HostNotifier.send('menuCmd', { cmd, hash, url, ...more });
 
-  const rename = (text: string) => {
-    setRenaming(false);
-    const newname = (text.trim() || name) + ext;
-    const now = view.state.doc.nodeAt(getPos() ?? 0)?.attrs.filename;
-    if (newname === now) return;
-    setNodeAttrs(view, getPos, { style: null, filename: newname });
-    HostNotifier.send('rename', { hash, url, newname });
-  };
   const toggle = () => requestAttachmentDisplay(node, getPos, !isAttachment);
   const toggleText = t(isAttachment ? 'Display inline' : 'Display as attachment');
   const annotate = () => {
@@ -144,7 +117,7 @@ function FileNodeView(block: NodeViewRecord) {
           id: 'rename',
           tip: t('file menu rename'),
           icon: resourceIcons.edit,
-          action: () => setRenaming(true),
+          action: rename.start,
         },
       ],
       [canInline, { id: 'toggle', tip: toggleText, icon: icons.inline, action: toggle }],
@@ -205,7 +178,7 @@ function FileNodeView(block: NodeViewRecord) {
       item('3', t('contextmenu:paste'), () => HostNotifier.send('paste')),
       item('4', t('contextmenu:delete'), actions.delete),
       item('5', t('contextmenu:open'), () => openResource(view, node, 'tap')),
-      item('6', t('contextmenu:rename'), () => setRenaming(true), 'rename_attachment'),
+      item('6', t('contextmenu:rename'), rename.start, 'rename_attachment'),
       canSave && item('7', t('contextmenu:saveas'), () => command('saveas'), 'download_block'),
       canInline && item('8', toggleText, toggle),
       isPcImageOrPdf(mime, filename, url) &&
@@ -219,50 +192,16 @@ function FileNodeView(block: NodeViewRecord) {
     dispatchToStore(showContextMenu({ pos: { left: event.pageX, top: event.pageY }, menus }));
   };
 
-  const isSelected = selected || decorations.some(({ spec }) => spec.isInSelection);
-  const classes = [
-    'kordo-block-inner vq-media-resource file-block',
-    state && `file-${state}`,
-    isInline && 'file-inline',
-    isSelected && 'selected',
-    findRange !== FindRange.none && 'file-found',
-  ];
-  const hasControls = editable && platform.getIsDesktop() && (isHovered || selected) && $pos;
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the Windows client's menu at a right click.
-    <div
-      ref={setBox}
-      className={classes.filter(Boolean).join(' ')}
-      data-reference={reference}
-      data-src={url}
-      data-hash={hash}
-      data-popover-update={pos || ''}
+    <ResourceFrame
+      block={block}
+      className={isInline ? 'file-block file-inline' : 'file-block'}
+      menu={menu()}
       onContextMenu={onContextMenu}
     >
-      {hasControls && (
-        <>
-          <div className="block-hover-button-warp">
-            <BlockHandles view={view} getPos={getPos} node={node} />
-          </div>
-          <HoverMenu menus={menu()} pos={$pos} el={box} selected={selected} />
-        </>
-      )}
-      <BlockBorder node={node} selected={selected} style={{ borderRadius: 5 }} />
-      {findRange === FindRange.deep && (
-        <div className="file-deep-find">
-          <Icon icon={hoverMenuIcons.preview} size={14} /> {t('deep find content')}
-        </div>
-      )}
       <div className="file-header">
         <Icon icon={fileTypeIcon(mime, filename)} size={32} />
-        {isRenaming ? (
-          <InlineNameInput value={name} label={t('file menu rename')} onInputDone={rename} onBlur={rename} />
-        ) : (
-          <span className="file-title">
-            {name || t('Untitled Attachment')}
-            {ext}
-          </span>
-        )}
+        <ResourceTitle rename={rename} />
         {isMacNonMedia(mime, filename, url) && (
           <button
             type="button"
@@ -277,14 +216,7 @@ function FileNodeView(block: NodeViewRecord) {
             <Icon icon={resourceIcons.ai} size={18} />
           </button>
         )}
-        {filesize && <span className="file-size">{formatFileSize(Number(filesize))}</span>}
-        {uploadstate === 'failed' ? (
-          <span className="file-upload error">上传失败</span>
-        ) : (
-          typeof uploadProgress === 'number' && (
-            <span className="file-upload">{`正在上传(${uploadProgress}%)`}</span>
-          )
-        )}
+        <ResourceStatus node={node} />
         {platform.getIsMobile() && (
           <button type="button" data-attachment-menu="true" aria-label={t('More')}>
             <Icon icon={icons.more} size={20} />
@@ -296,41 +228,6 @@ function FileNodeView(block: NodeViewRecord) {
           <Viewer client={platform.getClient()} node={node} />
         </div>
       )}
-    </div>
+    </ResourceFrame>
   );
 }
-
-/** A file of the note, or what stands for it until the host has its data. */
-export const FileBlock = withLazyVisibility(function FileBlock(block: NodeViewRecord & LazyVisibility) {
-  const { node, lazyRef, lazyVisible, decorations } = block;
-  const { attrs } = node;
-  const editable = useStoreValue(({ noteInformation }) => noteInformation.editable);
-  const isReady = attrs.metaexist === true && attrs.state === STATE.LOADED;
-  return (
-    <>
-      <NodeAwareness decorations={decorations} />
-      <div ref={lazyRef}>
-        {!lazyVisible ? (
-          <div style={{ height: 37 }} />
-        ) : isReady ? (
-          <FileNodeView {...block} />
-        ) : (
-          <ResourcePlaceholder
-            {...block}
-            editable={editable}
-            state={attrs.state}
-            metaexist={attrs.metaexist}
-            uploadstate={attrs.uploadstate}
-            mime={attrs.mime}
-            filename={attrs.filename}
-            fileSize={attrs.filesize}
-            progress={attrs.progress}
-            fileUrl={attrs.url}
-            reference={attrs.reference}
-            hash={attrs.hash}
-          />
-        )}
-      </div>
-    </>
-  );
-});

@@ -4,7 +4,7 @@ import { analyticsHelper } from '../../base/analytics/analyticsPlugin';
 import { platform } from '../../base/config/platform';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { openResource } from '../../base/resources/openResource';
-import { SetAttrsStep } from '../../base/views/SetAttrsStep';
+import { setNodeAttrs } from '../resources/ResourceTitle';
 import { STATE } from '../resources/resourceState';
 
 type GetPos = () => number | undefined;
@@ -36,13 +36,6 @@ export const requestAudioPlay = (node: Node, getPos: GetPos) =>
 export function requestResourcePreview(node: Node): void {
   HostNotifier.send('previewResource', infoOf(node));
   analyticsHelper('preview_attachement', 'rightclick');
-}
-
-/** Sets attributes of the node at its present place. */
-export function setNodeAttrs(view: EditorView, getPos: GetPos, change: object): void {
-  const pos = getPos();
-  const node = pos === undefined ? null : view.state.doc.nodeAt(pos);
-  if (node) view.dispatch(view.state.tr.step(new SetAttrsStep(pos!, { ...node.attrs, ...change })));
 }
 
 /** For developers: the states that a host brings a resource into. */

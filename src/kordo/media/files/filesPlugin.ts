@@ -12,7 +12,8 @@ import { nonBlankChildren } from '../../base/utils/docUtils';
 import { wholeRect } from '../../base/utils/wholeRect';
 import { BaseNodeView } from '../../base/views/BaseNodeView';
 import { canAddThread, threadListFor } from '../../base/widgets/chrome/blockComments';
-import { FileBlock } from './FileBlock';
+import { whenLoaded } from '../resources/ResourceFrame';
+import { FileNodeView } from './FileBlock';
 
 const resourceTypes = ['file', 'video', 'audio'];
 
@@ -127,6 +128,8 @@ export function filesPlugin(): Plugin {
     },
   });
 }
+
+const FileBlock = whenLoaded(FileNodeView);
 
 export const fileNodeView: NodeViewConstructor = (node, view, getPos, decorations) =>
   new BaseNodeView({

@@ -1,0 +1,40 @@
+import { getLogger } from '../../base/log/logging';
+
+/** A place in a recording, with what the writer noted of it. */
+export interface AudioMark {
+  /** In seconds. */
+  time: number;
+  text: string;
+}
+
+export const encodeMarks = (marks: readonly AudioMark[]): string =>
+  encodeURIComponent(JSON.stringify(marks.map(({ time, text }) => ({ time, text }))));
+
+const isMark = (value: any): value is AudioMark => typeof value?.time === 'number';
+
+/**
+ * The stored marks by time. Two that writers made at one moment become one, with both texts. What can't
+ * be read counts as none.
+ */
+export function decodeMarks(stored: unknown): AudioMark[] {
+  if (typeof stored !== 'string' || !stored) return [];
+  let marks: AudioMark[];
+  try {
+    const list = JSON.parse(decodeURIComponent(stored));
+    marks = list.filter(isMark).map(({ time, text }: AudioMark) => ({ time, text: text ?? '' }));
+  } catch (error) {
+    getLogger('audio').warn('audio marks update decode error message:', error);
+    return [];
+  }
+  return marks
+    .sort((a, b) => a.time - b.time)
+    .reduce<AudioMark[]>((merged, mark) => {
+      const last = merged.at(-1);
+      if (last?.time === mark.time) last.text = [last.text, mark.text].filter(Boolean).join('_');
+      else merged.push(mark);
+      return merged;
+    }, []);
+}
+
+/** The moment of a mark made at the playhead. */
+export const markTime = (seconds: number): number => Math.round(seconds * 100) / 100;
