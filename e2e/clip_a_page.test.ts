@@ -31,7 +31,7 @@ const addressOf = (server: Server) => `http://localhost:${(server.address() as A
 const article = () => `<!doctype html><title>How tides work - Harbour Paper</title>
   <body><ul>${'<li><a href="/x">Ferry times</a></li>'.repeat(20)}</ul>
   <div id="story"><h1>How tides work</h1><p>${sentence.repeat(6)}</p><img src="sea.png" width="300" height="200">
-  <h2>Three things</h2><ol><li>The moon</li><li>The <b>sun</b></li></ol><p>${sentence.repeat(6)}</p>
+  <h2>Three things</h2><ol><li>The moon <img src="sea.png" width="50" height="40"></li><li>The<b> sun</b></li></ol><p>${sentence.repeat(6)}</p>
   <table><tr><th>Day</th><th>High</th></tr><tr><td>Monday</td><td>06:12</td></tr></table><p id="stolen">Nothing.</p></div>
   <script>
     try { stolen.textContent = 'Stolen: ' + parent.document.title } catch {}
@@ -58,7 +58,7 @@ beforeAll(async () => {
   browser = await launch();
   page = await browser.newPage();
   await page.goto(addressOf(host));
-  await page.getByLabel('Program').selectOption('clip');
+  await page.getByRole('combobox', { name: 'Program' }).selectOption('clip');
 });
 
 afterAll(async () => {
@@ -70,7 +70,7 @@ afterAll(async () => {
 test.each(['an address', 'a saved page'])(
   '%s becomes a note with its text, its lists and its pictures',
   async from => {
-    await page.getByLabel('Program').selectOption('clip');
+    await page.getByRole('combobox', { name: 'Program' }).selectOption('clip');
     const before = (await notes.list()).length;
     if (from === 'an address') {
       await page.getByLabel('Address on this machine').fill(addressOf(site));
@@ -80,7 +80,7 @@ test.each(['an address', 'a saved page'])(
         {
           name: 'tides.html',
           mimeType: 'text/html',
-          buffer: Buffer.from(article().replace('sea.png', 'tides_files/sea.png')),
+          buffer: Buffer.from(article().replaceAll('sea.png', 'tides_files/sea.png')),
         },
         { name: 'sea.png', mimeType: 'image/png', buffer: picture },
       ]);
@@ -89,7 +89,10 @@ test.each(['an address', 'a saved page'])(
     const [note] = await notes.list();
     expect(note.title).toBe('How tides work');
     expect(note.vqml).toContain(`${sentence.trim()}</div>`);
-    expect(note.vqml).toContain('<ol><li><div>The moon</div></li><li><div>The <b>sun</b></div></li></ol>');
+    const shown = `<vq-media hash="${Object.keys(note.resources)[0]}" type="image/png"/>`;
+    expect(note.vqml).toContain(
+      `<ol><li><div>The moon</div></li></ol>${shown}<ol start="2"><li><div>The <b>sun</b></div></li></ol>`,
+    );
     expect(note.vqml).toContain('<td><div>Monday</div></td>');
     expect(note.vqml).toContain('Nothing.');
     expect(note.vqml).not.toMatch(/Ferry|Stolen/);
@@ -99,7 +102,7 @@ test.each(['an address', 'a saved page'])(
 );
 
 test('an address elsewhere is refused', async () => {
-  await page.getByLabel('Program').selectOption('clip');
+  await page.getByRole('combobox', { name: 'Program' }).selectOption('clip');
   await page.getByLabel('Address on this machine').fill('http://example.com/');
   await page.getByRole('button', { name: 'Clip', exact: true }).click();
   await expect

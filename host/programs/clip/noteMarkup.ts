@@ -88,6 +88,11 @@ function trimLine(text: string): string {
   return text.slice(start, end);
 }
 
+const textOf = (node: Node): string[] => {
+  const text = node.nodeType === Node.TEXT_NODE ? (node.nodeValue ?? '').trim() : '';
+  return text ? [`<div>${escapeText(text.replace(/\s+/g, ' '))}</div>`] : [];
+};
+
 const needsNoGap = (line: string) => !line || gap.test(line[line.length - 1]) || line.endsWith(lineBreak);
 
 /**
@@ -160,11 +165,11 @@ export function noteMarkup(clip: HTMLElement, picture: PictureMarkup): string {
       link = outer;
       return;
     }
-    const before = line;
+    const startsApart = /^\s/.test(element.textContent ?? '') && !needsNoGap(line);
+    const before = startsApart ? `${line} ` : line;
     line = '';
     for (const child of element.childNodes) inline(child, out);
-    const text = needsNoGap(before) ? line.trimStart() : line;
-    line = text.trim() ? `${before}${open.join('')}${text}${close.join('')}` : before + text;
+    line = line.trim() ? `${before}${open.join('')}${line}${close.join('')}` : before;
   };
 
   const contentOf = (element: Element): string[] => {
@@ -219,20 +224,42 @@ export function noteMarkup(clip: HTMLElement, picture: PictureMarkup): string {
 
   const list = (element: HTMLElement, out: string[]): void => {
     const tag = element.nodeName.toLowerCase();
-    const items: string[] = [];
-    const after: string[] = [];
+    let items: string[] = [];
+    let first = 1;
+    let next = 1;
+    const endList = () => {
+      const start = tag === 'ol' && first > 1 ? ` start="${first}"` : '';
+      if (items.length > 0) out.push(`<${tag}${start}>${items.join('')}</${tag}>`);
+      items = [];
+      first = next;
+    };
     align = '';
-    for (const item of element.children) {
-      const inner = item.nodeName === 'LI' ? contentOf(item) : [];
-      const nested = inner.filter(part => /^<[uo]l>/.test(part));
-      const texts = inner.filter(part => part.startsWith('<div'));
-      after.push(...inner.filter(part => !nested.includes(part) && !texts.includes(part)));
-      if (texts.length > 0) items.push(`<li>${texts.join('')}</li>`);
-      items.push(...nested);
-      if (item.nodeName !== 'LI') list(item as HTMLElement, items);
+    // Old pages indent their texts by lists without items.
+    if (![...element.children].some(({ nodeName }) => /^(?:LI|UL|OL)$/.test(nodeName))) {
+      out.push(...contentOf(element));
+      return;
     }
-    if (items.length > 0) out.push(`<${tag}>${items.join('')}</${tag}>`);
-    out.push(...after);
+    for (const item of element.childNodes) {
+      const inner = item instanceof Element ? contentOf(item) : textOf(item);
+      if (item.nodeName === 'UL' || item.nodeName === 'OL') {
+        list(item as HTMLElement, items);
+        continue;
+      }
+      const nested = inner.filter(part => /^<[uo]l[ >]/.test(part));
+      const texts = inner.filter(part => part.startsWith('<div'));
+      const others = inner.filter(part => !nested.includes(part) && !texts.includes(part));
+      if (texts.length > 0) {
+        items.push(`<li>${texts.join('')}</li>`);
+        next++;
+      }
+      items.push(...nested);
+      // The note's lists hold no pictures: one that does goes on behind them.
+      if (others.length > 0) {
+        endList();
+        out.push(...others);
+      }
+    }
+    endList();
   };
 
   const table = (element: HTMLTableElement, out: string[]): void => {
