@@ -1,4 +1,4 @@
-import { select } from 'd3-selection';
+import { type Selection, select } from 'd3-selection';
 import { type D3ZoomEvent, type ZoomBehavior, zoom } from 'd3-zoom';
 import { debounce } from '../../common/timing/debounce';
 import { dedupeGraphEdges } from '../data/dedupeGraphEdges';
@@ -54,6 +54,7 @@ export class GraphRender {
   private readonly PainterKlass: GraphRenderOptions['PainterKlass'];
   private graphDispatch: (action: GraphViewAction) => void;
   private readonly layout = prepareLayout();
+  private readonly ending = new AbortController();
   private timers: ReturnType<typeof setTimeout>[] = [];
   private communities: Map<string, number> | null = null;
   private zoomBehaviour: ZoomBehavior<HTMLCanvasElement, unknown> | null = null;
@@ -206,6 +207,7 @@ export class GraphRender {
     this.zoomBehaviour = behaviour;
     const canvas = select(painter.view).call(behaviour);
     if (this.isMobile) painter.view.addEventListener('pointerdown', () => this.destoryTween());
+    this.keepCentre(canvas, behaviour);
     painter.view.tabIndex = 0;
     painter.view.addEventListener('keydown', event => {
       if (pressKey(event.key, painter, behaviour)) event.preventDefault();
@@ -228,6 +230,7 @@ export class GraphRender {
 
   destroy(): void {
     this.layout.stop();
+    this.ending.abort();
     this.inertia.stop();
     this.limitedZoomHandler.cancel();
     for (const timer of this.timers) clearTimeout(timer);
@@ -247,6 +250,22 @@ export class GraphRender {
 
   getPainter(): GraphPainter | null {
     return this.painter;
+  }
+
+  /** What is in the middle of the view stays there when the phone is turned. */
+  private keepCentre(
+    canvas: Selection<HTMLCanvasElement, unknown, null, undefined>,
+    behaviour: ZoomBehavior<HTMLCanvasElement, unknown>,
+  ): void {
+    let { clientWidth: width, clientHeight: height } = this.node;
+    const resized = () => {
+      const { clientWidth, clientHeight } = this.node;
+      const k = this.painter?.transform?.k ?? 1;
+      behaviour.translateBy(canvas, (clientWidth - width) / 2 / k, (clientHeight - height) / 2 / k);
+      width = clientWidth;
+      height = clientHeight;
+    };
+    window.addEventListener('resize', resized, { signal: this.ending.signal });
   }
 
   private later(delay: number, run: () => void): void {
