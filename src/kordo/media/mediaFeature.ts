@@ -1,4 +1,5 @@
 import type { EditorFeature } from '../base/editor/feature';
+import { sheetComponents } from '../base/widgets/sheetComponents';
 import { AudioBlockView } from './audio/AudioBlock';
 import { CloudDriveCard, cloudDriveCard } from './cards/CloudDriveCard';
 import { MapCard, mapCardPlugin } from './cards/MapCard';
@@ -11,6 +12,9 @@ import { ForeignContentView } from './foreign/ForeignContentView';
 import { imageNodeView, imagesPlugin } from './images/imagesPlugin';
 import { whenLoaded } from './resources/ResourceFrame';
 import { VideoBlockView } from './video/VideoBlock';
+
+sheetComponents.mobileDateTimeComponent = async () => (await import('./sheets/MobileDateTimePicker')).default;
+sheetComponents.mobileMenusComponent = async () => (await import('./sheets/MobileMenus')).default;
 
 /** Pictures, files, dates, cards of other services and foreign markup. */
 export const mediaFeature: EditorFeature = {
@@ -32,6 +36,10 @@ export const mediaFeature: EditorFeature = {
     imageLinkMenu: {
       isShown: state => state.imageLinkMenu.position !== null,
       load: async () => (await import('./images/ImageLinkMenu')).ImageLinkMenu,
+    },
+    mobileContainer: {
+      isShown: state => state.mobileContainer.menus.state === 'on',
+      load: async () => (await import('./sheets/MobileContainer')).MobileContainer,
     },
     datetimePopover: {
       isShown: state => state.datetimePopover.show,
