@@ -39,6 +39,7 @@ import {
 } from 'prosemirror-state';
 import { ReplaceStep } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
+import { pluginKeys } from '../../../base/editor/pluginKeys';
 import { getLogger } from '../../../base/log/logging';
 import type { CodeBlockMeta } from '../../../base/schema/codeBlockMeta';
 import { editorStore } from '../../../base/store/editorStore';
@@ -207,9 +208,8 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
       const pos = getPos();
       if (pos === undefined) return;
       const own = codeStep(editor, direction);
-      const note = editorStore.getState().noteInformation.realtime
-        ? undefined
-        : noteStep(view.state, direction);
+      const isShared = !!editorStore.getState().noteInformation.realtime;
+      const note = isShared ? undefined : noteStep(view.state, direction);
       const isCode = !!note?.docChanged && staysInCode(note, pos);
       if (own && note && isCode && codeAfter(note, pos) === own.newDoc.toString()) {
         isInStep = true;
@@ -220,13 +220,21 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
           isInStep = false;
         }
       } else if (own) editor.dispatch(own);
-      else if (note && !(isCode && isAstray)) {
-        isInNoteHistory = true;
-        view.dispatch(note);
+      else if (isShared && !isAstray)
+        goOn(() => pluginKeys.yUndo.getState(view.state)?.undoManager?.[direction]());
+      else if (note && !(isCode && isAstray)) goOn(() => view.dispatch(note));
+    }
+
+    /** Steps through the note's own history, which may lead out of the block. */
+    function goOn(step: () => void): void {
+      isInNoteHistory = true;
+      try {
+        step();
+      } finally {
         isInNoteHistory = false;
-        const { $from } = view.state.selection;
-        if ($from.depth === 0 || $from.before() !== getPos()) view.focus();
       }
+      const { $from } = view.state.selection;
+      if ($from.depth === 0 || $from.before() !== getPos()) view.focus();
     }
 
     const leave = (unit: 'line' | 'char', direction: -1 | 1) => (code: CodeView) =>
