@@ -43,6 +43,7 @@ export const filterLogObject = createLogFilter({
   qcv_plainContent: ['content'],
   qcv_stats: ['firstLine'],
   qcv_exportWord: [],
+  qcv_presentation: ['data'],
   qcv_title: [],
   qcv_createlink: ['title'],
   qcv_getThread: [],
