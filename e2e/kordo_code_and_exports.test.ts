@@ -1,0 +1,71 @@
+import type { Browser } from 'playwright';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { EditorPage, launch } from './editorPage.ts';
+
+let browser: Browser;
+beforeAll(async () => {
+  browser = await launch();
+});
+afterAll(() => browser.close());
+
+const meta =
+  '{&quot;title&quot;:&quot;&quot;,&quot;lang&quot;:&quot;JavaScript&quot;,&quot;theme&quot;:&quot;bespin&quot;}';
+const code = `<div style="--vq-codeblock:true; --vq-blockId:b1; --vq-meta:${meta};">let a = 1;\nlet b = 2;</div>`;
+const note = (...blocks: string[]) => `<vq-note>${blocks.join('')}</vq-note>`;
+
+test('the code editor comes with the first note that has code, and writes into the note', async () => {
+  const editor = await EditorPage.open(browser, 'web');
+  const { page } = editor;
+  const scripts: string[] = [];
+  page.on('requestfinished', request => request.url().endsWith('.js') && scripts.push(request.url()));
+  await editor.initialize();
+  await editor.setup(note('<div>only words</div>'));
+  await page.waitForTimeout(1500);
+  const before = scripts.length;
+  await editor.setup(note('<div>above</div>', code, '<div>below</div>'), { guid: 'n2' });
+  await page.locator('.cm-line span', { hasText: 'let' }).first().waitFor();
+  expect(scripts.length).toBeGreaterThan(before);
+
+  await page.locator('text=above').click();
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('End');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('f(');
+  expect(await editor.content()).toContain('let a = 1;\nf()\nlet b = 2;</div>');
+  for (let i = 0; i < 2; i++) await page.keyboard.press('ArrowDown');
+  await page.keyboard.type('x');
+  expect(await editor.content()).toContain('>xbelow</div>');
+  await page.close();
+});
+
+test('a note becomes pictures and a Word document', async () => {
+  const editor = await EditorPage.open(browser, 'mac');
+  const { page } = editor;
+  await editor.initialize();
+  await editor.setup(
+    note('<h1>Head</h1>', code, ...Array(30).fill('<div>Some words for the pictures</div>')),
+  );
+  await editor.call('execCommand', 'snapshotStart', { title: 'Title' });
+  await expect.poll(() => editor.notifications('snapshotReady')).toHaveLength(1);
+  const [{ success, height }] = await editor.notifications('snapshotReady');
+  expect([success, height > 800]).toEqual([true, true]);
+  await editor.call('execCommand', 'snapshot');
+  await expect
+    .poll(async () => (await editor.notifications('snapshotData')).at(-1)?.pageIndex, { timeout: 20_000 })
+    .toBeGreaterThan(1);
+  await expect
+    .poll(
+      async () => {
+        const pages = await editor.notifications('snapshotData');
+        return pages.every(page => page.success) && pages.length === pages[0].pageTotal;
+      },
+      { timeout: 20_000 },
+    )
+    .toBe(true);
+  await editor.call('execCommand', 'snapshotFinish');
+  expect(await page.evaluate(() => document.body.className)).not.toMatch(/snapshotShare|printMode/);
+
+  const { parts } = JSON.parse(await editor.call('execCommand', 'exportWord'));
+  expect(parts['word/document.xml']).toMatch(/<w:color w:val="770088"\/>.{0,80}>let</);
+  await page.close();
+});
