@@ -12,7 +12,7 @@ import { moreActionCommand } from './smart/moreActionCommand';
 import { SmartTableCellView } from './smart/SmartTableCellView';
 import { SmartTableNodeView } from './smart/SmartTableNodeView';
 import { smartTableCellPlugin } from './smart/smartTableCellPlugin';
-import { smartTablePlugin } from './smart/smartTablePlugin';
+import { openMenuOfSmartCells, smartTablePlugin } from './smart/smartTablePlugin';
 
 const hasEntries = ({ popups }: { popups: object }) => Object.keys(popups).length > 0;
 
@@ -56,6 +56,6 @@ export const tablesFeature: EditorFeature = {
     smartTableCellPlugin(),
     smartTablePlugin(),
     tablePlugin(),
-    tableEditingPlugin(),
+    tableEditingPlugin(openMenuOfSmartCells),
   ],
 };

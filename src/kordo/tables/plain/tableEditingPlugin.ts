@@ -1,5 +1,6 @@
 import { type EditorState, Plugin, type Transaction } from 'prosemirror-state';
-import { fixTables, tableEditing } from 'prosemirror-tables';
+import { CellSelection, fixTables, tableEditing } from 'prosemirror-tables';
+import type { EditorView } from 'prosemirror-view';
 
 /** Text that changes inside one block can't break the grid of a table. */
 function changesOnlyText(transactions: readonly Transaction[]): boolean {
@@ -16,11 +17,40 @@ function changesOnlyText(transactions: readonly Transaction[]): boolean {
   );
 }
 
-/** Selections of cells, their keys and their paste, and the repair of tables whose grid is broken. */
-export function tableEditingPlugin(): Plugin {
+type MouseHandler = (view: EditorView, event: MouseEvent) => unknown;
+
+/**
+ * Selections of cells, their keys and their paste, and the repair of tables whose grid is broken.
+ * `afterDrag` hears of several cells that were selected by the mouse.
+ */
+export function tableEditingPlugin(afterDrag: (view: EditorView, event: MouseEvent) => void): Plugin {
   const { spec } = tableEditing({ allowTableNodeSelection: true });
+  const select = spec.props?.handleDOMEvents?.mousedown as unknown as MouseHandler;
   return new Plugin({
     ...spec,
+    props: {
+      ...spec.props,
+      handleDOMEvents: {
+        mousedown(view, event) {
+          if (!view.editable) return false;
+          select(view, event);
+          if (event.button || event.ctrlKey || event.metaKey) return false;
+          const before = view.state.selection;
+          const { root } = view;
+          const end = (up: Event) => {
+            root.removeEventListener('mouseup', end);
+            root.removeEventListener('dragstart', end);
+            const { selection } = view.state;
+            const isOfCells = selection instanceof CellSelection && selection.ranges.length > 1;
+            if (up.type === 'mouseup' && isOfCells && (event.shiftKey || !selection.eq(before)))
+              afterDrag(view, up as MouseEvent);
+          };
+          root.addEventListener('mouseup', end);
+          root.addEventListener('dragstart', end);
+          return false;
+        },
+      },
+    },
     appendTransaction(transactions, old, state) {
       const isSafe = changesOnlyText(transactions);
       const repaired = isSafe ? undefined : fixTables(state, old);

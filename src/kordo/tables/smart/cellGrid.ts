@@ -13,8 +13,10 @@ import { asUndoStep } from '../../base/commands/undoSteps';
 import { cellRectAt, selectedRect } from '../../base/tables/tableSelection';
 import type { CellTypeInfo } from '../../base/tables/tableStructure';
 import { insertColumn, insertRow } from '../../base/tables/tableStructure';
+import { canDropSlice } from '../../base/utils/docUtils';
 import { findAnyCell, findSmartTable } from '../../base/utils/tableFinders';
 import type { VirtualView } from '../../base/utils/VirtualView';
+import { acceptsDrops } from '../cells/cellTypes';
 import { getCellTypeRecord } from '../cells/smartTableFormats';
 
 export { sliceToCellGrid };
@@ -89,6 +91,11 @@ export function pasteCellGrid(
   dispatch(tr);
 }
 
+function takesSlice({ attrs }: Node, slice: Slice): boolean {
+  const record = getCellTypeRecord(attrs.typeInfo?.type ?? 'text');
+  return !record || record.canInput || (acceptsDrops(record) && canDropSlice(slice, record));
+}
+
 /** The slice as what one cell holds. */
 function asCell({ content }: Slice, { nodes }: Schema): Node | null {
   const blocks = content.firstChild?.isInline ? Fragment.from(nodes.p.create(null, content)) : content;
@@ -110,7 +117,8 @@ export function pasteIntoCells(view: EditorView, slice: Slice): boolean {
     // What is pasted is repeated in all selected cells, as far as they go.
     if (grid) grid = clipCells(grid, place.right - place.left, place.bottom - place.top);
   } else if (grid && cell) place = cellRectAt(table, cell.pos);
-  else return false;
+  // A cell whose value is picked takes no text.
+  else return !!cell && !takesSlice(cell.node, slice);
   if (!grid) return false;
   const dispatch = (tr: Transaction) => view.dispatch(asUndoStep(tr).setMeta('paste', true).scrollIntoView());
   pasteCellGrid({ state: view.state, dispatch }, table.pos + 1, place, grid);

@@ -166,7 +166,7 @@ export function showSmartTableEditSheet(view: EditorView, kind: Kind): void {
               HostNotifier.send('loadThirdPartyFontView');
               analyticsHelper('smarttable', 'font_library', 'brimleaf_font');
             },
-            { opensOther: true },
+            { isOpenExternalContainer: true },
           ),
         ]),
     entry(
@@ -176,7 +176,7 @@ export function showSmartTableEditSheet(view: EditorView, kind: Kind): void {
         HostNotifier.send('editTableColumnTitle', columnTitleRequest(table.node, table.pos, column));
         closeSheet();
       },
-      { opensOther: true },
+      { isOpenExternalContainer: true },
     ),
     colour(
       'Cell Header Background',
@@ -202,7 +202,7 @@ export function showSmartTableEditSheet(view: EditorView, kind: Kind): void {
         runTableMenuCommand(view, smartTable.colour, undefined, value, false),
       ),
       entry('item', 'Cell Alignment', () => showCellAlignmentSheet(view, halign, valign), {
-        opensOther: true,
+        isOpenExternalContainer: true,
       }),
       divider,
       command('Insert Col At Left', smartTable.insertColumn, 'before'),
@@ -265,7 +265,7 @@ export function showEditTableSheet(view: EditorView, pos: number): void {
       {
         type: 'item',
         label: 'Cell Alignment',
-        opensOther: true,
+        isOpenExternalContainer: true,
         action: () => showCellAlignmentSheet(view, textAlign, verticalAlign, pos),
       },
       item('Copy Table', () => copyTable(view, pos)),

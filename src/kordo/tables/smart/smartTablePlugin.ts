@@ -53,6 +53,15 @@ const menuAt =
   () =>
     showSmartTableCellMenu(view, clientX, clientY, target as Element);
 
+/** Several cells were selected, so something is to be done with them. */
+export function openMenuOfSmartCells(view: EditorView, event: MouseEvent): void {
+  const { selection } = view.state;
+  if (platform.getIsMobileClient() || !findSmartTable(selection.$from)) return;
+  setTimeout(() => {
+    if (!view.isDestroyed && view.state.selection instanceof CellSelection) menuAt(view, event)();
+  });
+}
+
 /** Two clicks take the paragraph, three the cell; only where text is typed. */
 function selectText(view: EditorView, event: MouseEvent): boolean {
   const $cell = domCellAt(view, event.target) && cellUnderMouse(view, event);

@@ -1,4 +1,5 @@
 import type { Node } from 'prosemirror-model';
+import { asUndoStep } from '../../../base/commands/undoSteps';
 import type { CellTypeInfo } from '../cellTypes';
 import { type CellContext, CellTypeBehavior, hasNode, type TypeChange } from './CellTypeBehavior';
 import type { WriteKind } from './cellWrites';
@@ -17,6 +18,19 @@ export class CheckBoxTypeBehaviorManager extends CellTypeBehavior {
   afterTransformType(change: TypeChange): void {
     super.afterTransformType(change);
     this.putBox(change, 'follow-up');
+  }
+
+  /** Ticks the box, or takes the tick away. */
+  onEnter({ view, getPos }: Omit<CellContext, 'decos'>): void {
+    const pos = getPos();
+    const cell = pos === undefined ? null : view.state.doc.nodeAt(pos);
+    if (!cell || !view.editable) return;
+    cell.descendants((node, offset) => {
+      if (node.type.name !== 'todo') return true;
+      const { tr } = view.state;
+      view.dispatch(asUndoStep(tr.setNodeAttribute(pos! + 1 + offset, 'checked', !node.attrs.checked)));
+      return false;
+    });
   }
 
   canTransformWithoutConfirm(_node: Node, { type }: CellTypeInfo): boolean {

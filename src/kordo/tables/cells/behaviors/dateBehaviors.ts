@@ -92,8 +92,12 @@ export class DateTypeBehaviorManager extends TimeBehavior {
       this.replaceAll(change, text);
   }
 
-  onClick({ evt, node, view, getPos }: CellClick): void {
-    evt.stopPropagation();
+  onClick(click: CellClick): void {
+    click.evt.stopPropagation();
+    this.onEnter(click);
+  }
+
+  onEnter({ node, view, getPos }: Omit<CellContext, 'decos'>): void {
     const pos = getPos();
     if (!view.editable || pos === undefined) return;
     const current = view.state.doc.nodeAt(pos) ?? node;

@@ -84,6 +84,11 @@ abstract class LevelBehavior extends CellTypeBehavior {
     this.show(change);
   }
 
+  /** The keyboard goes on in the control. */
+  onEnter(): void {
+    this.viewContainer?.querySelector<HTMLElement>('[aria-checked="true"], input, button')?.focus();
+  }
+
   protected _nodeContentChange(update: CellUpdate): void {
     this.show(update);
   }

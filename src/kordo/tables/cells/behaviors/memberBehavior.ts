@@ -6,6 +6,7 @@ import { showCellMemberSheet } from '../../smart/cellSheets';
 import type { CellTypeInfo } from '../cellTypes';
 import {
   type CellClick,
+  type CellContext,
   type CellUpdate,
   FocusTypeBehaviorManager,
   hasNode,
@@ -49,8 +50,12 @@ export class MemberTypeBehaviorManager extends FocusTypeBehaviorManager {
     if (node.childCount > 1 || node.firstChild!.content.size > 0) this._asyncEmptyCellContent(change);
   }
 
-  onClick({ evt, node, view, getPos }: CellClick): void {
-    evt.stopPropagation();
+  onClick(click: CellClick): void {
+    click.evt.stopPropagation();
+    this.onEnter(click);
+  }
+
+  onEnter({ node, view, getPos }: Omit<CellContext, 'decos'>): void {
     const pos = getPos();
     if (!view.editable || pos === undefined) return;
     const current = view.state.doc.nodeAt(pos) ?? node;

@@ -11,6 +11,7 @@ import { showCellSelectSheet } from '../../smart/cellSheets';
 import type { CellOption, CellTypeInfo } from '../cellTypes';
 import {
   type CellClick,
+  type CellContext,
   type CellUpdate,
   dataOf,
   FocusTypeBehaviorManager,
@@ -89,8 +90,12 @@ export class SelectTypeBehaviorManager extends FocusTypeBehaviorManager {
       this._asyncReplaceCellContent({ ...change, content: capsules(view, kept) });
   }
 
-  onClick({ evt, node, view, getPos }: CellClick): void {
-    evt.stopPropagation();
+  onClick(click: CellClick): void {
+    click.evt.stopPropagation();
+    this.onEnter(click);
+  }
+
+  onEnter({ node, view, getPos }: Omit<CellContext, 'decos'>): void {
     const pos = getPos();
     if (!view.editable || pos === undefined) return;
     const tr = view.state.tr.setMeta('addToHistory', false);

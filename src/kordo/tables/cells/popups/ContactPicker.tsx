@@ -11,6 +11,7 @@ import type { Member, MemberReport } from '../behaviors/memberBehavior';
 import { anchorOf } from './anchorOf';
 import { type Contact, fetchContacts } from './fetchContacts';
 import classes from './popups.module.css';
+import { returnFocus } from './returnFocus';
 
 export interface ContactRecord {
   id: string;
@@ -96,7 +97,10 @@ export function ContactPicker({ popup }: { popup: ContactRecord }) {
       label={t('select or input contact')}
       anchor={anchorOf(popup)}
       className={classes.panel}
-      onClose={() => dispatchToStore(closeContact(popup.id))}
+      onClose={() => {
+        dispatchToStore(closeContact(popup.id));
+        returnFocus();
+      }}
     >
       <div className={form.form}>
         <input

@@ -15,6 +15,7 @@ import { formatTimestamp, getCellTypeRecord } from '../smartTableFormats';
 import { anchorOf } from './anchorOf';
 import { ConfirmDialog } from './ConfirmDialog';
 import classes from './popups.module.css';
+import { returnFocus } from './returnFocus';
 
 export interface TablePopupRecord {
   id: string;
@@ -105,6 +106,7 @@ export function TablePopup({
 
   const remove = () => {
     dispatchToStore(cleanupTablePopup(popup.id));
+    returnFocus();
   };
   const save = () => {
     remove();

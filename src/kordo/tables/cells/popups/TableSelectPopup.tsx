@@ -11,6 +11,7 @@ import type { SelectReport } from '../behaviors/selectBehavior';
 import type { CellOption } from '../cellTypes';
 import { anchorOf } from './anchorOf';
 import classes from './popups.module.css';
+import { returnFocus } from './returnFocus';
 
 export interface TableSelectRecord {
   id: string;
@@ -84,7 +85,10 @@ export function TableSelectPopup({
       label={t('select or add')}
       anchor={anchorOf(popup)}
       className={classes.panel}
-      onClose={() => dispatchToStore(closeSelect(popup.id))}
+      onClose={() => {
+        dispatchToStore(closeSelect(popup.id));
+        returnFocus();
+      }}
     >
       <div className={form.form}>
         {!isFull && (

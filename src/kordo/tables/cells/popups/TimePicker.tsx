@@ -6,6 +6,7 @@ import { cleanupPopup } from '../../../base/store/actions';
 import { dispatchToStore, type StoreState } from '../../../base/store/editorStore';
 import { useStoreValue } from '../../../base/store/useStoreValue';
 import { anchorOf } from './anchorOf';
+import { returnFocus } from './returnFocus';
 
 export interface TimePickerRecord {
   id: string;
@@ -27,7 +28,10 @@ export function fieldValue(time: number, withTime: boolean): string {
 export function TimePicker({ popup }: { popup: TimePickerRecord }) {
   const { needSetTime = false, timestamp = Date.now() } = popup;
   const [value, setValue] = useState(() => fieldValue(timestamp, needSetTime));
-  const close = () => dispatchToStore(cleanupPopup(popup.id));
+  const close = () => {
+    dispatchToStore(cleanupPopup(popup.id));
+    returnFocus();
+  };
   const label = kordoL10n.t('TablepopupConstant:date title');
   return (
     <FloatingPanel label={label} anchor={anchorOf(popup)} onClose={close}>
