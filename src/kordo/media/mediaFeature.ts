@@ -8,8 +8,11 @@ import { OnlineVideo } from './cards/OnlineVideo';
 import { cardNodeView, serviceCardPlugin } from './cards/serviceCard';
 import { dateChipPlugin, dateNodeView } from './dates/dateChipPlugin';
 import { fileNodeView, filesPlugin } from './files/filesPlugin';
+import { windowsDropUpload } from './files/windowsDropUpload';
 import { ForeignContentView } from './foreign/ForeignContentView';
 import { imageNodeView, imagesPlugin } from './images/imagesPlugin';
+import { lineHeightPastePlugin } from './minor/lineHeightPaste';
+import { ruleNodeView, unsupportedNodeView } from './minor/rules';
 import { whenLoaded } from './resources/ResourceFrame';
 import { VideoBlockView } from './video/VideoBlock';
 
@@ -30,6 +33,8 @@ export const mediaFeature: EditorFeature = {
     audio: cardNodeView(whenLoaded(AudioBlockView), ''),
     video: cardNodeView(whenLoaded(VideoBlockView), ''),
     date: dateNodeView,
+    hr: ruleNodeView,
+    fallback: unsupportedNodeView,
     foreigncontent: (node, view, getPos) => new ForeignContentView(node, view, getPos),
   },
   panels: {
@@ -53,5 +58,7 @@ export const mediaFeature: EditorFeature = {
     serviceCardPlugin(meetingCard),
     serviceCardPlugin(cloudDriveCard),
     mapCardPlugin(),
+    lineHeightPastePlugin(),
+    windowsDropUpload(),
   ],
 };

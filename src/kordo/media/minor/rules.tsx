@@ -1,0 +1,56 @@
+import type { NodeViewConstructor } from 'prosemirror-view';
+import { useLayoutEffect } from 'react';
+import { platform } from '../../base/config/platform';
+import { useStoreValue } from '../../base/store/useStoreValue';
+import { BaseNodeView, type NodeViewRecord } from '../../base/views/BaseNodeView';
+import { NodeAwareness } from '../../base/widgets/awareness/NodeAwareness';
+import { BlockHandles } from '../../base/widgets/chrome/BlockHandles';
+import { useBlockHover } from '../../base/widgets/chrome/useBlockHover';
+
+function HorizontalRule({ node, view, getPos, dom, selected }: NodeViewRecord) {
+  const editable = useStoreValue(({ noteInformation }) => noteInformation.editable);
+  const isHovered = useBlockHover(dom);
+  useLayoutEffect(() => {
+    dom.classList.toggle('selected', selected);
+  }, [dom, selected]);
+  return (
+    <>
+      {editable && platform.getIsDesktop() && (isHovered || selected) && (
+        <div className="block-hover-button-warp">
+          <BlockHandles view={view} getPos={getPos} node={node} />
+        </div>
+      )}
+      <hr />
+    </>
+  );
+}
+
+/** A block that a newer client has made: it stays in the note as it is. */
+function UnsupportedBlock({ selected, decorations }: NodeViewRecord) {
+  return (
+    <div className={selected ? 'kordo-block-inner selected' : 'kordo-block-inner'}>
+      <NodeAwareness decorations={decorations} />
+      <p>不支持的模块</p>
+    </div>
+  );
+}
+
+export const ruleNodeView: NodeViewConstructor = (node, view, getPos, decorations) =>
+  new BaseNodeView({
+    node,
+    view,
+    getPos,
+    decorations,
+    component: HorizontalRule,
+    domAttrs: { class: 'kordo-hr', contenteditable: 'false' },
+  });
+
+export const unsupportedNodeView: NodeViewConstructor = (node, view, getPos, decorations) =>
+  new BaseNodeView({
+    node,
+    view,
+    getPos,
+    decorations,
+    component: UnsupportedBlock,
+    domAttrs: { spellcheck: 'false', contenteditable: 'false' },
+  });
