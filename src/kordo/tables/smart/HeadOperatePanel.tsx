@@ -8,6 +8,7 @@ import { cleanupAllMenus, createMenu } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import type { HeadInfo } from '../../base/tables/headInfos';
+import { useReturnFocus } from '../cells/popups/useReturnFocus';
 import { classes, join } from '../plain/tableClasses';
 import {
   chooseHeadStyle,
@@ -34,6 +35,7 @@ const fontName = (font: unknown) => String(font ?? '').replace(/["']/g, '');
 
 /** Edits the title of a column and how it looks. It is saved when the panel closes. */
 export function HeadOperatePanel({ head, onStyle, onTitle, onApplyAll, onClose, ...props }: Props) {
+  useReturnFocus();
   const field = useRef<HTMLInputElement>(null);
   const recent = useStoreValue(state => state.client.fonts.recentlyUsed);
   useEffect(() => {

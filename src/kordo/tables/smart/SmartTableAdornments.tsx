@@ -20,7 +20,6 @@ import { columnLetters } from '../../base/utils/textCodecUtils';
 import { AwarenessCursor } from '../../base/widgets/awareness/AwarenessCursor';
 import { SmartTableTypeIcon } from '../../base/widgets/chrome/SmartTableTypeIcon';
 import { smartTableIcons } from '../../base/widgets/chrome/smartTableIcons';
-import { returnFocus } from '../cells/popups/returnFocus';
 import { columnTitleRequest } from '../commands/columnHeadCommands';
 import { sumUntil } from '../plain/pixelRects';
 import { ScrollAdornments } from '../plain/ScrollAdornments';
@@ -92,7 +91,6 @@ function useHeadEditor(table: SmartTableNodeView, headInfos: readonly HeadInfo[]
     finish() {
       if (edit) table.handleHeadInfosChange(edit.column, edit.applyAll, edit.head);
       setEdit(null);
-      returnFocus();
     },
     title(text: string) {
       const isOverflow = text.length > longestTitle;

@@ -11,7 +11,7 @@ import type { Member, MemberReport } from '../behaviors/memberBehavior';
 import { anchorOf } from './anchorOf';
 import { type Contact, fetchContacts } from './fetchContacts';
 import classes from './popups.module.css';
-import { returnFocus } from './returnFocus';
+import { useReturnFocus } from './useReturnFocus';
 
 export interface ContactRecord {
   id: string;
@@ -34,6 +34,7 @@ const messages = {
 
 /** Picks people from the user's contacts, or takes a name as it is typed. */
 export function ContactPicker({ popup }: { popup: ContactRecord }) {
+  useReturnFocus();
   const { defaultSelected = [], keyWord = '', onChange } = popup;
   const [selected, setSelected] = useState<Contact[]>(() =>
     defaultSelected.map(member => ({ id: member.uuid, ...member })),
@@ -99,7 +100,6 @@ export function ContactPicker({ popup }: { popup: ContactRecord }) {
       className={classes.panel}
       onClose={() => {
         dispatchToStore(closeContact(popup.id));
-        returnFocus();
       }}
     >
       <div className={form.form}>

@@ -15,7 +15,7 @@ import { formatTimestamp, getCellTypeRecord } from '../smartTableFormats';
 import { anchorOf } from './anchorOf';
 import { ConfirmDialog } from './ConfirmDialog';
 import classes from './popups.module.css';
-import { returnFocus } from './returnFocus';
+import { useReturnFocus } from './useReturnFocus';
 
 export interface TablePopupRecord {
   id: string;
@@ -95,6 +95,7 @@ export function TablePopup({
   popup: TablePopupRecord;
   darkmodeEnabled: boolean;
 }) {
+  useReturnFocus();
   const [{ type, data }, setTypeInfo] = useState<CellTypeInfo>({
     type: popup.typeData.type,
     data: { ...popup.typeData.data, options: popup.typeData.data?.options ?? [] },
@@ -106,7 +107,6 @@ export function TablePopup({
 
   const remove = () => {
     dispatchToStore(cleanupTablePopup(popup.id));
-    returnFocus();
   };
   const save = () => {
     remove();

@@ -11,7 +11,7 @@ import type { SelectReport } from '../behaviors/selectBehavior';
 import type { CellOption } from '../cellTypes';
 import { anchorOf } from './anchorOf';
 import classes from './popups.module.css';
-import { returnFocus } from './returnFocus';
+import { useReturnFocus } from './useReturnFocus';
 
 export interface TableSelectRecord {
   id: string;
@@ -42,6 +42,7 @@ export function TableSelectPopup({
   popup: TableSelectRecord;
   darkmodeEnabled: boolean;
 }) {
+  useReturnFocus();
   const { mode = 'singleSelect', onChange } = popup;
   const [all, setAll] = useState(popup.allOptions ?? []);
   const [picked, setPicked] = useState(popup.selectedOptions ?? []);
@@ -87,7 +88,6 @@ export function TableSelectPopup({
       className={classes.panel}
       onClose={() => {
         dispatchToStore(closeSelect(popup.id));
-        returnFocus();
       }}
     >
       <div className={form.form}>

@@ -6,7 +6,7 @@ import { cleanupPopup } from '../../../base/store/actions';
 import { dispatchToStore, type StoreState } from '../../../base/store/editorStore';
 import { useStoreValue } from '../../../base/store/useStoreValue';
 import { anchorOf } from './anchorOf';
-import { returnFocus } from './returnFocus';
+import { useReturnFocus } from './useReturnFocus';
 
 export interface TimePickerRecord {
   id: string;
@@ -26,11 +26,11 @@ export function fieldValue(time: number, withTime: boolean): string {
 
 /** Picks a day, and the time of day where the column shows it. */
 export function TimePicker({ popup }: { popup: TimePickerRecord }) {
+  useReturnFocus();
   const { needSetTime = false, timestamp = Date.now() } = popup;
   const [value, setValue] = useState(() => fieldValue(timestamp, needSetTime));
   const close = () => {
     dispatchToStore(cleanupPopup(popup.id));
-    returnFocus();
   };
   const label = kordoL10n.t('TablepopupConstant:date title');
   return (
