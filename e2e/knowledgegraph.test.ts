@@ -72,11 +72,15 @@ async function find(page: Page, guid: string): Promise<[number, number]> {
       const { x, y, k } = canvas.__zoom;
       return [node.x * k + x, node.y * k + y] as [number, number];
     }, guid);
-  for (let last = ''; ; await page.waitForTimeout(400)) {
-    const place = await at();
-    if (String(place) === last) return place;
-    last = String(place);
+  // The first zoom begins some time after the graph has come on the screen.
+  let place = await at();
+  for (let still = 0; still < 3; still++) {
+    await page.waitForTimeout(350);
+    const next = await at();
+    if (String(next) !== String(place)) still = -1;
+    place = next;
   }
+  return place;
 }
 
 /** The share of a picture that is not its background. */

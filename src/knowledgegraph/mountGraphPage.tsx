@@ -5,9 +5,10 @@ import '../common/ui/tokens.css';
 import type { GraphCommandObject } from './host/commands';
 import { log } from './host/log';
 import { announceReady } from './host/notify';
-import { prepareLayout } from './render/GraphRender';
+import { prepareLayout } from './layout/LayoutWorker';
 import { createGraphStore, type GraphStore } from './store/globalStore';
 import type { PageSlice } from './store/pageSlice';
+import { loadRenderer } from './views/GraphDrawing';
 import { GraphErrorBoundary } from './views/GraphErrorBoundary';
 
 /** Starts a graph page: the host can command it from here on, and hears that it is ready. */
@@ -20,7 +21,6 @@ export function mountGraphPage(
   Object.assign(globalThis, { globalStore: store, VQ: commands(store), log });
   if (document.readyState === 'loading') document.addEventListener('DOMContentLoaded', announceReady);
   else announceReady();
-  prepareLayout();
   createRoot(document.getElementById('root')!).render(
     <Provider store={store}>
       <GraphErrorBoundary>
@@ -28,4 +28,7 @@ export function mountGraphPage(
       </GraphErrorBoundary>
     </Provider>,
   );
+  // What the first drawing needs comes while the host gets its notes together. A failure shows there.
+  prepareLayout();
+  loadRenderer().catch(() => {});
 }

@@ -56,3 +56,11 @@ export class LayoutWorker {
     this.worker.postMessage(order);
   }
 }
+
+let layoutWorker: LayoutWorker | undefined;
+
+/** The page's layout thread, which all its drawings share. It takes a moment to start. */
+export function prepareLayout(): LayoutWorker {
+  layoutWorker ??= new LayoutWorker();
+  return layoutWorker;
+}

@@ -13,7 +13,7 @@ import {
 } from '../data/graphTypes';
 import { trackError } from '../host/analytics';
 import { notify } from '../host/notify';
-import { LayoutWorker } from '../layout/LayoutWorker';
+import { prepareLayout } from '../layout/LayoutWorker';
 import type { DrawnGraph } from '../painter/drawnGraph';
 import type { GraphPainter } from '../painter/GraphPainter';
 import type { PainterOptions } from '../painter/PainterState';
@@ -34,14 +34,6 @@ export interface GraphRenderOptions {
 }
 
 type ZoomEvent = D3ZoomEvent<HTMLCanvasElement, unknown>;
-
-let layoutWorker: LayoutWorker | undefined;
-
-/** Makes the page's layout thread, which every renderer shares, before the first drawing needs it. */
-export function prepareLayout(): LayoutWorker {
-  layoutWorker ??= new LayoutWorker();
-  return layoutWorker;
-}
 
 /** Turns one graph record into a drawing: communities, layout, painter, pan and zoom. */
 export class GraphRender {

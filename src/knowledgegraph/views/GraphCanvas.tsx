@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import type { GraphData, GraphEdge, GraphType, GraphViewSettings } from '../data/graphTypes';
 import type { TitlesMap } from '../store/pageSlice';
 import { GraphDrawing } from './GraphDrawing';
@@ -29,8 +29,11 @@ export function GraphCanvas(props: GraphCanvasProps & SharedProps) {
   const { clearInstruction, keywords, enableBiDirectionLink, enableUnrelatedNote, enableRecommend } = props;
   const container = useRef<HTMLDivElement>(null);
   const drawing = useRef<GraphDrawing>(null);
+  const [failure, fail] = useState<unknown>();
   const latest = useRef(props);
   latest.current = props;
+  // Thrown here it reaches the page's error view.
+  if (failure) throw failure;
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: one drawing for the view's whole life
   useEffect(() => {
@@ -40,6 +43,7 @@ export function GraphCanvas(props: GraphCanvasProps & SharedProps) {
       dispatch,
       settings: () => settingsOf(latest.current),
       isDark: () => latest.current.darkmode,
+      fail,
     });
     latest.current.handleCanvasReady?.();
     return () => drawing.current?.destroy();

@@ -2,10 +2,13 @@ import { changeEdgeType, changeTitles } from '../data/changeGraph';
 import { filterGraphData } from '../data/filterGraphData';
 import type { GraphData, GraphEdge, GraphType, GraphViewSettings } from '../data/graphTypes';
 import { trackError } from '../host/analytics';
-import { GraphPainter } from '../painter/GraphPainter';
-import { GraphRender } from '../render/GraphRender';
+import type { GraphRender } from '../render/GraphRender';
 import type { TitlesMap } from '../store/pageSlice';
 import type { GraphViewAction } from './graphViewState';
+
+/** The scene renderer is most of the page's code: neither the host nor the loading view waits for it. */
+export const loadRenderer = () =>
+  Promise.all([import('../render/GraphRender'), import('../painter/GraphPainter')]);
 
 export interface DrawingOptions {
   type: GraphType;
@@ -14,6 +17,8 @@ export interface DrawingOptions {
   /** As they are when a drawing begins. */
   settings: () => GraphViewSettings;
   isDark: () => boolean;
+  /** There is no drawing, and nothing will change that. */
+  fail: (error: unknown) => void;
 }
 
 /**
@@ -87,6 +92,7 @@ export class GraphDrawing {
 
   destroy(): void {
     clearTimeout(this.timer);
+    this.timer = undefined;
     this.clear();
   }
 
@@ -106,17 +112,25 @@ export class GraphDrawing {
     this.clear();
     clearTimeout(this.timer);
     // The loading view comes on the screen before the work begins.
-    this.timer = setTimeout(() => {
-      const { type, container, dispatch, isDark, settings } = this.options;
-      this.renderer = new GraphRender({
-        type,
-        node: container,
-        theme: isDark() ? 'DARK' : 'LIGHT',
-        PainterKlass: GraphPainter,
-        graphDispatch: dispatch,
-      });
-      this.renderer.draw(source, settings());
+    const timer = setTimeout(async () => {
+      try {
+        const [{ GraphRender }, { GraphPainter }] = await loadRenderer();
+        // Something newer may be due by now, or nothing any more.
+        if (timer !== this.timer) return;
+        const { type, container, dispatch, isDark, settings } = this.options;
+        this.renderer = new GraphRender({
+          type,
+          node: container,
+          theme: isDark() ? 'DARK' : 'LIGHT',
+          PainterKlass: GraphPainter,
+          graphDispatch: dispatch,
+        });
+        this.renderer.draw(source, settings());
+      } catch (error) {
+        this.options.fail(error);
+      }
     });
+    this.timer = timer;
   }
 
   private clear(): void {

@@ -8,6 +8,7 @@ import { postToParent } from '../host/postToParent';
 import { texts } from '../texts/texts';
 import { BrokenLink } from './illustrations';
 import { StatusView } from './StatusView';
+import { showDarkMode } from './usePageLook';
 
 function trackFailure(label: string): void {
   const { graphType } = globalStore.getState().page.graphData ?? {};
@@ -35,6 +36,8 @@ export class GraphErrorBoundary extends Component<{ children: ReactNode }, { has
 
   componentDidCatch(error: Error): void {
     log.error(error.message);
+    // A page that failed in its first rendering has not come to that.
+    showDarkMode(globalStore.getState().page.darkmode);
     trackFailure(analyticsNames.label.renderFailed);
   }
 

@@ -93,8 +93,10 @@ test('full graph: notes without their links are a failure that says so', async (
   vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.spyOn(log, 'error').mockImplementation(() => {});
   await open(FullGraphPage);
-  await run('setupKnowledgeGraph', { nodes: [], ...english, graphType: 'knowledgeAtlas' });
+  const graphConfig = { locale: 'en', darkmode: true };
+  await run('setupKnowledgeGraph', { nodes: [], graphConfig, graphType: 'knowledgeAtlas' });
   expect(text()).toContain('The graph could not be drawn.');
+  expect(document.documentElement.dataset.theme).toBe('dark');
   await act(() => element.querySelector('button')!.click());
   expect(new Set(sent)).toEqual(
     new Set([
