@@ -72,6 +72,16 @@ describe('a code block', () => {
     expect(shape(view)).toBe('p(above) codeblock(ab) p(x|)');
   });
 
+  it('selects its text first, then all of the note', async () => {
+    const view = await open(p('above'), code('ab'), p('below'));
+    await putCaret(view, 1);
+    await userEvent.keyboard('{Control>}a{/Control}');
+    expect(shape(view)).toBe('p(above) codeblock(|ab|) p(below)');
+    await userEvent.keyboard('{Control>}a{/Control}');
+    expect(view.state.selection.toJSON()).toEqual({ type: 'all' });
+    expect(document.activeElement).toBe(view.dom);
+  });
+
   it('undoes its own edits first, then those of the note', async () => {
     const view = await open(p('above'), code('ab'), p('below'));
     view.dispatch(view.state.tr.insertText('1', 1));

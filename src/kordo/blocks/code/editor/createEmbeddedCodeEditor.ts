@@ -1,15 +1,5 @@
-import { closeBrackets, closeBracketsKeymap } from '@codemirror/autocomplete';
-import {
-  defaultKeymap,
-  history,
-  indentLess,
-  indentMore,
-  redo,
-  redoDepth,
-  selectAll,
-  undo,
-  undoDepth,
-} from '@codemirror/commands';
+import { closeBrackets } from '@codemirror/autocomplete';
+import { history, redoDepth, selectAll, undoDepth } from '@codemirror/commands';
 import {
   bracketMatching,
   defaultHighlightStyle,
@@ -17,7 +7,6 @@ import {
   indentUnit,
   syntaxHighlighting,
 } from '@codemirror/language';
-import { selectNextOccurrence } from '@codemirror/search';
 import { Annotation, Compartment, EditorState, type Extension, Transaction } from '@codemirror/state';
 import {
   EditorView as CodeView,
@@ -25,19 +14,12 @@ import {
   drawSelection,
   dropCursor,
   highlightSpecialChars,
-  keymap,
   lineNumbers,
   type ViewUpdate,
 } from '@codemirror/view';
-import { exitCode } from 'prosemirror-commands';
-import { closeHistory, redo as redoNote, undo as undoNote } from 'prosemirror-history';
+import { closeHistory } from 'prosemirror-history';
 import type { Node } from 'prosemirror-model';
-import {
-  type EditorState as NoteState,
-  type Transaction as NoteTransaction,
-  TextSelection,
-} from 'prosemirror-state';
-import { ReplaceStep } from 'prosemirror-transform';
+import { type Transaction as NoteTransaction, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
 import { getLogger } from '../../../base/log/logging';
@@ -48,8 +30,16 @@ import { codeText } from '../../../base/utils/codeBlocks';
 import type { LanguageLoaders } from '../languages/languageLoaders';
 import { markTheme } from '../themes/codeThemes';
 import type { ComponentTheme } from '../themes/componentThemes';
+import { codeKeys } from './codeKeys';
 import { highlightLayers } from './highlightLayers';
-import { leaveCodeBlock } from './leaveCodeBlock';
+import {
+  codeAfter,
+  codeStep,
+  type HistoryDirection,
+  historyCommands,
+  noteStep,
+  staysInCode,
+} from './historySteps';
 import { textDiff } from './textDiff';
 
 const log = getLogger('codeblock');
@@ -67,8 +57,6 @@ export interface CodeEditorSettings {
   /** The mode of the code's language is there. */
   onLanguage?: () => void;
 }
-
-export type HistoryDirection = 'undo' | 'redo';
 
 /** The code editor of one block, which keeps its text and the note's the same. */
 export interface EmbeddedCodeEditor {
@@ -88,43 +76,6 @@ export const blurMark = Annotation.define<boolean>();
 
 /** Counts down, for input methods count up. */
 let historyPart = -1;
-
-const historyCommands = { undo, redo };
-
-/** What a history would do, without doing it. */
-function codeStep(editor: CodeView, direction: HistoryDirection): Transaction | undefined {
-  let step: Transaction | undefined;
-  historyCommands[direction]({
-    state: editor.state,
-    dispatch(tr) {
-      step = tr;
-    },
-  });
-  return step;
-}
-
-function noteStep(state: NoteState, direction: HistoryDirection): NoteTransaction | undefined {
-  let step: NoteTransaction | undefined;
-  (direction === 'undo' ? undoNote : redoNote)(state, tr => {
-    step = tr;
-  });
-  return step;
-}
-
-/** The step changes the text of the block at the position, and nothing else. */
-const staysInCode = ({ steps, docs }: NoteTransaction, pos: number): boolean =>
-  steps.every((step, index) => {
-    const block = docs[index].nodeAt(pos);
-    if (!(step instanceof ReplaceStep) || !block) return false;
-    return step.from > pos && step.to < pos + block.nodeSize && !isOpen(step);
-  });
-
-const isOpen = ({ slice }: ReplaceStep) => slice.openStart > 0 || slice.openEnd > 0;
-
-function codeAfter({ doc }: NoteTransaction, pos: number): string | undefined {
-  const block = doc.nodeAt(pos);
-  return block ? codeText(block) : undefined;
-}
 
 const wrapping = (on: boolean): Extension => (on ? CodeView.lineWrapping : []);
 const numbering = (on: boolean): Extension => (on ? lineNumbers() : []);
@@ -237,38 +188,6 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
       if ($from.depth === 0 || $from.before() !== getPos()) view.focus();
     }
 
-    const leave = (unit: 'line' | 'char', direction: -1 | 1) => (code: CodeView) =>
-      leaveCodeBlock(code, view, getPos, unit, direction);
-    const handled = (direction: HistoryDirection) => () => {
-      step(direction);
-      return true;
-    };
-    const isAtStart = ({ state }: CodeView) => state.selection.main.empty && state.selection.main.head === 0;
-
-    const keys = keymap.of([
-      { key: 'Mod-d', run: selectNextOccurrence, preventDefault: true },
-      { key: 'ArrowUp', run: leave('line', -1) },
-      { key: 'ArrowLeft', run: leave('char', -1) },
-      { key: 'ArrowDown', run: leave('line', 1) },
-      { key: 'ArrowRight', run: leave('char', 1) },
-      { key: 'Mod-z', run: handled('undo'), shift: handled('redo') },
-      { key: 'Mod-y', run: handled('redo') },
-      { key: 'Backspace', run: isAtStart },
-      { key: 'Mod-Backspace', run: isAtStart },
-      { key: 'Mod-a', run: selectAll },
-      {
-        key: 'Ctrl-Enter',
-        run() {
-          exitCode(view.state, view.dispatch);
-          view.focus();
-          return true;
-        },
-      },
-      ...closeBracketsKeymap,
-      ...defaultKeymap,
-      { key: 'Tab', run: indentMore, shift: indentLess },
-    ]);
-
     dom.setAttribute('preventhidekeyboard', 'false');
     dom.classList.add('codeblock-root');
     if (toolbar) dom.prepend(toolbar);
@@ -296,7 +215,7 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
           highlightLayers,
           CodeView.domEventHandlers(settings.domEventHandlers),
           indentUnit.of('\t'),
-          keys,
+          codeKeys(view, getPos, step),
           slots.theme.of([]),
           slots.lineWrap.of(wrapping(wraps())),
           CodeView.updateListener.of(update => {

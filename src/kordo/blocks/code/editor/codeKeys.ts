@@ -1,0 +1,59 @@
+import { closeBracketsKeymap } from '@codemirror/autocomplete';
+import { defaultKeymap, indentLess, indentMore, selectAll } from '@codemirror/commands';
+import { selectNextOccurrence } from '@codemirror/search';
+import type { Extension } from '@codemirror/state';
+import { type EditorView as CodeView, keymap } from '@codemirror/view';
+import { exitCode } from 'prosemirror-commands';
+import { AllSelection } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import type { HistoryDirection } from './historySteps';
+import { leaveCodeBlock } from './leaveCodeBlock';
+
+/** The keys of the code, of which some lead out into the note. */
+export function codeKeys(
+  view: EditorView,
+  getPos: () => number | undefined,
+  step: (direction: HistoryDirection) => void,
+): Extension {
+  const leave = (unit: 'line' | 'char', direction: -1 | 1) => (code: CodeView) =>
+    leaveCodeBlock(code, view, getPos, unit, direction);
+  const handled = (direction: HistoryDirection) => () => {
+    step(direction);
+    return true;
+  };
+  const isAtStart = ({ state }: CodeView) => state.selection.main.empty && state.selection.main.head === 0;
+  return keymap.of([
+    { key: 'Mod-d', run: selectNextOccurrence, preventDefault: true },
+    { key: 'ArrowUp', run: leave('line', -1) },
+    { key: 'ArrowLeft', run: leave('char', -1) },
+    { key: 'ArrowDown', run: leave('line', 1) },
+    { key: 'ArrowRight', run: leave('char', 1) },
+    { key: 'Mod-z', run: handled('undo'), shift: handled('redo') },
+    { key: 'Mod-y', run: handled('redo') },
+    // The block stays, whatever is before it.
+    { key: 'Backspace', run: isAtStart },
+    { key: 'Mod-Backspace', run: isAtStart },
+    {
+      key: 'Mod-a',
+      run(code) {
+        const { from, to } = code.state.selection.main;
+        if (from > 0 || to < code.state.doc.length) return selectAll(code);
+        // Once more, and all of the note is meant.
+        view.dispatch(view.state.tr.setSelection(new AllSelection(view.state.doc)));
+        view.focus();
+        return true;
+      },
+    },
+    {
+      key: 'Ctrl-Enter',
+      run() {
+        exitCode(view.state, view.dispatch);
+        view.focus();
+        return true;
+      },
+    },
+    ...closeBracketsKeymap,
+    ...defaultKeymap,
+    { key: 'Tab', run: indentMore, shift: indentLess },
+  ]);
+}
