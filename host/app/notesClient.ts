@@ -14,7 +14,7 @@ export const notesClient = {
   remove: (guid: string) => ask<true>('DELETE', `notes/${guid}`),
   async addResource(file: File): Promise<NoteResource> {
     const { hash } = await ask<{ hash: string }>('POST', 'resources', file);
-    const url = `${location.origin}/resources/${hash}?type=${encodeURIComponent(file.type)}`;
+    const url = `/resources/${hash}?type=${encodeURIComponent(file.type)}`;
     return { hash, filename: file.name, mime: file.type, filesize: file.size, url };
   },
 };

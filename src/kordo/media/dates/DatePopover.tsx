@@ -4,6 +4,7 @@ import type { DateChipType } from '../../base/dates/dateChips';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { hideDateTimePopover } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
+import type { DatetimePopoverState } from '../../base/store/slices/popovers/datetimePopover';
 import { useStoreValue } from '../../base/store/useStoreValue';
 
 const two = (value: number) => String(value).padStart(2, '0');
@@ -21,9 +22,7 @@ const close = () => {
   dispatchToStore(hideDateTimePopover());
 };
 
-/** Where a desktop user picks the date of a chip, and a time if there is one. */
-export function DatePopover() {
-  const { pos, type, timestamp, task, callback } = useStoreValue(state => state.datetimePopover);
+function DatePicker({ pos, type, timestamp, task, callback }: DatetimePopoverState) {
   const start = fieldValue(timestamp ?? Date.now());
   const [date, setDate] = useState(start.date);
   const [time, setTime] = useState(type === 'datetime' ? start.time : '');
@@ -55,4 +54,10 @@ export function DatePopover() {
       </form>
     </FloatingPanel>
   );
+}
+
+/** Where a desktop user picks the date of a chip, and a time if there is one. */
+export function DatePopover() {
+  const popover = useStoreValue(state => state.datetimePopover);
+  return popover.show && <DatePicker key={`${popover.pos.left} ${popover.pos.top}`} {...popover} />;
 }

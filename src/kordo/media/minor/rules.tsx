@@ -14,14 +14,13 @@ function HorizontalRule({ node, view, getPos, dom, selected }: NodeViewRecord) {
     dom.classList.toggle('selected', selected);
   }, [dom, selected]);
   return (
-    <>
-      {editable && platform.getIsDesktop() && (isHovered || selected) && (
-        <div className="block-hover-button-warp">
-          <BlockHandles view={view} getPos={getPos} node={node} />
-        </div>
-      )}
-      <hr />
-    </>
+    editable &&
+    platform.getIsDesktop() &&
+    (isHovered || selected) && (
+      <div className="block-hover-button-warp">
+        <BlockHandles view={view} getPos={getPos} node={node} />
+      </div>
+    )
   );
 }
 
