@@ -85,6 +85,10 @@ test('what the article shows in frames of its own site comes along', async () =>
 
 const hostile: [what: string, body: string][] = [
   [
+    'waits for scripts that never come',
+    `<div style="display:none">${story()}</div><script src="/gone.js"></script>`,
+  ],
+  [
     'has replaced the built-ins',
     `${story()}<script>
       for (const name of ['push', 'map', 'filter', 'sort', 'join']) Array.prototype[name] = () => { throw 1 };
@@ -137,26 +141,16 @@ test('a page stays usable while 100,000 of its elements are searched and clipped
     '/news': `<!doctype html><title>How the tides work</title><body><div>${story()}</div>
       <script>document.write('<p></p>'.repeat(100000))</script>`,
   });
-  await page.evaluate(() => {
-    const { port1, port2 } = new MessageChannel();
-    let last = performance.now();
-    const pauses: number[] = [];
-    Object.assign(window, { pauses });
-    port1.onmessage = () => {
-      const now = performance.now();
-      pauses.push(now - last);
-      last = now;
-      port2.postMessage(0);
-    };
-    port2.postMessage(0);
-  });
+  await browser.startTracing(page, { categories: ['devtools.timeline'] });
   const { markup } = await clipPage(page, { scripts });
+  const trace = JSON.parse((await browser.stopTracing()).toString());
   expect(markup).toContain('Twice a day');
-  // Other work on the machine may stretch a few of them.
-  const long = await page.evaluate(
-    () => (window as any).pauses.filter((pause: number) => pause > 200).length,
-  );
-  expect(long).toBeLessThan(5);
+  // The processor's time, in microseconds: what else the machine does has no part in it.
+  const work: number[] = trace.traceEvents
+    .filter((event: { name: string; tdur?: number }) => event.name === 'TimerFire' && event.tdur)
+    .map((event: { tdur: number }) => event.tdur);
+  expect(work.length).toBeGreaterThan(10);
+  expect(Math.max(...work)).toBeLessThan(150_000);
 });
 
 test('a page that locks the clipper out fails the clip', async () => {

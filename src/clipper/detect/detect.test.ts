@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
 import { queryLib } from '../queryLib/queryLib';
 import type { DetectComponent, DetectRequest, DetectResult } from './DetectComponent';
+import { tidyBreaks } from './findInPage';
 import { initDetect } from './initDetect';
 
 const sentence = 'Twice a day the sea leaves the harbour and twice it returns to the boats. ';
@@ -149,16 +150,16 @@ test('lists of links and floating boxes stay out of the article', () => {
   expect(html).toContain('id="titled"');
 });
 
-test('runs of line breaks shrink, in time that grows with the page', () => {
+test('runs of line breaks shrink', () => {
   const component = detect(`<div id="a">${text(5)}${'<br>'.repeat(5)}${text(5)}<p><br>${text(2)}</p></div>`);
   const { _html: html } = component.getContent__findInPage(window);
   expect(html.match(/<br \/>/g)).toHaveLength(3);
   expect(html).toContain('<p>Twice');
 
-  document.body.innerHTML = `<div>${text(9)}${'<br>'.repeat(30_000)}</div>`;
+  // A rule that looked at a long run from each of its breaks would take minutes.
   const start = performance.now();
-  component.getContent__findInPage(window);
-  expect(performance.now() - start).toBeLessThan(2000);
+  expect(tidyBreaks(`a${'<br />'.repeat(200_001)}b`)).toBe('a<br /><br /><br />b');
+  expect(performance.now() - start).toBeLessThan(5000);
 });
 
 test('debug operations leave the page alone unless they are asked for', () => {

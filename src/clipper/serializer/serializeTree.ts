@@ -32,6 +32,8 @@ export interface TreeContext extends StyleContext {
   keepStyle: boolean;
   frameData?: FrameData;
   window: Window;
+  /** What the page hides is written, too. */
+  showHidden?: boolean;
   /** From then on no more elements are opened: the walk only closes what is open. */
   deadline?: number;
 }
@@ -202,7 +204,10 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
     } else if (keepStyle) {
       addPicEmbeddedYoutubeVideo(element);
       style = resolveStyle(element, context);
-      if (isHidden(element, style, isRoot)) return;
+      if (isHidden(element, style, isRoot)) {
+        if (!context.showHidden) return;
+        style.map?.delete('display');
+      }
     }
 
     text += `<${name}`;

@@ -1,3 +1,4 @@
+import { stripTags } from '../detect/measures';
 import { addressOf, bodyOf, documentQuery, queryAll, setAttribute, textContent } from '../page/dom';
 import type { FrameData } from './frameMarkup';
 import { RuleIndex } from './RuleIndex';
@@ -24,6 +25,9 @@ function frameContext(frame: HTMLIFrameElement, context: TreeContext): TreeConte
   };
 }
 
+const showsSomething = (markup: string): boolean =>
+  markup.includes('<img') || stripTags(markup).trim() !== '';
+
 /** Writes the clip markup of a tree together with what its frames show. */
 export function* serializeWithFrames(context: TreeContext): Generator<void, string> {
   const frameData: FrameData = {};
@@ -37,7 +41,10 @@ export function* serializeWithFrames(context: TreeContext): Generator<void, stri
     marked.push(frame);
   }
   try {
-    return yield* serializeTree({ ...context, frameData });
+    const markup = yield* serializeTree({ ...context, frameData });
+    if (showsSomething(markup)) return markup;
+    // Until its scripts have run, all of a page may be hidden: then that is what the user wants to keep.
+    return yield* serializeTree({ ...context, frameData, counters: new Map(), showHidden: true });
   } finally {
     for (const frame of marked) frame.removeAttribute('data-vq_id');
   }
