@@ -67,7 +67,6 @@ export function BottomSheet(props: BottomSheetProps) {
           ) : (
             <span />
           )}
-          {/* biome-ignore lint/a11y/noStaticElementInteractions: pulled down by a finger. */}
           <div
             className="sheet-title"
             onPointerDown={event => {
