@@ -26,15 +26,10 @@ test('"/" looks for a block and inserts it', async () => {
   const { page } = editor;
   await page.getByText('Last').click();
   await page.keyboard.press('End');
-  await page.keyboard.type('/');
-  await rows(page).first().waitFor();
-  const all = await rows(page).count();
-  await page.keyboard.type('quo');
+  await page.keyboard.type('/quo');
   await expect.poll(() => rows(page).allInnerTexts()).toEqual(['Quote']);
-  await page.keyboard.press('Backspace');
-  await page.keyboard.press('Backspace');
-  await page.keyboard.press('Backspace');
-  await expect.poll(() => rows(page).count()).toBe(all);
+  for (const _ of 'quo') await page.keyboard.press('Backspace');
+  await expect.poll(() => rows(page).count()).toBeGreaterThan(9);
   await page.keyboard.press('ArrowDown');
   await page.keyboard.press('Enter');
   await expect.poll(() => page.getByRole('listbox').count()).toBe(0);

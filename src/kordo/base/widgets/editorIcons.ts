@@ -119,6 +119,14 @@ export const editorIcons = {
     'tb-date',
     '<rect x="4" y="5.500" width="16" height="14" rx="2"/><path d="M4 10h16M8.500 3.500v4M15.500 3.500v4"/>',
   ),
+  video: defineIcon(
+    'tb-video',
+    '<rect x="3.500" y="5.500" width="17" height="13" rx="2"/><path d="M10 9l5 3-5 3z"/>',
+  ),
+  map: defineIcon(
+    'tb-map',
+    '<path d="M12 20.500c4-4.500 6-7.500 6-10.500a6 6 0 00-12 0c0 3 2 6 6 10.500z"/><circle cx="12" cy="10" r="2"/>',
+  ),
   rule: defineIcon('tb-rule', lines([4, 20, 12])),
   comment: defineIcon(
     'tb-comment',

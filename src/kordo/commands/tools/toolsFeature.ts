@@ -23,6 +23,10 @@ export const toolsFeature: EditorFeature = {
       isShown: state => state.convertMenu.show,
       load: async () => (await import('./convertMenu/ConvertMenu')).ConvertMenu,
     },
+    embedPopover: {
+      isShown: state => state.video.visible || state.mapPopover.show,
+      load: async () => (await import('./embeds/EmbedPopover')).EmbedPopover,
+    },
     outline: {
       isShown: state => !state.tableContentNavBar.folded && !platform.getIsMobile(),
       load: async () => (await import('./outline/OutlineBar')).OutlineBar,

@@ -15,21 +15,9 @@ import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
 import { anchorChildNode } from '../../../base/utils/domUtils';
 import { findTextInput, isInsideTextInput } from '../../../base/utils/inputHelpers';
 import { SetAttrsStep } from '../../../base/views/SetAttrsStep';
+import { playerAddress } from '../../tools/embeds/embedAddresses';
 
 const iframeOf = (markup: string) => parseInert(markup).querySelector('iframe');
-
-const videoSites = ['bilibili.com', 'youtube.com', 'youku.com', 'qq.com', 'iqiyi.com', 'vimeo.com'];
-
-/** An address on one of the video sites, given as it is or as the site's embedding code. */
-function isVideoSource(source: string): boolean {
-  const address = source.trim().startsWith('<') ? iframeOf(source)?.getAttribute('src') : source;
-  try {
-    const { hostname, protocol } = new URL(address ?? '', 'https://x.invalid');
-    return /^https?:$/.test(protocol) && videoSites.some(site => `.${hostname}`.endsWith(`.${site}`));
-  } catch {
-    return false;
-  }
-}
 
 /** On a phone the host hands over embedding code: its address, with the size that the code asks for. */
 function addressOf(source: string): string | undefined {
@@ -73,7 +61,7 @@ export const onlineVideoCommand: CommandModule = {
   queryCommandEnabled(_name, value, { selection: { $from, $to } }) {
     const fits = [$from, $to].every(({ depth, parent }) => depth === 1 && parent.type.name === 'p');
     const source = sourceOf(value);
-    return fits && (!source || isVideoSource(source));
+    return fits && (!source || !!playerAddress(source));
   },
 };
 

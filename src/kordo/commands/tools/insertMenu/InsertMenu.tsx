@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useId, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useId, useLayoutEffect, useRef, useState } from 'react';
 import { Icon } from '../../../../common/ui/icons/Icon';
 import { analyticsHelper } from '../../../base/analytics/analyticsPlugin';
 import { kordoL10n } from '../../../base/l10n/localizer';
@@ -6,7 +6,7 @@ import type { StoreState } from '../../../base/store/editorStore';
 import { useStoreValue } from '../../../base/store/useStoreValue';
 import classes from '../menus/blockMenu.module.css';
 import { textRect, usePopoverAt } from '../menus/useTextPopover';
-import { closeInsertMenu } from './insertMenuPlugin';
+import { closeInsertMenu, typedSoFar } from './insertMenuPlugin';
 import { hintOf, type InsertGroup, type InsertRow, matchingGroups, runRow } from './insertMenuRows';
 
 const menuOf = (state: StoreState) => state.insertMenu;
@@ -24,7 +24,7 @@ const rowsOf = (groups: readonly InsertGroup[]) => groups.flatMap(group => group
 const found = (typed: string) => ({ groups: matchingGroups(typed), active: 0 });
 
 function OpenMenu({ from, callback, isFromTopMenu }: MenuProps) {
-  const [shown, setShown] = useState(() => found(''));
+  const [shown, setShown] = useState(() => found(typedSoFar()));
   // Keys may follow each other faster than the menu is drawn.
   const latest = useRef(shown);
   const id = useId();
@@ -55,7 +55,7 @@ function OpenMenu({ from, callback, isFromTopMenu }: MenuProps) {
       show({ active: (now.active + step + entries.length) % Math.max(entries.length, 1) });
     }
   });
-  useEffect(() => {
+  useLayoutEffect(() => {
     document.addEventListener('insertMenuKeyEvent', onKey);
     return () => document.removeEventListener('insertMenuKeyEvent', onKey);
   }, []);

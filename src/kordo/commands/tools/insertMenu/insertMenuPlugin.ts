@@ -54,6 +54,12 @@ function searchKey({ doc, selection }: EditorState): string | undefined {
   return text.startsWith('、') ? text : undefined;
 }
 
+/** What was typed before the menu came up. */
+export function typedSoFar(): string {
+  const view = getEditorInstance()?.view;
+  return (view && searchKey(view.state)) ?? '';
+}
+
 function opensMenu({ state: { doc } }: EditorView, from: number, text: string): boolean {
   const $from = doc.resolve(from);
   const isTrigger = text === '/' || (text === '、' && $from.parentOffset === 0);

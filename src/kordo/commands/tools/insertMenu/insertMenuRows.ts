@@ -35,6 +35,15 @@ const heading = (level: 1 | 2 | 3): InsertRow => ({
   words: `h${level} title`,
 });
 
+const siteVideo = (site: string): InsertRow => ({
+  title: `${site} Video`,
+  icon: icons.video,
+  label: 'insert_online_video_block_video',
+  command: 'onlinevideo',
+  value: { videoType: site.toLowerCase() },
+  words: 'video',
+});
+
 export const insertGroups: readonly InsertGroup[] = [
   {
     title: 'basic block',
@@ -143,6 +152,15 @@ export const insertGroups: readonly InsertGroup[] = [
     ],
   },
   {
+    title: 'Third-Party Block',
+    rows: [
+      siteVideo('Tencent'),
+      siteVideo('Bilibili'),
+      siteVideo('Sohu'),
+      { title: 'Map', icon: icons.map, label: 'embed_baidumap', command: 'baidumap' },
+    ],
+  },
+  {
     title: 'Inline Block',
     rows: [{ title: 'Date', icon: icons.date, label: 'insert_block_task', command: 'date', isInline: true }],
   },
@@ -157,6 +175,10 @@ const titlesWithHints = [
   'Attachment',
   'From Library',
   'Date',
+  'Tencent Video',
+  'Bilibili Video',
+  'Sohu Video',
+  'Map',
 ];
 export const hintOf = ({ title }: InsertRow): string | undefined =>
   titlesWithHints.includes(title) ? kordoL10n.t(`${title} Preview`) : undefined;
