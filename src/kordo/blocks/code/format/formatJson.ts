@@ -1,6 +1,15 @@
+/** The parser's own message would take some of the text into the log. */
+function check(text: string): void {
+  try {
+    JSON.parse(text);
+  } catch {
+    throw new Error('the code is no valid JSON');
+  }
+}
+
 /** Puts each member and element on a line of its own. Numbers and texts stay as they are written. */
 export function formatJson(text: string): string {
-  JSON.parse(text);
+  check(text);
   const tokens = text.match(/"(?:[^"\\]|\\.)*"|[{}[\],:]|[^\s{}[\],:"]+/g) ?? [];
   let written = '';
   let depth = 0;
