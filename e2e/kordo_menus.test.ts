@@ -101,8 +101,14 @@ test('the outline follows the note, and leads to its headings', async () => {
     .toBeLessThan(200);
   await page.keyboard.type('!');
   await expect.poll(() => current.allInnerTexts()).toEqual(['Two!']);
-  await page.evaluate(() => scrollTo(0, 0));
-  await expect.poll(() => current.allInnerTexts()).toEqual(['One']);
+  await page.mouse.move(300, 300);
+  await expect
+    .poll(async () => {
+      await page.mouse.wheel(0, 5);
+      await page.mouse.wheel(0, -9000);
+      return current.allInnerTexts();
+    })
+    .toEqual(['One']);
   await editor.call('execCommand', 'tablecontent', false);
   await expect.poll(() => headings.count()).toBe(0);
 });
