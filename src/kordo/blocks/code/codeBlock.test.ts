@@ -7,11 +7,11 @@ import { editorConfig } from '../../base/config/editorConfig';
 import { eventBus } from '../../base/config/eventBus';
 import { platform } from '../../base/config/platform';
 import { pluginKeys } from '../../base/editor/pluginKeys';
+import { computeSearchHighlights } from '../../base/search/computeSearchHighlights';
 import { setSearchAndReplaceDialog } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { block, openNote, p, shape } from '../../base/testing/noteView';
 import { codeBlockFeature } from './codeBlockFeature';
-import { computeSearchHighlights } from './search/computeSearchHighlights';
 
 beforeEach(() => {
   localStorage.clear();

@@ -1,12 +1,12 @@
 import { Plugin } from 'prosemirror-state';
 import { DecorationSet } from 'prosemirror-view';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
+import {
+  computeSearchHighlights,
+  searchAndReplaceSource,
+} from '../../../base/search/computeSearchHighlights';
 import { setSearchAndReplaceDialog } from '../../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
-import { computeSearchHighlights } from './computeSearchHighlights';
-
-/** The `source` of the changes that the search-and-replace commands make: they count their matches themselves. */
-export const searchAndReplaceSource = 'searchAndReplace';
 
 const key = pluginKeys.searchHighlight;
 

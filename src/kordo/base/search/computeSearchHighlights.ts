@@ -1,7 +1,10 @@
 import type { Node } from 'prosemirror-model';
 import { Decoration, DecorationSet } from 'prosemirror-view';
-import { editorStore } from '../../../base/store/editorStore';
-import { codeText, isCodeblock } from '../../../base/utils/codeBlocks';
+import { editorStore } from '../store/editorStore';
+import { codeText, isCodeblock } from '../utils/codeBlocks';
+
+/** The `source` of the changes that the search-and-replace dialog makes: it counts its matches itself. */
+export const searchAndReplaceSource = 'searchAndReplace';
 
 export interface SearchHighlights {
   decorations: DecorationSet;
