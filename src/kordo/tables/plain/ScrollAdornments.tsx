@@ -78,7 +78,6 @@ export function ScrollAdornments({ table, scroll, printMode }: Props) {
       <div className={classes.lscroll} style={{ opacity: shadows.left }} />
       <div className={classes.rscroll} style={{ opacity: shadows.right }} />
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the caret's keys scroll the table as well. */}
-      {/* biome-ignore lint/a11y/noNoninteractiveElementInteractions: the same. */}
       <div
         ref={bar}
         className={join(classes.scrollbar, isDragging && classes.dragging)}

@@ -218,6 +218,21 @@ describe('the selection', () => {
     expect(cells().replaceAll('*', '')).toMatch(/^a xb \/ c (yd|dy)$/);
   });
 
+  it('leaves a table that begins and ends the note', async () => {
+    open(
+      table([
+        ['a', 'b'],
+        ['c', 'd'],
+      ]),
+    );
+    caret('d');
+    await userEvent.keyboard('{ArrowDown}below');
+    caret('a');
+    await userEvent.keyboard('{ArrowUp}above');
+    expect(view.state.doc.content.content.map(({ type }) => type.name)).toEqual(['p', 'table', 'p']);
+    expect(view.state.doc.textContent).toBe('aboveabcdbelow');
+  });
+
   it('marks the table once, not for each key', () => {
     open(
       table([

@@ -7,6 +7,7 @@ import { findAnyCell, findDataCell, findTable, isInTable } from '../../base/util
 import { type ActiveTableState, activeTableTracker, type TableSpec } from './activeTable';
 import { cellScrollScheduler, scrollCellIntoView } from './cellScrolling';
 import { armCellSelectionDrag, coverTables, selectCellAtPointer } from './cellSelecting';
+import { leaveTable } from './leaveTable';
 import { canDistribute, showTableCellMenu } from './showTableCellMenu';
 import { type TableDrag, tableDragImage, tableDropCursor, tableDropHandler } from './tableDragDrop';
 import { flagsOf } from './tableView';
@@ -40,6 +41,10 @@ function onMouseDown(view: EditorView, event: MouseEvent): boolean {
 
 /** The menu key opens the menu of the caret's cell. */
 function onKeyDown(view: EditorView, event: KeyboardEvent): boolean {
+  if (findTable(view.state.selection.$from) && leaveTable(view, event)) {
+    event.preventDefault();
+    return true;
+  }
   const isMenuKey = event.key === 'ContextMenu' || (event.key === 'F10' && event.shiftKey);
   const { selection } = view.state;
   if (!isMenuKey || !view.editable || !findTable(selection.$from)) return false;

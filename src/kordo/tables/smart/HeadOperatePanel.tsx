@@ -82,7 +82,6 @@ export function HeadOperatePanel({ head, onStyle, onTitle, onApplyAll, onClose, 
       onClose={onClose}
     >
       {/* biome-ignore lint/a11y/noStaticElementInteractions: a press elsewhere in the panel closes its lists. */}
-      {/* biome-ignore lint/a11y/noNoninteractiveElementInteractions: the same. */}
       <div onMouseDown={() => dispatchToStore(cleanupAllMenus())}>
         <div className={classes.handlesInputContainer}>
           <input

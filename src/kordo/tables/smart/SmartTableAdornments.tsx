@@ -130,7 +130,6 @@ function HeightLine({
   };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the height of heads is a matter of the pointer.
-    // biome-ignore lint/a11y/noNoninteractiveElementInteractions: the same.
     <div
       className={classes.adjustline}
       style={{ top: height - 3 }}

@@ -10,6 +10,7 @@ import { type ActiveTableState, activeTableTracker, type TableSpec } from '../pl
 import { cellScrollScheduler, scrollCellIntoView } from '../plain/cellScrolling';
 import { coverTables, selectCellAtPointer } from '../plain/cellSelecting';
 import { cellUnderMouse, domCellAt } from '../plain/domCells';
+import { leaveTable } from '../plain/leaveTable';
 import type { TableDrag } from '../plain/tableDragDrop';
 import { flagsOf } from '../plain/tableView';
 import { pasteIntoCells } from './cellGrid';
@@ -105,6 +106,10 @@ function onMouseDown(view: EditorView, event: MouseEvent): boolean {
 }
 
 function onKeyDown(view: EditorView, event: KeyboardEvent): boolean {
+  if (findSmartTable(view.state.selection.$from) && leaveTable(view, event)) {
+    event.preventDefault();
+    return true;
+  }
   const isMenuKey = event.key === 'ContextMenu' || (event.key === 'F10' && event.shiftKey);
   const { selection } = view.state;
   if (!isMenuKey || !view.editable || !findSmartTable(selection.$from)) return false;
