@@ -1,7 +1,5 @@
 import type { GraphEdge, GraphNode } from '../data/graphTypes';
-import { createRepulsion } from './createRepulsion';
-import { createSeparation } from './createSeparation';
-import { placeNodes } from './placeNodes';
+import { layoutTools } from './layoutTools';
 import { type LayoutAnswer, type LayoutOrder, runLayoutThread } from './runLayoutThread';
 
 export interface LayoutTask {
@@ -20,8 +18,10 @@ export interface LayoutHandlers {
  * The thread's program as text. A page opened from a local file can't load a worker's script, so
  * the worker is made from the very functions that the page's own script holds.
  */
-const program = () =>
-  `(${runLayoutThread})(${placeNodes},{createRepulsion:${createRepulsion},createSeparation:${createSeparation}})`;
+function program(): string {
+  const tools = Object.entries(layoutTools).map(([name, tool]) => `${name}:${tool}`);
+  return `(${runLayoutThread})({${tools}})`;
+}
 
 /** One thread that lays out one graph at a time, for whichever renderer asked last. */
 export class LayoutWorker {

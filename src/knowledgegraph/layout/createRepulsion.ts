@@ -1,10 +1,13 @@
+import type { Bodies } from './bodies';
+
 /**
  * The push that every body gives every other, far ones taken together: O(n log n). The tree's cells
  * are rows of these arrays; a child is 0 for none, a cell's number, or minus a body's number less one.
  *
- * The layout worker gets this function as source text: it must use nothing from outside itself.
+ * The layout thread gets this function as source text: it must use nothing from outside itself.
  */
-export function createRepulsion(bodies: number, x: Float64Array, y: Float64Array, mass: Float64Array) {
+export function createRepulsion({ x, y, vx, vy }: Bodies): (strength: number) => void {
+  const bodies = x.length;
   const capacity = bodies * 4 + 64;
   const children = new Int32Array(capacity * 4);
   const cellMass = new Float64Array(capacity);
@@ -36,9 +39,9 @@ export function createRepulsion(bodies: number, x: Float64Array, y: Float64Array
       return cells++;
     };
     const add = (cell: number, i: number) => {
-      cellMass[cell] += mass[i];
-      cellX[cell] += mass[i] * x[i];
-      cellY[cell] += mass[i] * y[i];
+      cellMass[cell] += 1;
+      cellX[cell] += x[i];
+      cellY[cell] += y[i];
     };
     newCell(rootSize);
     for (let i = 0; i < bodies; i++) {
@@ -79,7 +82,7 @@ export function createRepulsion(bodies: number, x: Float64Array, y: Float64Array
     }
   };
 
-  return (velocityX: Float64Array, velocityY: Float64Array, strength: number) => {
+  return strength => {
     build();
     for (let i = 0; i < bodies; i++) {
       let depth = 0;
@@ -104,14 +107,14 @@ export function createRepulsion(bodies: number, x: Float64Array, y: Float64Array
             const other = -child - 1;
             const ox = x[i] - x[other];
             const oy = y[i] - y[other];
-            const push = mass[other] / Math.max(ox * ox + oy * oy, 100);
+            const push = 1 / Math.max(ox * ox + oy * oy, 100);
             pushX += ox * push;
             pushY += oy * push;
           }
         }
       }
-      velocityX[i] += pushX * strength;
-      velocityY[i] += pushY * strength;
+      vx[i] += pushX * strength;
+      vy[i] += pushY * strength;
     }
   };
 }

@@ -1,15 +1,16 @@
+import type { Bodies } from './bodies';
+
 /**
  * Pushes apart what overlaps, along the way that is shorter; says how many did.
  *
- * The layout worker gets this function as source text: it must use nothing from outside itself.
+ * The layout thread gets this function as source text: it must use nothing from outside itself.
  */
 export function createSeparation(
-  bodies: number,
-  x: Float64Array,
-  y: Float64Array,
+  { x, y }: Bodies,
   halfWidth: Float64Array,
   halfHeight: number,
-) {
+): () => number {
+  const bodies = x.length;
   let cellWidth = 1;
   for (let i = 0; i < bodies; i++) cellWidth = Math.max(cellWidth, halfWidth[i] * 2);
   const cellHeight = halfHeight * 2;

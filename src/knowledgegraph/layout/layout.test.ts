@@ -1,18 +1,14 @@
 import { afterAll, expect, test } from 'vitest';
 import type { GraphNode } from '../data/graphTypes';
 import { convexHull } from '../painter/roundedHull';
-import { createRepulsion } from './createRepulsion';
-import { createSeparation } from './createSeparation';
 import { LayoutWorker } from './LayoutWorker';
+import { layoutTools } from './layoutTools';
 import { placeNodes } from './placeNodes';
 
 function place(count: number, links: number[], groupOf: (i: number) => number) {
   const halfWidths = Float64Array.from({ length: count }, (_, i) => 30 + (i % 5) * 12);
   const groups = Int32Array.from({ length: count }, (_, i) => groupOf(i));
-  const run = placeNodes(
-    { halfWidths, links: Int32Array.from(links), groups, aspect: 0.5 },
-    { createRepulsion, createSeparation },
-  );
+  const run = placeNodes({ halfWidths, links: Int32Array.from(links), groups, aspect: 0.5 }, layoutTools);
   const progress: number[] = [];
   for (;;) {
     const step = run.next();

@@ -1,5 +1,5 @@
 import type { GraphEdge, GraphNode } from '../data/graphTypes';
-import type { PlacementTools, placeNodes } from './placeNodes';
+import type { LayoutTools } from './layoutTools';
 
 /** What the page tells the layout thread. `run` numbers the layouts, and comes back with each answer. */
 export type LayoutOrder =
@@ -14,9 +14,9 @@ export type LayoutAnswer =
  * The layout thread's program: lays out one graph at a time, in short turns, so that an order to
  * stop is heard at once.
  *
- * The worker gets this function as source text: it must use nothing from outside itself.
+ * The thread gets this function as source text: it must use nothing from outside itself.
  */
-export function runLayoutThread(place: typeof placeNodes, tools: PlacementTools): void {
+export function runLayoutThread(tools: LayoutTools): void {
   const turn = 30;
   let current = 0;
 
@@ -43,7 +43,7 @@ export function runLayoutThread(place: typeof placeNodes, tools: PlacementTools)
       if (!groupNumbers.has(community)) groupNumbers.set(community, groupNumbers.size);
       return groupNumbers.get(community)!;
     });
-    const placing = place(
+    const placing = tools.placeNodes(
       {
         halfWidths: Float64Array.from(nodes, halfWidthOf),
         links: Int32Array.from(links),
