@@ -42,6 +42,8 @@ export class TableNodeView extends TableFrame {
   protected applyPrintMode(isOn: boolean): void {
     const { container, dom, outline, table } = this;
     container.classList.toggle('printModeContainer', isOn);
+    // Nothing scrolls on paper.
+    this.controls.style.width = isOn ? `${this.options.totalWidth}px` : '';
     const scale = isOn ? Math.min(1, container.clientWidth / table.offsetWidth) : 1;
     const height = dom.clientHeight;
     Object.assign(dom.style, {

@@ -106,6 +106,8 @@ export class SmartTableNodeView extends TableFrame {
   protected applyPrintMode(isOn: boolean): void {
     const { container, dom, table } = this;
     container.classList.toggle('printModeContainer', isOn);
+    // Nothing scrolls on paper.
+    this.controls.style.width = isOn ? `${this.options.totalWidth}px` : '';
     const scale = isOn ? Math.min(1, container.clientWidth / table.offsetWidth) : 1;
     const height = dom.clientHeight;
     const top = Number.parseFloat(getComputedStyle(dom).marginTop) || 0;
