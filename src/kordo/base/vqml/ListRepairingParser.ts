@@ -298,7 +298,11 @@ class ParseContext {
   private addText(dom: Text, marks: readonly Mark[]): void {
     let value = dom.nodeValue!;
     const { top } = this;
-    if (!(top.flags & Flag.keepLines) && !top.isInline(dom) && !/[^ \t\r\n\f]/.test(value)) return;
+    // Beside blocks, white space only lays the markup out.
+    const besideBlocks = top.type
+      ? !top.type.inlineContent
+      : !(top.flags & Flag.keepLines) && !top.isInline(dom);
+    if (besideBlocks && !/[^ \t\r\n\f]/.test(value)) return;
     if (!(top.flags & Flag.keepSpaces)) {
       value = value.replace(/[ \t\r\n\f]+/g, ' ');
       // A space that follows another, a line break or the start of a block isn't shown.
@@ -513,7 +517,8 @@ class ParseContext {
       const inner = this.nodes[i];
       const outer = this.nodes[i - 1];
       // A paragraph around a block leaves no empty line in front of it.
-      if (inner.left && !inner.content.length && inner.type?.inlineContent) outer.match = inner.outerMatch;
+      if (inner.left && inner.type?.inlineContent && inner.content.every(isSpace))
+        outer.match = inner.outerMatch;
       else outer.content.push(inner.finish(openEnd) as Node);
       this.nodes.length = i;
     }
@@ -569,6 +574,8 @@ class ParseContext {
     return Object.values(this.parser.schema.nodes).find(type => type.isTextblock && !type.hasRequiredAttrs());
   }
 }
+
+const isSpace = (node: Node) => node.isText && !/[^ \t\r\n\f]/.test(node.text!);
 
 const allows = (top: NodeContext, mark: MarkType) => !top.type || top.type.allowsMarkType(mark);
 

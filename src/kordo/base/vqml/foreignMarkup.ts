@@ -1,8 +1,7 @@
 import DOMPurify from 'dompurify';
 
 /** What no block or mark of the editor can show, and no text stands for. */
-const unknownElements =
-  'audio, video, svg, math, canvas, map, input, select, textarea, meter, progress, embed:not([hash]):not([data-hash])';
+export const unknownElements = 'audio, video, svg, math, map';
 
 export const holdsUnknownElements = (parent: ParentNode): boolean =>
   parent.querySelector(unknownElements) !== null;

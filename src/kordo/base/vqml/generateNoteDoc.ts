@@ -3,11 +3,12 @@ import { inertDocument, parseInert } from '../../../common/dom/inertDocument';
 import { getLogger } from '../log/logging';
 import { ResourceManager } from '../resources/ResourceManager';
 import { replaceElementTag } from '../utils/domUtils';
-import { holdsUnknownElements } from './foreignMarkup';
+import { unknownElements } from './foreignMarkup';
 import { markupStructureSchema } from './htmlStructureSchema';
 import { normalizeDoc } from './markupNormalizer';
 import { isInCodeBlock, normalizeCodeblockDivs } from './normalizeCodeblockDivs';
 import { isRegularBlock } from './regularMarkup';
+import { activeElements } from './safeAttributes';
 import { spreadBlockStyles } from './spreadBlockStyles';
 import { getStyleProperty, removeStyleProperty, setStyleProperty } from './styleUtils';
 import { VqmlParser } from './vqmlParser';
@@ -60,7 +61,7 @@ function openEmptyElements(markup: string): string {
 }
 
 const blockTags =
-  /^(?:address|blockquote|center|div|dl|dd|dt|h[1-6]|hr|li|ol|p|pre|table|tbody|thead|tfoot|tr|td|th|colgroup|col|ul|vq-note|vq-media)$/i;
+  /^(?:address|article|aside|blockquote|center|details|div|dl|dd|dt|fieldset|figcaption|figure|footer|form|h[1-6]|header|hgroup|hr|li|main|nav|ol|p|pre|section|summary|table|caption|tbody|thead|tfoot|tr|td|th|colgroup|col|ul|vq-note|vq-media)$/i;
 const isBlock = (node: Node | null) => !!node && blockTags.test(node.nodeName);
 
 function nodesOf<T extends Node>(root: Node, kind: number): T[] {
@@ -72,14 +73,17 @@ function nodesOf<T extends Node>(root: Node, kind: number): T[] {
 
 const textNodes = (root: Node) => nodesOf<Text>(root, NodeFilter.SHOW_TEXT);
 
-/** White space between blocks lays the markup out; it is no line of the note. */
-export function removeBlankTextBetweenBlocks(container: Element): void {
+/** White space that lays the markup out, between blocks or alone in one, is no line of the note. */
+function removeLayoutSpace(container: Node): void {
   for (const text of textNodes(container)) {
     if (/[^ \t\r\n\f]/.test(text.data)) continue;
-    const { previousSibling, nextSibling } = text;
-    if (previousSibling ? !isBlock(previousSibling) : !nextSibling) continue;
-    if (nextSibling && !isBlock(nextSibling)) continue;
-    if (!isInCodeBlock(text.parentElement)) text.remove();
+    const { previousSibling: before, nextSibling: after, parentElement } = text;
+    if ((before && !isBlock(before)) || (after && !isBlock(after))) continue;
+    if (!before && !after && !(isBlock(parentElement) && /[\r\n]/.test(text.data))) continue;
+    if (isInCodeBlock(parentElement)) continue;
+    text.remove();
+    if (parentElement?.matches('div, p') && !parentElement.firstChild && parentElement !== container)
+      parentElement.remove();
   }
 }
 
@@ -167,8 +171,12 @@ function completeHeadInfos(container: Element): void {
 /** The note's elements, outside the page, in the shape that the readers expect. */
 function stageNote(markup: string): HTMLElement {
   const container = parseInert(openEmptyElements(markup));
-  if (/<[!?]/.test(markup))
+  const unread = container.querySelectorAll(activeElements);
+  if (unread.length || /<[!?]/.test(markup)) {
+    for (const element of unread) element.remove();
     for (const comment of nodesOf<Comment>(container, NodeFilter.SHOW_COMMENT)) comment.remove();
+    container.normalize();
+  }
   for (const root of container.querySelectorAll('vq-note')) root.replaceWith(...root.childNodes);
   // Empty by definition: what a missing end tag put inside follows them.
   for (const element of Array.from(container.querySelectorAll('vq-media, vq-todo')).reverse())
@@ -179,34 +187,34 @@ function stageNote(markup: string): HTMLElement {
     if (row.style.getPropertyValue('--vq-compatible').trim() === 'true') row.remove();
   completeHeadInfos(container);
   convertPreformatted(container);
-  if (/>[ \t\r\n\f]+</.test(markup)) removeBlankTextBetweenBlocks(container);
+  if (/>[ \t\r\n\f]+</.test(markup)) removeLayoutSpace(container);
   spreadBlockStyles(container);
   setUnknownAside(container);
   return container;
 }
 
-/** Top-level blocks with elements that the editor has no form for are kept as they came. */
+/** Elements that the editor has no form for are kept as they came, as blocks between the others. */
 function setUnknownAside(container: Element): void {
-  if (!holdsUnknownElements(container)) return;
-  for (const block of Array.from(container.children)) {
-    const holder = inertDocument.createElement('div');
-    holder.append(block.cloneNode(true));
-    if (!holdsUnknownElements(holder)) continue;
+  for (const element of container.querySelectorAll(unknownElements)) {
+    if (element.parentElement?.closest(unknownElements)) continue;
     const aside = inertDocument.createElement('foreign-content');
-    aside.setAttribute('vqml', holder.innerHTML);
-    block.replaceWith(aside);
+    aside.setAttribute('vqml', element.outerHTML);
+    element.replaceWith(aside);
   }
 }
 
-/** A line break that ends a line which has other content shows nothing. */
+/** A line break that ends a line which has other content shows nothing; alone, it is the empty line. */
 function removeTrailingBreaks(fragment: DocumentFragment): void {
   for (const br of Array.from(fragment.querySelectorAll('br'))) {
     let node: Node = br;
     while (!node.nextSibling && node.parentNode && !isBlock(node.parentNode) && node.parentNode !== fragment)
       node = node.parentNode;
-    if (node.nextSibling || !node.parentNode) continue;
-    if (node.previousSibling && !isBlock(node.previousSibling) && node.previousSibling.nodeName !== 'BR')
+    const line = node.parentNode;
+    if (node.nextSibling || !line || !node.previousSibling || isBlock(node.previousSibling)) continue;
+    if (node.previousSibling.nodeName === 'BR') continue;
+    if (/[^ \t\r\n\f]/.test(line.textContent!) || (line as Element).querySelector('vq-todo, vq-crypt'))
       br.remove();
+    else if (line !== fragment) (line as Element).replaceChildren(br);
   }
 }
 
@@ -221,6 +229,7 @@ export function normalizeMarkup(
   const { content } = normalize(structure);
   const fragment = VqmlSerializer.fromSchema(markupStructureSchema).serializeFragment(content);
   removeTrailingBreaks(fragment);
+  removeLayoutSpace(fragment);
   return fragment;
 }
 

@@ -9,7 +9,9 @@ const { div, span, a, vqtext, foreigncontent } = markupStructureSchema.nodes;
 const specOf = (node: Node) => node.type.spec as StructureSpec;
 const isInline = (node: Node) => !!specOf(node).defaultsToInline;
 const isList = ({ type: { name } }: Node) => name === 'ul' || name === 'ol';
-const isMedia = ({ type: { name } }: Node) => name === 'vqmedia' || name === 'img' || name === 'image';
+/** What is a block of its own wherever it stands. */
+const isMedia = ({ type: { name } }: Node) =>
+  name === 'vqmedia' || name === 'img' || name === 'image' || name === 'foreigncontent';
 const isCode = (node: Node) => !!node.attrs.style?.includes('--vq-codeblock:');
 const styleOf = (node: Node): string | null => node.attrs.style ?? null;
 const withAttrs = (node: Node, attrs: object) =>
@@ -93,11 +95,22 @@ function reconcileDisplay(node: Node): Node {
   });
 }
 
+/** Holds nothing that shows: white space beside a block doesn't. Markers of a selection are empty, too, but mean something. */
+function isEmptyPiece(node: Node): boolean {
+  if (node.isText) return !/[^ \t\r\n\f]/.test(node.text!);
+  const isMarker = node.type === span && /-vq-(?:sel-|type|memberCapsule)/.test(styleOf(node) ?? '');
+  return !node.isLeaf && !isMarker && node.content.content.every(isEmptyPiece);
+}
+
+const isLayoutSpace = (node: Node) => isEmptyPiece(node) && /[\r\n]/.test(node.textContent);
+
 function removeEmptyNodes(node: Node): Node {
   return mapChildren(node, child => {
     if (child.isText) return child.text === '\ufffc' || child.text === '\u200b' ? [] : child;
     const { name } = child.type;
     if (!child.childCount && (name === 'b' || (name === 'div' && !child.attrs.style))) return [];
+    if (!isInline(child) && isLayoutSpace(child))
+      return /^(?:li|t[dhr]|table|tbody)$/.test(name) ? child.copy(Fragment.empty) : [];
     return isCode(child) ? child : removeEmptyNodes(child);
   });
 }
@@ -110,8 +123,8 @@ function wrapInlineRuns(node: Node, wraps: (run: readonly Node[]) => boolean = (
   const result: Node[] = [];
   let run: Node[] = [];
   const endRun = () => {
-    if (wraps(run)) result.push(div.create(null, run));
-    else result.push(...run.map(inner));
+    const shows = !run.every(isEmptyPiece) || !run.some(isLayoutSpace);
+    if (shows) result.push(...(wraps(run) ? [div.create(null, run)] : run.map(inner)));
     run = [];
   };
   for (const child of children) {
@@ -162,8 +175,10 @@ function linesOf(children: readonly Node[], last: boolean, inCode: boolean): Nod
 
 function breakLines(block: Node, inCode = false): readonly Node[] {
   const code = inCode || isCode(block);
-  const lines = linesOf(block.content.content, true, code);
-  if (lines.length === 1) return [withChildren(block, lines[0])];
+  const broken = linesOf(block.content.content, true, code);
+  if (broken.length === 1) return [withChildren(block, broken[0])];
+  // An empty line between two breaks may have white space in it.
+  const lines = broken.map(line => (line.every(isEmptyPiece) ? [] : line));
   if (!repeats(block))
     return [
       withChildren(
@@ -239,9 +254,6 @@ function startAfter(list: Node, before: readonly Node[]): object {
   const next = start + before.filter(({ type: { name } }) => name === 'li').length;
   return next === 1 ? {} : { start: String(next) };
 }
-
-/** Holds no text and nothing else that shows. */
-const isEmptyPiece = (node: Node): boolean => !node.isLeaf && node.content.content.every(isEmptyPiece);
 
 /**
  * Images and files are blocks: they leave the elements around them, up to the cell or the document,

@@ -31,7 +31,10 @@ function isRegularStyle(style: string): boolean {
 
 function isRegular(node: Node, inTable: boolean, inList: boolean): boolean {
   if (node.nodeType !== Node.ELEMENT_NODE)
-    return node.nodeType !== Node.TEXT_NODE || !/^[\ufffc\u200b]$/.test(node.nodeValue!);
+    return (
+      node.nodeType !== Node.TEXT_NODE ||
+      !/^(?:[\ufffc\u200b]|[ \t\f]*[\r\n][ \t\r\n\f]*)$/.test(node.nodeValue!)
+    );
   const element = node as Element;
   const tag = element.localName;
   const style = element.getAttribute('style');

@@ -1,5 +1,9 @@
 import { isScriptUrl } from '../utils/linkUrl';
 
+/** What runs, loads or restyles, and holds no text of a document. */
+export const activeElements =
+  'script, style, iframe, object, applet, frame, frameset, base, link, meta, title, template, noscript';
+
 const addresses = new Set(
   'href src action formaction background poster cite data longdesc usemap srcset'.split(' '),
 );

@@ -11,7 +11,7 @@ import { base64ToBytes } from '../../base/utils/textCodecUtils';
 import { normalizeMarkup } from '../../base/vqml/generateNoteDoc';
 import { normalizeDoc } from '../../base/vqml/markupNormalizer';
 import { codeText, isInCodeBlock } from '../../base/vqml/normalizeCodeblockDivs';
-import { isSafeAttribute } from '../../base/vqml/safeAttributes';
+import { activeElements, isSafeAttribute } from '../../base/vqml/safeAttributes';
 import { getStyleProperty, removeStyleProperty } from '../../base/vqml/styleUtils';
 
 const sliceMarker = /^(\d+) (\d+) (.*)/s;
@@ -34,9 +34,6 @@ export function repairGradientLinks(html: string): string {
   }
   return changed ? fragmentToHtml(fragment) : html;
 }
-
-const activeElements =
-  'script, style, iframe, object, applet, frame, frameset, base, link, meta, title, template, noscript';
 
 /** A file that is pasted is a resource of the note; any other embedded address would be a page in the page. */
 function removeForeignEmbeds(root: ParentNode): void {
