@@ -54,6 +54,7 @@ export function App() {
   const [settings, setSettings] = useState(storedSettings);
   const [notes, setNotes] = useState<Note[]>([]);
   const [open, setOpen] = useState<string>();
+  const [visit, setVisit] = useState(0);
   const leave = useRef<() => Promise<void>>(async () => {});
 
   const refresh = useCallback(async () => {
@@ -69,17 +70,16 @@ export function App() {
     document.documentElement.dataset.theme = settings.darkmode ? 'dark' : 'light';
   }, [settings]);
 
-  /** A page is asked to save before anything else takes its place. */
-  const change = async (next: Partial<Settings>) => {
+  /** A page is asked to save before anything else, or itself anew, takes its place. */
+  const change = async (next: Partial<Settings>, guid = open) => {
     await leave.current();
     leave.current = async () => {};
     await refresh();
     setSettings(before => ({ ...before, ...next }));
-  };
-  const show = async (guid?: string) => {
-    await change(program?.showsNote ? {} : { program: 'kordo' });
     setOpen(guid);
+    setVisit(count => count + 1);
   };
+  const show = (guid?: string) => change(program.showsNote ? {} : { program: 'kordo' }, guid);
 
   const { client, locale, darkmode, device, panel } = settings;
   const program = programs.find(({ id }) => id === settings.program) ?? programs[0];
@@ -149,21 +149,23 @@ export function App() {
           onRename={async ({ guid, title }) => {
             const renamed = prompt('Title', title);
             if (renamed === null) return;
-            await change({});
+            await leave.current();
+            leave.current = async () => {};
             await notesClient.update(guid, { title: renamed });
-            await refresh();
+            await change({});
           }}
           onDelete={async ({ guid, title }) => {
             if (!confirm(`Delete “${title || 'Untitled'}”?`)) return;
-            if (guid !== open) await change({});
+            // What is gone isn't saved once more.
+            if (guid === open) leave.current = async () => {};
             await notesClient.remove(guid);
             const left = await refresh();
-            if (guid === open) setOpen(left[0]?.guid);
+            if (guid === open) await change({}, left[0]?.guid);
           }}
         />
         {(note || !program.showsNote) && (
           <ProgramFrame
-            key={[program.id, client, locale, darkmode, program.showsNote && open].join()}
+            key={`${visit} ${program.showsNote && open}`}
             program={program}
             settings={settings}
             device={device}

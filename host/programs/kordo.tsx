@@ -39,6 +39,8 @@ function setup(host: HostContext): void {
     editable: true,
     resources: note.resources,
     imageConfig: { annotate: true },
+    lineHeight: 'recommend',
+    paragraphSpacing: 'recommend',
   });
 }
 
