@@ -136,6 +136,16 @@ test.each([
   expect(painter.communityCount).toBe(groups);
 });
 
+test('the links of one note show from afar too', async () => {
+  const data = graph({ A: [200, 200], B: [300, 300] }, 'A>B');
+  data.currentNodeGuid = 'A';
+  const painter = paint(data, {}, GraphType.MobileBidi);
+  await look(painter, 0, 0, 0.3);
+  expect(painter.areaLayer.visible).toBe(false);
+  expect(painter.edgeLayer.children).toHaveLength(1);
+  expect(data.nodes.map(({ gfx }) => gfx!.node.alwaysHighlight)).toEqual([true, false]);
+});
+
 test('a tap picks the nearest node and tells the host; a swipe and a title pick nothing', async () => {
   const data = graph({ A: [200, 200], B: [226, 200], C: [300, 300] }, 'A>B B~C');
   const painter = paint(data);
@@ -240,6 +250,17 @@ test('titles: cut at first, whole when renamed, and never markup', async () => {
   painter.updateTitles({ A: 'a'.repeat(30), B: '' });
   expect(shown()[0]).toBe('a'.repeat(30));
   expect(shown()[1]).toBe('');
+});
+
+test('what a search hides comes back when it ends', async () => {
+  const data = graph({ A: [200, 200], B: [100, 100] }, 'A>B');
+  const painter = paint(data, { keywords: 'Note' }, GraphType.Knowledge);
+  await look(painter, 0, 0, 1);
+  const shown = () => [...data.nodes.map(({ gfx }) => gfx!.visible), data.edges[0].rect!.visible];
+  painter.update({ nodes: [data.nodes[0]], edges: [] }, { keywords: 'Note A' });
+  expect(shown()).toEqual([true, false, false]);
+  painter.update(data, { keywords: 'Note' });
+  expect(shown()).toEqual([true, true, true]);
 });
 
 test('a destroyed painter leaves the others their events', async () => {

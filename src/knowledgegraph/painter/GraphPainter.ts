@@ -1,6 +1,5 @@
 import { debounce } from '../../common/timing/debounce';
 import { changeEdgeType, changeTitles } from '../data/changeGraph';
-import { pairKey } from '../data/dedupeGraphEdges';
 import {
   EdgeType,
   type GraphEdge,
@@ -76,10 +75,10 @@ export class GraphPainter extends GraphSelection {
     if (this.isDestroyed) return;
     const scale = this.transform?.k || 0.5;
     this.smallGraph = this.communityCount < 4 && (this.data?.nodes.length ?? 0) < 200;
-    this.areaMode = scale <= 0.5 && !this.config.keywords;
-    const showsAreas = this.areaMode && !isTwoWayLinkType(this.type);
-    const showsDetail = !showsAreas || this.smallGraph;
-    this.areaLayer.visible = showsAreas;
+    // The links of one note are what its view is for: they show at any scale.
+    this.areaMode = scale <= 0.5 && !this.config.keywords && !isTwoWayLinkType(this.type);
+    const showsDetail = !this.areaMode || this.smallGraph;
+    this.areaLayer.visible = this.areaMode;
     this.edgeLayer.visible = showsDetail;
     this.nodeLayer.visible = showsDetail;
     if (showsDetail) {
@@ -94,11 +93,10 @@ export class GraphPainter extends GraphSelection {
     if (this.isDestroyed || !this.data || (this.areaMode && !this.smallGraph)) return;
     clearTimeout(this.edgeTimer);
     const { nodes, edges } = this.data;
-    const isOnScreen = this.screenTest();
     const onScreen = new Set<DrawnNode>();
     for (const node of nodes) {
       // What the user has chosen keeps its sprite wherever it goes.
-      if (isOnScreen(node) || (node.gfx && this.isChosen(node.gfx))) onScreen.add(node);
+      if (this.testInBuffer(node) || (node.gfx && this.isChosen(node.gfx))) onScreen.add(node);
       else if (node.gfx) {
         this.nodePool.recycle(take(node.gfx));
         node.gfx = null;
@@ -122,8 +120,10 @@ export class GraphPainter extends GraphSelection {
     });
   }
 
+  /** Whether the node's centre lies inside the element. */
   testInBuffer(node: DrawnNode): boolean {
-    return this.screenTest()(node);
+    const { x, y } = this.toScreen(node);
+    return x > 0 && x < this.element.clientWidth && y > 0 && y < this.element.clientHeight;
   }
 
   /** The view moved; `internal` when it is only drawn again. */
@@ -144,7 +144,8 @@ export class GraphPainter extends GraphSelection {
       }, 50);
     else if (!isUnchanged && GraphPainter.quality !== 'High') this.edgeLayer.visible = false;
 
-    this.stage.setFromMatrix(this.stage.localTransform.clone().set(k, 0, 0, k, x, y));
+    this.stage.position.set(x, y);
+    this.stage.scale.set(k);
     this.resizeShadeLayer();
     this.app.render();
     if (!isUnchanged && this.nodeClicked)
@@ -164,7 +165,6 @@ export class GraphPainter extends GraphSelection {
 
   resize(): void {
     if (this.isDestroyed) return;
-    this.bufferMargin = 0;
     this.app.resize(this.element.clientWidth, this.element.clientHeight);
     this.resizeShadeLayer();
     // A turned phone shows places that had no sprites yet.
@@ -175,8 +175,8 @@ export class GraphPainter extends GraphSelection {
   updateEdge([changed]: GraphEdge[]): void {
     const edge = this.data && changed && changeEdgeType(this.data.edges, changed);
     if (!edge) return;
+    if (edge.rect && edge.rect === this.edgeClicked) this.clearSelection();
     if (edge.rect) this.releaseEdge(edge);
-    if (!hasEdgeType(edge, EdgeType.SolidLine)) return;
     if (!this.areaMode) edge.rect = this.showEdgeSprite(edge);
     this.app.render();
   }
@@ -194,10 +194,10 @@ export class GraphPainter extends GraphSelection {
   /** Shows the sprites of what the settings let through, and hides the others. */
   hiddenFilteredElements(): void {
     if (!this.prevData?.nodes.length || !this.data) return;
-    const ids = new Set(this.data.nodes.map(node => node.id));
-    const pairs = new Set(this.data.edges.map(pairKey));
-    for (const { id, gfx } of this.prevData.nodes) if (gfx) gfx.visible = ids.has(id);
-    for (const edge of this.prevData.edges) if (edge.rect) edge.rect.visible = pairs.has(pairKey(edge));
+    for (const { gfx } of this.prevData.nodes) if (gfx) gfx.visible = false;
+    for (const { gfx } of this.data.nodes) if (gfx) gfx.visible = true;
+    for (const { rect } of this.prevData.edges) if (rect) rect.visible = false;
+    for (const { rect } of this.data.edges) if (rect) rect.visible = rect.length > 0;
   }
 
   removeEdge(): void {
@@ -235,16 +235,6 @@ export class GraphPainter extends GraphSelection {
       throw new Error('Painter destroy error!', { cause: error });
     }
     log.info('painter destroyed');
-  }
-
-  /** Tells whether a node's centre lies inside the element. */
-  private screenTest(): (node: DrawnNode) => boolean {
-    const { clientWidth, clientHeight } = this.element;
-    const margin = this.bufferMargin;
-    return node => {
-      const { x, y } = this.toScreen(node);
-      return x > margin && x < clientWidth - margin && y > margin && y < clientHeight - margin;
-    };
   }
 
   private isChosen(sprite: GraphSprite): boolean {

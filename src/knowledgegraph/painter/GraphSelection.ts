@@ -74,10 +74,8 @@ export abstract class GraphSelection extends CommunityLayer {
 
   /** Dims the graph and lifts these sprites, and the edges' sprites, above the shade. */
   showShadeLayer(list: (GraphSprite | DrawnEdge | null | undefined)[] = []): () => void {
-    const lifted = list.flatMap(entry => {
-      const sprite = entry && 'sourceNodeGuid' in entry ? entry.rect : entry;
-      return sprite ? [sprite as GraphSprite] : [];
-    });
+    const sprites = list.map(entry => (entry && 'sourceNodeGuid' in entry ? entry.rect : entry));
+    const lifted = [...new Set(sprites)].filter(sprite => !!sprite) as GraphSprite[];
     const before = new Set(this.highlighted);
     // Every pass over a selection comes by here: only what changes it may lead to another one.
     const isNews =
@@ -186,7 +184,7 @@ export abstract class GraphSelection extends CommunityLayer {
 
   private leaveNode({ elem }: NodeEvent): void {
     if (this.edgeClicked) return;
-    elem.status = 'general';
+    if (elem !== this.nodeClicked) elem.status = 'general';
     this.nodeHovered = null;
     this.tick();
   }

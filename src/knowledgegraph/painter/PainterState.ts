@@ -71,7 +71,6 @@ export abstract class PainterState {
   isZooming = false;
   areaMode = false;
   smallGraph = false;
-  protected bufferMargin = 0;
 
   protected readonly nodePool = new ObjectPool(NodeSprite, 'NodePool');
   protected readonly edgePool = new ObjectPool(EdgeSprite, 'EdgePool');
