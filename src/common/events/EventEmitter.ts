@@ -14,6 +14,11 @@ export class EventEmitter {
     this.handlers.get(event)?.delete(handler);
   }
 
+  /** Drops every handler of the event. */
+  remove(event: string): void {
+    this.handlers.delete(event);
+  }
+
   trigger(event: string, ...args: unknown[]): void {
     for (const handler of [...(this.handlers.get(event) ?? [])]) handler(...args);
   }

@@ -1,7 +1,7 @@
 import { describe, expect, it, test } from 'vitest';
+import { codeLanguages } from '../../base/schema/codeLanguageTable';
 import { textDiff } from './editor/textDiff';
 import { formatCode } from './format/formatCode';
-import { codeLanguages } from './languages/codeLanguageTable';
 import { languageLoaders, legacyLanguageLoaders } from './languages/languageLoaders';
 import { transformPastedHTML } from './pastedCode';
 import { limitTitle } from './toolbox/limitTitle';

@@ -1,5 +1,5 @@
 import type { Extension } from '@codemirror/state';
-import { codeLanguages } from './codeLanguageTable';
+import { codeLanguages } from '../../../base/schema/codeLanguageTable';
 
 export type LanguageLoaders = { readonly [displayName: string]: () => Promise<Extension> };
 

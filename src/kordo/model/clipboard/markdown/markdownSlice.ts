@@ -2,11 +2,11 @@ import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model'
 import type { EditorView } from 'prosemirror-view';
 import { parseInert } from '../../../../common/dom/inertDocument';
 import { trackMarkdownInHtml } from '../../../base/analytics/markdownUsage';
+import { parseClipboardHtml } from '../../../base/clipboard/parseClipboardHtml';
 import { findAncestorPos } from '../../../base/utils/docUtils';
 import { parseLinkUrl } from '../../../base/utils/linkUrl';
 import { encodeBase64Text } from '../../../base/utils/textCodecUtils';
 import { ClipboardSerializer } from '../ClipboardSerializer';
-import { parseClipboardHtml } from '../parseClipboardHtml';
 import { createMarkdownParser } from './markdownParser';
 
 /** In a quote only its paragraphs' own formats make sense. */

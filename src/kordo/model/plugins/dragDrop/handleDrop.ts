@@ -2,10 +2,10 @@ import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model'
 import { NodeSelection, Selection, type Transaction } from 'prosemirror-state';
 import { CellSelection, TableMap } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
+import { parseClipboardHtml } from '../../../base/clipboard/parseClipboardHtml';
 import { transformPastedSliceChain } from '../../../base/clipboard/sliceTransforms';
 import type { DragRecord } from '../../../base/editor/viewHooks';
 import { isInSmartTable } from '../../../base/utils/tableFinders';
-import { parseClipboardHtml } from '../../clipboard/parseClipboardHtml';
 import { dragOf, dropPointAt, dropRemovesProtectedNode, getDropContext, setDrag } from './dragState';
 
 /** The content as the place takes it. */
