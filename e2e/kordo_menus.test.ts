@@ -112,3 +112,31 @@ test('the outline follows the note, and leads to its headings', async () => {
   await editor.call('execCommand', 'tablecontent', false);
   await expect.poll(() => headings.count()).toBe(0);
 });
+
+test('search and replace goes from match to match, and is undone at once', async () => {
+  const editor = await open();
+  const { page } = editor;
+  await editor.setup(
+    '<vq-note><div>Tea, <b>tea</b></div><pre>tea</pre><ul><li><div>teapot</div></li></ul></vq-note>',
+  );
+  await page.setViewportSize({ width: 1400, height: 800 });
+  await page.locator('[data-cmd=searchAndReplace]').click();
+  const dialog = page.getByRole('search');
+  const count = dialog.locator('output');
+  await dialog.getByRole('textbox').fill('tea');
+  await expect.poll(() => count.innerText()).toBe('1/4');
+  await page.keyboard.press('Shift+Enter');
+  await expect.poll(() => count.innerText()).toBe('4/4');
+  await page.keyboard.press('Enter');
+  await dialog.getByRole('button', { name: 'Replace' }).click();
+  await dialog.getByRole('textbox').last().fill('a tea');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => count.innerText()).toBe('2/4');
+  await dialog.getByRole('button', { name: 'Replace all' }).click();
+  const text = async () => (await editor.content()).replace(/<[^>]+>|\s/g, '');
+  await expect.poll(text).toBe('aatea,ateaateaateapot');
+  await page.keyboard.press('Escape');
+  await expect.poll(() => page.locator('.search-match').count()).toBe(0);
+  await page.keyboard.press('Control+z');
+  await expect.poll(text).toBe('atea,teateateapot');
+});

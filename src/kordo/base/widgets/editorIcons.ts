@@ -1,3 +1,4 @@
+import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { defineIcon } from '../../../common/ui/icons/iconSprite';
 
 const lines = (...rows: [from: number, to: number, y: number][]) =>
@@ -127,6 +128,7 @@ export const editorIcons = {
     'tb-map',
     '<path d="M12 20.500c4-4.500 6-7.500 6-10.500a6 6 0 00-12 0c0 3 2 6 6 10.500z"/><circle cx="12" cy="10" r="2"/>',
   ),
+  search: commonIcons.search,
   rule: defineIcon('tb-rule', lines([4, 20, 12])),
   comment: defineIcon(
     'tb-comment',

@@ -27,6 +27,10 @@ export const toolsFeature: EditorFeature = {
       isShown: state => state.video.visible || state.mapPopover.show,
       load: async () => (await import('./embeds/EmbedPopover')).EmbedPopover,
     },
+    searchDialog: {
+      isShown: state => state.searchAndReplaceDialog.show,
+      load: async () => (await import('./searchDialog/SearchDialog')).SearchDialog,
+    },
     outline: {
       isShown: state => !state.tableContentNavBar.folded && !platform.getIsMobile(),
       load: async () => (await import('./outline/OutlineBar')).OutlineBar,

@@ -13,7 +13,12 @@ import { getEditorInstance } from '../../base/editor/editorInstance';
 import { pageCommands } from '../../base/editor/pageCommands';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { getLogger } from '../../base/log/logging';
-import { hideInsertMenu, hideSelectMenu, updateTopMenu } from '../../base/store/actions';
+import {
+  hideInsertMenu,
+  hideSelectMenu,
+  setSearchAndReplaceDialog,
+  updateTopMenu,
+} from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { copyByPlatform } from '../../base/utils/browserUtils';
 import { convertBlockFromToolbar } from './convertBlockFromToolbar';
@@ -71,6 +76,7 @@ const actions: { readonly [command: string]: (view: EditorView, value?: string) 
   setForecolor: (_view, color) => run('forecolor', color),
   setHighlight: (_view, color) => run('highlight', color),
   comment,
+  searchAndReplace: () => dispatchToStore(setSearchAndReplaceDialog({ show: true })),
 };
 
 export function runToolbarCommand(command: string, value?: string): void {

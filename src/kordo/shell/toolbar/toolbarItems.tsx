@@ -307,6 +307,12 @@ export function toolbarItems(): ToolbarItem[] {
     },
     action('createlink', 'SelectMenu.Hyperlink', icons.link, EventLabel.TopbarInsertHyperlink),
     action('inserthorizontalrule', 'Horizontal Rule', icons.rule, EventLabel.TopbarInsertDivider),
+    action(
+      'searchAndReplace',
+      'SelectMenu.SearchAndReplace',
+      icons.search,
+      EventLabel.TopbarClickSearchReplace,
+    ),
     {
       id: 'comment',
       render: ({ isRealtime, styles }) =>
