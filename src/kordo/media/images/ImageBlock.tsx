@@ -267,20 +267,7 @@ export const ImageBlock = withLazyVisibility(function ImageBlock(block: NodeView
   ) : (
     <>
       <NodeAwareness decorations={decorations} />
-      <ResourcePlaceholder
-        {...block}
-        {...{ editable, logo: resourceIcons.image }}
-        state={attrs.state}
-        metaexist={attrs.metaexist}
-        uploadstate={attrs.uploadstate}
-        mime={attrs.mime}
-        filename={attrs.filename}
-        fileSize={attrs.filesize}
-        progress={attrs.progress}
-        fileUrl={attrs.url}
-        reference={attrs.reference}
-        hash={attrs.hash}
-      />
+      <ResourcePlaceholder {...block} editable={editable} logo={resourceIcons.image} />
     </>
   );
   return (

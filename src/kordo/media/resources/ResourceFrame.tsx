@@ -92,21 +92,7 @@ export function whenLoaded(
           ) : isReady ? (
             <View {...block} />
           ) : (
-            <ResourcePlaceholder
-              {...block}
-              editable={editable}
-              logo={logo}
-              state={attrs.state}
-              metaexist={attrs.metaexist}
-              uploadstate={attrs.uploadstate}
-              mime={attrs.mime}
-              filename={attrs.filename}
-              fileSize={attrs.filesize}
-              progress={attrs.progress}
-              fileUrl={attrs.url}
-              reference={attrs.reference}
-              hash={attrs.hash}
-            />
+            <ResourcePlaceholder {...block} editable={editable} logo={logo} />
           )}
         </div>
       </>

@@ -22,26 +22,18 @@ export interface ResourcePlaceholderProps
   editable: boolean;
   /** The icon of the file's type when absent. */
   logo?: IconSymbol;
-  filename?: string | null;
-  fileSize?: number | string | null;
-  fileUrl?: string | null;
-  mime?: string | null;
-  state?: string | null;
-  progress?: number | null;
-  metaexist?: boolean | null;
-  uploadstate?: string | null;
-  hash?: string | null;
-  reference?: string | null;
 }
+
+type Attrs = NodeViewRecord['node']['attrs'];
 
 const readableByAi = ['.doc', '.docx', '.pdf'];
 
-function AiButton({ hash, fileSize, mime, fileUrl, filename }: ResourcePlaceholderProps) {
+function AiButton({ hash, filesize, mime, url, filename }: Attrs) {
   const { helpMeWriteEnabled, clientEnabled } = editorConfig.getConfig().artificialIntelligence;
   if (!helpMeWriteEnabled || !readableByAi.includes(splitFileName(filename).ext ?? '')) return null;
   const ask = () =>
     clientEnabled
-      ? HostNotifier.send('aiFile', { hash, filesize: fileSize, mime, url: fileUrl, filename })
+      ? HostNotifier.send('aiFile', { hash, filesize, mime, url, filename })
       : HostNotifier.send('aiClientDisabled');
   return (
     <button type="button" className="aifile" aria-label="AI" onClick={ask}>
@@ -50,9 +42,9 @@ function AiButton({ hash, fileSize, mime, fileUrl, filename }: ResourcePlacehold
   );
 }
 
-function Status(props: ResourcePlaceholderProps): ReactNode {
-  const { metaexist, uploadstate, state, hash } = props;
-  const size = props.fileSize ? formatFileSize(Number(props.fileSize)) : '';
+function Status(attrs: Attrs): ReactNode {
+  const { metaexist, uploadstate, state, hash, filesize } = attrs;
+  const size = filesize ? formatFileSize(Number(filesize)) : '';
   const inParentheses = size && <span className="placeholder-size">({size})</span>;
   if (metaexist === null || metaexist === undefined) return null;
   if (!metaexist && uploadstate === 'uploading')
@@ -75,7 +67,7 @@ function Status(props: ResourcePlaceholderProps): ReactNode {
   if (metaexist ? state === STATE.UNLOADED : uploadstate === 'uploaded')
     return (
       <>
-        <AiButton {...props} />
+        <AiButton {...attrs} />
         <button
           type="button"
           className="placeholder-download"
@@ -91,8 +83,8 @@ function Status(props: ResourcePlaceholderProps): ReactNode {
 
 /** A resource whose data isn't here yet: what it is, and how far the host has come with it. */
 export const ResourcePlaceholder = memo(function ResourcePlaceholder(props: ResourcePlaceholderProps) {
-  const { node, view, getPos, selected, editable, logo, filename, mime, state, progress } = props;
-  const { metaexist, uploadstate, hash, reference } = props;
+  const { node, view, getPos, selected, editable, logo } = props;
+  const { filename, mime, state, progress, metaexist, uploadstate, hash, reference } = node.attrs;
 
   // Asked again at every drawing, until the host has said what it knows.
   useEffect(() => {
@@ -129,7 +121,7 @@ export const ResourcePlaceholder = memo(function ResourcePlaceholder(props: Reso
         <Icon icon={logo ?? fileTypeIcon(mime, filename)} size={32} />
         <span className="placeholder-title">{filename || kordoL10n.t('Untitled Attachment')}</span>
         <span className="placeholder-status">
-          <Status {...props} />
+          <Status {...node.attrs} />
         </span>
       </div>
       {metaexist === true && state === STATE.LOADING && (
