@@ -31,6 +31,10 @@ export const toolsFeature: EditorFeature = {
       isShown: state => state.searchAndReplaceDialog.show,
       load: async () => (await import('./searchDialog/SearchDialog')).SearchDialog,
     },
+    outlineSheet: {
+      isShown: state => !state.tableContentNavBar.folded && platform.getIsMobile(),
+      load: async () => (await import('./outline/OutlineSheet')).OutlineSheet,
+    },
     outline: {
       isShown: state => !state.tableContentNavBar.folded && !platform.getIsMobile(),
       load: async () => (await import('./outline/OutlineBar')).OutlineBar,

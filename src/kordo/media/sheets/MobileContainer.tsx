@@ -4,8 +4,8 @@ import { HostNotifier } from '../../base/host/hostNotifier';
 import { editorStore, type StoreState } from '../../base/store/editorStore';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import type { MobileComponentKey } from '../../base/widgets/MobileComponentKeys';
+import { BottomSheet } from '../../base/widgets/sheet/BottomSheet';
 import { sheetComponents } from '../../base/widgets/sheetComponents';
-import { BottomSheet } from './BottomSheet';
 
 function SheetContent({
   name,

@@ -1,5 +1,5 @@
+import type { Node } from 'prosemirror-model';
 import { TextSelection, type Transaction } from 'prosemirror-state';
-import type { Decoration } from 'prosemirror-view';
 import { asUndoStep } from '../../../base/commands/undoSteps';
 import { getEditorInstance } from '../../../base/editor/editorInstance';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
@@ -11,39 +11,27 @@ import { resetSearchAndReplaceDialog, setSearchAndReplaceDialog } from '../../..
 import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
 import { openFoldedAncestors } from '../../../base/utils/headingFolds';
 
-interface Match {
-  from: number;
-  to: number;
-}
-
 const dialog = () => editorStore.getState().searchAndReplaceDialog;
+const change = (record: Partial<ReturnType<typeof dialog>>) =>
+  dispatchToStore(setSearchAndReplaceDialog(record));
 
-/** A match in code is told by its block and by where in the text it stands. */
-function matchOf({ from, to, spec }: Decoration): Match {
-  return spec.type === 'block' ? { from: from + 1 + spec.from, to: from + 1 + spec.to } : { from, to };
+function requestFor(doc: Node) {
+  const { search: searchQuery, caseSensitive } = dialog();
+  return { doc, searchQuery, caseSensitive };
 }
 
-function matchesIn(tr: Transaction) {
-  const { search, caseSensitive } = dialog();
-  return computeSearchHighlights({ doc: tr.doc, searchQuery: search, caseSensitive });
-}
-
-/** Paints the matches of the note as it is after the transaction, and brings the current one on screen. */
-function show(tr: Transaction): void {
+/** Marks the matches of the note as it is after the transaction, and brings the current one on screen. */
+function show(tr: Transaction, matches: readonly SearchMatch[], current: number): void {
   const view = getEditorInstance()?.view;
   if (!view) return;
-  let found = matchesIn(tr);
-  const { focusedIndex } = dialog();
-  if (focusedIndex > 0 && focusedIndex >= found.matchesCount) {
-    dispatchToStore(setSearchAndReplaceDialog({ focusedIndex: 0 }));
-    found = matchesIn(tr);
-  }
-  dispatchToStore(setSearchAndReplaceDialog({ matchesCount: found.matchesCount }));
+  const focusedIndex = current < matches.length ? Math.max(current, 0) : 0;
+  change({ focusedIndex, matchesCount: matches.length });
+  const { decorations } = computeSearchHighlights(requestFor(tr.doc));
   view.dispatch(
-    tr.setMeta(pluginKeys.searchHighlight, found.decorations).setMeta('source', searchAndReplaceSource),
+    tr.setMeta(pluginKeys.searchHighlight, decorations).setMeta('source', searchAndReplaceSource),
   );
-  if (!found.focusedHighlight) return;
-  openFoldedAncestors(view, matchOf(found.focusedHighlight).from);
+  if (!matches.length) return;
+  openFoldedAncestors(view, matches[focusedIndex].from);
   view.dom.querySelector('.current-match')?.scrollIntoView({ block: 'center' });
 }
 
@@ -51,15 +39,14 @@ function show(tr: Transaction): void {
 export function search(text: string, caseSensitive = dialog().caseSensitive): void {
   const view = getEditorInstance()?.view;
   if (!view) return;
-  dispatchToStore(setSearchAndReplaceDialog({ search: text, caseSensitive, focusedIndex: 0 }));
-  const { tr, selection } = view.state;
-  const places = matchesIn(tr)
-    .decorations.find()
-    .map(matchOf)
-    .sort((a, b) => a.from - b.from);
-  const next = places.findIndex(({ from }) => from >= selection.from);
-  dispatchToStore(setSearchAndReplaceDialog({ focusedIndex: Math.max(next, 0) }));
-  show(tr);
+  change({ search: text, caseSensitive });
+  const { tr, selection, doc } = view.state;
+  const matches = searchMatches(requestFor(doc));
+  show(
+    tr,
+    matches,
+    matches.findIndex(({ from }) => from >= selection.from),
+  );
 }
 
 /** Goes on to another match, and from the last one to the first. */
@@ -67,14 +54,12 @@ export function step(by: 1 | -1): void {
   const view = getEditorInstance()?.view;
   const { matchesCount, focusedIndex } = dialog();
   if (!view || !matchesCount) return;
-  dispatchToStore(
-    setSearchAndReplaceDialog({ focusedIndex: (focusedIndex + by + matchesCount) % matchesCount }),
-  );
-  show(view.state.tr);
+  const { tr, doc } = view.state;
+  show(tr, searchMatches(requestFor(doc)), (focusedIndex + by + matchesCount) % matchesCount);
 }
 
 /** The new text looks like what it replaces. */
-function put(tr: Transaction, { from, to }: Match, text: string): void {
+function put(tr: Transaction, { from, to }: SearchMatch, text: string): void {
   if (text) tr.replaceWith(from, to, tr.doc.type.schema.text(text, tr.doc.resolve(from + 1).marks()));
   else tr.delete(from, to);
 }
@@ -82,38 +67,33 @@ function put(tr: Transaction, { from, to }: Match, text: string): void {
 export function replaceCurrent(text: string): void {
   const view = getEditorInstance()?.view;
   if (!view?.editable) return;
-  const { tr } = view.state;
-  const { focusedHighlight } = matchesIn(tr);
-  if (!focusedHighlight) return;
-  const match = matchOf(focusedHighlight);
+  const { tr, doc } = view.state;
+  const match = searchMatches(requestFor(doc))[dialog().focusedIndex];
+  if (!match) return;
   put(tr, match, text);
+  const matches = searchMatches(requestFor(tr.doc));
   // What was put in may hold the text that is looked for: the search goes on behind it.
-  const behind = match.from + text.length;
-  const places = matchesIn(tr).decorations.find().map(matchOf);
-  const before = places.filter(({ from }) => from < behind).length;
-  dispatchToStore(setSearchAndReplaceDialog({ focusedIndex: before }));
-  show(asUndoStep(tr));
+  const next = matches.findIndex(({ from }) => from >= match.from + text.length);
+  show(asUndoStep(tr), matches, next);
 }
 
 export function replaceAll(text: string): void {
   const view = getEditorInstance()?.view;
   if (!view?.editable) return;
-  const { tr } = view.state;
-  const places = matchesIn(tr).decorations.find().map(matchOf);
-  for (const match of places.sort((a, b) => b.from - a.from)) put(tr, match, text);
-  if (places.length) show(asUndoStep(tr));
+  const { tr, doc } = view.state;
+  const matches = searchMatches(requestFor(doc));
+  if (!matches.length) return;
+  for (const match of matches.reverse()) put(tr, match, text);
+  show(asUndoStep(tr), searchMatches(requestFor(tr.doc)), 0);
 }
 
 /** Leaves the note with the current match selected. */
 export function closeSearch(): void {
   const view = getEditorInstance()?.view;
   if (!view) return;
-  const { tr } = view.state;
-  const { focusedHighlight } = matchesIn(tr);
-  if (focusedHighlight) {
-    const { from, to } = matchOf(focusedHighlight);
-    tr.setSelection(TextSelection.create(tr.doc, from, to));
-  }
+  const { tr, doc } = view.state;
+  const match = searchMatches(requestFor(doc))[dialog().focusedIndex];
+  if (match) tr.setSelection(TextSelection.create(doc, match.from, match.to));
   dispatchToStore(resetSearchAndReplaceDialog());
   view.dispatch(tr.setMeta(pluginKeys.searchHighlight, null));
   view.focus();

@@ -1,5 +1,5 @@
 import { type PointerEvent, type ReactNode, useEffect, useRef, useState } from 'react';
-import type { MobileSheet } from '../../base/store/slices/sidebars/mobileContainer';
+import type { MobileSheet } from '../../store/slices/sidebars/mobileContainer';
 import './sheets.css';
 
 /** A finger that has moved this far down means to close the sheet. */
@@ -13,6 +13,8 @@ interface BottomSheetProps
   top: number;
   onOpenEnd: () => void;
   onCloseEnd: () => void;
+  /** The title was pulled up: there may be more to see. */
+  onPullUp?: () => void;
   children: ReactNode;
 }
 
@@ -31,7 +33,9 @@ export function BottomSheet(props: BottomSheetProps) {
   }, [isOpen]);
 
   const move = (event: PointerEvent) => {
-    if (pulled !== null) setPulled(Math.max(event.clientY - pullStart.current, 0));
+    const distance = event.clientY - pullStart.current;
+    if (pulled !== null && distance < -closingDistance) props.onPullUp?.();
+    if (pulled !== null) setPulled(Math.max(distance, 0));
   };
   const release = () => {
     if (pulled !== null && pulled > closingDistance) setRaised(false);
