@@ -93,6 +93,9 @@ export function selectTheme(name: ThemeName): GraphTheme {
   Object.assign(currentTheme, palettes[name]);
   titleStyle.fill = currentTheme.title;
   tagStyle.fill = currentTheme.tag;
+  // A rim in the background's colour: links that run behind a title don't strike it through.
+  for (const style of [titleStyle, tagStyle])
+    style.stroke = { color: currentTheme.backgroundColor, width: 3, join: 'round' };
   paintTextures(currentTheme);
   return currentTheme;
 }

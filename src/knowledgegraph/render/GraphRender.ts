@@ -201,6 +201,7 @@ export class GraphRender {
     if (this.isMobile) painter.view.addEventListener('pointerdown', () => this.destoryTween());
     this.keepCentre(canvas, behaviour);
     painter.view.tabIndex = 0;
+    painter.view.ariaLabel = document.title;
     painter.view.addEventListener('keydown', event => {
       if (pressKey(event.key, painter, behaviour)) event.preventDefault();
     });
