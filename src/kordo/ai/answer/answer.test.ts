@@ -1,0 +1,112 @@
+import { expect, test } from 'vitest';
+import { editorConfig } from '../../base/config/editorConfig';
+import { openNote, p, shape } from '../../base/testing/noteView';
+import { ClipboardParser } from '../../model/clipboard/ClipboardParser';
+import { clipboardFeature } from '../../model/clipboard/clipboardFeature';
+import { aiResultToNodes } from './aiResultToSlice';
+import { GrowingAnswer } from './GrowingAnswer';
+import { parseAIMarkdownResult } from './parseAIMarkdownResult';
+import { renderAIResultHtml } from './renderAIResultHtml';
+
+/** The HTML without what differs at every reading. */
+const htmlOf = (text: string, scenarioName = 'write') =>
+  renderAIResultHtml(parseAIMarkdownResult(text, { requestId: 'r', scenarioName }))
+    .html.replace(/--vq-ai\w+:[^;]*;/g, '')
+    .replaceAll(' style=""', '');
+
+test.each([
+  ['{color:#FF0000}no{color} {x} {color', '<p><font color="#FF0000">no</font> {x} {color</p>'],
+  ['**a `b` c** d', '<p><strong>a <code style="-vq-code:true;">b</code> c</strong> d</p>'],
+  ['<img src=x onerror=alert(1)>', '<p>&lt;img src=x onerror=alert(1)&gt;</p>'],
+  [
+    '[a](a.com/%E4%BD%A0) ![](b.png)',
+    '<p><a href="http://a.com/你">a</a> <img src="http://b.png" alt="" style="--vq-type:img;"></p>',
+  ],
+  ['[a](javascript:alert(1))', '<p>[a](javascript:alert(1))</p>'],
+  [
+    '- [x] a\n- [ ] b',
+    '<ul style="--vq-todo:true;" todo="true"><li style="--vq-checked:true;" data-checked="true"><p>a</p></li><li><p>b</p></li></ul>',
+  ],
+  [
+    '|a|\n|-:|\n|b|',
+    '<table><thead><tr><th style="text-align:right">a</th></tr></thead><tbody><tr><td style="text-align:right">b</td></tr></tbody></table>',
+  ],
+])('%s', (text, html) => {
+  expect(htmlOf(text)).toBe(html);
+});
+
+test('a plan is a list of tasks, whatever list the answer wrote', () => {
+  expect(htmlOf('1. a', 'todo-list')).toBe('<ul style="--vq-todo:true;" todo="true"><li><p>a</p></li></ul>');
+});
+
+test('code knows its language, keeps its text and follows the list it stood in', () => {
+  const blocks = parseAIMarkdownResult('- a\n  ```Python\n  x\n  ```\n- b\n\ntext\n\n    indented');
+  expect(blocks.map(({ type }) => type)).toEqual(['ul', 'pre', 'p', 'pre']);
+  const { html, text } = renderAIResultHtml(blocks, true);
+  expect(html).toContain('&quot;lang&quot;:&quot;Python&quot;');
+  expect(html).toContain('&quot;lang&quot;:&quot;Plain Text&quot;');
+  expect(text).toBe('a\nb\nx\ntext\nindented');
+});
+
+const sample = `# Title
+
+A *first* line
+and | one
+--|--
+x | 1
+
+- a
+- b
+
+  more of b
+*c* goes on
+1. one
+   1. two
+
+> said [there][1]
+so
+
+\`\`\`js
+let x = 1;
+
+let y;
+\`\`\`
+Setext
+---
+[1]: http://a.com/b
+
+The [end][1] 😀`;
+
+test('an answer reads the same however it arrives, and only its end is read again', () => {
+  const plain = (blocks: unknown) =>
+    JSON.stringify(blocks, (name, value) => (/^(id|parentId)$/.test(name) ? undefined : value));
+  const growing = new GrowingAnswer();
+  for (let end = 1; end <= sample.length; end++) {
+    growing.update(sample.slice(0, end));
+    expect(plain(growing.blocks)).toBe(plain(parseAIMarkdownResult(sample.slice(0, end))));
+  }
+  const before = growing.parts;
+  const same = growing.update(`${sample} more`).filter((part, i) => part === before[i]);
+  expect(same.length).toBeGreaterThan(before.length - 4);
+  // What is masked later changes text that was read long ago.
+  growing.update(sample.replace('Title', '*****'));
+  expect(growing.blocks[0].contentText).toBe('*****');
+});
+
+test('an answer becomes content of the note that knows its request', () => {
+  editorConfig.init({ rte: {}, env: { client: 'mac' } } as any);
+  const view = openNote([clipboardFeature], [p('')]);
+  view.setProps({ clipboardParser: ClipboardParser.fromSchema(view.state.schema) });
+  const nodes = aiResultToNodes(
+    parseAIMarkdownResult(`a\nb\n\n${sample}\n\n![](p.png)`, { requestId: 'r1' }),
+    view,
+  );
+  expect(nodes.map(({ type }) => type.name).join(' ')).toBe(
+    'p p h p table ul ol blockquote codeblock h p img',
+  );
+  expect(new Set(nodes.map(({ attrs }) => attrs.aiRequestId))).toEqual(new Set(['r1']));
+  expect(new Set(nodes.map(({ attrs }) => attrs.aiBlockId)).size).toBe(nodes.length);
+  expect(nodes.at(-1)?.attrs.style).toBe('--vq-type:img;');
+  view.dispatch(view.state.tr.replaceWith(0, 2, nodes));
+  expect(shape(view)).toContain('ul(li(p(a)) li(p(b)');
+});

@@ -1,0 +1,41 @@
+/** What an answer was asked with. */
+export interface AIRequestInfo {
+  scenarioName?: string | null;
+  description?: AIDescription;
+  requestId?: string | null;
+  meta?: any;
+  /** The gateway's code, when the answer failed. */
+  errorCode?: number;
+}
+
+/** What the gateway gets to work on, free in form. */
+export interface AIDescription {
+  input?: string;
+  context?: string;
+  continueAfter?: string;
+  [field: string]: unknown;
+}
+
+export interface AIResultInline {
+  /** "text", or the name of an element. */
+  tag: string;
+  /** The text; an element's own text stands before its children. */
+  content: string;
+  attrs: Record<string, string>;
+  children: AIResultInline[];
+  id?: string;
+  requestId?: string | null;
+}
+
+export interface AIResultBlock {
+  requestId?: string | null;
+  id: string;
+  parentId?: string;
+  /** The name of the block's element. */
+  type: string;
+  attrs: Record<string, string | boolean>;
+  closed: boolean;
+  children: AIResultBlock[];
+  content: AIResultInline[];
+  contentText: string;
+}

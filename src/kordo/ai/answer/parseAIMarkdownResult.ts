@@ -1,0 +1,16 @@
+import { getLogger } from '../../base/log/logging';
+import { isDevEnvironment } from '../../base/utils/buildFlags';
+import { randomBase64UrlId } from '../../base/utils/ids';
+import { answerMarkdown } from './answerMarkdown';
+import type { AIRequestInfo, AIResultBlock } from './answerTypes';
+import { readTokens } from './readTokens';
+
+/** A developer may look at what became of an answer. */
+const isLogged = () => isDevEnvironment && localStorage.getItem('AIParseMarkDownResult_log') === 'true';
+
+/** The blocks that an answer's markdown describes. */
+export function parseAIMarkdownResult(text = '', info?: AIRequestInfo): AIResultBlock[] {
+  const blocks = readTokens(answerMarkdown().parse(text, {}), { info, newId: randomBase64UrlId });
+  if (isLogged()) getLogger('ai').info('answer', blocks);
+  return blocks;
+}

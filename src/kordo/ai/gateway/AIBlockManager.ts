@@ -1,0 +1,236 @@
+import type { Node } from 'prosemirror-model';
+import { Selection, TextSelection, type Transaction } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { EventEmitter } from '../../../common/events/EventEmitter';
+import { platform } from '../../base/config/platform';
+import { getEditorInstance } from '../../base/editor/editorInstance';
+import { pluginKeys } from '../../base/editor/pluginKeys';
+import { kordoL10n } from '../../base/l10n/localizer';
+import { randomBase64UrlId } from '../../base/utils/ids';
+import { aiResultToNodes } from '../answer/aiResultToSlice';
+import type { AIRequestInfo, AIResultBlock } from '../answer/answerTypes';
+import { type AnswerPart, GrowingAnswer } from '../answer/GrowingAnswer';
+import { failureTextKey } from './aiConstants';
+import { replaceDifference } from './replaceDifference';
+import type { AIWriteRecord, AIWriteSnapshot } from './writeRecords';
+
+interface BlockRange {
+  start: number;
+  end: number;
+  nodes: Node[];
+}
+
+/** An answer that is being typed into the note. */
+interface Rendering {
+  requestId: unknown;
+  answer: GrowingAnswer;
+  /** The ids of the blocks that each part became. */
+  ids: Map<AnswerPart, string[]>;
+}
+
+const lists = ['ul', 'ol', 'todolist', 'li'];
+const isLine = ({ type }: Node) => type.name === 'p' || type.name === 'h';
+
+/** The assistant's hand in the note: it writes answers there and finds what it wrote. */
+export class AIBlockManager extends EventEmitter {
+  prevRequestInfo: AIRequestInfo | null = null;
+  aiWriteRecordList: AIWriteRecord[] = [];
+  private rendering?: Rendering;
+
+  constructor(readonly view: EditorView) {
+    super();
+  }
+
+  /** What the assistant types and takes back is no step to undo. */
+  private dispatchUnrecorded(tr: Transaction): void {
+    this.view.dispatch(tr.setMeta('addToHistory', false));
+  }
+
+  /** Shows an answer as far as it has come, in place of what the note already has of it. */
+  appendAIBlockToView({ safeMessageText, requestInfo }: AIWriteSnapshot): void {
+    const requestId = requestInfo?.requestId ?? '';
+    const known = this.rendering?.requestId === requestId ? this.rendering : undefined;
+    const answer = known?.answer ?? new GrowingAnswer(requestInfo ?? undefined);
+    const before = known ? answer.parts : [];
+    const parts = answer.update(safeMessageText);
+    let same = 0;
+    while (same < parts.length && parts[same] === before[same]) same++;
+
+    const nodes: Node[] = [];
+    const ids = new Map(parts.slice(0, same).map(part => [part, known!.ids.get(part)!]));
+    for (const part of parts.slice(same)) {
+      const made = aiResultToNodes([...part.blocks], this.view);
+      ids.set(
+        part,
+        made.map(({ attrs }) => attrs.aiBlockId),
+      );
+      nodes.push(...made);
+    }
+    const replaced = known && new Set(before.slice(same).flatMap(part => known.ids.get(part)!));
+    this.rendering = { requestId, answer, ids };
+    if (nodes.length || replaced?.size) this.write(requestId, nodes, replaced);
+  }
+
+  /** Puts the nodes in place of those with the given ids, or of all that the request has made. */
+  private write(requestId: string, nodes: readonly Node[], replaced?: ReadonlySet<string>): void {
+    const { tr, doc, selection } = this.view.state;
+    const all = this._findCurrentAIBlockInfo(requestId);
+    const place = all && this.rangeOf(all, replaced);
+    let end: number;
+    let follows = true;
+    if (place) {
+      const last = Selection.near(doc.resolve(Math.max(all.end - 1, 0)), -1);
+      // Whoever writes elsewhere meanwhile keeps the caret there.
+      follows = selection.empty && (selection.head === last.head || selection.head === all.end);
+      end = replaceDifference(tr, place.start, place.end, nodes);
+    } else {
+      const { from, to } = this.insertionRange();
+      tr.replaceWith(from, to, [...nodes]);
+      end = from + nodes.reduce((size, { nodeSize }) => size + nodeSize, 0);
+    }
+    if (follows) {
+      const isTable = nodes.at(-1)?.type.name === 'table';
+      const $end = tr.doc.resolve(isTable ? end : Math.max(end - 1, 0));
+      tr.setSelection(isTable ? TextSelection.between($end, $end) : Selection.near($end, -1));
+    }
+    if (tr.docChanged || follows) this.dispatchUnrecorded(tr);
+  }
+
+  private rangeOf(all: BlockRange, ids?: ReadonlySet<string>): { start: number; end: number } {
+    if (!ids) return all;
+    let start: number | undefined;
+    let end = all.end;
+    this.view.state.doc.nodesBetween(all.start, all.end, (node, pos) => {
+      if (ids.has(node.attrs.aiBlockId)) {
+        start ??= pos;
+        end = pos + node.nodeSize;
+      }
+      return false;
+    });
+    return { start: start ?? all.end, end: start === undefined ? all.end : end };
+  }
+
+  /** An answer takes the place of an empty line, and never cuts one that has text. */
+  private insertionRange(): { from: number; to: number } {
+    const { $to } = this.view.state.selection;
+    if ($to.depth === 0) return { from: $to.pos, to: $to.pos };
+    const isEmptyLine = $to.depth === 1 && $to.parent.isTextblock && !$to.parent.content.size;
+    return { from: isEmptyLine ? $to.before(1) : $to.after(1), to: $to.after(1) };
+  }
+
+  /** On a tablet the selection stays drawn while the assistant has the focus. */
+  setVirtualSelection(): void {
+    if (!platform.getIsPad()) return;
+    setTimeout(() => getEditorInstance()?.execCommand('virtualselection', true));
+  }
+
+  clearAIBlock(): void {
+    this.deleteAIBlock(undefined, true);
+    this.view.focus();
+  }
+
+  /** Deletes what a request has made, or all that the assistant has; answers where that began. */
+  deleteAIBlock(requestId?: string | null, all = false): number {
+    const { tr, doc, selection } = this.view.state;
+    const found: { from: number; to: number }[] = [];
+    doc.forEach((node, pos) => {
+      const { aiBlockId, aiRequestId } = node.attrs;
+      if (all ? aiBlockId : requestId && aiRequestId === requestId)
+        found.push({ from: pos, to: pos + node.nodeSize });
+    });
+    if (!found.length) return selection.from;
+    for (const { from, to } of [...found].reverse()) tr.delete(from, to);
+    const start = found[0].from;
+    tr.setSelection(Selection.near(tr.doc.resolve(Math.min(start, tr.doc.content.size))));
+    this.dispatchUnrecorded(tr.scrollIntoView());
+    this.rendering = undefined;
+    return start;
+  }
+
+  /** Where a finished answer goes: after the line that holds the selection's end, before an empty one. */
+  private insertionPoint(): number {
+    const { doc, selection } = this.view.state;
+    const { $to } = selection;
+    let start = $to.depth === 0 ? $to.pos : undefined;
+    for (let depth = $to.depth; depth > 0 && start === undefined; depth--)
+      if (isLine($to.node(depth)))
+        start = $to.before(depth > 1 && $to.node(depth - 1).type.name === 'li' ? depth - 1 : depth);
+    if (start === undefined) return doc.content.size;
+    const next = doc.nodeAt(start);
+    return start + (!next || (isLine(next) && !next.content.size) ? 0 : next.nodeSize);
+  }
+
+  insert(blocks: readonly AIResultBlock[]): void {
+    const nodes = aiResultToNodes(blocks, this.view);
+    if (!nodes.length) return;
+    const { tr } = this.view.state;
+    const point = this.insertionPoint();
+    const size = tr.doc.content.size;
+    tr.insert(point, nodes);
+    const end = point + tr.doc.content.size - size;
+    tr.setSelection(TextSelection.between(tr.doc.resolve(point + 1), tr.doc.resolve(end - 1), -1));
+    this.view.dispatch(tr.scrollIntoView());
+    this.setVirtualSelection();
+  }
+
+  replace(blocks: readonly AIResultBlock[]): void {
+    const nodes = aiResultToNodes(blocks, this.view);
+    if (!nodes.length) return;
+    const { tr, selection, schema } = this.view.state;
+    const { from, to } = selection;
+    const open = (node: Node) => (node.isTextblock && isLine(node) ? 1 : 0);
+    const content = schema.topNodeType.create(null, nodes);
+    const slice = content.slice(open(nodes[0]), content.content.size - open(nodes.at(-1)!), true);
+    tr.replaceSelection(slice);
+    const $from = tr.doc.resolve(tr.mapping.map(from, -1));
+    tr.setSelection(TextSelection.between($from, tr.doc.resolve(tr.mapping.map(to))));
+    this.view.dispatch(tr);
+    this.setVirtualSelection();
+  }
+
+  /** Selects the text of what a request has made. */
+  selectAIWriteBlock(requestId: string): void {
+    const { tr, doc } = this.view.state;
+    let start: number | undefined;
+    let end = 0;
+    doc.descendants((node, pos) => {
+      if (node.attrs.aiRequestId === requestId) {
+        start ??= pos;
+        end = Math.max(end, pos + node.nodeSize);
+      }
+      return lists.includes(node.type.name);
+    });
+    if (start === undefined) return;
+    tr.setSelection(TextSelection.between(doc.resolve(start + 1), doc.resolve(end - 1)));
+    this.dispatchUnrecorded(tr.setMeta(pluginKeys.selectMenu, { ignoreSelectionChange: true }));
+    this.view.focus();
+  }
+
+  /** Says in place of an answer why there is none. */
+  _undoAIBlock(requestId: string): void {
+    const position = this.deleteAIBlock(requestId);
+    const { tr, schema, doc } = this.view.state;
+    const notice = schema.text(kordoL10n.t(failureTextKey(6403)), [
+      schema.marks.forecolor.create({ color: '#ff0000' }),
+    ]);
+    const ids = { aiBlockId: randomBase64UrlId(), aiRequestId: requestId };
+    const $position = doc.resolve(Math.min(position, doc.content.size));
+    const at = $position.depth ? $position.after(1) : $position.pos;
+    tr.insert(at, schema.nodes.p.create(ids, notice));
+    tr.setSelection(TextSelection.create(tr.doc, at + 1 + notice.nodeSize));
+    this.dispatchUnrecorded(tr.scrollIntoView());
+  }
+
+  /** The top-level blocks that a request has made. */
+  _findCurrentAIBlockInfo(requestId: string): BlockRange | undefined {
+    let found: BlockRange | undefined;
+    if (!requestId) return;
+    this.view.state.doc.forEach((node, pos) => {
+      if (node.attrs.aiRequestId !== requestId) return;
+      found ??= { start: pos, end: pos, nodes: [] };
+      found.end = pos + node.nodeSize;
+      found.nodes.push(node);
+    });
+    return found;
+  }
+}

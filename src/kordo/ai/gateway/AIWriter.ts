@@ -1,0 +1,343 @@
+import { Selection } from 'prosemirror-state';
+import { getLogger } from '../../../common/log/loggers';
+import { editorConfig } from '../../base/config/editorConfig';
+import { platform } from '../../base/config/platform';
+import { kordoL10n } from '../../base/l10n/localizer';
+import { isDevEnvironment } from '../../base/utils/buildFlags';
+import { randomBase64UrlId } from '../../base/utils/ids';
+import { AIGatewayClient } from './AIGatewayClient';
+import { AIWriteStatus, aiConstants, failureTextKey, successCode } from './aiConstants';
+import { EventStream } from './EventStream';
+import { toBase64Url } from './toBase64Url';
+import type { AIWriteRequest, AIWriteSnapshot } from './writeRecords';
+
+const streamPath = '/third/ai-gateway/text-completion-stream-v2';
+const streamEvents = ['CONTENT', 'AI_GENERATE_QUESTION', 'DONE', 'EXCEPTION'] as const;
+
+interface AIStreamMessage {
+  event: (typeof streamEvents)[number];
+  status?: { code?: number };
+  data?: { text?: string; blocked_words?: { matchItem: string }[]; finish_reason?: string };
+}
+
+const log = getLogger('ai');
+
+const withSuffix = (name: string) =>
+  name.endsWith(aiConstants.scenarioSuffix) ? name : name + aiConstants.scenarioSuffix;
+
+/** A position that doesn't cut a character of two units. */
+function wholeCharacters(text: string, length: number): number {
+  const code = text.charCodeAt(length - 1);
+  return length < text.length && code >= 0xd800 && code < 0xdc00 ? length + 1 : length;
+}
+
+/**
+ * Asks the assistant and types what it answers. It tells of that by events: "writeStart", "writing",
+ * "writeComplete" and "writeError".
+ */
+export class AIWriter extends AIGatewayClient {
+  status = AIWriteStatus.UnStart;
+  requestParams?: Required<Omit<AIWriteRequest, 'meta'>> & { meta?: any };
+  eventSource: EventStream | null = null;
+  aiMessageText = '';
+  /** How much of the text has been queued for typing. */
+  aiParsedLength = 0;
+  aiQuestionList: string[] = [];
+  aiWriteBlockedWords: { matchItem: string }[] = [];
+  taskQueue: AIWriteSnapshot[] = [];
+  private requestTimer?: ReturnType<typeof setTimeout>;
+  private messageGapTimer?: ReturnType<typeof setTimeout>;
+  private taskTimer?: ReturnType<typeof setInterval>;
+
+  request(request: AIWriteRequest): void {
+    if (this.eventSource) {
+      this.fail(409);
+      return;
+    }
+    this.typeRest();
+    this.requestParams = this._getRequestParams(request);
+    const { scenarioName, description, meta, isInputOptimize, streamOutput } = this.requestParams;
+    const requestId = randomBase64UrlId();
+    this.requestId = requestId;
+    if (!isInputOptimize) {
+      if (typeof description.scenarioName === 'string')
+        description.scenarioName = withSuffix(description.scenarioName);
+      this.prevRequestInfo = { scenarioName, description, requestId, meta };
+    }
+    // What is asked is the user's own text: it stays out of the log.
+    log.info('AI Request Info', scenarioName, requestId);
+    this.aiParsedLength = 0;
+    if (!navigator.onLine) {
+      this.fail(400);
+      return;
+    }
+
+    this.openStream(requestId);
+    this.status = AIWriteStatus.Requesting;
+    this.isResponseEnd = false;
+    this.aiMessageText = '';
+    this.aiQuestionList = [];
+    this.aiWriteBlockedWords = [];
+    if (this.requestParams.clearPrevText) this.aiWriteRecordList = [];
+    if (streamOutput) {
+      this.aiWriteRecordList.push({
+        requestInfo: this.prevRequestInfo,
+        dependents: this.requestParams.dependents,
+        originMessageText: '',
+        safeMessageText: '',
+        questionList: [],
+        status: AIWriteStatus.Requesting,
+        meta,
+      });
+      this._startTask();
+    }
+    this.requestTimer = setTimeout(() => {
+      this._stopTask();
+      this._clearRequest();
+      this.isResponseEnd = true;
+      this.fail(504);
+    }, aiConstants.firstEventTimeout);
+  }
+
+  /** Abandons the answer that is under way. */
+  stop(clearRecords = true, focus = true): void {
+    this._destroySSE();
+    this._stopTask();
+    clearTimeout(this.requestTimer);
+    this.isResponseEnd = true;
+    this.status = AIWriteStatus.UnStart;
+    this.taskQueue = [];
+    this.requestId = null;
+    if (clearRecords) this.aiWriteRecordList = [];
+    if (!focus) return;
+    try {
+      this.view.focus();
+    } catch {
+      // The view may be gone already.
+    }
+  }
+
+  /** Ends the assistant's work in the note. */
+  complete(): void {
+    const { tr, selection } = this.view.state;
+    tr.setSelection(Selection.near(selection.$to, -1)).setMeta('addToHistory', false);
+    if (!platform.getIsPad()) this.view.focus();
+    this.view.dispatch(tr);
+  }
+
+  _getRequestParams(request: AIWriteRequest): NonNullable<AIWriter['requestParams']> {
+    return {
+      scenarioName: request.scenarioName ?? '',
+      description: request.description ?? {},
+      writeToView: request.writeToView ?? false,
+      clearPrevText: request.clearPrevText ?? false,
+      isInputOptimize: request.isInputOptimize ?? false,
+      streamOutput: request.streamOutput ?? true,
+      dependents: request.dependents ?? [],
+      meta: request.meta,
+    };
+  }
+
+  private openStream(requestId: string): void {
+    const { scenarioName, description, isInputOptimize } = this.requestParams!;
+    const { token } = this;
+    const body = {
+      app_type: this.appType,
+      request_id: requestId,
+      scenario_name: isInputOptimize ? scenarioName : withSuffix(scenarioName ?? ''),
+      description: toBase64Url(JSON.stringify(description)),
+      ...(token && { auth: token }),
+    };
+    const other = isDevEnvironment ? localStorage.getItem('aiRequestUrl') : null;
+    const stream = new EventStream(other || this.ORIGIN + streamPath, {
+      headers: { 'Content-Type': 'application/json' },
+      credentials: token ? 'omit' : 'include',
+      body: JSON.stringify(body),
+    });
+    for (const event of streamEvents) stream.on(event, ({ data }: { data: string }) => this.receive(data));
+    stream.on('error', ({ status }: { status: number }) => this.streamFailed(status));
+    this.eventSource = stream;
+  }
+
+  private streamFailed(status: number): void {
+    clearTimeout(this.messageGapTimer);
+    // After a failure that the gateway itself has told, the end of the stream is no news.
+    if (this.isResponseEnd) return;
+    log.error('xxx---eventSource_onError', status);
+    clearTimeout(this.requestTimer);
+    this.isResponseEnd = true;
+    this.fail(500);
+  }
+
+  private receive(data: string): void {
+    clearTimeout(this.requestTimer);
+    clearTimeout(this.messageGapTimer);
+    let message: AIStreamMessage;
+    try {
+      message = JSON.parse(data) ?? {};
+    } catch {
+      this.streamFailed(0);
+      return;
+    }
+    const code = message.status?.code ?? 0;
+    if (code === successCode) this.takeMessage(message);
+    else this.refused(code);
+  }
+
+  private takeMessage({ event, data = {} }: AIStreamMessage): void {
+    const text = typeof data.text === 'string' ? data.text : '';
+    if (event === 'CONTENT') {
+      this.messageGapTimer = setTimeout(() => this.fail(504), aiConstants.nextEventTimeout);
+      if (Array.isArray(data.blocked_words) && data.blocked_words.length)
+        this.aiWriteBlockedWords = data.blocked_words;
+      this._handleTextStream(text);
+    } else if (event === 'AI_GENERATE_QUESTION') this._handleTextStream('', text);
+    if (event === 'DONE' || (event === 'CONTENT' && data.finish_reason)) {
+      this._clearRequest();
+      this.isResponseEnd = true;
+    }
+    if (this.isResponseEnd && !this.requestParams?.streamOutput) this._onWriteComplete();
+  }
+
+  private refused(code: number): void {
+    const { isInputOptimize, writeToView } = this.requestParams!;
+    if (!isInputOptimize && this.prevRequestInfo) this.prevRequestInfo.errorCode = code;
+    this.isResponseEnd = true;
+    const message = kordoL10n.t(failureTextKey(code));
+    this._handleTextStream(`{color:#FF0000}${message}{color}`);
+    if (code === 6403 && writeToView) {
+      this.stop(false, false);
+      const refusedId = this.aiWriteRecordList.pop()?.requestInfo?.requestId;
+      if (refusedId) this._undoAIBlock(refusedId);
+    }
+    this.fail(code);
+    void this.getUserCounter();
+  }
+
+  _handleTextStream(text = '', question = ''): void {
+    const { streamOutput } = this.requestParams!;
+    if (text) {
+      this.aiMessageText += text;
+      const { length } = this.aiMessageText;
+      if (streamOutput) {
+        for (let n = this.aiParsedLength; n <= length; n += aiConstants.typedCharacters) this.queue(n);
+        this.queue(length);
+      }
+      this.aiParsedLength = length;
+    }
+    if (question) {
+      this.aiQuestionList.push(question);
+      if (streamOutput) this.queue(this.aiMessageText.length);
+    }
+  }
+
+  private queue(length: number): void {
+    this.taskQueue.push(this.snapshot(wholeCharacters(this.aiMessageText, length), [...this.aiQuestionList]));
+  }
+
+  private snapshot(length: number, questionList: string[]): AIWriteSnapshot {
+    const originMessageText = this.aiMessageText.slice(0, length);
+    return {
+      id: Date.now(),
+      requestInfo: this.prevRequestInfo,
+      dependents: this.requestParams!.dependents,
+      originMessageText,
+      safeMessageText: this._getSafeText(originMessageText),
+      questionList,
+    };
+  }
+
+  /** Masks the passages that the gateway doesn't want to be seen. */
+  _getSafeText(text: string): string {
+    return this.aiWriteBlockedWords.reduce(
+      (safe, entry) =>
+        entry?.matchItem ? safe.replace(entry.matchItem, () => '*'.repeat(entry.matchItem.length)) : safe,
+      text,
+    );
+  }
+
+  _startTask(): void {
+    this._stopTask();
+    let isFirst = true;
+    const type = () => {
+      if (isFirst) {
+        isFirst = false;
+        this.trigger('writeStart', {
+          aiWriteRecordList: this.aiWriteRecordList,
+          meta: this.requestParams?.meta,
+        });
+      }
+      const task = this.taskQueue.shift();
+      if (task) this._takeAIText(task);
+      else if (this.isResponseEnd) {
+        this._stopTask();
+        this._onWriteComplete();
+        if (this.requestParams?.writeToView) this.setVirtualSelection();
+      }
+    };
+    this.taskTimer = setInterval(type, editorConfig.getConfig().artificialIntelligence.writingInterval);
+  }
+
+  _stopTask(): void {
+    clearInterval(this.taskTimer);
+  }
+
+  _takeAIText(task: AIWriteSnapshot): void {
+    const record = this.aiWriteRecordList.at(-1);
+    if (record) {
+      const { originMessageText, safeMessageText, questionList } = task;
+      Object.assign(record, { originMessageText, safeMessageText, questionList });
+      record.status = AIWriteStatus.Writing;
+    }
+    if (this.requestParams?.writeToView) this.appendAIBlockToView(task);
+    this.tellWriting(task);
+  }
+
+  private tellWriting(task: AIWriteSnapshot): void {
+    const { aiWriteRecordList, requestParams } = this;
+    this.trigger('writing', { task, aiWriteRecordList, meta: requestParams?.meta });
+  }
+
+  /** A new request doesn't cut short what still waits to be typed. */
+  private typeRest(): void {
+    const last = this.taskQueue.at(-1);
+    this.taskQueue = [];
+    this._stopTask();
+    if (!last) return;
+    this._takeAIText(last);
+    const record = this.aiWriteRecordList.at(-1);
+    if (record) record.status = AIWriteStatus.Complete;
+  }
+
+  _onWriteComplete(): void {
+    this.status = AIWriteStatus.Complete;
+    const record = this.aiWriteRecordList.at(-1);
+    const whole = this.snapshot(this.aiMessageText.length, this.aiQuestionList);
+    if (record?.requestInfo?.requestId === this.requestId && record?.status === AIWriteStatus.Writing) {
+      record.status = AIWriteStatus.Complete;
+      this.tellWriting(whole);
+    }
+    const { safeMessageText } = whole;
+    const { requestId, requestParams } = this;
+    this.trigger('writeComplete', { requestId, safeMessageText, meta: requestParams?.meta });
+  }
+
+  private fail(code: number): void {
+    this._onWriteError(kordoL10n.t(failureTextKey(code)), code);
+  }
+
+  _onWriteError(message: string, code: number): void {
+    this.trigger('writeError', { message, code, meta: this.requestParams?.meta });
+  }
+
+  _clearRequest(): void {
+    if (this.eventSource) void this.getUserCounter();
+    this._destroySSE();
+  }
+
+  _destroySSE(): void {
+    clearTimeout(this.messageGapTimer);
+    this.eventSource?.close();
+    this.eventSource = null;
+  }
+}

@@ -1,0 +1,10 @@
+import { bytesToBase64 } from '../../base/utils/textCodecUtils';
+
+/** The text as URL-safe base64 of its UTF-8 bytes. */
+export function toBase64Url(text: string): string {
+  if (!text) return text;
+  return bytesToBase64(new TextEncoder().encode(text))
+    .replaceAll('+', '-')
+    .replaceAll('/', '_')
+    .replace(/=+$/, '');
+}
