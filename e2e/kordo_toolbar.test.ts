@@ -32,6 +32,7 @@ test('the toolbar follows the caret, folds what does not fit, and gives the focu
   await page.setViewportSize({ width: 1300, height: 700 });
   await page.getByRole('button', { name: 'Insert block' }).focus();
   await page.keyboard.press('End');
+  await page.keyboard.press('ArrowLeft');
   await page.keyboard.press('Enter');
   await page.keyboard.type('after the divider');
   expect(await editor.content()).toMatch(/New <\/h2><hr \/>.*after the divider/);

@@ -33,9 +33,12 @@ export function sliceReducer<State>(
   };
 }
 
-/** Lays the payload's members over the state, one level deep. */
+/** Lays the payload's members over the state, one level deep. What changes nothing is no change to those who follow it. */
 export function merge<State extends object>(state: State, payload: Partial<State>): State {
-  return { ...state, ...payload };
+  for (const member in payload) {
+    if (!Object.is(state[member], payload[member])) return { ...state, ...payload };
+  }
+  return state;
 }
 
 /** Makes the payload the whole state. */
@@ -45,7 +48,7 @@ export function replace<State>(_state: State, payload: State): State {
 
 /** Sets one member to the payload. */
 export function set<State extends object>(member: keyof State): Handler<State> {
-  return (state, payload) => ({ ...state, [member]: payload });
+  return (state, payload) => merge(state, { [member]: payload } as Partial<State>);
 }
 
 /** A copy without the entry `key`. */

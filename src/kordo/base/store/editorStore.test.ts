@@ -22,6 +22,18 @@ test('the root state has its slices in their order, and keeps them through actio
   expect(state()).toBe(before);
 });
 
+test('who follows a slice hears nothing of an action that leaves its values as they are', () => {
+  const write = () => {
+    dispatchToStore(actions.setEditorInfo({ width: 700, paddingLeft: 3 }));
+    dispatchToStore(actions.updateTopMenu({ focused: true, isInList: true }));
+    dispatchToStore(actions.updateEditable(true));
+  };
+  write();
+  const before = state();
+  write();
+  expect(state()).toBe(before);
+});
+
 test('a failing reducer changes nothing, calls no listener and is logged', async () => {
   const logged = vi.spyOn(getLogger(), 'error').mockImplementation(() => {});
   const listener = vi.fn();

@@ -10,13 +10,12 @@ export function AIButton({ state: { topMenu } }: { state: ToolbarState }) {
     <ToolbarButton
       label="qz ai"
       icon={toolbarIcons.ai}
+      text={kordoL10n.t('qz ai')}
       className={classes.ai}
       disabled={topMenu.isInCodeblock || !topMenu.focused}
       selected={topMenu.expandedSubmenu === 'ai'}
       data-submenu="ai"
       data-event-label={EventLabel.ClickAIShow}
-    >
-      <span className={classes.text}>{kordoL10n.t('qz ai')}</span>
-    </ToolbarButton>
+    />
   );
 }

@@ -106,25 +106,20 @@ function Bar({ from }: { from: number }) {
       <ToolbarButton
         label="SelectMenu.Fontcolor"
         icon={icons.textColor}
+        color={shownTextColor(topMenu.fontColor, dark)}
         data-cmd="forecolor"
         data-value={shownTextColor(topMenu.fontColor, dark)}
         data-event-label={EventLabel.PopClickFontColor}
-      >
-        <span className={classes.colorBar} style={{ background: shownTextColor(topMenu.fontColor, dark) }} />
-      </ToolbarButton>
+      />
       <ToolbarButton
         label="SelectMenu.Highlight"
         icon={icons.highlight}
+        color={shownHighlight(topMenu.highlightColor, dark)}
         selected={Boolean(styles.state.highlight)}
         data-cmd="highlight"
         data-value={topMenu.highlightColor}
         data-event-label={EventLabel.PopClickHighlight}
-      >
-        <span
-          className={classes.colorBar}
-          style={{ background: shownHighlight(topMenu.highlightColor, dark) }}
-        />
-      </ToolbarButton>
+      />
       <span className={classes.separator} />
       {button({ cmd: 'createlink', label: 'SelectMenu.Hyperlink', icon: icons.link })}
       {isRealtime && button({ cmd: 'comment', label: 'SelectMenu.Comment', icon: icons.comment })}

@@ -1,4 +1,4 @@
-import type { ButtonHTMLAttributes, ReactNode } from 'react';
+import { type ButtonHTMLAttributes, memo } from 'react';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
@@ -22,11 +22,17 @@ export interface ControlData {
   'data-keepopen'?: 'true';
 }
 
-export interface ToolbarButtonProps extends ControlData, ButtonHTMLAttributes<HTMLButtonElement> {
+export interface ToolbarButtonProps
+  extends ControlData,
+    Omit<ButtonHTMLAttributes<HTMLButtonElement>, 'children'> {
   /** The text key of its tooltip and name. */
   label: string;
   icon?: IconSymbol;
-  children?: ReactNode;
+  text?: string;
+  /** The font that the text is written in. */
+  fontFamily?: string;
+  /** The colour that it applies, as a bar below the icon. */
+  color?: string;
   selected?: boolean;
   /** It opens a submenu. */
   arrow?: boolean;
@@ -34,11 +40,16 @@ export interface ToolbarButtonProps extends ControlData, ButtonHTMLAttributes<HT
 
 const joined = (...names: unknown[]) => names.filter(Boolean).join(' ');
 
-/** One control of the toolbar. While disabled it still shows its tooltip. */
-export function ToolbarButton({
+/**
+ * One control of the toolbar. While disabled it still shows its tooltip. Its properties are plain values, so
+ * that a control whose own state stays the same isn't drawn again with the others.
+ */
+export const ToolbarButton = memo(function ToolbarButton({
   label,
   icon,
-  children,
+  text,
+  fontFamily,
+  color,
   selected = false,
   disabled = false,
   arrow,
@@ -59,12 +70,17 @@ export function ToolbarButton({
         {...attributes}
       >
         {icon && <Icon icon={icon} size={20} />}
-        {children}
+        {text && (
+          <span className={classes.text} style={{ fontFamily }}>
+            {text}
+          </span>
+        )}
+        {color && <span className={classes.colorBar} style={{ background: color }} />}
         {arrow && <Icon icon={commonIcons.chevronDown} size={12} className={classes.arrow} />}
       </button>
     </MenuItem>
   );
-}
+});
 
 /** A control in two parts: the first acts at once, the arrow opens the choice. */
 export function SplitButton({ main, submenu }: { main: ToolbarButtonProps; submenu: ToolbarButtonProps }) {

@@ -54,7 +54,7 @@ export function TopToolbar() {
 
   return (
     <>
-      <div ref={row} className={classes.row}>
+      <div key={locale} ref={row} className={classes.row}>
         {items.map((item, i) => (
           <Item key={item.id} item={item} state={state} hidden={i >= count} />
         ))}

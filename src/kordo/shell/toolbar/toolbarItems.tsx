@@ -72,8 +72,6 @@ const shortcut = (key: string) => {
   return `SelectMenu.${key}.${key === 'Strikethrough' && platform.getIsWeb() ? 'Web' : client}`;
 };
 
-const colorBar = (color: string) => <span className={classes.colorBar} style={{ background: color }} />;
-
 function formatPainter(state: ToolbarState): ReactNode {
   const { formatPainterType: mode, topMenu } = state;
   return (
@@ -109,7 +107,7 @@ function textColor(state: ToolbarState): ReactNode {
       main={{
         ...common,
         icon: icons.textColor,
-        children: colorBar(color),
+        color,
         'data-cmd': 'forecolor',
         'data-value': color,
       }}
@@ -128,7 +126,7 @@ function highlight(state: ToolbarState): ReactNode {
         label,
         disabled,
         icon: icons.highlight,
-        children: colorBar(shownHighlight(highlightColor, state.dark)),
+        color: shownHighlight(highlightColor, state.dark),
         'data-cmd': 'highlight',
         'data-value': highlightColor,
         'data-event-label': EventLabel.TopbarClickHighlightColor,
@@ -182,11 +180,7 @@ export function toolbarItems(): ToolbarItem[] {
           disabled:
             state.topMenu.titleFocused || state.topMenu.cannotTransform || state.topMenu.isInSmartTable,
           className: classes.fixWidth,
-          children: (
-            <span className={classes.text}>
-              {kordoL10n.t(blockTypeNames[currentBlockType(state.styles)] ?? 'SelectMenu.Text')}
-            </span>
-          ),
+          text: kordoL10n.t(blockTypeNames[currentBlockType(state.styles)] ?? 'SelectMenu.Text'),
         }),
     },
     {
@@ -199,11 +193,8 @@ export function toolbarItems(): ToolbarItem[] {
           label: 'SelectMenu.Font',
           disabled: isTextDisabled(state.topMenu),
           className: classes.fixWidth,
-          children: (
-            <span className={classes.text} style={{ fontFamily }}>
-              {fontDisplayName(name)}
-            </span>
-          ),
+          text: fontDisplayName(name),
+          fontFamily,
         });
       },
     },
@@ -213,11 +204,8 @@ export function toolbarItems(): ToolbarItem[] {
         opener(state, 'fontsize', {
           label: 'SelectMenu.FontSize',
           disabled: isTextDisabled(state.topMenu),
-          children: (
-            <span className={classes.number}>
-              {currentFontSize(state.styles.value.fontsize, state.defaultFontSize)}
-            </span>
-          ),
+          className: classes.fontSize,
+          text: String(currentFontSize(state.styles.value.fontsize, state.defaultFontSize)),
         }),
     },
     separator('after-font'),
