@@ -5,7 +5,9 @@ import { getEditorInstance } from '../../../base/editor/editorInstance';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
 import {
   computeSearchHighlights,
+  type SearchMatch,
   searchAndReplaceSource,
+  searchMatches,
 } from '../../../base/search/computeSearchHighlights';
 import { resetSearchAndReplaceDialog, setSearchAndReplaceDialog } from '../../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
@@ -26,7 +28,7 @@ function show(tr: Transaction, matches: readonly SearchMatch[], current: number)
   if (!view) return;
   const focusedIndex = current < matches.length ? Math.max(current, 0) : 0;
   change({ focusedIndex, matchesCount: matches.length });
-  const { decorations } = computeSearchHighlights(requestFor(tr.doc));
+  const { decorations } = computeSearchHighlights(requestFor(tr.doc), matches);
   view.dispatch(
     tr.setMeta(pluginKeys.searchHighlight, decorations).setMeta('source', searchAndReplaceSource),
   );
