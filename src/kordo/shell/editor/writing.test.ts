@@ -159,6 +159,11 @@ test.each<[keys: string, before: Node[], after: string]>([
   ['{Delete}', [ul(li('one'), ul(li('t|wo')), li('thr|ee'))], 'ul(li(p(one)) ul(li(p(t|ee))))'],
   ['{Backspace}', [h('he|ad'), p('mid'), quote('quo|ted')], 'h(he|ted)'],
   ['x', [ul(li('on|e'), li('t|wo'))], 'ul(li(p(onx|wo)))'],
+  ['{Backspace}', [ul(li('|a'), li('b|')), p('c')], 'ul(li(p(|))) p(c)'],
+  ['{Backspace}', [ul(li('a')), p('|'), ul(li('b'))], 'ul(li(p(a|)) li(p(b)))'],
+  ['{Enter}', [ul(li('a|b'), li('c|d'))], 'ul(li(p(a)) li(p(|d)))'],
+  ['{Enter}', [ul(li('a', '|'))], 'ul(li(p(a)) li(p(|)))'],
+  ['{Control>}{Backspace}{/Control}', [ul(li('a'), li('|b'))], 'ul(li(p(a))) p(|b)'],
   // Quotes
   ['{Enter}', [quote('one| two')], 'blockquote(p(one) p(| two))'],
   ['{Enter}', [quote('one', '|')], 'blockquote(p(one)) p(|)'],
@@ -185,6 +190,8 @@ test.each<[keys: string, before: Node[], after: string]>([
   ['{Backspace}', [table('c', '|d')], 'table(tr(td(p(c)) td(p(|d))))'],
   ['{Delete}', [table('c|', 'd')], 'table(tr(td(p(c|)) td(p(d))))'],
   // Code
+  ['{Delete}', [p('a|'), code('b')], 'p(a) codeblock*(b)'],
+  ['{Backspace}', [code('b'), p('|a')], 'codeblock*(b) p(a)'],
   ['{ArrowRight}x', [p('a|'), code('b')], 'p(a) codeblock(x|b)'],
   ['{ArrowDown}x', [p('a|'), code('b')], 'p(a) codeblock(x|b)'],
   ['{ArrowLeft}x', [code('b'), p('|a')], 'codeblock(bx|) p(a)'],

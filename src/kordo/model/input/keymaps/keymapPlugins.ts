@@ -8,18 +8,26 @@ import {
   splitBlock,
 } from 'prosemirror-commands';
 import { keymap } from 'prosemirror-keymap';
-import type { Plugin } from 'prosemirror-state';
+import type { Command, Plugin } from 'prosemirror-state';
 import { baseEditKeymap } from './baseEditKeymap';
 import { codeBlockArrowKeymap } from './codeBlockArrowKeymap';
 import { escapeKeymap } from './escapeKeymap';
 import { listKeymap } from './listKeymap';
 import { nodeSelectionKeymap } from './nodeSelectionKeymap';
 import { paragraphKeymap } from './paragraphKeymap';
+import { caretIn } from './places';
 import { ruleTypingPlugin } from './ruleTypingPlugin';
 import { softKeyboardPlugin } from './softKeyboardPlugin';
 import { smartTableKeymap, tableCellKeymap } from './tableKeymaps';
 
-const deleteForward = chainCommands(deleteSelection, joinTextblockForward, joinForward, selectNodeForward);
+/** Code never becomes text by the way. */
+const joinNextLine: Command = (state, dispatch) => {
+  const $caret = caretIn(state.selection);
+  const next = $caret?.depth ? state.doc.resolve($caret.after()).nodeAfter : null;
+  return !next?.type.spec.isolating && joinTextblockForward(state, dispatch);
+};
+
+const deleteForward = chainCommands(deleteSelection, joinNextLine, joinForward, selectNodeForward);
 
 /** What is left for the framework. Its Enter takes a paragraph for code. */
 const frameworkKeymap = () => {

@@ -30,15 +30,20 @@ import { dispatchSplit, marksToCarry } from './splitAndTell';
 const itemOf = ($pos: ResolvedPos): Node | null =>
   $pos.depth > 1 && isLi($pos.node(-1)) ? $pos.node(-1) : null;
 
+/** What stood between two lists is gone: they go on as one. */
+function joinListsBelow(tr: Transaction): Transaction {
+  if (inList(tr.selection.$from)) joinAdjacentLists(tr, tr.selection.$from, 1);
+  return tr;
+}
+
 /** Deletes a selection that begins or ends in a list; lists that meet then become one. */
 const deleteRange: Command = ({ selection, tr }, dispatch) => {
   if (!(selection instanceof TextSelection) || selection.$from.sameParent(selection.$to)) return false;
   if (!inList(selection.$from) && !inList(selection.$to)) return false;
-  tr.deleteSelection();
-  const { $from } = tr.selection;
-  joinAdjacentLists(tr, $from, 1);
+  // Items whose text is selected whole leave an empty one, where writing goes on.
+  tr.delete(selection.from, selection.to);
   joinAdjacentLists(tr, tr.selection.$from, -1);
-  dispatch?.(tr.scrollIntoView());
+  dispatch?.(joinListsBelow(tr).scrollIntoView());
   return true;
 };
 
@@ -76,7 +81,7 @@ const backspace: Command = (state, dispatch) => {
   }
   if ($caret.parent.type.spec.isolating || !isList(doc.resolve($caret.before()).nodeBefore)) return false;
   moveIntoList(tr, $caret);
-  dispatch?.(tr.scrollIntoView());
+  dispatch?.(joinListsBelow(tr).scrollIntoView());
   return true;
 };
 
@@ -94,7 +99,7 @@ const deleteForward: Command = (state, dispatch) => {
     if (next.from > listEnd && !joinAdjacentLists(tr, $caret, 1)) {
       if (!startsWithLine(doc.resolve(listEnd).nodeAfter)) return false;
       pullNextTextblockIntoCaret(tr, $caret, doc.resolve(listEnd));
-      dispatch?.(tr.scrollIntoView());
+      dispatch?.(joinListsBelow(tr).scrollIntoView());
       return true;
     }
   } else if (isList(doc.resolve($caret.after()).nodeAfter)) {
@@ -108,14 +113,28 @@ const deleteForward: Command = (state, dispatch) => {
   return true;
 };
 
+const isAtItemEnd = ($line: ResolvedPos) => $line.indexAfter(-1) === $line.node(-1).childCount;
+
+/** An empty last line of an item with text becomes the next item. */
+function makeItemOfLine(tr: Transaction, $line: ResolvedPos): Transaction {
+  const { type, attrs } = $line.node(-1);
+  const next = { type, attrs: { ...attrs, blockId: newBlockId(), checked: false, value: null } };
+  return tr.split($line.before(), 1, [next]).scrollIntoView();
+}
+
 const enter: Command = (state, dispatch, view) => {
   const { selection } = state;
   const { $from, $to } = selection;
-  if ($from.nodeAfter?.isBlock || $from.depth < 2 || !$from.sameParent($to)) return false;
+  if ($from.nodeAfter?.isBlock || $from.depth < 2) return false;
   const { parent } = $from;
+  if (!$from.sameParent($to)) {
+    const isText = selection instanceof TextSelection;
+    return isText && itemOf($from) !== null && splitItem(state, false, dispatch, view);
+  }
   if (parent.content.size === 0) {
     if (!inList($from)) return false;
-    runCommand('outdent', state, dispatch);
+    if ($from.index(-1) > 0 && isAtItemEnd($from)) dispatch?.(makeItemOfLine(state.tr, $from));
+    else runCommand('outdent', state, dispatch);
     return true;
   }
   const hasBox = parent.firstChild?.type.name === 'todo';
@@ -132,9 +151,9 @@ function splitItem(
   dispatch: Dispatch | undefined,
   view: EditorView | undefined,
 ): boolean {
-  const tr = state.tr.deleteSelection();
+  const tr = state.tr.delete(state.selection.from, state.selection.to);
   const { $from } = tr.selection;
-  if (!canSplit(tr.doc, $from.pos, 2)) return false;
+  if (!itemOf($from) || !canSplit(tr.doc, $from.pos, 2)) return false;
   if (!dispatch) return true;
   const marks = marksToCarry(state, tr);
   const { type, attrs } = $from.node(-1);
@@ -177,7 +196,9 @@ const shiftTab: Command = (state, dispatch) => {
 /** Items, and blocks beside lists. */
 export const listKeymap = (): Record<string, Command> => ({
   Backspace: backspace,
+  'Mod-Backspace': backspace,
   Delete: deleteForward,
+  'Mod-Delete': deleteForward,
   Enter: throttledKey(enter),
   'Shift-Enter': shiftEnter,
   Tab: tab,
