@@ -1,12 +1,6 @@
 import type { ResolvedPos, Slice } from 'prosemirror-model';
 import { NodeSelection, type Selection } from 'prosemirror-state';
-import {
-  CellSelection,
-  __insertCells as insertCellRect,
-  type Rect,
-  __pastedCells as sliceToCellRect,
-  TableMap,
-} from 'prosemirror-tables';
+import { CellSelection, type Rect, TableMap } from 'prosemirror-tables';
 import { dropPoint } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
 import type {
@@ -22,6 +16,7 @@ import { cellRectAt, selectedRect } from '../../base/tables/tableSelection';
 import { deleteColumns, deleteRows, insertColumn, insertRow } from '../../base/tables/tableStructure';
 import { findAnyTable, findDataCell, type TableInfo } from '../../base/utils/tableFinders';
 import { VirtualView } from '../../base/utils/VirtualView';
+import { pasteCellGrid, sliceToCellGrid } from './cellGrid';
 import './dragGhosts.css';
 
 /** What the drop cursor finds out for the drop. */
@@ -126,7 +121,7 @@ export function lineCursor(
 function blockRect(view: EditorView, cell: TableInfo, slice: Slice): DropCursorRect {
   const table = findAnyTable(view.state.doc.resolve(cell.pos))!;
   const map = TableMap.get(table.node);
-  const { width, height } = sliceToCellRect(slice) ?? { width: 1, height: 1 };
+  const { width, height } = sliceToCellGrid(slice) ?? { width: 1, height: 1 };
   const { left, top } = cellRectAt(table, cell.pos);
   const right = Math.min(left + width, map.width);
   const bottom = Math.min(top + height, map.height);
@@ -235,7 +230,7 @@ export function tableDropHandler(
   }
   const cell = findDataCell(batch.$.drop);
   if (!cell && !isLines) return batch.commit(true);
-  const block = sliceToCellRect(slice);
+  const block = sliceToCellGrid(slice);
   if (!block) {
     return cell && holdsEmptyParagraph(cell)
       ? batch.commit({ insertPos: cell.pos + 1, insertTo: cell.pos + 3 })
@@ -260,7 +255,7 @@ export function tableDropHandler(
     place = cellRectAt(table, left.pos);
   }
   const { pos } = tableAt(batch.$.drop, tableKinds.table) ?? target;
-  insertCellRect(batch.state, batch.dispatch, pos + 1, place as Rect, block);
+  pasteCellGrid(batch, pos + 1, place, block);
   batch.dispatch(syncColumnWidths(batch.state.tr, batch.state.doc.resolve(pos)));
   return batch.commit(true);
 }

@@ -5,6 +5,7 @@ import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import { platform } from '../../base/config/platform';
 import { findAnyCell, findDataCell, findTable, isInTable } from '../../base/utils/tableFinders';
 import { type ActiveTableState, activeTableTracker, type TableSpec } from './activeTable';
+import { pasteIntoCells } from './cellGrid';
 import { cellScrollScheduler, scrollCellIntoView } from './cellScrolling';
 import { armCellSelectionDrag, coverTables, selectCellAtPointer } from './cellSelecting';
 import { leaveTable } from './leaveTable';
@@ -143,7 +144,8 @@ export function tablePlugin(): Plugin<ActiveTableState> {
         tableDropHandler(view, { left: event.clientX, top: event.clientY }, slice, dragging),
       handlePaste(view, _event, slice) {
         const drag = view.dragging as unknown as TableDrag | null;
-        if (drag?.tableType !== 'table') return false;
+        if (drag?.tableType !== 'table')
+          return !!findTable(view.state.selection.$from) && pasteIntoCells(view, slice);
         const { left, right, top, bottom } = view.coordsAtPos(view.state.selection.from);
         view.dragging = null;
         flagsOf(view).tableHandlePressed = null;

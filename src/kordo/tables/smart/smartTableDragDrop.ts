@@ -10,6 +10,7 @@ import { cellRectAt, selectedRect } from '../../base/tables/tableSelection';
 import { copyRowTypes, insertColumn, insertRow } from '../../base/tables/tableStructure';
 import { findDataCell, findSmartTable } from '../../base/utils/tableFinders';
 import { VirtualView } from '../../base/utils/VirtualView';
+import { pasteCellGrid, sliceToCellGrid } from '../plain/cellGrid';
 import {
   dragImageOf,
   isBesideRow,
@@ -21,7 +22,6 @@ import {
   tableUnder,
   takeLinesOut,
 } from '../plain/tableDragDrop';
-import { pasteCellGrid, sliceToCellGrid } from './cellGrid';
 
 export const smartTableDragImage = dragImageOf(tableKinds.smarttable);
 

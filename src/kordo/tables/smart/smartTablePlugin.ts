@@ -7,13 +7,13 @@ import { cellRectAt } from '../../base/tables/tableSelection';
 import { findAnyCell, findSmartTable, isInSmartTable } from '../../base/utils/tableFinders';
 import { getCellTypeRecord } from '../cells/smartTableFormats';
 import { type ActiveTableState, activeTableTracker, type TableSpec } from '../plain/activeTable';
+import { pasteIntoCells } from '../plain/cellGrid';
 import { cellScrollScheduler, scrollCellIntoView } from '../plain/cellScrolling';
 import { coverTables, selectCellAtPointer } from '../plain/cellSelecting';
 import { cellUnderMouse, domCellAt } from '../plain/domCells';
 import { leaveTable } from '../plain/leaveTable';
 import type { TableDrag } from '../plain/tableDragDrop';
 import { flagsOf } from '../plain/tableView';
-import { pasteIntoCells } from './cellGrid';
 import { showSmartTableCellMenu } from './showSmartTableMenus';
 import { smartTableDragImage, smartTableDropCursor, smartTableDropHandler } from './smartTableDragDrop';
 import { showSmartTableEditSheet } from './smartTableMenus';
@@ -176,7 +176,8 @@ export function smartTablePlugin(): Plugin<ActiveTableState> {
         smartTableDropHandler(view, { left: event.clientX, top: event.clientY }, slice, dragging),
       handlePaste(view, _event, slice) {
         const drag = view.dragging as unknown as TableDrag | null;
-        if (drag?.tableType !== 'smarttable') return pasteIntoCells(view, slice);
+        if (drag?.tableType !== 'smarttable')
+          return !!findSmartTable(view.state.selection.$from) && pasteIntoCells(view, slice);
         const { left, right, top, bottom } = view.coordsAtPos(view.state.selection.from);
         view.dragging = null;
         const point = { left: (left + right) / 2, top: (top + bottom) / 2 };

@@ -1,0 +1,187 @@
+import { Fragment, type Node, type Schema, type Slice } from 'prosemirror-model';
+import type { Transaction } from 'prosemirror-state';
+import {
+  CellSelection,
+  __clipCells as clipCells,
+  type Rect,
+  __pastedCells as sliceToCellGrid,
+  TableMap,
+} from 'prosemirror-tables';
+import type { EditorView } from 'prosemirror-view';
+import { asUndoStep } from '../../base/commands/undoSteps';
+import { cellRectAt, selectedRect } from '../../base/tables/tableSelection';
+import type { CellTypeInfo } from '../../base/tables/tableStructure';
+import { insertColumn, insertRow } from '../../base/tables/tableStructure';
+import { canDropSlice } from '../../base/utils/docUtils';
+import { findAnyCell, findAnyTable } from '../../base/utils/tableFinders';
+import type { VirtualView } from '../../base/utils/VirtualView';
+import { SetAttrsStep } from '../../base/views/SetAttrsStep';
+import { acceptsDrops } from '../cells/cellTypes';
+import { getCellTypeRecord } from '../cells/smartTableFormats';
+
+export { sliceToCellGrid };
+
+export type CellGrid = NonNullable<ReturnType<typeof sliceToCellGrid>>;
+
+const selects = ['singleSelect', 'multipleSelect'];
+const levels = ['degree', 'progressBar'];
+
+/** What a cell keeps in a column of another type: text where text is typed, a number for a level, options. */
+function fitCell(cell: Node, typeInfo: CellTypeInfo): Node {
+  const { td, p } = cell.type.schema.nodes;
+  const from: string = cell.attrs.typeInfo?.type ?? 'text';
+  const to = typeInfo.type;
+  const keeps =
+    from === to ||
+    getCellTypeRecord(to)?.canInput ||
+    (selects.includes(from) && selects.includes(to)) ||
+    (levels.includes(to) && /^\d+$/.test(cell.textContent));
+  const attrs = { ...cell.attrs, typeInfo, blockId: null, ...(from !== to && { cellValue: '' }) };
+  return td.create(attrs, keeps ? cell.content : p.create());
+}
+
+/** In which column each cell of a grid begins, row by row: cells from above take places, too. */
+export function columnsOf(rows: readonly Fragment[]): number[][] {
+  const taken: boolean[][] = rows.map(() => []);
+  return rows.map((row, top) => {
+    let column = 0;
+    return row.content.map(({ attrs: { colspan, rowspan } }) => {
+      while (taken[top][column]) column++;
+      const start = column;
+      for (let y = top; y < top + rowspan && y < rows.length; y++)
+        for (let x = start; x < start + colspan; x++) taken[y][x] = true;
+      return start;
+    });
+  });
+}
+
+/** The part of a cell that is cut off it: without content, for that stays in the first part. */
+const emptyPart = ({ type, attrs }: Node, spans: object): Node =>
+  type.create({ ...attrs, ...spans, blockId: null, cellValue: '' }, type.schema.nodes.p.create());
+
+/** Cells that reach over the line above a row end there. */
+export function isolateRowBoundary(
+  tr: Transaction,
+  pos: number,
+  row: number,
+  left: number,
+  right: number,
+): void {
+  for (let column = left; column < right; column++) {
+    const table = tr.doc.nodeAt(pos)!;
+    const map = TableMap.get(table);
+    if (row <= 0 || row >= map.height) return;
+    const offset = map.map[row * map.width + column];
+    if (offset !== map.map[(row - 1) * map.width + column]) continue;
+    const cell = table.nodeAt(offset)!;
+    const rect = map.findCell(offset);
+    const place = pos + 1 + map.positionAt(row, rect.left, table);
+    tr.step(new SetAttrsStep(pos + 1 + offset, { ...cell.attrs, rowspan: row - rect.top }));
+    tr.insert(place, emptyPart(cell, { rowspan: rect.bottom - row }));
+    column = rect.right - 1;
+  }
+}
+
+/** Cells that reach over the line before a column end there. */
+export function isolateColumnBoundary(
+  tr: Transaction,
+  pos: number,
+  column: number,
+  top: number,
+  bottom: number,
+): void {
+  for (let row = top; row < bottom; row++) {
+    const table = tr.doc.nodeAt(pos)!;
+    const map = TableMap.get(table);
+    if (column <= 0 || column >= map.width) return;
+    const offset = map.map[row * map.width + column];
+    if (offset !== map.map[row * map.width + column - 1]) continue;
+    const cell = table.nodeAt(offset)!;
+    const rect = map.findCell(offset);
+    const kept = column - rect.left;
+    const widths = (list: number[] | undefined) => (list?.some(Boolean) ? list : null);
+    const { colwidth } = cell.attrs;
+    const first = { ...cell.attrs, colspan: kept, colwidth: widths(colwidth?.slice(0, kept)) };
+    tr.step(new SetAttrsStep(pos + 1 + offset, first));
+    const rest = { colspan: rect.right - column, colwidth: widths(colwidth?.slice(kept)) };
+    tr.insert(pos + 1 + offset + cell.nodeSize, emptyPart(cell, rest));
+    row = rect.bottom - 1;
+  }
+}
+
+/**
+ * Writes cells over those of a table, which grows for them, and selects them. The columns of a smart table keep
+ * their types.
+ */
+export function pasteCellGrid(
+  { state, dispatch }: Pick<VirtualView, 'state' | 'dispatch'>,
+  tableStart: number,
+  { top, left }: Pick<Rect, 'top' | 'left'>,
+  grid: CellGrid,
+): void {
+  const pos = tableStart - 1;
+  const { tr } = state;
+  const [right, bottom] = [left + grid.width, top + grid.height];
+  const isSmart = tr.doc.nodeAt(pos)!.type.name === 'smarttable';
+  const columns = columnsOf(grid.rows);
+  const { width, height } = TableMap.get(tr.doc.nodeAt(pos)!);
+  for (let column = width; column < right; column++) {
+    const over = grid.rows[0].content[columns[0].filter(start => start <= column - left).length - 1];
+    insertColumn(tr, pos, column, isSmart ? { typeInfo: over?.attrs.typeInfo } : {});
+  }
+  for (let row = height; row < bottom; row++) insertRow(tr, pos, row);
+  isolateRowBoundary(tr, pos, top, left, right);
+  isolateRowBoundary(tr, pos, bottom, left, right);
+  isolateColumnBoundary(tr, pos, left, top, bottom);
+  isolateColumnBoundary(tr, pos, right, top, bottom);
+
+  const table = tr.doc.nodeAt(pos)!;
+  const map = TableMap.get(table);
+  // From below, so that the places above still hold.
+  for (let row = bottom - 1; row >= top; row--) {
+    const cells = grid.rows[row - top].content.map((cell, i) => {
+      const target = table.nodeAt(map.map[row * map.width + left + columns[row - top][i]])!;
+      return isSmart ? fitCell(cell, target.attrs.typeInfo) : cell;
+    });
+    const [from, to] = [left, right].map(column => tableStart + map.positionAt(row, column, table));
+    tr.replaceWith(from, to, cells);
+  }
+  const written = TableMap.get(tr.doc.nodeAt(pos)!);
+  const cellAt = (row: number, column: number) => tableStart + written.map[row * written.width + column];
+  tr.setSelection(CellSelection.create(tr.doc, cellAt(top, left), cellAt(bottom - 1, right - 1)));
+  dispatch(tr);
+}
+
+function takesSlice({ attrs }: Node, slice: Slice): boolean {
+  const record = getCellTypeRecord(attrs.typeInfo?.type ?? 'text');
+  return !record || record.canInput || (acceptsDrops(record) && canDropSlice(slice, record));
+}
+
+/** The slice as what one cell holds. */
+function asCell({ content }: Slice, { nodes }: Schema): Node | null {
+  const blocks = content.firstChild?.isInline ? Fragment.from(nodes.p.create(null, content)) : content;
+  return nodes.td.validContent(blocks) ? nodes.td.create(null, blocks) : null;
+}
+
+/** Pastes cells into a table, or any content into its selected cells. False: there is neither. */
+export function pasteIntoCells(view: EditorView, slice: Slice): boolean {
+  const { selection, schema } = view.state;
+  const table = findAnyTable(selection.$from);
+  const cell = findAnyCell(selection.$from);
+  if (!table) return false;
+  let grid = sliceToCellGrid(slice);
+  let place: Rect;
+  if (selection instanceof CellSelection) {
+    const single = grid ? null : asCell(slice, schema);
+    if (single) grid = { width: 1, height: 1, rows: [Fragment.from(single)] };
+    place = selectedRect(selection);
+    // What is pasted is repeated in all selected cells, as far as they go.
+    if (grid) grid = clipCells(grid, place.right - place.left, place.bottom - place.top);
+  } else if (grid && cell) place = cellRectAt(table, cell.pos);
+  // A cell whose value is picked takes no text.
+  else return !!cell && table.node.type.name === 'smarttable' && !takesSlice(cell.node, slice);
+  if (!grid) return false;
+  const dispatch = (tr: Transaction) => view.dispatch(asUndoStep(tr).setMeta('paste', true).scrollIntoView());
+  pasteCellGrid({ state: view.state, dispatch }, table.pos + 1, place, grid);
+  return true;
+}
