@@ -1,12 +1,15 @@
-import { expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import { editorConfig } from '../../base/config/editorConfig';
 import { openNote, p, shape } from '../../base/testing/noteView';
 import { ClipboardParser } from '../../model/clipboard/ClipboardParser';
 import { clipboardFeature } from '../../model/clipboard/clipboardFeature';
 import { aiResultToNodes } from './aiResultToSlice';
+import { loadAnswerMarkdown } from './answerMarkdown';
 import { GrowingAnswer } from './GrowingAnswer';
 import { parseAIMarkdownResult } from './parseAIMarkdownResult';
 import { renderAIResultHtml } from './renderAIResultHtml';
+
+beforeAll(loadAnswerMarkdown);
 
 /** The HTML without what differs at every reading. */
 const htmlOf = (text: string, scenarioName = 'write') =>

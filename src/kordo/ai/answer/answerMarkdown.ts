@@ -1,33 +1,15 @@
-import MarkdownIt, { type StateInline } from 'markdown-it';
-
-type Parser = InstanceType<typeof MarkdownIt>;
-
-const openingMarker = /\{\s*color\s*:\s*([\w#]+\s*)\}/y;
-const closingMarker = /\{\s*color\s*\}/y;
-
-/** Text between "{color:red}" and "{color}" is coloured. */
-function colour(state: StateInline, silent: boolean): boolean {
-  if (silent || state.src[state.pos] !== '{') return false;
-  for (const marker of [openingMarker, closingMarker]) {
-    marker.lastIndex = state.pos;
-    const match = marker.exec(state.src);
-    if (!match || marker.lastIndex > state.posMax) continue;
-    const opens = marker === openingMarker;
-    const token = state.push(opens ? 'font_open' : 'font_close', 'font', opens ? 1 : -1);
-    if (opens) token.attrSet('color', match[1]);
-    state.pos = marker.lastIndex;
-    return true;
-  }
-  return false;
-}
+import type { Parser } from './answerParser';
 
 let parser: Parser | undefined;
 
-/** Reads answers. Markup in them stays text. */
+export const isMarkdownLoaded = (): boolean => parser !== undefined;
+
+/** Fetches what reads answers: most notes never need it. */
+export async function loadAnswerMarkdown(): Promise<void> {
+  parser ??= (await import('./answerParser')).createAnswerParser();
+}
+
 export function answerMarkdown(): Parser {
-  if (!parser) {
-    parser = new MarkdownIt({ html: false, linkify: false, typographer: false, breaks: true });
-    parser.inline.ruler.after('emphasis', 'colour', colour);
-  }
+  if (!parser) throw new Error('what reads answers is still being fetched');
   return parser;
 }

@@ -28,6 +28,7 @@ interface Rendering {
   ids: Map<AnswerPart, string[]>;
 }
 
+/** Blocks that `selectAIWriteBlock` looks into. */
 const lists = ['ul', 'ol', 'todolist', 'li'];
 const isLine = ({ type }: Node) => type.name === 'p' || type.name === 'h';
 
@@ -35,6 +36,8 @@ const isLine = ({ type }: Node) => type.name === 'p' || type.name === 'h';
 export class AIBlockManager extends EventEmitter {
   prevRequestInfo: AIRequestInfo | null = null;
   aiWriteRecordList: AIWriteRecord[] = [];
+  /** The caret goes along with the answer that is being typed. */
+  isFollowed = true;
   private rendering?: Rendering;
 
   constructor(readonly view: EditorView) {
@@ -77,23 +80,23 @@ export class AIBlockManager extends EventEmitter {
     const all = this._findCurrentAIBlockInfo(requestId);
     const place = all && this.rangeOf(all, replaced);
     let end: number;
-    let follows = true;
+    this.isFollowed = true;
     if (place) {
       const last = Selection.near(doc.resolve(Math.max(all.end - 1, 0)), -1);
       // Whoever writes elsewhere meanwhile keeps the caret there.
-      follows = selection.empty && (selection.head === last.head || selection.head === all.end);
+      this.isFollowed = selection.empty && (selection.head === last.head || selection.head === all.end);
       end = replaceDifference(tr, place.start, place.end, nodes);
     } else {
       const { from, to } = this.insertionRange();
       tr.replaceWith(from, to, [...nodes]);
       end = from + nodes.reduce((size, { nodeSize }) => size + nodeSize, 0);
     }
-    if (follows) {
+    if (this.isFollowed) {
       const isTable = nodes.at(-1)?.type.name === 'table';
       const $end = tr.doc.resolve(isTable ? end : Math.max(end - 1, 0));
       tr.setSelection(isTable ? TextSelection.between($end, $end) : Selection.near($end, -1));
     }
-    if (tr.docChanged || follows) this.dispatchUnrecorded(tr);
+    if (tr.docChanged || this.isFollowed) this.dispatchUnrecorded(tr);
   }
 
   private rangeOf(all: BlockRange, ids?: ReadonlySet<string>): { start: number; end: number } {

@@ -5,6 +5,7 @@ import { platform } from '../../base/config/platform';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { isDevEnvironment } from '../../base/utils/buildFlags';
 import { randomBase64UrlId } from '../../base/utils/ids';
+import { isMarkdownLoaded, loadAnswerMarkdown } from '../answer/answerMarkdown';
 import { AIGatewayClient } from './AIGatewayClient';
 import { AIWriteStatus, aiConstants, failureTextKey, successCode } from './aiConstants';
 import { EventStream } from './EventStream';
@@ -259,7 +260,9 @@ export class AIWriter extends AIGatewayClient {
   _startTask(): void {
     this._stopTask();
     let isFirst = true;
+    void loadAnswerMarkdown();
     const type = () => {
+      if (!isMarkdownLoaded()) return;
       if (isFirst) {
         isFirst = false;
         this.trigger('writeStart', {

@@ -24,9 +24,12 @@ function keepIdentity(known: Fragment, fresh: Fragment): Fragment {
 export function replaceDifference(tr: Transaction, from: number, to: number, nodes: readonly Node[]): number {
   const known = tr.doc.slice(from, to).content;
   const fresh = keepIdentity(known, Fragment.fromArray([...nodes]));
-  const start = known.findDiffStart(fresh);
+  let start = known.findDiffStart(fresh);
   const end = from + fresh.size;
   if (start === null) return end;
+  // What only follows the known blocks goes in together with the last of them: to undo what made the place
+  // for them then takes the new ones away, too.
+  if (start === known.size && known.lastChild) start -= known.lastChild.nodeSize;
   const difference = known.findDiffEnd(fresh)!;
   const overlap = Math.max(0, start - Math.min(difference.a, difference.b));
   const slice = tr.doc.type.create(null, fresh).slice(start, difference.b + overlap);

@@ -1,0 +1,32 @@
+import type { EditorFeature } from '../base/editor/feature';
+import { aiClientEnableCommand, aiConfigCommand } from './commands/aiConfigCommands';
+import { aiContinueCommand } from './commands/aiContinueCommand';
+import { aiInsertResultCommand } from './commands/aiInsertResultCommand';
+import { aiMenuCommand, aiRequestParamsCommand } from './commands/aiQueryCommands';
+import { aiFormatRequestCommand, aiFormatResultCommand } from './commands/formatCommands';
+import { aiCommand } from './commands/offerAI';
+import {
+  changePageSettingCommand,
+  resetSelectionCommand,
+  toggleNavBarCommand,
+} from './commands/pageCommands';
+import { aiHelperPlugin } from './gateway/aiHelperPlugin';
+
+/** The writing assistant. */
+export const aiFeature: EditorFeature = {
+  commands: {
+    ai: aiCommand,
+    aiClientEnable: aiClientEnableCommand,
+    aiConfig: aiConfigCommand,
+    aiContinue: aiContinueCommand,
+    aiInsertResult: aiInsertResultCommand,
+    aiMenu: aiMenuCommand,
+    aiRequestParams: aiRequestParamsCommand,
+    aiformatresult: aiFormatResultCommand,
+    aiformatrequest: aiFormatRequestCommand,
+    changePageSetting: changePageSettingCommand,
+    toggleNavBar: toggleNavBarCommand,
+    resetSelection: resetSelectionCommand,
+  },
+  plugins: () => [aiHelperPlugin()],
+};

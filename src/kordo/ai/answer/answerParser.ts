@@ -1,0 +1,29 @@
+import MarkdownIt, { type StateInline } from 'markdown-it';
+
+export type Parser = InstanceType<typeof MarkdownIt>;
+
+const openingMarker = /\{\s*color\s*:\s*([\w#]+\s*)\}/y;
+const closingMarker = /\{\s*color\s*\}/y;
+
+/** Text between "{color:red}" and "{color}" is coloured. */
+function colour(state: StateInline, silent: boolean): boolean {
+  if (silent || state.src[state.pos] !== '{') return false;
+  for (const marker of [openingMarker, closingMarker]) {
+    marker.lastIndex = state.pos;
+    const match = marker.exec(state.src);
+    if (!match || marker.lastIndex > state.posMax) continue;
+    const opens = marker === openingMarker;
+    const token = state.push(opens ? 'font_open' : 'font_close', 'font', opens ? 1 : -1);
+    if (opens) token.attrSet('color', match[1]);
+    state.pos = marker.lastIndex;
+    return true;
+  }
+  return false;
+}
+
+/** Reads answers. Markup in them stays text. */
+export function createAnswerParser(): Parser {
+  const parser = new MarkdownIt({ html: false, linkify: false, typographer: false, breaks: true });
+  parser.inline.ruler.after('emphasis', 'colour', colour);
+  return parser;
+}

@@ -1,0 +1,63 @@
+import { closeHistory } from 'prosemirror-history';
+import type { EditorView } from 'prosemirror-view';
+import type { CommandModule } from '../../base/commands/commandModule';
+import { getEditorInstance } from '../../base/editor/editorInstance';
+import { HostNotifier } from '../../base/host/hostNotifier';
+import type { AIWriter } from '../gateway/AIWriter';
+import '../gateway/viewAIHelper';
+
+const scrollToBottom = () => {
+  const page = document.scrollingElement ?? document.documentElement;
+  page.scrollTo({ top: page.scrollHeight });
+};
+
+/** The host draws the assistant: it hears how the answer fares. */
+function tellHost(writer: AIWriter): void {
+  for (const event of ['writing', 'writeComplete', 'writeError']) writer.remove(event);
+  writer.on('writing', () => {
+    if (writer.isFollowed) scrollToBottom();
+  });
+  writer.on('writeComplete', () => {
+    HostNotifier.send('aiStatusChange', { status: 'complete', requestId: writer.requestId });
+  });
+  writer.on('writeError', ({ message, code }: { message: string; code: number }) => {
+    const { requestId } = writer;
+    writer.stop(false, false);
+    HostNotifier.send('aiStatusChange', { status: 'error', requestId });
+    HostNotifier.send('aiError', { message, code });
+  });
+}
+
+/** Makes an empty line for the answer, as a step to undo, which takes the answer away with it. */
+function makeRoom(view: EditorView): void {
+  const before = view.state.doc;
+  getEditorInstance()?.execCommand('placeinsertblock');
+  const { tr, selection, schema, doc } = view.state;
+  const { $from } = selection;
+  if (doc !== before || $from.depth !== 1 || $from.parent.content.size) return;
+  const at = $from.before();
+  view.dispatch(closeHistory(tr.replaceWith(at, $from.after(), schema.nodes.p.create($from.parent.attrs))));
+}
+
+export const aiContinueCommand: CommandModule = {
+  execCommand(_name, _value, _state, dispatch, view) {
+    const writer = view.AIHelper;
+    const last = writer?.prevRequestInfo;
+    const record = writer?.aiWriteRecordList.at(-1);
+    if (!writer || !last || writer.eventSource) return false;
+    // A refused answer has left no record, only its notice.
+    if (!record && last.errorCode !== 6403) return false;
+    if (!dispatch) return true;
+    if (last.errorCode === 6403) writer.deleteAIBlock(last.requestId);
+    makeRoom(view);
+    tellHost(writer);
+    const { input, continueAfter: _, ...others } = last.description ?? {};
+    const continueAfter = record?.originMessageText ?? '';
+    writer.request({
+      scenarioName: last.scenarioName,
+      description: { input, continueAfter, ...others },
+      writeToView: true,
+    });
+    return true;
+  },
+};

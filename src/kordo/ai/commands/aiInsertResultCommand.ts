@@ -1,0 +1,54 @@
+import type { EditorView } from 'prosemirror-view';
+import { parseJson } from '../../../common/text/parseJson';
+import type { CommandModule } from '../../base/commands/commandModule';
+import { getEditorInstance } from '../../base/editor/editorInstance';
+import { isMarkdownLoaded, loadAnswerMarkdown } from '../answer/answerMarkdown';
+import type { AIRequestInfo } from '../answer/answerTypes';
+import { parseAIMarkdownResult } from '../answer/parseAIMarkdownResult';
+import type { AIWriteRecord } from '../gateway/writeRecords';
+import '../gateway/viewAIHelper';
+import { isAIEnabled } from './isAIEnabled';
+
+type KeptAnswer = Pick<AIWriteRecord, 'safeMessageText' | 'requestInfo'>;
+
+interface KeptResult {
+  blockList?: KeptAnswer[];
+  prevRequestInfo?: AIRequestInfo | null;
+}
+
+function readResult(content: unknown): KeptResult {
+  try {
+    return (typeof content === 'string' ? parseJson(content) : content) ?? {};
+  } catch {
+    return {};
+  }
+}
+
+function insertResult(view: EditorView, blockList: KeptAnswer[], input: unknown): void {
+  const blocks = blockList.flatMap(({ safeMessageText = '', requestInfo }, index) => {
+    const question = index === 0 && typeof input === 'string' && input;
+    const text = question ? `${question}\n\n${safeMessageText}` : safeMessageText;
+    return parseAIMarkdownResult(text, requestInfo ?? undefined);
+  });
+  if (!blocks.length || view.isDestroyed) return;
+  view.AIHelper?.insert(blocks);
+  getEditorInstance()?.execCommand('virtualselection', true);
+}
+
+/** Inserts the answers that the host was handed earlier. */
+export const aiInsertResultCommand: CommandModule = {
+  execCommand(_name, value, _state, dispatch, view) {
+    if (dispatch && !isAIEnabled()) return false;
+    const writer = view.AIHelper;
+    const { blockList, prevRequestInfo } = readResult(value?.content);
+    if (!writer) return false;
+    if (!dispatch) return true;
+    writer.prevRequestInfo = prevRequestInfo ?? null;
+    writer.requestId = prevRequestInfo?.requestId ?? null;
+    if (!Array.isArray(blockList) || !blockList.length) return false;
+    if (!isMarkdownLoaded()) {
+      void loadAnswerMarkdown().then(() => insertResult(view, blockList, value.input));
+    } else insertResult(view, blockList, value.input);
+    return true;
+  },
+};

@@ -1,0 +1,188 @@
+import { history, undo, undoDepth } from 'prosemirror-history';
+import type { EditorView } from 'prosemirror-view';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { setEditorInstance } from '../../base/editor/editorInstance';
+import { HostNotifier } from '../../base/host/hostNotifier';
+import { hideAIPopover, setNoteTitle } from '../../base/store/actions';
+import { dispatchToStore, editorStore } from '../../base/store/editorStore';
+import { block, openNote, p, schema, shape } from '../../base/testing/noteView';
+import { ClipboardParser } from '../../model/clipboard/ClipboardParser';
+import { clipboardFeature } from '../../model/clipboard/clipboardFeature';
+import { aiFeature } from '../aiFeature';
+import { loadAnswerMarkdown } from '../answer/answerMarkdown';
+import { aiConfig } from '../context/scenarios';
+import { TestGateway } from '../gateway/testGateway';
+
+beforeAll(loadAnswerMarkdown);
+
+let view: EditorView;
+let gateway: TestGateway;
+const told: [string, any][] = [];
+const commands = aiFeature.commands!;
+
+function open(...blocks: Parameters<typeof openNote>[1][number][]): void {
+  view = openNote([clipboardFeature, aiFeature], blocks, [history()]);
+  view.setProps({ clipboardParser: ClipboardParser.fromSchema(view.state.schema) });
+  setEditorInstance({ view, execCommand: () => true } as any);
+}
+
+const run = (name: keyof typeof commands, value?: unknown) =>
+  commands[name]!.execCommand!(name, value, view.state, view.dispatch.bind(view), view);
+const can = (name: keyof typeof commands) =>
+  commands[name]!.execCommand!(name, undefined, view.state, undefined, view);
+const ask = (name: keyof typeof commands, value?: unknown) =>
+  commands[name]!.queryCommandValue!(name, value, view.state, view.dispatch.bind(view), view);
+
+beforeEach(() => {
+  gateway = new TestGateway();
+  told.length = 0;
+  vi.spyOn(HostNotifier, 'send').mockImplementation((name, info) => !!told.push([name, info]));
+  Object.assign(window, { VQ: { execCommand: run } });
+  dispatchToStore(setNoteTitle('Untitled note'));
+  open(p('|'));
+});
+
+afterEach(() => {
+  dispatchToStore(hideAIPopover());
+  view.destroy();
+  vi.restoreAllMocks();
+});
+
+const cell = (type: string, text: string) =>
+  block('smarttable', block('tr', block('td', { typeInfo: { type, data: {} } }, p(text))));
+
+test.each([
+  ['a line', [p('a|')], true],
+  ['a line of a list', [block('ul', block('li', p('a|')))], false],
+  ['selected text of a list', [block('ul', block('li', p('|ab|')))], true],
+  ['code', [block('codeblock', 'a|')], false],
+  ['a table', [block('table', block('tr', block('td', p('a|'))))], true],
+  ['a text cell', [cell('text', 'a|')], true],
+  ['a number cell', [cell('number', '1|')], false],
+  ['a passage of a book', [p({ summary: 'x' }, 'a|')], false],
+] as const)('the assistant can be called in %s: %s', (_, blocks, expected) => {
+  open(...blocks);
+  expect(can('ai')).toBe(expected);
+});
+
+test('it opens for the line at the caret, once, and only where the host lets it', () => {
+  open(p('so|me'), p('b'));
+  expect(run('ai')).toBe(true);
+  expect(shape(view)).toBe('p(|some|) p(b)');
+  expect(editorStore.getState().aiPopover).toMatchObject({ show: true, mode: 'selectedText', pos: 5 });
+  expect(run('ai')).toBe(false);
+  run('aiClientEnable', { clientEnabled: false });
+  expect(run('ai')).toBe(false);
+  expect(told.at(-1)?.[0]).toBe('aiClientDisabled');
+  expect(run('aiConfig', '{"helpMeWriteEnabled": false}')).toBe(true);
+  expect(run('aiConfig', '{')).toBe(false);
+  expect(view.AIHelper).toBeUndefined();
+  expect(run('aiContinue')).toBe(false);
+});
+
+test('the host continues an answer, which one step undoes', async () => {
+  open(p('mine|'));
+  expect(run('aiContinue')).toBe(false);
+  run('aiInsertResult', {
+    content: JSON.stringify({
+      blockList: [{ safeMessageText: 'old', requestInfo: { requestId: 'r' } }],
+      prevRequestInfo: { requestId: 'r', scenarioName: 's', description: { input: 'ask', tone: 1 } },
+    }),
+    input: 'ask',
+  });
+  expect(shape(view)).toBe('p(mine) p(|ask) p(old|)');
+  view.AIHelper!.aiWriteRecordList = [{ originMessageText: 'old' } as any];
+  view.dispatch(view.state.tr.insert(view.state.doc.content.size, p()));
+  setEditorInstance({
+    view,
+    execCommand(name: string) {
+      if (name !== 'placeinsertblock') return;
+      const end = view.state.doc.content.size - 1;
+      view.dispatch(
+        view.state.tr.setSelection((view.state.selection.constructor as any).create(view.state.doc, end)),
+      );
+    },
+  } as any);
+  expect(run('aiContinue')).toBe(true);
+  const steps = undoDepth(view.state);
+  await gateway.say('one\n\ntwo\n\nthree\n\n- four');
+  await vi.waitFor(() => expect(told.at(-1)?.[0]).toBe('aiStatusChange'));
+  expect(told.at(-1)?.[1].status).toBe('complete');
+  const { description, scenario_name } = gateway.sent('stream-v2')[0].body;
+  expect(scenario_name).toBe('s-with-question');
+  expect(atob(description)).toBe('{"input":"ask","continueAfter":"old","tone":1}');
+  expect(shape(view)).toBe('p(mine) p(ask) p(old) p(one) p(two) p(three) ul(li(p(four|)))');
+  expect(undoDepth(view.state)).toBe(steps);
+  undo(view.state, view.dispatch);
+  expect(shape(view).replace('|', '')).toBe('p(mine) p(ask) p(old) p()');
+
+  run('aiContinue');
+  await gateway.send('CONTENT', {}, 1004);
+  expect(told.slice(-2)).toMatchObject([
+    ['aiStatusChange', { status: 'error' }],
+    ['aiError', { code: 1004 }],
+  ]);
+});
+
+test('the rest of an answer never goes into the next note', async () => {
+  view.AIHelper!.request({ writeToView: true });
+  await gateway.send('CONTENT', { text: 'a long answer to one note' });
+  view.updateState(view.state.reconfigure({ plugins: [] }));
+  const before = view.state.doc;
+  await new Promise(resolve => setTimeout(resolve, 30));
+  expect(view.state.doc).toBe(before);
+});
+
+test('a request of the host carries what its scenario works on', () => {
+  aiConfig().scenario = { make: { type: 3 }, shorten: { type: 1 }, rewrite: { type: 2 } };
+  open(p('one'), p('two|'));
+  dispatchToStore(setNoteTitle('My title'));
+  expect(ask('aiRequestParams', { scenarioName: 'make' })).toEqual({});
+  expect(ask('aiRequestParams', { scenarioName: 'shorten' })).toEqual({ input: 'My title\nonetwo' });
+  expect(ask('aiRequestParams', { scenarioName: 'rewrite' })).toEqual({ input: 'My title\none\ntwo' });
+  open(p('|'));
+  expect(ask('aiMenu')).toBe('aiHasContentMenu');
+  dispatchToStore(hideAIPopover());
+  dispatchToStore(setNoteTitle('无标题'));
+  expect(ask('aiMenu')).toBe('aiNoContentMenu');
+});
+
+const bold = (text: string) => schema.text(text, [schema.marks.bold.create()]);
+const blanks = '\u00a0'.repeat(8);
+const formatted = () => shape(view, 'level').replace('|', '').replaceAll('\u00a0', '_');
+
+test.each([
+  [
+    'numbered lines',
+    [p('一、a'), p('1. b'), p('1.1 c'), p('1.1.1 d'), p(bold('e')), p(), p('f')],
+    'h level=1(一、a) h level=2(1. b) h level=2(1.1 c) h level=3(1.1.1 d) p(________e) p(________f)',
+  ],
+  ['short bold lines', [p(bold('a')), p(bold('b'.repeat(31)))], `h level=1(a) p(________${'b'.repeat(31)})`],
+  ['lines that are indented', [p('   a'), p(`${' '.repeat(12)}b`)], 'p(_____   a) p(        b)'],
+  ['an empty note', [p()], 'p()'],
+])('formatting tidies %s, and one step undoes it', (_, blocks, expected) => {
+  open(...blocks);
+  const before = view.state.doc;
+  run('aiformatresult');
+  expect(formatted()).toBe(expected);
+  expect(told.at(-1)?.[0]).toBe('aiFormatingDone');
+  undo(view.state, view.dispatch);
+  expect(view.state.doc.eq(before)).toBe(true);
+});
+
+test('a check box stands behind its blanks, however often the note is formatted', () => {
+  open(p(schema.nodes.todo.create(), 'a'));
+  run('aiformatresult');
+  run('aiformatresult');
+  expect(view.state.doc.firstChild?.textContent).toBe(`\u200b${blanks}a`);
+});
+
+test('the host reads the lines that can be formatted', () => {
+  open(p('a ', bold('b')), block('ul', block('li', p('no'))), p('c'));
+  const answer = JSON.parse(ask('aiformatrequest') as string);
+  expect(answer).toMatchObject({ success: true, hasTitle: false, isEmpty: false });
+  expect(JSON.parse(answer.value)).toEqual([
+    { block_id: 0, plain_text: 'a <b>b</b>' },
+    { block_id: 1, plain_text: 'c' },
+  ]);
+});

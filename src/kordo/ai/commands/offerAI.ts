@@ -1,0 +1,64 @@
+import type { ResolvedPos } from 'prosemirror-model';
+import { AllSelection, type EditorState, TextSelection } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import type { CommandModule, Dispatch } from '../../base/commands/commandModule';
+import { editorConfig } from '../../base/config/editorConfig';
+import { platform } from '../../base/config/platform';
+import { getEditorInstance } from '../../base/editor/editorInstance';
+import { editorStore } from '../../base/store/editorStore';
+import { inCodeblock } from '../../base/utils/codeBlocks';
+import { isInSmartTable, isInTable } from '../../base/utils/tableFinders';
+import { openAIPopover } from '../context/aiContextHelpers';
+import { aiConfig } from '../context/scenarios';
+import { isAIEnabled } from './isAIEnabled';
+
+/** Only there the page draws the assistant itself; on a phone the host does. */
+const drawsPopover = () =>
+  platform.getIsPad() || !platform.getIsMobile() || editorConfig.getConfig().mode === 'pagewell';
+
+const isInTextCell = ($pos: ResolvedPos) =>
+  $pos.depth > 0 && $pos.node($pos.depth - 1).attrs.typeInfo?.type === 'text';
+
+/** Whether the assistant can work on what is selected. */
+export function canOpenAI({ selection }: EditorState): boolean {
+  const { $from, $to, empty } = selection;
+  const isShown = editorStore.getState().aiPopover.show;
+  if (isShown && (platform.getIsDesktop() || platform.getIsPad())) return false;
+  if (!(selection instanceof TextSelection || selection instanceof AllSelection)) return false;
+  if (isInSmartTable($from) || isInSmartTable($to)) return isInTextCell($from);
+  if (isInTable($from) || isInTable($to)) return true;
+  if ([$from, $to].some($pos => inCodeblock($pos) || $pos.parent.attrs.summary)) return false;
+  const isPhone =
+    !platform.getIsIPad() && !platform.getIsDesktop() && editorConfig.getConfig().mode !== 'pagewell';
+  return isPhone || !empty || $from.depth === 1;
+}
+
+function selectLine(state: EditorState, dispatch: Dispatch): void {
+  const { $from, empty } = state.selection;
+  const { parent } = $from;
+  if (!empty || !['p', 'h'].includes(parent.type.name) || !parent.textContent) return;
+  dispatch(state.tr.setSelection(TextSelection.create(state.doc, $from.start(), $from.end())));
+}
+
+/** Offers the assistant for the selection, or for the line at the caret. */
+export function offerAI(state: EditorState, dispatch: Dispatch | undefined, view: EditorView): boolean {
+  if (dispatch && !isAIEnabled()) return false;
+  if (!canOpenAI(state)) return false;
+  if (!dispatch) return true;
+  selectLine(state, dispatch);
+  setTimeout(() => {
+    if (!view.isDestroyed && !view.state.selection.empty)
+      getEditorInstance()?.execCommand('virtualselection', true);
+  });
+  if (drawsPopover()) openAIPopover();
+  return true;
+}
+
+export const aiCommand: CommandModule = {
+  execCommand: (_name, _value, state, dispatch, view) => offerAI(state, dispatch, view),
+  queryCommandValue() {
+    if (!aiConfig().helpMeWriteEnabled) return { limit: 0, counter: 0 };
+    const { limit, counter } = editorStore.getState().aiPopover;
+    return { limit, counter };
+  },
+};

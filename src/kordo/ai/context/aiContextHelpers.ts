@@ -1,0 +1,146 @@
+import type { Node } from 'prosemirror-model';
+import { getEditorInstance } from '../../base/editor/editorInstance';
+import { HostNotifier } from '../../base/host/hostNotifier';
+import { kordoL10n } from '../../base/l10n/localizer';
+import { showAIPopover } from '../../base/store/actions';
+import { dispatchToStore, editorStore } from '../../base/store/editorStore';
+import type { AIResultBlock } from '../answer/answerTypes';
+import { parseAIMarkdownResult } from '../answer/parseAIMarkdownResult';
+import type { AIWriteRecord } from '../gateway/writeRecords';
+import { examplePrompts } from './examplePrompts';
+import { AIPopoverMode, AIPopoverStatus } from './popoverStates';
+import { aiConfig } from './scenarios';
+
+/** How much of the note goes to the assistant as context, in characters. */
+export const contextLimit = 4000;
+
+const leastWidth = { chinese: 500, other: 560 };
+
+const separator = '<*/>';
+const untitled = ['无标题', '无标题笔记', 'Untitled note'];
+
+/** Scenarios that the host runs itself: the notification that asks for it, and what it says. */
+export const hostFeatureScenarios: { readonly [name: string]: readonly [string, object?] } = {
+  aippt: ['copilotWithAiPPT'],
+};
+
+const currentView = () => getEditorInstance()?.view;
+
+/** The text of each block. A block of the note may hold the separator itself: it only splits once more. */
+const piecesOf = (doc: Node, from: number, to: number): string[] =>
+  doc.textBetween(from, to, separator, ' ').split(separator);
+
+/** Opens the assistant at the selection, unless the host has switched it off. */
+export function openAIPopover(
+  status: string = AIPopoverStatus.Initial,
+  mode?: string,
+  scenarioName: string | null = null,
+  scenarioOther: object | null = null,
+): void {
+  if (aiConfig().clientEnabled === false) {
+    HostNotifier.send('aiClientDisabled');
+    return;
+  }
+  const selection = currentView()?.state.selection;
+  if (!selection) return;
+  const chosen = mode ?? (selection.empty ? AIPopoverMode.Plain : AIPopoverMode.SelectedText);
+  const pos = chosen === AIPopoverMode.SelectedText ? selection.to : selection.from;
+  dispatchToStore(showAIPopover({ status, mode: chosen, pos, scenarioName, scenarioOther }));
+}
+
+export function getNoteTitleForAI(): string {
+  const title = (editorStore.getState().noteInformation.title ?? '').trim();
+  return untitled.includes(title) ? '' : title;
+}
+
+/** The end of the text, from whole pieces; the first of them may pass the limit. */
+export function cutContextFromEnd(pieces: readonly string[], withTitle = true): string {
+  let text = '';
+  for (let i = pieces.length - 1; i >= 0 && text.length <= contextLimit; i--) text = pieces[i] + text;
+  const title = withTitle && getNoteTitleForAI();
+  return (title ? `${title}\n${text}` : text).trim();
+}
+
+export function getContextBefore(position: number, pieces?: readonly string[]): string {
+  const doc = currentView()?.state.doc;
+  return cutContextFromEnd(pieces ?? (doc ? piecesOf(doc, 0, position) : []));
+}
+
+export function getSelectionText(pieces?: readonly string[], cut = true): string {
+  const state = currentView()?.state;
+  const all =
+    pieces ??
+    state?.selection.ranges.flatMap(({ $from, $to }) => piecesOf(state.doc, $from.pos, $to.pos)) ??
+    [];
+  return cut ? cutContextFromEnd(all, false) : all.join('');
+}
+
+export function getTextBeforeWithTitle(position: number): string {
+  const text = currentView()?.state.doc.textBetween(0, position, '\n') ?? '';
+  return [getNoteTitleForAI(), text].filter(Boolean).join('\n');
+}
+
+/** The answer of a page, with the earlier ones that it continues. */
+export function getRecordChain(records: readonly AIWriteRecord[], page: number): AIWriteRecord[] {
+  const record = records[page - 1];
+  if (!record) return [];
+  const earlier = records.slice(0, page - 1);
+  return [
+    ...earlier.filter(({ requestInfo }) => record.dependents?.includes(requestInfo?.requestId ?? '')),
+    record,
+  ];
+}
+
+/** Its first two lines make a table what it is. */
+const startsWithTable = ({ safeMessageText }: AIWriteRecord) => {
+  const [head] = /(?:.+\n?){0,2}/.exec(safeMessageText.replace(/^\n+/, ''))!;
+  return parseAIMarkdownResult(head)[0]?.type === 'table';
+};
+
+const withOneLineEnd = (text: string) => text.replace(/\n{2,}$/, '\n');
+
+/** The answers of a page as one text. */
+export function chainText(chain: readonly AIWriteRecord[]): string {
+  return chain.reduce((text, record, index) => {
+    const next = record.safeMessageText;
+    if (!index) return withOneLineEnd(next);
+    if (startsWithTable(record)) return `${text.replace(/\n*$/, '')}\n\n${next}`;
+    return text + (text.endsWith('\n') ? '' : '\n') + withOneLineEnd(next);
+  }, '');
+}
+
+export function mergeRecordChain(records: readonly AIWriteRecord[], page: number): AIResultBlock[] {
+  const chain = getRecordChain(records, page);
+  return chain.length ? parseAIMarkdownResult(chainText(chain), chain.at(-1)?.requestInfo ?? undefined) : [];
+}
+
+/** A scenario's example, where the input shows one. */
+export function examplePromptOf(scenarioName: string | null): string | undefined {
+  const isKnown = scenarioName && Object.hasOwn(examplePrompts, scenarioName);
+  return isKnown && editorStore.getState().client.isChinese ? examplePrompts[scenarioName] : undefined;
+}
+
+export function getInputPlaceholder(status: string, mode: string, scenarioName: string | null): string {
+  if (status === AIPopoverStatus.Complete) return kordoL10n.t('ai write next');
+  const example = examplePromptOf(scenarioName);
+  if (mode !== AIPopoverMode.SelectedText) return example ?? kordoL10n.t('ai helps me write');
+  return scenarioName ? (example ?? kordoL10n.t('ai how to edit')) : kordoL10n.t('ai how to edit or choose');
+}
+
+/** Where the popover stands in the page, below the caret. */
+export function getPopoverGeometry(
+  position: unknown,
+): { width: number; left: number; top: number } | undefined {
+  const view = currentView();
+  if (!view?.state.doc || typeof position !== 'number') return;
+  const style = getComputedStyle(view.dom);
+  const left = Number.parseFloat(style.paddingLeft) || 0;
+  const right = Number.parseFloat(style.paddingRight) || 0;
+  const least = editorStore.getState().client.isChinese ? leastWidth.chinese : leastWidth.other;
+  const { bottom } = view.coordsAtPos(Math.min(position, view.state.doc.content.size));
+  return {
+    width: Math.max(view.dom.clientWidth - left - right, least),
+    left,
+    top: bottom + window.scrollY,
+  };
+}

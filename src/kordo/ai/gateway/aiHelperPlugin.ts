@@ -1,0 +1,46 @@
+import { Plugin, PluginKey } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { platform } from '../../base/config/platform';
+import { hideAIPopover } from '../../base/store/actions';
+import { dispatchToStore, editorStore } from '../../base/store/editorStore';
+import { loadAnswerMarkdown } from '../answer/answerMarkdown';
+import { aiConfig } from '../context/scenarios';
+import { AIWriter } from './AIWriter';
+import './viewAIHelper';
+
+function closePopover({ AIHelper }: EditorView, focus: boolean): void {
+  if (!editorStore.getState().aiPopover.show) return;
+  dispatchToStore(hideAIPopover());
+  AIHelper?.stop(true, focus);
+}
+
+/** Gives the view its assistant, and takes it off a note that is closed. */
+export const aiHelperPlugin = (): Plugin =>
+  new Plugin({
+    key: new PluginKey('AI'),
+    view(view) {
+      view.AIHelper ??= new AIWriter(view);
+      const idle = aiConfig().helpMeWriteEnabled && window.requestIdleCallback?.(() => loadAnswerMarkdown());
+      const header = document.querySelector('vq-noteheader');
+      const close = () => closePopover(view, true);
+      header?.addEventListener('click', close);
+      return {
+        destroy() {
+          closePopover(view, false);
+          // The rest of an answer must not go into the next note.
+          view.AIHelper?.stop(false, false);
+          header?.removeEventListener('click', close);
+          if (idle) window.cancelIdleCallback(idle);
+        },
+      };
+    },
+    props: {
+      onContentLoaded({ AIHelper }): undefined {
+        if (!AIHelper || (platform.getIsMobile() && !platform.getIsIPad())) return;
+        void AIHelper.getUserCounter();
+        void AIHelper.getUserHistory();
+        void AIHelper.getUserPreset();
+        void AIHelper.getUserScenarioMenu();
+      },
+    },
+  });

@@ -1,0 +1,219 @@
+import { history, undoDepth } from 'prosemirror-history';
+import { TextSelection } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { editorStore } from '../../base/store/editorStore';
+import { block, openNote, p, shape } from '../../base/testing/noteView';
+import { ClipboardParser } from '../../model/clipboard/ClipboardParser';
+import { clipboardFeature } from '../../model/clipboard/clipboardFeature';
+import { loadAnswerMarkdown } from '../answer/answerMarkdown';
+import { parseAIMarkdownResult } from '../answer/parseAIMarkdownResult';
+import { AIWriter } from './AIWriter';
+import { EventStreamReader } from './EventStream';
+import { TestGateway } from './testGateway';
+
+beforeAll(loadAnswerMarkdown);
+
+let gateway: TestGateway;
+let view: EditorView;
+let writer: AIWriter;
+let events: [string, any][];
+
+function open(...blocks: Parameters<typeof openNote>[1][number][]): void {
+  view = openNote([clipboardFeature], blocks, [history()]);
+  view.setProps({ clipboardParser: ClipboardParser.fromSchema(view.state.schema) });
+  writer = new AIWriter(view);
+  events = [];
+  for (const name of ['writeStart', 'writing', 'writeComplete', 'writeError'])
+    writer.on(name, payload => events.push([name, payload]));
+}
+
+beforeEach(() => {
+  localStorage.clear();
+  gateway = new TestGateway();
+  open(p('ab|'));
+});
+
+afterEach(() => {
+  writer.stop();
+  vi.restoreAllMocks();
+});
+
+const names = () => events.map(([name]) => name);
+const until = (name: string) => vi.waitFor(() => expect(names()).toContain(name));
+const errors = () => events.filter(([name]) => name === 'writeError').map(([, { code }]) => code);
+
+test('the stream is cut into its events wherever its pieces end', () => {
+  const source = 'event: CONTENT\r\ndata: {"a":\r\ndata: 1}\r\n\r\n: note\r\ndata:2\r\n\r\n';
+  for (let size = 1; size < 9; size++) {
+    const seen: string[] = [];
+    const reader = new EventStreamReader((event, data) => seen.push(`${event}=${data}`));
+    for (let at = 0; at < source.length; at += size) reader.push(source.slice(at, at + size));
+    expect(seen).toEqual(['CONTENT={"a":\n1}', 'message=2']);
+  }
+});
+
+test('asks with the token in its place, and types the answer in growing pieces', async () => {
+  writer.request({ scenarioName: 'write', description: { input: '你好' }, meta: 'm' });
+  await gateway.send('CONTENT', { text: 'Hello', blocked_words: [{ matchItem: 'l' }] });
+  await gateway.send('AI_GENERATE_QUESTION', { text: 'Why?' });
+  await gateway.send('DONE');
+  await until('writeComplete');
+
+  const [{ address, options, body }] = gateway.sent('stream-v2');
+  expect(address).toBe('https://notes.test/third/ai-gateway/text-completion-stream-v2');
+  expect(Object.keys(body)).toEqual(['app_type', 'request_id', 'scenario_name', 'description', 'auth']);
+  expect([body.scenario_name, body.description, options.credentials]).toEqual([
+    'write-with-question',
+    'eyJpbnB1dCI6IuS9oOWlvSJ9',
+    'omit',
+  ]);
+  expect(gateway.sent('user-request-counter')[0].options.headers.auth).toBe('secret');
+
+  const typed = events.filter(([name]) => name === 'writing').map(([, { task }]) => task.safeMessageText);
+  expect(typed).toEqual(['', 'He', 'He*l', 'He*lo', 'He*lo', 'He*lo']);
+  expect(events.at(-1)).toEqual([
+    'writeComplete',
+    { requestId: body.request_id, safeMessageText: 'He*lo', meta: 'm' },
+  ]);
+  expect(writer.aiWriteRecordList[0]).toMatchObject({
+    originMessageText: 'Hello',
+    questionList: ['Why?'],
+    status: 3,
+  });
+});
+
+test('a second request waits for the first to end; stopping ends it at once', async () => {
+  writer.request({});
+  await gateway.send('CONTENT', { text: 'a long answer' });
+  writer.request({});
+  expect(errors()).toEqual([409]);
+  writer.stop(false, false);
+  const { length } = events;
+  await gateway.send('CONTENT', { text: 'more' }).catch(() => {});
+  await new Promise(resolve => setTimeout(resolve, 30));
+  expect(events).toHaveLength(length);
+  expect(writer.aiWriteRecordList).toHaveLength(1);
+  writer.request({});
+  expect(errors()).toEqual([409]);
+});
+
+test.each([
+  [1004, 'AI request usage exceeded limit'],
+  [9999, 'Service is being maintained, please try again later.'],
+])('a refusal with code %i has its message', async (code, message) => {
+  writer.request({});
+  await gateway.send('CONTENT', {}, code);
+  await until('writeError');
+  expect(events.find(([name]) => name === 'writeError')?.[1]).toMatchObject({ code, message });
+  expect(writer.prevRequestInfo?.errorCode).toBe(code);
+});
+
+test('a stream that fails or breaks off is reported once', async () => {
+  gateway.answers['stream-v2'] = () => new Response('', { status: 503 });
+  writer.request({});
+  await until('writeError');
+  writer.stop();
+  delete gateway.answers['stream-v2'];
+  writer.request({});
+  await gateway.send('CONTENT', { text: 'half' });
+  gateway.end();
+  await vi.waitFor(() => expect(errors()).toEqual([500, 500]));
+});
+
+test('silence ends in a time-out, before the first word and after it', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
+  try {
+    writer.request({});
+    vi.advanceTimersByTime(120_000);
+    expect(errors()).toEqual([504]);
+    expect(writer.eventSource).toBeNull();
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
+test('an answer grows in the note without steps to undo, and leaves the writer alone', async () => {
+  open(p('|'), p('own text'));
+  writer.request({ writeToView: true });
+  await gateway.send('CONTENT', { text: '- one\n- two\n\npara\n\nmore' });
+  await vi.waitFor(() => expect(shape(view)).toMatch(/^ul\(li\(p\(one\)\).*p\(own text\)$/));
+  const end = view.state.doc.content.size - 1;
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, end)).insertText('!'));
+  await gateway.send('CONTENT', { text: ' to come' });
+  await gateway.send('DONE');
+  await until('writeComplete');
+  expect(shape(view)).toBe('ul(li(p(one)) li(p(two))) p(para) p(more to come) p(own text!|)');
+  expect(undoDepth(view.state)).toBe(1);
+
+  writer.selectAIWriteBlock(writer.requestId!);
+  expect(view.state.selection.$from.parent.textContent).toBe('one');
+  writer.clearAIBlock();
+  expect(shape(view).replace('|', '')).toBe('p(own text!)');
+});
+
+test('a refused answer leaves one red notice where it stood', async () => {
+  open(p('a'), p('|'));
+  writer.request({ writeToView: true });
+  await gateway.send('CONTENT', { text: 'one\n\ntwo\n\nthree' });
+  await vi.waitFor(() => expect(shape(view)).toContain('p(two)'));
+  await gateway.send('CONTENT', {}, 6403);
+  await until('writeError');
+  expect(view.state.doc.childCount).toBe(2);
+  expect(view.state.doc.lastChild?.textContent).toMatch(/^Your question may involve sensitive/);
+  expect(view.state.doc.lastChild?.firstChild?.marks[0].attrs.color).toBe('#ff0000');
+  expect(writer.aiWriteRecordList).toEqual([]);
+});
+
+const answer = () => parseAIMarkdownResult('x\n\ny', { requestId: 'r' });
+
+test.each([
+  ['after a line', [p('a|b'), p('c')], 'p(ab) p(|x) p(y|) p(c)'],
+  ['before an empty line', [p('|'), p('c')], 'p(|x) p(y|) p() p(c)'],
+  [
+    'after a list item',
+    [block('ul', block('li', p('a|')), block('li', p('b')))],
+    'ul(li(p(a))) p(|x) p(y|) ul(li(p(b)))',
+  ],
+  [
+    'at the end when the caret is in code',
+    [block('codeblock', 'a|'), p('c')],
+    'codeblock(a) p(c) p(|x) p(y|)',
+  ],
+] as const)('inserts an answer %s, as one step to undo', (_, blocks, expected) => {
+  open(...blocks);
+  writer.insert(answer());
+  expect(shape(view)).toBe(expected);
+  expect(undoDepth(view.state)).toBe(1);
+});
+
+test.each([
+  ['a word', [p('a |word| b')], 'x\n\ny', 'p(a |x) p(y| b)'],
+  ['a line', [p('|line|'), p('b')], '- x\n- y', 'ul(li(p(|x)) li(p(y|))) p(b)'],
+  ['a word', [p('a |word| b')], '- x', 'p(a |) ul(li(p(x))) p(| b)'],
+  ['a word', [p('a |word| b')], '---\n\nx', 'p(a |) hr p(x| b)'],
+] as const)('an answer takes the place of %s', (_, blocks, text, expected) => {
+  open(...blocks);
+  writer.replace(parseAIMarkdownResult(text, { requestId: 'r' }));
+  expect(shape(view)).toBe(expected);
+});
+
+test('lists are kept for when the gateway is away, and nothing throws', async () => {
+  gateway.answers['list-customized-ai-preset'] = () =>
+    Response.json({ status: { code: 8200 }, data: { presets: [{ text: 'p' }] } });
+  expect(await writer.getUserPreset()).toEqual([{ text: 'p' }]);
+  gateway.answers['list-customized-ai-preset'] = () => Promise.reject(new TypeError('offline'));
+  expect(await writer.getUserPreset()).toEqual([{ text: 'p' }]);
+  localStorage.setItem('AI_PresetList', '{}');
+  expect(await writer.getUserPreset()).toEqual([]);
+
+  gateway.answers['user-request-counter'] = () =>
+    Response.json({ status: { code: 8200 }, data: { counter: 3, limit: 9 } });
+  await writer.getUserCounter();
+  expect(editorStore.getState().aiPopover).toMatchObject({ counter: 3, limit: 9, durationUnit: 'NOTHING' });
+  gateway.answers['user-request-counter'] = () => new Response('<html>');
+  expect(await writer.getUserCounter()).toBeUndefined();
+
+  gateway.answers['delete-history-ai-completions'] = () => Response.json({});
+  expect(await writer.deleteUserHistory('g')).toBe(false);
+});
