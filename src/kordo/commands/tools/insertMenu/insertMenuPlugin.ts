@@ -62,7 +62,9 @@ export function typedSoFar(): string {
 
 function opensMenu({ state: { doc } }: EditorView, from: number, text: string): boolean {
   const $from = doc.resolve(from);
-  const isTrigger = text === '/' || (text === '、' && $from.parentOffset === 0);
+  // Within a word it is a fraction, a unit or an address.
+  const isWord = /[\w:./\u00c0-\u024f]$/.test($from.nodeBefore?.text ?? '');
+  const isTrigger = (text === '/' && !isWord) || (text === '、' && $from.parentOffset === 0);
   const inPlainLine = $from.depth === 1 && $from.parent.type.name === 'p' && !markerKindOf($from.parent);
   const { editable } = editorStore.getState().noteInformation;
   return isTrigger && inPlainLine && editable && !platform.getIsMobile();
