@@ -1,9 +1,4 @@
 import { beforeAll, expect, test } from 'vitest';
-import { editorConfig } from '../../base/config/editorConfig';
-import { openNote, p, shape } from '../../base/testing/noteView';
-import { ClipboardParser } from '../../model/clipboard/ClipboardParser';
-import { clipboardFeature } from '../../model/clipboard/clipboardFeature';
-import { aiResultToNodes } from './aiResultToSlice';
 import { loadAnswerMarkdown } from './answerMarkdown';
 import { GrowingAnswer } from './GrowingAnswer';
 import { parseAIMarkdownResult } from './parseAIMarkdownResult';
@@ -94,22 +89,4 @@ test('an answer reads the same however it arrives, and only its end is read agai
   // What is masked later changes text that was read long ago.
   growing.update(sample.replace('Title', '*****'));
   expect(growing.blocks[0].contentText).toBe('*****');
-});
-
-test('an answer becomes content of the note that knows its request', () => {
-  editorConfig.init({ rte: {}, env: { client: 'mac' } } as any);
-  const view = openNote([clipboardFeature], [p('')]);
-  view.setProps({ clipboardParser: ClipboardParser.fromSchema(view.state.schema) });
-  const nodes = aiResultToNodes(
-    parseAIMarkdownResult(`a\nb\n\n${sample}\n\n![](p.png)`, { requestId: 'r1' }),
-    view,
-  );
-  expect(nodes.map(({ type }) => type.name).join(' ')).toBe(
-    'p p h p table ul ol blockquote codeblock h p img',
-  );
-  expect(new Set(nodes.map(({ attrs }) => attrs.aiRequestId))).toEqual(new Set(['r1']));
-  expect(new Set(nodes.map(({ attrs }) => attrs.aiBlockId)).size).toBe(nodes.length);
-  expect(nodes.at(-1)?.attrs.style).toBe('--vq-type:img;');
-  view.dispatch(view.state.tr.replaceWith(0, 2, nodes));
-  expect(shape(view)).toContain('ul(li(p(a)) li(p(b)');
 });

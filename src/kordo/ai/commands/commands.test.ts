@@ -1,17 +1,17 @@
-import { history, undo, undoDepth } from 'prosemirror-history';
+import { undo, undoDepth } from 'prosemirror-history';
+import type { Node } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { setEditorInstance } from '../../base/editor/editorInstance';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { hideAIPopover, setNoteTitle } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
-import { block, openNote, p, schema, shape } from '../../base/testing/noteView';
-import { ClipboardParser } from '../../model/clipboard/ClipboardParser';
-import { clipboardFeature } from '../../model/clipboard/clipboardFeature';
+import { block, p, schema, shape } from '../../base/testing/noteView';
 import { aiFeature } from '../aiFeature';
 import { loadAnswerMarkdown } from '../answer/answerMarkdown';
 import { aiConfig } from '../context/scenarios';
 import { TestGateway } from '../gateway/testGateway';
+import { openAnswerNote } from '../testNote';
 
 beforeAll(loadAnswerMarkdown);
 
@@ -20,9 +20,8 @@ let gateway: TestGateway;
 const told: [string, any][] = [];
 const commands = aiFeature.commands!;
 
-function open(...blocks: Parameters<typeof openNote>[1][number][]): void {
-  view = openNote([clipboardFeature, aiFeature], blocks, [history()]);
-  view.setProps({ clipboardParser: ClipboardParser.fromSchema(view.state.schema) });
+function open(...blocks: Node[]): void {
+  view = openAnswerNote(blocks, [aiFeature]);
   setEditorInstance({ view, execCommand: () => true } as any);
 }
 

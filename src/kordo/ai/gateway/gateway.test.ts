@@ -1,13 +1,13 @@
-import { history, undoDepth } from 'prosemirror-history';
+import { undoDepth } from 'prosemirror-history';
+import type { Node } from 'prosemirror-model';
 import { TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { editorStore } from '../../base/store/editorStore';
-import { block, openNote, p, shape } from '../../base/testing/noteView';
-import { ClipboardParser } from '../../model/clipboard/ClipboardParser';
-import { clipboardFeature } from '../../model/clipboard/clipboardFeature';
+import { block, p, shape } from '../../base/testing/noteView';
 import { loadAnswerMarkdown } from '../answer/answerMarkdown';
 import { parseAIMarkdownResult } from '../answer/parseAIMarkdownResult';
+import { openAnswerNote } from '../testNote';
 import { AIWriter } from './AIWriter';
 import { EventStreamReader } from './EventStream';
 import { TestGateway } from './testGateway';
@@ -19,9 +19,8 @@ let view: EditorView;
 let writer: AIWriter;
 let events: [string, any][];
 
-function open(...blocks: Parameters<typeof openNote>[1][number][]): void {
-  view = openNote([clipboardFeature], blocks, [history()]);
-  view.setProps({ clipboardParser: ClipboardParser.fromSchema(view.state.schema) });
+function open(...blocks: Node[]): void {
+  view = openAnswerNote(blocks);
   writer = new AIWriter(view);
   events = [];
   for (const name of ['writeStart', 'writing', 'writeComplete', 'writeError'])
