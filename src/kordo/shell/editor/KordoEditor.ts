@@ -220,30 +220,19 @@ export class KordoEditor implements EditorInstance {
     const { userID } = editorStore.getState().user;
     const meta = { guid: guid ?? '', shard: 0, userId: userID };
     const commentingDelegator = services.createCommentingDelegator(meta, commentYDoc);
-    commentingDelegator.registerUpdateListner((...update) => this.commentsUpdated(...update));
+    commentingDelegator.registerUpdateListner(services.commentsUpdated);
     return { ...realtime, noteDoc: services.createNoteDoc(), commentingDelegator, commentYDoc };
   }
 
-  private commentsUpdated(update: Uint8Array, noteGuid: string, origin: unknown): void {
-    const isDesktop = platform.getIsDesktop();
-    const type = isDesktop ? 'undeleted' : 'unresolved';
-    const threads = this.queryCommandValue('getThreadList', { type: [type] });
-    if (threads && typeof threads === 'object') {
-      if (isDesktop) dispatchToStore(actions.setComments(threads));
-      else {
-        const unresolved = (threads as { unresolved?: { guid: string }[] }).unresolved ?? [];
-        HostNotifier.send('threadListUpdated', { threads: unresolved.map(({ guid }) => guid) });
-      }
-    }
-    this.view.someProp('onCommentYDocUpdate', handle => handle(this.view, update, noteGuid, origin));
-  }
-
-  /** Connects the note with the others who edit it; the document comes from the shared one. */
-  connectRealtime({ guid, realtime }: NoteInformation, onShown: () => void): void {
+  /**
+   * Connects the note with the others who edit it. Its document comes from the shared one; an ordinary note
+   * that becomes a real-time note brings its own: `doc`, or else what the view holds.
+   */
+  connectRealtime({ guid, realtime }: NoteInformation, onShown: () => void, doc?: Node): void {
     const services = collabServices();
     const { shardID, authToken, userID, formalName } = editorStore.getState().user;
     const { env, rteUrl } = editorConfig.getConfig();
-    const { noteDoc, commentingDelegator } = realtime ?? {};
+    const { noteDoc, commentingDelegator, convertToRTE } = realtime ?? {};
     const params = {
       noteGuid: guid ?? '',
       shardID,
@@ -255,13 +244,13 @@ export class KordoEditor implements EditorInstance {
       userDeviceID: env.userDeviceID,
       websocketUrl: rteUrl,
     };
-    const { awareness, provider } = realtime?.convertToRTE
+    this.websocketProvider = convertToRTE
       ? enableConvertRte(params, this.view)
-      : enableCommonRte(params);
-    this.websocketProvider = provider;
-    const { doc } = EditorState.create({ schema: this.view.state.schema });
-    const plugins = services.notePlugins({ ...realtime, awareness, onShown }, notePlugins());
-    this.resetEditorState({ doc, plugins });
+      : enableCommonRte(params, onShown);
+    const { state } = this.view;
+    const shown = convertToRTE ? (doc ?? state.doc) : EditorState.create({ schema: state.schema }).doc;
+    this.resetEditorState({ doc: shown, plugins: services.notePlugins(noteDoc, onShown, notePlugins()) });
+    if (convertToRTE) onShown();
   }
 
   /** Ends the connection of a real-time note. */

@@ -1,6 +1,5 @@
 import type { Plugin } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import type { RealtimeState } from '../../base/store/actions';
 
 export interface RealtimeParams {
   noteGuid: string;
@@ -26,36 +25,38 @@ export interface WebsocketProvider {
   connect(): void;
   disconnect(): void;
   /** Tells the connection's next state, "disconnected" among them. */
-  onceStatus?(callback: (status: string) => void): void;
+  onceStatus(callback: (status: string) => void): void;
   /** Closes the connection and ends every protocol. */
   destroy(): void;
 }
 
-type CommentUpdateListener = (update: Uint8Array, noteGuid: string, origin: unknown) => void;
+type CommentUpdateListener = (update: Uint8Array, noteGuid: string, origin: any) => void;
 
 /** What the collaboration feature brings. Without it a real-time note can't be opened. */
 export interface CollabServices {
   createNoteDoc(): any;
   createCommentDoc(): any;
+  /** Owns the comment document; the listener hears of every change of it. */
   createCommentingDelegator(
     meta: { guid: string; shard: number; userId: string | number },
     commentDoc: any,
   ): { registerUpdateListner(listener: CommentUpdateListener): unknown };
-  createAwareness(noteDoc: any): any;
-  createNoteSync(noteDoc: any, autoStart?: boolean): ProtocolPlugin;
+  /** Refreshes the lists of comments after a change of the comment document. */
+  commentsUpdated: CommentUpdateListener;
+  /** `onSynced` runs whenever the service has told all that it has of the note. */
+  createNoteSync(noteDoc: any, autoStart: boolean, onSynced?: () => void): ProtocolPlugin;
   createAwarenessProtocol(
     noteDoc: any,
-    awareness: any,
-    autoStart?: boolean,
+    autoStart: boolean,
   ): ProtocolPlugin & { awarenessController: { setLocalStateField(field: string, value: unknown): void } };
   createOnlineCheck(
     userDeviceID: string | undefined,
     clientID: number,
     userID: number,
     onUsers: (userList: unknown[]) => void,
-    autoStart?: boolean,
+    autoStart: boolean,
   ): ProtocolPlugin;
-  createCommentSync(commentingDelegator: any, autoStart?: boolean): ProtocolPlugin;
+  createCommentSync(commentingDelegator: any, autoStart: boolean): ProtocolPlugin;
   /** Turns the note into a real-time note on the service; calls back with the reply's code. */
   createConvert(noteDoc: any, onComplete: (code: number) => void): ProtocolPlugin;
   createProvider(
@@ -66,10 +67,10 @@ export interface CollabServices {
   ): WebsocketProvider;
   convertAnnotations(view: EditorView): void;
   /**
-   * The note's plugins, with the binding of its document to the shared one. `onShown` runs once the shared
-   * document stands in the view: only then may the note be edited or saved.
+   * The note's plugins, with the binding of its document to the shared one. `onContentLoading` runs when the
+   * host has handed over all that it kept of the note.
    */
-  notePlugins(note: RealtimeState & { awareness: any; onShown: () => void }, plugins: Plugin[]): Plugin[];
+  notePlugins(noteDoc: any, onContentLoading: () => void, plugins: Plugin[]): Plugin[];
 }
 
 /** Filled in by the list of features. */

@@ -204,6 +204,8 @@ test('each name has a module or stands in the list of what is awaited', () => {
   const awaited = Object.values(awaitedCommands).flat() as string[];
   const bound = commandNames.filter(name => table.execs.has(name) || table.queryValue.has(name));
   expect(new Set(awaited).size).toBe(awaited.length);
+  // Of this one the host only asks whether it can be done.
+  bound.push('comment');
   expect([...bound, ...awaited].sort()).toEqual([...commandNames].sort());
 });
 

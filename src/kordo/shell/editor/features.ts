@@ -1,6 +1,7 @@
 import { history } from 'prosemirror-history';
 import type { Node } from 'prosemirror-model';
 import { EditorState, type Plugin } from 'prosemirror-state';
+import { aiFeature } from '../../ai/aiFeature';
 import { analyticsPlugin } from '../../base/analytics/analyticsPlugin';
 import type { EditorFeature } from '../../base/editor/feature';
 import { closeFoldedBlocks } from '../../base/utils/foldedBlocks';
@@ -15,6 +16,8 @@ import {
   updateExperienceEditMarks,
 } from '../../blocks/marker/markerFeature';
 import { textFeature } from '../../blocks/text/textFeature';
+import { collabFeature } from '../../collab/collabFeature';
+import { realtimeServices } from '../../collab/realtimeServices';
 import { cryptFeature } from '../../commands/crypt/cryptFeature';
 import { exportFeature } from '../../commands/export/exportFeature';
 import { handlersFeature } from '../../commands/handlers/handlersFeature';
@@ -25,6 +28,7 @@ import { inputFeature, patternsFeature } from '../../model/input/inputFeature';
 import { pluginsFeature } from '../../model/plugins/pluginsFeature';
 import { tablesFeature } from '../../tables/tablesFeature';
 import { contextCommand, contextInfoCommand } from '../context/contextCommands';
+import { collab } from './collabServices';
 
 const shellFeature: EditorFeature = {
   commands: { context: contextCommand, contextInfo: contextInfoCommand },
@@ -44,12 +48,16 @@ export const features: readonly EditorFeature[] = [
   cardsFeature,
   mediaFeature,
   tablesFeature,
+  aiFeature,
+  collabFeature,
   handlersFeature,
   cryptFeature,
   exportFeature,
   inputFeature,
   shellFeature,
 ];
+
+collab.services = realtimeServices;
 
 /** The plugins of one loaded note. */
 export function notePlugins(): Plugin[] {

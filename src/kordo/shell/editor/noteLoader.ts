@@ -32,7 +32,7 @@ interface NoteTarget {
   resetEditorState(state: { doc: Node; plugins: readonly Plugin[] }): void;
   clearNoteView(): void;
   /** `onShown` runs once the shared document stands in the view. */
-  connectRealtime(note: NoteInformation, onShown: () => void): void;
+  connectRealtime(note: NoteInformation, onShown: () => void, doc?: Node): void;
   clearRte(): void;
   /** Asks again whether the note may be edited. */
   refreshView(): void;
@@ -131,12 +131,19 @@ export class NoteLoader {
   load(): void {
     this.isPartial = false;
     const note = editorStore.getState().noteInformation;
+    const wasShown = this.isShown;
     try {
       this.target.clearRte();
       if (note.realtime) {
+        const isConverted = note.realtime.convertToRTE && !wasShown;
+        const doc = isConverted ? this.readWhole(note.vqml) : undefined;
         this.status = 'connecting';
         hideUnreadableNotice();
-        this.target.connectRealtime(note, () => this.shown());
+        // The connection outlives a note that was closed, and may still speak of it.
+        const isOpen = () =>
+          this.status === 'connecting' &&
+          editorStore.getState().noteInformation.contextKey === note.contextKey;
+        this.target.connectRealtime(note, () => isOpen() && this.shown(), doc);
       } else {
         this.showMarkup(note.vqml);
         this.shown();
@@ -156,9 +163,13 @@ export class NoteLoader {
   }
 
   private showMarkup(markup: string): void {
+    this.target.resetEditorState({ doc: this.readWhole(markup), plugins: notePlugins() });
+  }
+
+  private readWhole(markup: string): Node {
     const doc = this.read(markup);
     if (isBlank(doc) && textIn(markup)) throw new Error('the document lacks the text of the markup');
-    this.target.resetEditorState({ doc, plugins: notePlugins() });
+    return doc;
   }
 
   private read(markup: string): Node {

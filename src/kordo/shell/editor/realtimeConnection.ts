@@ -8,35 +8,27 @@ import {
   type WebsocketProvider,
 } from './collabServices';
 
-interface Connection {
-  awareness: any;
-  provider: WebsocketProvider;
-}
-
 /** The code by which the conversion says that nobody answered. */
 const timedOut = 102;
 
 interface Parts {
   services: CollabServices;
-  awareness: any;
   noteSync: ProtocolPlugin;
   awarenessProtocol: ReturnType<CollabServices['createAwarenessProtocol']>;
   onlineCheck: ProtocolPlugin;
   commentSync: ProtocolPlugin;
 }
 
-function makeParts(params: RealtimeParams, started: boolean): Parts {
+function makeParts(params: RealtimeParams, started: boolean, onSynced?: () => void): Parts {
   const services = collabServices();
   const { noteDoc, commentingDelegator, userDeviceID, userID } = params;
   // Versions of the note are read from what a collection would throw away.
   noteDoc.gc = false;
   setTimeout(() => HostNotifier.send('yDocClientID', { clientID: noteDoc.clientID }));
-  const awareness = services.createAwareness(noteDoc);
   return {
     services,
-    awareness,
-    noteSync: services.createNoteSync(noteDoc, started),
-    awarenessProtocol: services.createAwarenessProtocol(noteDoc, awareness, started),
+    noteSync: services.createNoteSync(noteDoc, started, onSynced),
+    awarenessProtocol: services.createAwarenessProtocol(noteDoc, started),
     onlineCheck: services.createOnlineCheck(
       userDeviceID,
       noteDoc.clientID,
@@ -48,7 +40,7 @@ function makeParts(params: RealtimeParams, started: boolean): Parts {
   };
 }
 
-function connect(params: RealtimeParams, parts: Parts, protocols: ProtocolPlugin[]): Connection {
+function connect(params: RealtimeParams, parts: Parts, protocols: ProtocolPlugin[]): WebsocketProvider {
   const { noteGuid, shardID, authToken, noteDoc, formalName, userID, userDeviceID, websocketUrl } = params;
   const provider = parts.services.createProvider(
     websocketUrl ?? '',
@@ -65,28 +57,30 @@ function connect(params: RealtimeParams, parts: Parts, protocols: ProtocolPlugin
     userDeviceID,
   });
   provider.connect();
-  return { awareness: parts.awareness, provider };
+  return provider;
 }
 
-export function enableCommonRte(params: RealtimeParams): Connection {
-  const parts = makeParts(params, true);
+/** `onSynced` runs when the note's shared document holds all that the service has. */
+export function enableCommonRte(params: RealtimeParams, onSynced: () => void): WebsocketProvider {
+  const parts = makeParts(params, true, onSynced);
   const { noteSync, awarenessProtocol, onlineCheck, commentSync } = parts;
   return connect(params, parts, [noteSync, awarenessProtocol, onlineCheck, commentSync]);
 }
 
 /** Makes a real-time note of an ordinary one, and then goes on as with any other. */
-export function enableConvertRte(params: RealtimeParams, view: EditorView): Connection {
+export function enableConvertRte(params: RealtimeParams, view: EditorView): WebsocketProvider {
   const parts = makeParts(params, false);
   const { services, noteSync, awarenessProtocol, onlineCheck, commentSync } = parts;
   const convert = services.createConvert(params.noteDoc, code => {
-    if (code === timedOut) connection.provider.destroy();
+    if (code === timedOut) provider.destroy();
     else {
-      convert.stop();
+      convert.destroy();
       for (const protocol of [noteSync, awarenessProtocol, onlineCheck, commentSync]) protocol.start();
     }
     HostNotifier.send('rteConvertFinished', { code });
     setTimeout(() => services.convertAnnotations(view), 100);
   });
-  const connection = connect(params, parts, [awarenessProtocol, convert, noteSync, onlineCheck, commentSync]);
-  return connection;
+  const protocols = [awarenessProtocol, convert, noteSync, onlineCheck, commentSync];
+  const provider = connect(params, parts, protocols);
+  return provider;
 }

@@ -68,10 +68,6 @@ test.each([
   ['a list', []],
   ['a note without markup', { guid: 'g2', title: 'SECRET' }],
   ['markup that is no text', { guid: 'g2', vqml: { a: 1 } }],
-  [
-    'a real-time note on a page without real-time editing',
-    { guid: 'g2', realtime: { yDocRemote: 'SECRET' } },
-  ],
 ])('%s never shows as an empty note', async (_what, payload) => {
   setup(note('The note before'));
   await loaded();
@@ -88,6 +84,18 @@ test.each([
   expect(markup()).toContain('The next note');
   expect(vq().getEditor()?.view.editable).toBe(true);
   expect(document.querySelector('[role="alert"]')).toBeNull();
+});
+
+test('a real-time note that has not arrived yet can be neither edited nor saved', async () => {
+  vi.stubGlobal('WebSocket', class extends EventTarget {});
+  setup({ guid: 'g2', realtime: {} } as any);
+  await loaded();
+  expect(markup()).toBe('');
+  expect(vq().getEditor()?.view.editable).toBe(false);
+  setup(note('The next note'));
+  await loaded();
+  expect(markup()).toContain('The next note');
+  vi.unstubAllGlobals();
 });
 
 test('what was typed stays when only the settings of the note change', async () => {

@@ -1,6 +1,7 @@
 import { NodeSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { getEditorInstance } from '../../editor/editorInstance';
+import { pluginKeys } from '../../editor/pluginKeys';
 import { kordoL10n } from '../../l10n/localizer';
 import { editorStore } from '../../store/editorStore';
 import type { HoverMenuItem } from './HoverMenu';
@@ -8,12 +9,38 @@ import { hoverMenuIcons } from './hoverMenuIcons';
 
 export const isRealtimeNote = (): boolean => Boolean(editorStore.getState().noteInformation.realtime);
 
+const deleted = 2;
+
+export const countThreads = (): number =>
+  (editorStore.getState().noteInformation.realtime?.commentingDelegator?.getThreads() ?? []).filter(
+    ({ status }: { status: number }) => status !== deleted,
+  ).length;
+
+function storedLimit(): number {
+  try {
+    return Number.parseInt(localStorage.getItem('threadLimit') ?? '', 10) || 500;
+  } catch {
+    return 500;
+  }
+}
+
+const threadLimit = storedLimit();
+
 /** Whether the note takes one more comment thread. */
+export function canCreateThread(): boolean {
+  return (
+    isRealtimeNote() &&
+    editorStore.getState().noteInformation.editable !== false &&
+    countThreads() < threadLimit
+  );
+}
+
+/** Whether a thread can be made from what is selected. */
 export const canAddThread = (): boolean => Boolean(getEditorInstance()?.queryCommandEnabled('comment'));
 
 /** The open threads at the selection. */
-export const threadListFor = (_view: EditorView): readonly string[] =>
-  editorStore.getState().commentNavBar.activeThreadIds ?? [];
+export const threadListFor = ({ state }: EditorView): readonly string[] =>
+  pluginKeys.comment.getState(state)?.selectionComments ?? [];
 
 /** Opens a comment thread on the block at a position. */
 export function commentOnBlock(view: EditorView, pos: number): void {
@@ -30,7 +57,7 @@ export function commentMenuItem(view: EditorView, pos: number): HoverMenuItem[] 
       id: 'comment',
       tip: kordoL10n.t('hover menu comment'),
       icon: hoverMenuIcons.comment,
-      disabled: !canAddThread(),
+      disabled: !canCreateThread(),
       action: () => commentOnBlock(view, pos),
     },
   ];

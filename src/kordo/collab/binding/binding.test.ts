@@ -1,0 +1,284 @@
+import * as fc from 'fast-check';
+import type { Node } from 'prosemirror-model';
+import { Selection, TextSelection } from 'prosemirror-state';
+import { afterEach, describe, expect, test, vi } from 'vitest';
+import { applyUpdate, encodeStateAsUpdate, UndoManager, XmlElement, XmlText } from 'yjs';
+import { pluginKeys } from '../../base/editor/pluginKeys';
+import { block, p, schema, shape } from '../../base/testing/noteView';
+import { noteFragment } from './sharedTypes';
+import { type Client, closeAll, contentOf, openShared, started, synchronize } from './testClients';
+
+afterEach(closeAll);
+
+async function pair(...blocks: Node[]): Promise<[Client, Client]> {
+  const a = openShared(blocks);
+  const b = openShared();
+  await started();
+  synchronize(a, b);
+  return [a, b];
+}
+
+const type = ({ view }: Client, text: string, pos: number) =>
+  view.dispatch(view.state.tr.insertText(text, pos));
+
+describe('two pages with one note', () => {
+  test('what one writes shows at the other, and only that is sent', async () => {
+    const [a, b] = await pair(p('one'), block('h', { level: 2 }, 'two'));
+    expect(shape(b.view)).toBe('p(|one) h(two)');
+    type(a, 'X', 2);
+    expect(a.outbox).toHaveLength(1);
+    expect(a.outbox[0].length).toBeLessThan(30);
+    synchronize(a, b);
+    expect(shape(b.view)).toBe('p(|oXne) h(two)');
+  });
+
+  test('carets stay with their text when others write before them', async () => {
+    const [a, b] = await pair(p('one'), p('two'));
+    b.view.dispatch(b.view.state.tr.setSelection(TextSelection.create(b.view.state.doc, 7, 8)));
+    type(a, 'more ', 1);
+    a.view.dispatch(a.view.state.tr.insert(0, p('new')));
+    synchronize(a, b);
+    expect(shape(b.view)).toBe('p(new) p(more one) p(t|w|o)');
+  });
+
+  test('what is private stays here and survives changes by others', async () => {
+    const [a, b] = await pair(block('h', { level: 1 }, 'head'));
+    b.view.dispatch(b.view.state.tr.setNodeAttribute(0, 'opened', 0));
+    expect(b.outbox).toHaveLength(0);
+    type(a, '!', 5);
+    synchronize(a, b);
+    expect(b.view.state.doc.firstChild!.attrs.opened).toBe(0);
+    expect(a.view.state.doc.firstChild!.attrs.opened).toBe(1);
+    expect(b.view.state.doc.textContent).toBe('head!');
+  });
+
+  test('a text emptied here keeps what another typed into it meanwhile', async () => {
+    const [a, b] = await pair(p('old'));
+    a.view.dispatch(a.view.state.tr.delete(1, 4));
+    type(b, 'new', 4);
+    synchronize(a, b);
+    expect(contentOf(a)).toEqual(contentOf(b));
+    expect(a.view.state.doc.textContent).toBe('new');
+  });
+
+  test('undo takes back only what this user did, with the selection', async () => {
+    const [a, b] = await pair(p('one'), p('two'));
+    a.view.dispatch(a.view.state.tr.setSelection(TextSelection.create(a.view.state.doc, 3)));
+    a.view.dispatch(a.view.state.tr.insertText('X'));
+    synchronize(a, b);
+    type(b, 'Y', 9);
+    synchronize(a, b);
+    const { undoManager, hasUndoOps } = pluginKeys.yUndo.getState(a.view.state);
+    expect(hasUndoOps).toBe(true);
+    undoManager.undo();
+    expect(shape(a.view)).toBe('p(on|e) p(twYo)');
+    undoManager.redo();
+    expect(shape(a.view)).toBe('p(onX|e) p(twYo)');
+    expect(undoManager).toBeInstanceOf(UndoManager);
+  });
+});
+
+describe('what others send', () => {
+  test('an element outside the schema shows as a block that stands for it, and moves whole', async () => {
+    const [a] = await pair(p('one'));
+    const fragment = noteFragment(a.doc);
+    const unknown = new XmlElement('hologram');
+    unknown.setAttribute('depth', 3 as unknown as string);
+    const text = new XmlText();
+    text.applyDelta([{ insert: 'ab' }, { insert: 'c', attributes: { bold: {}, sparkle: { n: 1 } } }]);
+    unknown.insert(0, [text]);
+    a.doc.transact(() => fragment.insert(1, [unknown]), 'REMOTE');
+    const { view } = a;
+    expect(shape(view)).toBe('p(|one) fallback');
+    type(a, '!', 4);
+    expect(fragment.get(1)).toBe(unknown);
+
+    const fallback = view.state.doc.child(1);
+    view.dispatch(view.state.tr.delete(6, 7).insert(0, fallback));
+    const moved = fragment.get(0) as XmlElement;
+    expect(moved.nodeName).toBe('hologram');
+    expect(moved.getAttribute('depth')).toBe(3);
+    expect((moved.get(0) as XmlText).toDelta()[1].attributes).toEqual({ bold: {}, sparkle: { n: 1 } });
+  });
+
+  test('what the schema refuses is left out here, but not deleted for others', async () => {
+    const [a] = await pair(p('one'));
+    const fragment = noteFragment(a.doc);
+    const row = new XmlElement('tr');
+    a.doc.transact(() => fragment.insert(0, [row]), 'REMOTE');
+    expect(shape(a.view)).toBe('p(|one)');
+    type(a, 'X', 1);
+    a.view.dispatch(a.view.state.tr.insert(0, p('new')));
+    expect(fragment.toArray()).toContain(row);
+    expect(fragment.toArray().map(child => child.toString())).toHaveLength(3);
+    expect(a.view.state.doc.textContent).toBe('newXone');
+  });
+
+  test('formats that only other clients know stay on their text', async () => {
+    const [a] = await pair(p('one'));
+    const text = (noteFragment(a.doc).get(0) as XmlElement).get(0) as XmlText;
+    a.doc.transact(() => text.format(0, 2, { sparkle: { n: 1 } }), 'REMOTE');
+    type(a, 'X', 2);
+    expect(text.toDelta()).toEqual([{ insert: 'oXn', attributes: { sparkle: { n: 1 } } }, { insert: 'e' }]);
+  });
+
+  test('nothing that they send runs in this page', async () => {
+    const [a] = await pair(p('one'));
+    const ran = vi.fn();
+    Object.assign(window, { ran });
+    const script = new XmlElement('p');
+    script.setAttribute('tagName', 'script');
+    script.insert(0, [new XmlText('ran()')]);
+    const link = new XmlElement('p');
+    const text = new XmlText();
+    text.applyDelta([{ insert: 'go', attributes: { link: { href: 'javascript:ran()' } } }]);
+    link.insert(0, [text]);
+    const heading = new XmlElement('h');
+    heading.setAttribute('level', 'x onclick=ran()');
+    a.doc.transact(() => noteFragment(a.doc).insert(1, [script, link, heading]), 'REMOTE');
+    expect(a.view.dom.querySelector('script')).toBeNull();
+    a.view.dom.querySelector('a')?.click();
+    expect(ran).not.toHaveBeenCalled();
+    expect(shape(a.view)).toBe('p(|one) p(ran()) p(go) h()');
+  });
+
+  test('comment marks come as one attribute with all their threads', async () => {
+    const [a] = await pair(p('one'));
+    const text = (noteFragment(a.doc).get(0) as XmlElement).get(0) as XmlText;
+    const tt = { title: 'comment|a&comment|b', color: 'inherit', style: 'border: 0;' };
+    a.doc.transact(() => text.format(0, 3, { tt }), 'REMOTE');
+    const { marks } = a.view.state.doc.firstChild!.firstChild!;
+    expect(marks.map(({ attrs }) => attrs)).toEqual([
+      { id: 'a', status: 2 },
+      { id: 'b', status: 2 },
+    ]);
+    type(a, 'X', 2);
+    expect(text.toDelta()[0].attributes).toEqual({ tt });
+  });
+});
+
+test('a long document from the host shows its head first', async () => {
+  const [a] = await pair(...Array.from({ length: 30 }, (_, i) => p(`line ${i}`)));
+  vi.useFakeTimers();
+  const b = openShared();
+  vi.advanceTimersByTime(1);
+  applyUpdate(b.doc, encodeStateAsUpdate(a.doc), { deferredRender: true });
+  expect(b.view.state.doc.childCount).toBe(20);
+  b.view.dispatch(b.view.state.tr.insertText('X', 1));
+  expect(noteFragment(b.doc).length).toBe(30);
+  vi.advanceTimersByTime(2000);
+  expect(b.view.state.doc.childCount).toBe(30);
+  vi.useRealTimers();
+});
+
+const inline = fc.record({
+  at: fc.nat(),
+  text: fc.constantFrom('a', 'bc ', '😀', '字', ''),
+  kind: fc.constantFrom(
+    'type',
+    'delete',
+    'split',
+    'join',
+    'bold',
+    'insert',
+    'move',
+    'heading',
+    'list',
+    'undo',
+  ),
+  who: fc.nat(2),
+  deliver: fc.nat(5),
+});
+
+/** One edit as a writer makes it. */
+function edit({ view }: Client, { at, text, kind }: { at: number; text: string; kind: string }): void {
+  const { state } = view;
+  const { tr, doc } = state;
+  const $pos = Selection.near(doc.resolve(at % (doc.content.size + 1))).$from;
+  if (!$pos.parent.isTextblock) return;
+  // No writer gets between the halves of a character.
+  const outside = (at: number) =>
+    at + Number(/[\udc00-\udfff]/.test(doc.textBetween(at, Math.min(at + 1, $pos.end()))));
+  const pos = outside($pos.pos);
+  const end = outside(Math.min(pos + 3, $pos.end()));
+  const blockStart = $pos.before(1);
+  const outer = doc.nodeAt(blockStart)!;
+  switch (kind) {
+    case 'type':
+      tr.insertText(text || 'x', pos);
+      break;
+    case 'delete':
+      tr.delete(pos, end);
+      break;
+    case 'split':
+      if ($pos.parent.type.name === 'p') tr.split(pos);
+      break;
+    case 'join':
+      if (
+        $pos.depth === 1 &&
+        blockStart > 0 &&
+        doc.resolve(blockStart).nodeBefore?.type === outer.type &&
+        outer.isTextblock
+      )
+        tr.join(blockStart);
+      break;
+    case 'bold':
+      if (pos < end) tr.addMark(pos, end, schema.marks.bold.create());
+      break;
+    case 'insert':
+      tr.insert(blockStart, text ? p(text) : block('callout', p('in')));
+      break;
+    case 'move':
+      tr.delete(blockStart, blockStart + outer.nodeSize);
+      tr.insert(0, outer);
+      break;
+    case 'heading':
+      if ($pos.depth === 1) tr.setBlockType(pos, pos, schema.nodes.h, { level: (at % 6) + 1 });
+      break;
+    case 'list':
+      if ($pos.depth === 1 && outer.type.name === 'p')
+        tr.replaceWith(blockStart, blockStart + outer.nodeSize, block('ul', block('li', outer)));
+      break;
+    case 'undo':
+      pluginKeys.yUndo.getState(state).undoManager.undo();
+      return;
+  }
+  if (tr.docChanged) view.dispatch(tr);
+}
+
+test('three pages end equal, whatever they write and in whatever order it arrives or is lost', async () => {
+  await fc.assert(
+    fc.asyncProperty(fc.array(inline, { maxLength: 25 }), async steps => {
+      const group = [
+        openShared([p('first'), block('ul', block('li', p('item'))), p('')]),
+        openShared(),
+        openShared(),
+      ];
+      await started();
+      synchronize(...group);
+      for (const step of steps) {
+        const client = group[step.who];
+        edit(client, step);
+        client.view.state.doc.check();
+        // Some updates arrive late, out of order, twice, or never.
+        if (step.deliver === 5) continue;
+        const from = group[step.deliver % 3];
+        const update = from.outbox.splice(step.at % (from.outbox.length || 1), 1)[0];
+        if (!update) continue;
+        for (const to of group)
+          if (to !== from && (to !== group[0] || step.at % 2)) applyUpdate(to.doc, update, 'REMOTE');
+      }
+      synchronize(...group);
+      const [a, b, c] = group.map(contentOf);
+      expect(b).toEqual(a);
+      expect(c).toEqual(a);
+      // What is shown is what others who come later will see.
+      const late = openShared();
+      await started();
+      synchronize(group[0], late);
+      expect(contentOf(late)).toEqual(a);
+      closeAll();
+    }),
+    { numRuns: 60 },
+  );
+});

@@ -1,0 +1,76 @@
+import { Mark, type Node, type Schema } from 'prosemirror-model';
+import { cleanMarkAttrs } from './cleanShared';
+
+/** A text's comment marks travel as one attribute, which other clients of the service write too. */
+const commentAttribute = 'tt';
+const commentSign = 'comment|';
+/** Until the comments say what has become of the thread. */
+const unknownThread = 2;
+
+type Attributes = Record<string, any>;
+
+export const commentIdsIn = (attributes: Attributes): string[] => {
+  const title: unknown = attributes[commentAttribute]?.title;
+  if (typeof title !== 'string' || !title.includes(commentSign)) return [];
+  return title
+    .split('&')
+    .map(part => part.replace(commentSign, ''))
+    .filter(Boolean);
+};
+
+/** The formatting attributes of a text node's run. */
+export function marksToSharedAttrs(marks: readonly Mark[]): Attributes {
+  const attributes: Attributes = {};
+  const threads: string[] = [];
+  for (const { type, attrs } of marks) {
+    if (type.name === 'comment') threads.push(`${commentSign}${attrs.id}`);
+    else if (type.name !== 'ychange') attributes[type.name] = attrs;
+  }
+  if (threads.length)
+    attributes[commentAttribute] = { title: threads.join('&'), color: 'inherit', style: 'border: 0;' };
+  return attributes;
+}
+
+/** The mark of a shared formatting attribute; nothing when this schema has no such mark. */
+function markOf(schema: Schema, name: string, value: any): Mark | undefined {
+  const type = schema.marks[name];
+  if (!type || name === 'comment') return;
+  try {
+    return type.create(cleanMarkAttrs(type, value));
+  } catch {
+    return;
+  }
+}
+
+/** What is known of the threads whose marks stand on these text nodes. */
+export const threadStatesOf = (nodes: readonly Node[]): Map<string, number> =>
+  new Map(
+    nodes.flatMap(({ marks }) =>
+      marks
+        .filter(({ type }) => type.name === 'comment')
+        .map(({ attrs }) => [attrs.id, attrs.status] as const),
+    ),
+  );
+
+export function marksFromShared(
+  schema: Schema,
+  attributes: Attributes = {},
+  threads?: Map<string, number>,
+): readonly Mark[] {
+  const ids = commentIdsIn(attributes);
+  const marks = ids.map(id => schema.marks.comment.create({ id, status: threads?.get(id) ?? unknownThread }));
+  for (const [name, value] of Object.entries(attributes)) {
+    if (name === commentAttribute && ids.length) continue;
+    const mark = markOf(schema, name, value);
+    if (mark) marks.push(mark);
+  }
+  return Mark.setFrom(marks);
+}
+
+/** What a run says that the editor shows. The rest is other clients', and stays as it is. */
+export const shownAttributes = (schema: Schema, attributes: Attributes = {}): string[] =>
+  Object.keys(attributes).filter(
+    name => name === commentAttribute || markOf(schema, name, attributes[name]) !== undefined,
+  );
+
+export const sharedAttrsOf = (node: Node): Attributes => marksToSharedAttrs(node.marks);

@@ -1,0 +1,70 @@
+import type { Node } from 'prosemirror-model';
+import { EditorState, type Plugin } from 'prosemirror-state';
+import { EditorView } from 'prosemirror-view';
+import { applyUpdate, Doc, encodeStateAsUpdate, encodeStateVector } from 'yjs';
+import { schema } from '../../base/testing/noteView';
+import { noteFragment } from './sharedTypes';
+import { ySyncPlugin } from './ySyncPlugin';
+import { yUndoPlugin } from './yUndoPlugin';
+
+/** For tests: one page that has a shared note open. */
+export interface Client {
+  doc: Doc;
+  view: EditorView;
+  /** What it has sent and others haven't taken yet. */
+  outbox: Uint8Array[];
+}
+
+const clients: Client[] = [];
+
+export function openShared(blocks: readonly Node[] = [], plugins: readonly Plugin[] = []): Client {
+  const doc = new Doc({ gc: false });
+  const fragment = noteFragment(doc);
+  const outbox: Uint8Array[] = [];
+  doc.on('update', (update, origin) => origin !== 'REMOTE' && outbox.push(update));
+  const mount = document.body.appendChild(document.createElement('div'));
+  const getFallbackNode = () => schema.nodes.fallback.create();
+  const note = blocks.length ? schema.nodes.doc.create(null, blocks) : undefined;
+  const view = new EditorView(
+    { mount },
+    {
+      state: EditorState.create({
+        schema,
+        doc: note,
+        plugins: [yUndoPlugin(fragment), ySyncPlugin(fragment, { getFallbackNode }), ...plugins],
+      }),
+    },
+  );
+  const client = { doc, view, outbox };
+  clients.push(client);
+  return client;
+}
+
+export function closeAll(): void {
+  for (const { view } of clients.splice(0)) {
+    view.destroy();
+    view.dom.remove();
+  }
+}
+
+/** The binding starts with its first timer. */
+export const started = (): Promise<void> => new Promise(resolve => setTimeout(resolve));
+
+/** What a reconnect does: each learns what it lacks. */
+export function synchronize(...group: Client[]): void {
+  for (const { outbox } of group) outbox.length = 0;
+  for (let round = 0; round < 2; round++)
+    for (const from of group)
+      for (const to of group)
+        if (from !== to)
+          applyUpdate(to.doc, encodeStateAsUpdate(from.doc, encodeStateVector(to.doc)), 'REMOTE');
+}
+
+/** The note without what every client makes up for itself. */
+export function contentOf({ view }: Client): unknown {
+  return JSON.parse(
+    JSON.stringify(view.state.doc, (name, value) =>
+      name === 'blockId' || value === null ? undefined : value,
+    ),
+  );
+}

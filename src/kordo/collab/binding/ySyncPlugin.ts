@@ -1,0 +1,141 @@
+import type { Node } from 'prosemirror-model';
+import { type EditorState, Plugin } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { type Doc, emptySnapshot, type Snapshot, type XmlFragment } from 'yjs';
+import { pluginKeys } from '../../base/editor/pluginKeys';
+import { HostNotifier } from '../../base/host/hostNotifier';
+import { CollabBinding } from './CollabBinding';
+import type { VersionColors } from './changeDescriber';
+
+export interface YSyncState extends VersionColors {
+  type: XmlFragment;
+  doc: Doc;
+  binding: CollabBinding | null;
+  /** The version that is shown, and the one before it. */
+  snapshot: Snapshot | null;
+  prevSnapshot: Snapshot | null;
+  /** The transaction shows a change of the shared document. */
+  isChangeOrigin: boolean;
+  /** The next write replaces changed blocks instead of patching them. */
+  forceSyncPNode: boolean;
+  addToHistory: boolean;
+  /** Only the head of a long document is shown. */
+  deferredRendering: boolean | null;
+}
+
+type Meta = Partial<YSyncState> & { restore?: boolean };
+
+export interface YSyncOptions extends Partial<VersionColors> {
+  getFallbackNode?: () => Node;
+  /** The host has handed over all that it kept of the note. */
+  onContentLoading?: () => void;
+}
+
+export const versionColors = [
+  { light: '#ecd44433', dark: '#ecd444' },
+  { light: '#ee635233', dark: '#ee6352' },
+  { light: '#6eeb8333', dark: '#6eeb83' },
+];
+
+/** The meta by which the host's content command ends. */
+const contentLoading = 'content_loading';
+
+const isBlank = (doc: Node): boolean => {
+  const empty = doc.type.createAndFill()!;
+  return doc.nodeSize === empty.nodeSize && JSON.stringify(doc.content) === JSON.stringify(empty.content);
+};
+
+const stateOf = (state: EditorState): YSyncState => pluginKeys.ySync.getState(state);
+
+/** Binds the editor's document to the fragment of a shared document. */
+export function ySyncPlugin(
+  fragment: XmlFragment,
+  {
+    colors = versionColors.slice(0, 1),
+    colorMapping = new Map(),
+    permanentUserData = null,
+    getFallbackNode,
+    onContentLoading,
+  }: YSyncOptions = {},
+): Plugin<YSyncState> {
+  let binding: CollabBinding | undefined;
+
+  function showVersion(view: EditorView, { snapshot, prevSnapshot, restore }: Meta): void {
+    if (view.isDestroyed || !binding) return;
+    if (!restore) {
+      binding._renderSnapshot(snapshot ?? null, prevSnapshot ?? emptySnapshot, stateOf(view.state));
+      return;
+    }
+    binding._renderSnapshot(snapshot ?? null, snapshot ?? emptySnapshot, stateOf(view.state));
+    view.dispatch(view.state.tr.setMeta(pluginKeys.ySync, { snapshot: null, prevSnapshot: null }));
+    binding._editorChanged(view.state.doc);
+  }
+
+  let shown: EditorView | undefined;
+
+  return new Plugin<YSyncState>({
+    key: pluginKeys.ySync,
+    state: {
+      init: () => ({
+        type: fragment,
+        doc: fragment.doc!,
+        binding: null,
+        snapshot: null,
+        prevSnapshot: null,
+        isChangeOrigin: false,
+        colors,
+        colorMapping,
+        permanentUserData,
+        forceSyncPNode: false,
+        addToHistory: true,
+        deferredRendering: null,
+      }),
+      apply(tr, before) {
+        const meta: Meta | typeof contentLoading | undefined = tr.getMeta(pluginKeys.ySync);
+        if (meta === contentLoading) onContentLoading?.();
+        const change: Meta = typeof meta === 'object' ? meta : {};
+        const isChangeOrigin = !!change.isChangeOrigin;
+        const addToHistory = tr.getMeta('addToHistory') !== false;
+        const isSame = isChangeOrigin === before.isChangeOrigin && addToHistory === before.addToHistory;
+        if (!Object.keys(change).length && isSame) return before;
+        const { restore, ...fields } = change;
+        if (before.binding && (change.snapshot || change.prevSnapshot))
+          setTimeout(() => shown && showVersion(shown, change));
+        return { ...before, ...fields, isChangeOrigin, addToHistory };
+      },
+    },
+    view(view) {
+      shown = view;
+      const own = new CollabBinding(fragment, view, getFallbackNode);
+      binding = own;
+      // What the editor holds already is the note's content, and not yet in the shared document.
+      let hasWritten = !isBlank(view.state.doc);
+      if (hasWritten) own._editorChanged(view.state.doc, false, false);
+      const start = setTimeout(() => {
+        own._forceRerender(hasWritten && own.syncedDoc === view.state.doc ? view.state.doc : undefined);
+        view.dispatch(view.state.tr.setMeta(pluginKeys.ySync, { binding: own }));
+      });
+      return {
+        update(_view, prevState) {
+          const before = stateOf(prevState) as YSyncState | undefined;
+          const state = stateOf(view.state);
+          if (before?.deferredRendering !== state.deferredRendering && state.deferredRendering === false)
+            HostNotifier.send('rteContentLoaded');
+          if (state.deferredRendering || state.snapshot || state.prevSnapshot) return;
+          const { doc } = view.state;
+          if (doc === own.syncedDoc && !state.forceSyncPNode) return;
+          if (!hasWritten && isBlank(doc)) return;
+          hasWritten = true;
+          own._editorChanged(doc, state.forceSyncPNode, state.addToHistory);
+          if (state.forceSyncPNode)
+            view.dispatch(view.state.tr.setMeta(pluginKeys.ySync, { forceSyncPNode: false }));
+        },
+        destroy() {
+          clearTimeout(start);
+          own.destroy();
+          if (binding === own) binding = undefined;
+        },
+      };
+    },
+  });
+}

@@ -1,0 +1,166 @@
+import type { Node } from 'prosemirror-model';
+import type { EditorState, Transaction } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { parseInert } from '../../../common/dom/inertDocument';
+import { getLogger } from '../../base/log/logging';
+import { decodeBase64Text } from '../../base/utils/textCodecUtils';
+import { addCommentMark } from './commentAnchors';
+import { encodePart, encodeQuote } from './commentCodecs';
+import { CommentStatus, ThreadStatus } from './commentDocument';
+import { quoteTextOfNode } from './commentSelection';
+import { positionToAnchor } from './rangePositions';
+import { currentUserId, delegatorOfNote } from './threadRecords';
+
+const log = getLogger('annotations');
+
+interface TextAnnotation {
+  commentText: string;
+  quoteText: string;
+  range: { start: number; end: number; parentPos: number }[];
+  threadId?: string;
+}
+
+interface ImageAnnotation {
+  id: string;
+  commentText: string;
+  quoteText: string;
+  pos: number;
+}
+
+const intoImages = ['table', 'smarttable', 'tr', 'td'];
+
+function newThread(guid: string, text: string, now: number, range: number[], quote: Uint8Array): void {
+  const first = {
+    threadGuid: guid,
+    guid,
+    text,
+    author: currentUserId() || -1,
+    status: CommentStatus.CREATED,
+    createTime: now,
+    updateTime: now,
+    version: 1,
+  };
+  delegatorOfNote()?.newThread(first, Uint8Array.from(range), quote);
+}
+
+/** Turns the annotations of a note that has become a real-time note into comment threads. */
+class AnnotationConverter {
+  private readonly annotationMap = new Map<string, TextAnnotation>();
+  private readonly annotationImageArray: ImageAnnotation[] = [];
+
+  hasAnnotate(markup: string): boolean {
+    const body = parseInert(markup);
+    if (body.querySelector('ins')?.hasAttribute('lang')) return true;
+    return [...body.querySelectorAll('vq-media')].some(media => {
+      const value = (media as HTMLElement).style?.getPropertyValue('--vq-marks').trim();
+      if (!value) return false;
+      try {
+        const text = atob(value);
+        return text.startsWith('{') && text.endsWith('}') && Boolean(JSON.parse(text).id);
+      } catch {
+        return false;
+      }
+    });
+  }
+
+  convertAnnotateToCommentByRte(view: EditorView): void {
+    const tr = this.convert(view, view.state.tr);
+    this.convertImage(view);
+    if (tr !== false && tr.docChanged) view.dispatch(tr);
+  }
+
+  /** For a state that isn't shown yet. */
+  convertAnnotateToComment(view: EditorView, state: EditorState): EditorState {
+    setTimeout(() => this.convertImage(view), 200);
+    const tr = this.convert(view, state.tr);
+    return tr !== false && tr.docChanged ? state.apply(tr) : state;
+  }
+
+  convert(_view: EditorView, tr: Transaction): Transaction | false {
+    const delegator = delegatorOfNote();
+    if (!delegator) return false;
+    this.annotationMap.clear();
+    this.annotationImageArray.length = 0;
+    let parentPos = 0;
+    tr.doc.descendants((node, pos) => {
+      if (['p', 'h'].includes(node.type.name)) parentPos = pos;
+      if (node.isText) this.resolveInsMark(node, pos, parentPos);
+    });
+    const { ins } = tr.doc.type.schema.marks;
+    for (const annotation of this.annotationMap.values()) {
+      const id = crypto.randomUUID();
+      annotation.threadId = id;
+      for (const { start, end } of annotation.range) {
+        tr.removeMark(start, end, ins);
+        addCommentMark(tr, start, end, { id, status: ThreadStatus.CREATED });
+      }
+    }
+    const now = Date.now();
+    delegator.transact(() => {
+      for (const { threadId, commentText, quoteText } of this.annotationMap.values())
+        newThread(threadId!, commentText, now, [], encodeQuote('text', quoteText));
+    }, 'LOCAL');
+    this.annotationMap.clear();
+    return tr.setMeta('addToHistory', false);
+  }
+
+  convertImage(view: EditorView): void {
+    const delegator = delegatorOfNote();
+    if (!delegator || view.isDestroyed) return;
+    view.state.doc.descendants((node, pos) => {
+      if (node.type.name === 'image') this.resolveImage(node, pos);
+      return intoImages.includes(node.type.name);
+    });
+    const now = Date.now();
+    delegator.transact(() => {
+      for (const { commentText, quoteText, pos } of this.annotationImageArray) {
+        const anchor = positionToAnchor(view.state, pos);
+        const range = anchor ? encodePart(anchor) : [];
+        newThread(crypto.randomUUID(), commentText, now, range, encodeQuote('image', quoteText));
+      }
+    }, 'LOCAL');
+    this.annotationImageArray.length = 0;
+  }
+
+  resolveInsMark(node: Node, start: number, parentPos: number): void {
+    const mark = node.marks.find(({ type }) => type.name === 'ins');
+    const decoded = mark && this.decodeAnnotation(mark.attrs.lang);
+    if (!decoded) return;
+    const text = node.text ?? '';
+    const end = start + node.nodeSize;
+    const known = this.annotationMap.get(decoded.id);
+    if (!known) {
+      const range = [{ start, end, parentPos }];
+      this.annotationMap.set(decoded.id, { commentText: decoded.text, quoteText: text, range });
+      return;
+    }
+    known.quoteText += text;
+    const last = known.range.at(-1);
+    if (last?.parentPos === parentPos && last.end === start) last.end = end;
+    else known.range.push({ start, end, parentPos });
+  }
+
+  resolveImage(node: Node, pos: number): void {
+    const { marks } = node.attrs;
+    const decoded = marks ? this.decodeAnnotation(marks) : null;
+    if (!decoded) return;
+    const { id, text: commentText } = decoded;
+    this.annotationImageArray.push({ id, commentText, quoteText: quoteTextOfNode(node), pos });
+  }
+
+  decodeAnnotation(value: string | null): { id: string; text: string } | null {
+    if (!value) return null;
+    try {
+      const text = decodeBase64Text(value);
+      if (!text.startsWith('{') || !text.endsWith('}')) return null;
+      const { id, content } = JSON.parse(text);
+      return { id, text: parseInert(content).textContent ?? '' };
+    } catch (error) {
+      // The parser's message quotes the comment.
+      log.error('decodeAnnotation 失败', error instanceof Error ? error.name : typeof error);
+      return null;
+    }
+  }
+}
+
+export const annotationConverter = new AnnotationConverter();

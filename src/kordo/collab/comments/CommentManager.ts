@@ -1,0 +1,139 @@
+import { TextSelection } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { debounce } from '../../../common/timing/debounce';
+import { eventBus } from '../../base/config/eventBus';
+import { platform } from '../../base/config/platform';
+import { HostNotifier } from '../../base/host/hostNotifier';
+import { setActiveThreads, setComments, showOneNavbarAndHideOthers } from '../../base/store/actions';
+import { dispatchToStore, editorStore } from '../../base/store/editorStore';
+import { blockCommentsOf } from './commentAnchors';
+import { ThreadStatus } from './commentDocument';
+import { getThreadIdsAtSelection } from './commentSelection';
+import { getThreadInfoList, sortThreadIdsByCreateTime, sortThreadsByFirstComment } from './threadRecords';
+
+/** Until a caret that moves has settled. */
+const settles = 200;
+
+interface ManagerState {
+  /** A finger is on the note. */
+  touching?: boolean;
+  notifyTimer?: ReturnType<typeof setTimeout>;
+  /** The threads that the user is on. */
+  _activeThreadId?: string[];
+  /** The open threads that show in the note. */
+  _displayComment?: Set<string>;
+}
+
+/** Knows which threads the user is on and which the note shows, and tells the host or the comment bar. */
+class CommentManager {
+  private view: EditorView | null = null;
+  private state: ManagerState = {};
+
+  setState<K extends keyof ManagerState>(key: K, value: ManagerState[K]): void {
+    this.state[key] = value;
+  }
+
+  getState<K extends keyof ManagerState>(key: K): ManagerState[K] {
+    return this.state[key];
+  }
+
+  private readonly onTouchStart = () => this.setState('touching', true);
+  private readonly onTouchEnd = () => this.setState('touching', false);
+
+  setView(view: EditorView | null): void {
+    this.view = view;
+    if (!view || !platform.getIsMobile()) return;
+    view.dom.addEventListener('touchstart', this.onTouchStart);
+    view.dom.addEventListener('touchend', this.onTouchEnd);
+  }
+
+  clear(): void {
+    this.view?.dom.removeEventListener('touchstart', this.onTouchStart);
+    this.view?.dom.removeEventListener('touchend', this.onTouchEnd);
+    clearTimeout(this.state.notifyTimer);
+    this.updateDisplayComment.cancel();
+    this.updateUIDisplayComment.cancel();
+    this.view = null;
+    this.state = {};
+  }
+
+  setActiveComment(ids: string[], notifyClient = true): void {
+    const active = this.getActiveComment();
+    if (ids.length && ids.every(id => active.includes(id))) return;
+    if (!ids.length && !active.length && this.state._activeThreadId) return;
+    this.setState('_activeThreadId', ids);
+    eventBus.trigger('clickViewDom', ids);
+    if (!notifyClient) return;
+    if (!platform.getIsMobile()) tellCommentBar(ids);
+    else if (editorStore.getState().noteInformation.editable) this.tellHostSoon();
+  }
+
+  getActiveComment(): string[] {
+    return this.state._activeThreadId ?? [];
+  }
+
+  private tellHostSoon(): void {
+    clearTimeout(this.state.notifyTimer);
+    this.setState(
+      'notifyTimer',
+      setTimeout(() => this.tellHost(), settles),
+    );
+  }
+
+  private tellHost(): void {
+    if (!this.view || this.view.isDestroyed) return;
+    const { state } = this.view;
+    const ids = getThreadIdsAtSelection(state);
+    if (!ids.length || !(state.selection instanceof TextSelection)) HostNotifier.send('deactiveThread', {});
+    else if (this.state.touching) this.tellHostSoon();
+    else if (editorStore.getState().mobileContainer.menus.state !== 'on')
+      HostNotifier.send('activateThread', { threads: sortThreadIdsByCreateTime(ids) });
+  }
+
+  setDisplayComment(ids: Set<string>): void {
+    this.setState('_displayComment', ids);
+    if (platform.getIsDesktop()) this.updateUIDisplayComment();
+  }
+
+  getDisplayComment(): Set<string> {
+    return this.state._displayComment ?? new Set();
+  }
+
+  _updateDisplayComment(): void {
+    if (!this.view || this.view.isDestroyed) return;
+    const shown = new Set<string>();
+    this.view.state.doc.descendants(node => {
+      for (const { type, attrs } of node.marks)
+        if (type.name === 'comment' && attrs.id && attrs.status === ThreadStatus.CREATED) shown.add(attrs.id);
+      for (const { id, info } of blockCommentsOf(node)) if (id && info?.resolved === false) shown.add(id);
+    });
+    this.setDisplayComment(shown);
+  }
+
+  /** Once in a while as long as the user writes. */
+  readonly updateDisplayComment = debounce(() => this._updateDisplayComment(), settles, { maxWait: settles });
+
+  readonly updateUIDisplayComment = debounce(
+    () => {
+      if (!this.view || this.view.isDestroyed || !editorStore.getState().noteInformation.realtime) return;
+      const shown = this.getDisplayComment();
+      const threads = getThreadInfoList(this.view.state, 0, { atMention: true });
+      const unresolved = sortThreadsByFirstComment(threads.filter(({ guid }) => shown.has(guid)));
+      dispatchToStore(setComments({ unresolved }));
+    },
+    500,
+    { leading: true, maxWait: 500 },
+  );
+
+  /** The text under the marks has another size. */
+  updateCommentMark(): void {
+    eventBus.trigger('setFontSize');
+  }
+}
+
+function tellCommentBar(ids: string[]): void {
+  dispatchToStore(setActiveThreads(ids.length ? ids : null));
+  if (ids.length) dispatchToStore(showOneNavbarAndHideOthers('comment'));
+}
+
+export const commentManager = new CommentManager();

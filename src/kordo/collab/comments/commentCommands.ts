@@ -1,0 +1,312 @@
+import { Doc, decodeRelativePosition, encodeRelativePosition, type RelativePosition } from 'yjs';
+import type { CommandModule, CommandModules } from '../../base/commands/commandModule';
+import { platform } from '../../base/config/platform';
+import { HostNotifier } from '../../base/host/hostNotifier';
+import { getLogger } from '../../base/log/logging';
+import {
+  setCommentContacts,
+  setCommentSabrotelAllContacts,
+  setComments,
+  setCommentYSelectionData,
+  showOneNavbarAndHideOthers,
+  updateRealtime,
+} from '../../base/store/actions';
+import { dispatchToStore, editorStore } from '../../base/store/editorStore';
+import { base64ToBytes, bytesToBase64 } from '../../base/utils/textCodecUtils';
+import { canCreateThread, countThreads } from '../../base/widgets/chrome/blockComments';
+import { relativeSelection, toEditorPositionWithDisplacement } from '../binding/relativePositionMapping';
+import { commentManager } from './CommentManager';
+import { markQuotedRange } from './commentAnchors';
+import { encodeQuote } from './commentCodecs';
+import { CommentStatus, commentingDelegator, createCommentDoc, ThreadStatus } from './commentDocument';
+import { canCommentSelection, ySelectionCommand } from './commentSelection';
+import { commentsUpdated } from './commentsUpdated';
+import { type Contact, contactsCache } from './contactsCache';
+import { bindingOf } from './rangePositions';
+import { findThread, scrollToThread } from './scrollToThread';
+import {
+  countComments,
+  currentUserId,
+  delegatorOfNote,
+  filterUnresolvedThreads,
+  getThreadInfoList,
+  sortThreadsByFirstComment,
+  threadCommentLimit,
+  toThreadInfo,
+} from './threadRecords';
+
+const log = getLogger('comments');
+
+interface MentionUser {
+  userId: number | string;
+  [field: string]: unknown;
+}
+
+/** A dry run answers like a run that would work: these commands check what they are given when they run. */
+const exec = (
+  run: (value: any, view: Parameters<NonNullable<CommandModule['execCommand']>>[4]) => boolean,
+): Pick<CommandModule, 'execCommand'> => ({
+  execCommand: (_name, value, _state, dispatch, view) =>
+    dispatch ? run(value ?? {}, view) : Boolean(editorStore.getState().noteInformation.realtime),
+});
+
+const query = (answer: (value: any, view: any, name: string) => unknown): CommandModule => ({
+  queryCommandValue: (name, value, _state, _dispatch, view) => answer(value ?? {}, view, name),
+});
+
+/** Fails where the note has no comment document. */
+function comments(): commentingDelegator {
+  const delegator = delegatorOfNote();
+  if (!delegator) throw new Error('the note has no comments');
+  return delegator;
+}
+
+function mention(
+  delegator: commentingDelegator,
+  users: MentionUser[],
+  threadGuid: string,
+  commentGuid: string,
+) {
+  for (const user of users) {
+    user.userId = Number(user.userId);
+    delegator.newAtMention({ threadGuid, commentGuid, to: user.userId });
+  }
+}
+
+const tellMentioned = (mentions: MentionUser[]) => HostNotifier.send('commentAtMentions', { mentions });
+
+const addThread = exec(({ text = '', atMentionUsers = [], range, quote }, view) => {
+  const delegator = delegatorOfNote();
+  if (!delegator || !canCreateThread() || !range || !quote) return false;
+  if (!text && !atMentionUsers.length) return false;
+  const guid = crypto.randomUUID();
+  const now = Date.now();
+  let anchor: number[] = Array.from(range);
+  if (quote.type === 'text') {
+    view.dispatch(markQuotedRange(view.state, anchor, { id: guid, status: ThreadStatus.CREATED }));
+    anchor = [];
+  } else anchor = anchor.slice(0, 1 + anchor[0]);
+  delegator.transact(() => {
+    mention(delegator, atMentionUsers, guid, guid);
+    const first = {
+      guid,
+      threadGuid: guid,
+      author: currentUserId() || -1,
+      text,
+      status: CommentStatus.CREATED,
+      createTime: now,
+      updateTime: now,
+      version: 1,
+    };
+    delegator.newThread(first, anchor, encodeQuote(quote.type, quote.text ?? ''));
+  }, 'LOCAL');
+  if (atMentionUsers.length) tellMentioned(atMentionUsers);
+  scrollToThread(view, guid, true);
+  return true;
+});
+
+const replyThread = exec(({ threadId, text = '', atMentionUsers = [] }) => {
+  const delegator = delegatorOfNote();
+  if (!delegator || !threadId || countComments(threadId) >= threadCommentLimit) return false;
+  const guid = crypto.randomUUID();
+  const now = Date.now();
+  delegator.transact(() => {
+    delegator.newComment({
+      guid,
+      author: currentUserId() || -1,
+      text,
+      status: CommentStatus.CREATED,
+      threadGuid: threadId,
+      createTime: now,
+      updateTime: now,
+      version: 1,
+    });
+    mention(delegator, atMentionUsers, threadId, guid);
+  }, 'LOCAL');
+  if (atMentionUsers.length) tellMentioned(atMentionUsers);
+  return true;
+});
+
+const editComment = exec(({ threadId, commentId, text = '', atMentionUsers = [] }) => {
+  if (!threadId || !commentId || !(text || atMentionUsers.length)) return false;
+  const delegator = comments();
+  const comment = delegator.getComment(threadId, commentId);
+  if (!comment) return false;
+  if (comment.author === currentUserId()) {
+    const mentions = delegator.getAtMentions();
+    const known = mentions.get(threadId, commentId);
+    const users: MentionUser[] = atMentionUsers;
+    const added = users.filter(({ userId }) => !known.some(({ to }) => String(to) === String(userId)));
+    mention(delegator, added, threadId, commentId);
+    for (const user of users) user.userId = Number(user.userId);
+    for (const old of known)
+      if (!users.some(({ userId }) => String(userId) === String(old.to))) mentions.delete(old);
+    tellMentioned(users);
+  }
+  delegator.updateComment({
+    text,
+    updateTime: Date.now(),
+    guid: commentId,
+    threadGuid: threadId,
+    version: 1,
+  });
+  return true;
+});
+
+/** Gives a thread another status. */
+const threadStatus = (status: number, resolver: () => number | null) =>
+  exec(({ threadId }) => {
+    if (!threadId) return false;
+    comments().updateThread({ guid: threadId, resolver: resolver(), status });
+    return true;
+  });
+
+const removeThread = threadStatus(ThreadStatus.DELETE, () => null);
+
+const deleteThread: CommandModule = {
+  ...removeThread,
+  ...query(({ threadId }) => delegatorOfNote()?.getThread(threadId)?.status === ThreadStatus.DELETE),
+};
+
+const deleteComment: CommandModule = {
+  execCommand(name, value, state, dispatch, view, editor) {
+    if (!dispatch) return Boolean(editorStore.getState().noteInformation.realtime);
+    const { threadId, commentId } = value ?? {};
+    if (!threadId || !commentId || !comments().getComment(threadId, commentId)) return false;
+    // The thread's first comment has its guid, whatever order the document gives them in.
+    if (commentId === threadId) {
+      log.warn('正在尝试删除第一条评论，请使用deleteThread接口');
+      return removeThread.execCommand?.(name, value, state, dispatch, view, editor);
+    }
+    comments().updateComment({ guid: commentId, threadGuid: threadId, status: CommentStatus.DELETED });
+    return true;
+  },
+  ...query(
+    ({ threadId, commentId }) =>
+      delegatorOfNote()?.getComment(threadId, commentId)?.status === CommentStatus.DELETED,
+  ),
+};
+
+const getThread = query(({ threads }) => {
+  const delegator = delegatorOfNote();
+  if (!Array.isArray(threads) || !delegator) return [];
+  return threads.flatMap(guid => {
+    const thread = delegator.getThread(guid);
+    return thread ? [toThreadInfo(thread, 0, delegator.getAtMentions())] : [];
+  });
+});
+
+function threadLists({ type, commentLimit = 0 }: { type?: unknown; commentLimit?: number }, view: any) {
+  const list = getThreadInfoList(view.state, commentLimit, { atMention: true });
+  if (!Array.isArray(type)) return {};
+  const undeleted = type.includes('undeleted') ? sortThreadsByFirstComment(list) : undefined;
+  // Each list has records of its own: filtering one would take comments from the others.
+  const copy = () => (undeleted ?? list).map(thread => ({ ...thread }));
+  return {
+    ...(undeleted && { undeleted }),
+    ...(type.includes('unresolved') && { unresolved: filterUnresolvedThreads(copy()) }),
+    ...(type.includes('all') && { all: list }),
+  };
+}
+
+const encode = (position: RelativePosition) => bytesToBase64(encodeRelativePosition(position));
+
+const commentPosition: CommandModule = {
+  execCommand: () => true,
+  queryCommandValue(_name, _value, state) {
+    const binding = bindingOf(state);
+    if (!binding) throw new Error('the note is not shared yet');
+    const { anchor, head } = relativeSelection(binding, state);
+    return { anchor: encode(anchor), head: encode(head) };
+  },
+};
+
+const prosemirrorPos: CommandModule = {
+  queryCommandValue(_name, value, state) {
+    const { anchor, head } = value ?? {};
+    const binding = bindingOf(state);
+    if (typeof anchor !== 'string' || typeof head !== 'string' || !binding) return false;
+    const { doc, type, mapping } = binding;
+    const resolve = (text: string) =>
+      toEditorPositionWithDisplacement(doc, type, decodeRelativePosition(base64ToBytes(text)), mapping)
+        .absolutePosition;
+    return { anchor: resolve(anchor), head: resolve(head) };
+  },
+};
+
+const setContactMembers: CommandModule = {
+  execCommand(_name, value, _state, dispatch, view) {
+    if (!dispatch) return true;
+    const { members = [], allMembers = [] }: { members?: Contact[]; allMembers?: Contact[] } = value ?? {};
+    contactsCache.setContacts(members);
+    if (!platform.getIsDesktop()) return true;
+    const mentionable = members.filter(({ supportAt }) => supportAt !== false);
+    if (mentionable.length) dispatchToStore(setCommentContacts(mentionable));
+    if (allMembers.length) dispatchToStore(setCommentSabrotelAllContacts(allMembers));
+    if (!editorStore.getState().noteInformation.realtime) return true;
+    dispatchToStore(setComments(threadLists({ type: ['undeleted'] }, view)));
+    commentManager.updateUIDisplayComment();
+    return true;
+  },
+};
+
+const triggerThreadEditor: CommandModule = {
+  execCommand(name, _value, state, dispatch, view) {
+    // On phones the host has its own comment editor.
+    if (!platform.getIsDesktop()) return true;
+    const isShared = Boolean(editorStore.getState().noteInformation.realtime);
+    if (!dispatch || !isShared) return isShared;
+    const ySelection = ySelectionCommand.queryCommandValue?.(name, undefined, state, dispatch, view);
+    dispatchToStore(setCommentYSelectionData(ySelection));
+    dispatchToStore(showOneNavbarAndHideOthers('comment'));
+    return true;
+  },
+};
+
+const convertRte: CommandModule = {
+  execCommand(_name, _value, _state, dispatch) {
+    const { noteInformation, user } = editorStore.getState();
+    const { guid, realtime } = noteInformation;
+    if (!guid || !user.authToken || realtime) return false;
+    if (!dispatch) return true;
+    const commentYDoc = createCommentDoc();
+    const delegator = new commentingDelegator({ guid, shard: 0, userId: user.userID }, commentYDoc);
+    delegator.registerUpdateListner(commentsUpdated);
+    const noteDoc = new Doc();
+    dispatchToStore(
+      updateRealtime({ convertToRTE: true, noteDoc, commentingDelegator: delegator, commentYDoc }),
+    );
+    return true;
+  },
+};
+
+export const commentCommands: CommandModules = {
+  addThread,
+  getThread,
+  ySelection: ySelectionCommand,
+  getThreadList: query(threadLists),
+  commentPosition,
+  prosemirrorPos,
+  deleteThread,
+  deleteComment,
+  editComment,
+  reOpenThread: threadStatus(ThreadStatus.CREATED, () => null),
+  replyThread,
+  resolveThread: threadStatus(ThreadStatus.RESOLVED, currentUserId),
+  scrollToThreadBlock: exec(
+    ({ threadId, notifyClient }, view) => Boolean(threadId) && scrollToThread(view, threadId, notifyClient),
+  ),
+  setContactMembers,
+  comment: {
+    queryCommandEnabled: (_name, _value, _state, _dispatch, view) => canCommentSelection(view),
+  },
+  threadCount: query(() => delegatorOfNote() && countThreads()),
+  threadState: query(({ threadId }, view) => {
+    const thread = delegatorOfNote()?.getThread(threadId);
+    return thread
+      ? { status: thread.status, quoteInNote: findThread(view.state.doc, threadId) !== null }
+      : { status: ThreadStatus.DELETE, quoteInNote: false };
+  }),
+  triggerThreadEditor,
+  convertRte,
+};

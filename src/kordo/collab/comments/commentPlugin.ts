@@ -1,0 +1,136 @@
+import type { Node } from 'prosemirror-model';
+import { Plugin, type Transaction } from 'prosemirror-state';
+import { AddMarkStep, RemoveMarkStep } from 'prosemirror-transform';
+import type { EditorView } from 'prosemirror-view';
+import { platform } from '../../base/config/platform';
+import { pluginKeys } from '../../base/editor/pluginKeys';
+import { editorStore } from '../../base/store/editorStore';
+import { commentManager } from './CommentManager';
+import type { CommentThread } from './commentAccessors';
+import {
+  addRangeAnchor,
+  applyThreadChanges,
+  blockCommentsOf,
+  type ChangedThread,
+  computeDisplayedThreads,
+} from './commentAnchors';
+import { ThreadStatus } from './commentDocument';
+import { commentMarkView } from './commentMarkView';
+import type { CommentChangeOrigin } from './commentOrigin';
+import { getThreadIdsAtSelection } from './commentSelection';
+import { contactsCache } from './contactsCache';
+import { bindingOf } from './rangePositions';
+import { currentUserId, delegatorOfNote, toThreadInfo } from './threadRecords';
+
+const isRealtime = () => Boolean(editorStore.getState().noteInformation.realtime);
+
+function rememberSelf(): void {
+  const { avatar, formalName, displayName, email } = editorStore.getState().user;
+  contactsCache.setContact({
+    userId: currentUserId(),
+    avatarUrl: avatar || '',
+    nickname: formalName || displayName || '',
+    email,
+  });
+}
+
+const withRange = (thread: CommentThread): ChangedThread => ({
+  ...toThreadInfo(thread),
+  range: thread.range,
+});
+
+/** Brings the note in line with a change of the comment document. */
+function followComments(view: EditorView, { new: added, updated }: CommentChangeOrigin): void {
+  const isSeen = ({ comments }: ChangedThread) => Boolean(comments?.length);
+  const created = added.threads.map(withRange).filter(isSeen);
+  const changed = updated.threads.map(withRange).filter(isSeen);
+  const audited = updated.comments.filter(({ guid }) =>
+    updated.commentChangedProperties.get(guid)?.has('auditStatus'),
+  );
+  for (const { threadGuid } of audited) {
+    const thread = delegatorOfNote()?.getThread(threadGuid);
+    if (!thread) continue;
+    const info = withRange(thread);
+    // A thread of which nothing may be seen any more looks closed.
+    if (!info.commentCount && info.status !== ThreadStatus.DELETE) info.status = ThreadStatus.RESOLVED;
+    changed.push(info);
+  }
+  const isLive = ({ status }: ChangedThread) =>
+    status === ThreadStatus.CREATED || status === ThreadStatus.RESOLVED;
+  const deleted = [
+    ...changed.filter(thread => !isLive(thread)),
+    ...updated.threads.filter(({ status }) => status === ThreadStatus.DELETE),
+  ];
+  if (bindingOf(view.state)) applyThreadChanges(view, created, changed.filter(isLive), deleted);
+  commentManager.updateDisplayComment();
+}
+
+const closed = ['p', 'h', 'callout', 'codeblock', 'ol', 'ul', 'todolist'];
+
+/** Blocks that were written anew have new places: their threads learn them. */
+function followMovedBlocks(view: EditorView, doc: Node, written: readonly Node[]): void {
+  const commented = new Set(written.filter(node => blockCommentsOf(node).length));
+  if (!commented.size) return;
+  doc.descendants((node, pos) => {
+    if (commented.has(node))
+      for (const { id } of blockCommentsOf(node)) if (id) addRangeAnchor(id, view, pos);
+    return !closed.includes(node.type.name);
+  });
+}
+
+const changesFontSize = ({ steps }: Transaction) =>
+  steps.some(
+    step =>
+      (step instanceof AddMarkStep || step instanceof RemoveMarkStep) && step.mark.type.name === 'fontsize',
+  );
+
+/** Shows what is commented, and follows the user from thread to thread. */
+export function commentPlugin(): Plugin<{ selectionComments: string[] }> {
+  return new Plugin<{ selectionComments: string[] }>({
+    key: pluginKeys.comment,
+    state: {
+      init: () => ({ selectionComments: [] }),
+      apply(tr, value, before, state) {
+        if (!isRealtime()) return value;
+        const { from, to } = state.selection;
+        const isMoved = from !== before.selection.from && to !== before.selection.to;
+        const isIgnored = tr.getMeta(pluginKeys.comment)?.ignoreSelectionChange;
+        const isTyping = platform.getIsIos() && tr.docChanged;
+        const isShown = tr.getMeta(pluginKeys.ySync) || tr.getMeta('yForceRender');
+        if (tr.docChanged && !isShown) commentManager.updateDisplayComment();
+        if (!isMoved || isIgnored || isTyping) return value;
+        const selectionComments = getThreadIdsAtSelection(state);
+        commentManager.setActiveComment(selectionComments);
+        return { selectionComments };
+      },
+    },
+    appendTransaction(transactions) {
+      if (transactions.some(changesFontSize)) commentManager.updateCommentMark();
+      return null;
+    },
+    props: {
+      markViews: {
+        comment: (mark, view, inline) =>
+          new commentMarkView(mark, view, inline, { selectedThreadIds: commentManager.getActiveComment() }),
+      },
+      onYFragmentSyncToDocBefore(view, tr, binding) {
+        commentManager.setDisplayComment(computeDisplayedThreads(view, tr, binding));
+        return false;
+      },
+      onCommentYDocUpdate(view, _update, _noteGuid, origin) {
+        if (view) followComments(view, origin as CommentChangeOrigin);
+        return false;
+      },
+      onDocUpdateToYFragmentDone(view, _doc, _type, doc, _mapping, written) {
+        followMovedBlocks(view, doc, written);
+        return false;
+      },
+    },
+    view(view) {
+      if (!isRealtime()) return {};
+      commentManager.setView(view);
+      rememberSelf();
+      return { destroy: () => commentManager.clear() };
+    },
+  });
+}

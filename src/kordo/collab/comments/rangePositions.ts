@@ -1,0 +1,44 @@
+import type { EditorState } from 'prosemirror-state';
+import { decodeRelativePosition, encodeRelativePosition } from 'yjs';
+import { pluginKeys } from '../../base/editor/pluginKeys';
+import type { CollabBinding } from '../binding/CollabBinding';
+import {
+  type DisplacedPosition,
+  toEditorPositionWithDisplacement,
+  toRelativePosition,
+} from '../binding/relativePositionMapping';
+import { splitRange } from './commentCodecs';
+
+export const bindingOf = (state: EditorState): CollabBinding | null =>
+  pluginKeys.ySync.getState(state)?.binding ?? null;
+
+/** A place of the note as a thread keeps it: it follows what others write. */
+export function positionToAnchor(state: EditorState, pos: number): Uint8Array | null {
+  const binding = bindingOf(state);
+  try {
+    return binding && encodeRelativePosition(toRelativePosition(pos, binding.type, binding.mapping));
+  } catch {
+    return null;
+  }
+}
+
+export function anchorToPosition(
+  state: EditorState,
+  anchor: Uint8Array,
+  binding = bindingOf(state),
+): DisplacedPosition | null {
+  if (!binding) return null;
+  try {
+    const { doc, type, mapping } = binding;
+    return toEditorPositionWithDisplacement(doc, type, decodeRelativePosition(anchor), mapping);
+  } catch {
+    return null;
+  }
+}
+
+export const decodeRange = (
+  state: EditorState,
+  range: Uint8Array | readonly number[],
+  binding: CollabBinding | null = null,
+): (DisplacedPosition | null)[] =>
+  splitRange(range).map(anchor => anchorToPosition(state, anchor, binding ?? undefined));

@@ -1,0 +1,68 @@
+import type { Node } from 'prosemirror-model';
+import { NodeSelection, TextSelection, type Transaction } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { platform } from '../../base/config/platform';
+import { pluginKeys } from '../../base/editor/pluginKeys';
+import { popupHelpers } from '../../base/editor/popupHelpers';
+import { kordoL10n } from '../../base/l10n/localizer';
+import { selectTable } from '../../base/tables/tableSelection';
+import { commentManager } from './CommentManager';
+import { blockCommentsOf } from './commentAnchors';
+
+export const isAbout = (node: Node, threadId: string): boolean =>
+  node.marks.some(({ type, attrs }) => type.name === 'comment' && attrs.id === threadId) ||
+  blockCommentsOf(node).some(({ id }) => id === threadId);
+
+/** The first text or block that a thread is about. */
+export function findThread(doc: Node, threadId: string): { node: Node; pos: number } | null {
+  let found: { node: Node; pos: number } | null = null;
+  doc.descendants((node, pos) => {
+    if (!found && isAbout(node, threadId)) found = { node, pos };
+    return !found;
+  });
+  return found;
+}
+
+const room = 100;
+
+function scrollIntoReach(view: EditorView, node: Node, pos: number): void {
+  const dom = node.isText ? view.domAtPos(pos + 1).node.parentElement : view.nodeDOM(pos);
+  const { top, height } =
+    dom instanceof Element ? dom.getBoundingClientRect() : { top: view.coordsAtPos(pos).top, height: 0 };
+  const visible = window.visualViewport?.height ?? window.innerHeight;
+  let target: number | undefined;
+  if (top <= room) target = window.scrollY + top - room;
+  if (top + height + room >= visible) target = window.scrollY + top - visible + room + height;
+  if (target !== undefined) window.scrollTo({ top: target, behavior: 'smooth' });
+}
+
+function selectAnchor(tr: Transaction, node: Node, pos: number): Transaction {
+  if (node.isText) return tr.setSelection(TextSelection.create(tr.doc, pos));
+  if (node.type.name !== 'smarttable') return tr.setSelection(NodeSelection.create(tr.doc, pos));
+  return selectTable(tr, tr.doc.resolve(pos));
+}
+
+/** Selects what a thread is about, brings it into sight, and makes the thread the active one. */
+export function scrollToThread(view: EditorView, threadId: string, notifyClient: unknown): boolean {
+  const found = findThread(view.state.doc, threadId);
+  if (!found) {
+    popupHelpers.notifyAction({
+      type: 'comment-no-origin',
+      messageText: kordoL10n.t('Comment noOriginText'),
+    });
+    return false;
+  }
+  const { node, pos } = found;
+  const tr = selectAnchor(view.state.tr, node, pos);
+  view.dispatch(tr.setMeta(pluginKeys.comment, { ignoreSelectionChange: true }));
+  if (node.type.name === 'smarttable') {
+    const dom = view.nodeDOM(pos);
+    if (dom instanceof Element) window.scrollTo({ top: window.scrollY + dom.getBoundingClientRect().top });
+  } else scrollIntoReach(view, node, pos);
+  if (platform.getIsDesktop()) view.focus();
+  commentManager.setActiveComment(
+    [threadId],
+    typeof notifyClient === 'boolean' ? notifyClient : platform.getIsDesktop(),
+  );
+  return true;
+}

@@ -1,0 +1,169 @@
+import type { EditorState } from 'prosemirror-state';
+import { editorStore } from '../../base/store/editorStore';
+import type { CollabBinding } from '../binding/CollabBinding';
+import type { DisplacedPosition } from '../binding/relativePositionMapping';
+import type { AtMentions, CommentEntry, CommentThread } from './commentAccessors';
+import { decodeQuote } from './commentCodecs';
+import { CommentStatus, type commentingDelegator, ThreadStatus } from './commentDocument';
+import { type Contact, contactsCache } from './contactsCache';
+import { decodeRange } from './rangePositions';
+
+/** A comment as the host and the panel receive it. */
+export interface CommentInfo {
+  guid: string;
+  text: string;
+  author: number;
+  createTime: number;
+  updateTime: number;
+  status: number;
+  auditStatus: number;
+  version: number;
+  nickname: string;
+  avatarUrl: string;
+  mentions?: Contact[];
+}
+
+/** A thread as the host and the panel receive it. */
+export interface ThreadInfo {
+  guid: string;
+  resolver: number | null;
+  quoteType: string;
+  quote: string;
+  status: number;
+  auditStatus: number;
+  comments: CommentInfo[] | null;
+  commentCount: number;
+  /** Its anchors; never sent to the host. */
+  range?: (DisplacedPosition | null)[];
+}
+
+function storedLimit(): number {
+  try {
+    return Number.parseInt(localStorage.getItem('threadCommentLimit') ?? '', 10) || 50;
+  } catch {
+    return 50;
+  }
+}
+
+export const threadCommentLimit = storedLimit();
+
+/** Fails in a note that isn't a real-time note. */
+export function delegatorOfNote(): commentingDelegator | undefined {
+  const { realtime } = editorStore.getState().noteInformation;
+  if (!realtime) throw new Error('the note is no real-time note');
+  return realtime.commentingDelegator;
+}
+
+/** NaN when the host gave none. */
+export const currentUserId = (): number =>
+  Number.parseInt(String(editorStore.getState().user.userID ?? ''), 10);
+
+const byCreation = (a: { createTime: number }, b: { createTime: number }) => a.createTime - b.createTime;
+const refused = 2;
+
+/** What waits for the audit, or was refused, is seen by its author only. */
+function isShown({ author, status, auditStatus }: CommentEntry): boolean {
+  if (status === CommentStatus.DELETED) return false;
+  return author === currentUserId() || !(Number.isNaN(auditStatus) || auditStatus === refused);
+}
+
+function toCommentInfo(comment: CommentEntry, mentions: AtMentions | null): CommentInfo {
+  const { guid, text, author, createTime, updateTime, status, auditStatus, version, threadGuid } = comment;
+  const { nickname, avatarUrl } = contactsCache.getContact(author);
+  const info: CommentInfo = {
+    guid,
+    text,
+    author,
+    createTime,
+    updateTime,
+    status,
+    auditStatus: [0, 1, 2].includes(auditStatus) ? auditStatus : 1,
+    version,
+    nickname,
+    avatarUrl,
+  };
+  if (mentions)
+    info.mentions = mentions.get(threadGuid, guid).map(({ to }) => ({ ...contactsCache.getContact(to) }));
+  return info;
+}
+
+export function toThreadInfo(
+  thread: CommentThread,
+  commentLimit = 0,
+  mentions: AtMentions | null = null,
+  includeAll = false,
+): ThreadInfo {
+  const { guid, resolver, status, auditStatus } = thread;
+  const quote = decodeQuote(thread.quote);
+  let comments: CommentInfo[] | null = null;
+  let commentCount = 0;
+  if (commentLimit >= 0) {
+    const shown = (delegatorOfNote()?.getComments(guid) ?? []).filter(
+      comment => includeAll || isShown(comment),
+    );
+    commentCount = shown.length;
+    const kept = shown.sort(byCreation).slice(0, commentLimit || undefined);
+    comments = kept.map(comment => toCommentInfo(comment, mentions));
+  }
+  return {
+    guid,
+    resolver: Number.isNaN(resolver) ? null : resolver,
+    quoteType: quote.type,
+    quote: quote.text,
+    status,
+    auditStatus: auditStatus === 0 ? 0 : 1,
+    comments,
+    commentCount,
+  };
+}
+
+export function getThreadInfoList(
+  state: EditorState,
+  commentLimit = 0,
+  { range = false, atMention = false } = {},
+  binding: CollabBinding | null = null,
+  includeAll = false,
+): ThreadInfo[] {
+  const delegator = delegatorOfNote();
+  if (!delegator) return [];
+  const mentions = atMention ? delegator.getAtMentions() : null;
+  return delegator
+    .getThreads()
+    .filter(({ status }) => status !== ThreadStatus.DELETE)
+    .map(thread => {
+      const info = toThreadInfo(thread, commentLimit, mentions, includeAll);
+      if (range) info.range = decodeRange(state, thread.range, binding);
+      return info;
+    })
+    .filter(({ comments }) => comments?.length);
+}
+
+const firstTime = ({ comments }: ThreadInfo) => comments?.[0]?.createTime ?? 0;
+
+/** Orders the list in place; threads without comments leave it. */
+export function sortThreadsByFirstComment(list: ThreadInfo[]): ThreadInfo[] {
+  for (let i = list.length - 1; i >= 0; i--) {
+    if (list[i].comments?.length) list[i].comments?.sort(byCreation);
+    else list.splice(i, 1);
+  }
+  return list.sort((a, b) => firstTime(a) - firstTime(b));
+}
+
+export function filterUnresolvedThreads(list: readonly ThreadInfo[]): ThreadInfo[] {
+  const open = list.filter(({ status }) => status !== ThreadStatus.RESOLVED);
+  for (const thread of open)
+    thread.comments = (thread.comments ?? []).filter(({ status }) => status !== CommentStatus.DELETED);
+  return sortThreadsByFirstComment(open);
+}
+
+export const countComments = (threadGuid: string): number =>
+  (delegatorOfNote()?.getComments(threadGuid) ?? []).filter(({ status }) => status !== CommentStatus.DELETED)
+    .length;
+
+export function sortThreadIdsByCreateTime(ids: readonly string[]): string[] {
+  if (ids.length < 2) return [...ids];
+  const delegator = delegatorOfNote();
+  if (!delegator) return [];
+  const timeOf = (id: string) => delegator.getComment(id, id)?.createTime || 0;
+  return [...ids].sort((a, b) => timeOf(a) - timeOf(b));
+}

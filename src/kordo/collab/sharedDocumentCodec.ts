@@ -1,0 +1,30 @@
+import {
+  applyUpdate,
+  decodeSnapshot,
+  emptySnapshot,
+  encodeSnapshot,
+  encodeStateAsUpdate,
+  snapshot,
+} from 'yjs';
+import { pluginKeys } from '../base/editor/pluginKeys';
+import { sharedDocuments } from '../base/editor/sharedDocuments';
+import { editorCursorOf } from './presence/awarenessDecorations';
+import { AwarenessController } from './socket/AwarenessController';
+
+/** Lets the other features read shared documents without knowing their library. */
+export function provideSharedDocuments(): void {
+  sharedDocuments.codec = {
+    encode: encodeStateAsUpdate,
+    apply: (doc, update, origin) => applyUpdate(doc, update, origin),
+  };
+  sharedDocuments.versions = {
+    encodeCurrent: doc => encodeSnapshot(snapshot(doc)),
+    decode: decodeSnapshot,
+    empty: emptySnapshot,
+  };
+  sharedDocuments.cursorOf = (state, clientID) => {
+    const binding = pluginKeys.ySync.getState(state)?.binding;
+    const participant = AwarenessController.getInstance().getState(clientID);
+    return binding && participant ? editorCursorOf(binding, participant) : null;
+  };
+}

@@ -1,0 +1,47 @@
+import { createDecoder, type Decoder, readVarUint } from 'lib0/decoding';
+
+export type Send = (frame: Uint8Array) => void;
+
+/**
+ * One concern of the collaboration socket. Its frames begin with its number; it reads and writes them
+ * only while started.
+ */
+export abstract class ProtocolPlugin {
+  abstract readonly TYPE_ID: number;
+  status: 'START' | 'STOP' = 'STOP';
+  private send: Send = () => {};
+
+  constructor(readonly autoStart = true) {
+    if (autoStart === true) this.start();
+  }
+
+  start(): void {
+    this.status = 'START';
+  }
+
+  stop(): void {
+    this.status = 'STOP';
+  }
+
+  registerWrite(send: Send): void {
+    this.send = send;
+  }
+
+  write(frame: Uint8Array): void {
+    if (this.status === 'START') this.send(frame);
+  }
+
+  onMessage(frame: Uint8Array): void {
+    if (frame[0] !== this.TYPE_ID || this.status !== 'START') return;
+    const reader = createDecoder(frame);
+    readVarUint(reader);
+    this.onProtocolReadMessage(reader);
+  }
+
+  /** The connection opened, or traffic goes on after a pause. */
+  abstract onOpen(): void;
+  abstract onClose(): void;
+  /** A frame of this protocol; the reader stands behind the protocol's number. */
+  abstract onProtocolReadMessage(reader: Decoder): void;
+  abstract destroy(): void;
+}

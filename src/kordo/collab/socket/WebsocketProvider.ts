@@ -1,0 +1,195 @@
+import { errorText } from '../../../common/log/errorText';
+import { getLogger } from '../../base/log/logging';
+import type { ProtocolPlugin, Send } from './ProtocolPlugin';
+import { installSuspension } from './suspension';
+import { isTrafficLogged, logFrame } from './trafficLog';
+
+const log = getLogger('websocket');
+
+export interface ConnectionReport {
+  status: 'connecting' | 'connected' | 'disconnected' | 'error';
+}
+
+type ReportListener = (report: ConnectionReport) => void;
+
+export interface ProviderOptions {
+  params?: Record<string, unknown>;
+  WebSocketPolyfill?: typeof WebSocket;
+  wsStateChangeCallback?: ReportListener;
+}
+
+function addressOf(server: string, room: string, params: Record<string, unknown>): string {
+  const query = Object.entries(params)
+    .map(([name, value]) => `${encodeURIComponent(name)}=${encodeURIComponent(String(value))}`)
+    .join('&');
+  return `${server.replace(/\/+$/, '')}/${room}${query && `?${query}`}`;
+}
+
+/**
+ * Keeps one connection to the collaboration service open, and hands its frames to the protocols. What is
+ * sent while there is none is lost: each protocol starts its exchange anew when the connection opens.
+ */
+export class WebsocketProvider {
+  /** Silence after which a connection counts as dead. The service and every collaborator speak more often. */
+  static messageReconnectTimeout = 45_000;
+  static reconnectTimeoutBase = 1200;
+  static maxReconnectTimeout = 10_000;
+
+  /** Holds the user's token: it must reach no log. */
+  readonly url: string;
+  readonly protocols: ProtocolPlugin[] = [];
+  shouldConnect = false;
+  wsconnected = false;
+  wsconnecting = false;
+  ws: WebSocket | null = null;
+  wsLastMessageReceived = 0;
+  wsUnsuccessfulReconnects = 0;
+  wsStateChangeCallback: ReportListener;
+  messageSuspend = false;
+  readonly websocketDebug = isTrafficLogged();
+
+  private readonly SocketClass: typeof WebSocket;
+  private readonly checkInterval: ReturnType<typeof setInterval>;
+  private reconnectTimer?: ReturnType<typeof setTimeout>;
+  private readonly removeSuspension: () => void;
+  private statusListeners: ReportListener[] = [];
+  /** Connections in a row that the service opened and closed without a word. */
+  private refusals = 0;
+  private hasHeard = false;
+
+  constructor(
+    server: string,
+    room: string,
+    { params = {}, WebSocketPolyfill = WebSocket, wsStateChangeCallback = () => {} }: ProviderOptions,
+    protocols: ProtocolPlugin[],
+  ) {
+    this.url = addressOf(server, room, params);
+    this.SocketClass = WebSocketPolyfill;
+    this.wsStateChangeCallback = wsStateChangeCallback;
+    this.registerProtocols(protocols);
+    this.checkInterval = setInterval(
+      () => this.closeWhenStale(),
+      WebsocketProvider.messageReconnectTimeout / 10,
+    );
+    this.removeSuspension = installSuspension(this);
+  }
+
+  connect(): void {
+    this.shouldConnect = true;
+    this.setupWS();
+  }
+
+  disconnect(): void {
+    this.shouldConnect = false;
+    this.ws?.close();
+  }
+
+  destroy(): void {
+    clearInterval(this.checkInterval);
+    clearTimeout(this.reconnectTimer);
+    this.removeSuspension();
+    this.disconnect();
+    for (const protocol of this.protocols) protocol.destroy();
+  }
+
+  registerProtocols(protocols: ProtocolPlugin[]): void {
+    this.protocols.splice(0, this.protocols.length, ...protocols);
+    for (const protocol of protocols) protocol.registerWrite(this.send);
+  }
+
+  /** The listener hears the next report only. */
+  once(_event: 'status', listener: ReportListener): void {
+    this.statusListeners.push(listener);
+  }
+
+  onceStatus(listener: (status: ConnectionReport['status']) => void): void {
+    this.once('status', ({ status }) => listener(status));
+  }
+
+  suspend(): void {
+    this.messageSuspend = true;
+  }
+
+  resume(): void {
+    this.messageSuspend = false;
+    for (const protocol of this.protocols) protocol.onOpen();
+  }
+
+  readonly send: Send = frame => {
+    if (this.messageSuspend) return;
+    if (this.websocketDebug) logFrame('sent', frame);
+    if (this.wsconnected) this.ws?.send(frame as BufferSource);
+  };
+
+  setupWS(): void {
+    if (!this.shouldConnect || this.ws) return;
+    const socket = new this.SocketClass(this.url);
+    socket.binaryType = 'arraybuffer';
+    this.ws = socket;
+    this.wsconnecting = true;
+    this.wsconnected = false;
+    socket.onopen = () => this.onOpenHandler();
+    socket.onclose = () => this.onCloseHandler();
+    socket.onmessage = event => this.onMessageHandler(event);
+    socket.onerror = () => this.onErrorHandler();
+    this.report('connecting');
+  }
+
+  onOpenHandler(): void {
+    this.wsLastMessageReceived = Date.now();
+    this.wsconnecting = false;
+    this.wsconnected = true;
+    this.wsUnsuccessfulReconnects = 0;
+    this.hasHeard = false;
+    for (const protocol of this.protocols) protocol.onOpen();
+    this.report('connected');
+  }
+
+  onCloseHandler(): void {
+    this.ws = null;
+    this.wsconnecting = false;
+    if (this.wsconnected) {
+      this.wsconnected = false;
+      this.refusals = this.hasHeard ? 0 : this.refusals + 1;
+      this.report('disconnected');
+      for (const protocol of this.protocols) protocol.onClose();
+    } else this.wsUnsuccessfulReconnects++;
+    // One silent close is an accident; a service that keeps turning us away isn't asked without a pause.
+    const failures = this.wsUnsuccessfulReconnects + Math.max(0, this.refusals - 1);
+    const { reconnectTimeoutBase, maxReconnectTimeout } = WebsocketProvider;
+    clearTimeout(this.reconnectTimer);
+    this.reconnectTimer = setTimeout(
+      () => this.setupWS(),
+      Math.min(Math.log10(failures + 1) * reconnectTimeoutBase, maxReconnectTimeout),
+    );
+  }
+
+  onMessageHandler({ data }: Pick<MessageEvent, 'data'>): void {
+    if (this.messageSuspend) return;
+    this.wsLastMessageReceived = Date.now();
+    this.hasHeard = true;
+    if (!(data instanceof ArrayBuffer)) return;
+    const frame = new Uint8Array(data);
+    if (this.websocketDebug) logFrame('received', frame);
+    try {
+      for (const protocol of this.protocols) protocol.onMessage(frame);
+    } catch (error) {
+      log.error(`A frame of protocol ${frame[0]} was dropped:`, errorText(error));
+    }
+  }
+
+  onErrorHandler(): void {
+    this.report('error');
+  }
+
+  private closeWhenStale(): void {
+    const silence = Date.now() - this.wsLastMessageReceived;
+    if (this.wsconnected && silence > WebsocketProvider.messageReconnectTimeout) this.ws?.close();
+  }
+
+  private report(status: ConnectionReport['status']): void {
+    const report = { status };
+    this.wsStateChangeCallback(report);
+    for (const listener of this.statusListeners.splice(0)) listener(report);
+  }
+}
