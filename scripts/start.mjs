@@ -4,7 +4,8 @@ import { existsSync } from 'node:fs';
 import path from 'node:path';
 import { localPages } from '../host/server/localPages.mjs';
 import { NotesFolder } from '../host/server/notesFolder.mjs';
-import { createHostServer } from '../host/server/server.mjs';
+import { serveRooms } from '../host/server/relay.mjs';
+import { createHostServer, isOwnRequest } from '../host/server/server.mjs';
 
 const root = path.resolve(import.meta.dirname, '..');
 const port = Number(process.env.PORT ?? 4600);
@@ -32,6 +33,7 @@ const server = createHostServer({
   notes,
   routes: localPages,
 });
+serveRooms(server, notes, isOwnRequest);
 server.on('error', error => {
   console.error(error.code === 'EADDRINUSE' ? `Port ${port} is taken: choose another with PORT=…` : error);
   process.exit(1);

@@ -4,8 +4,16 @@ import type { HostContext, HostProgram } from './program';
 /** What the last copy or paste of the user put on the clipboard, read while the browser still allows it. */
 const clipboards = new WeakMap<Window, { type: string; value: string }[]>();
 
+/** Each window is a writer of its own. */
+function writer(): { id: string; name: string } {
+  const id = sessionStorage.getItem('writer') ?? String(1 + Math.floor(Math.random() * 999));
+  sessionStorage.setItem('writer', id);
+  return { id, name: `Writer ${id}` };
+}
+
 function setup(host: HostContext): void {
   const { settings, note, page } = host;
+  const { id, name } = writer();
   const desktop = !isMobile(settings);
   host.call('initializeKordo', {
     rte: {
@@ -15,12 +23,20 @@ function setup(host: HostContext): void {
       imageConfig: { path: '/resources', resize: true, preview: true },
       aiConfig: {},
     },
+    realtime: { url: `${page.location.origin.replace('http', 'ws')}/rooms` },
     env: {
       client: settings.client,
-      userDeviceID: 'desk',
+      userDeviceID: `window ${id}`,
       margin: { note: { left: 20, right: 20, top: 12 } },
     },
-    user: { userID: '1', displayName: 'Writer', formalName: 'Writer', serviceHost: page.location.origin },
+    user: {
+      userID: id,
+      displayName: name,
+      formalName: name,
+      serviceHost: page.location.origin,
+      shardID: 'desk',
+      authToken: 'local',
+    },
     darkmode: settings.darkmode,
     platform: { confirmAlert: '1', optionsPopup: '1', formDialog: '2', actionNotification: '1' },
     clipboard: { intercept: true },
@@ -37,6 +53,7 @@ function setup(host: HostContext): void {
     source: '',
     vqml: note.vqml,
     editable: true,
+    realtime: note.shared ? {} : undefined,
     resources: note.resources,
     imageConfig: { annotate: true },
     lineHeight: 'recommend',
@@ -155,6 +172,7 @@ const notifications: Record<string, (info: any, host: HostContext) => void> = {
   attachmentStatusChanged: ({ pos, viewAsAttachment }, host) =>
     host.call('execCommand', 'attachmentstatuschanged', { pos, viewAsAttachment }),
   fullsize: ({ action }, host) => host.call('execCommand', 'fullsize', { action }),
+  rteConvertFinished: ({ code }, host) => code !== 102 && host.saveNote({ shared: true }),
   requestAuth: ({ serviceName }, host) =>
     host.call('execCommand', 'authtoken', { service: serviceName, token: 'local' }),
   getFromCache: ({ href, correlationId }, host) =>

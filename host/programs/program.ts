@@ -7,6 +7,8 @@ export interface Note {
   contentClass: string;
   resources: Record<string, NoteResource>;
   updated: number;
+  /** Several windows may edit it at once. */
+  shared?: boolean;
 }
 
 export interface NoteResource {

@@ -35,20 +35,20 @@ async function bodyOf(request) {
   return Buffer.concat(chunks);
 }
 
+/** Another site may neither read nor change anything here, under whatever name it reaches us. */
+export function isOwnRequest(request) {
+  const { host = '', origin } = request.headers;
+  const known = /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/.test(host);
+  const site = request.headers['sec-fetch-site'];
+  const foreign = site !== undefined && site !== 'same-origin' && site !== 'none';
+  return known && !foreign && (origin === undefined || origin === `http://${host}`);
+}
+
 /**
  * Serves the host app, the built pages below `/pages/`, and the notes. `routes` maps "METHOD /name"
  * to a handler of (rest of the path, body, request) that returns JSON.
  */
 export function createHostServer({ app, pages, notes, routes = {} }) {
-  /** Another site may neither read nor change anything here, under whatever name it reaches us. */
-  function checkSender(request) {
-    const { host = '', origin } = request.headers;
-    const known = /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/.test(host);
-    const site = request.headers['sec-fetch-site'];
-    const foreign = site !== undefined && site !== 'same-origin' && site !== 'none';
-    if (!known || foreign || (origin !== undefined && origin !== `http://${host}`)) throw new Refused(403);
-  }
-
   async function sendFile(response, folder, name, change = text => text) {
     const file = path.join(folder, path.normalize(`/${name}`));
     const found = await stat(file).catch(() => null);
@@ -72,7 +72,7 @@ export function createHostServer({ app, pages, notes, routes = {} }) {
   };
 
   async function answer(request, response) {
-    checkSender(request);
+    if (!isOwnRequest(request)) throw new Refused(403);
     const address = new URL(request.url, 'http://localhost');
     const [, area, ...rest] = decodeURIComponent(address.pathname).split('/');
     const name = rest.join('/');
