@@ -19,6 +19,8 @@ declare module 'prosemirror-view' {
     fullsize?: Record<string, any>;
     config?: Record<string, any>;
 
+    /** The view holds the whole note. */
+    onContentLoaded?(this: P, view: EditorView): boolean | undefined;
     /** The view had the focus before its plugins could hear of it. */
     onFocus?(this: P, view: EditorView): boolean | undefined;
     /** The page is hidden or shown. */

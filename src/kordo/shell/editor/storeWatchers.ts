@@ -54,6 +54,12 @@ export function watchStoreFor(editor: KordoEditor): void {
     state => [state.noteInformation.zoomValue],
     ({ currValue: [zoom] }) => zoomTo(editor, zoom),
   );
+  watchStore(
+    state => [state.client.contentLoaded],
+    ({ currValue: [isLoaded] }) => {
+      if (isLoaded) editor.view.someProp('onContentLoaded', handle => handle(editor.view));
+    },
+  );
   padNote(editorStore.getState().editorInfo);
   watchStore(
     state => [state.editorInfo],
