@@ -2,7 +2,6 @@ import { history } from 'prosemirror-history';
 import type { Node } from 'prosemirror-model';
 import { EditorState, type Plugin } from 'prosemirror-state';
 import { aiFeature } from '../../ai/aiFeature';
-import { aiFeature } from '../../ai/aiFeature';
 import { analyticsPlugin } from '../../base/analytics/analyticsPlugin';
 import type { EditorFeature } from '../../base/editor/feature';
 import { closeFoldedBlocks } from '../../base/utils/foldedBlocks';
@@ -49,7 +48,6 @@ export const features: readonly EditorFeature[] = [
   cardsFeature,
   mediaFeature,
   tablesFeature,
-  aiFeature,
   aiFeature,
   collabFeature,
   handlersFeature,
