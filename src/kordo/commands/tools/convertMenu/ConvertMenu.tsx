@@ -2,6 +2,7 @@ import { type KeyboardEvent, useEffect, useRef } from 'react';
 import { commonIcons } from '../../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../../common/ui/icons/Icon';
 import type { IconSymbol } from '../../../../common/ui/icons/iconSprite';
+import { FloatingPanel } from '../../../../common/ui/popover/FloatingPanel';
 import { analyticsHelper } from '../../../base/analytics/analyticsPlugin';
 import { getEditorInstance } from '../../../base/editor/editorInstance';
 import { kordoL10n } from '../../../base/l10n/localizer';
@@ -10,8 +11,6 @@ import { dispatchToStore, type StoreState } from '../../../base/store/editorStor
 import { useStoreValue } from '../../../base/store/useStoreValue';
 import { editorIcons } from '../../../base/widgets/editorIcons';
 import classes from '../menus/blockMenu.module.css';
-import { useEscape } from '../menus/useEscape';
-import { usePopoverAt } from '../menus/useTextPopover';
 import type { ConvertMenuItem } from './convertMenuItems';
 
 const menuOf = (state: StoreState) => state.convertMenu;
@@ -37,17 +36,10 @@ function close(): void {
 function OpenMenu({ pos, menus, nodeTypeName, callbacks, hideCopy }: StoreState['convertMenu']) {
   const menu = useRef<HTMLDivElement>(null);
   const rect = () => new DOMRect(pos.left, pos.top - (document.scrollingElement?.scrollTop ?? 0), 0, 0);
-  const { setPopover, style } = usePopoverAt(rect, pos);
-  useEscape(true, close);
   useEffect(() => {
     const entries = menu.current?.querySelectorAll<HTMLElement>('button');
     const current = [...(entries ?? [])].find(entry => entry.getAttribute('aria-checked') === 'true');
     (current ?? entries?.[0])?.focus({ preventScroll: true });
-    const closeOutside = (event: MouseEvent) => {
-      if (!menu.current?.contains(event.target as Node)) dispatchToStore(hideConvertMenu());
-    };
-    document.addEventListener('mousedown', closeOutside, true);
-    return () => document.removeEventListener('mousedown', closeOutside, true);
   }, []);
 
   const move = (event: KeyboardEvent) => {
@@ -70,48 +62,46 @@ function OpenMenu({ pos, menus, nodeTypeName, callbacks, hideCopy }: StoreState[
   };
 
   return (
-    <div
-      ref={element => {
-        setPopover(element);
-        menu.current = element;
-      }}
-      className={classes.menu}
-      style={style}
-      role="menu"
-      tabIndex={-1}
-      aria-label={kordoL10n.t('convert menu title')}
-      onKeyDown={move}
-    >
-      {menus?.length > 0 && <div className={classes.title}>{kordoL10n.t('convert menu title')}</div>}
-      {(menus ?? []).map(({ name, tip, label }: ConvertMenuItem) => (
-        <button
-          key={name}
-          type="button"
-          role="menuitemradio"
-          aria-checked={name === nodeTypeName}
-          className={classes.item}
-          onClick={run(() => {
-            analyticsHelper(label, 'block_selection');
-            if (name !== nodeTypeName) callbacks.convert?.(name);
-          })}
-        >
-          <Icon icon={icons[name]} />
-          <span className={classes.label}>{tip}</span>
-          {name === nodeTypeName && <Icon icon={commonIcons.check} size={16} className={classes.tick} />}
+    <FloatingPanel label={kordoL10n.t('convert menu title')} anchor={rect} onClose={close}>
+      <div
+        ref={menu}
+        className={classes.menu}
+        role="menu"
+        tabIndex={-1}
+        aria-label={kordoL10n.t('convert menu title')}
+        onKeyDown={move}
+      >
+        {menus?.length > 0 && <div className={classes.title}>{kordoL10n.t('convert menu title')}</div>}
+        {(menus ?? []).map(({ name, tip, label }: ConvertMenuItem) => (
+          <button
+            key={name}
+            type="button"
+            role="menuitemradio"
+            aria-checked={name === nodeTypeName}
+            className={classes.item}
+            onClick={run(() => {
+              analyticsHelper(label, 'block_selection');
+              if (name !== nodeTypeName) callbacks.convert?.(name);
+            })}
+          >
+            <Icon icon={icons[name]} />
+            <span className={classes.label}>{tip}</span>
+            {name === nodeTypeName && <Icon icon={commonIcons.check} size={16} className={classes.tick} />}
+          </button>
+        ))}
+        {menus?.length > 0 && <hr className={classes.divider} />}
+        {!hideCopy && (
+          <button type="button" role="menuitem" className={classes.item} onClick={run(callbacks.copy)}>
+            <Icon icon={commonIcons.copy} />
+            <span className={classes.label}>{kordoL10n.t('convert menu copy')}</span>
+          </button>
+        )}
+        <button type="button" role="menuitem" className={classes.item} onClick={run(callbacks.del)}>
+          <Icon icon={commonIcons.trash} />
+          <span className={classes.label}>{kordoL10n.t('convert menu del')}</span>
         </button>
-      ))}
-      {menus?.length > 0 && <hr className={classes.divider} />}
-      {!hideCopy && (
-        <button type="button" role="menuitem" className={classes.item} onClick={run(callbacks.copy)}>
-          <Icon icon={commonIcons.copy} />
-          <span className={classes.label}>{kordoL10n.t('convert menu copy')}</span>
-        </button>
-      )}
-      <button type="button" role="menuitem" className={classes.item} onClick={run(callbacks.del)}>
-        <Icon icon={commonIcons.trash} />
-        <span className={classes.label}>{kordoL10n.t('convert menu del')}</span>
-      </button>
-    </div>
+      </div>
+    </FloatingPanel>
   );
 }
 

@@ -1,11 +1,13 @@
 import { useEffect, useEffectEvent, useId, useLayoutEffect, useRef, useState } from 'react';
 import { Icon } from '../../../../common/ui/icons/Icon';
+import { FloatingPanel } from '../../../../common/ui/popover/FloatingPanel';
 import { analyticsHelper } from '../../../base/analytics/analyticsPlugin';
+import { getEditorInstance } from '../../../base/editor/editorInstance';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import type { StoreState } from '../../../base/store/editorStore';
 import { useStoreValue } from '../../../base/store/useStoreValue';
+import { rangeRect } from '../../../base/utils/selectionRect';
 import classes from '../menus/blockMenu.module.css';
-import { textRect, usePopoverAt } from '../menus/useTextPopover';
 import { closeInsertMenu, typedSoFar } from './insertMenuPlugin';
 import { hintOf, type InsertGroup, type InsertRow, matchingGroups, runRow } from './insertMenuRows';
 
@@ -29,7 +31,7 @@ function OpenMenu({ from, callback, isFromTopMenu }: MenuProps) {
   const latest = useRef(shown);
   const id = useId();
   const list = useRef<HTMLDivElement>(null);
-  const { setPopover, style } = usePopoverAt(() => textRect(from), from);
+  const view = getEditorInstance()?.view;
   const { groups, active } = shown;
   const rows = rowsOf(groups);
 
@@ -65,50 +67,54 @@ function OpenMenu({ from, callback, isFromTopMenu }: MenuProps) {
   }, [active, groups]);
 
   return (
-    <div
-      ref={element => {
-        setPopover(element);
-        list.current = element;
-      }}
-      className={classes.menu}
-      style={style}
-      role="listbox"
-      aria-label={kordoL10n.t('SelectMenu.InsertBlock')}
-      aria-activedescendant={rows[active] ? `${id}-${active}` : undefined}
-      tabIndex={-1}
-      // The note keeps the focus: what is typed there looks for a row here.
-      onMouseDown={event => event.preventDefault()}
+    <FloatingPanel
+      label={kordoL10n.t('SelectMenu.InsertBlock')}
+      anchor={() => (view ? rangeRect(view, from) : new DOMRect())}
+      context={view?.dom}
+      toggle="#topmenu-container button"
+      onClose={closeInsertMenu}
     >
-      {groups.map(group => (
-        // biome-ignore lint/a11y/useSemanticElements: a group of options has no element of its own here
-        <div key={group.title} role="group" aria-label={kordoL10n.t(group.title)}>
-          <div className={classes.title}>{kordoL10n.t(group.title)}</div>
-          {group.rows.map(row => {
-            const index = rows.indexOf(row);
-            return (
-              <div
-                key={row.title}
-                id={`${id}-${index}`}
-                role="option"
-                tabIndex={-1}
-                aria-selected={index === active}
-                className={`${classes.item} ${index === active ? classes.active : ''}`}
-                onMouseMove={() => index !== active && show({ active: index })}
-                onClick={() => choose(row)}
-                onKeyDown={event => event.key === 'Enter' && choose(row)}
-              >
-                <Icon icon={row.icon} />
-                <span className={classes.label}>
-                  {kordoL10n.t(row.title)}
-                  {hintOf(row) && <span className={classes.hint}>{hintOf(row)}</span>}
-                </span>
-              </div>
-            );
-          })}
-        </div>
-      ))}
-      {!rows.length && <div className={classes.none}>{kordoL10n.t('Code Language Search Fail')}</div>}
-    </div>
+      <div
+        ref={list}
+        className={classes.menu}
+        role="listbox"
+        aria-label={kordoL10n.t('SelectMenu.InsertBlock')}
+        aria-activedescendant={rows[active] ? `${id}-${active}` : undefined}
+        tabIndex={-1}
+        // The note keeps the focus: what is typed there looks for a row here.
+        onMouseDown={event => event.preventDefault()}
+      >
+        {groups.map(group => (
+          // biome-ignore lint/a11y/useSemanticElements: a group of options has no element of its own here
+          <div key={group.title} role="group" aria-label={kordoL10n.t(group.title)}>
+            <div className={classes.title}>{kordoL10n.t(group.title)}</div>
+            {group.rows.map(row => {
+              const index = rows.indexOf(row);
+              return (
+                <div
+                  key={row.title}
+                  id={`${id}-${index}`}
+                  role="option"
+                  tabIndex={-1}
+                  aria-selected={index === active}
+                  className={`${classes.item} ${index === active ? classes.active : ''}`}
+                  onMouseMove={() => index !== active && show({ active: index })}
+                  onClick={() => choose(row)}
+                  onKeyDown={event => event.key === 'Enter' && choose(row)}
+                >
+                  <Icon icon={row.icon} />
+                  <span className={classes.label}>
+                    {kordoL10n.t(row.title)}
+                    {hintOf(row) && <span className={classes.hint}>{hintOf(row)}</span>}
+                  </span>
+                </div>
+              );
+            })}
+          </div>
+        ))}
+        {!rows.length && <div className={classes.none}>{kordoL10n.t('Code Language Search Fail')}</div>}
+      </div>
+    </FloatingPanel>
   );
 }
 

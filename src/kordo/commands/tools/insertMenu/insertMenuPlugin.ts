@@ -127,8 +127,11 @@ export function insertMenuPlugin(): Plugin<InsertMenuPluginState> {
     },
     view: () => ({
       update(view, before) {
-        if (view.state.doc === before.doc || stateOf(before).trigger !== 'input' || !isShown()) return;
-        const key = searchKey(view.state);
+        if (view.state.doc === before.doc || !isShown()) return;
+        const { isFromTopMenu } = editorStore.getState().insertMenu;
+        if (stateOf(before).trigger !== 'input' && !isFromTopMenu) return;
+        // Whoever writes on after opening the menu from the toolbar doesn't want it.
+        const key = isFromTopMenu ? undefined : searchKey(view.state);
         if (key === undefined) setTimeout(closeInsertMenu);
         else sendToMenu('searchKey', key);
       },

@@ -1,12 +1,13 @@
 import { type FormEvent, useState } from 'react';
+import form from '../../../../common/ui/controls/form.module.css';
+import { FloatingPanel } from '../../../../common/ui/popover/FloatingPanel';
 import { getEditorInstance } from '../../../base/editor/editorInstance';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import { createToast, dismissLinkPopover, showLinkEditPopover } from '../../../base/store/actions';
 import { dispatchToStore, type StoreState } from '../../../base/store/editorStore';
 import { useStoreValue } from '../../../base/store/useStoreValue';
-import { useEscape } from '../menus/useEscape';
-import { textRect, usePopoverAt } from '../menus/useTextPopover';
+import { rangeRect } from '../../../base/utils/selectionRect';
 import { openLink } from './linkPointer';
 import classes from './linkPopover.module.css';
 
@@ -81,23 +82,26 @@ function LinkForm({ modifyText, text, href, displayMode }: Popover) {
   };
   return (
     <form
-      className={classes.form}
+      className={form.form}
+      style={{ width: 320 }}
       onSubmit={submit}
       aria-label={t(displayMode === 'edit' ? 'LinkPopover.Edit' : 'Add a link')}
     >
       {modifyText && (
-        <label className={classes.field}>
+        <label className={form.field}>
           {t('Text')}
           <input
+            className={form.input}
             value={title}
             placeholder={t('Input text')}
             onChange={event => setTitle(event.target.value)}
           />
         </label>
       )}
-      <label className={classes.field}>
+      <label className={form.field}>
         {t('Link')}
         <input
+          className={form.input}
           // biome-ignore lint/a11y/noAutofocus: the writer asked for the form to give an address.
           autoFocus
           value={url}
@@ -106,11 +110,11 @@ function LinkForm({ modifyText, text, href, displayMode }: Popover) {
           onChange={event => setUrl(event.target.value)}
         />
       </label>
-      <div className={classes.actions}>
-        <button type="button" className={classes.button} onClick={close}>
+      <div className={form.actions}>
+        <button type="button" className={form.button} onClick={close}>
           {t('Cancel')}
         </button>
-        <button type="submit" className={`${classes.button} ${classes.primary}`} disabled={!url.trim()}>
+        <button type="submit" className={`${form.button} ${form.primary}`} disabled={!url.trim()}>
           {t('Confirm')}
         </button>
       </div>
@@ -122,14 +126,17 @@ function LinkForm({ modifyText, text, href, displayMode }: Popover) {
 export function LinkPopover() {
   const popover = useStoreValue(popoverOf);
   const { displayMode, from, to, timestamp } = popover;
-  const isShown = displayMode !== 'hidden';
-  const { setPopover, style } = usePopoverAt(() => textRect(from, to), `${from}-${to}`);
-  useEscape(isShown, close);
-
-  if (!isShown) return null;
+  const view = getEditorInstance()?.view;
+  if (displayMode === 'hidden' || !view) return null;
   return (
-    <div ref={setPopover} className={classes.popover} style={style}>
+    <FloatingPanel
+      key={`${from}-${to}`}
+      label={t('Link')}
+      anchor={() => rangeRect(view, from, to)}
+      context={view.dom}
+      onClose={close}
+    >
       {displayMode === 'info' ? <LinkInfo {...popover} /> : <LinkForm key={timestamp} {...popover} />}
-    </div>
+    </FloatingPanel>
   );
 }
