@@ -56,6 +56,7 @@ export function App() {
   const [open, setOpen] = useState<string>();
   const [visit, setVisit] = useState(0);
   const leave = useRef<() => Promise<void>>(async () => {});
+  const share = useRef<() => void>(undefined);
 
   const refresh = useCallback(async () => {
     const found = await notesClient.list();
@@ -146,6 +147,7 @@ export function App() {
             const created = await notesClient.create({});
             await show(created.guid);
           }}
+          onShare={() => share.current?.()}
           onRename={async ({ guid, title }) => {
             const renamed = prompt('Title', title);
             if (renamed === null) return;
@@ -178,8 +180,9 @@ export function App() {
               )
             }
             openNote={show}
-            onOpen={leavePage => {
+            onOpen={(leavePage, sharePage) => {
               leave.current = leavePage;
+              share.current = sharePage;
             }}
           />
         )}

@@ -12,7 +12,7 @@ interface ProgramFrameProps {
   onSaved: (note: Note) => void;
   openNote: (guid: string) => void;
   /** Is handed what has to happen before the page goes. */
-  onOpen: (leave: () => Promise<void>) => void;
+  onOpen: (leave: () => Promise<void>, share?: () => void) => void;
 }
 
 /** One program in its page, with the host objects in place before the page's scripts run. */
@@ -94,7 +94,8 @@ export function ProgramFrame(props: ProgramFrameProps) {
   (window as unknown as { hostObjects: object }).hostObjects = hostObjects;
 
   useEffect(() => {
-    latest.current.onOpen(async () => program.leave?.(host));
+    const share = program.share && (() => program.share?.(host));
+    latest.current.onOpen(async () => program.leave?.(host), share);
   }, [program, host]);
 
   const { Toolbar, View } = program;

@@ -6,10 +6,12 @@ interface ShelfProps {
   onOpen: (guid: string) => void;
   onCreate: () => void;
   onRename: (note: Note) => void;
+  /** Asks the open page to let other windows edit its note too. */
+  onShare: () => void;
   onDelete: (note: Note) => void;
 }
 
-export function Shelf({ notes, open, onOpen, onCreate, onRename, onDelete }: ShelfProps) {
+export function Shelf({ notes, open, onOpen, onCreate, onRename, onShare, onDelete }: ShelfProps) {
   return (
     <nav className="shelf" aria-label="Notes">
       <button type="button" className="primary" onClick={onCreate}>
@@ -23,6 +25,18 @@ export function Shelf({ notes, open, onOpen, onCreate, onRename, onDelete }: She
               <button type="button" className="name" onClick={() => onOpen(note.guid)}>
                 {title}
               </button>
+              {note.guid === open && (
+                <button
+                  type="button"
+                  title={note.shared ? 'Other windows edit this note too' : 'Edit together'}
+                  aria-label={`Edit ${title} together`}
+                  aria-pressed={Boolean(note.shared)}
+                  disabled={note.shared}
+                  onClick={onShare}
+                >
+                  ⇄
+                </button>
+              )}
               <button
                 type="button"
                 title="Rename"

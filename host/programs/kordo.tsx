@@ -198,6 +198,7 @@ export const kordo: HostProgram = {
     await save(host);
     host.call('cleanup');
   },
+  share: host => host.call('execCommand', 'convertRte'),
   Toolbar: KordoToolbar,
 };
 

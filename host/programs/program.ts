@@ -58,6 +58,8 @@ export interface HostProgram {
   onCall(object: string, method: string, args: any[], host: HostContext): unknown;
   /** The user leaves the page: the last chance to save. */
   leave?(host: HostContext): Promise<void> | void;
+  /** Opens the note to other windows: from then on they edit it together. */
+  share?(host: HostContext): void;
   Toolbar?: FC<{ state: any; host: HostContext }>;
   View?: FC<{ host: HostContext }>;
   /** Opened from a note of the shelf, rather than for itself. */

@@ -14,6 +14,7 @@ import { imageNodeView, imagesPlugin } from './images/imagesPlugin';
 import { lineHeightPastePlugin } from './minor/lineHeightPaste';
 import { ruleNodeView, unsupportedNodeView } from './minor/rules';
 import { whenLoaded } from './resources/ResourceFrame';
+import { resourceMetaPlugin } from './resources/resourceMetaPlugin';
 import { VideoBlockView } from './video/VideoBlock';
 
 sheetComponents.mobileDateTimeComponent = async () => (await import('./sheets/MobileDateTimePicker')).default;
@@ -60,5 +61,6 @@ export const mediaFeature: EditorFeature = {
     mapCardPlugin(),
     lineHeightPastePlugin(),
     windowsDropUpload(),
+    resourceMetaPlugin(),
   ],
 };
