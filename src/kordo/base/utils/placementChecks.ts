@@ -4,7 +4,7 @@ import type { Attrs } from '../schema/specTypes';
 import { topLevelBlocksInRange } from './sectionNodes';
 
 /** What truly belongs inside a type, where its content lets more through while editing. */
-const strictMatch = (type: NodeType): ContentMatch =>
+export const strictMatch = (type: NodeType): ContentMatch =>
   (type as NodeType & { strictContentMatch?: ContentMatch }).strictContentMatch ?? type.contentMatch;
 
 /** Whether the content belongs inside the type, directly or in wrappers of its own. */

@@ -6,8 +6,8 @@ import { findInRange, type ResolvedRange } from '../utils/docUtils';
 import { removeZeroWidthSpaces, replaceElementTag } from '../utils/domUtils';
 import { clearPastedFormatting } from '../utils/resetBlockFormatting';
 import { holdsUnknownElements } from './foreignMarkup';
-import { readMarkup } from './generateNoteDoc';
 import { simplifyDoc } from './markupNormalizer';
+import { readMarkup } from './readMarkup';
 
 /** Cells hold plain lines: headings become such, and an inner table gives what its own cells hold. */
 function simplifyCells(container: Element): void {

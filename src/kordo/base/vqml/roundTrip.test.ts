@@ -6,8 +6,9 @@ import { parseInert } from '../../../common/dom/inertDocument';
 import { createSchema } from '../schema/createSchema';
 import { encodeBase64Text } from '../utils/textCodecUtils';
 import { fixTables, simplifyForeignContent } from './foreignContent';
-import { generateNoteDoc, readMarkup } from './generateNoteDoc';
+import { generateNoteDoc } from './generateNoteDoc';
 import { normalizeDoc } from './markupNormalizer';
+import { readMarkup } from './readMarkup';
 import { getVQML } from './vqmlWriter';
 
 const schema = createSchema();

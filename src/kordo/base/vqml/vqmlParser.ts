@@ -1,5 +1,6 @@
 import type { Node, Schema } from 'prosemirror-model';
-import { ListRepairingParser, type MarkupParseOptions, orderedRules } from './ListRepairingParser';
+import { ListRepairingParser, orderedRules } from './ListRepairingParser';
+import type { MarkupParseOptions } from './parser/ParseContext';
 
 /** Reads note markup into a document of either schema. */
 export class VqmlParser extends ListRepairingParser {

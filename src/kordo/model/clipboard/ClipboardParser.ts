@@ -1,10 +1,7 @@
 import { type Node as DocNode, Fragment, type Schema, Slice } from 'prosemirror-model';
 import { cleanForeignMarkup } from '../../base/vqml/foreignMarkup';
-import {
-  ListRepairingParser,
-  type MarkupParseOptions,
-  orderedRules,
-} from '../../base/vqml/ListRepairingParser';
+import { ListRepairingParser, orderedRules } from '../../base/vqml/ListRepairingParser';
+import type { MarkupParseOptions } from '../../base/vqml/parser/ParseContext';
 import { checkboxSpansToTodoLists } from './checkLists';
 import { normalizeForeignMarkup, readCodeBlocks, removeActiveContent, spaceEmbedBlocks } from './foreignHtml';
 

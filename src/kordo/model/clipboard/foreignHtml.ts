@@ -8,10 +8,10 @@ import {
   replaceElementTag,
 } from '../../base/utils/domUtils';
 import { base64ToBytes } from '../../base/utils/textCodecUtils';
-import { normalizeMarkup } from '../../base/vqml/generateNoteDoc';
 import { normalizeDoc } from '../../base/vqml/markupNormalizer';
-import { codeText, isInCodeBlock } from '../../base/vqml/normalizeCodeblockDivs';
+import { normalizeMarkup } from '../../base/vqml/readMarkup';
 import { activeElements, isSafeAttribute } from '../../base/vqml/safeAttributes';
+import { codeText, isInCodeBlock } from '../../base/vqml/staging/codeBlocks';
 import { getStyleProperty, removeStyleProperty } from '../../base/vqml/styleUtils';
 
 const sliceMarker = /^(\d+) (\d+) (.*)/s;

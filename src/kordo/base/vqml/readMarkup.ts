@@ -1,0 +1,71 @@
+import type { Node as DocNode, Schema } from 'prosemirror-model';
+import { inertDocument } from '../../../common/dom/inertDocument';
+import { markupStructureSchema } from './htmlStructureSchema';
+import { normalizeDoc } from './markupNormalizer';
+import { isRegularBlock } from './regularMarkup';
+import { isBlock, removeLayoutSpace } from './staging/layoutSpace';
+import { VqmlParser } from './vqmlParser';
+import { VqmlSerializer } from './vqmlSerializer';
+
+/** A line break that ends a line which has other content shows nothing; alone, it is the empty line. */
+function removeTrailingBreaks(fragment: DocumentFragment): void {
+  for (const br of Array.from(fragment.querySelectorAll('br'))) {
+    let node: Node = br;
+    while (!node.nextSibling && node.parentNode && !isBlock(node.parentNode) && node.parentNode !== fragment)
+      node = node.parentNode;
+    const line = node.parentNode;
+    if (node.nextSibling || !line || !node.previousSibling || isBlock(node.previousSibling)) continue;
+    if (node.previousSibling.nodeName === 'BR') continue;
+    if (/[^ \t\r\n\f]/.test(line.textContent!) || (line as Element).querySelector('vq-todo, vq-crypt'))
+      br.remove();
+    else if (line !== fragment) (line as Element).replaceChildren(br);
+  }
+}
+
+/** Makes any markup regular. */
+export function normalizeMarkup(
+  container: Node,
+  normalize: (structure: DocNode) => DocNode,
+): DocumentFragment {
+  const structure = VqmlParser.fromSchema(markupStructureSchema).parse(container, {
+    preserveWhitespace: 'full',
+  });
+  const { content } = normalize(structure);
+  const fragment = VqmlSerializer.fromSchema(markupStructureSchema).serializeFragment(content);
+  removeTrailingBreaks(fragment);
+  removeLayoutSpace(fragment);
+  return fragment;
+}
+
+/** Reads any markup into the editor's schema. */
+export function readMarkup(
+  container: Node,
+  schema: Schema,
+  normalize: (structure: DocNode) => DocNode,
+  options: { strict?: boolean } = {},
+): DocNode {
+  const fragment = normalizeMarkup(container, normalize);
+  return VqmlParser.fromSchema(schema).parse(fragment, { ...options, preserveWhitespace: 'full' });
+}
+
+/** Normalises the runs of blocks that need it, in place. */
+export function normalizeIrregularBlocks(container: Element): void {
+  let run: ChildNode[] = [];
+  const endRun = (next: ChildNode | null) => {
+    if (!run.length) return;
+    const holder = inertDocument.createElement('div');
+    holder.append(...run);
+    container.insertBefore(
+      normalizeMarkup(holder, structure => normalizeDoc(structure, false, false)),
+      next,
+    );
+    run = [];
+  };
+  for (let child = container.firstChild; child; ) {
+    const next: ChildNode | null = child.nextSibling;
+    if (isRegularBlock(child)) endRun(child);
+    else run.push(child);
+    child = next;
+  }
+  endRun(null);
+}
