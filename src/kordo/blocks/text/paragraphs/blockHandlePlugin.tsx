@@ -35,7 +35,8 @@ function handleTop(block: HandledBlock, height: number): number {
   const lineHeight = Math.min(rect.height, fontSize * 2);
   let centre = rect.top + lineHeight / 2;
   if (platform.getIsMac() && Math.abs(fontSize - defaultFontSize) <= 0.5) centre -= 1;
-  return centre - block.dom.getBoundingClientRect().top - height / 2;
+  // The room above a heading is a border, within which the handle is placed.
+  return centre - block.dom.getBoundingClientRect().top - block.dom.clientTop - height / 2;
 }
 
 /**
@@ -106,8 +107,7 @@ class BlockHandle {
     this.shownNode = node;
     const draggable = block.isDraggable?.() ?? true;
     this.root.render(<BlockHandles view={view} getPos={getPos} node={node} draggable={draggable} />);
-    if (!moved) return;
-    block.dom.prepend(container);
+    if (moved) block.dom.prepend(container);
     requestAnimationFrame(() => this.place());
   }
 
