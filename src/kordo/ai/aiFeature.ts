@@ -28,5 +28,11 @@ export const aiFeature: EditorFeature = {
     toggleNavBar: toggleNavBarCommand,
     resetSelection: resetSelectionCommand,
   },
+  panels: {
+    aiPopover: {
+      isShown: state => state.aiPopover.show,
+      load: async () => (await import('./popover/AIPopover')).AIPopover,
+    },
+  },
   plugins: () => [aiHelperPlugin()],
 };

@@ -3,16 +3,11 @@ import type { Node } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
 import type { EditorFeature } from '../base/editor/feature';
 import { openNote, schema } from '../base/testing/noteView';
-import { ListRepairingParser, orderedRules } from '../base/vqml/ListRepairingParser';
-
-const clipboardParser = new ListRepairingParser(
-  schema,
-  orderedRules(schema, spec => spec.parseClipboard),
-);
+import { VqmlParser } from '../base/vqml/vqmlParser';
 
 /** For tests: a note that answers can be written into. */
 export function openAnswerNote(blocks: readonly Node[], features: readonly EditorFeature[] = []): EditorView {
   const view = openNote(features, blocks, [history()]);
-  view.setProps({ clipboardParser });
+  view.setProps({ clipboardParser: VqmlParser.fromSchema(schema) });
   return view;
 }

@@ -1,0 +1,108 @@
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { MenuEntries } from './MenuEntries';
+import classes from './menu.module.css';
+import type { AIMenuItem } from './menuEntries';
+import { chosenEntry, moveSelection, nothingSelected } from './menuSelection';
+import { submenuLeft } from './placeSubmenu';
+import { useMenu } from './useMenu';
+
+export interface AIActionMenuProps {
+  anchorEl: HTMLElement | null;
+  menuList: readonly AIMenuItem[];
+  /** With Enter nothing may be selected: then the entry is empty. */
+  onMenuClick: (event: Event, entry: Partial<AIMenuItem>) => void;
+  onClose: () => void;
+}
+
+const roomBelow = 150;
+const usedKeys = ['Enter', 'ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight', 'Escape'];
+
+/** A menu at a button, with one level of submenus. */
+export function AIActionMenu(props: AIActionMenuProps) {
+  return props.anchorEl && <OpenMenu {...props} anchorEl={props.anchorEl} />;
+}
+
+function OpenMenu({
+  anchorEl,
+  menuList,
+  onMenuClick,
+  onClose,
+}: AIActionMenuProps & { anchorEl: HTMLElement }) {
+  const menu = useMenu(menuList, submenuLeft);
+  const { selection, submenu } = menu;
+  const box = useRef<HTMLDivElement>(null);
+  const [place, setPlace] = useState<{ left: number; top: number }>();
+
+  useLayoutEffect(() => {
+    const { offsetLeft, offsetTop, offsetHeight } = anchorEl;
+    const fits = window.innerHeight - anchorEl.getBoundingClientRect().bottom > roomBelow;
+    setPlace({
+      left: offsetLeft,
+      top: offsetTop + (fits ? offsetHeight : -(box.current?.offsetHeight ?? 0)),
+    });
+  }, [anchorEl]);
+
+  const onKey = useEffectEvent((event: KeyboardEvent) => {
+    if (!menuList.length || event.isComposing) return;
+    if (usedKeys.includes(event.key)) {
+      event.preventDefault();
+      event.stopPropagation();
+    }
+    if (event.key === 'Escape') {
+      onClose();
+      return;
+    }
+    const chosen = event.key === 'Enter' ? chosenEntry(selection, menuList) : undefined;
+    if (chosen) onMenuClick(event, chosen);
+    else menu.selectByKey(moveSelection(event.key, selection, menuList));
+  });
+  const onPress = useEffectEvent(({ target }: MouseEvent) => {
+    if (!box.current?.contains(target as Node) && !anchorEl.contains(target as Node)) onClose();
+  });
+
+  useEffect(() => {
+    const key = (event: KeyboardEvent) => onKey(event);
+    const press = (event: MouseEvent) => onPress(event);
+    document.addEventListener('keydown', key, true);
+    document.addEventListener('click', press, true);
+    return () => {
+      document.removeEventListener('keydown', key, true);
+      document.removeEventListener('click', press, true);
+    };
+  }, []);
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: leaving the list only closes its submenu.
+    <div
+      ref={box}
+      className={classes.menu}
+      style={place ?? { visibility: 'hidden' }}
+      onMouseLeave={() => menu.select(nothingSelected)}
+    >
+      <MenuEntries
+        entries={menuList}
+        selected={selection.item}
+        list={menu.list}
+        onMouseMove={menu.trackPointer}
+        onScroll={menu.placeSubmenu}
+        onEnter={(event, item) => menu.enter(event, { item, sub: -1 })}
+        onChoose={(event, item) => {
+          if (menuList[item].submenus) menu.select({ item, sub: -1 });
+          else onMenuClick(event.nativeEvent, menuList[item]);
+        }}
+      />
+      {submenu && (
+        <MenuEntries
+          isSubmenu
+          entries={submenu}
+          selected={selection.sub}
+          list={menu.sublist}
+          style={menu.submenuStyle}
+          onScroll={menu.placeSubmenu}
+          onEnter={(event, sub) => menu.enter(event, { item: selection.item, sub })}
+          onChoose={(event, sub) => onMenuClick(event.nativeEvent, submenu[sub])}
+        />
+      )}
+    </div>
+  );
+}

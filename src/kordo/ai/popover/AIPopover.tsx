@@ -1,0 +1,221 @@
+import type { EditorView } from 'prosemirror-view';
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { commonIcons } from '../../../common/ui/icons/commonIcons';
+import { Icon } from '../../../common/ui/icons/Icon';
+import { getEditorInstance } from '../../base/editor/editorInstance';
+import { kordoL10n } from '../../base/l10n/localizer';
+import {
+  hideAIPopover,
+  hideSelectMenu,
+  updateAIPopover,
+  updateAIPopoverAlert,
+  updateAIPopoverLike,
+} from '../../base/store/actions';
+import { dispatchToStore, editorStore } from '../../base/store/editorStore';
+import { useStoreValue } from '../../base/store/useStoreValue';
+import { getPopoverGeometry } from '../context/aiContextHelpers';
+import { AIPopoverStatus } from '../context/popoverStates';
+import '../gateway/viewAIHelper';
+import { AIFeedbackBar } from './AIFeedbackBar';
+import { AIQuestionBox } from './AIQuestionBox';
+import { AIRecordHeader } from './AIRecordHeader';
+import { AIResultButtons } from './AIResultButtons';
+import { AIStopConfirm } from './AIStopConfirm';
+import { AIWriteBlock } from './AIWriteBlock';
+import { aiIcons } from './aiIcons';
+import { MainMenu, type MenuKeys } from './MainMenu';
+import { PopoverSession } from './PopoverSession';
+import { PromptInput } from './PromptInput';
+import classes from './popover.module.css';
+import { useAnswerHtml } from './useAnswerHtml';
+
+/** The assistant's panel in the note. */
+export function AIPopover() {
+  const isShown = useStoreValue(state => state.aiPopover.show);
+  const view = getEditorInstance()?.view;
+  return isShown && view?.AIHelper ? <OpenPopover view={view} /> : null;
+}
+
+const margin = 8;
+
+function usePlace(): { left: number; top: number; width: number } | undefined {
+  const pos = useStoreValue(state => state.aiPopover.pos);
+  const [place, setPlace] = useState<{ left: number; top: number; width: number }>();
+  useLayoutEffect(() => {
+    const follow = () => {
+      const geometry = getPopoverGeometry(pos);
+      const view = getEditorInstance()?.view;
+      if (!geometry || !view) return;
+      const width = Math.min(geometry.width, document.documentElement.clientWidth - 2 * margin);
+      const left = view.dom.getBoundingClientRect().left + window.scrollX + geometry.left;
+      const rightmost = document.documentElement.clientWidth - margin - width;
+      setPlace({ width, top: geometry.top + margin, left: Math.max(margin, Math.min(left, rightmost)) });
+    };
+    follow();
+    window.addEventListener('resize', follow);
+    return () => window.removeEventListener('resize', follow);
+  }, [pos]);
+  return place;
+}
+
+function WritingRow({ text, stopText, onStop }: { text: string; stopText: string; onStop: () => void }) {
+  return (
+    <div className={classes.inputRow} role="status">
+      <span className={classes.spinner} />
+      <span className={classes.writing}>{text}</span>
+      <button type="button" className={classes.button} onClick={onStop}>
+        <Icon icon={aiIcons.stop} size={16} />
+        {stopText}
+      </button>
+    </div>
+  );
+}
+
+function OpenPopover({ view }: { view: EditorView }) {
+  const { status, mode, aiWriteRecordList, currPage, showAlert } = useStoreValue(state => state.aiPopover);
+  const isChinese = useStoreValue(state => state.client.isChinese);
+  const place = usePlace();
+  const input = useRef<{ focus(): void }>(null);
+  const menuKeys = useRef<MenuKeys>(null);
+  const box = useRef<HTMLDivElement>(null);
+  const [session] = useState(() => new PopoverSession(view, () => input.current?.focus()));
+  const [hasInput, setHasInput] = useState(false);
+  const html = useAnswerHtml(aiWriteRecordList, currPage);
+  const isWriting = status === AIPopoverStatus.Writing;
+  const isPolishing = status === AIPopoverStatus.Polishing;
+  const t = (key: string) => kordoL10n.t(key);
+
+  useEffect(() => session.attach(), [session]);
+  useEffect(() => session.subscribe(() => setHasInput(Boolean(session.getState().input))), [session]);
+
+  const isPlaced = Boolean(place);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the input is there again after every answer.
+  useEffect(() => {
+    if (!isPlaced || isWriting || isPolishing) return;
+    dispatchToStore(hideSelectMenu());
+    input.current?.focus();
+    box.current?.scrollIntoView({ block: 'nearest' });
+  }, [isPlaced, status]);
+
+  // The end of the answer stays in view while it is being typed, unless the reader scrolls back.
+  const scroller = useRef<HTMLDivElement>(null);
+  const isAtEnd = useRef(true);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the answer makes the list higher.
+  useLayoutEffect(() => {
+    const { current } = scroller;
+    if (current && isWriting && isAtEnd.current) current.scrollTop = current.scrollHeight;
+  }, [html, isWriting]);
+
+  const leave = useEffectEvent(() => {
+    if (isWriting || aiWriteRecordList.length) dispatchToStore(updateAIPopoverAlert(true));
+    else session.stop({ cancelAtGateway: isPolishing, close: true });
+  });
+  useEffect(() => {
+    const onKey = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape' || event.isComposing || editorStore.getState().aiPopover.showAlert) return;
+      event.preventDefault();
+      event.stopPropagation();
+      leave();
+    };
+    const onPress = ({ target }: MouseEvent) => {
+      const isInside = target instanceof Element && target.closest(`.${classes.popover}, .${classes.layer}`);
+      if (!isInside && target instanceof Element && target.closest('#vq-note')) leave();
+    };
+    document.addEventListener('keydown', onKey);
+    document.addEventListener('mousedown', onPress, true);
+    return () => {
+      document.removeEventListener('keydown', onKey);
+      document.removeEventListener('mousedown', onPress, true);
+    };
+  }, []);
+
+  if (!place) return null;
+  return (
+    <div ref={box} className={classes.popover} style={place} role="dialog" aria-label={t('qz ai')}>
+      <div className={classes.card}>
+        {aiWriteRecordList.length > 0 && (
+          <>
+            <AIRecordHeader
+              currPage={currPage}
+              aiWriteRecordList={aiWriteRecordList}
+              isChinese={isChinese}
+              onBack={() => session.restart()}
+              updateAIPopover={change => dispatchToStore(updateAIPopover(change))}
+            />
+            <div
+              ref={scroller}
+              className={classes.answer}
+              onScroll={({ currentTarget: { scrollTop, scrollHeight, clientHeight } }) => {
+                isAtEnd.current = scrollHeight - scrollTop - clientHeight < 24;
+              }}
+            >
+              <AIWriteBlock view={view} html={html} />
+              {!isWriting && (
+                <AIQuestionBox
+                  currPage={currPage}
+                  aiWriteRecordList={aiWriteRecordList}
+                  onClick={session.ask}
+                />
+              )}
+            </div>
+          </>
+        )}
+        {isWriting && (
+          <WritingRow
+            text={t('ai is writing')}
+            stopText={t('ai polish cancel')}
+            onStop={() => session.stop({ putInputBack: true })}
+          />
+        )}
+        {isPolishing && (
+          <WritingRow
+            text={t('ai polishing')}
+            stopText={t('ai polish cancel')}
+            onStop={() => session.cancelPolish()}
+          />
+        )}
+        {!isWriting && !isPolishing && <PromptInput ref={input} session={session} menuKeys={menuKeys} />}
+        <AIResultButtons
+          view={view}
+          status={status}
+          mode={mode}
+          responseEnd={!isWriting}
+          getNodeList={session.getNodeList}
+          execReload={session.execReload}
+          execContinueAfter={session.execContinueAfter}
+          execAIByPageContent={session.execAIByPageContent}
+          hideAIPopover={() => dispatchToStore(hideAIPopover())}
+        />
+        <AIFeedbackBar
+          execCopy={() => void session.execCopy()}
+          setLike={(requestId, verdict) => dispatchToStore(updateAIPopoverLike(requestId, verdict))}
+        />
+        <button
+          type="button"
+          className={`${classes.iconButton} ${classes.close}`}
+          aria-label={t('ai close')}
+          onClick={leave}
+        >
+          <Icon icon={commonIcons.close} size={16} />
+        </button>
+      </div>
+      {status === AIPopoverStatus.Initial && !hasInput && (
+        <MainMenu
+          keys={menuKeys}
+          onMenuClick={session.onMenuClick}
+          onDelete={guid => void view.AIHelper?.deleteUserHistory(guid)}
+        />
+      )}
+      {showAlert && (
+        <AIStopConfirm
+          onClick={(event, answer) => {
+            event.stopPropagation();
+            dispatchToStore(updateAIPopoverAlert(false));
+            if (answer === 'sure') session.stop({ close: true });
+            else input.current?.focus();
+          }}
+        />
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,75 @@
+import type { MouseEvent, ReactNode, RefObject } from 'react';
+import { commonIcons } from '../../../common/ui/icons/commonIcons';
+import { Icon } from '../../../common/ui/icons/Icon';
+import classes from './menu.module.css';
+import type { AIMenuItem } from './menuEntries';
+import { ScenarioIcon } from './ScenarioIcon';
+
+export interface MenuEntriesProps {
+  entries: readonly AIMenuItem[];
+  selected: number;
+  list: RefObject<HTMLDivElement | null>;
+  isSubmenu?: boolean;
+  style?: React.CSSProperties;
+  onEnter: (event: MouseEvent, index: number) => void;
+  onChoose: (event: MouseEvent, index: number) => void;
+  onMouseMove?: (event: MouseEvent) => void;
+  onScroll?: () => void;
+  /** What stands above an entry, and beside it. */
+  titleOf?: (entry: AIMenuItem) => ReactNode;
+  asideOf?: (entry: AIMenuItem) => ReactNode;
+}
+
+export function MenuEntries({
+  entries,
+  selected,
+  list,
+  isSubmenu,
+  style,
+  onEnter,
+  onChoose,
+  onMouseMove,
+  onScroll,
+  titleOf,
+  asideOf,
+}: MenuEntriesProps) {
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a menu has no element of its own.
+    <div
+      ref={list}
+      role="menu"
+      tabIndex={-1}
+      className={`${classes.list} ${isSubmenu ? classes.submenu : ''}`}
+      style={style}
+      onMouseMove={onMouseMove}
+      onScroll={onScroll}
+      // The editor and the input keep their focus.
+      onMouseDown={event => event.preventDefault()}
+    >
+      {entries.map((entry, index) => (
+        <div key={entry.id} className={classes.row}>
+          {titleOf?.(entry)}
+          <button
+            type="button"
+            role="menuitem"
+            tabIndex={-1}
+            data-entry={index}
+            aria-haspopup={entry.submenus ? 'menu' : undefined}
+            aria-expanded={entry.submenus ? index === selected : undefined}
+            className={`${classes.entry} ${index === selected ? classes.selected : ''}`}
+            onMouseEnter={event => onEnter(event, index)}
+            onClick={event => onChoose(event, index)}
+          >
+            {entry.icon && <ScenarioIcon icon={entry.icon} />}
+            <span className={classes.text}>{entry.text}</span>
+            {entry.submenus && <Icon icon={commonIcons.chevronRight} size={16} />}
+          </button>
+          {asideOf?.(entry)}
+        </div>
+      ))}
+    </div>
+  );
+}
+
+export const entryElement = (list: HTMLElement | null, index: number): HTMLElement | null =>
+  list?.querySelector(`[data-entry="${index}"]`) ?? null;
