@@ -1,3 +1,4 @@
+import { aiConfig } from './aiScenarios';
 import { isMobile, KordoToolbar } from './KordoToolbar';
 import type { HostContext, HostProgram } from './program';
 
@@ -21,7 +22,7 @@ function setup(host: HostContext): void {
       locale: settings.locale,
       showNoteHeader: true,
       imageConfig: { path: '/resources', resize: true, preview: true },
-      aiConfig: {},
+      aiConfig,
     },
     realtime: { url: `${page.location.origin.replace('http', 'ws')}/rooms` },
     env: {

@@ -2,6 +2,7 @@ import { createReadStream } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import path from 'node:path';
+import { createAIGateway } from './aiGateway.mjs';
 
 const types = {
   '.html': 'text/html; charset=utf-8',
@@ -48,7 +49,7 @@ export function isOwnRequest(request) {
  * Serves the host app, the built pages below `/pages/`, and the notes. `routes` maps "METHOD /name"
  * to a handler of (rest of the path, body, request) that returns JSON.
  */
-export function createHostServer({ app, pages, notes, routes = {} }) {
+export function createHostServer({ app, pages, notes, routes = {}, aiGateway = createAIGateway() }) {
   async function sendFile(response, folder, name, change = text => text) {
     const file = path.join(folder, path.normalize(`/${name}`));
     const found = await stat(file).catch(() => null);
@@ -97,6 +98,8 @@ export function createHostServer({ app, pages, notes, routes = {} }) {
         'X-Content-Type-Options': 'nosniff',
       });
       createReadStream(file).pipe(response);
+    } else if (area === 'third' && rest[0] === 'ai-gateway') {
+      await aiGateway(rest.slice(1).join('/'), await bodyOf(request), response);
     } else if (area === 'pages') {
       await sendFile(response, pages, name, html => html.replace(/<head[^>]*>/, head => head + hostObjects));
     } else {
