@@ -41,7 +41,8 @@ export class AIGatewayClient extends AIBlockManager {
 
   constructor(view: EditorView) {
     super(view);
-    const { serviceHost } = editorStore.getState().user;
+    // Not every host names one; its notes open all the same.
+    const serviceHost = editorStore.getState().user.serviceHost ?? '';
     this.ORIGIN = serviceHost.startsWith('http') ? serviceHost : `https://${serviceHost}`;
   }
 

@@ -103,8 +103,8 @@ function OpenPopover({ view }: { view: EditorView }) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the answer makes the list higher.
   useLayoutEffect(() => {
     const { current } = scroller;
-    if (current && isWriting && isAtEnd.current) current.scrollTop = current.scrollHeight;
-  }, [html, isWriting]);
+    if (current && isAtEnd.current) current.scrollTop = current.scrollHeight;
+  }, [isWriting && html, isWriting]);
 
   const leave = useEffectEvent(() => {
     if (isWriting || aiWriteRecordList.length) dispatchToStore(updateAIPopoverAlert(true));
