@@ -26,7 +26,7 @@ beforeAll(async () => {
     JSON.stringify({
       rte: { locale: 'en', showNoteHeader: true },
       env: { client: 'web' },
-      user: { userID: 7, serviceHost: 'https://x' },
+      user: { userID: 7 },
     }),
   );
   page.VQ.setup({ guid: 'g', title: 'T', vqml: '<vq-note><div>a</div></vq-note>', editable: true });
