@@ -15,6 +15,7 @@ export interface AIActionMenuProps {
 }
 
 const roomBelow = 150;
+const margin = 8;
 const usedKeys = ['Enter', 'ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight', 'Escape'];
 
 /** A menu at a button, with one level of submenus. */
@@ -36,8 +37,10 @@ function OpenMenu({
   useLayoutEffect(() => {
     const { offsetLeft, offsetTop, offsetHeight } = anchorEl;
     const fits = window.innerHeight - anchorEl.getBoundingClientRect().bottom > roomBelow;
+    const overflow =
+      anchorEl.getBoundingClientRect().left + (box.current?.offsetWidth ?? 0) + margin - window.innerWidth;
     setPlace({
-      left: offsetLeft,
+      left: offsetLeft - Math.max(0, overflow),
       top: offsetTop + (fits ? offsetHeight : -(box.current?.offsetHeight ?? 0)),
     });
   }, [anchorEl]);

@@ -211,7 +211,7 @@ function OpenPopover({ view }: { view: EditorView }) {
           onClick={(event, answer) => {
             event.stopPropagation();
             dispatchToStore(updateAIPopoverAlert(false));
-            if (answer === 'sure') session.stop({ close: true });
+            if (answer === 'sure') session.leave();
             else input.current?.focus();
           }}
         />

@@ -423,6 +423,13 @@ export class PopoverSession {
     dispatchToStore(updateAIPopover({ status: popover().aiWriteRecordList.length ? Complete : Initial }));
   }
 
+  /** Closes the popover. What has been written stays, below the line that it was asked at. */
+  leave(): void {
+    const blocks = this.getNodeList();
+    this.stop({ close: true });
+    this.writer?.insert(blocks);
+  }
+
   /** Leaves the answers and starts anew. */
   restart(): void {
     this.writer?.stop(true, false);

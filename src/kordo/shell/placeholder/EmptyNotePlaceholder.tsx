@@ -1,7 +1,8 @@
-import { useEffect } from 'react';
+import { lazy, type ReactNode, Suspense, useEffect, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
+import { getEditorInstance } from '../../base/editor/editorInstance';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { noteBaseFontSize } from '../../base/utils/paragraphSpacing';
@@ -19,14 +20,63 @@ interface LayoutProps {
 
 const operations = () => kordoL10n.t('placeholder-copy-operations');
 
+const AIPlaceholderMenu = lazy(() => import('../../ai/popover/AIPlaceholderMenu'));
+
+const menuWidth = 174;
+const menuMargin = 20;
+
+/** The menu that opens beside the assistant's last entry. */
+function useMoreMenu(): { openMenu: (element: HTMLElement) => void; menu: ReactNode } {
+  const [place, setPlace] = useState<{ top: number; left: number } | null>(null);
+  const openMenu = (element: HTMLElement) => {
+    const { top, right } = element.getBoundingClientRect();
+    const last = window.innerWidth - menuWidth - menuMargin;
+    // The press that opens it must not count as one outside.
+    setTimeout(() => setPlace({ top, left: Math.min(right + 5, last) }));
+  };
+  const menu = place && (
+    <Suspense>
+      <AIPlaceholderMenu
+        view={getEditorInstance()?.view}
+        style={{ ...place, zIndex: 100 }}
+        menuName="placeholderMore"
+        onClose={() => setPlace(null)}
+      />
+    </Suspense>
+  );
+  return { openMenu, menu };
+}
+
 function AIGroups({ isChinese, size }: { isChinese: boolean; size: number }) {
+  const { openMenu, menu } = useMoreMenu();
   const all = [entries.aiWrite(), ...entries.aiScenarios(isChinese)];
+  const groups = entries.inGroups(all, size);
+  const hasMore = Array.isArray(editorConfig.getConfig().artificialIntelligence.placeholderMore);
+  // Four to a row is full for it already at three.
+  const room = Math.min(size, 3);
   return (
     <>
       <Title>{kordoL10n.t('qz ai')}</Title>
-      {entries.inGroups(all, size).map(group => (
+      {(hasMore ? entries.withLast(groups, entries.aiMore(openMenu), room) : groups).map(group => (
         <Group key={group[0].id} entries={group} />
       ))}
+      {menu}
+    </>
+  );
+}
+
+/** The way to the assistant among other entries. */
+function AIRow({ more = [] }: { more?: entries.PlaceholderEntry[] }) {
+  const { openMenu, menu } = useMoreMenu();
+  const { scenario } = editorConfig.getConfig().artificialIntelligence;
+  const hasScenarios = Object.keys(scenario ?? {}).length > 0;
+  return (
+    <>
+      <Title>{kordoL10n.t('qz ai')}</Title>
+      <Group
+        entries={[entries.aiWrite(), ...more, ...(hasScenarios ? [entries.aiMore(openMenu, false)] : [])]}
+      />
+      {menu}
     </>
   );
 }
@@ -56,12 +106,7 @@ function DesktopPlaceholder({ lineHeight, aiMode, isMarker, isChinese }: LayoutP
           <Title>{operations()}</Title>
           <Group entries={lists} />
           {!isAI && <Group entries={[entries.files(), entries.audio(), entries.video()]} />}
-          {!isAI && helpMeWriteEnabled && (
-            <>
-              <Title>{kordoL10n.t('qz ai')}</Title>
-              <Group entries={[entries.aiWrite(), ...(aiPPTEnabled ? [entries.aiSlides()] : [])]} />
-            </>
-          )}
+          {!isAI && helpMeWriteEnabled && <AIRow more={aiPPTEnabled ? [entries.aiSlides()] : []} />}
         </div>
       )}
     </>
@@ -111,12 +156,7 @@ function MobilePlaceholder({ lineHeight, aiMode, isMarker, isChinese }: LayoutPr
       <Group entries={[entries.smartTable(), entries.bulletedList()]} />
       <Group entries={[entries.numberedList(), entries.files()]} />
       <Group entries={[entries.audio(), entries.video()]} />
-      {hasAI && (
-        <>
-          <Title>{kordoL10n.t('qz ai')}</Title>
-          <Group entries={[entries.aiWrite()]} />
-        </>
-      )}
+      {hasAI && <AIRow />}
     </>
   );
 }

@@ -1,9 +1,9 @@
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
+import { openAIPopover } from '../../ai/context/aiContextHelpers';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { kordoL10n } from '../../base/l10n/localizer';
-import { openAIPopover } from '../toolbar/openAIPopover';
-import { placeholderActions as act, openAssistant } from './placeholderActions';
+import { placeholderActions as act, openAssistant, openMoreOfAssistant } from './placeholderActions';
 import { placeholderIcons as icons } from './placeholderIcons';
 
 export interface PlaceholderEntry {
@@ -11,7 +11,10 @@ export interface PlaceholderEntry {
   text?: string;
   /** A drawing of the page, or the address of a picture. */
   icon: IconSymbol | string;
-  act: () => void;
+  /** Gets the element that was pressed. */
+  act: (element: HTMLElement) => void;
+  /** Read out where there is no text. */
+  label?: string;
   /** A tap on it hides the keyboard. */
   hidesKeyboard?: boolean;
 }
@@ -63,6 +66,15 @@ export const aiWrite = (): PlaceholderEntry => ({
 export const aiSlides = () =>
   entry('aippt', 'ai ppt', icons.slides, () => openAssistant(openPopover, 'aippt'));
 
+/** Opens the rest of what the assistant can do beside the entry. */
+export const aiMore = (openMenu: (element: HTMLElement) => void, hasText = true): PlaceholderEntry => ({
+  id: 'ai-more',
+  [hasText ? 'text' : 'label']: kordoL10n.t('ai more'),
+  icon: icons.more,
+  act: element => openMoreOfAssistant(() => openMenu(element)),
+  hidesKeyboard,
+});
+
 /** The scenarios that the host lists for an empty note. */
 export function aiScenarios(isChinese: boolean): PlaceholderEntry[] {
   const ai = editorConfig.getConfig().artificialIntelligence;
@@ -84,6 +96,12 @@ export function aiScenarios(isChinese: boolean): PlaceholderEntry[] {
       },
     ];
   });
+}
+
+/** Adds an entry to the last row that has room for it, in a row that isn't nearly full. */
+export function withLast(groups: PlaceholderEntry[][], entry: PlaceholderEntry, size: number) {
+  const last = groups.at(-1);
+  return last && last.length < size ? [...groups.slice(0, -1), [...last, entry]] : [...groups, [entry]];
 }
 
 /** Rows of at most `size` entries. */

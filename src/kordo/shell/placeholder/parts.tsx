@@ -13,14 +13,14 @@ function EntryIcon({ icon }: Pick<PlaceholderEntry, 'icon'>) {
 function Entry({ entry }: { entry: PlaceholderEntry }) {
   const act = (event: MouseEvent) => {
     event.preventDefault();
-    entry.act();
+    entry.act(event.currentTarget as HTMLElement);
   };
   // A touch acts before the note can lose the focus, and says whether the keyboard stays.
   const handlers = platform.getIsMobile()
     ? { onMouseDown: act, preventhidekeyboard: String(Boolean(entry.hidesKeyboard)) }
     : { onClick: act, onMouseDown: (event: MouseEvent) => event.preventDefault() };
   return (
-    <button type="button" className={classes.entry} {...handlers}>
+    <button type="button" className={classes.entry} aria-label={entry.label} {...handlers}>
       <EntryIcon icon={entry.icon} />
       {entry.text && <span>{entry.text}</span>}
     </button>

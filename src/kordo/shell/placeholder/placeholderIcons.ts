@@ -1,3 +1,4 @@
+import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { defineIcon } from '../../../common/ui/icons/iconSprite';
 import { toolbarIcons } from '../toolbar/toolbarIcons';
 
@@ -23,6 +24,7 @@ export const placeholderIcons = {
     '<rect x="4" y="6" width="11" height="12" rx="2"/><path d="M15 11l5-3v8l-5-3z"/>',
   ),
   ai: toolbarIcons.ai,
+  more: commonIcons.more,
   slides: defineIcon(
     'ph-slides',
     '<rect x="4" y="5" width="16" height="11" rx="1.500"/><path d="M12 16v3M8.500 19.500h7M8 12l2.500-2.500 2 1.500L16 8"/>',

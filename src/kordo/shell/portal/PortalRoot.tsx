@@ -4,7 +4,7 @@ import type { NodeViewEntry } from '../../base/store/actions';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { EmptyNotePlaceholder } from '../placeholder/EmptyNotePlaceholder';
 import { ComponentErrorBoundary } from './ComponentErrorBoundary';
-import { LoadingIndicator } from './LoadingIndicator';
+import { LoadingSpinner } from './LoadingSpinner';
 import { NodeViewErrorBoundary } from './NodeViewErrorBoundary';
 
 const NodeViewPortal = memo(function NodeViewPortal({ record }: { record: NodeViewEntry }) {
@@ -12,7 +12,7 @@ const NodeViewPortal = memo(function NodeViewPortal({ record }: { record: NodeVi
   const inline = Boolean(options?.inline);
   return createPortal(
     <NodeViewErrorBoundary inline={inline} selected={selected}>
-      <Suspense fallback={<LoadingIndicator inline={inline} />}>
+      <Suspense fallback={<LoadingSpinner inline={inline} />}>
         <View {...block} options={options ?? {}} dom={dom} selected={selected} {...componentProps} />
       </Suspense>
     </NodeViewErrorBoundary>,

@@ -1,10 +1,10 @@
+import { openAIPopover } from '../../../ai/context/aiContextHelpers';
 import { analyticsHelper, EventAction, EventLabel } from '../../../base/analytics/analyticsTracker';
 import { editorConfig } from '../../../base/config/editorConfig';
 import { HostNotifier } from '../../../base/host/hostNotifier';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import { hideInsertMenu } from '../../../base/store/actions';
 import { dispatchToStore } from '../../../base/store/editorStore';
-import { openAIPopover } from '../openAIPopover';
 import { closeSubmenu } from '../runToolbarItem';
 import { toolbarIcons } from '../toolbarIcons';
 import type { SubmenuProps } from './Submenu';
