@@ -4,7 +4,7 @@ import { defineIcon } from '../../../common/ui/icons/iconSprite';
 import { TipTarget } from '../../../common/ui/tooltip/TipTarget';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
-import { makeDatePickedCallback } from '../../base/dates/dateChips';
+import { dateChipCallback } from '../../base/dates/dateChips';
 import { formatDateChipText } from '../../base/dates/formatDateChipText';
 import { measureChipText } from '../../base/dates/measureChipText';
 import { openMobileDatePicker } from '../../base/dates/openMobileDatePicker';
@@ -101,7 +101,7 @@ export function DateChip({ node, view, getPos, selected, decorations }: NodeView
         timestamp,
         task: ownTask,
         newly,
-        callback: makeDatePickedCallback(view, at),
+        callback: dateChipCallback(view, at),
       }),
     );
   };

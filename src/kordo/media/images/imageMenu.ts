@@ -5,7 +5,7 @@ import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { openResource } from '../../base/resources/openResource';
 import { requestFullsizeOpen } from '../../base/resources/requestFullsizeOpen';
-import type { ResourceView } from '../../base/resources/resourceNodes';
+import type { ResourceView } from '../../base/resources/resourceInsertion';
 import { setEditingMindmapModule } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { isPcImageOrPdf, isPcOrWebImage } from '../../base/utils/fileTypes';

@@ -1,7 +1,7 @@
 import type { Node } from 'prosemirror-model';
 import { Plugin } from 'prosemirror-state';
 import { pluginKeys } from '../../base/editor/pluginKeys';
-import { allResourcePositions } from '../../base/resources/resourceNodes';
+import { allResourcePositions } from '../../base/resources/resourceInsertion';
 import { isInGroup } from '../../base/utils/docUtils';
 
 /** Whether a change touched resources: most are typing, which is no reason to look through the note. */

@@ -1,7 +1,7 @@
 import type { DOMOutputSpec, Node } from 'prosemirror-model';
 import { getLogger } from '../../log/logging';
 import { ResourceManager, type ResourceRecord } from '../../resources/ResourceManager';
-import { mergeAttrs, resourceAttrs } from '../../resources/resourceNodes';
+import { mergeAttrs, resourceAttrs } from '../../resources/resourceInsertion';
 import { isResourceUrl } from '../../resources/resourceUrls';
 import { isAudioFile, isImageFile, isVideoFile } from '../../utils/fileTypes';
 import { isDataUrl } from '../../utils/textCodecUtils';

@@ -2,7 +2,7 @@ import { type Selection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { platform } from '../../../base/config/platform';
-import { findDateByTask, makeDatePickedCallback, updateTaskMap } from '../../../base/dates/dateChips';
+import { dateChipCallback, findDateChipByTask, updateTaskMap } from '../../../base/dates/dateChips';
 import { openMobileDatePicker } from '../../../base/dates/openMobileDatePicker';
 import { showDateTimePopover } from '../../../base/store/actions';
 import { dispatchToStore } from '../../../base/store/editorStore';
@@ -31,7 +31,7 @@ function openPicker(view: EditorView): void {
       timestamp,
       task,
       newly,
-      callback: makeDatePickedCallback(view, pos),
+      callback: dateChipCallback(view, pos),
     }),
   );
 }
@@ -52,7 +52,7 @@ export const dateCommand: CommandModule = {
 
 export const deleteDateTaskCommand: CommandModule = {
   execCommand(_name, value, { tr }, dispatch, view) {
-    const { node, pos } = findDateByTask(view, value?.guid);
+    const { node, pos } = findDateChipByTask(view, value?.guid);
     if (!dispatch || !node || pos === null) return false;
     dispatch(tr.setNodeMarkup(pos, null, { ...node.attrs, task: null }));
     return true;
@@ -61,7 +61,7 @@ export const deleteDateTaskCommand: CommandModule = {
 
 export const selectDateTaskCommand: CommandModule = {
   execCommand(_name, value, { tr }, dispatch, view) {
-    const { pos } = findDateByTask(view, value?.guid);
+    const { pos } = findDateChipByTask(view, value?.guid);
     if (!dispatch || pos === null) return false;
     dispatch(tr.setSelection(TextSelection.create(tr.doc, pos + 1)).scrollIntoView());
     view.focus();

@@ -11,7 +11,7 @@ import {
   type ResourceView,
   removeResourceNodes,
   updateResourceNodes,
-} from '../../../base/resources/resourceNodes';
+} from '../../../base/resources/resourceInsertion';
 import { findAncestorPos } from '../../../base/utils/docUtils';
 import { getFileType } from '../../../base/utils/fileTypes';
 import { FileType } from '../../../base/utils/fileTypeTables';
