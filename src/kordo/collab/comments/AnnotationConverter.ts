@@ -65,8 +65,9 @@ class AnnotationConverter {
 
   convertAnnotateToCommentByRte(view: EditorView): void {
     const tr = this.convert(view, view.state.tr);
-    this.convertImage(view);
     if (tr !== false && tr.docChanged) view.dispatch(tr);
+    // Its threads change the note's blocks at once.
+    this.convertImage(view);
   }
 
   /** For a state that isn't shown yet. */
