@@ -106,7 +106,8 @@ describe('ToastContainer', () => {
     show(<ToastContainer />);
     const started = performance.now();
     dispatchToStore(createToast({ messageText: 'plain', timeout: 1, actionText: 'Undo' }));
-    await userEvent.hover(page.getByText('plain'));
+    // It is still coming in.
+    await userEvent.hover(page.getByText('plain'), { force: true });
     await new Promise(resolve => setTimeout(resolve, 1000));
     expect(toasts()).toHaveLength(1);
     await userEvent.unhover(page.getByText('plain'));
