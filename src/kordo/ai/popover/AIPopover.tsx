@@ -36,7 +36,8 @@ export function AIPopover() {
   return isShown && view?.AIHelper ? <OpenPopover view={view} /> : null;
 }
 
-const margin = 8;
+/** The close button stands out over the corner. */
+const margin = 14;
 
 function usePlace(): { left: number; top: number; width: number } | undefined {
   const pos = useStoreValue(state => state.aiPopover.pos);
@@ -49,7 +50,7 @@ function usePlace(): { left: number; top: number; width: number } | undefined {
       const width = Math.min(geometry.width, document.documentElement.clientWidth - 2 * margin);
       const left = view.dom.getBoundingClientRect().left + window.scrollX + geometry.left;
       const rightmost = document.documentElement.clientWidth - margin - width;
-      setPlace({ width, top: geometry.top + margin, left: Math.max(margin, Math.min(left, rightmost)) });
+      setPlace({ width, top: geometry.top + 8, left: Math.max(margin, Math.min(left, rightmost)) });
     };
     follow();
     window.addEventListener('resize', follow);

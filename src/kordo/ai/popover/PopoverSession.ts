@@ -372,7 +372,8 @@ export class PopoverSession {
       meta?.status === Complete ? EventAction.AIResultPanel : EventAction.AIHelpMeWrite,
     );
     if (code === 6403) this.takeRefusedBack();
-    else this.stop({ cancelAtGateway: false });
+    // Nobody should have to type a prompt again because the network was away.
+    else this.stop({ cancelAtGateway: false, putInputBack: !meta?.reload });
   }
 
   /** Takes the last answer off the conversation and shows what is left of that. */

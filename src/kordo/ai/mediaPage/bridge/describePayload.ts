@@ -1,0 +1,19 @@
+/** Secrets, addresses that carry them, and what users have said or written. */
+const unspoken = new Set([
+  'auth',
+  'url',
+  'src',
+  'title',
+  'content',
+  'dialogueData',
+  'speakerName',
+  'plain',
+  'html',
+  'vqml',
+]);
+
+/** A payload as it may stand in the log. */
+export function describePayload(payload: unknown): string {
+  if (typeof payload !== 'object' || payload === null) return String(payload);
+  return JSON.stringify(payload, (name, value) => (unspoken.has(name) ? '#removed#' : value), 2);
+}
