@@ -33,6 +33,11 @@ export const pages: Record<string, Page> = {
     template: './src/kordo/blocks/formulaPreview/math_mobile_preview.html',
     scriptLoading: 'defer',
   },
+  'ai_media/index': {
+    script: './src/kordo/ai/mediaPage/page.tsx',
+    template: './src/kordo/ai/mediaPage/page.html',
+    scriptLoading: 'defer',
+  },
   'knowledgegraph/index': {
     script: './src/knowledgegraph/index.ts',
     template: './src/knowledgegraph/page.html',
