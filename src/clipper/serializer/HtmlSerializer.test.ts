@@ -134,8 +134,37 @@ test('counters and generated content come along', async () => {
 });
 
 test('what the page hides stays out, the root apart', async () => {
-  const root = page('<div class="x"><p class="x">a</p><p hidden>b</p><p>c</p></div>', '.x{display:none}');
-  expect(await serialize(root)).toContain('<div><p>c</p></div>');
+  const root = page(
+    '<div class="x"><p class="x">a</p><p hidden>b</p><p>c</p><dl><div class="x"><dt>d</dt></div></dl></div>',
+    '.x{display:none}',
+  );
+  expect(await serialize(root)).toContain('<div><p>c</p><dl></dl></div>');
+});
+
+const picture = (width: number) =>
+  URL.createObjectURL(
+    new Blob([`<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="9"/>`], {
+      type: 'image/svg+xml',
+    }),
+  );
+const dot = 'data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA=';
+
+test('a picture has the address of what it shows, or will show, and not the size of a dot', async () => {
+  const [first, second] = [picture(600), picture(700)];
+  const root = page(`<div><picture><source srcset="${first}"><img alt="a"></picture>
+    <picture><source srcset="${second}"><img src="${dot}"></picture>
+    <img src="${dot}" data-srcset="http://b.test/s.jpg 300w, http://b.test/l.jpg 1200w, http://b.test/xl.jpg 4000w">
+    <img loading="lazy" src="http://b.test/own.jpg" srcset="http://b.test/s.jpg 300w"></div>`);
+  const images = [...document.images];
+  await vi.waitFor(() => expect(images[0].naturalWidth + images[1].naturalWidth).toBe(1300));
+  await vi.waitFor(() => expect(images[2].complete).toBe(true));
+  const clip = await serialize(root, false);
+  expect(clip.match(/<img[^>]*>/g)).toEqual([
+    `<img src="${first}" alt="a" width="600" height="9">`,
+    `<img src="${second}" width="700" height="9">`,
+    '<img src="http://b.test/l.jpg">',
+    expect.stringContaining('src="http://b.test/own.jpg"'),
+  ]);
 });
 
 test('the root and its ancestors keep fonts and colours and lose their boxes', async () => {

@@ -1,8 +1,8 @@
-import { getAttribute, linkAddress } from '../page/dom';
+import { linkAddress } from '../page/dom';
 import { escapeXML } from '../utils/escaping';
-import { lateSource } from './lateSource';
+import { lateSource, shownSource } from './lateSource';
 
-type Inline = (element: Element, address: string) => string;
+export type Inline = (element: Element, address: string) => string;
 
 const webAddress = /^https?:\/\//i;
 /** Links that lead out of the browser, and have no place on a site. */
@@ -18,6 +18,14 @@ function addressOfLink(element: Element): string {
   return linkAddress(element) || (typeof href === 'string' ? href : (href?.animVal ?? ''));
 }
 
+/** The address of the picture that an element shows, or will show once it is seen. */
+export function pictureAddress(element: Element, inline: Inline): string {
+  const late = lateSource(element);
+  if (late) return late;
+  const shown = shownSource(element);
+  return inline(element, runsScript(shown) ? '#' : shown);
+}
+
 /** One admitted attribute: its name, an equals sign and its escaped value in double quotes. */
 export function transformAttribute(element: Element, { name, value }: Attr, inline: Inline): string {
   let text = value;
@@ -27,9 +35,7 @@ export function transformAttribute(element: Element, { name, value }: Attr, inli
     if (runsScript(text)) text = '#';
     else if (!webAddress.test(text) && !otherLink.test(text)) text = element.baseURI + text;
   } else if (kind === 'src') {
-    const source = (element as HTMLImageElement).src;
-    text = getAttribute(element, 'src')?.trim() && typeof source === 'string' ? source : '';
-    text = lateSource(element) ?? inline(element, runsScript(text) ? '#' : text);
+    text = pictureAddress(element, inline);
   } else {
     text = value.replaceAll('\n', '');
     if (addressAttributes.has(kind) && runsScript(text)) text = '#';

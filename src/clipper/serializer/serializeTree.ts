@@ -11,7 +11,7 @@ import {
   queryFirst,
 } from '../page/dom';
 import { escapeXML } from '../utils/escaping';
-import { transformAttribute } from './attributeText';
+import { type Inline, pictureAddress, transformAttribute } from './attributeText';
 import {
   addPicEmbeddedYoutubeVideo,
   type FrameData,
@@ -114,9 +114,9 @@ function textInRange(node: Node, range: Range | null | undefined): string {
 }
 
 /** A picture of what the element shows, for those without a source of their own. */
-function pictureSource(element: Element): string | undefined {
+function pictureSource(element: Element, inline: Inline): string | undefined {
   const name = nodeName(element).toUpperCase();
-  if (name === 'IMG' && getAttribute(element, 'src') === null) return lateSource(element);
+  if (name === 'IMG' && getAttribute(element, 'src') === null) return pictureAddress(element, inline);
   if (name === 'VIDEO') return (element as HTMLVideoElement).poster || undefined;
   if (name !== 'CANVAS') return;
   try {
@@ -158,7 +158,7 @@ function isHidden(element: Element, { map }: StyleResolution, isRoot: boolean): 
 export function* serializeTree(context: TreeContext): Generator<void, string> {
   const { element: root, range, keepStyle, frameData, deadline = Number.POSITIVE_INFINITY } = context;
   const address = pageAddress(context.window);
-  const inline = (element: Element, source: string): string => {
+  const inline: Inline = (element, source) => {
     const { width, height, naturalWidth, naturalHeight } = element as HTMLImageElement;
     const natural = isCropped(element);
     const pixels = natural ? naturalWidth * naturalHeight : width * height;
@@ -177,8 +177,10 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
     const isRoot = element === root;
     if (!isRoot && !checkValidDlChild(element, name)) {
       // Lists may group their terms; the group has no tag in the clip.
-      if (groupsDefinitions(element)) stack.push({ element, name: '', i: 0, after: '', scope });
-      else console.warn(`discarding invalid DL child "${nodeName(element)}"`);
+      if (groupsDefinitions(element)) {
+        const isShown = !keepStyle || context.showHidden || computedStyleOf(element).display !== 'none';
+        if (isShown) stack.push({ element, name: '', i: 0, after: '', scope });
+      } else console.warn(`discarding invalid DL child "${nodeName(element)}"`);
       return;
     }
     if (range && outsideRange(element, range)) return;
@@ -211,8 +213,9 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
     }
 
     text += `<${name}`;
-    if (tag === 'IMG') specifyImgDims(element);
-    const picture = pictureSource(element);
+    // The size of a placeholder would squeeze the picture that it stands for.
+    if (tag === 'IMG' && !lateSource(element)) specifyImgDims(element);
+    const picture = pictureSource(element, inline);
     if (picture) text += ` src="${escapeXML(picture)}"`;
     for (const attribute of Array.from(attributes(element))) {
       if (!attributeAllowed(name, attribute.name)) continue;
