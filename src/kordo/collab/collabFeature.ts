@@ -10,6 +10,10 @@ export const collabFeature: EditorFeature = {
   commands: commentCommands,
   plugins: () => [commentPlugin()],
   panels: {
+    commentBar: {
+      isShown: state => !state.commentNavBar.folded,
+      load: async () => (await import('./commentBar/CommentBar')).CommentBar,
+    },
     remoteCursors: {
       isShown: state => state.awareness.size > 0,
       load: async () => (await import('./presence/RemoteCursors')).RemoteCursors,

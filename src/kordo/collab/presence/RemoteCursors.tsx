@@ -14,7 +14,8 @@ export function UserCursorLabel({ name, color, left, top, height }: UserCursorLa
   return (
     <div className={classes.caret} style={{ left, top, height, backgroundColor: color }}>
       {name && (
-        <span className={classes.name} style={{ backgroundColor: color }}>
+        // Shown anew whenever the caret moves.
+        <span key={`${left} ${top}`} className={classes.name} style={{ backgroundColor: color }}>
           {name}
         </span>
       )}

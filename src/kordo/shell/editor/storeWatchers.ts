@@ -78,7 +78,7 @@ export function watchStoreFor(editor: KordoEditor): void {
       if (Boolean(before) !== Boolean(cover)) editor.showBookCover(Boolean(cover));
     },
   );
-  watchStore(state => [storeSelectors.getTableContentNavbarFolded(state)], makeRoomForSideBars);
+  watchStore(state => [storeSelectors.getAffectLayoutNavBarFolded(state)], makeRoomForSideBars);
   watchStore(
     state => [state.client.defaultFontSize],
     ({ prevValue: [before], currValue: [size] }) => {

@@ -1,0 +1,86 @@
+import { useEffect, useRef } from 'react';
+import { commonIcons } from '../../../common/ui/icons/commonIcons';
+import { Icon } from '../../../common/ui/icons/Icon';
+import { getEditorInstance } from '../../base/editor/editorInstance';
+import { kordoL10n } from '../../base/l10n/localizer';
+import { foldCommentNavBar, setCommentYSelectionData } from '../../base/store/actions';
+import { dispatchToStore } from '../../base/store/editorStore';
+import { useStoreValue } from '../../base/store/useStoreValue';
+import { navBarWidth } from '../../base/utils/noteLayout';
+import type { ThreadInfo } from '../comments/threadRecords';
+import { CommentEditor } from './CommentEditor';
+import classes from './commentBar.module.css';
+import { ThreadCard } from './ThreadCard';
+
+const endWriting = () => dispatchToStore(setCommentYSelectionData(null));
+
+function close(): void {
+  endWriting();
+  dispatchToStore(foldCommentNavBar());
+  getEditorInstance()?.view.focus();
+}
+
+function Bar() {
+  const threads: ThreadInfo[] = useStoreValue(state => state.commentNavBar.comments.unresolved) ?? [];
+  const active = useStoreValue(state => state.commentNavBar.activeThreadIds) ?? [];
+  const selection = useStoreValue(state => state.commentNavBar.ySelection);
+  const isOutlineOpen = useStoreValue(state => !state.tableContentNavBar.folded);
+  const list = useRef<HTMLUListElement>(null);
+  // What the toolbar takes from the page.
+  const top = document.body.style.paddingTop || 0;
+
+  const [first] = active;
+  useEffect(() => {
+    if (first) list.current?.querySelector('[aria-current]')?.scrollIntoView({ block: 'nearest' });
+  }, [first]);
+  // Both have the same place; the one that opens last gets it.
+  const wasOpen = useRef(isOutlineOpen);
+  useEffect(() => {
+    if (isOutlineOpen && !wasOpen.current) dispatchToStore(foldCommentNavBar());
+    wasOpen.current = isOutlineOpen;
+  }, [isOutlineOpen]);
+
+  return (
+    <aside
+      className={classes.bar}
+      style={{ top, width: navBarWidth }}
+      aria-label={kordoL10n.t('Comment title')}
+    >
+      <header className={classes.header}>
+        <h2>{kordoL10n.t('Comment title')}</h2>
+        <button type="button" className={classes.tool} aria-label={kordoL10n.t('ai close')} onClick={close}>
+          <Icon icon={commonIcons.close} size={16} />
+        </button>
+      </header>
+      <ul ref={list} className={classes.list}>
+        {selection && (
+          <li className={classes.thread} aria-current="true">
+            <span className={classes.quote}>{selection.quote.text}</span>
+            <CommentEditor
+              key={selection.range.join()}
+              autoFocus
+              placeholder={kordoL10n.t('Comment write')}
+              onCancel={endWriting}
+              onSend={text => {
+                if (getEditorInstance()?.execCommand('addThread', { ...selection, text })) endWriting();
+              }}
+            />
+          </li>
+        )}
+        {threads.map(thread => (
+          <ThreadCard
+            key={thread.guid}
+            thread={thread}
+            isActive={!selection && active.includes(thread.guid)}
+          />
+        ))}
+      </ul>
+      {!threads.length && !selection && <p className={classes.none}>{kordoL10n.t('Comment none')}</p>}
+    </aside>
+  );
+}
+
+/** The comments of a shared note beside it, on desktop clients. */
+export function CommentBar() {
+  return !useStoreValue(state => state.commentNavBar.folded) && <Bar />;
+}
