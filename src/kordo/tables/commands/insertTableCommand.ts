@@ -21,7 +21,7 @@ export function createTable({ nodes }: Schema, { rows = 2, columns = 2 } = {}): 
   const cell = () => nodes.td.create({ width }, nodes.p.create());
   const row = () => nodes.tr.create(null, Array.from({ length: columns }, cell));
   const cols = Array.from({ length: columns }, () => ({ width }));
-  return nodes.table.create({ cols }, Array.from({ length: rows }, row));
+  return nodes.table.create({ cols, width: `${columns * width}px` }, Array.from({ length: rows }, row));
 }
 
 type CreateTable = (schema: Schema, size: { rows?: number; columns?: number }) => Node;

@@ -49,7 +49,7 @@ export function smartTableDropCursor(
   thickness: number,
 ): DropCursorAnswer | undefined {
   const drag = tableDragOf(view);
-  if (!drag) return undefined;
+  if (!drag || drag.tableType === 'table') return undefined;
   if (drag.tableType !== 'smarttable') return cursorInCell(view, x, y);
   drag.tableDropPos = null;
   const table = tableUnder(view, tableKinds.smarttable, pos, x, y);

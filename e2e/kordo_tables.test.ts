@@ -1,0 +1,117 @@
+import type { Browser, Locator, Page } from 'playwright';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { EditorPage, launch } from './editorPage.ts';
+
+let browser: Browser;
+beforeAll(async () => {
+  browser = await launch();
+});
+afterAll(() => browser.close());
+
+const heads = ['A', 'B', 'C'].map(text => ({ style: {}, text, cellStyle: {}, countType: 'count' }));
+const smart = `--vq-headInfos:${JSON.stringify(heads).replaceAll('"', '&quot;')};--vq-type:smarttable;`;
+const vqml = (style: string) =>
+  `<vq-note><p>Before</p><table style="${style}"><colgroup>${'<col style="width: 130px;"/>'.repeat(3)}</colgroup><tbody>` +
+  '<tr><td><p>a</p></td><td><p>b</p></td><td><p>c</p></td></tr><tr><td><p>d</p></td><td><p>e</p></td><td><p>f</p></td></tr>' +
+  '</tbody></table><p>After</p></vq-note>';
+
+const kinds = [
+  ['vq-table', ''],
+  ['vq-smarttable', smart],
+] as const;
+
+async function open(style: string): Promise<EditorPage> {
+  const editor = await EditorPage.open(browser, 'web');
+  await editor.initialize();
+  await editor.setup(vqml(style), { editable: true });
+  return editor;
+}
+
+const cells = (page: Page) =>
+  page.evaluate(() =>
+    Array.from(document.querySelectorAll('vq-note tr'), row =>
+      Array.from((row as HTMLTableRowElement).cells, cell => (cell.textContent ?? '').trim()).join(' '),
+    ).join(' / '),
+  );
+
+const cell = (page: Page, text: string) => page.locator('td', { hasText: text });
+
+async function centre(locator: Locator) {
+  const { x, y, width, height } = (await locator.boundingBox())!;
+  return { x: x + width / 2, y: y + height / 2, left: x, top: y, right: x + width, bottom: y + height };
+}
+
+async function drag(page: Page, from: { x: number; y: number }, to: { x: number; y: number }): Promise<void> {
+  await page.mouse.move(from.x, from.y);
+  await page.mouse.down();
+  await page.mouse.move(from.x + 8, from.y + 3, { steps: 4 });
+  await page.mouse.move(to.x, to.y, { steps: 12 });
+  await page.mouse.up();
+}
+
+test.each(kinds)('%s: columns and rows are dragged by their handles', async (tag, style) => {
+  const { page } = await open(style);
+  await cell(page, 'a').hover();
+  const a = await centre(cell(page, 'a'));
+  const c = await centre(cell(page, 'c'));
+  const f = await centre(cell(page, 'f'));
+  await drag(page, { x: a.x, y: a.top - 7 }, { x: c.right - 5, y: c.y });
+  await expect.poll(() => cells(page)).toBe('b c a / e f d');
+  await drag(page, { x: a.left - 7, y: a.y }, { x: f.x, y: f.bottom - 3 });
+  await expect.poll(() => cells(page)).toBe('e f d / b c a');
+  if (tag === 'vq-smarttable')
+    expect(await page.locator('[data-column]').allInnerTexts()).toEqual([
+      expect.stringContaining('B'),
+      expect.stringContaining('C'),
+      expect.stringContaining('A'),
+    ]);
+  await page.close();
+});
+
+test.each(kinds)('%s: a border makes its column wider, and the note is saved so', async (_tag, style) => {
+  const editor = await open(style);
+  const { page } = editor;
+  const { right, y } = await centre(cell(page, 'a'));
+  await page.mouse.move(right - 2, y);
+  await page.mouse.down();
+  await page.mouse.move(right + 58, y, { steps: 6 });
+  await page.mouse.up();
+  await expect.poll(() => editor.content()).toContain('width: 190px');
+  await page.close();
+});
+
+test('cells are selected by the mouse, merged by the menu, and written in', async () => {
+  const { page } = await open('');
+  const [a, e] = [await centre(cell(page, 'a')), await centre(cell(page, 'e'))];
+  await page.mouse.move(a.x, a.y);
+  await page.mouse.down();
+  await page.mouse.move(e.x, e.y, { steps: 8 });
+  await page.mouse.up();
+  expect(await page.locator('.selectedCell').count()).toBe(4);
+  await page.getByRole('button', { name: 'Edit cell' }).click();
+  await page.getByRole('menuitem', { name: 'Merge Cells', exact: true }).click();
+  await expect.poll(() => page.locator('td').count()).toBe(3);
+  await cell(page, 'f').click();
+  await page.keyboard.press('End');
+  await page.keyboard.type('ine');
+  expect(await cells(page)).toBe('abde c / fine');
+  await page.close();
+});
+
+test('a column of a smart table gets a type, and its cells their pickers', async () => {
+  const { page } = await open(smart);
+  const head = page.locator('[data-column="1"]');
+  await head.click({ position: { x: 30, y: 15 } });
+  await head.getByRole('button').click();
+  await page.getByRole('radio', { name: 'Single Option' }).click();
+  await page.getByPlaceholder('Enter to add options.').fill('Red');
+  await page.keyboard.press('Enter');
+  await page.mouse.click(20, 700);
+  // Its words would be lost.
+  await page.getByRole('button', { name: 'Confirm' }).click();
+  await expect.poll(() => cells(page)).toBe('a  c / d  f');
+  await page.locator('td.singleSelect').first().click();
+  await page.getByRole('option', { name: 'Red' }).click();
+  await expect.poll(() => cells(page)).toBe('a Red c / d  f');
+  await page.close();
+});
