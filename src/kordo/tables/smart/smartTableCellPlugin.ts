@@ -2,6 +2,7 @@ import type { Node } from 'prosemirror-model';
 import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
+import { asUndoStep } from '../../base/commands/undoSteps';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import type { DropCursorAnswer } from '../../base/editor/viewHooks';
 import { canDropSlice } from '../../base/utils/docUtils';
@@ -101,36 +102,69 @@ function dropDoubles(state: EditorState): Transaction | null {
 
 const attachments = ['image', 'audio', 'video', 'file'];
 
-/** A cell with an attachment has nothing else. Only cells that have changed are looked at. */
-function keepAttachmentsAlone(transactions: readonly Transaction[], state: EditorState): Transaction | null {
+/** The typed cells that a change has touched, the last first. */
+function changedCells(
+  transactions: readonly Transaction[],
+  state: EditorState,
+  types: readonly string[],
+): TableInfo[] {
   const cells = new Map<number, Node>();
+  const isOfType = (node: Node) => node.type.name === 'td' && types.includes(node.attrs.typeInfo?.type);
   transactions.forEach((transaction, i) => {
     const later = transactions.slice(i + 1);
+    const map = (pos: number, side: number) => later.reduce((at, { mapping }) => mapping.map(at, side), pos);
     for (const { from, to } of changedRanges(transaction)) {
-      const map = (pos: number, side: number) =>
-        later.reduce((at, { mapping }) => mapping.map(at, side), pos);
       const [start, end] = [map(from, -1), Math.min(map(to, 1), state.doc.content.size)];
       const around = findDataCell(state.doc.resolve(start));
-      if (around && isAttachment(around) && findSmartTable(state.doc.resolve(start)))
+      if (around && isOfType(around.node) && findSmartTable(state.doc.resolve(start)))
         cells.set(around.pos, around.node);
       if (around && end <= around.pos + around.node.nodeSize) continue;
       state.doc.nodesBetween(start, end, (node, pos) => {
-        if (node.type.name === 'td' && node.attrs.typeInfo?.type === 'attachment') cells.set(pos, node);
+        if (isOfType(node)) cells.set(pos, node);
         return ['smarttable', 'tr', 'doc'].includes(node.type.name);
       });
     }
   });
+  return [...cells].map(([pos, node]) => ({ pos, node })).sort((a, b) => b.pos - a.pos);
+}
+
+/** A cell with an attachment has nothing else, and one whose date was deleted has none. */
+function tidyCells(transactions: readonly Transaction[], state: EditorState): Transaction | null {
   const { tr } = state;
-  for (const [pos, cell] of [...cells].sort(([a], [b]) => b - a)) {
-    const isKept = (block: Node) => attachments.includes(block.type.name);
-    if (!cell.content.content.some(isKept)) continue;
+  const isKept = (block: Node) => attachments.includes(block.type.name);
+  for (const { pos, node } of changedCells(transactions, state, ['attachment', 'date'])) {
+    if (node.attrs.typeInfo.type === 'date') {
+      if (node.attrs.cellValue && !node.textContent) tr.setNodeAttribute(pos, 'cellValue', '');
+      continue;
+    }
+    if (!node.content.content.some(isKept)) continue;
     const others: [number, number][] = [];
-    cell.forEach((block, offset) => {
+    node.forEach((block, offset) => {
       if (!isKept(block)) others.push([pos + 1 + offset, pos + 1 + offset + block.nodeSize]);
     });
     for (const [from, to] of others.reverse()) tr.delete(from, to);
   }
   return tr.docChanged ? tr : null;
+}
+
+/** What is picked can't be edited letter by letter: a key takes it out whole. */
+function clearPickedCell(view: EditorView, event: KeyboardEvent): boolean {
+  const { selection, tr, schema } = view.state;
+  if (!['Backspace', 'Delete'].includes(event.key) || !view.editable || !(selection instanceof TextSelection))
+    return false;
+  const cell = findDataCell(selection.$from);
+  const type = cell?.node.attrs.typeInfo?.type;
+  if (
+    !cell ||
+    !['singleSelect', 'multipleSelect', 'member', 'date'].includes(type) ||
+    !findSmartTable(selection.$from)
+  )
+    return false;
+  event.preventDefault();
+  const start = cell.pos + 1;
+  tr.replaceWith(start, start + cell.node.content.size, schema.nodes.p.create());
+  view.dispatch(asUndoStep(tr.setSelection(TextSelection.create(tr.doc, start + 1))));
+  return true;
 }
 
 /** The caret in cells of smart tables, what may be dropped into them, and their clean-up. */
@@ -170,7 +204,7 @@ export function smartTableCellPlugin(): Plugin<CellState> {
     appendTransaction(transactions, _old, state) {
       if (!transactions.some(({ docChanged }) => docChanged)) return null;
       if (transactions[0].getMeta(pluginKeys.ySync)?.isChangeOrigin) return dropDoubles(state);
-      return keepAttachmentsAlone(transactions, state);
+      return tidyCells(transactions, state);
     },
     props: {
       decorations(state) {
@@ -181,6 +215,7 @@ export function smartTableCellPlugin(): Plugin<CellState> {
           : own.focusingDeco.add(state.doc, own.draggingDeco.find());
       },
       handleDOMEvents: {
+        keydown: clearPickedCell,
         dragend(view) {
           setDragged(view, null);
           return false;

@@ -1,7 +1,7 @@
 import { history, undo } from 'prosemirror-history';
-import type { Node } from 'prosemirror-model';
+import { Fragment, type Node } from 'prosemirror-model';
 import { TextSelection } from 'prosemirror-state';
-import { CellSelection } from 'prosemirror-tables';
+import { CellSelection, deleteCellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { platform } from '../../base/config/platform';
@@ -54,6 +54,7 @@ const each = (read: (cell: Node) => unknown, node = tableNode()) =>
   node.content.content.map(row => row.content.content.map(read).join(' ')).join(' / ');
 const texts = () => each(cell => cell.textContent);
 const types = () => each(cell => cell.attrs.typeInfo.type);
+const hasTodo = () => each(cell => cell.firstChild!.firstChild?.type.name === 'todo');
 const heads = () =>
   tableNode()
     .attrs.headInfos.map(({ text }: { text: string }) => text)
@@ -204,6 +205,24 @@ describe('cells', () => {
     expect(changes.mock.calls).toEqual([[{ ignoreChanged: true }]]);
     expect(each(cell => Number(cell.attrs.createTime) > 0)).toBe('true true / true true');
     expect(undo(view.state)).toBe(false);
+  });
+
+  it('lose a picked date with its text, and get both back', async () => {
+    const data = { dateFormat: 'YYYY', showTime: false };
+    const time = String(new Date(2020, 5, 5).getTime());
+    const table = smart([type('date', data), type('checkBox')], [['2020', '']]);
+    const dated = schema.nodes.td.create({ typeInfo: type('date', data), cellValue: time }, p('2020'));
+    await open(
+      table.copy(Fragment.from(table.firstChild!.copy(table.firstChild!.content.replaceChild(0, dated)))),
+    );
+    await vi.waitFor(() => expect(hasTodo()).toBe('false true'));
+    const values = () => [texts(), each(cell => cell.attrs.cellValue)];
+    select([0, 0], [0, 1]);
+    deleteCellSelection(view.state, view.dispatch);
+    expect(values()).toEqual([' ', ' ']);
+    await vi.waitFor(() => expect(hasTodo()).toBe('false true'));
+    undo(view.state, view.dispatch);
+    expect(values()).toEqual(['2020 ', `${time} `]);
   });
 
   it('with an attachment hold nothing else', async () => {

@@ -1,7 +1,13 @@
 import type { Node } from 'prosemirror-model';
 import { asUndoStep } from '../../../base/commands/undoSteps';
 import type { CellTypeInfo } from '../cellTypes';
-import { type CellContext, CellTypeBehavior, hasNode, type TypeChange } from './CellTypeBehavior';
+import {
+  type CellContext,
+  CellTypeBehavior,
+  type CellUpdate,
+  hasNode,
+  type TypeChange,
+} from './CellTypeBehavior';
 import type { WriteKind } from './cellWrites';
 
 export class CheckBoxTypeBehaviorManager extends CellTypeBehavior {
@@ -18,6 +24,10 @@ export class CheckBoxTypeBehaviorManager extends CellTypeBehavior {
   afterTransformType(change: TypeChange): void {
     super.afterTransformType(change);
     this.putBox(change, 'follow-up');
+  }
+
+  protected _nodeContentChange(update: CellUpdate): void {
+    if (!hasNode(update.node, 'todo') && update.view.editable) this.putBox(update, 'follow-up');
   }
 
   /** Ticks the box, or takes the tick away. */
