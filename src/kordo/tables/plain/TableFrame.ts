@@ -291,7 +291,9 @@ export abstract class TableFrame implements NodeView {
   private drawAdornments(): void {
     if (this.destroyed) return;
     const { node, decorations, isSelected: selected } = this;
-    this.presence.update({ node, decorations, selected, style: { borderRadius: 0 } });
+    // Who is at certain cells has a frame around those.
+    const around = decorations.filter(({ spec }) => !spec.awareness?.localAwarenessInfo?.detail?.rect);
+    this.presence.update({ node, decorations: around, selected, style: { borderRadius: 0 } });
     if (!this.root) {
       if (!this.isWanted) return;
       this.root = createRoot(this.controls);
