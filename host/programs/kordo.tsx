@@ -173,6 +173,14 @@ const notifications: Record<string, (info: any, host: HostContext) => void> = {
   attachmentStatusChanged: ({ pos, viewAsAttachment }, host) =>
     host.call('execCommand', 'attachmentstatuschanged', { pos, viewAsAttachment }),
   fullsize: ({ action }, host) => host.call('execCommand', 'fullsize', { action }),
+  awarenessChange: ({ userList }, host) =>
+    host.call('execCommand', 'setContactMembers', {
+      members: userList.map(({ userID }: any) => ({
+        userId: userID,
+        nickname: `Writer ${userID}`,
+        avatarUrl: '',
+      })),
+    }),
   rteConvertFinished: ({ code }, host) => code !== 102 && host.saveNote({ shared: true }),
   requestAuth: ({ serviceName }, host) =>
     host.call('execCommand', 'authtoken', { service: serviceName, token: 'local' }),
