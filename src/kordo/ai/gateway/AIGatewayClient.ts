@@ -50,18 +50,28 @@ export class AIGatewayClient extends AIBlockManager {
     return editorStore.getState().user.authToken;
   }
 
+  protected get hasService(): boolean {
+    return /^https?:\/\/[^/]/.test(this.ORIGIN);
+  }
+
+  /** Without a service there is nobody to ask. */
+  private addressOf(path: string): string {
+    if (!this.hasService) throw new TypeError('no service is known');
+    return this.ORIGIN + path;
+  }
+
   private get authHeader(): Record<string, string> {
     return this.token ? { auth: this.token } : {};
   }
 
   async _get(path: string, query: Record<string, string> = {}): Promise<any> {
     const pairs = Object.entries(query).map(([name, value]) => `&${name}=${value}`);
-    const address = `${this.ORIGIN}${path}?app_type=${this.appType}${pairs.join('')}`;
+    const address = `${this.addressOf(path)}?app_type=${this.appType}${pairs.join('')}`;
     return (await fetch(address, { headers: this.authHeader })).json();
   }
 
   async _post(path: string, fields: object = {}): Promise<any> {
-    const response = await fetch(this.ORIGIN + path, {
+    const response = await fetch(this.addressOf(path), {
       method: 'POST',
       headers: { 'Content-Type': 'application/json', ...this.authHeader },
       body: JSON.stringify({ app_type: this.appType, ...fields }),

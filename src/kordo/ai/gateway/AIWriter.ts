@@ -68,7 +68,7 @@ export class AIWriter extends AIGatewayClient {
     // What is asked is the user's own text: it stays out of the log.
     log.info('AI Request Info', scenarioName, requestId);
     this.aiParsedLength = 0;
-    if (!navigator.onLine) {
+    if (!navigator.onLine || !this.hasService) {
       this.fail(400);
       return;
     }

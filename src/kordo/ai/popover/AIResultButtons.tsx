@@ -159,12 +159,16 @@ function ResultButtons({
       {button('ai give up', () => run(AIResultAction.Cancel))}
       {mode === AIPopoverMode.SelectedText ? (
         <span className={classes.split}>
-          <button type="button" className={classes.primary} onClick={() => run(AIResultAction.Replace)}>
+          <button
+            type="button"
+            className={`${classes.primary} ${classes.splitStart}`}
+            onClick={() => run(AIResultAction.Replace)}
+          >
             {kordoL10n.t('ai replace')}
           </button>
           <button
             type="button"
-            className={classes.primary}
+            className={`${classes.primary} ${classes.splitEnd}`}
             aria-label={kordoL10n.t('ai more')}
             aria-haspopup="menu"
             onClick={toggle(replaceMenu())}

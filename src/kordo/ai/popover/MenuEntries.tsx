@@ -34,7 +34,6 @@ export function MenuEntries({
   asideOf,
 }: MenuEntriesProps) {
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a menu has no element of its own.
     <div
       ref={list}
       role="menu"

@@ -17,7 +17,6 @@ export function AudioPlayer({ player, url }: { player: Player; url: string | und
   const end = Number.isFinite(duration) ? duration : 0;
   return (
     <div className={classes.player}>
-      {/* biome-ignore lint/a11y/useMediaCaption: the transcript stands beside it. */}
       <audio ref={audio} src={url} preload="metadata" {...events} />
       {button(mediaIcons.backward, translate('meetingNote.backwardButton'), () => player.moveBy(-jump))}
       {button(
