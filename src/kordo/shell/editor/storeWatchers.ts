@@ -1,5 +1,6 @@
 import { platform } from '../../base/config/platform';
 import { pluginKeys } from '../../base/editor/pluginKeys';
+import { HostNotifier } from '../../base/host/hostNotifier';
 import { type EditorInfo, setEditorInfo } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { storeSelectors } from '../../base/store/storeSelectors';
@@ -57,7 +58,9 @@ export function watchStoreFor(editor: KordoEditor): void {
   watchStore(
     state => [state.client.contentLoaded],
     ({ currValue: [isLoaded] }) => {
-      if (isLoaded) editor.view.someProp('onContentLoaded', handle => handle(editor.view));
+      if (!isLoaded) return;
+      editor.view.someProp('onContentLoaded', handle => handle(editor.view));
+      HostNotifier.send('setupDone');
     },
   );
   padNote(editorStore.getState().editorInfo);

@@ -4,6 +4,7 @@ import { addAnalyticsMeta } from '../../../base/analytics/analyticsPlugin';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { platform } from '../../../base/config/platform';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { collectResourceRecords } from '../../../base/resources/collectResourceRecords';
 import { ResourceManager, type ResourceRecord } from '../../../base/resources/ResourceManager';
 import {
   insertMindMapImage,
@@ -69,6 +70,11 @@ export const resourcesCommand: CommandModule = {
     if (onlyInserts && platform.getIsMobile()) view.dom.blur();
     return true;
   },
+  /** The resources that the note shows, as JSON text. */
+  queryCommandValue: (_name, _value, { doc }, _dispatch, view) =>
+    JSON.stringify(
+      collectResourceRecords(view, { $from: doc.resolve(0), $to: doc.resolve(doc.content.size) }),
+    ),
   queryCommandEnabled(_name, _value, { selection: { $from, $to } }) {
     if (inTopParagraph($from) && inTopParagraph($to)) return true;
     if (isIn($from, 'table') && isIn($to, 'table')) return true;
