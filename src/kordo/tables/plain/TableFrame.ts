@@ -23,6 +23,9 @@ export type LineKind = 'column' | 'row';
 
 const none: ReadonlySet<number> = new Set();
 
+/** Of a row with one line of text. */
+const lineHeight = 41;
+
 export interface TableOptions {
   availableWidth: number;
   noteWidth: number;
@@ -253,6 +256,10 @@ export abstract class TableFrame implements NodeView {
       const size = `${width}px`;
       if (col.style.width !== size) col.style.width = size;
     });
+    // As high as it will be, as far as one can tell before it is seen.
+    const height = `auto ${node.childCount * lineHeight}px`;
+    if (this.container.style.containIntrinsicHeight !== height)
+      this.container.style.containIntrinsicHeight = height;
     table.style.borderWidth = outline.style.borderWidth = node.attrs.borderWidth ?? '';
     table.style.backgroundColor = node.attrs.backgroundColor ?? '';
     table.style.width = `${options.totalWidth}px`;
