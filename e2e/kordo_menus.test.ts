@@ -26,14 +26,14 @@ test('"/" looks for a block and inserts it', async () => {
   const { page } = editor;
   await page.getByText('Last').click();
   await page.keyboard.press('End');
-  await page.keyboard.type('/quo');
+  await page.keyboard.type(' /quo');
   await expect.poll(() => rows(page).allInnerTexts()).toEqual(['Quote']);
   for (const _ of 'quo') await page.keyboard.press('Backspace');
   await expect.poll(() => rows(page).count()).toBeGreaterThan(9);
   await page.keyboard.press('ArrowDown');
   await page.keyboard.press('Enter');
   await expect.poll(() => page.getByRole('listbox').count()).toBe(0);
-  expect(await editor.content()).toMatch(/<h1[^>]*>Last<\/h1>/);
+  expect(await editor.content()).toMatch(/<h1[^>]*>Last ?<\/h1>/);
 
   await page.keyboard.press('Enter');
   await page.keyboard.type('/');
@@ -41,6 +41,19 @@ test('"/" looks for a block and inserts it', async () => {
   await page.keyboard.press('Escape');
   await expect.poll(() => page.getByRole('listbox').count()).toBe(0);
   expect(await editor.content()).toContain('>/</');
+});
+
+test('a slash that nobody means as a question leaves Enter to the text', async () => {
+  const editor = await open();
+  const { page } = editor;
+  await page.getByText('Last').click();
+  await page.keyboard.press('End');
+  for (const text of [' and / or', ' /whatever']) {
+    await page.keyboard.type(text, { delay: 20 });
+    await expect.poll(() => page.getByRole('listbox').count()).toBe(0);
+    await page.keyboard.press('Enter');
+  }
+  expect((await editor.content()).replace(/<[^>]+>/g, '|')).toMatch(/Last and \/ or\|+ ?\/whatever\|/);
 });
 
 test('a list writes "/" as any other character', async () => {

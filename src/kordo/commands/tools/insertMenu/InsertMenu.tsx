@@ -66,6 +66,11 @@ function OpenMenu({ from, callback, isFromTopMenu }: MenuProps) {
     list.current?.querySelector(`.${classes.active}`)?.scrollIntoView({ block: 'nearest' });
   }, [active, groups]);
 
+  // Enter is the writer's again where nothing fits.
+  useEffect(() => {
+    if (!rows.length) closeInsertMenu();
+  }, [rows.length]);
+
   return (
     <FloatingPanel
       label={kordoL10n.t('SelectMenu.InsertBlock')}
@@ -112,7 +117,6 @@ function OpenMenu({ from, callback, isFromTopMenu }: MenuProps) {
             })}
           </div>
         ))}
-        {!rows.length && <div className={classes.none}>{kordoL10n.t('Code Language Search Fail')}</div>}
       </div>
     </FloatingPanel>
   );

@@ -44,12 +44,12 @@ export function closeInsertMenu(): void {
 const sendToMenu = (type: 'searchKey' | 'direction', value: string | number) =>
   document.dispatchEvent(new CustomEvent('insertMenuKeyEvent', { detail: { type, value } }));
 
-/** What was typed since the trigger, with it; nothing once the trigger is gone. */
+/** What was typed since the trigger, with it; nothing once the trigger is gone, or stands for itself. */
 function searchKey({ doc, selection }: EditorState): string | undefined {
   const { from } = editorStore.getState().insertMenu;
   const isThere = from !== null && from < selection.to && triggers.includes(doc.textBetween(from, from + 1));
   const text = selection.$to.nodeBefore?.text ?? '';
-  if (!isThere) return;
+  if (!isThere || /[/、]\s/.test(doc.textBetween(from, selection.to))) return;
   if (text.includes('/')) return text.slice(text.lastIndexOf('/'));
   return text.startsWith('、') ? text : undefined;
 }
