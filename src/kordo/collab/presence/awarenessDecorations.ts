@@ -127,7 +127,9 @@ export function awarenessDecorations(
       return node && !node.isText ? [around(from, node, state, { class: 'awareness_nodeSelection' })] : [];
     }
     if (type !== AwarenessInfoType.TEXT) {
-      log.error('unhandled awareness type!');
+      coordinator?.remove(id);
+      // Some selections are neither text nor a block.
+      if (type !== null) log.error('unhandled awareness type!');
       return [];
     }
     const block = blockWithCaret(doc.resolve(head), anchor === head, state);
