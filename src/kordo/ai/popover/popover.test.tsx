@@ -1,0 +1,174 @@
+import type { Node } from 'prosemirror-model';
+import type { EditorView } from 'prosemirror-view';
+import { act } from 'react';
+import { createRoot, type Root } from 'react-dom/client';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { setEditorInstance } from '../../base/editor/editorInstance';
+import { HostNotifier } from '../../base/host/hostNotifier';
+import { hideAIPopover, setLocale, setNoteTitle } from '../../base/store/actions';
+import { dispatchToStore, editorStore } from '../../base/store/editorStore';
+import { p, shape } from '../../base/testing/noteView';
+import { aiFeature } from '../aiFeature';
+import { loadAnswerMarkdown } from '../answer/answerMarkdown';
+import { openAIPopover } from '../context/aiContextHelpers';
+import { aiConfig } from '../context/scenarios';
+import { TestGateway } from '../gateway/testGateway';
+import { openAnswerNote } from '../testNote';
+import { AIPopover } from './AIPopover';
+
+beforeAll(loadAnswerMarkdown);
+
+let view: EditorView;
+let gateway: TestGateway;
+let root: Root;
+let reported: string[];
+
+const state = () => editorStore.getState().aiPopover;
+const until = (status: string) => vi.waitFor(() => expect(state().status).toBe(status));
+const asked = () =>
+  gateway.sent('stream-v2').map(({ body }) => ({
+    scenario: body.scenario_name.replace('-with-question', ''),
+    ...JSON.parse(
+      new TextDecoder().decode(
+        Uint8Array.from(atob(body.description.replace(/-/g, '+').replace(/_/g, '/')), c => c.charCodeAt(0)),
+      ),
+    ),
+  }));
+
+async function open(...blocks: Node[]): Promise<void> {
+  view = openAnswerNote(blocks, [aiFeature]);
+  setEditorInstance({ view, execCommand: () => true } as any);
+  const place = document.body.appendChild(document.createElement('div'));
+  root = createRoot(place);
+  openAIPopover();
+  await act(async () => root.render(<AIPopover />));
+}
+
+beforeEach(() => {
+  Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: false });
+  gateway = new TestGateway();
+  reported = [];
+  vi.spyOn(HostNotifier, 'send').mockImplementation((name, info: any) => {
+    if (name === 'analytics') reported.push(`${info.action} ${info.label}`);
+    return true;
+  });
+  Object.assign(window, { VQ: { query: async () => null } });
+  dispatchToStore(setLocale('en'));
+  dispatchToStore(setNoteTitle(''));
+  Object.assign(aiConfig(), {
+    defaultScenarioName: 'free',
+    suggestedQuestionScenarioName: 'follow-up',
+    scenario: {
+      free: { type: 3 },
+      outline: { type: 3, 'en-text': 'Outline' },
+      shorten: { type: 1, 'en-text': 'Make shorter' },
+      tone: { type: 2, 'en-text': 'Tone', options: [{ 'en-text': 'Kind', tone: 'kind' }] },
+    },
+    adjust: [{ scenarioName: 'shorten' }, { scenarioName: 'unknown' }, { scenarioName: 'tone' }],
+  });
+});
+
+afterEach(() => {
+  dispatchToStore(hideAIPopover());
+  root.unmount();
+  view.destroy();
+  vi.restoreAllMocks();
+});
+
+test('a prompt is answered, followed up and taken into the note', async () => {
+  await open(p('start|'));
+  await userEvent.type(page.getByRole('textbox'), 'Tell me{Enter}');
+  await until('writing');
+  await gateway.send('CONTENT', { text: 'One **thing**' });
+  await gateway.send('AI_GENERATE_QUESTION', { text: 'And then?' });
+  await gateway.send('DONE');
+  await until('complete');
+  await page.getByRole('button', { name: 'And then?' }).click();
+  await gateway.say('Another');
+  await vi.waitFor(() => expect(state()).toMatchObject({ status: 'complete', currPage: 2 }));
+  expect(asked()).toEqual([
+    { scenario: 'free', input: 'Tell me' },
+    { scenario: 'follow-up', input: 'And then?', context: 'One **thing**' },
+  ]);
+  await page.getByRole('button', { name: '←' }).click();
+  await page.getByRole('button', { name: 'Save' }).click();
+  expect(shape(view).replaceAll('|', '')).toBe('p(start) p(One thing)');
+  expect(state().show).toBe(false);
+  expect(reported).toContain('help_me_write click_ask_normal');
+  expect(reported).toContain('result_panel click_save');
+});
+
+test('a selection is reworked, adjusted by keyboard, and replaced', async () => {
+  await open(p('some |long| text'));
+  await page.getByRole('menuitem', { name: 'Make shorter' }).click();
+  await gateway.say('brief');
+  await until('complete');
+  await page.getByRole('button', { name: 'Adjust' }).click();
+  expect(page.getByRole('menuitem').all()).toHaveLength(2);
+  await userEvent.keyboard('{ArrowDown}{ArrowDown}{ArrowRight}{Enter}');
+  await gateway.say('kindly brief');
+  await vi.waitFor(() => expect(state()).toMatchObject({ status: 'complete', currPage: 2 }));
+  expect(asked()).toEqual([
+    { scenario: 'shorten', input: 'long' },
+    { scenario: 'tone', input: 'brief', tone: 'kind' },
+  ]);
+  await page.getByRole('button', { name: 'Replace content' }).click();
+  expect(shape(view)).toBe('p(some |kindly brief| text)');
+});
+
+test('continuing an answer joins it to the one before, regenerating starts a page of its own', async () => {
+  await open(p('|'));
+  await userEvent.type(page.getByRole('textbox'), 'Go{Enter}');
+  await gateway.say('first');
+  await until('complete');
+  await page.getByRole('button', { name: 'Continue' }).click();
+  await gateway.say('second');
+  await vi.waitFor(() => expect(state()).toMatchObject({ status: 'complete', currPage: 2 }));
+  expect(document.querySelector('[role=dialog]')?.textContent).toContain('first');
+  await page.getByRole('button', { name: 'Again' }).click();
+  await gateway.say('anew');
+  await vi.waitFor(() => expect(state()).toMatchObject({ status: 'complete', currPage: 3 }));
+  expect(asked()).toEqual([
+    { scenario: 'free', input: 'Go' },
+    { scenario: 'free', input: 'Go', continueAfter: 'first' },
+    { scenario: 'free', input: 'Go' },
+  ]);
+});
+
+test.each([
+  ['a refusal', (): Promise<void> => gateway.send('CONTENT', {}, 6403)],
+  ['a failure', (): Promise<void> => gateway.send('CONTENT', {}, 1004)],
+  ['an empty answer', (): Promise<void> => gateway.say('')],
+  ['stopping', (): Promise<void> => page.getByRole('button', { name: 'Stop' }).click()],
+])('after %s the prompt is there again', async (_, end) => {
+  await open(p('|'));
+  await userEvent.type(page.getByRole('textbox'), 'My prompt{Enter}');
+  await until('writing');
+  await end();
+  await until('initial');
+  await expect.element(page.getByRole('textbox')).toHaveValue('My prompt');
+  expect(state().aiWriteRecordList).toEqual([]);
+});
+
+test('a prompt can be improved, and the old one taken back', async () => {
+  await open(p('|'));
+  await userEvent.type(page.getByRole('textbox'), 'plants');
+  await page.getByRole('button', { name: 'Reprompt' }).click();
+  await gateway.say('plants for a dry garden');
+  await expect.element(page.getByRole('textbox')).toHaveValue('plants for a dry garden');
+  await page.getByRole('button', { name: 'Before' }).click();
+  await expect.element(page.getByRole('textbox')).toHaveValue('plants');
+  expect(state().aiWriteRecordList).toEqual([]);
+});
+
+test('leaving with an answer asks first, and keeps the answer', async () => {
+  await open(p('a|'));
+  await userEvent.type(page.getByRole('textbox'), 'Go{Enter}');
+  await gateway.say('answer');
+  await until('complete');
+  await userEvent.keyboard('{Escape}');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Sure' }).click();
+  expect(state().show).toBe(false);
+  expect(shape(view).replaceAll('|', '')).toBe('p(a) p(answer)');
+});
