@@ -98,9 +98,18 @@ export function ProgramFrame(props: ProgramFrameProps) {
     latest.current.onOpen(async () => program.leave?.(host), share);
   }, [program, host]);
 
-  const { Toolbar, View } = program;
+  const { Toolbar, View, actions = [] } = program;
   return (
     <div className={`stage ${device}`}>
+      {actions.length > 0 && (
+        <div className="actions">
+          {actions.map(({ name, run }) => (
+            <button key={name} type="button" onClick={() => run(host)}>
+              {name}
+            </button>
+          ))}
+        </div>
+      )}
       <div className="device">
         {View ? (
           <View host={host} />

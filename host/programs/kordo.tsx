@@ -1,6 +1,7 @@
 import { aiConfig } from './aiScenarios';
 import { isMobile, KordoToolbar } from './KordoToolbar';
-import type { HostContext, HostProgram } from './program';
+import { exportPictures, exportWord, onSnapshotData, onSnapshotReady } from './kordoExports';
+import type { HostContext, HostProgram, NoteResource } from './program';
 
 /** What the last copy or paste of the user put on the clipboard, read while the browser still allows it. */
 const clipboards = new WeakMap<Window, { type: string; value: string }[]>();
@@ -11,6 +12,10 @@ function writer(): { id: string; name: string } {
   sessionStorage.setItem('writer', id);
   return { id, name: `Writer ${id}` };
 }
+
+/** All resources lie with the server, so each is at hand. */
+const loaded = (resources: NoteResource[]) =>
+  resources.map(resource => ({ ...resource, src: resource.url, state: 'loaded', metaexist: true }));
 
 function setup(host: HostContext): void {
   const { settings, note, page } = host;
@@ -55,7 +60,7 @@ function setup(host: HostContext): void {
     vqml: note.vqml,
     editable: true,
     realtime: note.shared ? {} : undefined,
-    resources: note.resources,
+    resources: loaded(Object.values(note.resources ?? {})),
     imageConfig: { annotate: true },
     lineHeight: 'recommend',
     paragraphSpacing: 'recommend',
@@ -107,7 +112,7 @@ function pickFile(host: HostContext, accept = ''): void {
     const files = await Promise.all([...(input.files ?? [])].map(file => host.addResource(file)));
     const added = Object.fromEntries(files.map(file => [file.hash, file]));
     await host.saveNote({ resources: { ...host.note?.resources, ...added } });
-    const known = files.map(file => ({ ...file, src: file.url, state: 'loaded', metaexist: true }));
+    const known = loaded(files);
     const tell = (news: object) =>
       host.call(
         'execCommand',
@@ -149,6 +154,8 @@ const dialogs: Record<string, string> = {
 
 const notifications: Record<string, (info: any, host: HostContext) => void> = {
   styleChanged: (info, host) => host.setToolbarState(info),
+  snapshotReady: onSnapshotReady,
+  snapshotData: onSnapshotData,
   contentChanged: (_, host) => save(host),
   titleChanged: ({ title }, host) => host.saveNote({ title }),
   copy: (_, host) => copy(host, 'copy'),
@@ -208,6 +215,11 @@ export const kordo: HostProgram = {
     host.call('cleanup');
   },
   share: host => host.call('execCommand', 'convertRte'),
+  actions: [
+    { name: 'Word document', run: exportWord },
+    { name: 'Pictures', run: exportPictures },
+    { name: 'Print', run: host => host.page.print() },
+  ],
   Toolbar: KordoToolbar,
 };
 

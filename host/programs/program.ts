@@ -60,6 +60,8 @@ export interface HostProgram {
   leave?(host: HostContext): Promise<void> | void;
   /** Opens the note to other windows: from then on they edit it together. */
   share?(host: HostContext): void;
+  /** What else the app offers for the open page. */
+  actions?: { name: string; run: (host: HostContext) => void }[];
   Toolbar?: FC<{ state: any; host: HostContext }>;
   View?: FC<{ host: HostContext }>;
   /** Opened from a note of the shelf, rather than for itself. */
