@@ -190,7 +190,9 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
 
   /** The note's caret has gone elsewhere. */
   leave(): void {
-    const { code } = this;
+    const { code, view, waitingField } = this;
+    // A command has moved the caret: what is typed next belongs where it is now.
+    if ((code?.editor.hasFocus || waitingField?.hasFocus) && !this.holdsSelection()) view.focus();
     setTimeout(() => {
       if (code && !this.destroyed && !code.editor.hasFocus) code.resetCaret();
     });
@@ -281,7 +283,8 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
     const { anchor, head } = waitingSelection ?? { anchor: length, head: length };
     const at = (offset: number) => Math.min(offset, length);
     code.editor.dispatch({ selection: { anchor: at(anchor), head: at(head) } });
-    if (hadFocus) code.editor.focus();
+    // The note's caret may have gone on while the code editor was on its way.
+    if (hadFocus) (this.holdsSelection() ? code.editor : this.view).focus();
     if (text) code.editor.dispatch(code.editor.state.replaceSelection(text));
   }
 

@@ -15,11 +15,15 @@ export class WaitingField {
     this.field.focus({ preventScroll: true });
   }
 
+  get hasFocus(): boolean {
+    return document.activeElement === this.field;
+  }
+
   /** What was typed, once no input method is at work on it. */
   async take(): Promise<{ text: string; hadFocus: boolean }> {
     if (this.isComposing)
       await new Promise(resolve => this.field.addEventListener('compositionend', resolve, { once: true }));
-    const hadFocus = document.activeElement === this.field;
+    const hadFocus = this.hasFocus;
     const text = this.field.value;
     this.field.remove();
     return { text, hadFocus };
