@@ -80,3 +80,49 @@ test('copy, cut and paste by key go through the host, and typing goes on after t
   await page.keyboard.type('!');
   expect(await editor.content()).toContain('three<b>two!</b>');
 });
+
+test.each(['web', 'android'])(
+  'every kind of block, written from nothing on %s, is read as it was saved',
+  async client => {
+    const editor = await EditorPage.open(browser, client);
+    const { page } = editor;
+    await editor.initialize();
+    await editor.setup('<vq-note></vq-note>');
+    await page.locator('#vq-note').focus();
+    /** Goes on in an empty line at the end. */
+    const goOn = () =>
+      page.evaluate(() => {
+        const { view } = (window as any).VQ.getEditor();
+        const { tr, schema, doc } = view.state;
+        if (doc.lastChild.type.name !== 'p' || doc.lastChild.content.size)
+          view.dispatch(tr.insert(doc.content.size, schema.nodes.p.create()));
+        const end = view.state.doc.content.size - 1;
+        (window as any).VQ.execCommand('selection', { anchor: end, head: end });
+      });
+    for (const line of ['# a', 'b **c** d', '- e', '1. f', '[] g', '> h', '--- ', '``` i = 1;', '$$j^2$$ ']) {
+      await page.keyboard.type(line);
+      await goOn();
+    }
+    const commands: [string, unknown?][] = [
+      ['blockquote'],
+      ['date'],
+      ['inserttable', { rows: 2, columns: 3 }],
+      ['insertsmarttable', { rows: 2, columns: 3 }],
+      ['bookmark', { type: 'insert', url: 'https://k.example', title: 'k' }],
+      ['inserttodo'],
+    ];
+    for (const [command, value] of commands) {
+      expect(await editor.call('execCommand', command, value)).toBe('true');
+      await page.keyboard.type('l');
+      await goOn();
+    }
+    const types = await page.evaluate(() =>
+      (window as any).VQ.getEditor().view.state.doc.children.map((block: any) => block.type.name),
+    );
+    const kinds = 'h p ul ol todolist callout hr codeblock mathblock blockquote table smarttable bookmark';
+    expect(types).toEqual(expect.arrayContaining(kinds.split(' ')));
+    const saved = await editor.content();
+    await editor.setup(saved, { guid: 'again' });
+    expect(await editor.content()).toBe(saved);
+  },
+);

@@ -10,6 +10,8 @@ export function createSmartTable({ nodes }: Schema, { rows = 2, columns = 2 } = 
       Array.from({ length: columns }, () => nodes.td.create(null, nodes.p.create())),
     );
   const headInfos = Array.from({ length: columns }, (_, column) => newHeadInfo(column));
-  const cols = headInfos.map(() => ({ width: tableKinds.smarttable.columnWidth }));
-  return nodes.smarttable.create({ cols, headInfos }, Array.from({ length: rows }, row));
+  const { columnWidth } = tableKinds.smarttable;
+  const cols = headInfos.map(() => ({ width: columnWidth }));
+  const width = `${columns * columnWidth}px`;
+  return nodes.smarttable.create({ cols, headInfos, width }, Array.from({ length: rows }, row));
 }
