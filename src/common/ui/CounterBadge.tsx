@@ -8,22 +8,22 @@ export interface CounterBadgeProps {
   onClick: () => void;
 }
 
-const scrollOffset = () => window.scrollY;
+const pagePlace = () => ({ offset: window.scrollY, height: document.documentElement.offsetHeight });
 
 /** The note's character count at the bottom of the page. */
 export function CounterBadge({ count, keyboardHeight, onClick }: CounterBadgeProps) {
-  const [offset, setOffset] = useState(scrollOffset);
-  const [height, setHeight] = useState(() => document.documentElement.offsetHeight);
+  const [{ offset, height }, setPlace] = useState(pagePlace);
+  const hasKeyboard = Boolean(keyboardHeight);
   useEffect(() => {
-    const onScroll = () => setOffset(scrollOffset());
-    const onResize = () => setHeight(document.documentElement.offsetHeight);
-    window.addEventListener('scroll', onScroll);
-    window.addEventListener('resize', onResize);
+    // Without a keyboard the badge stays at the bottom by itself.
+    if (!hasKeyboard) return;
+    const follow = () => setPlace(pagePlace());
+    follow();
+    for (const move of ['scroll', 'resize']) window.addEventListener(move, follow);
     return () => {
-      window.removeEventListener('scroll', onScroll);
-      window.removeEventListener('resize', onResize);
+      for (const move of ['scroll', 'resize']) window.removeEventListener(move, follow);
     };
-  }, []);
+  }, [hasKeyboard]);
   const place = keyboardHeight
     ? { position: 'absolute' as const, top: height - keyboardHeight + offset - 40 }
     : { position: 'fixed' as const, bottom: 0 };
