@@ -1,7 +1,10 @@
 import type { ImageConfig, InitConfig } from './initConfig';
 
+/** Stands for the font of a host that names none. */
+export const fallbackFontName = '默认字体';
+
 function defaultsOf({ env }: InitConfig) {
-  const fallback = env.client === 'ios' ? 'sans-serif' : '默认字体';
+  const fallback = env.client === 'ios' ? 'sans-serif' : fallbackFontName;
   const font = env.defaultNoteFont || fallback;
   return {
     fontname: font.replace('.AppleSystemUIFont', '-apple-system'),

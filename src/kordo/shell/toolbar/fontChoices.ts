@@ -1,4 +1,4 @@
-import { editorConfig } from '../../base/config/editorConfig';
+import { editorConfig, fallbackFontName } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { platformFontNames } from '../../base/config/platformFontNames';
 import { kordoL10n } from '../../base/l10n/localizer';
@@ -14,13 +14,18 @@ export interface FontChoice {
 
 const unquoted = (font: string) => font.replace(/["']/g, '');
 
+/** The host's default font; a host that names none leaves it to the system. */
+function appFontName(): string {
+  const { fontDisplayName } = editorConfig.getConfig().defaults;
+  return fontDisplayName === fallbackFontName ? kordoL10n.t('System Font') : fontDisplayName;
+}
+
 /** The fonts that every device has. */
 export function defaultFonts(): FontChoice[] {
-  const { fontname, fontDisplayName } = editorConfig.getConfig().defaults;
   const system = {
-    name: fontDisplayName || kordoL10n.t('System Font'),
+    name: appFontName(),
     value: 'app',
-    family: fontname,
+    family: editorConfig.getConfig().defaults.fontname,
   };
   const fonts = [
     ['sans-serif', 'sans-serif'],
@@ -37,7 +42,7 @@ const recentFont = (name: string): HostFont | undefined =>
 /** What the toolbar writes for the font at the caret. */
 export function fontDisplayName(name: string): string {
   const bare = platformFontNames.toStoredFontName(unquoted(name), platform.getClient());
-  if (bare === 'app') return editorConfig.getConfig().defaults.fontDisplayName;
+  if (bare === 'app') return appFontName();
   if (bare === 'default') return kordoL10n.t('Default');
   const choice = defaultFonts().find(font => isChosen(font, name));
   return choice?.name ?? recentFont(bare)?.fontTitle ?? bare.split(',')[0];
