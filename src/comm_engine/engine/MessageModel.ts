@@ -43,7 +43,9 @@ export class MessageModel {
       const saved = readSavedState(savedState);
       this.messages = saved.messages;
       this.templates = saved.templates;
-      this.events = saved.events;
+      // After a stop within the page's life, the request in flight still knows these records.
+      const known = new Map(this.events.map(event => [JSON.stringify(event), event]));
+      this.events = saved.events.map(event => known.get(JSON.stringify(event)) ?? event);
       this.dismissedKeys = saved.dismissedKeys;
       // A device's clock can have been set back: a cooldown from the future would not end.
       this.lastDismissTime = Math.min(saved.lastDismissTime, now());

@@ -177,6 +177,19 @@ test.each([
   expect(host.all('show')).toHaveLength(2);
 });
 
+test('an engine that was stopped and started again sends no event twice', () => {
+  const host = new TestHost();
+  host.startWith(message('a', { offline: true }));
+  host.engine.requestPlacement(0);
+  host.engine.placementIsVisible(0);
+  host.engine.placementWasDismissed(2);
+  host.start(host.last('saveState'));
+  host.answer([message('a')]);
+  vi.advanceTimersByTime(5 * minute);
+  host.engine.requestPlacement(1);
+  expect(host.all('syncMessages').flatMap(typesOf)).toEqual([show]);
+});
+
 test('a show that the host leaves unanswered is over after five minutes, at the next request', () => {
   const host = new TestHost();
   host.startWith(message('a', { offline: true }), message('b', { offline: true, placement: 1 }));
