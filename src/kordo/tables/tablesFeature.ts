@@ -2,6 +2,7 @@ import { inUndoSteps } from '../base/commands/undoSteps';
 import type { EditorFeature } from '../base/editor/feature';
 import { tableKinds } from '../base/tables/tableKinds';
 import { findSmartTable } from '../base/utils/tableFinders';
+import { sheetComponents } from '../base/widgets/sheetComponents';
 import { plainTableCommands } from './commands/plainTableCommands';
 import { smartTableCommands } from './commands/smartTableCommands';
 import { columnResizing } from './plain/columnResizing';
@@ -13,6 +14,12 @@ import { SmartTableCellView } from './smart/SmartTableCellView';
 import { SmartTableNodeView } from './smart/SmartTableNodeView';
 import { smartTableCellPlugin } from './smart/smartTableCellPlugin';
 import { openMenuOfSmartCells, smartTablePlugin } from './smart/smartTablePlugin';
+
+const cellSheets = () => import('./cells/popups/cellSheetComponents');
+sheetComponents.mobileSliderGroupComponent = async () => (await cellSheets()).MobileSlider;
+sheetComponents.mobileContactComponent = async () => (await cellSheets()).MobileContactPicker;
+sheetComponents.mobileSelectComponent = async () => (await cellSheets()).MobileOptionEditor;
+sheetComponents.mobileTablePopupComponent = async () => (await cellSheets()).MobileColumnType;
 
 const hasEntries = ({ popups }: { popups: object }) => Object.keys(popups).length > 0;
 

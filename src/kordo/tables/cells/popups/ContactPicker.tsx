@@ -32,17 +32,20 @@ const messages = {
   failed: 'network unavilable',
 } as const;
 
+interface ContactFormProps extends Pick<ContactRecord, 'defaultSelected' | 'keyWord' | 'onChange'> {
+  /** Typing begins at once; on phones that would cover the list with the keyboard. */
+  takesFocus?: boolean;
+}
+
 /** Picks people from the user's contacts, or takes a name as it is typed. */
-export function ContactPicker({ popup }: { popup: ContactRecord }) {
-  useReturnFocus();
-  const { defaultSelected = [], keyWord = '', onChange } = popup;
+export function ContactForm({ defaultSelected = [], keyWord, onChange, takesFocus }: ContactFormProps) {
   const [selected, setSelected] = useState<Contact[]>(() =>
     defaultSelected.map(member => ({ id: member.uuid, ...member })),
   );
   const [custom, setCustom] = useState<Contact[]>([]);
   const [fetched, setFetched] = useState<Contact[]>([]);
   const [state, setState] = useState<keyof typeof messages>('retrieving');
-  const [term, setTerm] = useState(keyWord);
+  const [term, setTerm] = useState(keyWord ?? '');
   const field = useRef<HTMLInputElement>(null);
 
   const finish = useEffectEvent((contacts: Contact[], result: 'done' | 'failed') => {
@@ -52,7 +55,7 @@ export function ContactPicker({ popup }: { popup: ContactRecord }) {
     setState(result);
   });
   useEffect(() => {
-    field.current?.focus();
+    if (takesFocus) field.current?.focus();
     let isOpen = true;
     fetchContacts().then(
       contacts => isOpen && finish(contacts, 'done'),
@@ -64,7 +67,7 @@ export function ContactPicker({ popup }: { popup: ContactRecord }) {
     return () => {
       isOpen = false;
     };
-  }, []);
+  }, [takesFocus]);
 
   const report = (members: Contact[], creatingOption: string | null, isAddOption: boolean) => {
     setSelected(members);
@@ -75,11 +78,11 @@ export function ContactPicker({ popup }: { popup: ContactRecord }) {
   const toggle = (person: Contact) =>
     report(
       isSelected(person) ? selected.filter(({ uuid }) => uuid !== person.uuid) : [...selected, person],
-      keyWord,
+      keyWord ?? term,
       false,
     );
   const offered = [...custom, ...fetched];
-  const known = offered.find(({ name }) => name === term);
+  const known = [...offered, ...selected].find(({ name }) => name === term);
   const add = () => {
     if (!term.trim()) return;
     if (known) {
@@ -94,6 +97,67 @@ export function ContactPicker({ popup }: { popup: ContactRecord }) {
   const shown = term ? offered.filter(({ name }) => name.includes(term)) : offered;
 
   return (
+    <div className={form.form}>
+      <input
+        ref={field}
+        className={form.input}
+        value={term}
+        placeholder={t('select or add contact')}
+        aria-label={t('select or add contact')}
+        onChange={event => setTerm(event.target.value)}
+        onKeyDown={event => {
+          if (event.key === 'Enter' && !event.nativeEvent.isComposing) add();
+        }}
+      />
+      {term.trim() && !known && (
+        <button type="button" className={classes.type} onClick={add}>
+          {t('add contact')}: {term}
+        </button>
+      )}
+      <p className={classes.legend}>{t('select or input contact')}</p>
+      {shown.length > 0 && (
+        <div
+          className={classes.list}
+          role="listbox"
+          aria-multiselectable
+          aria-label={t('select or input contact')}
+        >
+          {shown.map(person => (
+            <div
+              key={person.uuid}
+              role="option"
+              tabIndex={0}
+              aria-selected={isSelected(person)}
+              className={classes.option}
+              onClick={() => toggle(person)}
+              onKeyDown={event => {
+                if (event.key !== 'Enter' && event.key !== ' ') return;
+                event.preventDefault();
+                toggle(person);
+              }}
+            >
+              {person.avatar ? (
+                <img className={classes.avatar} src={person.avatar} alt="" />
+              ) : (
+                <span className={classes.avatar} aria-hidden="true">
+                  {person.name.slice(0, 1)}
+                </span>
+              )}
+              <span>{person.name}</span>
+              {person.email && <span className={classes.muted}>{person.email}</span>}
+            </div>
+          ))}
+        </div>
+      )}
+      {!shown.length && !term && <p className={classes.muted}>{t(messages[state])}</p>}
+    </div>
+  );
+}
+
+function ContactPicker({ popup }: { popup: ContactRecord }) {
+  useReturnFocus();
+  const { defaultSelected, keyWord = '', onChange } = popup;
+  return (
     <FloatingPanel
       label={t('select or input contact')}
       anchor={anchorOf(popup)}
@@ -102,60 +166,7 @@ export function ContactPicker({ popup }: { popup: ContactRecord }) {
         dispatchToStore(closeContact(popup.id));
       }}
     >
-      <div className={form.form}>
-        <input
-          ref={field}
-          className={form.input}
-          value={term}
-          placeholder={t('select or add contact')}
-          aria-label={t('select or add contact')}
-          onChange={event => setTerm(event.target.value)}
-          onKeyDown={event => {
-            if (event.key === 'Enter' && !event.nativeEvent.isComposing) add();
-          }}
-        />
-        {term.trim() && !known && (
-          <button type="button" className={classes.type} onClick={add}>
-            {t('add contact')}: {term}
-          </button>
-        )}
-        <p className={classes.legend}>{t('select or input contact')}</p>
-        {shown.length > 0 && (
-          <div
-            className={classes.list}
-            role="listbox"
-            aria-multiselectable
-            aria-label={t('select or input contact')}
-          >
-            {shown.map(person => (
-              <div
-                key={person.uuid}
-                role="option"
-                tabIndex={0}
-                aria-selected={isSelected(person)}
-                className={classes.option}
-                onClick={() => toggle(person)}
-                onKeyDown={event => {
-                  if (event.key !== 'Enter' && event.key !== ' ') return;
-                  event.preventDefault();
-                  toggle(person);
-                }}
-              >
-                {person.avatar ? (
-                  <img className={classes.avatar} src={person.avatar} alt="" />
-                ) : (
-                  <span className={classes.avatar} aria-hidden="true">
-                    {person.name.slice(0, 1)}
-                  </span>
-                )}
-                <span>{person.name}</span>
-                {person.email && <span className={classes.muted}>{person.email}</span>}
-              </div>
-            ))}
-          </div>
-        )}
-        {!shown.length && !term && <p className={classes.muted}>{t(messages[state])}</p>}
-      </div>
+      <ContactForm defaultSelected={defaultSelected} keyWord={keyWord} onChange={onChange} takesFocus />
     </FloatingPanel>
   );
 }

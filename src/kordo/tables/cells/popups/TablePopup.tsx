@@ -45,6 +45,11 @@ const withAllFields = ({ type, data }: CellTypeInfo): CellTypeInfo => ({
   data: Object.fromEntries(fields.map(name => [name, data?.[name]])),
 });
 
+export const withOptions = ({ type, data }: CellTypeInfo): CellTypeInfo => ({
+  type,
+  data: { ...data, options: data?.options ?? [] },
+});
+
 /** The settings that a column begins with when it gets a type. Its options are kept for the way back. */
 export function firstSettings(type: string, options: CellTypeData['options']): CellTypeData {
   const choices = getCellTypeRecord(type)?.data ?? {};
@@ -88,6 +93,151 @@ function now(format: string): string {
   return formatTimestamp(Date.now(), format).formattedDate;
 }
 
+interface ColumnTypeFormProps {
+  typeInfo: CellTypeInfo;
+  darkmodeEnabled: boolean;
+  onChange: (typeInfo: CellTypeInfo) => void;
+}
+
+/** A column's type and the settings of that type. */
+export function ColumnTypeForm({ typeInfo: { type, data }, darkmodeEnabled, onChange }: ColumnTypeFormProps) {
+  const choices = getCellTypeRecord(type)?.data ?? {};
+  const set = (change: CellTypeData) => onChange({ type, data: { ...data, ...change } });
+  const setBound = (name: 'min' | 'max') => (value: number | null) => {
+    if (value === null || Number.isNaN(value)) return;
+    const { min = 0, max = 100 } = data;
+    const fits = name === 'min' ? value <= (max ?? 100) : value >= (min ?? 0);
+    if (fits) set({ [name]: Math.floor(value) });
+  };
+  return (
+    <>
+      <p className={classes.legend}>{t('data type title')}</p>
+      <div className={classes.types} role="radiogroup" aria-label={t('data type title')}>
+        {cellTypeTable.map(record => (
+          // biome-ignore lint/a11y/useSemanticElements: the row is drawn as a button with its icon.
+          <button
+            key={record.type}
+            type="button"
+            role="radio"
+            aria-checked={record.type === type}
+            className={classes.type}
+            onClick={() => onChange({ type: record.type, data: firstSettings(record.type, data.options) })}
+          >
+            <SmartTableTypeIcon icon={record.type} width={16} height={16} />
+            {kordoL10n.t(record.titleLocalizationKey)}
+          </button>
+        ))}
+      </div>
+      {choices.decimals && (
+        <Choice
+          label={t('decimal title')}
+          value={data.decimal ?? 'none'}
+          onChange={decimal => set({ decimal })}
+        >
+          {choices.decimals.map(({ value, title, titleLocalizationKey, eg }) => (
+            <option key={value} value={value}>
+              {titleLocalizationKey ? kordoL10n.t(titleLocalizationKey) : title}
+              {eg?.[type] ? ` (${kordoL10n.t('Sample')}：${eg[type]})` : ''}
+            </option>
+          ))}
+        </Choice>
+      )}
+      {choices.currencyTypes && (
+        <Choice
+          label={t('currency types title')}
+          value={data.currencyType ?? 'RMB'}
+          onChange={currencyType => set({ currencyType })}
+        >
+          {choices.currencyTypes.map(({ key, titleLocalizationKey, symbol }) => (
+            <option key={key} value={key}>{`${symbol} ${kordoL10n.t(titleLocalizationKey)}`}</option>
+          ))}
+        </Choice>
+      )}
+      {choices.formats && (
+        <>
+          <Choice
+            label={t('date format title')}
+            value={data.dateFormat ?? choices.formats[0].format}
+            onChange={dateFormat => set({ dateFormat })}
+          >
+            {choices.formats.map(({ format }) => (
+              <option key={format} value={format}>
+                {now(format)}
+              </option>
+            ))}
+          </Choice>
+          <label className={classes.row}>
+            <input
+              type="checkbox"
+              checked={data.showTime ?? true}
+              onChange={event => set({ showTime: event.target.checked })}
+            />
+            {t('date format show time')}
+          </label>
+        </>
+      )}
+      {choices.options && (
+        <div className={form.field}>
+          {t('select title')}
+          <ItemInput
+            value={data.options ?? []}
+            maxItems={20}
+            darkmodeEnabled={darkmodeEnabled}
+            onChange={options => set({ options })}
+          />
+        </div>
+      )}
+      {type === 'progressBar' && (
+        <div className={classes.row}>
+          {(['min', 'max'] as const).map(name => (
+            <div key={name} className={form.field}>
+              {t(`progress bar ${name} title`)}
+              <NumberInput
+                value={data[name] ?? (name === 'min' ? 0 : 100)}
+                min={name === 'min' ? 0 : (data.min ?? 0) + 1}
+                max={name === 'min' ? (data.max ?? 100) - 1 : 999}
+                darkModeEnabled={darkmodeEnabled}
+                onChange={setBound(name)}
+                aria-label={t(`progress bar ${name} title`)}
+              />
+            </div>
+          ))}
+        </div>
+      )}
+      {choices.maxDegree && (
+        <>
+          <p className={classes.legend}>{t('degree title')}</p>
+          <div className={classes.icons} role="radiogroup" aria-label={t('degree title')}>
+            {DEGREE_ICON_MAP.map(({ key, active }) => (
+              // biome-ignore lint/a11y/useSemanticElements: the picture is the choice.
+              <button
+                key={key}
+                type="button"
+                role="radio"
+                aria-checked={key === (data.icons ?? 'bulb')}
+                aria-label={key}
+                className={classes.icon}
+                onClick={() => set({ icons: key })}
+                // biome-ignore lint/security/noDangerouslySetInnerHtml: one of our own drawings.
+                dangerouslySetInnerHTML={{ __html: active }}
+              />
+            ))}
+          </div>
+          <Choice
+            label={t('degree max title')}
+            value={String(data.maxDegree ?? 5)}
+            onChange={value => set({ maxDegree: Number(value) })}
+          >
+            {choices.maxDegree.map(value => (
+              <option key={value}>{value}</option>
+            ))}
+          </Choice>
+        </>
+      )}
+    </>
+  );
+}
+
 export function TablePopup({
   popup,
   darkmodeEnabled,
@@ -96,14 +246,9 @@ export function TablePopup({
   darkmodeEnabled: boolean;
 }) {
   useReturnFocus();
-  const [{ type, data }, setTypeInfo] = useState<CellTypeInfo>({
-    type: popup.typeData.type,
-    data: { ...popup.typeData.data, options: popup.typeData.data?.options ?? [] },
-  });
+  const [typeInfo, setTypeInfo] = useState(() => withOptions(popup.typeData));
   const [asks, setAsks] = useState(false);
-  const choices = getCellTypeRecord(type)?.data ?? {};
-  const set = (change: CellTypeData) => setTypeInfo({ type, data: { ...data, ...change } });
-  const result = withAllFields({ type, data });
+  const result = withAllFields(typeInfo);
 
   const remove = () => {
     dispatchToStore(cleanupTablePopup(popup.id));
@@ -131,141 +276,11 @@ export function TablePopup({
         onCancel={remove}
       />
     );
-  const setBound = (name: 'min' | 'max') => (value: number | null) => {
-    if (value === null || Number.isNaN(value)) return;
-    const { min = 0, max = 100 } = data;
-    const fits = name === 'min' ? value <= (max ?? 100) : value >= (min ?? 0);
-    if (fits) set({ [name]: Math.floor(value) });
-  };
   return (
     <FloatingPanel label={popup.title} anchor={anchorOf(popup)} className={classes.panel} onClose={close}>
       <div className={form.form}>
         <h2 className={form.title}>{popup.title}</h2>
-        <p className={classes.legend}>{t('data type title')}</p>
-        <div className={classes.types} role="radiogroup" aria-label={t('data type title')}>
-          {cellTypeTable.map(record => (
-            // biome-ignore lint/a11y/useSemanticElements: the row is drawn as a button with its icon.
-            <button
-              key={record.type}
-              type="button"
-              role="radio"
-              aria-checked={record.type === type}
-              className={classes.type}
-              onClick={() =>
-                setTypeInfo({ type: record.type, data: firstSettings(record.type, data.options) })
-              }
-            >
-              <SmartTableTypeIcon icon={record.type} width={16} height={16} />
-              {kordoL10n.t(record.titleLocalizationKey)}
-            </button>
-          ))}
-        </div>
-        {choices.decimals && (
-          <Choice
-            label={t('decimal title')}
-            value={data.decimal ?? 'none'}
-            onChange={decimal => set({ decimal })}
-          >
-            {choices.decimals.map(({ value, title, titleLocalizationKey, eg }) => (
-              <option key={value} value={value}>
-                {titleLocalizationKey ? kordoL10n.t(titleLocalizationKey) : title}
-                {eg?.[type] ? ` (${kordoL10n.t('Sample')}：${eg[type]})` : ''}
-              </option>
-            ))}
-          </Choice>
-        )}
-        {choices.currencyTypes && (
-          <Choice
-            label={t('currency types title')}
-            value={data.currencyType ?? 'RMB'}
-            onChange={currencyType => set({ currencyType })}
-          >
-            {choices.currencyTypes.map(({ key, titleLocalizationKey, symbol }) => (
-              <option key={key} value={key}>{`${symbol} ${kordoL10n.t(titleLocalizationKey)}`}</option>
-            ))}
-          </Choice>
-        )}
-        {choices.formats && (
-          <>
-            <Choice
-              label={t('date format title')}
-              value={data.dateFormat ?? choices.formats[0].format}
-              onChange={dateFormat => set({ dateFormat })}
-            >
-              {choices.formats.map(({ format }) => (
-                <option key={format} value={format}>
-                  {now(format)}
-                </option>
-              ))}
-            </Choice>
-            <label className={classes.row}>
-              <input
-                type="checkbox"
-                checked={data.showTime ?? true}
-                onChange={event => set({ showTime: event.target.checked })}
-              />
-              {t('date format show time')}
-            </label>
-          </>
-        )}
-        {choices.options && (
-          <div className={form.field}>
-            {t('select title')}
-            <ItemInput
-              value={data.options ?? []}
-              maxItems={20}
-              darkmodeEnabled={darkmodeEnabled}
-              onChange={options => set({ options })}
-            />
-          </div>
-        )}
-        {type === 'progressBar' && (
-          <div className={classes.row}>
-            {(['min', 'max'] as const).map(name => (
-              <div key={name} className={form.field}>
-                {t(`progress bar ${name} title`)}
-                <NumberInput
-                  value={data[name] ?? (name === 'min' ? 0 : 100)}
-                  min={name === 'min' ? 0 : (data.min ?? 0) + 1}
-                  max={name === 'min' ? (data.max ?? 100) - 1 : 999}
-                  darkModeEnabled={darkmodeEnabled}
-                  onChange={setBound(name)}
-                  aria-label={t(`progress bar ${name} title`)}
-                />
-              </div>
-            ))}
-          </div>
-        )}
-        {choices.maxDegree && (
-          <>
-            <p className={classes.legend}>{t('degree title')}</p>
-            <div className={classes.icons} role="radiogroup" aria-label={t('degree title')}>
-              {DEGREE_ICON_MAP.map(({ key, active }) => (
-                // biome-ignore lint/a11y/useSemanticElements: the picture is the choice.
-                <button
-                  key={key}
-                  type="button"
-                  role="radio"
-                  aria-checked={key === (data.icons ?? 'bulb')}
-                  aria-label={key}
-                  className={classes.icon}
-                  onClick={() => set({ icons: key })}
-                  // biome-ignore lint/security/noDangerouslySetInnerHtml: one of our own drawings.
-                  dangerouslySetInnerHTML={{ __html: active }}
-                />
-              ))}
-            </div>
-            <Choice
-              label={t('degree max title')}
-              value={String(data.maxDegree ?? 5)}
-              onChange={value => set({ maxDegree: Number(value) })}
-            >
-              {choices.maxDegree.map(value => (
-                <option key={value}>{value}</option>
-              ))}
-            </Choice>
-          </>
-        )}
+        <ColumnTypeForm typeInfo={typeInfo} darkmodeEnabled={darkmodeEnabled} onChange={setTypeInfo} />
       </div>
     </FloatingPanel>
   );

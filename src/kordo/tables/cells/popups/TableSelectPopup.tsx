@@ -34,21 +34,23 @@ export const nextColours = (options: readonly CellOption[]) => {
   return capsulePalette[last ? getNextStyleIndex(getStyleIndex(last.color)) : 0].normal;
 };
 
+interface OptionFormProps
+  extends Pick<TableSelectRecord, 'allOptions' | 'selectedOptions' | 'inputText' | 'mode' | 'onChange'> {
+  darkmodeEnabled?: boolean;
+  /** Typing begins at once; on phones that would cover the list with the keyboard. */
+  takesFocus?: boolean;
+}
+
 /** Picks the options of a select cell, and makes new ones. */
-export function TableSelectPopup({
-  popup,
-  darkmodeEnabled,
-}: {
-  popup: TableSelectRecord;
-  darkmodeEnabled: boolean;
-}) {
-  useReturnFocus();
-  const { mode = 'singleSelect', onChange } = popup;
-  const [all, setAll] = useState(popup.allOptions ?? []);
-  const [picked, setPicked] = useState(popup.selectedOptions ?? []);
-  const [text, setText] = useState(popup.inputText ?? '');
+export function OptionForm(props: OptionFormProps) {
+  const { mode = 'singleSelect', onChange, darkmodeEnabled = false, takesFocus } = props;
+  const [all, setAll] = useState(props.allOptions ?? []);
+  const [picked, setPicked] = useState(props.selectedOptions ?? []);
+  const [text, setText] = useState(props.inputText ?? '');
   const field = useRef<HTMLInputElement>(null);
-  useEffect(() => field.current?.focus(), []);
+  useEffect(() => {
+    if (takesFocus) field.current?.focus();
+  }, [takesFocus]);
 
   const isPicked = ({ title }: CellOption) => picked.some(option => option.title === title);
   const report = (allOptions: CellOption[], selectedOptions: CellOption[], isAddOption: boolean) => {
@@ -82,6 +84,73 @@ export function TableSelectPopup({
   const shown = all.filter(({ title }) => title.includes(text));
   const isNew = text.trim() !== '' && !all.some(({ title }) => title === text.trim());
   return (
+    <div className={form.form}>
+      {!isFull && (
+        <input
+          ref={field}
+          className={form.input}
+          value={text}
+          placeholder={t('search or add')}
+          aria-label={t('search or add')}
+          onChange={event => setText(event.target.value)}
+          onKeyDown={event => {
+            if (event.key === 'Enter' && !event.nativeEvent.isComposing) create();
+          }}
+        />
+      )}
+      {shown.length > 0 && (
+        <>
+          <p className={classes.legend}>{t('select or add')}</p>
+          <div
+            className={classes.list}
+            role="listbox"
+            aria-label={t('select or add')}
+            aria-multiselectable={mode === 'multipleSelect'}
+          >
+            {shown.map(option => (
+              <div
+                key={option.title}
+                role="option"
+                tabIndex={0}
+                aria-selected={isPicked(option)}
+                className={classes.option}
+                onClick={() => pick(option)}
+                onKeyDown={event => {
+                  if (event.key !== 'Enter' && event.key !== ' ') return;
+                  event.preventDefault();
+                  pick(option);
+                }}
+              >
+                <JellyColorStyles color={option} darkmodeEnabled={darkmodeEnabled}>
+                  {option.title}
+                </JellyColorStyles>
+              </div>
+            ))}
+          </div>
+        </>
+      )}
+      {isFull && <p className={form.error}>{t('add number limit hint')}</p>}
+      {!isFull && isNew && (
+        <button type="button" className={classes.type} onClick={create}>
+          {t('add')}
+          <JellyColorStyles color={nextColours(all)} darkmodeEnabled={darkmodeEnabled}>
+            {text.trim()}
+          </JellyColorStyles>
+        </button>
+      )}
+    </div>
+  );
+}
+
+export function TableSelectPopup({
+  popup,
+  darkmodeEnabled,
+}: {
+  popup: TableSelectRecord;
+  darkmodeEnabled: boolean;
+}) {
+  useReturnFocus();
+  return (
     <FloatingPanel
       label={t('select or add')}
       anchor={anchorOf(popup)}
@@ -90,61 +159,7 @@ export function TableSelectPopup({
         dispatchToStore(closeSelect(popup.id));
       }}
     >
-      <div className={form.form}>
-        {!isFull && (
-          <input
-            ref={field}
-            className={form.input}
-            value={text}
-            placeholder={t('search or add')}
-            aria-label={t('search or add')}
-            onChange={event => setText(event.target.value)}
-            onKeyDown={event => {
-              if (event.key === 'Enter' && !event.nativeEvent.isComposing) create();
-            }}
-          />
-        )}
-        {shown.length > 0 && (
-          <>
-            <p className={classes.legend}>{t('select or add')}</p>
-            <div
-              className={classes.list}
-              role="listbox"
-              aria-label={t('select or add')}
-              aria-multiselectable={mode === 'multipleSelect'}
-            >
-              {shown.map(option => (
-                <div
-                  key={option.title}
-                  role="option"
-                  tabIndex={0}
-                  aria-selected={isPicked(option)}
-                  className={classes.option}
-                  onClick={() => pick(option)}
-                  onKeyDown={event => {
-                    if (event.key !== 'Enter' && event.key !== ' ') return;
-                    event.preventDefault();
-                    pick(option);
-                  }}
-                >
-                  <JellyColorStyles color={option} darkmodeEnabled={darkmodeEnabled}>
-                    {option.title}
-                  </JellyColorStyles>
-                </div>
-              ))}
-            </div>
-          </>
-        )}
-        {isFull && <p className={form.error}>{t('add number limit hint')}</p>}
-        {!isFull && isNew && (
-          <button type="button" className={classes.type} onClick={create}>
-            {t('add')}
-            <JellyColorStyles color={nextColours(all)} darkmodeEnabled={darkmodeEnabled}>
-              {text.trim()}
-            </JellyColorStyles>
-          </button>
-        )}
-      </div>
+      <OptionForm {...popup} darkmodeEnabled={darkmodeEnabled} takesFocus />
     </FloatingPanel>
   );
 }
