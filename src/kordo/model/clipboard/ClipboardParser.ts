@@ -1,4 +1,6 @@
-import { type Node as DocNode, Fragment, type Schema, Slice } from 'prosemirror-model';
+import { type Node as DocNode, Fragment, type ResolvedPos, type Schema, Slice } from 'prosemirror-model';
+import { getColumnWidths } from '../../base/tables/columnWidths';
+import { findAnyTable } from '../../base/utils/tableFinders';
 import { cleanForeignMarkup } from '../../base/vqml/foreignMarkup';
 import { ListRepairingParser, orderedRules } from '../../base/vqml/ListRepairingParser';
 import type { MarkupParseOptions } from '../../base/vqml/parser/ParseContext';
@@ -38,6 +40,14 @@ function openDepthsOf({ firstChild: first, lastChild: last }: Node): OpenDepths 
   return { openStart, openEnd: first === last && !openStart ? 0 : chainLength(last, 'lastChild') };
 }
 
+/** Cells copied out of a table tell their widths themselves; their new table keeps them. */
+function withColumns(table: DocNode): DocNode {
+  if (table.attrs.cols?.length || !table.firstChild?.children.some(cell => cell.attrs.colwidth)) return table;
+  const cols = getColumnWidths(table);
+  const width = `${cols.reduce((sum, col) => sum + col.width, 0)}px`;
+  return table.type.create({ ...table.attrs, cols, width }, table.content, table.marks);
+}
+
 const cleaned = (fragment: Fragment): Fragment =>
   Fragment.fromArray(
     fragment.content.map((node: DocNode) => {
@@ -47,9 +57,17 @@ const cleaned = (fragment: Fragment): Fragment =>
           null,
           node.marks,
         );
-      return node.isTextblock || node.isLeaf ? node : node.copy(cleaned(node.content));
+      if (node.isTextblock || node.isLeaf) return node;
+      const whole = node.copy(cleaned(node.content));
+      return node.type.spec.tableRole === 'table' ? withColumns(whole) : whole;
     }),
   );
+
+/** Rows are read alone where they can join a table; elsewhere their own table comes with them. */
+function withTable(dom: Element | DocumentFragment, $context: ResolvedPos | null | undefined) {
+  if (!(dom instanceof Element) || findAnyTable($context)) return dom;
+  return dom.closest('table')?.parentElement ?? dom;
+}
 
 /** Reads clipboard HTML into a slice of the note. */
 export class ClipboardParser extends ListRepairingParser {
@@ -62,7 +80,8 @@ export class ClipboardParser extends ListRepairingParser {
     return orderedRules(schema, spec => spec.parseClipboard);
   }
 
-  parseSlice(dom: Element | DocumentFragment, options: MarkupParseOptions = {}): Slice {
+  parseSlice(copied: Element | DocumentFragment, options: MarkupParseOptions = {}): Slice {
+    const dom = withTable(copied, options.context);
     removeActiveContent(dom);
     spaceEmbedBlocks(dom);
     readCodeBlocks(dom);

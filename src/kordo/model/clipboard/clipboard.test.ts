@@ -1,5 +1,6 @@
 import { history, undo } from 'prosemirror-history';
 import { EditorState, NodeSelection, TextSelection } from 'prosemirror-state';
+import { CellSelection } from 'prosemirror-tables';
 import { EditorView } from 'prosemirror-view';
 import { afterEach, beforeAll, describe, expect, test } from 'vitest';
 import { parseInert } from '../../../common/dom/inertDocument';
@@ -262,6 +263,34 @@ describe('copying', () => {
     expect(plain).toBe('a  b\nc');
     expect(html).toContain('>a&nbsp;&nbsp;b<br>c</div>');
     expect(paste(editor(), html)).toBe('doc(codeblock("a  b\\nc"))');
+  });
+
+  test.each([
+    ['table', ''],
+    ['smarttable', `--vq-type:smarttable;--vq-headInfos:[{"text":"A"},{"text":"B"}]`],
+  ])('a column of a %s is a table of the same kind elsewhere', (type, style) => {
+    const source = editor(
+      `<table style='${style}'><colgroup><col style="width:50px"/><col style="width:90px"/></colgroup>` +
+        '<tr><td>a</td><td>b</td></tr><tr><td>c</td><td>d</td></tr></table>',
+    );
+    const cells: number[] = [];
+    source.state.doc.descendants((node, pos) => {
+      if (node.type.name === 'td') cells.push(pos);
+    });
+    const column = CellSelection.create(source.state.doc, cells[1], cells[3]);
+    source.dispatch(source.state.tr.setSelection(column));
+    const { html } = copyCommand.execCommand!(
+      'copy',
+      {},
+      source.state,
+      undefined,
+      source,
+    ) as ClipboardPayload;
+    const target = editor();
+    expect(paste(target, html)).toBe(`doc(${type}(tr(td(p("b"))), tr(td(p("d")))))`);
+    const { cols, headInfos } = target.state.doc.firstChild!.attrs;
+    expect(cols).toEqual([{ width: 90 }]);
+    if (type === 'smarttable') expect(headInfos).toMatchObject([{ text: 'B' }]);
   });
 
   test('cutting deletes the selection', () => {
