@@ -46,6 +46,7 @@ export const filterLogObject = createLogFilter({
   qcv_presentation: ['data'],
   qcv_title: [],
   qcv_createlink: ['title'],
+  qcv_ySelection: [],
   qcv_getThread: [],
   qcv_getThreadList: [],
   noti_encrypt: ['plainText'],

@@ -319,12 +319,19 @@ export class CollabBinding {
     if (this.isBehind) return;
     this.mux('written', () => {
       const changed: Node[] | undefined = forceSyncPNode ? [] : undefined;
-      this.doc.transact(
-        () => {
-          writeFragment(this.doc, this.type, doc, this.mapping, changed);
-        },
-        addToHistory ? pluginKeys.ySync : 'notToHistory',
-      );
+      try {
+        this.doc.transact(
+          () => {
+            writeFragment(this.doc, this.type, doc, this.mapping, changed);
+          },
+          addToHistory ? pluginKeys.ySync : 'notToHistory',
+        );
+      } catch (error) {
+        // The next change compares both documents anew, and writes what is missing.
+        this.mapping.clear();
+        log.error('The note was not written into the shared document:', errorText(error));
+        return;
+      }
       this.syncedDoc = doc;
       if (!changed) return;
       const { view } = this;

@@ -282,3 +282,12 @@ test('three pages end equal, whatever they write and in whatever order it arrive
     { numRuns: 60 },
   );
 });
+
+test('a stand-in whose description says nothing neither stops the others nor gets lost', async () => {
+  const [a, b] = await pair(p('one'));
+  const broken = schema.nodes.fallback.create({ originalyfrag: '{"type":1' });
+  a.view.dispatch(a.view.state.tr.insert(0, broken).insertText('X', 3));
+  synchronize(a, b);
+  expect(shape(b.view)).toBe('fallback p(|oXne)');
+  expect(b.view.state.doc.firstChild!.attrs.originalyfrag).toBe('{"type":1');
+});

@@ -142,7 +142,7 @@ function changeOf(element: XmlElement, { snapshot, prevSnapshot, describeChange 
 export function renderSharedElement(element: XmlElement, options: RenderOptions): Node | null {
   const { schema, mapping, versions, previous, useFallback } = options;
   const type = schema.nodes[element.nodeName];
-  const isOwn = type && type !== schema.nodes.fallback && type !== schema.topNodeType && !type.isText;
+  const isOwn = type && type !== schema.topNodeType && !type.isText;
   let node: Node | null = null;
   try {
     if (isOwn) {

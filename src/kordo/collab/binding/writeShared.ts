@@ -176,9 +176,13 @@ export function buildSharedType(content: Group, mapping: Mapping): SharedChild {
     return text;
   }
   if (content.type.name === 'fallback' && content.attrs.originalyfrag) {
-    const element = elementOfDescription(content.attrs.originalyfrag);
-    mapping.set(element, content);
-    return element;
+    try {
+      const element = elementOfDescription(content.attrs.originalyfrag);
+      mapping.set(element, content);
+      return element;
+    } catch {
+      // Markup can bring a block whose description says nothing; it stays what it is.
+    }
   }
   const element = new XmlElement(content.type.name);
   const attrs = sharedNodeAttrs(content);

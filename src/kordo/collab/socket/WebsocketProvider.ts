@@ -118,7 +118,8 @@ export class WebsocketProvider {
   readonly send: Send = frame => {
     if (this.messageSuspend) return;
     if (this.websocketDebug) logFrame('sent', frame);
-    if (this.wsconnected) this.ws?.send(frame as BufferSource);
+    const isClosing = Number(this.ws?.readyState) > WebSocket.OPEN;
+    if (this.wsconnected && !isClosing) this.ws?.send(frame as BufferSource);
   };
 
   setupWS(): void {

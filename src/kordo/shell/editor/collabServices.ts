@@ -18,6 +18,8 @@ export interface RealtimeParams {
 export interface ProtocolPlugin {
   start(): void;
   stop(): void;
+  /** Asks the other side what is missing here, and tells what is there. */
+  onOpen(): void;
   destroy(): void;
 }
 

@@ -75,7 +75,11 @@ export function enableConvertRte(params: RealtimeParams, view: EditorView): Webs
     if (code === timedOut) provider.destroy();
     else {
       convert.destroy();
-      for (const protocol of [noteSync, awarenessProtocol, onlineCheck, commentSync]) protocol.start();
+      for (const protocol of [noteSync, awarenessProtocol, onlineCheck, commentSync]) {
+        protocol.start();
+        // What was written while the service took the note in would wait for the next connection.
+        protocol.onOpen();
+      }
     }
     HostNotifier.send('rteConvertFinished', { code });
     setTimeout(() => services.convertAnnotations(view), 100);
