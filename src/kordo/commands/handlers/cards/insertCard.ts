@@ -1,17 +1,27 @@
 import type { Node } from 'prosemirror-model';
-import { type EditorState, TextSelection, type Transaction } from 'prosemirror-state';
+import { type EditorState, NodeSelection, TextSelection, type Transaction } from 'prosemirror-state';
 import { mapPosThrough } from '../../../base/utils/docUtils';
+
+/** Splits the text at the selection around the card. What is typed next goes on below it, not in its place. */
+function replaceWithCard(tr: Transaction, card: Node): Transaction {
+  tr.replaceSelectionWith(card);
+  const { selection } = tr;
+  if (!(selection instanceof NodeSelection) || selection.node.type !== card.type) return tr;
+  const below = selection.to;
+  if (!selection.$to.nodeAfter?.isTextblock) tr.insert(below, card.type.schema.nodes.p.create());
+  return tr.setSelection(TextSelection.create(tr.doc, below + 1)).scrollIntoView();
+}
 
 /** Puts a card at the caret: before an empty paragraph, which stays, or between the text around the caret. */
 export function insertCardAtCaret({ tr, selection }: EditorState, card: Node): Transaction {
   const { $from, empty } = selection;
-  if (!empty || !$from.parent.isTextblock || $from.parent.content.size) return tr.replaceSelectionWith(card);
+  if (!empty || !$from.parent.isTextblock || $from.parent.content.size) return replaceWithCard(tr, card);
   for (let depth = $from.depth; depth > 0; depth--) {
     const index = $from.index(depth - 1);
     if ($from.node(depth - 1).canReplaceWith(index, index, card.type))
       return tr.insert($from.before(depth), card);
   }
-  return tr.replaceSelectionWith(card);
+  return replaceWithCard(tr, card);
 }
 
 /**
