@@ -31,5 +31,6 @@ export const trackGroupHover = debounce((target: EventTarget | null, view: Edito
 
 export function clearGroupHover(): void {
   trackGroupHover.cancel();
+  lastParagraph = null;
   setHeader(null);
 }
