@@ -110,10 +110,12 @@ const notes = {
   graphConfig: { locale: 'en', darkmode: false },
 };
 
-test.each([
+const devices: [string, boolean][] = [
   ['a graphics chip', true],
   ['none', false],
-])('the full graph opens from its file and opens a note, with %s', async (_case, chip) => {
+];
+
+test.each(devices)('the full graph opens from its file and opens a note, with %s', async (_case, chip) => {
   const { page, failures } = await open('index', { chip });
   expect(await sent(page)).toEqual([['ready', { supportWebGL: true }]]);
   await command(page, 'setupKnowledgeGraph', JSON.stringify(notes));
@@ -176,8 +178,8 @@ test('the links of one note, which is alone at first', async () => {
   await page.context().close();
 });
 
-test('bad data still gives a graph', async () => {
-  const { page, failures } = await open('index');
+test.each(devices)('bad data still gives a graph, seen from afar, with %s', async (_case, chip) => {
+  const { page, failures } = await open('index', { chip });
   const nodes = Array.from({ length: 2500 }, (_, i) => ({
     nodeGuid: `n${i}`,
     nodeTitle: [undefined, null, '<img src=x onerror=alert(1)>', 'long '.repeat(200)][i % 4],

@@ -68,7 +68,10 @@ function createDots(nodes: readonly DrawnNode[], { textures, dot }: GraphTheme):
   const particles = nodes.map(
     ({ x, y }) => new Particle({ texture, x, y, anchorX: 0.5, anchorY: 0.5, scaleX: scale, scaleY: scale }),
   );
-  return new ParticleContainer({ texture, particles, dynamicProperties: { position: false } });
+  const dots = new ParticleContainer({ texture, particles, dynamicProperties: { position: false } });
+  // What never changes is handed to the graphics chip only on demand.
+  dots.update();
+  return dots;
 }
 
 function communityLabel({ points, tags }: Community): Text {
