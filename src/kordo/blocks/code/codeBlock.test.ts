@@ -114,6 +114,17 @@ describe('a code block', () => {
     expect([shownCode(), view.state.doc.textContent]).toEqual(['ab', '1aboveabbelow']);
   });
 
+  it('takes back what changed it together with other blocks as one step', async () => {
+    const view = await open(p('above'), code('above'), p('below'));
+    await putCaret(view, 1);
+    view.dispatch(view.state.tr.insertText('1', 8).insertText('22', 1));
+    expect(view.state.doc.textContent).toBe('22above1abovebelow');
+    eventBus.trigger('codeblockUndo', view.state.doc.child(0).nodeSize);
+    expect([view.state.doc.textContent, shownCode()]).toEqual(['aboveabovebelow', 'above']);
+    eventBus.trigger('codeblockRedo', view.state.doc.child(0).nodeSize);
+    expect([view.state.doc.textContent, shownCode()]).toEqual(['22above1abovebelow', '1above']);
+  });
+
   it('takes over what others change, keeps the caret, and leaves it to them to undo', async () => {
     const view = await open(p('above'), code('hello'), p('below'));
     await putCaret(view, 5);

@@ -151,8 +151,8 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
     }
 
     /**
-     * The block's last edit is undone. When it also is the note's last, both histories step back together, so
-     * that undo goes on outside where it ended here; when nothing is left here, the note's goes on.
+     * The block's last edit is undone. When it also is the note's last, or a part of it, both histories step back
+     * together, so that undo goes on outside where it ended here; when nothing is left here, the note's goes on.
      */
     function step(direction: HistoryDirection): void {
       if (editor.state.readOnly) return;
@@ -162,7 +162,7 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
       const isShared = !!editorStore.getState().noteInformation.realtime;
       const note = isShared ? undefined : noteStep(view.state, direction);
       const isCode = !!note?.docChanged && staysInCode(note, pos);
-      if (own && note && isCode && codeAfter(note, pos) === own.newDoc.toString()) {
+      if (own && note?.docChanged && codeAfter(note, pos) === own.newDoc.toString()) {
         isInStep = true;
         try {
           view.dispatch(note);

@@ -40,7 +40,8 @@ export const staysInCode = ({ steps, docs }: NoteTransaction, pos: number): bool
 
 const isOpen = ({ slice }: ReplaceStep) => slice.openStart > 0 || slice.openEnd > 0;
 
-export function codeAfter({ doc }: NoteTransaction, pos: number): string | undefined {
-  const block = doc.nodeAt(pos);
+/** The code of the block at the position, as the step leaves it. */
+export function codeAfter({ doc, mapping }: NoteTransaction, pos: number): string | undefined {
+  const block = doc.nodeAt(mapping.map(pos));
   return block ? codeText(block) : undefined;
 }
