@@ -1,0 +1,97 @@
+import { parseInert } from '../../../common/dom/inertDocument';
+import { escapeMarkup } from '../../../common/text/escapeMarkup';
+import { vqmlDoctype } from '../../../common/text/vqmlDoctype';
+import { removeImageUrl } from './treeImages';
+import type { MindMapRoot, ResourceMap } from './treeRecord';
+
+export interface StoredTree {
+  /** An empty record when the markup holds no tree. */
+  data: MindMapRoot | Record<string, never>;
+  /** The picture of the tree, for clients that can't draw one. */
+  base64Img?: string;
+}
+
+const writeText = (text: string) =>
+  text
+    .replace(/&/g, '&amp;')
+    .replace(/</g, '&lt;')
+    .replace(/>/g, '&gt;')
+    .replace(/\u00a0/g, '&nbsp;');
+
+const writeAddress = (url: string) =>
+  url.replace(/[<>&"\u00a0-\u9999]/g, character => `&#${character.charCodeAt(0)};`);
+
+const writeTree = (tree: MindMapRoot) =>
+  writeText(JSON.stringify(removeImageUrl(JSON.parse(JSON.stringify(tree)))));
+
+function writeNote(tree: MindMapRoot, picture: string, more = ''): string {
+  const image = picture && `<img src="${writeAddress(picture)}" style="max-width:100%;" />`;
+  const center = `<center style="display:none;">${writeTree(tree)}</center>`;
+  return `${vqmlDoctype}<vq-note>${image}${center}${more}\n</vq-note> \n  `;
+}
+
+export function generateVqmlWithData(tree: MindMapRoot, picture = ''): string {
+  return writeNote(tree, picture);
+}
+
+export function generateVqmlWithResource(
+  tree: MindMapRoot,
+  picture = '',
+  resources: ResourceMap = {},
+  mode = '',
+): string {
+  const map = `<resource>${writeText(JSON.stringify(resources))}</resource>`;
+  return writeNote(tree, picture, `${map}<mode>${writeText(mode)}</mode>`);
+}
+
+/** The form in which a block of another note holds the tree. */
+export function generateBlockVqml(tree: MindMapRoot): string {
+  return encodeURIComponent(`<vq-note><center>${writeText(JSON.stringify(tree))}</center></vq-note>`);
+}
+
+/** Removes white space, and the double quotes that directly follow it. */
+export function filterStr(text: string): string {
+  return text.replace(/[\r\n]/g, '').replace(/\s"*/g, '');
+}
+
+/** Only the block form is written as a URI component; elsewhere a per cent sign is part of the text. */
+function decode(markup: string): string {
+  if (markup.includes('<')) return markup;
+  try {
+    return decodeURIComponent(markup);
+  } catch {
+    return markup;
+  }
+}
+
+/** Earlier writers left line breaks inside the texts. */
+function parseTree(json: string): MindMapRoot {
+  try {
+    return JSON.parse(json);
+  } catch (error) {
+    for (const mend of [(text: string) => text.replace(/\p{Cc}+/gu, ' '), filterStr]) {
+      try {
+        return JSON.parse(mend(json));
+      } catch {}
+    }
+    throw error;
+  }
+}
+
+export function retrieveDataFromVqml(markup: string): StoredTree {
+  try {
+    const note = parseInert(decode(markup));
+    const json = note.querySelector('center')?.textContent;
+    const base64Img = note.querySelector('img')?.getAttribute('src') ?? undefined;
+    return { data: json ? parseTree(json) : {}, base64Img };
+  } catch (error) {
+    throw new Error(`[RETRIEVE DATA FROM VQML FAILED]: ${error}`);
+  }
+}
+
+/** What a note without markup starts from. */
+export function newTreeMarkup(title: string): string {
+  const json = JSON.stringify({ id: '1', name: title, initCreated: '1' });
+  const declaration = '<?xml version="1.0" encoding="UTF-8" standalone="no"?>';
+  return `${declaration}${vqmlDoctype}<vq-note><center>${escapeMarkup(json)}</center></vq-note>`;
+}
