@@ -179,7 +179,10 @@ const notifications: Record<string, (info: any, host: HostContext) => void> = {
   // The host's answer is what folds and unfolds a block.
   attachmentStatusChanged: ({ pos, viewAsAttachment }, host) =>
     host.call('execCommand', 'attachmentstatuschanged', { pos, viewAsAttachment }),
-  fullsize: ({ action }, host) => host.call('execCommand', 'fullsize', { action }),
+  fullsize({ action }, host) {
+    const { innerWidth: width, innerHeight: height } = host.page;
+    host.call('execCommand', 'fullsize', { action, bounds: { top: 0, left: 0, width, height } });
+  },
   awarenessChange: ({ userList }, host) =>
     host.call('execCommand', 'setContactMembers', {
       members: userList.map(({ userID }: any) => ({

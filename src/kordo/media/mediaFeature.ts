@@ -1,4 +1,5 @@
 import type { EditorFeature } from '../base/editor/feature';
+import { fullsizeHandlers } from '../base/editor/fullsizeHandlers';
 import { sheetComponents } from '../base/widgets/sheetComponents';
 import { AudioBlockView } from './audio/AudioBlock';
 import { CloudDriveCard, cloudDriveCard } from './cards/CloudDriveCard';
@@ -10,6 +11,7 @@ import { dateChipPlugin, dateNodeView } from './dates/dateChipPlugin';
 import { fileNodeView, filesPlugin } from './files/filesPlugin';
 import { windowsDropUpload } from './files/windowsDropUpload';
 import { ForeignContentView } from './foreign/ForeignContentView';
+import { closeImageGallery, openImageGallery } from './images/imageGallery';
 import { imageNodeView, imagesPlugin } from './images/imagesPlugin';
 import { lineHeightPastePlugin } from './minor/lineHeightPaste';
 import { ruleNodeView, unsupportedNodeView } from './minor/rules';
@@ -17,6 +19,7 @@ import { whenLoaded } from './resources/ResourceFrame';
 import { resourceMetaPlugin } from './resources/resourceMetaPlugin';
 import { VideoBlockView } from './video/VideoBlock';
 
+fullsizeHandlers.preview = { open: openImageGallery, close: closeImageGallery };
 sheetComponents.mobileDateTimeComponent = async () => (await import('./sheets/MobileDateTimePicker')).default;
 sheetComponents.mobileMenusComponent = async () => (await import('./sheets/MobileMenus')).default;
 
@@ -42,6 +45,10 @@ export const mediaFeature: EditorFeature = {
     imageLinkMenu: {
       isShown: state => state.imageLinkMenu.position !== null,
       load: async () => (await import('./images/ImageLinkMenu')).ImageLinkMenu,
+    },
+    imageGallery: {
+      isShown: state => state.preview !== null,
+      load: async () => (await import('./images/GalleryView')).GalleryView,
     },
     mobileContainer: {
       isShown: state => state.mobileContainer.menus.state === 'on',

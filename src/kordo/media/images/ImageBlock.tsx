@@ -4,7 +4,7 @@ import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
-import { requestFullsizeOpen } from '../../base/resources/requestFullsizeOpen';
+import { requestFullsizeOpen } from '../../base/resources/fullsizePreview';
 import { EMPTY_IMAGE_URL } from '../../base/resources/resourceUrls';
 import { hideImageLinkMenu, showContextMenu, updateImageLinkMenu } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';

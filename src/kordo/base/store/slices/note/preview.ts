@@ -1,14 +1,23 @@
+import type { ResolvedPos } from 'prosemirror-model';
 import { replace, sliceReducer } from '../../../../../common/store/slice';
 import { RESET_CONTEXT } from '../../resetActions';
+
+export interface PreviewItem {
+  $node: ResolvedPos;
+  /** The picture in the note, once it is drawn. */
+  dom: HTMLImageElement | null;
+}
 
 /** What the full-size view shows. */
 export interface PreviewState {
   initialIndex: number;
-  items: any[];
+  items: PreviewItem[];
   animated: boolean;
   translucent: boolean;
   scrollYOffset: number;
   onClose: () => void;
+  onChange?: (item: PreviewItem) => void;
+  isVisibleInView?: (item: PreviewItem) => boolean;
 }
 
 export const SET_PREVIEW_STATE = 'SET_PREVIEW_STATE';

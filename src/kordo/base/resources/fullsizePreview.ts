@@ -61,3 +61,19 @@ export function requestFullsizeOpen(view: EditorView, place: ResolvedPos | NodeS
   }
   return true;
 }
+
+export function requestFullsizeClose(view: EditorView): void {
+  const isMac = platform.getIsMac();
+  const { enabled, pending } = stateOf(view);
+  if (!isMac && (!enabled || pending)) {
+    log.warn(
+      enabled
+        ? 'Another fullsize request is already pending. Blocking request.'
+        : 'Fullsize mode is not enabled. Blocking request.',
+    );
+    return;
+  }
+  // The sender stays until the host has answered: by it the answer finds who closes.
+  update(view, { pending: true });
+  if (!isMac) HostNotifier.send('fullsize', { action: 'close', sender });
+}

@@ -1,0 +1,52 @@
+import type { ResolvedPos } from 'prosemirror-model';
+import { NodeSelection, type Selection } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { requestFullsizeClose } from '../../base/resources/fullsizePreview';
+import { setPreviewState } from '../../base/store/actions';
+import { dispatchToStore } from '../../base/store/editorStore';
+import type { PreviewItem } from '../../base/store/slices/note/preview';
+import { isInGroup } from '../../base/utils/docUtils';
+import { isElementVisibleInView } from '../../base/utils/domGeometry';
+
+function picturesOf(view: EditorView): PreviewItem[] {
+  const items: PreviewItem[] = [];
+  view.state.doc.descendants((node, pos) => {
+    if (!isInGroup(node, 'image')) return;
+    const drawn = view.nodeDOM(pos);
+    const dom = drawn instanceof Element ? drawn.querySelector('img') : null;
+    items.push({ $node: view.state.doc.resolve(pos), dom });
+  });
+  return items;
+}
+
+/** Shows the note's pictures one by one in the whole window, beginning with the one that was asked for. */
+export function openImageGallery(view: EditorView, place?: ResolvedPos | Selection): true {
+  const items = picturesOf(view);
+  const start = place && ('pos' in place ? place.pos : place.from);
+  const { scrollY = 0 } = (view.someProp('fullsize') as { scrollY?: number }) ?? {};
+  dispatchToStore(
+    setPreviewState({
+      initialIndex: Math.max(
+        0,
+        items.findIndex(({ $node }) => $node.pos === start),
+      ),
+      items,
+      animated: true,
+      translucent: true,
+      scrollYOffset: scrollY,
+      onClose: () => requestFullsizeClose(view),
+      onChange({ $node }) {
+        const { doc, tr } = view.state;
+        if (doc.nodeAt($node.pos))
+          view.dispatch(tr.setSelection(NodeSelection.create(doc, $node.pos)).scrollIntoView());
+      },
+      isVisibleInView: ({ dom }) => dom !== null && isElementVisibleInView(view, dom),
+    }),
+  );
+  return true;
+}
+
+export function closeImageGallery(): true {
+  dispatchToStore(setPreviewState(null));
+  return true;
+}
