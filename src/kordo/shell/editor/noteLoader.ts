@@ -4,6 +4,7 @@ import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../base/log/logging';
 import { type NoteInformation, setContentLoaded } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
+import { initSharedForms } from '../../commands/handlers/content/savedForms';
 import { notePlugins } from './features';
 import { hideUnreadableNotice, showUnreadableNotice } from './unreadableNotice';
 
@@ -143,7 +144,12 @@ export class NoteLoader {
         const isOpen = () =>
           this.status === 'connecting' &&
           editorStore.getState().noteInformation.contextKey === note.contextKey;
-        this.target.connectRealtime(note, () => isOpen() && this.shown(), doc);
+        const onShown = () => {
+          if (!isOpen()) return;
+          initSharedForms();
+          this.shown();
+        };
+        this.target.connectRealtime(note, onShown, doc);
       } else {
         this.showMarkup(note.vqml);
         this.shown();

@@ -1,4 +1,5 @@
 import type { Node } from 'prosemirror-model';
+import { ChangeState } from '../../../base/editor/ChangeState';
 import { sharedDocumentCodec } from '../../../base/editor/sharedDocuments';
 import { editorStore } from '../../../base/store/editorStore';
 import { bytesToBase64 } from '../../../base/utils/textCodecUtils';
@@ -10,6 +11,14 @@ export function encodedDocs(): { yDoc?: string; commentYDoc?: string } {
   if (!realtime) return {};
   const encode = (doc: unknown) => (doc ? bytesToBase64(sharedDocumentCodec().encode(doc)) : undefined);
   return { yDoc: encode(realtime.noteDoc), commentYDoc: encode(realtime.commentYDoc) };
+}
+
+/** A shared note that has just been opened is as the host keeps it. */
+export function initSharedForms(): void {
+  const { yDoc = '', commentYDoc = '' } = encodedDocs();
+  const state = ChangeState.getInstance();
+  state.initYDocString(yDoc);
+  state.initCommentYDocString(commentYDoc);
 }
 
 export const markupOf = (doc: Node): string => getVQML(doc, doc.type.schema);
