@@ -181,7 +181,8 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
   }
 
   step(direction: HistoryDirection): void {
-    this.code?.step(direction);
+    if (this.code) this.code.step(direction);
+    else void this.load().then(() => this.code?.step(direction));
   }
 
   selectAll(): void {

@@ -233,6 +233,12 @@ describe('copying', () => {
     expect(plain).toBe('ab');
   });
 
+  test('chips say in plain text what they show', () => {
+    const chip = '<span style="--vq-name:Ann;--vq-memberCapsule:true;">Ann</span>';
+    const view = editor(`<vq-note><div>ask ${chip} today</div></vq-note>`);
+    expect(copy(view, 1, view.state.doc.content.size - 1).plain).toBe('ask Ann today');
+  });
+
   test('parts of several items are paragraphs', () => {
     const { html } = copy(editor('<ul><li>ab</li><li>cd</li><li>ef</li></ul>'), 4, 16);
     expect(Array.from(parseInert(html).children, child => `${child.localName}:${child.textContent}`)).toEqual(

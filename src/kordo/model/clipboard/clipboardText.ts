@@ -1,13 +1,15 @@
 import type { Slice } from 'prosemirror-model';
 import { inertDocument, parseInert } from '../../../common/dom/inertDocument';
+import { chipText } from '../../base/utils/chipText';
 
 /** The plain text of copied content: a line for each block that has text, and for each that can't. */
 export function clipboardTextSerializer(slice: Slice): string {
   let text = '';
   let written = false;
   slice.content.descendants(node => {
-    if (node.isText) {
-      text += node.text;
+    const shown = node.text ?? chipText(node);
+    if (shown) {
+      text += shown;
       written = true;
     } else if (node.isBlock) {
       if (written) text += '\n';

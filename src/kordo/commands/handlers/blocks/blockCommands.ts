@@ -23,7 +23,8 @@ export const convertBlockCommand: CommandModule = {
     const node = nodeAt(doc, value?.pos);
     if (!node?.isBlock) return false;
     const type = blockTypeOf(node);
-    return !!blockActions(view, node, type, value.pos).convert(value.blockType);
+    blockActions(view, node, type, value.pos).convert(value.blockType);
+    return view.state.doc !== doc;
   },
 };
 

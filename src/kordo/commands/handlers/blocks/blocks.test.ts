@@ -101,6 +101,7 @@ test.each([
   [make('blockquote', [p('a|'), p(marked('b', 'italic'))]), 'callout', 'callout(p(ax) p(italic(b)))'],
   [make('ul', [li('a|'), li('b')]), 'blockquote', 'blockquote(p(ax) p(b))'],
   [make('ol', [li('a|'), li('b')]), 'p', 'p(ax) p(b)'],
+  [p(['a|', make('membercapsule', [], { name: 'Ann' })]), 'codeblock', 'codeblock(axAnn)'],
   [make('codeblock', 'a\nb|'), 'ul', 'ul(li(p(a)) li(p(bx)))'],
   [make('h', 'a|'), 'todolist', 'todolist(li(p(ax)))'],
 ])('%s becomes %s', (block, blockType, expected) => {
@@ -109,6 +110,13 @@ test.each([
   view.state.doc.check();
   view.dispatch(view.state.tr.insertText('x'));
   expect(shape(view)).toBe(`${expected} p(end)`);
+});
+
+test('code has no place for encrypted text', () => {
+  const view = openEditor(p(['a|', make('crypt', [], { ciphertext: 'AA' })]));
+  const { doc } = view.state;
+  expect(run(view, convertBlockCommand, 'convertblock', { pos: 0, blockType: 'codeblock' })).toBe(false);
+  expect(view.state.doc).toBe(doc);
 });
 
 test('one item leaves its list', () => {

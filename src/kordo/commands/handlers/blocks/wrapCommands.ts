@@ -3,6 +3,7 @@ import { type EditorState, NodeSelection } from 'prosemirror-state';
 import { addAnalyticsMeta } from '../../../base/analytics/analyticsPlugin';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { defaultCodeBlockMeta } from '../../../base/schema/codeBlockMeta';
+import { plainPieces } from '../../../base/utils/chipText';
 import {
   selectionFitsParents,
   selectionOutsideContainers,
@@ -67,7 +68,7 @@ export const codeBlockCommand = wrapCommand({
     isClosed: true,
     create(lines) {
       const pieces = lines.flatMap(({ content }, index) => {
-        const texts = content.content.filter(piece => piece.isText).map(piece => piece.mark([]));
+        const texts = plainPieces(content.content).map(piece => piece.mark([]));
         return index ? [schema.text('\n'), ...texts] : texts;
       });
       return schema.nodes.codeblock.create({ meta: defaultCodeBlockMeta() }, Fragment.fromArray(pieces));

@@ -4,6 +4,8 @@ import { NodeSelection, TextSelection, type Transaction } from 'prosemirror-stat
 import type { EditorView } from 'prosemirror-view';
 import { asUndoStep } from '../../../base/commands/undoSteps';
 import { flattenLi } from '../../../base/lists/listItemHelpers';
+import { plainPieces } from '../../../base/utils/chipText';
+import { findFirstDescendant } from '../../../base/utils/docUtils';
 
 export const lists = ['ul', 'ol', 'todolist'];
 const isHeading = (type: string) => /^h[1-6]$/.test(type);
@@ -33,7 +35,7 @@ function linesOf(node: Node): Fragment[] {
 
 function codeBlock(lines: readonly Fragment[], schema: Schema): Node {
   const pieces = lines.flatMap((line, index) => {
-    const texts = marked(line).filter(piece => piece.isText);
+    const texts = plainPieces(marked(line));
     return index ? [schema.text('\n'), ...texts] : texts;
   });
   return schema.nodes.codeblock.create(null, Fragment.fromArray(pieces));
@@ -103,6 +105,10 @@ function placeAmong(doc: Node, start: number, end: number, { line, offset }: Pla
   return found;
 }
 
+/** Encrypted text can't stand in code, and would be lost with its place. */
+const fits = (node: Node, target: string) =>
+  target !== 'codeblock' || !findFirstDescendant(node, ({ type }) => type.name === 'crypt');
+
 /** Turns a block into another kind, and answers where it then stands. */
 export function convertBlock(
   view: EditorView,
@@ -113,6 +119,7 @@ export function convertBlock(
   keepsSelection = true,
 ): { start: number; end: number } {
   const { tr, schema, selection } = view.state;
+  if (!fits(node, target)) return { start: pos, end: pos + node.nodeSize };
   const lines = linesOf(node);
   const blocks = blocksOf(lines, target, schema);
   const $pos = tr.doc.resolve(pos);
