@@ -15,6 +15,8 @@ const atCaret = ({ selection }: EditorState) => selection instanceof TextSelecti
 export const insertTodoCommand: CommandModule = {
   execCommand(_name, value, state, dispatch) {
     const { selection, schema, tr } = state;
+    // Code is text only: a check box there would be gone with the next save.
+    if (atCaret(state) && selection.$from.parent.type.name === 'codeblock') return false;
     if (!dispatch) return atCaret(state) || touchesParagraph(selection.ranges[0]);
     const paragraphs = findInRange(selection.ranges[0], isParagraph);
     const { $to } = selection;
