@@ -3,7 +3,7 @@ import type { Node } from 'prosemirror-model';
 import { NodeSelection, TextSelection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
-import { beforeEach, describe, expect, it } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { platform } from '../../base/config/platform';
 import { setNoteInformation } from '../../base/store/actions';
@@ -306,7 +306,7 @@ describe('dragging', () => {
     expect(cells(1)).toBe('none');
   });
 
-  it('grows a table for the cells that are dropped at its edge', () => {
+  it('grows a table for the cells that are dropped at its edge', async () => {
     open(
       table([
         ['a', 'b'],
@@ -320,6 +320,8 @@ describe('dragging', () => {
     selectCells('a', 'd');
     const slice = view.state.selection.content();
     const { left, top } = view.coordsAtPos(at('w'));
+    // Nothing can be dropped on the cells before the browser has found them to be in sight.
+    await vi.waitUntil(() => view.posAtCoords({ left, top: top + 5 })?.pos === at('w'));
     expect(tableDropHandler(view, { left, top: top + 5 }, slice, { tableType: 'table', move: false })).toBe(
       true,
     );
