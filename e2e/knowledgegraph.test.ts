@@ -95,6 +95,20 @@ async function inked(page: Page): Promise<number> {
   }, picture);
 }
 
+/** How many frames the page asks for while nothing happens: each one costs a phone's battery. */
+const framesAtRest = (page: Page) =>
+  page.evaluate(async () => {
+    const { requestAnimationFrame } = window;
+    let frames = 0;
+    window.requestAnimationFrame = callback => {
+      frames++;
+      return requestAnimationFrame(callback);
+    };
+    await new Promise(resolve => setTimeout(resolve, 300));
+    window.requestAnimationFrame = requestAnimationFrame;
+    return frames;
+  });
+
 const notes = {
   nodes: ['home', 'plan', 'list', 'trip'].map(nodeGuid => ({
     nodeGuid,
@@ -122,6 +136,7 @@ test.each(devices)('the full graph opens from its file and opens a note, with %s
   await graphVisible(page);
   const [x, y] = await find(page, 'trip');
   expect(await inked(page)).toBeGreaterThan(0.002);
+  expect(await framesAtRest(page)).toBe(0);
   await sent(page);
   await page.touchscreen.tap(x, y);
   expect((await sent(page))[0]).toEqual(['showLinkInfo', { href: 'corvanta:///trip', type: 'internalLink' }]);

@@ -1,5 +1,8 @@
-import { CanvasRenderer, Container, type Renderer, WebGLRenderer } from 'pixi.js';
+import { CanvasRenderer, Container, type Renderer, Ticker, WebGLRenderer } from 'pixi.js';
 import { hasFastWebGL } from '../host/platform';
+
+// The library's own clock only clears up behind the drawing: it would wake a resting phone for each frame.
+Ticker.system.autoStart = false;
 
 export interface SceneOptions {
   width: number;
@@ -53,6 +56,7 @@ export class SceneApplication {
 
   private readonly draw = (): void => {
     this.frame = 0;
+    Ticker.system.update();
     // A context that is lost draws again once it is back.
     this.renderer?.render({ container: this.stage });
   };
