@@ -1,5 +1,5 @@
 import { history, undo } from 'prosemirror-history';
-import { EditorState, NodeSelection, TextSelection } from 'prosemirror-state';
+import { AllSelection, EditorState, NodeSelection, TextSelection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import { EditorView } from 'prosemirror-view';
 import { afterEach, beforeAll, describe, expect, test } from 'vitest';
@@ -269,6 +269,21 @@ describe('copying', () => {
     expect(plain).toBe('a  b\nc');
     expect(html).toContain('>a&nbsp;&nbsp;b<br>c</div>');
     expect(paste(editor(), html)).toBe('doc(codeblock("a  b\\nc"))');
+  });
+
+  test.each([0, 2])('a selection that only begins with code keeps all of its blocks: from %i', from => {
+    const source = editor('<div style="--vq-codeblock:true">abc</div><h1>d</h1><ul><li>e</li></ul>');
+    const { doc, tr } = source.state;
+    const selection = from ? TextSelection.create(doc, from, doc.content.size - 3) : new AllSelection(doc);
+    source.dispatch(tr.setSelection(selection));
+    const { html } = copyCommand.execCommand!(
+      'copy',
+      {},
+      source.state,
+      undefined,
+      source,
+    ) as ClipboardPayload;
+    expect(paste(editor(), html)).toBe(`doc(codeblock("${from ? 'bc' : 'abc'}"), h("d"), ul(li(p("e"))))`);
   });
 
   test.each([

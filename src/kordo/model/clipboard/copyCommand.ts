@@ -79,7 +79,7 @@ function copy(
   }
   if (selection instanceof NodeSelection && selection.node.type.name === 'mathblock') kind = 'mathblock';
   const inCodeTools = isIn(anchor ?? document.activeElement, 'cm-tools');
-  if (inCodeTools || findCodeBlock(selection.$from)) {
+  if (inCodeTools || findCodeBlock(selection)) {
     kind = 'codeblock';
     const inTitle = anchor instanceof Element && anchor.classList.contains('cm-title');
     if (!(selection instanceof NodeSelection) && (inTitle || inCodeTools)) {

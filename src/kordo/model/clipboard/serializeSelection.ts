@@ -1,5 +1,5 @@
 import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model';
-import type { EditorState } from 'prosemirror-state';
+import type { EditorState, Selection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { platform } from '../../base/config/platform';
 import { collectResourceRecords, type ResourceRectRecord } from '../../base/resources/collectResourceRecords';
@@ -66,19 +66,19 @@ export interface FoundBlock {
   node: Node;
 }
 
-export function findCodeBlock($pos: ResolvedPos): FoundBlock | null {
+/** The code block that all of the selection lies in. */
+export function findCodeBlock({ $from, to }: Selection): FoundBlock | null {
   const isCode = (node: Node | null) => node?.type.name === 'codeblock';
-  if (isCode($pos.nodeAfter)) return { pos: $pos.pos, node: $pos.nodeAfter! };
-  const $block = findAncestorPos($pos, isCode);
-  return $block && { pos: $block.pos, node: $block.nodeAfter! };
+  const $block = isCode($from.nodeAfter) ? $from : findAncestorPos($from, isCode);
+  const node = $block?.nodeAfter;
+  return node && to <= $block.pos + node.nodeSize ? { pos: $block.pos, node } : null;
 }
 
 /** A copy of code is the code block alone, with the copied text as its code. */
 function codeElement({ doc, selection }: EditorState, text: string): Element | null {
-  const { $anchor } = selection;
-  const block = findCodeBlock($anchor);
+  const block = findCodeBlock(selection);
   if (!block) return null;
-  const source = $anchor.pos > block.pos ? text : block.node.textContent;
+  const source = selection.from > block.pos ? text : block.node.textContent;
   const copy = block.node.copy(source ? Fragment.from(doc.type.schema.text(source)) : Fragment.empty);
   const element = ClipboardSerializer.fromSchema(doc.type.schema).serializeNode(copy) as Element;
   element.innerHTML = codeMarkup(source);
