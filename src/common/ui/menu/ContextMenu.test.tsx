@@ -76,6 +76,22 @@ it('is driven by the keyboard, submenus included, and gives the focus back', asy
   input.remove();
 });
 
+it('leaves shortcuts to what had the focus', async () => {
+  const input = document.body.appendChild(document.createElement('input'));
+  input.value = 'abc';
+  input.select();
+  const heard = vi.fn();
+  input.addEventListener('keydown', event => heard(event.key, event.ctrlKey));
+  open([{ type: 'item', label: 'one' }]);
+  await vi.waitFor(() => expect(focusedText()).toBe('«one»'));
+  await userEvent.keyboard('{Control>}x{/Control}');
+  expect(heard.mock.calls).toEqual([['x', true]]);
+  expect(input.value).toBe('');
+  await vi.waitFor(() => expect(menus()).toHaveLength(0));
+  expect(document.activeElement).toBe(input);
+  input.remove();
+});
+
 it('closes on a press elsewhere, and runs an item that is clicked', async () => {
   const action = vi.fn();
   const first = open([{ type: 'item', label: 'one', action }]);

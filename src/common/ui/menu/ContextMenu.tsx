@@ -14,6 +14,7 @@ export function ContextMenu({ menu }: { menu: MenuRecord }) {
   const host = useContext(MenuHostContext)!;
   const element = useRef<HTMLDivElement>(null);
   const entryKeys = useRef<EntryKeys>(undefined);
+  const focusedBefore = useRef<HTMLElement>(null);
   const [place, setPlace] = useState<MenuPlace>();
   const [focused, setFocused] = useState<number | null>(null);
   const [submenu, setSubmenu] = useState<string | null>(null);
@@ -54,7 +55,21 @@ export function ContextMenu({ menu }: { menu: MenuRecord }) {
     setSubmenu(opened);
   };
 
+  /** A shortcut is meant for what the menu stands on: copy the cells that were just selected, say. */
+  const passOn = (event: KeyboardEvent) => {
+    const below = focusedBefore.current;
+    if (!below || below.contains(event.target as Node)) return;
+    if (['Control', 'Meta', 'Shift'].includes(event.key)) return;
+    below.focus({ preventScroll: true });
+    close();
+    event.stopImmediatePropagation();
+    if (!below.dispatchEvent(new KeyboardEvent('keydown', event))) event.preventDefault();
+  };
   const onKey = useEffectEvent((event: KeyboardEvent) => {
+    if ((event.ctrlKey || event.metaKey) && !event.altKey && !parentMenu) {
+      passOn(event);
+      return;
+    }
     // The keys of an open menu never reach the page.
     if (!parentMenu) event.preventDefault();
     if (hasOpenSubmenu()) return;
@@ -101,7 +116,8 @@ export function ContextMenu({ menu }: { menu: MenuRecord }) {
       Promise.allSettled(fading).then(() => cleanup());
       return;
     }
-    const before = document.activeElement;
+    const before = document.activeElement as HTMLElement | null;
+    focusedBefore.current = before;
     const unlock = parentMenu ? undefined : lockPageScroll();
     const { body } = document;
     body.addEventListener('keydown', onKey);
@@ -114,7 +130,7 @@ export function ContextMenu({ menu }: { menu: MenuRecord }) {
       unlock?.();
       // Whoever had the focus gets it back, unless it has gone elsewhere meanwhile.
       if (document.activeElement?.closest('.menucontainer') || document.activeElement === body)
-        (before as HTMLElement | null)?.focus?.({ preventScroll: true });
+        before?.focus({ preventScroll: true });
     };
   }, [enabled, parentMenu]);
 
