@@ -1,7 +1,8 @@
 import { clip } from './clip/clip';
 import { knowledgeGraph, noteLinks } from './graph/graph';
 import { kordo } from './kordo';
+import { media } from './media';
 import { messages } from './messages/messages';
 import type { HostProgram } from './program';
 
-export const programs: HostProgram[] = [kordo, messages, clip, knowledgeGraph, noteLinks];
+export const programs: HostProgram[] = [kordo, media, messages, clip, knowledgeGraph, noteLinks];

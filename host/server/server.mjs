@@ -3,6 +3,7 @@ import { readFile, stat } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import path from 'node:path';
 import { createAIGateway } from './aiGateway.mjs';
+import { sendRecording } from './sampleRecording.mjs';
 
 const types = {
   '.html': 'text/html; charset=utf-8',
@@ -100,6 +101,8 @@ export function createHostServer({ app, pages, notes, routes = {}, aiGateway = c
       createReadStream(file).pipe(response);
     } else if (area === 'third' && rest[0] === 'ai-gateway') {
       await aiGateway(rest.slice(1).join('/'), await bodyOf(request), response);
+    } else if (name === 'ai-resource/ext/play-audio') {
+      sendRecording(request, response);
     } else if (area === 'pages') {
       await sendFile(response, pages, name, html => html.replace(/<head[^>]*>/, head => head + hostObjects));
     } else {
