@@ -46,6 +46,10 @@ function at(text: string): number {
 const cellAt = (text: string) => at(text) - 2;
 const caret = (text: string) =>
   view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, at(text))));
+function middleOf(text: string): [number, number] {
+  const { left, top, bottom } = view.coordsAtPos(at(text));
+  return [left + 2, (top + bottom) / 2];
+}
 const selectCells = (from: string, to = from) =>
   view.dispatch(view.state.tr.setSelection(CellSelection.create(view.state.doc, cellAt(from), cellAt(to))));
 
@@ -319,6 +323,8 @@ describe('dragging', () => {
     );
     selectCells('a', 'd');
     const slice = view.state.selection.content();
+    // The browser lays cells out when they come into sight.
+    await vi.waitFor(() => expect(document.elementFromPoint(...middleOf('w'))?.closest('td')).not.toBeNull());
     const { left, top } = view.coordsAtPos(at('w'));
     // Nothing can be dropped on the cells before the browser has found them to be in sight.
     await vi.waitUntil(() => view.posAtCoords({ left, top: top + 5 })?.pos === at('w'));
