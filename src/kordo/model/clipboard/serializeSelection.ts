@@ -78,7 +78,8 @@ export function findCodeBlock({ $from, to }: Selection): FoundBlock | null {
 function codeElement({ doc, selection }: EditorState, text: string): Element | null {
   const block = findCodeBlock(selection);
   if (!block) return null;
-  const source = selection.from > block.pos ? text : block.node.textContent;
+  const isWhole = selection.from <= block.pos && selection.to >= block.pos + block.node.nodeSize;
+  const source = isWhole ? block.node.textContent : text;
   const copy = block.node.copy(source ? Fragment.from(doc.type.schema.text(source)) : Fragment.empty);
   const element = ClipboardSerializer.fromSchema(doc.type.schema).serializeNode(copy) as Element;
   element.innerHTML = codeMarkup(source);
