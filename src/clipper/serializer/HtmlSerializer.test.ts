@@ -154,16 +154,18 @@ test('a picture has the address of what it shows, or will show, and not the size
   const root = page(`<div><picture><source srcset="${first}"><img alt="a"></picture>
     <picture><source srcset="${second}"><img src="${dot}"></picture>
     <img src="${dot}" data-srcset="http://b.test/s.jpg 300w, http://b.test/l.jpg 1200w, http://b.test/xl.jpg 4000w">
-    <img loading="lazy" src="http://b.test/own.jpg" srcset="http://b.test/s.jpg 300w"></div>`);
+    <img loading="lazy" src="http://b.test/own.jpg" srcset="http://b.test/s.jpg 300w">
+    <img src="data:," alt="a picture that did not load"></div>`);
   const images = [...document.images];
   await vi.waitFor(() => expect(images[0].naturalWidth + images[1].naturalWidth).toBe(1300));
-  await vi.waitFor(() => expect(images[2].complete).toBe(true));
+  await vi.waitFor(() => expect([images[2].complete, images[4].complete]).toEqual([true, true]));
   const clip = await serialize(root, false);
   expect(clip.match(/<img[^>]*>/g)).toEqual([
     `<img src="${first}" alt="a" width="600" height="9">`,
     `<img src="${second}" width="700" height="9">`,
     '<img src="http://b.test/l.jpg">',
-    expect.stringContaining('src="http://b.test/own.jpg"'),
+    '<img src="http://b.test/own.jpg">',
+    '<img src="data:," alt="a picture that did not load">',
   ]);
 });
 

@@ -56,8 +56,12 @@ export function addPicEmbeddedYoutubeVideo(element: Element): void {
   }
 }
 
-/** An image without a size of its own gets the one it is drawn in; one that isn't drawn stays as it is. */
+/**
+ * An image without a size of its own gets the one it is drawn in. One that isn't drawn stays as it is:
+ * the sign of a picture that didn't load has the size of a sign.
+ */
 export function specifyImgDims(element: Element): void {
+  if ((element as HTMLImageElement).naturalWidth === 0) return;
   for (const side of ['width', 'height'] as const) {
     const drawn = (element as HTMLImageElement)[side];
     if (getAttribute(element, side) === null && drawn > 0) setAttribute(element, side, String(drawn));
