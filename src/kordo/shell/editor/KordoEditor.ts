@@ -22,7 +22,7 @@ import { collabServices, type WebsocketProvider } from './collabServices';
 import { features, notePlugins, pageHooks, prepareDoc } from './features';
 import { initView } from './initView';
 import { NoteLoader } from './noteLoader';
-import { layOutNote, observeNoteSize } from './noteSize';
+import { followColumnWidth, layOutNote, observeNoteSize } from './noteSize';
 import { followParagraphSpacing } from './paragraphSpacingSheet';
 import { enableCommonRte, enableConvertRte } from './realtimeConnection';
 import { type SetupOption, toSetupNote } from './setupOption';
@@ -83,6 +83,7 @@ export class KordoEditor implements EditorInstance {
     followParagraphSpacing();
     this.addDevTools();
     if (platform.getIsDesktop()) observeNoteSize(this);
+    else followColumnWidth(this);
     document.body.classList.add(platform.getClient());
   }
 

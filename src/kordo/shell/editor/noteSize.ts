@@ -25,10 +25,24 @@ export function layOutNote(editor: SizedEditor): void {
     marginRight: `${marginRight}px`,
   });
   Object.assign(document.querySelector<HTMLElement>('vq-tags')?.style ?? {}, paddings);
+  tellWidths(editor, noteWidth, fullWidth);
+}
+
+function tellWidths(editor: SizedEditor, noteWidth: number, fullWidth: number): void {
   editor.noteWidth = noteWidth;
   editor.fullWidth = fullWidth;
   editor.view.someProp('handleResize', handle => handle(editor.view, noteWidth, fullWidth));
   noteWidthEmitter.trigger(NOTE_WIDTH_CHANGE);
+}
+
+/** On phones style sheets alone lay the note out; pictures and tables still go by its width. */
+export function followColumnWidth(editor: SizedEditor): void {
+  const note = document.getElementById('vq-note');
+  const tell = ([{ contentRect }]: readonly ResizeObserverEntry[]) => {
+    const width = Math.floor(contentRect.width);
+    if (width !== editor.noteWidth) tellWidths(editor, width, width);
+  };
+  if (note) new ResizeObserver(tell).observe(note);
 }
 
 export function handleEditorResize(editor: SizedEditor, entries: readonly ResizeObserverEntry[]): void {

@@ -1,7 +1,7 @@
 import type { Node, ResolvedPos } from 'prosemirror-model';
 import { type Command, NodeSelection, TextSelection } from 'prosemirror-state';
-import { openResource } from '../../../base/resources/openResource';
 import { requestFullsizeOpen } from '../../../base/resources/fullsizePreview';
+import { openResource } from '../../../base/resources/openResource';
 import { clearPastedFormatting } from '../../../base/utils/resetBlockFormatting';
 import { foreignContentToBlocks } from '../../../base/vqml/foreignContent';
 import { caretIn, isAtEnd, isAtStart } from './places';
