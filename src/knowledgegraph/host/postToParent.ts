@@ -7,6 +7,8 @@ function embeddingOrigin(): string | undefined {
 
 /** A window message to the editor page that frames the graph, and to nobody else. */
 export function postToParent({ name, info }: { name: string; info: unknown }): void {
-  // Without a known origin only a parent of the page's own origin may read it.
-  parent.postMessage({ origin: 'bidi', name, info }, embeddingOrigin() ?? '/');
+  // Without a known origin only a parent of the page's own origin may read it. Local files have none to
+  // name, and nobody but another of the app's files can frame them.
+  const unknown = location.protocol === 'file:' ? '*' : '/';
+  parent.postMessage({ origin: 'bidi', name, info }, embeddingOrigin() ?? unknown);
 }
