@@ -1,0 +1,47 @@
+import type { Browser } from 'playwright';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { EditorPage, launch } from './editorPage.ts';
+
+let browser: Browser;
+
+beforeAll(async () => {
+  browser = await launch();
+});
+afterAll(() => browser.close());
+
+const drawing = `data:image/svg+xml,${encodeURIComponent(
+  '<svg xmlns="http://www.w3.org/2000/svg" width="2000" height="1000"><rect width="2000" height="1000"/></svg>',
+)}`;
+
+test.each(['android', 'web'])(
+  'a wide picture is as wide as the note on %s, and fills the window',
+  async client => {
+    const editor = await EditorPage.open(browser, client);
+    await editor.initialize({ rte: { imageConfig: { preview: true } } });
+    const hash = 'ab'.repeat(16);
+    await editor.setup(
+      `<vq-note><div>Before</div><vq-media hash="${hash}" type="image/svg+xml"/></vq-note>`,
+      {
+        resources: [{ hash, url: drawing, mime: 'image/svg+xml', state: 'loaded', metaexist: true }],
+      },
+    );
+    const picture = editor.page.locator('#vq-note img');
+    await picture.waitFor();
+    const column = await editor.page.locator('#vq-note .p').first().boundingBox();
+    await expect.poll(async () => (await picture.boundingBox())?.width).toBeCloseTo(column!.width, -1);
+
+    await editor.call('execCommand', 'focus');
+    await picture.click();
+    await editor.page.keyboard.press('Space');
+    expect(await editor.notifications('fullsize')).toMatchObject([{ action: 'open', sender: 'preview' }]);
+    const bounds = { top: 0, left: 0, width: 1000, height: 800 };
+    await editor.call('execCommand', 'fullsize', { action: 'open', bounds });
+    await editor.page.locator('dialog img').waitFor();
+    await editor.page.keyboard.press('Escape');
+    expect(await editor.notifications('fullsize')).toHaveLength(2);
+    await editor.call('execCommand', 'fullsize', { action: 'close' });
+    await editor.page.locator('dialog').waitFor({ state: 'detached' });
+    await editor.page.keyboard.type('x');
+    expect(await editor.content()).toContain('Before');
+  },
+);
