@@ -14,6 +14,10 @@ export function defineIcon(id: string, drawing: string, viewBox = '0 0 24 24'): 
   return { id, viewBox };
 }
 
+/** Level lines, as a drawing of text has them: each from, to and at which height. */
+export const iconLines = (...rows: [from: number, to: number, y: number][]) =>
+  `<path d="${rows.map(([from, to, y]) => `M${from} ${y}H${to}`).join('')}"/>`;
+
 /** The element that holds the drawings which have been shown. */
 export function iconSprite(): SVGSVGElement {
   if (sprite?.isConnected) return sprite;
