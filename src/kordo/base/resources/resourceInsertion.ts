@@ -8,6 +8,7 @@ import { clearEditingMindmapModule } from '../store/actions';
 import { dispatchToStore, editorStore } from '../store/editorStore';
 import { findDescendants, isInGroup, mapPosThrough } from '../utils/docUtils';
 import { isAudioFile, isImageFile, isVideoFile } from '../utils/fileTypes';
+import { insertBlock } from '../utils/insertBlock';
 import { SetAttrsStep } from '../views/SetAttrsStep';
 import type { ResourceRecord } from './ResourceManager';
 
@@ -113,16 +114,6 @@ function dropPoint(view: EditorView, state: EditorState): number | undefined {
   return coords ? view.posAtCoords({ left: coords.x, top: coords.y })?.pos : undefined;
 }
 
-/** Puts the node where the selection was, and answers the place after it. */
-function insertAtSelection(tr: Transaction, { selection }: EditorState, node: Node): ResolvedPos {
-  if (selection.empty && selection.$from.nodeBefore) {
-    tr.insert(mapPosThrough(tr, selection.from).pos, node);
-    return mapPosThrough(tr, selection.from);
-  }
-  tr.replaceSelectionWith(node);
-  return mapPosThrough(tr, selection.to);
-}
-
 const isPosition = (pos: unknown): pos is number =>
   typeof pos === 'number' && Number.isInteger(pos) && pos >= 0;
 
@@ -139,7 +130,7 @@ export function insertResourceNode(
   const cell = waitingCell(view, state);
   const place = isPosition(position) ? position : dropPoint(view, state);
   let $after: ResolvedPos;
-  if (cell === undefined && (multiple || place === undefined)) $after = insertAtSelection(tr, state, node);
+  if (cell === undefined && (multiple || place === undefined)) $after = insertBlock(tr, node);
   else {
     const at = mapPosThrough(tr, cell ?? place!).pos;
     const steps = tr.steps.length;

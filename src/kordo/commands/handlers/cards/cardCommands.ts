@@ -27,7 +27,7 @@ export const baiduPanCommand: CommandModule = {
     const { tr, schema } = state;
     for (const { state: status, name, mime, size, path, icon = '' } of files ?? []) {
       const card = schema.nodes.baidupan.create({ state: status, name, mime, size, path, icon });
-      insertCardAtSelection(tr, state, card);
+      insertCardAtSelection(tr, card);
     }
     analyticsHelper('baidupan_add_files_suc', 'note_editor_block');
     dispatch(tr.scrollIntoView());

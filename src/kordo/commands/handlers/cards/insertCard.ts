@@ -1,15 +1,12 @@
 import type { Node } from 'prosemirror-model';
-import { type EditorState, NodeSelection, TextSelection, type Transaction } from 'prosemirror-state';
-import { mapPosThrough } from '../../../base/utils/docUtils';
+import { type EditorState, TextSelection, type Transaction } from 'prosemirror-state';
+import { insertBlock } from '../../../base/utils/insertBlock';
 
-/** Splits the text at the selection around the card. What is typed next goes on below it, not in its place. */
+/** What is typed next goes on in the text below the card, not in its place. */
 function replaceWithCard(tr: Transaction, card: Node): Transaction {
-  tr.replaceSelectionWith(card);
-  const { selection } = tr;
-  if (!(selection instanceof NodeSelection) || selection.node.type !== card.type) return tr;
-  const below = selection.to;
-  if (!selection.$to.nodeAfter?.isTextblock) tr.insert(below, card.type.schema.nodes.p.create());
-  return tr.setSelection(TextSelection.create(tr.doc, below + 1)).scrollIntoView();
+  const { pos, nodeAfter } = insertBlock(tr, card);
+  if (!nodeAfter?.isTextblock) tr.insert(pos, card.type.schema.nodes.p.create());
+  return tr.setSelection(TextSelection.create(tr.doc, pos + 1)).scrollIntoView();
 }
 
 /** Puts a card at the caret: before an empty paragraph, which stays, or between the text around the caret. */
@@ -24,15 +21,9 @@ export function insertCardAtCaret({ tr, selection }: EditorState, card: Node): T
   return replaceWithCard(tr, card);
 }
 
-/**
- * Inserts one of several cards that a command brings: all at the place where it found the selection, each
- * followed by an empty paragraph, where the caret then stands.
- */
-export function insertCardAtSelection(tr: Transaction, { selection, schema }: EditorState, card: Node): void {
-  const atStart = selection.empty && !!selection.$from.nodeBefore;
-  if (atStart) tr.insert(mapPosThrough(tr, selection.from, 1).pos, card);
-  else tr.replaceSelectionWith(card);
-  const place = mapPosThrough(tr, atStart ? selection.from : selection.to, 1).pos;
-  tr.insert(place, schema.nodes.p.create());
-  tr.setSelection(TextSelection.near(tr.doc.resolve(place + 1)));
+/** Inserts one of several cards that a command brings, below those before it. The caret stands in an empty line below. */
+export function insertCardAtSelection(tr: Transaction, card: Node): void {
+  const { pos } = insertBlock(tr, card);
+  tr.insert(pos, card.type.schema.nodes.p.create());
+  tr.setSelection(TextSelection.create(tr.doc, pos + 1));
 }

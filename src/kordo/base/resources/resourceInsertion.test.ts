@@ -1,0 +1,22 @@
+import { EditorState, TextSelection } from 'prosemirror-state';
+import { expect, test } from 'vitest';
+import { createSchema } from '../schema/createSchema';
+import { insertResourceNode } from './resourceInsertion';
+
+const schema = createSchema();
+const { doc, p } = schema.nodes;
+
+test.each([
+  ['at the end of the last line', 3, 'p(ab) 1 2 3 p()'],
+  ['within a line', 2, 'p(a) 1 2 3 p(b)'],
+  ['before a line', 1, '1 2 3 p(ab)'],
+])('files added together %s stand in their order below it', (_place, caret, expected) => {
+  const start = EditorState.create({ doc: doc.create(null, p.create(null, schema.text('ab'))) });
+  const state = start.apply(start.tr.setSelection(TextSelection.create(start.doc, caret)));
+  const { tr } = state;
+  for (const filename of ['1', '2', '3'])
+    insertResourceNode({} as never, tr, state, { hash: filename, filename, mime: 'text/plain' }, null, true);
+  const blocks = tr.doc.children.map(node => node.attrs.filename ?? `p(${node.textContent})`);
+  expect(blocks.join(' ')).toBe(expected);
+  expect(tr.selection.$from.parent).toBe(tr.doc.lastChild);
+});
