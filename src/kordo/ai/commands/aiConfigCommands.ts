@@ -1,6 +1,6 @@
 import { parseJson } from '../../../common/text/parseJson';
 import type { CommandModule } from '../../base/commands/commandModule';
-import { setPlaceholderState } from '../../base/store/actions';
+import { hideAIPopover, setPlaceholderState } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { aiConfig } from '../context/scenarios';
 import { AIWriter } from '../gateway/AIWriter';
@@ -30,6 +30,7 @@ export const aiConfigCommand: CommandModule = {
     if (!dispatch) return true;
     Object.assign(aiConfig(), fields);
     if (!aiConfig().helpMeWriteEnabled) {
+      if (editorStore.getState().aiPopover.show) dispatchToStore(hideAIPopover());
       view.AIHelper?.stop(true, false);
       view.AIHelper = undefined;
     } else if (!view.AIHelper) {

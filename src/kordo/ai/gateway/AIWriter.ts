@@ -14,9 +14,19 @@ import type { AIWriteRequest, AIWriteSnapshot } from './writeRecords';
 
 const streamPath = '/third/ai-gateway/text-completion-stream-v2';
 const streamEvents = ['CONTENT', 'AI_GENERATE_QUESTION', 'DONE', 'EXCEPTION'] as const;
+type AIStreamEvent = (typeof streamEvents)[number];
+
+interface AICompletionRequest {
+  app_type: number;
+  request_id: string;
+  scenario_name: string;
+  /** JSON text, as `toBase64Url` writes it. */
+  description: string;
+  auth?: string;
+}
 
 interface AIStreamMessage {
-  event: (typeof streamEvents)[number];
+  event: AIStreamEvent;
   status?: { code?: number };
   data?: { text?: string; blocked_words?: { matchItem: string }[]; finish_reason?: string };
 }
@@ -142,10 +152,10 @@ export class AIWriter extends AIGatewayClient {
   private openStream(requestId: string): void {
     const { scenarioName, description, isInputOptimize } = this.requestParams!;
     const { token } = this;
-    const body = {
+    const body: AICompletionRequest = {
       app_type: this.appType,
       request_id: requestId,
-      scenario_name: isInputOptimize ? scenarioName : withSuffix(scenarioName ?? ''),
+      scenario_name: isInputOptimize ? (scenarioName ?? '') : withSuffix(scenarioName ?? ''),
       description: toBase64Url(JSON.stringify(description)),
       ...(token && { auth: token }),
     };

@@ -107,6 +107,16 @@ function OpenPopover({ view }: { view: EditorView }) {
     if (current && isAtEnd.current) current.scrollTop = current.scrollHeight;
   }, [isWriting && html, isWriting]);
 
+  const wasInView = useRef(false);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the answer makes the popover higher.
+  useLayoutEffect(() => {
+    const { current } = box;
+    if (!current) return;
+    const isInView = () => current.getBoundingClientRect().bottom <= window.innerHeight;
+    if (isWriting && wasInView.current && !isInView()) current.scrollIntoView({ block: 'nearest' });
+    wasInView.current = isInView();
+  }, [html, isWriting]);
+
   const leave = useEffectEvent(() => {
     if (isWriting || aiWriteRecordList.length) dispatchToStore(updateAIPopoverAlert(true));
     else session.stop({ cancelAtGateway: isPolishing, close: true });
@@ -118,9 +128,13 @@ function OpenPopover({ view }: { view: EditorView }) {
       event.stopPropagation();
       leave();
     };
-    const onPress = ({ target }: MouseEvent) => {
-      const isInside = target instanceof Element && target.closest(`.${classes.popover}, .${classes.layer}`);
-      if (!isInside && target instanceof Element && target.closest('#vq-note')) leave();
+    const onPress = (event: MouseEvent) => {
+      if (!view.dom.contains(event.target as Node)) return;
+      leave();
+      if (!editorStore.getState().aiPopover.showAlert) return;
+      // The selection that the answer is meant for stays.
+      event.preventDefault();
+      event.stopPropagation();
     };
     document.addEventListener('keydown', onKey);
     document.addEventListener('mousedown', onPress, true);
@@ -128,7 +142,7 @@ function OpenPopover({ view }: { view: EditorView }) {
       document.removeEventListener('keydown', onKey);
       document.removeEventListener('mousedown', onPress, true);
     };
-  }, []);
+  }, [view]);
 
   if (!place) return null;
   return (

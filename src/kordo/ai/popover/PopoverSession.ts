@@ -128,6 +128,10 @@ export class PopoverSession {
     this.set({ input, polish: isCompared ? polish : null });
   }
 
+  chooseScenario(scenarioName: string | null): void {
+    dispatchToStore(updateAIPopover({ scenarioName, scenarioOther: null }));
+  }
+
   private get chain(): AIWriteRecord[] {
     const { aiWriteRecordList, currPage } = popover();
     return getRecordChain(aiWriteRecordList, currPage);
@@ -151,13 +155,13 @@ export class PopoverSession {
   private start(request: AIWriteRequest, leavesEditor = platform.getIsPad()): void {
     // The keyboard of the device would cover the answer.
     if (leavesEditor) this.view.dom.blur();
-    dispatchToStore(updateAIPopover({ status: Writing, scenarioName: null }));
+    dispatchToStore(updateAIPopover({ status: Writing, scenarioName: null, scenarioOther: null }));
     this.writer?.request(request);
   }
 
   send(): void {
     if (this.isBusy) return;
-    const { status, mode, scenarioName } = popover();
+    const { status, mode, scenarioName, scenarioOther } = popover();
     const { polish } = this.state;
     if (status === Complete) report('click_ask');
     else {
@@ -169,6 +173,8 @@ export class PopoverSession {
     if (!input.trim()) return;
     const { chain } = this;
     const description: AIDescription = { input };
+    // An option that was chosen together with the scenario.
+    if (!isFollowUp && scenarioOther) Object.assign(description, extraFields(scenarioOther));
     if (isFollowUp)
       description.context = cutContextFromEnd(
         chain.map(({ originMessageText }) => originMessageText),
@@ -261,7 +267,7 @@ export class PopoverSession {
     const { type, scenarioName, scenarioType, text } = entry;
     if (type === AIMenuItemType.History || type === AIMenuItemType.Preset) {
       const isFree = !scenarioName || scenarioName === aiConfig().defaultScenarioName;
-      dispatchToStore(updateAIPopover({ scenarioName: isFree ? null : scenarioName }));
+      this.chooseScenario(isFree ? null : scenarioName);
       this.set({ polish: null });
       this.putInput(text);
       if (type === AIMenuItemType.Preset) report('custom-prompt', EventAction.AISticky);
@@ -269,7 +275,7 @@ export class PopoverSession {
       return;
     }
     if (scenarioName && scenarioType === WriteMode.Create) {
-      dispatchToStore(updateAIPopover({ scenarioName }));
+      this.chooseScenario(scenarioName);
       report(scenarioName.toLowerCase(), EventAction.AIHelpMeWrite);
     } else if (scenarioName && isImprovement(scenarioType)) {
       const fields = extraFields(entry.other);

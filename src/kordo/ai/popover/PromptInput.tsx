@@ -66,7 +66,8 @@ export function PromptInput({ session, menuKeys, ref }: PromptInputProps) {
   const onKeyDown = (event: KeyboardEvent) => {
     // Enter also ends a composition.
     if (event.nativeEvent.isComposing || event.keyCode === 229) return;
-    if (!input && menuKeys.current?.press(event.nativeEvent)) event.preventDefault();
+    if (event.key === 'Backspace' && !input && scenarioName) session.chooseScenario(null);
+    else if (!input && menuKeys.current?.press(event.nativeEvent)) event.preventDefault();
     else if (event.key === 'Enter' && !event.shiftKey) {
       event.preventDefault();
       session.send();
