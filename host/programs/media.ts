@@ -69,6 +69,7 @@ export const media: HostProgram = {
   ...kordo,
   id: 'media',
   name: 'Recording',
+  actions: [],
   page: () => 'ai_media/index.html',
   onCall(object, method, args, host) {
     const [name, info] = args;
