@@ -1,4 +1,7 @@
 import { type PointerEvent, type ReactNode, useEffect, useRef, useState } from 'react';
+import { commonIcons } from '../../../../common/ui/icons/commonIcons';
+import { Icon } from '../../../../common/ui/icons/Icon';
+import { kordoL10n } from '../../l10n/localizer';
 import type { MobileSheet } from '../../store/slices/sidebars/mobileContainer';
 import './sheets.css';
 
@@ -85,8 +88,12 @@ export function BottomSheet(props: BottomSheetProps) {
             {title}
           </div>
           {rightButtonConfig ? (
-            <button type="button" onClick={rightButtonConfig.handler}>
-              {rightButtonConfig.text}
+            <button
+              type="button"
+              aria-label={rightButtonConfig.text || kordoL10n.t('Cancel')}
+              onClick={rightButtonConfig.handler}
+            >
+              {rightButtonConfig.text || <Icon icon={commonIcons.close} />}
             </button>
           ) : (
             <span />
