@@ -43,7 +43,8 @@ function selectLine(state: EditorState, dispatch: Dispatch): void {
 /** Offers the assistant for the selection, or for the line at the caret. */
 export function offerAI(state: EditorState, dispatch: Dispatch | undefined, view: EditorView): boolean {
   if (dispatch && !isAIEnabled()) return false;
-  if (!canOpenAI(state)) return false;
+  // A note that can't be edited has no use for an answer.
+  if (!view.editable || !canOpenAI(state)) return false;
   if (!dispatch) return true;
   selectLine(state, dispatch);
   setTimeout(() => {

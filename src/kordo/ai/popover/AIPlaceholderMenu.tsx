@@ -30,6 +30,7 @@ export interface AIPlaceholderMenuProps {
 
 const highest = 256;
 const margin = 10;
+const submenuWidth = 150;
 
 interface Row extends AIMenuItem {
   /** The group that begins here. */
@@ -88,12 +89,12 @@ export default function AIPlaceholderMenu({
   const enter = (_: MouseEvent, index: number) => {
     const entry = entryElement(list.current, index);
     if (!entry || !list.current || !rows[index].submenus) setOpen(null);
-    else
-      setOpen({
-        index,
-        top: entry.offsetTop - list.current.scrollTop,
-        left: list.current.offsetLeft + list.current.offsetWidth + 2,
-      });
+    else {
+      const { offsetLeft, offsetWidth } = list.current;
+      const fits = list.current.getBoundingClientRect().right + submenuWidth < window.innerWidth;
+      const top = entry.offsetTop - list.current.scrollTop;
+      setOpen({ index, top, left: fits ? offsetLeft + offsetWidth + 2 : offsetLeft - submenuWidth - 2 });
+    }
   };
   const choose = (event: MouseEvent, { scenarioName, other, callback }: AIMenuItem) => {
     event.stopPropagation();

@@ -178,7 +178,7 @@ function OpenPopover({ view }: { view: EditorView }) {
         {isWriting && (
           <WritingRow
             text={t('ai is writing')}
-            stopText={t('ai polish cancel')}
+            stopText={t('ai stop writing')}
             onStop={() => session.stop({ putInputBack: true })}
           />
         )}

@@ -602,6 +602,7 @@ export const en: Record<string, string> = {
   'ai stop title': 'Do you want to exit {ai} ？',
   'ai stop content': 'After confirming the exit, the current generated content will be retained',
   'ai stop sure': 'Sure',
+  'ai stop writing': 'Stop',
   'ai reload': 'Again',
   'ai adjust': 'Adjust',
   'ai replace': 'Replace content',

@@ -597,6 +597,7 @@ export const zh_CN: Record<string, string> = {
   'ai stop title': '是否退出 {ai} ？',
   'ai stop content': '确认退出后，当前生成的内容将会保留',
   'ai stop sure': '确认退出',
+  'ai stop writing': '停止',
   'ai reload': '重新生成',
   'ai adjust': '调整',
   'ai replace': '替换',
