@@ -18,6 +18,7 @@ import { usedFontIds } from '../../base/utils/fontUtils';
 import { generateNoteDoc, readFirstScreen } from '../../base/vqml/generateNoteDoc';
 import { getVQML, writeAhead } from '../../base/vqml/vqmlWriter';
 import { buildCommandTable } from '../../commands/table/buildCommandTable';
+import { type FullSetupConfig, toSetupOption } from '../entry/fullSetup';
 import { collabServices, type WebsocketProvider } from './collabServices';
 import { features, notePlugins, pageHooks, prepareDoc } from './features';
 import { initView } from './initView';
@@ -111,12 +112,15 @@ export class KordoEditor implements EditorInstance {
   }
 
   setup(option: SetupOption): true | undefined {
-    if (['android', 'ios'].includes(option?.env?.client as string)) {
-      (globalThis as any).DesktopVQ.setup(option);
+    const isWhole = ['android', 'ios'].includes(option?.env?.client as string);
+    const { DesktopVQ } = globalThis as { DesktopVQ?: { setup(option: unknown): void } };
+    if (isWhole && DesktopVQ) {
+      DesktopVQ.setup(option);
       return;
     }
     try {
-      this.openNote(option);
+      // Left unopened, the note before it would be saved in its place.
+      this.openNote(isWhole ? toSetupOption(option as FullSetupConfig) : option);
     } catch (error) {
       this.note.fail();
       throw error;

@@ -1,4 +1,5 @@
 import type { InitConfig } from '../../base/config/initConfig';
+import type { BookCover } from '../../base/store/actions';
 
 /** Everything about the page and its note in one payload. */
 export interface FullSetupConfig extends InitConfig {
@@ -19,7 +20,7 @@ export interface FullSetupConfig extends InitConfig {
   };
   note?: { guid?: string; contentClass?: string; title?: string; source?: string };
   pageSetting?: { lineHeight?: string | number; paragraphSpacing?: string; titleFontSize?: number };
-  bookCover?: object;
+  bookCover?: BookCover;
 }
 
 export function toInitConfig(config: FullSetupConfig): InitConfig {

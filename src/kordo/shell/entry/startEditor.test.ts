@@ -98,6 +98,20 @@ test('a real-time note that has not arrived yet can be neither edited nor saved'
   vi.unstubAllGlobals();
 });
 
+test('a whole setup of a phone goes to the page that takes them, else its note is opened', async () => {
+  setup(note('The note before'));
+  const whole = { rte: { vqml: note('Whole') }, realtime: {}, env: { client: 'ios' } };
+  page.DesktopVQ = { setup: vi.fn() };
+  vq().setup(whole as any);
+  expect(page.DesktopVQ.setup).toHaveBeenCalledWith(whole);
+  delete page.DesktopVQ;
+  vq().setup(whole as any);
+  expect(markup()).toContain('Whole');
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  vq().setup({ env: { client: 'ios' } } as any);
+  expect(markup()).toBe('');
+});
+
 test('what was typed stays when only the settings of the note change', async () => {
   setup(note('Hello'));
   await loaded();
