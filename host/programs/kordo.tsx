@@ -19,6 +19,8 @@ const loaded = (resources: NoteResource[]) =>
 
 function setup(host: HostContext): void {
   const { settings, note, page } = host;
+  // Another page has taken its place.
+  if (!page) return;
   const { id, name } = writer();
   const desktop = !isMobile(settings);
   host.call('initializeKordo', {
