@@ -133,7 +133,7 @@ const log = getLogger('paste');
 const tableTypes = ['table', 'smarttable'];
 
 /** The lines of any block of text. */
-function asParagraphs(block: Node, { nodes: { p } }: Schema): Node[] {
+export function asParagraphs(block: Node, { nodes: { p } }: Schema): Node[] {
   if (block.type === p) return [block];
   if (block.type.name === 'codeblock')
     return block.textContent.split('\n').map(line => p.create(null, line ? p.schema.text(line) : null));

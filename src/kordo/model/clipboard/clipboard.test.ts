@@ -216,6 +216,14 @@ test('a table is pasted into the cells of another', () => {
   expect(view.state.doc.textContent).toBe('1b2d');
 });
 
+test('the caret stays behind a pasted list that has joined another', () => {
+  const view = editor('<ul><li>x</li><li>y</li></ul>');
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 4)));
+  paste(view, '<ul><li>a</li></ul>');
+  view.dispatch(view.state.tr.insertText('|'));
+  expect(view.state.doc.textContent).toBe('xa|y');
+});
+
 test('only images that the host knows are pasted', () => {
   ResourceManager.setResource({ hash: 'h1', mime: 'image/png', url: 'file:///1' });
   const image = (id: string) => `<img id="vq-media:image/png:${id}">`;

@@ -1,5 +1,5 @@
 import { Fragment, Slice } from 'prosemirror-model';
-import type { EditorState } from 'prosemirror-state';
+import { type EditorState, Selection, type Transaction } from 'prosemirror-state';
 import { handlePaste as pasteCells } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { EventAction, EventCategory, track } from '../../base/analytics/analyticsTracker';
@@ -30,6 +30,15 @@ type PasteHook = (
   dispatch: Dispatch,
 ) => boolean | undefined;
 
+/** The caret goes after the text that was inserted, and not to the text that follows. */
+function selectInsertionEnd(tr: Transaction): void {
+  let end = 0;
+  tr.mapping.maps.at(-1)?.forEach((_from, _to, _newFrom, newTo) => {
+    end ||= newTo;
+  });
+  tr.setSelection(Selection.near(tr.doc.resolve(end), -1));
+}
+
 /** Lets every plugin adapt the content, or take the paste over; otherwise it replaces the selection. */
 function insertSlice(view: EditorView, pasted: Slice, options: PasteOptions, dispatch: Dispatch): void {
   let slice = pasted;
@@ -47,7 +56,7 @@ function insertSlice(view: EditorView, pasted: Slice, options: PasteOptions, dis
     !slice.openStart && !slice.openEnd && slice.content.childCount === 1 && slice.content.firstChild;
   if (single) tr.replaceSelectionWith(single, false);
   else tr.replaceSelection(slice);
-  selectAfterPaste(tr, slice);
+  if (!selectAfterPaste(tr, slice) && !single) selectInsertionEnd(tr);
   tr.setMeta('paste', true).setMeta('naturalizePasting', !options.retainStyle);
   dispatch(tr.scrollIntoView());
   // The key that asked the host took the focus away.

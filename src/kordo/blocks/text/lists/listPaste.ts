@@ -1,5 +1,6 @@
 import { Fragment, type Node, Slice } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
+import { asParagraphs } from '../../../base/clipboard/sliceTransforms';
 import { isList } from '../../../base/lists/listHelpers';
 import { liFor } from '../../../base/lists/listItemHelpers';
 
@@ -10,8 +11,8 @@ const depthAt = (fragment: Fragment, side: 'firstChild' | 'lastChild') => {
 };
 
 const asItem = (block: Node): Node => {
-  const { li, p } = block.type.schema.nodes;
-  return li.create(null, block.type === p ? block : p.create(null, block.content));
+  const { schema } = block.type;
+  return schema.nodes.li.create(null, asParagraphs(block, schema));
 };
 
 /** A line in front of a list becomes the first of its items. */
@@ -22,9 +23,10 @@ function joinFirstLine({ content, openStart, openEnd }: Slice): Slice | null {
   return new Slice(Fragment.from([joined, ...rest]), openStart + 2, openEnd);
 }
 
-/** After the first, each further line becomes an item. */
+/** After the first, each further line becomes an item; not where that is a heading, which ends the list. */
 function linesToItems({ content, openStart, openEnd }: Slice): Slice | null {
   const [first, second, ...rest] = content.content;
+  if (openStart === 0 && first?.type.name === 'h') return null;
   if (!first?.isTextblock || !second?.isTextblock) return null;
   const items = [second, ...rest].map(node => (node.isTextblock ? asItem(node) : node));
   const endsInItem = (rest.at(-1) ?? second).isTextblock;
