@@ -1,5 +1,6 @@
 import { parseInert } from '../../../common/dom/inertDocument';
 import { escapeMarkup } from '../../../common/text/escapeMarkup';
+import { parseJson } from '../../../common/text/parseJson';
 import { vqmlDoctype } from '../../../common/text/vqmlDoctype';
 import { removeImageUrl } from './treeImages';
 import type { MindMapRoot, ResourceMap } from './treeRecord';
@@ -67,11 +68,11 @@ function decode(markup: string): string {
 /** Earlier writers left line breaks inside the texts. */
 function parseTree(json: string): MindMapRoot {
   try {
-    return JSON.parse(json);
+    return parseJson(json);
   } catch (error) {
     for (const mend of [(text: string) => text.replace(/\p{Cc}+/gu, ' '), filterStr]) {
       try {
-        return JSON.parse(mend(json));
+        return parseJson(mend(json));
       } catch {}
     }
     throw error;

@@ -7,6 +7,30 @@ export function* walkTree(node: MindMapNode): Generator<MindMapNode> {
   for (const child of node._children ?? []) yield* walkTree(child);
 }
 
-export function findRecord(root: MindMapNode, id: string | undefined): MindMapNode | undefined {
-  for (const node of walkTree(root)) if (node.id === id) return node;
+export interface Place {
+  record: MindMapNode;
+  parent?: MindMapNode;
+  depth: number;
+}
+
+/** The record of that id, folded away or not, with where it stands. */
+export function locate(root: MindMapNode, id: string | undefined): Place | undefined {
+  const search = (place: Place): Place | undefined => {
+    const { record, depth } = place;
+    if (record.id === id) return place;
+    for (const child of [...(record.children ?? []), ...(record._children ?? [])]) {
+      const found = search({ record: child, parent: record, depth: depth + 1 });
+      if (found) return found;
+    }
+  };
+  return search({ record: root, depth: 0 });
+}
+
+/** A random identifier. Pages from local files have no `crypto.randomUUID`. */
+export function newNodeId(): string {
+  const bytes = crypto.getRandomValues(new Uint8Array(16));
+  bytes[6] = (bytes[6] & 0x0f) | 0x40;
+  bytes[8] = (bytes[8] & 0x3f) | 0x80;
+  const hex = Array.from(bytes, byte => byte.toString(16).padStart(2, '0')).join('');
+  return hex.replace(/^(.{8})(.{4})(.{4})(.{4})(.{12})$/, '$1-$2-$3-$4-$5');
 }

@@ -1,0 +1,107 @@
+import { displayMarkup } from '../render/displayMarkup';
+import type { TreeLayout } from '../TreeLayout';
+import { i18n } from '../texts/i18n';
+import { element, iconButton } from '../ui/element';
+import { mindMapIcons } from '../ui/mindMapIcons';
+
+export interface ModalCallbacks {
+  onOk(): void;
+  onCancel(): void;
+  onClose(): void;
+  onMouseEnter(modal: Element): void;
+  onMouseLeave(): void;
+}
+
+export interface ModalOptions extends Partial<ModalCallbacks> {
+  /** The node that it belongs to. */
+  id: string;
+  content: string;
+  readOnly?: boolean;
+}
+
+const linkId = 'mindmap__modal';
+
+export const remarkIds = (onPhone: boolean): string =>
+  onPhone ? 'mindmap__mobileRemarkModal' : 'mindmap__remarkModal';
+
+/** Below its node, which it overlaps a little, so that the pointer can cross over. */
+function placeBelowNode(modal: HTMLElement, layout: TreeLayout, id: string): void {
+  const rect = layout.renderer.viewOf(id)?.container.getBoundingClientRect();
+  if (!rect) return;
+  const { clientWidth, clientHeight } = document.documentElement;
+  const left = Math.max(8, Math.min(rect.left, clientWidth - modal.offsetWidth - 8));
+  const isBelow = rect.bottom + modal.offsetHeight < clientHeight;
+  const top = isBelow ? rect.bottom - 2 : rect.top - modal.offsetHeight + 2;
+  modal.style.left = `${left + window.scrollX}px`;
+  modal.style.top = `${top + window.scrollY}px`;
+}
+
+function show(
+  modal: HTMLElement,
+  layout: TreeLayout,
+  { id, onMouseEnter, onMouseLeave }: ModalOptions,
+): void {
+  modal.dataset.id = id;
+  modal.addEventListener('click', event => event.stopPropagation());
+  modal.addEventListener('mouseenter', () => onMouseEnter?.(modal));
+  modal.addEventListener('mouseleave', ({ relatedTarget }) => relatedTarget && onMouseLeave?.());
+  document.body.append(modal);
+  if (!layout.onPhone) placeBelowNode(modal, layout, id);
+}
+
+/** Says where a node's link leads. */
+export function showLinkModal(layout: TreeLayout, options: ModalOptions): void {
+  const text = element('span', { id: `${linkId}-content`, title: options.content }, options.content);
+  const buttons = element(
+    'div',
+    { id: `${linkId}-btngroup` },
+    iconButton(mindMapIcons.pencil, i18n.getString('Node.edit'), { id: `${linkId}-ok` }, () =>
+      options.onOk?.(),
+    ),
+    iconButton(mindMapIcons.trash, i18n.getString('Node.remove'), { id: `${linkId}-cancel` }, () =>
+      options.onCancel?.(),
+    ),
+  );
+  show(element('div', { id: linkId, class: 'mindmap__card' }, text, buttons), layout, options);
+}
+
+/** Shows a node's remark: a card on desktops, a sheet on phones. */
+export function showRemarkModal(layout: TreeLayout, options: ModalOptions): void {
+  const id = remarkIds(layout.onPhone);
+  const content = element('div', { id: `${id}-content` });
+  content.innerHTML = displayMarkup(options.content);
+  const buttons = element(
+    'div',
+    { id: `${id}-btngroup` },
+    iconButton(mindMapIcons.close, i18n.getString('Node.close'), { id: `${id}-close` }, () =>
+      options.onClose?.(),
+    ),
+  );
+  if (!options.readOnly)
+    buttons.append(
+      element(
+        'div',
+        { id: `${id}-btnbox` },
+        iconButton(mindMapIcons.trash, i18n.getString('Node.remove'), { id: `${id}-delete` }, () =>
+          options.onCancel?.(),
+        ),
+        iconButton(mindMapIcons.pencil, i18n.getString('Node.edit'), { id: `${id}-edit` }, () =>
+          options.onOk?.(),
+        ),
+      ),
+    );
+  const parts = layout.onPhone ? [buttons, content] : [content, buttons];
+  const modal = element(
+    'div',
+    { id, class: 'mindmap__card' },
+    element('div', { id: `${id}-wrapper` }, ...parts),
+  );
+  show(modal, layout, options);
+  if (!layout.onPhone) return;
+  const mask = element('div', { id: `${id}-mask` });
+  mask.addEventListener('click', event => {
+    event.stopPropagation();
+    options.onClose?.();
+  });
+  document.body.append(mask);
+}

@@ -1,0 +1,301 @@
+import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
+import { NODE_PATH_TYPE, TREE_DIRECTION } from '../constants/layoutConstants';
+import { HISTORY_ACTION_TYPE } from '../history/historyTypes';
+import { createIconSelector } from '../icons/iconSelector';
+import type { TreeLayout } from '../TreeLayout';
+import { i18n } from '../texts/i18n';
+import { THEMESMAP, TREE_THEMES } from '../themes/themes';
+import { element, iconButton, iconElement } from '../ui/element';
+import { mindMapIcons } from '../ui/mindMapIcons';
+
+const id = 'mindmap__zentova-toolbar';
+
+interface Entry {
+  name: string;
+  icon: IconSymbol;
+  key: string;
+  run: () => void;
+  isChosen?: () => boolean;
+}
+
+interface Item {
+  name: string;
+  icon: IconSymbol;
+  key: string;
+  /** Names the item among those that the selection enables. */
+  className: string;
+  isDisabled?: boolean;
+  run?: () => void;
+  box?: () => HTMLElement;
+}
+
+/** The desktop's tools, in a column beside the map. */
+export class LeftBar {
+  readonly element = element('div', { id, role: 'toolbar', 'aria-orientation': 'vertical' });
+  private readonly boxes = new Map<string, () => HTMLElement>();
+
+  constructor(private readonly layout: TreeLayout) {
+    for (const item of this.items()) this.element.append(this.createItem(item));
+    this.element.addEventListener('click', event => event.stopPropagation());
+    document.body.append(this.element);
+  }
+
+  private items(): Item[] {
+    const { changes, handler, configs, template } = this.layout;
+    const { ADD_CHILD_NODE, ADD_SIBLING_NODE } = HISTORY_ACTION_TYPE;
+    const items: Item[] = [
+      {
+        name: 'undo',
+        icon: mindMapIcons.undo,
+        key: 'Toolbar.undo',
+        className: 'toolbar__node-undo',
+        isDisabled: true,
+        run: () => handler.handleUndo(),
+      },
+      {
+        name: 'redo',
+        icon: mindMapIcons.redo,
+        key: 'Toolbar.redo',
+        className: 'toolbar__node-redo',
+        isDisabled: true,
+        run: () => handler.handleRedo(),
+      },
+      {
+        name: 'ai',
+        icon: mindMapIcons.ai,
+        key: 'Toolbar.AI',
+        className: 'toolbar__node-ai',
+        run: () => template.openAIDialog(),
+      },
+      {
+        name: 'sibling',
+        icon: mindMapIcons.sibling,
+        key: 'Toolbar.addSibling',
+        className: 'toolbar__node-sibling',
+        isDisabled: true,
+        run: () => changes.handleNodeAdd({ type: ADD_SIBLING_NODE }),
+      },
+      {
+        name: 'child',
+        icon: mindMapIcons.child,
+        key: 'Toolbar.addChild',
+        className: 'toolbar__node-child',
+        isDisabled: true,
+        run: () => changes.handleNodeAdd({ type: ADD_CHILD_NODE }),
+      },
+      {
+        name: 'insert',
+        icon: mindMapIcons.insert,
+        key: 'Toolbar.insertSomething',
+        className: 'toolbar__node-insert',
+        isDisabled: true,
+        box: () => this.entries(this.insertions()),
+      },
+      {
+        name: 'icon',
+        icon: mindMapIcons.smile,
+        key: 'Toolbar.addIcon',
+        className: 'toolbar__node-icon',
+        isDisabled: true,
+        box: () => createIconSelector(icon => this.setIcon(icon)),
+      },
+      {
+        name: 'layout',
+        icon: mindMapIcons.layout,
+        key: 'Toolbar.layout',
+        className: 'toolbar__node-layout',
+        box: () => this.entries(this.directions()),
+      },
+      {
+        name: 'path-type',
+        icon: mindMapIcons.curve,
+        key: 'Toolbar.pathType',
+        className: 'toolbar__node-path-type',
+        box: () => this.entries(this.pathTypes()),
+      },
+      {
+        name: 'theme',
+        icon: mindMapIcons.theme,
+        key: 'Toolbar.theme',
+        className: 'toolbar__node-theme',
+        box: () => this.themes(),
+      },
+    ];
+    return items.filter(({ name }) => name !== 'ai' || configs.showAI);
+  }
+
+  private insertions(): Entry[] {
+    const { handler, template, configs } = this.layout;
+    const entries: Entry[] = [
+      {
+        name: 'add-image',
+        icon: mindMapIcons.image,
+        key: 'Toolbar.insertImage',
+        run: () => handler.handleNodeInsertImage(),
+      },
+      {
+        name: 'add-link',
+        icon: mindMapIcons.link,
+        key: 'Toolbar.insertLink',
+        run: () => handler.handleNodeLinkWantToChange(),
+      },
+      {
+        name: 'add-remark',
+        icon: mindMapIcons.remark,
+        key: 'Toolbar.insertRemark',
+        run: () => {
+          const { singleNode } = this.layout;
+          if (singleNode) template.openRemarkEditor(singleNode);
+        },
+      },
+    ];
+    return entries.filter(({ name }) => name !== 'add-image' || !configs.isMindmapInBrimLeaf);
+  }
+
+  private directions(): Entry[] {
+    const { layout } = this;
+    return Object.values(TREE_DIRECTION).map(direction => ({
+      name: direction,
+      icon: mindMapIcons[direction],
+      key: `Toolbar.layout.${direction}`,
+      run: () => layout.changeDirection(direction),
+      isChosen: () => layout.treeDirection === direction,
+    }));
+  }
+
+  private pathTypes(): Entry[] {
+    const { layout } = this;
+    const icons = {
+      default: mindMapIcons.curve,
+      rightAngle: mindMapIcons.rightAngle,
+      fillet: mindMapIcons.fillet,
+    };
+    return Object.values(NODE_PATH_TYPE).map(type => ({
+      name: type,
+      icon: icons[type],
+      key: `Toolbar.pathType.${type}`,
+      run: () => layout.changePathType(type),
+      isChosen: () => layout.pathType === type,
+    }));
+  }
+
+  private setIcon(icon: string): void {
+    const { singleNode, changes } = this.layout;
+    if (singleNode) changes.handleNodeIconChange(singleNode.data.id, icon, 'click_icon');
+  }
+
+  private entries(entries: Entry[]): HTMLElement {
+    return element(
+      'div',
+      { class: 'toolbar__entries' },
+      ...entries.map(({ name, icon, key, run, isChosen }) => {
+        const button = element(
+          'button',
+          { type: 'button', id: `${id}-${name}`, 'aria-pressed': isChosen && String(isChosen()) },
+          iconElement(icon),
+          i18n.getString(key),
+        );
+        button.addEventListener('click', () => {
+          this.closeBoxes();
+          this.track(name);
+          run();
+        });
+        return button;
+      }),
+    );
+  }
+
+  /** Each theme as a small map in its colours. */
+  private themes(): HTMLElement {
+    const { layout } = this;
+    return element(
+      'div',
+      { class: 'toolbar__themes' },
+      ...Object.values(TREE_THEMES).map(name => {
+        const shown = name === 'ztv_theme0' ? layout.configs.theme : name;
+        const { CONTAINER, ROOT, FIRST_LEVEL, PATH, colors } = THEMESMAP[shown] ?? THEMESMAP.light;
+        const branch = (i: number) => colors?.[i % colors.length] ?? PATH.color;
+        const isChosen = layout.treeThemeName === shown;
+        const button = element('button', {
+          type: 'button',
+          'aria-label': name,
+          'aria-pressed': String(isChosen),
+        });
+        const leaf = (y: number, i: number) =>
+          `<path d="M44 36C58 36 56 ${y} 70 ${y}" fill="none" stroke="${branch(i)}" stroke-width="2"/><rect x="70" y="${y - 6}" width="34" height="12" rx="3" fill="${FIRST_LEVEL.backgroundColor}" stroke="${branch(i)}" stroke-opacity=".4"/>`;
+        button.innerHTML = `<svg viewBox="0 0 116 72" width="116" height="72"><rect width="116" height="72" rx="6" fill="${CONTAINER.backgroundColor}"/>${leaf(16, 0)}${leaf(36, 1)}${leaf(56, 2)}<rect x="12" y="27" width="34" height="18" rx="4" fill="${ROOT.backgroundColor}" stroke="${ROOT.nodeStrokeColor ?? 'none'}"/></svg>`;
+        button.addEventListener('click', () => {
+          this.closeBoxes();
+          layout.changeTreeTheme(name);
+        });
+        return button;
+      }),
+    );
+  }
+
+  private createItem({ name, icon, key, className, isDisabled, run, box }: Item): HTMLElement {
+    if (box) this.boxes.set(name, box);
+    const button = iconButton(
+      icon,
+      i18n.getString(key),
+      { id: `${id}-${name}`, class: `toolbar__node-opeartion ${className}`, 'aria-expanded': box && 'false' },
+      () => {
+        if (!box) {
+          this.closeBoxes();
+          this.track(name);
+          run?.();
+        } else this.toggleModal(name);
+      },
+    );
+    const item = element('div', { class: 'toolbar__item' }, button);
+    this.enable(button, !isDisabled);
+    return item;
+  }
+
+  private enable(button: HTMLButtonElement | null, isEnabled: boolean): void {
+    if (!button) return;
+    button.disabled = !isEnabled;
+    button.classList.toggle('disabled', !isEnabled);
+  }
+
+  private track(label: string): void {
+    this.layout.track({
+      category: 'mindmap_editor',
+      action: 'leftbar',
+      label,
+      dimensions: { event_type: 'click' },
+    });
+  }
+
+  /** Opens the choices of an item beside it, or closes them. */
+  toggleModal(name: string): void {
+    const button = document.getElementById(`${id}-${name}`);
+    const isOpen = button?.getAttribute('aria-expanded') === 'true';
+    this.closeBoxes();
+    if (!button || isOpen || button.classList.contains('disabled')) return;
+    button.setAttribute('aria-expanded', 'true');
+    const box = element('div', { class: 'toolbar__node-child-box' }, this.boxes.get(name)!());
+    button.after(box);
+    const { bottom } = box.getBoundingClientRect();
+    const overlap = bottom + 8 - document.documentElement.clientHeight;
+    if (overlap > 0) box.style.marginTop = `${-overlap}px`;
+  }
+
+  closeBoxes(): void {
+    for (const box of this.element.querySelectorAll('.toolbar__node-child-box')) box.remove();
+    for (const button of this.element.querySelectorAll('[aria-expanded="true"]'))
+      button.setAttribute('aria-expanded', 'false');
+  }
+
+  showHistory(canUndo: boolean, canRedo: boolean): void {
+    this.enable(this.element.querySelector('.toolbar__node-undo'), canUndo);
+    this.enable(this.element.querySelector('.toolbar__node-redo'), canRedo);
+  }
+
+  showSelection(): void {
+    const { singleNode } = this.layout;
+    for (const name of ['child', 'icon', 'insert'])
+      this.enable(this.element.querySelector(`.toolbar__node-${name}`), Boolean(singleNode));
+    this.enable(this.element.querySelector('.toolbar__node-sibling'), Boolean(singleNode?.parent));
+  }
+}

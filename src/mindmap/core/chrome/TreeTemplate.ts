@@ -1,0 +1,193 @@
+import type { History } from '../history/History';
+import type { HistoryEntry } from '../history/historyTypes';
+import { createIconSelector } from '../icons/iconSelector';
+import type { LayoutNode } from '../layout/LayoutNode';
+import type { NodeView } from '../render/NodeView';
+import type { TreeLayout } from '../TreeLayout';
+import { i18n } from '../texts/i18n';
+import { levelStyle } from '../themes/TreeTheme';
+import { element, iconButton, removeById } from '../ui/element';
+import { mindMapIcons } from '../ui/mindMapIcons';
+import { MindmapBottomBar } from './BottomBar';
+import { type ModalOptions, remarkIds, showLinkModal, showRemarkModal } from './HoverModal';
+import { showDesktopImageToolbar, showMobileImageToolbar } from './imageToolbars';
+import { LeftBar } from './LeftBar';
+import { NodeTextBox } from './NodeTextBox';
+import { RemarkEditorContainer } from './RemarkEditor';
+import { ZoomToast } from './ZoomToast';
+
+/** Everything around the drawn tree: toolbars, counters, cards and the boxes that texts are written in. */
+export class TreeTemplate {
+  readonly textBox: NodeTextBox;
+  readonly zoomToast?: ZoomToast;
+  remarkEditor: RemarkEditorContainer | null = null;
+  private readonly toolbar?: LeftBar;
+  private readonly bottomBar?: MindmapBottomBar;
+
+  constructor(private readonly layout: TreeLayout) {
+    this.textBox = new NodeTextBox(layout);
+    const { onPhone, platform, configs } = layout;
+    const { readonly, showScale } = configs;
+    document.body.append(element('div', { id: 'template', 'aria-hidden': 'true' }));
+    if (onPhone) {
+      this.zoomToast = new ZoomToast();
+      this.generateNodeIconSelector();
+    } else if (platform !== 'web') {
+      if (!readonly) this.toolbar = new LeftBar(layout);
+      if (!readonly || showScale) this.bottomBar = new MindmapBottomBar(layout);
+    }
+    if (onPhone || (platform === 'web' && !readonly))
+      document.body.append(element('div', { id: 'mindmap__node-counter', class: 'mindmap__count' }));
+  }
+
+  showNodeCount(count: number): void {
+    for (const counter of document.querySelectorAll('.mindmap__count'))
+      counter.textContent = `${i18n.getString('Template.nodeCounter')}: ${count}`;
+  }
+
+  showScale(scale: number): void {
+    this.bottomBar?.showScale(scale);
+  }
+
+  showHistory(history: History<HistoryEntry>): void {
+    this.toolbar?.showHistory(history.canBack(), history.canForward());
+  }
+
+  showSelection(): void {
+    this.toolbar?.showSelection();
+  }
+
+  closeAllToolbarBox(): void {
+    this.toolbar?.closeBoxes();
+  }
+
+  /** The text box follows its node once a change of the node is drawn. */
+  placeTextareaSoon(): void {
+    setTimeout(() => this.textBox.place());
+  }
+
+  generateModal(options: ModalOptions): void {
+    this.removeModal();
+    showLinkModal(this.layout, options);
+  }
+
+  removeModal(): void {
+    removeById('mindmap__modal');
+  }
+
+  generateRemarkModal(options: ModalOptions): void {
+    this.removeRemarkModal();
+    showRemarkModal(this.layout, options);
+  }
+
+  removeRemarkModal(): void {
+    removeById(remarkIds(false), remarkIds(true), `${remarkIds(true)}-mask`);
+    this.layout.currentModal = null;
+  }
+
+  openRemarkEditor(node: LayoutNode): void {
+    const { handler } = this.layout;
+    this.remarkEditor?.close(false);
+    handler.handleNodeClick(node, undefined, true, true);
+    this.removeRemarkModal();
+    this.remarkEditor = new RemarkEditorContainer(this.layout, node);
+  }
+
+  generateMobileImageToolbar(view: NodeView): void {
+    this.removeMobileImageToolbar();
+    showMobileImageToolbar(this.layout, view);
+  }
+
+  removeMobileImageToolbar(): void {
+    removeById('mobile__preview-container');
+  }
+
+  generateDesktopImageToolbar(view: NodeView): void {
+    this.removeDesktopImageToolbar();
+    showDesktopImageToolbar(this.layout, view);
+  }
+
+  removeDesktopImageToolbar(): void {
+    removeById('desktop__imagetool-container');
+  }
+
+  /** A copy of the dragged node under the pointer. */
+  generateDragNodePlaceholder({ data, depth }: LayoutNode, { clientX, clientY }: MouseEvent): void {
+    const id = 'mindmap__drag-node-placeholder';
+    let copy = document.getElementById(id);
+    if (!copy) {
+      const { fontSize, fontColor, backgroundColor } = levelStyle(this.layout.theme, depth);
+      copy = element('div', { id }, data.name ?? '');
+      Object.assign(copy.style, { fontSize, color: fontColor, background: backgroundColor });
+      document.body.append(copy);
+    }
+    copy.style.transform = `translate(${clientX}px,${clientY}px) translate(-50%,-50%)`;
+  }
+
+  removeDragNodePlaceholder(): void {
+    removeById('mindmap__drag-node-placeholder');
+  }
+
+  /** A phone chooses icons from a sheet. */
+  private generateNodeIconSelector(): void {
+    const { layout } = this;
+    const close = iconButton(
+      mindMapIcons.chevronDown,
+      i18n.getString('Node.close'),
+      { class: 'arrowDown' },
+      event => {
+        event.stopPropagation();
+        this.toggleNodeIconSelector(false);
+      },
+    );
+    const title = element('p', { class: 'title' }, i18n.getString('Toolbar.changeIcon'));
+    const icons = createIconSelector(icon => {
+      const { singleNode, changes } = layout;
+      if (singleNode) changes.handleNodeIconChange(singleNode.data.id, icon, 'click_icon');
+    });
+    document.body.append(
+      element(
+        'div',
+        { id: 'mindmap__nodeIcon-selector' },
+        element('div', { class: 'selector-head' }, title, close),
+        element('div', { class: 'nodeIcon-container' }, icons),
+      ),
+    );
+  }
+
+  isIconSelectorOpen(): boolean {
+    return document.getElementById('mindmap__nodeIcon-selector')?.classList.contains('show') ?? false;
+  }
+
+  toggleNodeIconSelector(isOpen: boolean): void {
+    const selector = document.getElementById('mindmap__nodeIcon-selector');
+    if (!selector) return;
+    if (isOpen) {
+      this.layout.handler.handleNodeEditEnd();
+      this.layout.dispatch('toolbarStatus', { hidden: true });
+    }
+    selector.classList.toggle('show', isOpen);
+  }
+
+  openAIDialog(): void {}
+  writeWithAI(_text: string): void {}
+
+  /** Takes everything off the page again. */
+  remove(): void {
+    this.textBox.close();
+    this.remarkEditor?.close(false);
+    this.removeModal();
+    this.removeRemarkModal();
+    this.removeMobileImageToolbar();
+    this.removeDesktopImageToolbar();
+    removeById(
+      ...['modalRoot', 'node__textarea', 'mindmap__zentova-toolbar', 'mindmap__zentova-bottom-bar'],
+      ...[
+        'mindmap__node-counter',
+        'template',
+        'mindmap__nodeIcon-selector',
+        'mindmap__drag-node-placeholder',
+      ],
+    );
+  }
+}

@@ -1,0 +1,103 @@
+import { getImageBoundingRect } from '../layout/measureNode';
+import type { NodeView } from '../render/NodeView';
+import type { TreeLayout } from '../TreeLayout';
+import { i18n } from '../texts/i18n';
+import { element, iconButton } from '../ui/element';
+import { mindMapIcons } from '../ui/mindMapIcons';
+
+export const MAX_IMAGE_WIDTH = 400;
+export const MIN_IMAGE_WIDTH = 72;
+
+/** The size that a wanted width gives a picture, in its own proportions. */
+export function repairAngle(width: number, naturalWidth: number, naturalHeight: number) {
+  const smallest = Math.min(MIN_IMAGE_WIDTH, naturalWidth);
+  const kept = Math.min(Math.max(width, smallest), MAX_IMAGE_WIDTH);
+  const ratio = naturalWidth / naturalHeight || 1;
+  return { width: kept, height: Math.max(0, Math.round(kept / ratio)) };
+}
+
+const imageOf = (view: NodeView) => view.group.querySelector<SVGElement>('.node__image-container');
+
+/** On phones: to show, replace and remove the picture that was tapped. */
+export function showMobileImageToolbar(layout: TreeLayout, view: NodeView): void {
+  const rect = imageOf(view)?.getBoundingClientRect();
+  const { relatedImage, id } = view.node.data;
+  if (!rect || !relatedImage) return;
+  const { url: href, hash } = relatedImage;
+  const toolbar = element(
+    'div',
+    { id: 'mobile__preview-container', 'data-id': id, class: 'mindmap__image-tools' },
+    iconButton(mindMapIcons.search, i18n.getString('Node.preview'), { id: 'mindmap__image-preview' }, () =>
+      layout.dispatch('openLink', {
+        data: { action: 'open', href, hash, mime: 'image/png', module: 'resource', reference: '' },
+      }),
+    ),
+    iconButton(mindMapIcons.image, i18n.getString('Node.replace'), { id: 'mindmap__image-select' }, () =>
+      layout.dispatch('editImage', id),
+    ),
+    iconButton(mindMapIcons.trash, i18n.getString('Node.remove'), { id: 'mindmap__image-delete' }, () => {
+      toolbar.remove();
+      layout.changes.handleNodeImageDelete(id);
+    }),
+  );
+  toolbar.addEventListener('click', event => event.stopPropagation());
+  document.body.append(toolbar);
+  toolbar.style.top = `${rect.top + window.scrollY - toolbar.offsetHeight - 4}px`;
+  toolbar.style.left = `${rect.right + window.scrollX - toolbar.offsetWidth}px`;
+  const close = (event: Event) => {
+    if (toolbar.contains(event.target as Node)) return;
+    toolbar.remove();
+    document.removeEventListener('pointerdown', close, true);
+  };
+  document.addEventListener('pointerdown', close, true);
+}
+
+/** On desktops: a frame over the picture, with handles to remove and to resize it. */
+export function showDesktopImageToolbar(layout: TreeLayout, view: NodeView): void {
+  const rect = imageOf(view)?.getBoundingClientRect();
+  const image = view.node.data.relatedImage;
+  if (!rect || !image) return;
+  const { id } = view.node.data;
+  const size = getImageBoundingRect(image);
+  const resize = element('div', { id: 'desktop_image-resize' });
+  const frame = element(
+    'div',
+    { id: 'desktop__imagetool-container', 'data-id': id },
+    iconButton(mindMapIcons.close, i18n.getString('Node.remove'), { id: 'desktop_image-del' }, () => {
+      frame.remove();
+      layout.changes.handleNodeImageDelete(id);
+    }),
+    resize,
+  );
+  Object.assign(frame.style, {
+    top: `${rect.top + window.scrollY}px`,
+    left: `${rect.left + window.scrollX}px`,
+    width: `${rect.width}px`,
+    height: `${rect.height}px`,
+  });
+  frame.addEventListener('click', event => event.stopPropagation());
+
+  resize.addEventListener('pointerdown', press => {
+    press.preventDefault();
+    resize.setPointerCapture(press.pointerId);
+    localStorage.setItem('userResizeImage', id);
+    let wanted = size;
+    resize.onpointermove = event => {
+      const width = size.width + (event.clientX - press.clientX) / layout.scale;
+      wanted = repairAngle(width, image.width || size.width, image.height || size.height);
+      frame.style.width = `${wanted.width * layout.scale}px`;
+      frame.style.height = `${wanted.height * layout.scale}px`;
+    };
+    resize.onlostpointercapture = () => {
+      localStorage.removeItem('userResizeImage');
+      frame.remove();
+      if (wanted.width !== size.width)
+        layout.changes.handleNodeImageChange(id, {
+          ...image,
+          resizeWidth: wanted.width,
+          resizeHeight: wanted.height,
+        });
+    };
+  });
+  document.body.append(frame);
+}

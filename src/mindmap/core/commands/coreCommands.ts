@@ -1,0 +1,117 @@
+import { debounce } from '../../../common/timing/debounce';
+import { generateImageDataUrl, toDataUrl } from '../picture/toDataUrl';
+import { clearHighlight, highlight, isHighlighted } from '../search/searchHighlight';
+import type { MindMapRoot } from '../tree/treeRecord';
+import { generateBlockVqml } from '../tree/treeStorage';
+import { type CoreCommand, layoutOf, toRecord } from './CoreCommand';
+import { copy, cut, paste, queryCopy } from './clipboard';
+import { editNodeBlock, editNodeMark } from './formatting';
+import {
+  addChildNode,
+  addParentNode,
+  addSiblingNode,
+  deleteCurrentNode,
+  deleteNode,
+  editNode,
+  navigateTo,
+  onSelected,
+  toggleChildren,
+} from './structure';
+
+const find = debounce((core: Parameters<CoreCommand>[0], value: unknown) => {
+  const words = toRecord(value);
+  clearHighlight();
+  // The texts are first drawn without the marks of the search before.
+  setTimeout(() => {
+    if (Array.isArray(words) && core.layout) highlight(core.layout, words.map(String));
+  }, 100);
+}, 500);
+
+/** The host hears of the picture by a notification: drawing it takes its time. */
+const exportImage: CoreCommand = core => {
+  const source = toDataUrl(layoutOf(core));
+  const answer = (info: { success: boolean; result: string }) => core.notifyHost('exportImageFinish', info);
+  generateImageDataUrl(source ?? '', window.devicePixelRatio || 1).then(
+    result => answer({ success: true, result }),
+    () => answer({ success: false, result: '' }),
+  );
+  return true;
+};
+
+const changeAIConfig: CoreCommand = (core, value) => {
+  core.configs.aiConfig = { ...core.configs.aiConfig, ...toRecord(value) };
+  return true;
+};
+
+const always =
+  (run: (...args: Parameters<CoreCommand>) => void): CoreCommand =>
+  (...args) => {
+    run(...args);
+    return true;
+  };
+
+/** What the host can have done, by the names that it sends. */
+export const execs: { readonly [name: string]: CoreCommand } = {
+  addchildnode: addChildNode,
+  addsiblingnode: addSiblingNode,
+  addparentnode: addParentNode,
+  cutnode: onSelected(layout => layout.changes.handleNodeDelete()),
+  changereadonlystatus: always((core, readonly) => layoutOf(core).changeReadonlyStatus(Boolean(readonly))),
+  deletenode: deleteNode,
+  deletecurrentnode: deleteCurrentNode,
+  editnode: editNode,
+  undo: always(core => layoutOf(core).handler.handleUndo()),
+  redo: always(core => layoutOf(core).handler.handleRedo()),
+  switchtheme: always((core, value) => core.switchTheme(String(value !== 'light'))),
+  switchmode: always((core, mode) => {
+    const layout = layoutOf(core);
+    if (layout.editingNode) layout.handler.handleNodeEditEnd();
+    layout.template.removeRemarkModal();
+    layout.template.remarkEditor?.close(false);
+    layout.changeMode(mode);
+  }),
+  togglechildren: toggleChildren,
+  navigateto: navigateTo,
+  copy,
+  cut,
+  paste,
+  find: (core, value) => find(core, value),
+  destroyhighlightbar: always(() => isHighlighted() && clearHighlight()),
+  deletenodeicon: onSelected(layout => layout.changes.handleNodeIconDelete()),
+  deletenoderemark: onSelected((layout, { data }) =>
+    layout.changes.handleNodeRemarkChange(data.id, undefined),
+  ),
+  editnodemark: editNodeMark,
+  editnodeblock: editNodeBlock,
+  editnoderemark: onSelected((layout, node) => {
+    layout.handler.handleNodeEditEnd();
+    layout.template.openRemarkEditor(node);
+  }),
+  opennodeiconselector: always((core, isOpen) =>
+    layoutOf(core).template.toggleNodeIconSelector(String(isOpen) === 'true'),
+  ),
+  aiclientenable: changeAIConfig,
+  aiconfig: changeAIConfig,
+  cancelediting(core) {
+    const { editingNode, handler } = layoutOf(core);
+    if (editingNode) handler.handleNodeEditEnd();
+    return Boolean(editingNode);
+  },
+  exportimage: exportImage,
+};
+
+/** The tree as a block of another note keeps it, with its picture. */
+const mindmapModule: CoreCommand = core => {
+  const { editingNode, handler } = layoutOf(core);
+  if (editingNode) handler.handleNodeEditEnd();
+  core.getContentDataUrl();
+  return JSON.stringify({
+    vqml: generateBlockVqml(core.getData() as MindMapRoot),
+    base64: core.exportImage(),
+  });
+};
+
+export const queryValue: { readonly [name: string]: CoreCommand } = {
+  mindmapmodule: mindmapModule,
+  copy: queryCopy,
+};

@@ -1,0 +1,24 @@
+/** The kinds of changes. Analytics see some of these texts. */
+export const HISTORY_ACTION_TYPE = {
+  CHANGE_NODE_VALUE: 'change_node_value',
+  DELETE_NODE: 'delete_node',
+  ADD_CHILD_NODE: 'add_child_node',
+  ADD_SIBLING_NODE: 'add_sibling_node',
+  TOGGLE_NODE_CHILDREN: 'toggle_node_children',
+  CHANGE_NODE_LINK: 'change_node_link',
+  DRAG_NODE: 'drag_node',
+  BATCH_ADD_NODES: 'batch_add_nodes',
+  DELETE_NODE_ICON: 'delete_node_icon',
+  CHANGE_NODE_IMAGE: 'change_node_image',
+  CHANGE_NODE_ICON: 'change_node_icon',
+  CHANGE_NODE_REMARK: 'change_node_remark',
+  CHANGE_TREE_DIRECTION: 'change_tree_direction',
+  CHANGE_PATH_TYPE: 'change_path_type',
+  CHANGE_TREE_THEME: 'change_tree_theme',
+} as const;
+export type HistoryActionType = (typeof HISTORY_ACTION_TYPE)[keyof typeof HISTORY_ACTION_TYPE];
+
+export interface HistoryEntry {
+  type: HistoryActionType;
+  payload: any;
+}

@@ -1,0 +1,154 @@
+import type { ModalCallbacks } from '../chrome/HoverModal';
+import type { BadgeGestures } from '../render/drawBadges';
+import type { NodeView } from '../render/NodeView';
+import { setAttributes, svgElement } from '../render/svgElement';
+import type { TreeLayout } from '../TreeLayout';
+
+const frameKind = 'hover frame';
+
+/** Opens the cards of links and remarks, and tells the host of taps. */
+export function createBadgeGestures(layout: TreeLayout): BadgeGestures {
+  const { handler, template, configs } = layout;
+  let framed: NodeView | undefined;
+
+  const frame = (view: NodeView, badge: SVGElement, className: string) => {
+    removeFrame();
+    framed = view;
+    const drawn = view.part(frameKind, () =>
+      svgElement('rect', { class: className, fill: 'none', rx: 4, 'pointer-events': 'none' }),
+    )!;
+    const box = (badge as SVGGraphicsElement).getBBox();
+    setAttributes(drawn, {
+      x: box.x,
+      y: box.y,
+      width: box.width,
+      height: box.height,
+      stroke: layout.theme.TEXTAREA.borderColor,
+    });
+  };
+  const removeFrame = () => framed?.part(frameKind, undefined);
+
+  /** A card stays while the pointer is on it, or back on its node. */
+  const leaving = (view: NodeView, close: () => void, delay: number): Partial<ModalCallbacks> => ({
+    onMouseEnter: modal => {
+      layout.currentModal = modal;
+    },
+    onMouseLeave: () => {
+      layout.currentModal = null;
+      setTimeout(() => {
+        if (!layout.currentModal && layout.targetNodeForDrag?.data.id !== view.id) close();
+      }, delay);
+    },
+  });
+
+  const canHover = () => !layout.onPhone && !configs.readonly && !layout.dropPlace;
+  const select = (view: NodeView, event?: Event) => handler.handleNodeClick(view.node, event, false, true);
+  const trackLink = (label: string, dimensions?: object) =>
+    layout.track({ category: 'mindmap_editor', action: 'insert_link', label, dimensions });
+
+  return {
+    linkOver(view, badge) {
+      const { relatedUrl, id } = view.node.data;
+      if (!canHover() || !relatedUrl) return;
+      template.removeRemarkModal();
+      template.generateModal({
+        id,
+        content: relatedUrl.title || relatedUrl.url || '',
+        ...leaving(view, () => template.removeModal(), 0),
+        onOk() {
+          select(view);
+          layout.dispatch('editRelatedUrl', id);
+          trackLink('edit', { event_type: 'click' });
+        },
+        onCancel() {
+          select(view);
+          layout.changes.handleNodeLinkChange(id, undefined);
+          trackLink('delete');
+        },
+      });
+      frame(view, badge, 'node--linked-hover');
+    },
+
+    linkClick(view, badge) {
+      const { id, relatedUrl } = view.node.data;
+      if (!relatedUrl) return;
+      if (layout.onPhone) {
+        const { x, y, width, height } = badge.getBoundingClientRect();
+        relatedUrl.pos = { x, y, width, height };
+        layout.track({
+          category: 'mindmap_editor',
+          action: relatedUrl.type === 'note' ? 'click_note_link' : 'click_external_link',
+          label: 'mode_mindmap',
+        });
+      }
+      select(view);
+      layout.dispatch('linkClicked', { data: { id, relatedUrl } });
+    },
+
+    remarkOver(view, badge) {
+      const { remark, id } = view.node.data;
+      if (!canHover() || !remark) return;
+      template.removeModal();
+      template.generateRemarkModal({
+        id,
+        content: remark.htmlContent ?? '',
+        ...leaving(view, () => template.removeRemarkModal(), 100),
+        onOk() {
+          template.removeRemarkModal();
+          template.openRemarkEditor(view.node);
+        },
+        onCancel() {
+          select(view);
+          layout.changes.handleNodeRemarkChange(id, undefined);
+        },
+      });
+      frame(view, badge, 'node--remarked-hover');
+    },
+
+    remarkClick(view, badge, event) {
+      const { remark, id } = view.node.data;
+      if (!layout.onPhone || !remark) return;
+      if (!configs.readonly) handler.handleNodeClick(view.node, event, true, true);
+      layout.dispatch('toolbarStatus', { hidden: true });
+      template.generateRemarkModal({
+        id,
+        content: remark.htmlContent ?? '',
+        readOnly: configs.readonly,
+        onClose() {
+          template.removeRemarkModal();
+          removeFrame();
+        },
+        onOk() {
+          template.removeRemarkModal();
+          template.openRemarkEditor(view.node);
+        },
+        onCancel() {
+          select(view);
+          layout.changes.handleNodeRemarkChange(id, undefined);
+        },
+      });
+      frame(view, badge, 'node--remarked-hover');
+    },
+
+    badgeOut: removeFrame,
+
+    iconClick(view, icon, badge, event) {
+      handler.handleNodeEditEnd();
+      event.stopPropagation();
+      if (configs.readonly) return;
+      handler.handleNodeClick(view.node, event, true);
+      layout.clickedNodeIcon = icon;
+      badge.classList.add('node__custom-icon--picked');
+      const { x, y, width, height } = badge.getBoundingClientRect();
+      layout.dispatch('nodeIconClicked', {
+        data: { id: view.id, icon, pos: { x, y, width, height } },
+      });
+    },
+
+    iconOut() {
+      layout.clickedNodeIcon = '';
+      for (const picked of layout.groupContainer.querySelectorAll('.node__custom-icon--picked'))
+        picked.classList.remove('node__custom-icon--picked');
+    },
+  };
+}

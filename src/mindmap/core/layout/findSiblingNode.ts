@@ -1,0 +1,17 @@
+import { TREE_DIRECTION } from '../constants/layoutConstants';
+import type { LayoutNode } from './LayoutNode';
+
+/** The neighbour on the same side; from the last one it goes on with the first. */
+export function findSiblingNode(
+  which: 'previous' | 'next',
+  node: LayoutNode,
+  treeDirection: string,
+): LayoutNode | undefined {
+  const { direction } = node.data;
+  const siblings = (node.parent?.children ?? []).filter(
+    sibling => !direction || treeDirection !== TREE_DIRECTION.BOTH || sibling.data.direction === direction,
+  );
+  const index = siblings.findIndex(sibling => sibling.data.id === node.data.id);
+  if (index < 0) return;
+  return siblings.at((index + (which === 'next' ? 1 : -1)) % siblings.length);
+}

@@ -1,0 +1,53 @@
+import { spacingOfNonSiblingNodes, TREE_DIRECTION } from '../constants/layoutConstants';
+import type { LayoutNode, PositionMap } from './LayoutNode';
+
+export interface Box {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+/** The point in the drawing that a node's parts are placed from. */
+export function anchorOf({ data, depth }: LayoutNode, positions: PositionMap): { x: number; y: number } {
+  const place = positions.get(data.id) ?? { x: 0, y: 0 };
+  if (place.direction === TREE_DIRECTION.ORGANIZATION) return { x: place.x, y: place.y };
+  if (place.direction === TREE_DIRECTION.DENDRIFORM && depth === 0) {
+    const { realW = 0, realH = 0 } = data;
+    return { x: (realW - spacingOfNonSiblingNodes()) / 2, y: place.x - realH / 2 };
+  }
+  return { x: place.y, y: place.x };
+}
+
+/** Where a node's box stands in the drawing. */
+export function boxOf(node: LayoutNode, positions: PositionMap): Box {
+  const { x, y } = anchorOf(node, positions);
+  const { realW = 0, realH = 0 } = node.data;
+  const width = realW - spacingOfNonSiblingNodes();
+  return positions.get(node.data.id)?.direction === TREE_DIRECTION.ORGANIZATION
+    ? { x: x - width / 2, y, width, height: realH }
+    : { x, y: y - realH / 2, width, height: realH };
+}
+
+/** What all nodes take, with the fold marks at their ends. */
+export function treeBounds(nodes: readonly LayoutNode[], positions: PositionMap): Box {
+  let [left, top, right, bottom] = [0, 0, 0, 0];
+  nodes.forEach((node, i) => {
+    const { x, y, width, height } = boxOf(node, positions);
+    const { direction } = positions.get(node.data.id) ?? {};
+    const mark = node.data._children?.length ? 64 : 0;
+    const [before, after, below] =
+      direction === TREE_DIRECTION.LEFT
+        ? [mark, 0, 0]
+        : direction === TREE_DIRECTION.ORGANIZATION
+          ? [0, 0, mark / 2]
+          : [0, mark, 0];
+    const edges = [x - before, y, x + width + after, y + height + below];
+    if (i === 0) [left, top, right, bottom] = edges;
+    left = Math.min(left, edges[0]);
+    top = Math.min(top, edges[1]);
+    right = Math.max(right, edges[2]);
+    bottom = Math.max(bottom, edges[3]);
+  });
+  return { x: left, y: top, width: right - left, height: bottom - top };
+}

@@ -1,0 +1,93 @@
+import { flextree } from 'd3-flextree';
+import { DRAG_PLACEHOLDER_ID, spacingOfNonSiblingNodes, TREE_DIRECTION } from '../constants/layoutConstants';
+import type { MindMapNode } from '../tree/treeRecord';
+import { descendants, type LayoutLink, type LayoutNode, type PositionMap } from './LayoutNode';
+import { type Side, sideOf } from './sides';
+
+const { LEFT, RIGHT, BOTH, ORGANIZATION, DENDRIFORM } = TREE_DIRECTION;
+
+export type ChildrenOf = (node: MindMapNode) => MindMapNode[] | null | undefined;
+
+export interface PlacedTree {
+  root: LayoutNode;
+  nodes: LayoutNode[];
+  links: LayoutLink[];
+  positions: PositionMap;
+}
+
+const spacing = 27;
+/** Below the root of the dendriform layout: room for its fold toggle. */
+const trunk = 44;
+/** From the trunk to the first level. */
+const bough = 40;
+
+function arrange(data: MindMapNode, childrenOf: ChildrenOf): LayoutNode {
+  const layout = flextree<MindMapNode>({ spacing, nodeSize: ({ data }) => data.size ?? [0, 0] });
+  const tree = layout.hierarchy(data, childrenOf as (node: MindMapNode) => MindMapNode[]);
+  return layout(tree) as unknown as LayoutNode;
+}
+
+/** The left side is the right side's mirror: each node ends where its parent begins. */
+function placeLeft(parent: LayoutNode, positions: PositionMap): void {
+  for (const node of parent.children ?? []) {
+    const gap = node.data.id === DRAG_PLACEHOLDER_ID ? spacingOfNonSiblingNodes(parent) : 0;
+    const y = Number(parent.data.translateX ?? 0) - node.ySize - gap;
+    node.data.translateX = String(y);
+    positions.set(node.data.id, { x: node.x, y, direction: LEFT });
+    placeLeft(node, positions);
+  }
+}
+
+function placeAlong(root: LayoutNode, direction: string, positions: PositionMap): void {
+  for (const node of descendants(root)) positions.set(node.data.id, { x: node.x, y: node.y, direction });
+}
+
+/** The root stands on top of its branches, which leave a trunk below it. */
+function placeDendriform(root: LayoutNode, positions: PositionMap): void {
+  const shift = root.ySize - (root.data.realW ?? 0) / 2 - bough;
+  let top = 0;
+  for (const node of descendants(root)) {
+    if (node === root) continue;
+    node.y -= shift;
+    top = Math.min(top, node.x - node.xSize / 2 - trunk);
+    positions.set(node.data.id, { x: node.x, y: node.y, direction: DENDRIFORM });
+  }
+  root.x = top;
+  positions.set(root.data.id, { x: top, y: 0, direction: DENDRIFORM });
+}
+
+function placeSide(data: MindMapNode, childrenOf: ChildrenOf, side: Side, positions: PositionMap): void {
+  const ofSide: ChildrenOf = node =>
+    node === data ? childrenOf(node)?.filter(child => sideOf(child) === side) : childrenOf(node);
+  const tree = arrange(data, ofSide);
+  if (side === LEFT) placeLeft(tree, positions);
+  else placeAlong(tree, RIGHT, positions);
+}
+
+/** Gives every shown node its place. Each must have its `size`. */
+export function placeTree(data: MindMapNode, direction: string, childrenOf: ChildrenOf): PlacedTree {
+  const positions: PositionMap = new Map();
+  data.translateX = 0;
+  const root = arrange(data, childrenOf);
+  if (direction === BOTH) {
+    placeSide(data, childrenOf, RIGHT, positions);
+    placeSide(data, childrenOf, LEFT, positions);
+    // Each link from the root takes the side of its child.
+    positions.set(data.id, { x: 0, y: 0 });
+  } else if (direction === DENDRIFORM) placeDendriform(root, positions);
+  else if (direction === LEFT) {
+    positions.set(data.id, { x: 0, y: 0, direction: LEFT });
+    placeLeft(root, positions);
+  } else placeAlong(root, direction === ORGANIZATION ? ORGANIZATION : RIGHT, positions);
+
+  const nodes = [...descendants(root)];
+  const links = nodes.flatMap(target => (target.parent ? [{ source: target.parent, target }] : []));
+  return { root, nodes, links, positions };
+}
+
+/** Each branch of the root gets the next of the theme's colours. */
+export function setNodeThemeColors(root: LayoutNode, colors: readonly string[]): void {
+  root.children?.forEach((branch, i) => {
+    for (const node of descendants(branch)) node.color = colors[i % colors.length];
+  });
+}

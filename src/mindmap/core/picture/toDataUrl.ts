@@ -1,0 +1,65 @@
+import { HTagDefaultStyle, MAX_CANVAS_SIZE } from '../constants/layoutConstants';
+import { treeBounds } from '../layout/nodeBox';
+import { svgAddress } from '../render/svgElement';
+import type { TreeLayout } from '../TreeLayout';
+
+const margin = 50;
+
+/** What the page's style sheet gives the texts, for a picture that has none. */
+const styles = `.node__content-text p,.node__content-text h1,.node__content-text h2,.node__content-text h3{margin:0}.node__content-text ul,.node__content-text ol{margin:0;padding-left:1.4em}.node__content-text blockquote{margin:0 0 0 1em}${Object.entries(
+  HTagDefaultStyle,
+)
+  .map(
+    ([tag, style]) =>
+      `.node__content-text ${tag}{font-size:${style.fontSize};line-height:${style.lineHeight}}`,
+  )
+  .join('')}`;
+
+/** The drawing as an SVG address that needs nothing of the page; nothing before the tree is drawn. */
+export function toDataUrl(layout: TreeLayout, isTransparent = false): string | undefined {
+  const { treeContainer, scale, nodes, allPositionMap, resourceBaseUrlList } = layout;
+  if (!layout.renderer.viewOf(layout.data.id)) return;
+  const copy = treeContainer.cloneNode(true) as SVGSVGElement;
+  const group = copy.querySelector('#tree__group')!;
+  for (const unseen of copy.querySelectorAll('.drag-section, [visibility="hidden"], [display="none"]'))
+    unseen.remove();
+  for (const selected of copy.querySelectorAll('.node--active')) selected.classList.remove('node--active');
+
+  const bounds = treeBounds(nodes, allPositionMap);
+  const width = Math.ceil(bounds.width * scale + 2 * margin);
+  const height = Math.ceil(bounds.height * scale + 2 * margin);
+  copy.setAttribute('width', String(width));
+  copy.setAttribute('height', String(height));
+  copy.setAttribute('viewBox', `0 0 ${width} ${height}`);
+  group.setAttribute(
+    'transform',
+    `translate(${margin - bounds.x * scale}, ${margin - bounds.y * scale}) scale(${scale})`,
+  );
+  // Another font would wrap the texts at other places.
+  group.setAttribute('font-family', getComputedStyle(treeContainer).fontFamily);
+  for (const image of copy.querySelectorAll<HTMLImageElement>('.node__image-container img')) {
+    const listed = resourceBaseUrlList.find(({ hash }) => hash === image.dataset.hash);
+    if (listed?.baseUrl) image.setAttribute('src', listed.baseUrl);
+  }
+  if (isTransparent) copy.style.backgroundColor = 'transparent';
+  const sheet = document.createElementNS('http://www.w3.org/2000/svg', 'style');
+  sheet.textContent = styles;
+  copy.prepend(sheet);
+  return svgAddress(new XMLSerializer().serializeToString(copy));
+}
+
+/** Draws a picture's address as PNG; the longer side stays within what canvases can hold. */
+export async function generateImageDataUrl(source: string, pixelRatio = 1): Promise<string> {
+  const image = new Image();
+  image.src = source;
+  await image.decode();
+  const longer = Math.max(image.naturalWidth, image.naturalHeight) * pixelRatio;
+  const factor = pixelRatio * Math.min(1, MAX_CANVAS_SIZE / longer);
+  const canvas = document.createElement('canvas');
+  canvas.width = Math.round(image.naturalWidth * factor);
+  canvas.height = Math.round(image.naturalHeight * factor);
+  canvas.getContext('2d')?.drawImage(image, 0, 0, canvas.width, canvas.height);
+  const url = canvas.toDataURL('image/png', 1);
+  if (!url.startsWith('data:image/png')) throw new Error('the canvas is empty');
+  return url;
+}

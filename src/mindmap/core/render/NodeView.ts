@@ -1,0 +1,38 @@
+import type { LayoutNode } from '../layout/LayoutNode';
+import { svgElement } from './svgElement';
+
+/** What is drawn of one node. */
+export class NodeView {
+  readonly group = svgElement('g');
+  /** Catches the pointer over the node and a margin around it. */
+  readonly dragSection = svgElement('rect', { class: 'drag-section', fill: 'transparent' });
+  readonly container = svgElement('foreignObject', { class: 'node__content-container' });
+  readonly text = document.createElement('div');
+  /** What is drawn on the node besides: each kind has its place here while it is shown. */
+  readonly parts = new Map<string, SVGElement>();
+  /** The text as it was last written; a search writes its marks into it. */
+  written?: string;
+
+  constructor(public node: LayoutNode) {
+    this.text.className = 'node__content-text';
+    this.container.append(this.text);
+    this.group.append(this.dragSection, this.container);
+  }
+
+  get id(): string {
+    return this.node.data.id;
+  }
+
+  /** The part of that kind: made when it is first wanted, or gone when `make` is none. */
+  part<Element extends SVGElement>(kind: string, make: (() => Element) | undefined): Element | undefined {
+    const known = this.parts.get(kind) as Element | undefined;
+    if (make && known) return known;
+    known?.remove();
+    this.parts.delete(kind);
+    if (!make) return;
+    const made = make();
+    this.parts.set(kind, made);
+    this.group.append(made);
+    return made;
+  }
+}

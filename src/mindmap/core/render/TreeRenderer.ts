@@ -1,0 +1,155 @@
+import type { RenderType } from '../constants/layoutConstants';
+import { createBadgeGestures } from '../input/badgeGestures';
+import { createImageGestures } from '../input/imageGestures';
+import { listenToNode, toggleNode } from '../input/nodeGestures';
+import type { TreeLayout } from '../TreeLayout';
+import { keepInPlace, repositionTheTree } from '../viewport';
+import { drawIcons, drawLink, drawRemark } from './drawBadges';
+import { drawContent, drawDragSection, placeGroup } from './drawContent';
+import { drawImage } from './drawImage';
+import { drawLinks } from './drawLinks';
+import { drawToggles } from './drawToggles';
+import { whenIdle } from './idle';
+import { NodeView } from './NodeView';
+import { createTaskQueue, type RenderTask, TASK_PRIORITY, TASK_TYPE } from './renderTasks';
+
+/**
+ * Draws what the layout has placed: later, when the page is idle, so that a burst of changes costs one
+ * drawing. Whoever wants to do something with a drawn node queues a task behind it.
+ */
+export class TreeRenderer {
+  readonly taskQueue = createTaskQueue();
+  private readonly views = new Map<string, NodeView>();
+  private readonly paths = new Map<string, SVGPathElement>();
+  private isWaiting = false;
+
+  constructor(private readonly layout: TreeLayout) {}
+
+  viewOf(id: string): NodeView | undefined {
+    return this.views.get(id);
+  }
+
+  render({ repositionType }: { repositionType: RenderType }, drawn: () => void): void {
+    const { layout, taskQueue } = this;
+    const { FISRT, SECOND, THIRD, FOURTH } = TASK_PRIORITY;
+    const badges = createBadgeGestures(layout);
+    const images = createImageGestures(layout);
+    const forEach = (draw: (view: NodeView) => void) => () => {
+      for (const view of this.views.values()) draw(view);
+    };
+    const tasks: RenderTask[] = [
+      { type: TASK_TYPE.SET_NODE, priority: FISRT, needToDo: () => this.setNode() },
+      // The canvas changes with the places of the nodes, so nothing jumps in between.
+      {
+        type: TASK_TYPE.UPDATE_NODE_GROUP,
+        priority: SECOND,
+        needToDo: () => this.placeNodes(repositionType),
+      },
+      {
+        type: TASK_TYPE.UPDATE_NODE_CONTNT,
+        priority: THIRD,
+        needToDo: forEach(view => drawContent(view, layout)),
+      },
+      { type: TASK_TYPE.UPDATE_NODE_PATH, priority: THIRD, needToDo: () => drawLinks(layout, this.paths) },
+      {
+        type: TASK_TYPE.UPDATE_NODE_DRAG_SECTION,
+        priority: THIRD,
+        needToDo: forEach(view => drawDragSection(view, layout)),
+      },
+      {
+        type: TASK_TYPE.UPDATE_NODE_CHILDREN_TOGGLE_ICON,
+        priority: FOURTH,
+        needToDo: forEach(view => drawToggles(view, layout, (...toggled) => toggleNode(layout, ...toggled))),
+      },
+      {
+        type: TASK_TYPE.UPDATE_NODE_ICON,
+        priority: FOURTH,
+        needToDo: forEach(view => drawIcons(view, layout, badges)),
+      },
+      {
+        type: TASK_TYPE.UPDATE_NODE_LINK,
+        priority: FOURTH,
+        needToDo: forEach(view => drawLink(view, layout, badges)),
+      },
+      {
+        type: TASK_TYPE.UPDATE_NODE_IMAGE,
+        priority: FOURTH,
+        needToDo: forEach(view => drawImage(view, layout, images)),
+      },
+      {
+        type: TASK_TYPE.UPDATE_NODE_REMARK,
+        priority: FOURTH,
+        needToDo: forEach(view => drawRemark(view, layout, badges)),
+      },
+      { type: TASK_TYPE.AFTER_RENDER, priority: TASK_PRIORITY.IDLE, needToDo: drawn },
+    ];
+    for (const task of tasks) taskQueue.enqueue(task);
+    this.wait();
+  }
+
+  private wait(): void {
+    if (this.isWaiting) return;
+    this.isWaiting = true;
+    whenIdle(deadline => {
+      this.isWaiting = false;
+      while (!this.taskQueue.isEmpty()) {
+        this.taskQueue.dequeue()?.needToDo?.();
+        if (deadline.timeRemaining() <= 0) break;
+      }
+      if (!this.taskQueue.isEmpty()) this.wait();
+    });
+  }
+
+  /** Gives every shown node its view, and takes away those that are gone. */
+  private setNode(): void {
+    const { layout, views } = this;
+    const gone = new Set(views.keys());
+    for (const node of layout.nodes) {
+      const { id } = node.data;
+      gone.delete(id);
+      const known = views.get(id);
+      if (known) known.node = node;
+      else {
+        const view = new NodeView(node);
+        views.set(id, view);
+        listenToNode(view, layout);
+        layout.groupContainer.append(view.group);
+      }
+    }
+    for (const id of gone) {
+      views.get(id)?.group.remove();
+      views.delete(id);
+    }
+  }
+
+  private placeNodes(repositionType: RenderType): void {
+    const { layout, views } = this;
+    const place = () => {
+      for (const view of views.values()) placeGroup(view, layout);
+      repositionTheTree(layout, repositionType);
+    };
+    const held = views.get((layout.singleNode ?? layout.root)?.data.id ?? '');
+    if (repositionType === 'render' || !held?.group.hasAttribute('transform')) place();
+    else keepInPlace(held.group, place);
+    this.markSelected();
+  }
+
+  markSelected(): void {
+    const { clickedNode } = this.layout;
+    const selected = new Set([clickedNode ?? []].flat().map(({ data }) => data.id));
+    for (const [id, { group }] of this.views) group.classList.toggle('node--active', selected.has(id));
+  }
+
+  /** The texts are written anew at the next drawing, without the marks of a search. */
+  forgetTexts(): void {
+    for (const view of this.views.values()) view.written = undefined;
+  }
+
+  changeContainerBackgroundColor(): void {
+    const { theme, treeContainer, treeThemeName } = this.layout;
+    const { backgroundColor } = theme.CONTAINER;
+    document.body.style.backgroundColor = backgroundColor;
+    treeContainer.style.backgroundColor = backgroundColor;
+    treeContainer.classList.toggle('dark', treeThemeName === 'dark');
+  }
+}

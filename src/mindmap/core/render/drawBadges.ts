@@ -1,0 +1,122 @@
+import { NODE_DRAG_DETECTION_SECTION, NODE_ICON, REMARK_ICON, URL_ICON } from '../constants/layoutConstants';
+import { nodeIcons } from '../icons/nodeIcons';
+import { getImageBoundingRect, isFilled } from '../layout/measureNode';
+import type { TreeLayout } from '../TreeLayout';
+import { levelStyle } from '../themes/TreeTheme';
+import { boxWidth, isVertical } from './drawContent';
+import type { NodeView } from './NodeView';
+import { setAttributes, svgAddress, svgElement } from './svgElement';
+
+/** What a hover, a click or a leaving pointer on a badge does. */
+export interface BadgeGestures {
+  linkOver(view: NodeView, badge: SVGElement): void;
+  linkClick(view: NodeView, badge: SVGElement, event: Event): void;
+  remarkOver(view: NodeView, badge: SVGElement): void;
+  remarkClick(view: NodeView, badge: SVGElement, event: Event): void;
+  badgeOut(): void;
+  iconClick(view: NodeView, icon: string, badge: SVGElement, event: Event): void;
+  iconOut(): void;
+}
+
+const size = 20;
+
+/** From the right end of the box: the remark's badge, then the link's. */
+function badgePlace(view: NodeView, layout: TreeLayout, offset: number) {
+  const { data } = view.node;
+  const { realH = 0 } = data;
+  const { height } = getImageBoundingRect(data.relatedImage);
+  const width = boxWidth(view);
+  // Below an image, the badges stand beside the text.
+  const below = height ? (height + 10) / 2 : 0;
+  return isVertical(layout)
+    ? { x: width / 2 - offset, y: realH / 2 - size / 2 + below }
+    : { x: width - offset, y: -size / 2 + below };
+}
+
+function makeBadge(
+  className: string,
+  over: (badge: SVGElement) => void,
+  out: () => void,
+  click: (badge: SVGElement, event: Event) => void,
+): SVGImageElement {
+  const badge = svgElement('image', { class: className, width: size, height: size });
+  badge.addEventListener('mouseenter', () => over(badge));
+  badge.addEventListener('mouseleave', out);
+  badge.addEventListener('click', event => {
+    event.stopPropagation();
+    click(badge, event);
+  });
+  return badge;
+}
+
+export function drawLink(view: NodeView, layout: TreeLayout, gestures: BadgeGestures): void {
+  const { relatedUrl, remark } = view.node.data;
+  const make = () =>
+    makeBadge(
+      'node__link-icon',
+      badge => gestures.linkOver(view, badge),
+      gestures.badgeOut,
+      (badge, event) => gestures.linkClick(view, badge, event),
+    );
+  const badge = view.part('link', isFilled(relatedUrl) ? make : undefined);
+  if (!badge) return;
+  const { nodeIcon } = levelStyle(layout.theme, view.node.depth);
+  const offset = URL_ICON.WIDTH + (isFilled(remark) ? REMARK_ICON.WIDTH : 0);
+  setAttributes(badge, {
+    ...badgePlace(view, layout, offset),
+    href: svgAddress(relatedUrl?.type === 'link' ? nodeIcon.link : nodeIcon.note),
+  });
+}
+
+export function drawRemark(view: NodeView, layout: TreeLayout, gestures: BadgeGestures): void {
+  const make = () =>
+    makeBadge(
+      'node__remark-icon',
+      badge => gestures.remarkOver(view, badge),
+      gestures.badgeOut,
+      (badge, event) => gestures.remarkClick(view, badge, event),
+    );
+  const badge = view.part('remark', isFilled(view.node.data.remark) ? make : undefined);
+  if (!badge) return;
+  setAttributes(badge, {
+    ...badgePlace(view, layout, REMARK_ICON.WIDTH),
+    href: svgAddress(levelStyle(layout.theme, view.node.depth).nodeIcon.remark),
+  });
+}
+
+export function drawIcons(view: NodeView, layout: TreeLayout, gestures: BadgeGestures): void {
+  const { icons = [], relatedImage, realH = 0 } = view.node.data;
+  const group = view.part(
+    'icons',
+    icons.length ? () => svgElement('g', { class: 'node__custom-icon' }) : undefined,
+  );
+  if (!group) return;
+  const key = icons.join(' ');
+  const { height } = getImageBoundingRect(relatedImage);
+  const start = isVertical(layout) ? { x: -boxWidth(view) / 2, y: realH / 2 } : { x: 0, y: 0 };
+  const below = height ? (height + 10) / 2 : 0;
+  setAttributes(group, {
+    transform: `translate(${start.x + NODE_DRAG_DETECTION_SECTION.LEFT - 6},${start.y + below})`,
+  });
+  if (group.dataset.icons === key) return;
+  group.dataset.icons = key;
+  group.replaceChildren(
+    ...icons.flatMap((icon, i) => {
+      const x = i * NODE_ICON.WIDTH;
+      const picture = svgElement('image', {
+        class: 'node__custom-icon-image',
+        width: NODE_ICON.WIDTH,
+        height: NODE_ICON.HEIGHT,
+        x,
+        y: -NODE_ICON.HEIGHT / 2,
+        href: Object.hasOwn(nodeIcons, icon) ? nodeIcons[icon] : undefined,
+      });
+      picture.addEventListener('click', event => gestures.iconClick(view, icon, picture, event));
+      picture.addEventListener('mouseleave', gestures.iconOut);
+      return [
+        svgElement('circle', { class: 'node__custom-icon-bg', r: 12, cx: x + 12, cy: 0, fill: '#fff' }),
+        picture,
+      ];
+    }),
+  );
+}

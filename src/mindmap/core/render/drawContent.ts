@@ -1,0 +1,95 @@
+import {
+  DEFAULT_OPACITY,
+  DRAG_PLACEHOLDER_ID,
+  NODE_DRAG_DETECTION_SECTION,
+  spacingOfNonSiblingNodes,
+  TREE_DIRECTION,
+} from '../constants/layoutConstants';
+import { getImageBoundingRect, isFilled } from '../layout/measureNode';
+import { anchorOf } from '../layout/nodeBox';
+import type { TreeLayout } from '../TreeLayout';
+import { levelStyle } from '../themes/TreeTheme';
+import { displayMarkup, opacityOf } from './displayMarkup';
+import type { NodeView } from './NodeView';
+import { setAttributes } from './svgElement';
+
+export const cornerRadius = 8;
+const placeholderSize = { width: 81, height: 30 };
+
+/** The node hangs below its point, rather than beside it. */
+export const isVertical = (layout: TreeLayout): boolean =>
+  layout.treeDirection === TREE_DIRECTION.ORGANIZATION;
+
+export const directionOf = (layout: TreeLayout, { id }: { id: string }): string | undefined =>
+  layout.allPositionMap.get(id)?.direction;
+
+/** The width of the node's box, without the gap behind it. */
+export const boxWidth = ({ node }: NodeView): number =>
+  (node.data.realW ?? 0) - spacingOfNonSiblingNodes(node);
+
+export function placeGroup(view: NodeView, layout: TreeLayout): void {
+  const { x, y } = anchorOf(view.node, layout.allPositionMap);
+  const isPlaceholder = view.id === DRAG_PLACEHOLDER_ID;
+  view.group.setAttribute('transform', `translate(${x},${y})`);
+  // The hovered look is the style sheet's; everything else that marks the group stands here.
+  view.group.setAttribute('class', isPlaceholder ? 'node placeholder-node' : `node node--${view.id}`);
+}
+
+export function drawDragSection(view: NodeView, layout: TreeLayout): void {
+  const { TOP, RIGHT, BOTTOM } = NODE_DRAG_DETECTION_SECTION;
+  const { depth, data } = view.node;
+  const { realW = 0, realH = 0 } = data;
+  const width = depth === 0 ? realW : boxWidth(view) + RIGHT;
+  const isLeft = directionOf(layout, data) === TREE_DIRECTION.LEFT;
+  setAttributes(
+    view.dragSection,
+    isVertical(layout)
+      ? {
+          width: width + (depth === 0 ? 0 : 30),
+          height: realH + TOP + BOTTOM - 10,
+          x: -realW / 2 + 5,
+          y: 22 - TOP,
+        }
+      : {
+          width,
+          height: realH + TOP + BOTTOM,
+          x: depth === 0 || isLeft ? -RIGHT : 0,
+          y: (-realH - TOP - BOTTOM) / 2,
+        },
+  );
+}
+
+function backgroundOf({ node, id }: NodeView, { theme }: TreeLayout): string {
+  if (id === DRAG_PLACEHOLDER_ID) return (theme.PLACEHOLDER ?? theme.ROOT).backgroundColor;
+  return node.depth > 1 ? 'transparent' : levelStyle(theme, node.depth).backgroundColor;
+}
+
+/** The box with its text. Its looks stand on the element itself: an exported picture has no style sheet. */
+export function drawContent(view: NodeView, layout: TreeLayout): void {
+  const { node, container, text, group } = view;
+  const { data, depth } = node;
+  const { theme } = layout;
+  const isPlaceholder = view.id === DRAG_PLACEHOLDER_ID;
+  const size = isPlaceholder ? placeholderSize : { width: boxWidth(view), height: data.realH ?? 0 };
+  const [width, height] = [size.width + 4, size.height + 4];
+  setAttributes(group, { opacity: opacityOf(data.html) ?? DEFAULT_OPACITY });
+  setAttributes(
+    container,
+    isVertical(layout) ? { width, height, x: -width / 2, y: 0 } : { width, height, x: 0, y: -height / 2 },
+  );
+
+  const style = levelStyle(theme, depth);
+  const image = getImageBoundingRect(data.relatedImage).height;
+  const badges = Number(isFilled(data.relatedUrl)) + Number(isFilled(data.remark));
+  const right = [style.horizontalPadding, 42, 70][badges];
+  const left = data.icons?.length ? 46 : style.horizontalPadding;
+  const frame = depth === 0 && theme.ROOT.nodeStrokeColor;
+  text.style.cssText = `margin:2px;box-sizing:border-box;width:${size.width}px;height:${size.height}px;border-radius:${cornerRadius}px;padding:${image ? image + 20 : 10}px ${right}px 10px ${left}px;color:${style.fontColor};font-size:${style.fontSize};background:${backgroundOf(view, layout)};line-height:1.4;white-space:pre-wrap;overflow-wrap:anywhere;align-content:unsafe center;${frame ? `box-shadow:inset 0 0 0 2px ${frame};` : ''}`;
+
+  const markup = data.html ? displayMarkup(data.html) : undefined;
+  const written = markup ?? `text ${data.name ?? ''}`;
+  if (view.written === written) return;
+  view.written = written;
+  if (markup === undefined) text.textContent = data.name ?? '';
+  else text.innerHTML = markup;
+}

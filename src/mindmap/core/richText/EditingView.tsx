@@ -1,0 +1,114 @@
+import { Children, cloneElement, type KeyboardEvent, useEffect, useMemo } from 'react';
+import { type Descendant, Editor as Slates } from 'slate';
+import { Editable, type RenderElementProps, type RenderLeafProps, Slate } from 'slate-react';
+import { blockTags, getNodeStyle, isContainer } from './blocks';
+import type { EditorProps } from './EditorProps';
+import { isHotkey } from './hotkeys';
+import { isMark, marks } from './marks';
+import type { RichTextEditor } from './RichTextEditor';
+import { toggleMark } from './richTextCommands';
+import { SelectionMenu } from './SelectionMenu';
+
+function Block({ element, attributes, children }: RenderElementProps) {
+  const Tag = (blockTags[element.type ?? ''] ?? 'p') as 'p';
+  const style = isContainer(element.type)
+    ? { textAlign: element.align as 'left' }
+    : { margin: 0, ...getNodeStyle(element) };
+  return (
+    <Tag {...attributes} style={style}>
+      {children}
+    </Tag>
+  );
+}
+
+function Leaf({ leaf, attributes, children }: RenderLeafProps) {
+  const { color, fontSize } = leaf;
+  const content = Object.entries(leaf).reduce(
+    (inner, [name, value]) =>
+      value && isMark(name) && marks[name].render ? marks[name].render(inner, value) : inner,
+    children,
+  );
+  return (
+    <span {...attributes} style={{ color, fontSize }}>
+      {content}
+    </span>
+  );
+}
+
+const hotkeys = { 'mod+b': 'bold', 'mod+i': 'italic', 'mod+s': 'strikethrough' };
+
+/** Android keyboards change text without telling the keys: what they insert goes through the editor. */
+function takeOverInput(editor: RichTextEditor, event: InputEvent): boolean {
+  if (event.isComposing) return false;
+  if (event.inputType === 'insertText' && event.data) editor.insertText(event.data);
+  else if (event.inputType === 'deleteContentBackward') {
+    const { selection } = editor;
+    if (selection && Slates.string(editor, selection)) editor.deleteFragment();
+    else editor.deleteBackward('character');
+  } else return false;
+  event.stopPropagation();
+  event.preventDefault();
+  return true;
+}
+
+export interface EditingViewProps extends Omit<EditorProps, 'initialValue'> {
+  initialValue: Descendant[];
+  customEditor: RichTextEditor;
+}
+
+export function EditingView({ customEditor: editor, initialValue, ...props }: EditingViewProps) {
+  const { noteMode, platform, customHotkeys = {}, onMountEditor, showHoverMenu = true } = props;
+
+  useEffect(() => {
+    onMountEditor?.(editor);
+  }, [editor, onMountEditor]);
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (noteMode === 'flowchart' && !isHotkey('shift?+cmd+z', event)) event.stopPropagation();
+    // While a word is being composed, Enter and the arrows belong to the input method.
+    if (event.nativeEvent.isComposing) return;
+    const custom = Object.keys(customHotkeys).find(expression => isHotkey(expression, event));
+    if (custom) {
+      customHotkeys[custom](event, editor);
+      return;
+    }
+    for (const [expression, mark] of Object.entries(hotkeys)) {
+      if (!isHotkey(expression, event)) continue;
+      event.preventDefault();
+      toggleMark(editor, mark);
+    }
+  };
+
+  const children = useMemo(
+    () => Children.map(props.children, child => child && cloneElement(child, { editor })),
+    [props.children, editor],
+  );
+
+  return (
+    <Slate editor={editor} initialValue={initialValue}>
+      {showHoverMenu && <SelectionMenu {...props} />}
+      {children}
+      <Editable
+        id="qz-editor-core"
+        style={{
+          width: '100%',
+          outline: 'none',
+          writingMode: props.writingMode === 'vertical' ? 'vertical-lr' : 'initial',
+          ...props.customEditorStyles,
+        }}
+        renderElement={Block}
+        renderLeaf={Leaf}
+        placeholder={props.placeholder ?? '新增主题'}
+        spellCheck={false}
+        autoFocus={platform === 'android' || platform === 'ios'}
+        onBlur={event => props.onBlur?.(event, editor)}
+        onPaste={event => {
+          props.onPaste?.(event);
+          return event.isDefaultPrevented();
+        }}
+        onDOMBeforeInput={platform === 'android' ? event => takeOverInput(editor, event) : undefined}
+        onKeyDown={onKeyDown}
+      />
+    </Slate>
+  );
+}

@@ -1,0 +1,82 @@
+import { blockTypeOf, type CustomStyles, handleNodeStyle, isContainer } from './blocks';
+import { marks } from './marks';
+import type { Marks, RichTextBlock, RichTextLeaf } from './RichTextEditor';
+
+const lineBreak = Symbol('line break');
+type Read = RichTextBlock | RichTextLeaf | typeof lineBreak;
+
+const isBlock = (node: Read): node is RichTextBlock => node !== lineBreak && 'children' in node;
+const isLeaf = (node: Read): node is RichTextLeaf => node !== lineBreak && 'text' in node;
+
+/** Reads HTML into blocks, with the marks of the elements around each text. */
+export function readRichText(parent: Element, customStyles: CustomStyles = {}): RichTextBlock[] {
+  const defaults: Marks = customStyles.fontSize ? { fontSize: customStyles.fontSize } : {};
+
+  function readMarks(element: HTMLElement, inherited: Marks): Marks {
+    const own: Marks = Object.assign({}, ...Object.values(marks).map(mark => mark.toJSON(element)));
+    // The inner marks come first, as the writer nests them: a text that is read and written stays the same.
+    return { ...own, ...inherited, ...own, ...(!own.fontSize && !inherited.fontSize && defaults) };
+  }
+
+  function readNode(node: Node, inherited: Marks): Read[] {
+    if (node instanceof Text || node.nodeType === 3) return [{ ...inherited, text: node.textContent ?? '' }];
+    if (node.nodeType !== 1) return [];
+    const element = node as HTMLElement;
+    if (element.tagName === 'BR') return [lineBreak];
+    const own = readMarks(element, inherited);
+    const inner = [...element.childNodes].flatMap(child => readNode(child, own));
+    const type = blockTypeOf(element.tagName);
+    if (!type) return inner.length ? inner : [{ ...own, text: '' }];
+    const styles = isContainer(type) ? {} : handleNodeStyle(type, element, customStyles);
+    return [{ type, ...styles, children: childrenOf(inner, own) }];
+  }
+
+  /**
+   * The editing framework takes either blocks or texts in a block, and merges the texts. So a line
+   * break between texts becomes part of them, and texts beside blocks get a paragraph.
+   */
+  function childrenOf(inner: Read[], own: Marks): RichTextBlock['children'] {
+    if (inner.some(isBlock)) {
+      const blocks: RichTextBlock[] = [];
+      let texts: Read[] = [];
+      const wrap = () => {
+        if (texts.some(text => isLeaf(text) && text.text.trim()))
+          blocks.push({ type: 'paragraph', children: childrenOf(texts, own) });
+        texts = [];
+      };
+      for (const node of inner) {
+        if (!isBlock(node)) texts.push(node);
+        else {
+          wrap();
+          blocks.push(node);
+        }
+      }
+      wrap();
+      return blocks;
+    }
+    const leaves = inner.flatMap((node, i): RichTextLeaf[] => {
+      if (isLeaf(node)) return [node];
+      return i === inner.length - 1 ? [] : [{ ...own, text: '\n' }];
+    });
+    return leaves.length ? leaves : [{ ...own, text: '' }];
+  }
+
+  const paragraph = (text: string): RichTextBlock => ({
+    type: 'paragraph',
+    children: [{ ...defaults, text }],
+  });
+  return [...parent.childNodes]
+    .flatMap(node => readNode(node, {}))
+    .flatMap((node): RichTextBlock[] => {
+      if (node === lineBreak) return [paragraph('')];
+      if (isBlock(node)) return [node];
+      return node.text ? [paragraph(node.text === '\n' ? '' : node.text)] : [];
+    });
+}
+
+/** A document always has a place to write in. */
+export function readDocument(html: string, customStyles?: CustomStyles): RichTextBlock[] {
+  const { body } = new DOMParser().parseFromString(html, 'text/html');
+  const blocks = readRichText(body, customStyles);
+  return blocks.length ? blocks : [{ type: 'paragraph', children: [{ text: '' }] }];
+}

@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest';
+import { readDocument } from './readRichText';
+import { writeRichText } from './writeRichText';
+
+const p = (inner: string) => `<p style='margin: 0;'>${inner}</p>`;
+
+test('marks nest with the font size outermost, and stay so', () => {
+  const html = '<p><span style="font-size:16px;color:red"><em><strong>a</strong></em></span></p>';
+  const written = p(
+    "<span style='font-size: 16px'><span style='color: red'><em><strong>a</strong></em></span></span>",
+  );
+  expect(writeRichText(readDocument(html)).html).toBe(written);
+  expect(writeRichText(readDocument(written)).html).toBe(written);
+});
+
+test.each([
+  ['an empty document', '', p('<br>'), ''],
+  [
+    'characters of markup',
+    '<p>a &amp; &lt;b&gt; "c"</p>',
+    p('a &amp; &lt;b&gt; &quot;c&quot;'),
+    'a & <b> "c"',
+  ],
+  ['a line break inside a paragraph', '<p>a<br>b</p>', p('a<br>b'), 'a\nb'],
+  ["the browser's filler at the end", '<p>a<br></p>', p('a'), 'a'],
+  ['a b element, which is no mark', '<p><b>x</b></p>', p('x'), 'x'],
+  ['a strong text outside any block', '<strong>x</strong>', p('x'), 'x'],
+  [
+    'alignment of a heading',
+    '<h2 style="text-align:center">x</h2>',
+    `<h2 style='margin: 0;text-align: center;'>x</h2>`,
+    'x',
+  ],
+  [
+    'a list and a paragraph',
+    '<ul><li>a</li><li>b</li></ul><p>c</p>',
+    `<ul><li style='margin: 0;'>a</li><li style='margin: 0;'>b</li></ul>${p('c')}`,
+    'ab\nc',
+  ],
+  [
+    'text beside a list',
+    '<ul>\n<li>a<ul><li>b</li></ul></li>\n</ul>',
+    `<ul><li style='margin: 0;'>${p('a')}<ul><li style='margin: 0;'>b</li></ul></li></ul>`,
+    'ab',
+  ],
+  ['a link without text', '<p>a<a href="x"></a></p>', p('a<br>'), 'a'],
+  ['a link with quotes in its address', `<p><a href="a'b">x</a></p>`, p(`<a href='a&#39;b'>x</a>`), 'x'],
+])('reads and writes %s', (_, html, written, plain) => {
+  expect(writeRichText(readDocument(html))).toEqual({ html: written, plain });
+});

@@ -1,0 +1,70 @@
+import { Editor, Element, Text, Transforms } from 'slate';
+import { ALIGN_TYPES, LIST_TYPES } from '../constants/pageConstants';
+import type { Marks, RichTextBlock, RichTextEditor } from './RichTextEditor';
+
+const isAlignment = (format: string) => (ALIGN_TYPES as readonly string[]).includes(format);
+export const isListType = (format: unknown) => (LIST_TYPES as readonly unknown[]).includes(format);
+
+/** Whether every text of the selection carries the mark. */
+export function isMarkActive(editor: RichTextEditor, key: string): boolean {
+  if (!editor.selection) return false;
+  const leaves = [...Editor.nodes(editor, { match: node => Text.isText(node) && node.text !== '' })];
+  return leaves.length > 0 && leaves.every(([leaf]) => Boolean((leaf as any)[key]));
+}
+
+/** A colour or size is always set; a mark without a value is switched on and off. */
+export function toggleMark(editor: RichTextEditor, key: string, value: unknown = ''): void {
+  if (value) Editor.addMark(editor, key, value);
+  else if (isMarkActive(editor, key) || (Editor.marks(editor) as any)?.[key]) Editor.removeMark(editor, key);
+  else Editor.addMark(editor, key, true);
+}
+
+export function isBlockActive(editor: RichTextEditor, value: unknown, property = 'type'): boolean {
+  if (!editor.selection) return false;
+  const [match] = Editor.nodes(editor, {
+    at: Editor.unhangRange(editor, editor.selection),
+    match: node => Element.isElement(node) && (node as any)[property] === value,
+  });
+  return Boolean(match);
+}
+
+export function liftOutOfLists(editor: RichTextEditor): void {
+  Transforms.unwrapNodes(editor, {
+    match: node => Element.isElement(node) && isListType(node.type),
+    split: true,
+  });
+}
+
+/** Gives the selected blocks a type, or makes them paragraphs again; an alignment goes to all blocks. */
+export function toggleBlock(editor: RichTextEditor, format: string): void {
+  if (isAlignment(format)) {
+    Transforms.select(editor, []);
+    Transforms.setNodes(editor, { align: format });
+    return;
+  }
+  const active = isBlockActive(editor, format);
+  const isList = isListType(format);
+  liftOutOfLists(editor);
+  Transforms.setNodes(editor, { type: active ? 'paragraph' : isList ? 'list-item' : format });
+  if (!active && isList) Transforms.wrapNodes(editor, { type: format, children: [] } as RichTextBlock);
+}
+
+export function setFontSize(editor: RichTextEditor, size: string): void {
+  liftOutOfLists(editor);
+  Transforms.setNodes(editor, { fontSize: size });
+}
+
+/** An empty line starts without formats, outside any list. */
+export function removeMarks(editor: RichTextEditor): void {
+  const [item] = Editor.nodes(editor, {
+    match: node => Element.isElement(node) && node.type === 'list-item',
+  });
+  if (item) liftOutOfLists(editor);
+  for (const key of Object.keys(Editor.marks(editor) ?? {})) Editor.removeMark(editor, key as keyof Marks);
+  if (item) Transforms.setNodes(editor, { type: 'paragraph' });
+}
+
+/** Whether the text that the caret stands in is empty. */
+export function isAtEmptyText(editor: RichTextEditor): boolean {
+  return Boolean(editor.selection) && Editor.string(editor, editor.selection!.anchor.path) === '';
+}

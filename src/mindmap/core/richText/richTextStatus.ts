@@ -1,0 +1,45 @@
+import { Editor, type Node } from 'slate';
+import { rgbToHex } from '../colours';
+import { ALIGN_TYPES } from '../constants/pageConstants';
+import type { RichTextEditor } from './RichTextEditor';
+import { isBlockActive, isMarkActive } from './richTextCommands';
+
+/** What the host's formatting buttons show. */
+export interface RichTextStatus {
+  textAlignment: string;
+  isTextBold: boolean;
+  isTextItalic: boolean;
+  isTextStrikethrough: boolean;
+  isTextUnderline: boolean;
+  textColor: string;
+}
+
+/** The node that speaks for all: the first that has the property, unless its neighbours differ. */
+export function findFirstAttrNode(nodes: readonly Node[] | undefined, key = 'text'): any {
+  if (!Array.isArray(nodes)) return undefined;
+  let found: any;
+  for (const node of nodes as any[]) {
+    if (!node[key]) {
+      found = findFirstAttrNode(node.children, key);
+      if (found) return found;
+    } else if (nodes.length === 1) return node;
+    else found = nodes.every((other: any) => other[key] === node[key]) ? nodes[0] : null;
+  }
+  return found;
+}
+
+export function getRichtextStatus(editor: RichTextEditor): RichTextStatus {
+  const pending = editor.marks as Record<string, unknown> | null;
+  const has = (mark: string) => (pending ? Boolean(pending[mark]) : isMarkActive(editor, mark));
+  const fragment = editor.selection ? Editor.fragment(editor, editor.selection) : [];
+  const colour = pending ? pending.color : has('color') && findFirstAttrNode(fragment)?.color;
+  const aligned = ALIGN_TYPES.some(value => isBlockActive(editor, value, 'align'));
+  return {
+    textAlignment: (aligned && findFirstAttrNode(fragment, 'align')?.align) || 'left',
+    isTextBold: has('bold'),
+    isTextItalic: has('italic'),
+    isTextStrikethrough: has('strikethrough'),
+    isTextUnderline: has('underline'),
+    textColor: colour ? rgbToHex(String(colour)) : '',
+  };
+}

@@ -1,0 +1,17 @@
+import type { TreeLayout } from './TreeLayout';
+
+/** Marks what is selected, and offers what can be done with it. */
+export function showSelection(layout: TreeLayout): void {
+  const { template, renderer } = layout;
+  template.closeAllToolbarBox();
+  template.removeDesktopImageToolbar();
+  template.showSelection();
+  renderer.markSelected();
+}
+
+/** Opens the text box over the node that is being edited, or closes it. */
+export function showEditing(layout: TreeLayout): void {
+  const { template, editingNode } = layout;
+  template.textBox.close();
+  if (editingNode) template.textBox.open(editingNode);
+}

@@ -1,0 +1,48 @@
+import { isMobile } from '../platform';
+import { darkTheme, lightTheme, mobileDarkTheme } from './baseThemes';
+import { buildPickedThemes } from './pickedThemes';
+import type { TreeTheme } from './TreeTheme';
+
+/** What a note stores for each theme; the first follows the host's colour scheme. */
+export const TREE_THEMES = Object.fromEntries(
+  Array.from({ length: 12 }, (_, i) => [`ZTV_THEME${i}`, `ztv_theme${i}`]),
+) as Record<string, string>;
+
+const schemeAtStart = (globalThis as { VQ?: { configs?: { theme?: string } } }).VQ?.configs?.theme;
+
+export const THEMESMAP: { readonly [name: string]: TreeTheme } = {
+  dark: darkTheme,
+  light: lightTheme,
+  mobileDark: mobileDarkTheme,
+  ...buildPickedThemes(schemeAtStart),
+};
+
+export interface NamedTheme {
+  name: string;
+  theme: TreeTheme;
+}
+
+const defaultNames = ['ztv_theme0', 'light', 'default'];
+
+/** Whether the map follows the host when it turns dark or light. */
+export const followsHost = (name: string): boolean => name === 'dark' || defaultNames.includes(name);
+
+export const hasBranchColours = (name: string): boolean =>
+  Boolean(Object.hasOwn(THEMESMAP, name) && THEMESMAP[name].colors);
+
+const schemeTheme = (scheme: string): NamedTheme =>
+  scheme === 'dark' ? { name: 'dark', theme: darkTheme } : { name: 'light', theme: lightTheme };
+
+/** The theme that a map is opened in. A stored name that this client doesn't know follows the host. */
+export function resolveTheme(stored: string, scheme: string, platform: string): NamedTheme {
+  if (platform === 'web' || defaultNames.includes(stored)) return schemeTheme(scheme);
+  const name = isMobile(platform) && stored === 'dark' ? 'mobileDark' : stored;
+  return Object.hasOwn(THEMESMAP, name) ? { name, theme: THEMESMAP[name] } : schemeTheme(scheme);
+}
+
+/** What the host's dark mode makes of the current theme; nothing for a picked one. */
+export function switchScheme(current: string, dark: boolean, platform: string): NamedTheme | undefined {
+  if (!followsHost(current)) return;
+  if (dark && isMobile(platform)) return { name: 'dark', theme: mobileDarkTheme };
+  return schemeTheme(dark ? 'dark' : 'light');
+}

@@ -1,0 +1,142 @@
+import { type RenderType, TREE_CONTAINER_PADDING, TREE_DIRECTION } from './constants/layoutConstants';
+import { boxOf, treeBounds } from './layout/nodeBox';
+import { svgElement } from './render/svgElement';
+import type { TreeLayout } from './TreeLayout';
+
+const { HORIZONTAL, VERTICAL } = TREE_CONTAINER_PADDING;
+const smallest = 0.2;
+const largest = 2;
+
+const topMargin = (layout: TreeLayout) => (layout.onPhone ? (layout.configs.margin?.note?.top ?? 0) : 0);
+
+export function treeContainer(): HTMLElement {
+  let container = document.getElementById('tree__container');
+  if (!container) {
+    container = document.createElement('div');
+    container.id = 'tree__container';
+    document.body.append(container);
+  }
+  return container;
+}
+
+export function createCanvas(layout: TreeLayout) {
+  const container = treeContainer();
+  container.style.marginTop = `${topMargin(layout)}px`;
+  const group = svgElement('g', { id: 'tree__group' });
+  const canvas = svgElement('svg', { class: 'mindmap__canvas' });
+  canvas.classList.toggle('readonly', layout.configs.readonly);
+  canvas.classList.toggle('phone', layout.onPhone);
+  canvas.append(group);
+  container.append(canvas);
+  return { canvas, group };
+}
+
+interface View {
+  width: number;
+  height: number;
+  /** Where the drawing's origin stands on the canvas. */
+  x: number;
+  y: number;
+}
+
+/** Sizes the canvas for the tree and puts the tree in its middle. */
+function fitCanvas(layout: TreeLayout): View {
+  const { scale, nodes, allPositionMap } = layout;
+  const { clientWidth, clientHeight } = document.documentElement;
+  const bounds = treeBounds(nodes, allPositionMap);
+  const [treeWidth, treeHeight] = [bounds.width * scale, bounds.height * scale];
+  const [besides, around] = layout.onPhone ? [VERTICAL, 2 * VERTICAL] : [HORIZONTAL, 2 * VERTICAL];
+  const width = Math.max(clientWidth, treeWidth + 2 * besides);
+  const height = Math.max(clientHeight - topMargin(layout), treeHeight + 2 * around);
+  const x = (width - treeWidth) / 2 - bounds.x * scale;
+  const y = (height - treeHeight) / 2 - bounds.y * scale;
+  layout.treeContainer.setAttribute('width', String(width));
+  layout.treeContainer.setAttribute('height', String(height));
+  layout.groupContainer.setAttribute('transform', `translate(${x},${y})scale(${scale})`);
+  return { width, height, x, y };
+}
+
+/** Scrolls to where reading begins: the root, with the side that it grows to. */
+function scrollToTree(layout: TreeLayout, { width, x, y }: View): void {
+  const { root, scale, allPositionMap, treeDirection } = layout;
+  if (!root) return;
+  const { clientWidth, clientHeight } = document.documentElement;
+  const box = boxOf(root, allPositionMap);
+  const centreX = x + (box.x + box.width / 2) * scale - clientWidth / 2;
+  const centreY = y + (box.y + box.height / 2) * scale - (clientHeight - topMargin(layout)) / 2;
+  const { LEFT, BOTH, ORGANIZATION, DENDRIFORM } = TREE_DIRECTION;
+  const growsDown = treeDirection === ORGANIZATION || treeDirection === DENDRIFORM;
+  const left =
+    treeDirection === BOTH || treeDirection === ORGANIZATION ? centreX : treeDirection === LEFT ? width : 0;
+  window.scrollTo(left, growsDown ? 0 : centreY);
+}
+
+/** Fits the canvas to the drawn tree; after a full drawing the view goes to the tree. */
+export function repositionTheTree(layout: TreeLayout, type: RenderType = 'update'): void {
+  const view = fitCanvas(layout);
+  if (type === 'render') scrollToTree(layout, view);
+}
+
+/** Runs a change of the canvas and scrolls so that the element stays where the user sees it. */
+export function keepInPlace(element: Element | undefined, change: () => void): void {
+  const before = element?.getBoundingClientRect();
+  change();
+  const after = element?.getBoundingClientRect();
+  if (before && after) window.scrollBy(after.left - before.left, after.top - before.top);
+}
+
+export function zoomTo(layout: TreeLayout, scale: number): void {
+  if (layout.clickedNode) layout.clickedNode = null;
+  if (layout.editingNode) layout.editingNode = null;
+  const { clientWidth, clientHeight } = document.documentElement;
+  const before = layout.groupContainer.getCTM();
+  const container = treeContainer().getBoundingClientRect();
+  const [middleX, middleY] = [clientWidth / 2 - container.left, clientHeight / 2 - container.top];
+  layout.scale = scale;
+  const view = fitCanvas(layout);
+  if (!before) return;
+  // What was in the middle of the window stays there.
+  const factor = scale / before.a;
+  window.scrollBy(
+    view.x + (middleX - before.e) * factor - middleX,
+    view.y + (middleY - before.f) * factor - middleY,
+  );
+}
+
+export function stepScale(layout: TreeLayout, step: number): void {
+  const { scale } = layout;
+  const isOpen = step > 0 ? scale < largest : scale > smallest;
+  if (isOpen) zoomTo(layout, Math.round((scale + step) * 10) / 10);
+  const { module } = layout.configs;
+  const direction = step > 0 ? 'in' : 'out';
+  if (module)
+    layout.track({
+      action: 'note_editor_block',
+      label: `tab_with_zoom${direction}`,
+      category: 'brimleaf_mindmap',
+    });
+  else layout.track({ action: 'click_toolbar', label: `zoom_${direction}` });
+}
+
+/** Zooms as two fingers do: any factor within the limits. */
+export function pinchTo(layout: TreeLayout, scale: number): void {
+  if (scale <= smallest || scale >= largest) return;
+  zoomTo(layout, Math.round(scale * 100) / 100);
+  layout.template.zoomToast?.render(`${Math.round(layout.scale * 100)} %`);
+}
+
+/** Brings the selected node into the window when it lies outside. */
+export function checkClickedNodeVisible(layout: TreeLayout): void {
+  const { singleNode } = layout;
+  const box = singleNode && layout.renderer.viewOf(singleNode.data.id)?.container.getBoundingClientRect();
+  if (!box) return;
+  const { clientWidth, clientHeight } = document.documentElement;
+  const isInside =
+    box.top >= 0 &&
+    box.left >= 0 &&
+    box.top < clientHeight &&
+    box.left < clientWidth &&
+    (box.right <= clientWidth || box.width > clientWidth) &&
+    (box.bottom <= clientHeight || box.height > clientHeight);
+  if (!isInside) window.scrollBy(box.left - clientWidth / 2, box.top - clientHeight / 2);
+}

@@ -1,0 +1,117 @@
+import type { EditorDelegator } from '../core/EditorDelegator';
+import type { EventHandler } from '../core/events/EventManager';
+import { getHashMap } from '../core/tree/treeImages';
+import type { MindMapRoot, RelatedUrl } from '../core/tree/treeRecord';
+import { CLIENT_NOTIFY } from './clientNotify';
+import type { MindMapPage } from './MindMapPage';
+import type { NotifyDelegator } from './NotifyDelegator';
+
+/** Turns what happens in the loaded core into notifications, and changes one core for the other. */
+export class Connector {
+  readonly notifyDelegator: NotifyDelegator;
+  readonly invoker: MindMapPage;
+
+  constructor({ notifyDelegator, invoker }: { notifyDelegator: NotifyDelegator; invoker: MindMapPage }) {
+    this.notifyDelegator = notifyDelegator;
+    this.invoker = invoker;
+  }
+
+  setup({ editorDelegator: core }: { editorDelegator: EditorDelegator }): void {
+    for (const [event, handler] of Object.entries(this.handlers(core))) core.subscribe(event, handler);
+  }
+
+  private handlers(core: EditorDelegator): Record<string, EventHandler> {
+    const page = this.invoker;
+    const notify = (name: string, info?: object) => this.notifyDelegator.notify(name, info);
+    const relay = (name: string) => (info?: object) => notify(name, info);
+    const signal = (name: string) => () => notify(name);
+    const askFor =
+      (...names: string[]) =>
+      (id: string) => {
+        page.editNodeId = id;
+        for (const name of names) notify(name);
+      };
+
+    return {
+      updated() {
+        notify(CLIENT_NOTIFY.CONTENT_CHANGED, { module: 'content', isEmpty: false, version: '1.0.0' });
+        page.currentData = JSON.stringify(core.getData());
+      },
+      mounted() {
+        notify(CLIENT_NOTIFY.CONTENT_LOADED, { module: 'content', version: '1.0.0' });
+        notify('editorMode', { mode: page.mode });
+      },
+      requestScreenfullChange: signal('requestScreenfullChange'),
+      generatedShareImage: signal('generatedShareImage'),
+      editRelatedUrl: askFor(CLIENT_NOTIFY.CREATE_LINK, CLIENT_NOTIFY.EDIT_RELATED_URL),
+      linkClicked({ data: { id, relatedUrl } }: { data: { id: string; relatedUrl: RelatedUrl } }) {
+        page.editNodeId = id;
+        const { type, url } = relatedUrl;
+        notify(CLIENT_NOTIFY.OPEN_NODE_LINK, { type, href: url, url });
+      },
+      openLink: ({ data }) => notify(CLIENT_NOTIFY.OEPN_LINK, data),
+      editImage: askFor(CLIENT_NOTIFY.EDIT_IMAGE),
+      insertImage: askFor(CLIENT_NOTIFY.INSERT_IMAGE),
+      previewImage: ({ data: { url = '', hash = '' } }) => notify(CLIENT_NOTIFY.PREVIEW_IMAGE, { url, hash }),
+      zoomout: signal(CLIENT_NOTIFY.ZOOMOUT),
+      zoomin: signal(CLIENT_NOTIFY.ZOOMIN),
+      deleteImage({ data: { id, hash } }: { data: { id: string; hash: string } }) {
+        page.editNodeId = id;
+        // The note's resource may go only with the last node that shows it.
+        if (getHashMap(core.getData() as MindMapRoot)[hash] > 1) return core.handleNodeImageDelete(id);
+        const resource = Object.hasOwn(page.resourcesMap, hash) && page.resourcesMap[hash];
+        if (resource) notify(CLIENT_NOTIFY.DELETE_IMAGE, { resourceGuid: resource.guid });
+      },
+      firstSave: ({ name }) => notify(CLIENT_NOTIFY.TITLE_CHANGED, { title: name }),
+      nodeClicked({ id, editing = false, pos }: { id?: string; editing?: boolean; pos?: object } = {}) {
+        page.editNodeId = id;
+        notify(CLIENT_NOTIFY.MINDMAP_CLICK, { type: editing ? 'edit' : id ? 'node' : 'blank' });
+        if (!pos) return;
+        notify(CLIENT_NOTIFY.NODE_CLICKED, pos);
+        notify(CLIENT_NOTIFY.NODE_CLICK, pos);
+      },
+      nodeIconClicked({ data: { id, icon = '', pos = {} } }) {
+        page.editNodeId = id;
+        notify(CLIENT_NOTIFY.NODE_ICON_CLICKED, { icon, pos });
+      },
+      richTextStatus: relay(CLIENT_NOTIFY.RICHTEXT_STATUS),
+      changeMode: (mode: string) => this.changeMode(mode),
+      toolbarStatus: relay(CLIENT_NOTIFY.TOOLBAR_STATUS),
+      focusChanged: relay(CLIENT_NOTIFY.FOCUS_CHANGED),
+      nodeChanged: (id: string) => notify(CLIENT_NOTIFY.NODE_CHANGED, { id }),
+      snapshotReady: (success: boolean) => notify(CLIENT_NOTIFY.SNAPSHOT_READY, { success }),
+      triggerPopupNotify: signal(CLIENT_NOTIFY.TRIGGER_POPUP_NOTIFY),
+      updatePopupStatus: relay(CLIENT_NOTIFY.UPDATE_POPUP_STATUS),
+      nodeRemarkEditing: relay(CLIENT_NOTIFY.NODE_REMARK_EDITING),
+      mindMappingAnalytics({ action, label, dimensions = {}, category }) {
+        const onPhone = ['ios', 'android'].includes(page.configs?.platform ?? '');
+        const usual = page.mode === 'mindmap' ? 'mindmap_editor' : 'mindmap_outline';
+        notify(CLIENT_NOTIFY.ANALYTICS, {
+          action,
+          label,
+          category: category || (onPhone ? usual : category),
+          dimensions,
+        });
+      },
+      notify: ({ name = '', ...info }) => notify(name, info),
+    };
+  }
+
+  private changeMode(mode: string): void {
+    const page = this.invoker;
+    if (page.mode === mode || !page.modules[mode]) return;
+    page.execCommand('cancelediting');
+    // The text that was being edited is in the tree only after this turn.
+    setTimeout(() => {
+      const core = page.editorDelegator;
+      if (!core) return;
+      const tree = core.getData();
+      this.notifyDelegator.notify(CLIENT_NOTIFY.MODE_CHANGED, { mode });
+      core.cleanup();
+      page.mode = mode;
+      (globalThis as { aiEventSource?: { close(): void } }).aiEventSource?.close();
+      if (!('id' in tree)) return;
+      page.showTree({ ...(tree as MindMapRoot), mode }, mode);
+    });
+  }
+}

@@ -1,0 +1,11 @@
+import type { EditorCore } from '../core/EditorDelegator';
+
+export type CoreModule = EditorCore | { default: EditorCore };
+export type CoreLoaders = Partial<Record<string, () => Promise<CoreModule>>>;
+
+/** The ways to show a tree, each fetched when it is first wanted. */
+export const cores: CoreLoaders = {
+  mindmap: () => import('../core/MindMap'),
+};
+
+export const coreOf = (module: CoreModule): EditorCore => ('default' in module ? module.default : module);

@@ -1,0 +1,25 @@
+import { createLogFilter } from '../../common/host/redaction';
+import { getLogger } from '../../common/log/loggers';
+
+export const log = getLogger('mindmap');
+
+/** What notes and their writers keep to themselves, by the name of a notification, command or payload. */
+export const redact = createLogFilter({
+  setup: ['user', 'rte.vqml', 'rte.html', 'rte.resources'],
+  configs: ['user', 'auth'],
+  titleChanged: ['title'],
+  openNodeLink: ['href', 'url'],
+  openLink: ['href'],
+  previewImage: ['url'],
+  exportImageFinish: ['result'],
+  toolbarStatus: ['relatedUrl'],
+  content: [],
+  'rte.content': [],
+  paste: [],
+  find: [],
+  createlink: [],
+  resources: [],
+  setResourcesBaseUrlList: [],
+  updateUserInfo: [],
+  snapshotStart: ['title'],
+});
