@@ -48,6 +48,11 @@ export const pages: Record<string, Page> = {
     template: './src/knowledgegraph/page.html',
     scriptLoading: 'defer',
   },
+  'mindmap/index': {
+    script: './src/mindmap/page/main.ts',
+    template: './src/mindmap/page/page.html',
+    scriptLoading: 'defer',
+  },
   'comm_engine/index': {
     script: './src/comm_engine/main.ts',
     template: './src/comm_engine/index.html',
