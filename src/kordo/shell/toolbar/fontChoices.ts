@@ -20,12 +20,17 @@ function appFontName(): string {
   return fontDisplayName === fallbackFontName ? kordoL10n.t('System Font') : fontDisplayName;
 }
 
+function appFontFamily(): string {
+  const { fontname } = editorConfig.getConfig().defaults;
+  return fontname === fallbackFontName ? 'system-ui' : fontname;
+}
+
 /** The fonts that every device has. */
 export function defaultFonts(): FontChoice[] {
   const system = {
     name: appFontName(),
     value: 'app',
-    family: editorConfig.getConfig().defaults.fontname,
+    family: appFontFamily(),
   };
   const fonts = [
     ['sans-serif', 'sans-serif'],
