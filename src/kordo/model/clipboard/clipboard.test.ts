@@ -91,6 +91,11 @@ test.each([
     '<article><div style="display:flex"><div style="flex:1"><h1>a</h1><blockquote>b</blockquote><pre>c\nd</pre></div></div></article>',
     'doc(h("a"), blockquote(p("b")), codeblock("c\\nd"))',
   ],
+  [
+    'a list with headings',
+    '<ul><li><h3>a</h3><p>b</p></li><li><div><h4>c</h4></div></li></ul>',
+    'doc(ul(li(p("a"), p("b")), li(p("c"))))',
+  ],
   ['hidden parts', '<p>a<span style="display:none">b</span></p>', 'doc(p("a"))'],
 ])('%s', (_, html, expected) => {
   expect(paste(editor(), html)).toBe(expected);

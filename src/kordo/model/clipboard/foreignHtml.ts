@@ -178,6 +178,9 @@ function repairSourceQuirks(root: ParentNode): void {
   }
   for (const element of root.querySelectorAll('[style]')) removeIdleDeclarations(element);
   for (const underline of root.querySelectorAll('a[href] u')) underline.replaceWith(...underline.childNodes);
+  // An item holds lines of text: a heading would end its list, and leave an empty item behind.
+  for (const heading of root.querySelectorAll('li :is(h1, h2, h3, h4, h5, h6)'))
+    replaceElementTag(heading, 'p');
   for (const column of root.querySelectorAll<HTMLElement>('col[width]'))
     column.style.width ||= `${column.getAttribute('width')}px`;
   // A spreadsheet gives its tables no width but that of their columns.
