@@ -13,7 +13,7 @@ const nameOf = ({ note }: HostContext) => (note?.title || 'Untitled').replace(/[
 const bytesOf = (base64: string) => Uint8Array.from(atob(base64), character => character.charCodeAt(0));
 
 /** Packs what the page wrote, and the note's pictures, into a document. */
-export async function exportWord(host: HostContext): Promise<void> {
+async function writeWord(host: HostContext): Promise<void> {
   const answer = host.call('execCommand', 'exportWord');
   const { parts, media } = JSON.parse(answer || 'null') ?? { parts: {}, media: [] };
   const files: Record<string, Uint8Array> = {};
@@ -25,16 +25,33 @@ export async function exportWord(host: HostContext): Promise<void> {
   download(`${nameOf(host)}.docx`, zip(files));
 }
 
-const pictures = new WeakMap<Window, string[]>();
+/** What is to be done once the page has drawn the whole note. */
+const waiting = new WeakMap<Window, () => void>();
 
-/** The page answers with `snapshotReady`, then with one picture after the other. */
-export function exportPictures(host: HostContext): void {
-  pictures.set(host.page, []);
+function whenDrawn(host: HostContext, run: () => void): void {
+  waiting.set(host.page, run);
   host.call('execCommand', 'snapshotStart', { title: host.note?.title });
 }
 
 export function onSnapshotReady({ success }: { success: boolean }, host: HostContext): void {
-  host.call('execCommand', success ? 'snapshot' : 'snapshotFinish');
+  if (success) waiting.get(host.page)?.();
+  else host.call('execCommand', 'snapshotFinish');
+}
+
+/** Pictures have their size in the document only where the page has drawn them. */
+export function exportWord(host: HostContext): void {
+  whenDrawn(host, async () => {
+    await writeWord(host);
+    host.call('execCommand', 'snapshotFinish');
+  });
+}
+
+const pictures = new WeakMap<Window, string[]>();
+
+/** The page sends one picture after the other. */
+export function exportPictures(host: HostContext): void {
+  pictures.set(host.page, []);
+  whenDrawn(host, () => host.call('execCommand', 'snapshot'));
 }
 
 interface SnapshotPage {

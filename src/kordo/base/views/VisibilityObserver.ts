@@ -3,6 +3,7 @@ export type VisibilityCallback = (entry: IntersectionObserverEntry) => void;
 interface Watch {
   callback: VisibilityCallback;
   once: boolean;
+  atOnce: boolean;
 }
 
 /** Opening a long note must not register hundreds of elements at once. */
@@ -42,7 +43,7 @@ class ElementVisibility {
       setTimeout(() => callback(shownAnyway()));
       return;
     }
-    const watch = { callback, once };
+    const watch = { callback, once, atOnce };
     watches.set(element, watch);
     if (atOnce) {
       observer.observe(element);
@@ -58,6 +59,12 @@ class ElementVisibility {
   unobserve(element: Element): void {
     this.observer?.unobserve(element);
     this.watches.delete(element);
+  }
+
+  /** The whole note is about to be looked at: printed, say. Code has its lines before it is seen. */
+  showAll(): void {
+    for (const [target, { atOnce }] of [...this.watches])
+      if (!atOnce) this.deliver({ ...shownAnyway(), target });
   }
 
   private deliver(entry: IntersectionObserverEntry): void {

@@ -4,6 +4,7 @@ import type { CommandModule } from '../../../base/commands/commandModule';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
 import { applyFoldedBlocks, FoldState, foldedBlockIds } from '../../../base/utils/foldedBlocks';
 import { SetAttrsStep } from '../../../base/views/SetAttrsStep';
+import { VisibilityObserver } from '../../../base/views/VisibilityObserver';
 
 const printed = ['table', 'smarttable', 'codeblock'];
 
@@ -35,6 +36,7 @@ export const printModeCommand: CommandModule = {
     setPrintMode(tr, doc, isOn);
     // How the note is shown is no change of it, and nothing to undo.
     dispatch(tr.setMeta(pluginKeys.changes, { ignoreChanged: true }).setMeta('addToHistory', false));
+    if (isOn) VisibilityObserver.showAll();
     return true;
   },
   queryCommandValue: () => pageComponents()?.style.display === 'none',

@@ -10,7 +10,7 @@ import { doSnapshot } from './doSnapshot';
 
 const log = getLogger('snapshot');
 
-/** For a service that doesn't say that the note has left it. */
+/** For a service that doesn't say that the note has left it, and for pictures that never come. */
 const longestWait = 3000;
 
 const readingClass = 'snapshotShare';
@@ -31,10 +31,20 @@ async function disconnect(): Promise<void> {
 
 const run = (name: string, value: unknown) => getEditorInstance()?.execCommand(name, value);
 
+const wait = (milliseconds: number) => new Promise(resolve => setTimeout(resolve, milliseconds));
+
+/** Pictures that weren't on screen are fetched only now. */
+async function picturesAreThere(note: HTMLElement | null): Promise<void> {
+  const pictures = [...(note?.querySelectorAll('img') ?? [])];
+  const all = Promise.allSettled(pictures.map(picture => picture.decode()));
+  await Promise.race([all, wait(longestWait)]);
+}
+
 async function tellReady(left: Promise<void>): Promise<void> {
   await left.catch(() => {});
-  await new Promise(resolve => setTimeout(resolve, 300));
+  await wait(300);
   const note = noteElement();
+  await picturesAreThere(note);
   HostNotifier.send('snapshotReady', {
     success: true,
     height: (note?.clientHeight ?? 0) + (headerElement()?.getBoundingClientRect().height ?? 0),
