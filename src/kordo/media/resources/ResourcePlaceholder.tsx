@@ -116,7 +116,7 @@ export const ResourcePlaceholder = memo(function ResourcePlaceholder(props: Reso
           <BlockHandles view={view} getPos={getPos} node={node} />
         </div>
       )}
-      <BlockBorder node={node} selected={selected} style={{ borderRadius: 5 }} />
+      <BlockBorder node={node} selected={selected} style={{ inset: 0, borderRadius: 5 }} />
       <div className="placeholder-row">
         <Icon icon={logo ?? fileTypeIcon(mime, filename)} size={32} />
         <span className="placeholder-title">{filename || kordoL10n.t('Untitled Attachment')}</span>

@@ -80,7 +80,7 @@ export function BookmarkCard(block: NodeViewRecord) {
       <NodeAwareness decorations={decorations} />
       <div className="kordo-block-inner bookmark-inner-container">
         <div ref={setCard} {...{ type: 'bookmark' }} className={selected ? 'bookmark selected' : 'bookmark'}>
-          <BlockBorder node={node} selected={selected} />
+          <BlockBorder node={node} selected={selected} style={{ inset: 0, borderRadius: 9 }} />
           <div className="contentWrap">
             {title && <div className="title">{title}</div>}
             {description && <div className="description">{description}</div>}
