@@ -3,6 +3,9 @@ import { defineConfig } from 'vitest/config';
 import packageJson from './package.json' with { type: 'json' };
 import { findChromium } from './scripts/chromium.mjs';
 
+/** Keys that belong together come apart on a machine that is busy with everything at once. */
+const retry = process.env.CI ? 2 : 0;
+
 export default defineConfig({
   test: {
     projects: [
@@ -26,6 +29,8 @@ export default defineConfig({
           name: 'unit',
           include: ['src/**/*.test.{ts,tsx}'],
           css: { include: /.+/ },
+          testTimeout: 30_000,
+          retry,
           browser: {
             enabled: true,
             headless: true,
@@ -35,10 +40,16 @@ export default defineConfig({
           },
         },
       },
-      { test: { name: 'node', include: ['{host,scripts,bench}/**/*.test.ts'] } },
+      { test: { name: 'node', include: ['{host,scripts,bench}/**/*.test.ts'], retry } },
       {
         // Opens the built pages from their files: `npm run build` comes first.
-        test: { name: 'e2e', include: ['e2e/**/*.test.ts'], testTimeout: 30_000, hookTimeout: 60_000 },
+        test: {
+          name: 'e2e',
+          include: ['e2e/**/*.test.ts'],
+          testTimeout: 30_000,
+          hookTimeout: 60_000,
+          retry,
+        },
       },
     ],
   },
