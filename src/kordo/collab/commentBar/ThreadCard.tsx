@@ -5,6 +5,7 @@ import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { useStoreValue } from '../../base/store/useStoreValue';
+import { decodeBase64Text } from '../../base/utils/textCodecUtils';
 import { type CommentInfo, currentUserId, type ThreadInfo } from '../comments/threadRecords';
 import { CommentEditor } from './CommentEditor';
 import classes from './commentBar.module.css';
@@ -70,16 +71,24 @@ function Comment({ threadId, comment }: { threadId: string; comment: CommentInfo
   );
 }
 
+/** What the thread is about, in a line. */
+function quoteText({ quoteType, quote }: ThreadInfo): string {
+  if (quoteType === 'text') return quote;
+  if (quoteType === 'mathblock') return decodeBase64Text(quote);
+  // Files say their hash before their name.
+  return quote.split('|').at(-1) || quoteType;
+}
+
 /** One thread; the active one can be answered. */
 export function ThreadCard({ thread, isActive }: { thread: ThreadInfo; isActive: boolean }) {
-  const { guid, quoteType, quote, comments } = thread;
+  const { guid, comments } = thread;
   const open = () => !isActive && run('scrollToThreadBlock', { threadId: guid, notifyClient: true });
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: the quote inside is the button for it
     <li className={classes.thread} aria-current={isActive || undefined} onClick={open}>
       <div className={classes.head}>
         <button type="button" className={classes.quote}>
-          {quoteType === 'text' ? quote : quote.split('|').at(-1) || quoteType}
+          {quoteText(thread)}
         </button>
         <Tool
           icon={commonIcons.check}
