@@ -32,6 +32,14 @@ export class BinaryNativeTransport {
     return this.received.read(length);
   }
 
+  readInteger(length: number): number {
+    return this.received.readInteger(length);
+  }
+
+  skip(length: number): void {
+    this.received.skip(length);
+  }
+
   readAll(): Uint8Array {
     return this.received.getBytes();
   }

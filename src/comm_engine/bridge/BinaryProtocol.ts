@@ -39,6 +39,9 @@ export interface ByteTransport {
   write(bytes: Uint8Array): void;
   flush(): void;
   read(length: number): Uint8Array;
+  /** Up to four bytes as one number, the highest first. */
+  readInteger(length: number): number;
+  skip(length: number): void;
   readonly available: number;
   reset(): void;
 }
@@ -105,17 +108,15 @@ export class BinaryProtocol {
   }
 
   readByte(): number {
-    return this.transport.read(1)[0];
+    return this.transport.readInteger(1);
   }
 
   readI16(): number {
-    const [high, low] = this.transport.read(2);
-    return ((high << 24) >> 16) | low;
+    return (this.transport.readInteger(2) << 16) >> 16;
   }
 
   readI32(): number {
-    const bytes = this.transport.read(4);
-    return (bytes[0] << 24) | (bytes[1] << 16) | (bytes[2] << 8) | bytes[3];
+    return this.transport.readInteger(4);
   }
 
   readI64(): Int64 {
@@ -143,7 +144,7 @@ export class BinaryProtocol {
   skip(type: number, count = 1, depth = 0): void {
     const size = fixedSizes[type];
     if (size !== undefined) {
-      this.transport.read(size * count);
+      this.transport.skip(size * count);
       return;
     }
     if (depth > maxDepth) throw new Error('Value nested too deeply');
@@ -153,7 +154,7 @@ export class BinaryProtocol {
   private skipOne(type: number, depth: number): void {
     switch (type) {
       case TypeCode.STRING:
-        this.readBinary();
+        this.transport.skip(this.readI32());
         return;
       case TypeCode.RECORD:
         for (let field = this.readByte(); field !== TypeCode.STOP; field = this.readByte()) {
@@ -166,7 +167,8 @@ export class BinaryProtocol {
         this.skip(this.readByte(), this.readCount(), depth);
         return;
       case TypeCode.MAP: {
-        const [key, value] = this.transport.read(2);
+        const key = this.readByte();
+        const value = this.readByte();
         for (let left = this.readCount(); left > 0; left--) {
           this.skip(key, 1, depth);
           this.skip(value, 1, depth);

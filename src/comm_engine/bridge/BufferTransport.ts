@@ -37,11 +37,26 @@ export class BufferTransport {
 
   /** A view of the next `length` bytes. */
   read(length: number): Uint8Array {
+    const start = this.skip(length);
+    return this.getBytes().subarray(start, this.offset);
+  }
+
+  /** The next bytes, four at most, as one number: a view of each would cost far more than its bytes. */
+  readInteger(length: number): number {
+    const start = this.skip(length);
+    const bytes = this.getBytes();
+    let value = 0;
+    for (let at = start; at < this.offset; at++) value = (value << 8) | bytes[at];
+    return value;
+  }
+
+  /** Passes over the next bytes; gives the place where they began. */
+  skip(length: number): number {
     if (length < 0 || length > this.available)
       throw new Error(`Can't read ${length} bytes, ${this.available} are left`);
     const start = this.offset;
     this.offset += length;
-    return this.getBytes().subarray(start, this.offset);
+    return start;
   }
 
   reset(): void {
