@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
-import type { HostSettings, Note } from '../programs/program';
+import type { HostProgram, HostSettings, Note } from '../programs/program';
 import { programs } from '../programs/programs';
 import { BridgePanel } from './BridgePanel';
 import { notesClient } from './notesClient';
@@ -28,6 +28,15 @@ function storedSettings(): Settings {
   } catch {
     return start;
   }
+}
+
+const ownerOf = (note: Note | undefined) => programs.find(({ opens }) => note && opens?.(note));
+
+/** A note that only one program can show is shown by it, whatever was chosen for the others. */
+function programFor(id: string, note: Note | undefined): HostProgram {
+  const chosen = programs.find(program => program.id === id) ?? programs[0];
+  if (!chosen.showsNote) return chosen;
+  return ownerOf(note) ?? (chosen.opens ? programs[0] : chosen);
 }
 
 function Choice<T extends string>(props: {
@@ -83,8 +92,16 @@ export function App() {
   const show = (guid?: string) => change(program.showsNote ? {} : { program: 'kordo' }, guid);
 
   const { client, locale, darkmode, device, panel } = settings;
-  const program = programs.find(({ id }) => id === settings.program) ?? programs[0];
   const note = notes.find(({ guid }) => guid === open);
+  const program = programFor(settings.program, note);
+  /** With a program comes a note that it can show. */
+  const choose = async (id: string) => {
+    const next = programs.find(candidate => candidate.id === id)!;
+    const fits = (candidate: Note) => ownerOf(candidate) === (next.opens && next);
+    const fitting = !next.showsNote || (note && fits(note)) ? note : notes.find(fits);
+    const shown = fitting ?? (await notesClient.create(next.newNote ?? {}));
+    await change({ program: id }, shown.guid);
+  };
   return (
     <>
       <header>
@@ -93,7 +110,7 @@ export function App() {
           name="Program"
           value={program.id}
           options={programs.map(({ id, name }) => [id, name] as const)}
-          onChange={value => change({ program: value })}
+          onChange={choose}
         />
         <Choice
           name="Size"
@@ -144,7 +161,7 @@ export function App() {
           open={open}
           onOpen={show}
           onCreate={async () => {
-            const created = await notesClient.create({});
+            const created = await notesClient.create(program.newNote ?? {});
             await show(created.guid);
           }}
           onShare={() => share.current?.()}

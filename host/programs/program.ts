@@ -66,4 +66,8 @@ export interface HostProgram {
   View?: FC<{ host: HostContext }>;
   /** Opened from a note of the shelf, rather than for itself. */
   showsNote: boolean;
+  /** The notes that this program alone can show. */
+  opens?(note: Note): boolean;
+  /** What a new note of this program starts from. */
+  newNote?: Partial<Note>;
 }

@@ -3,6 +3,7 @@ import { knowledgeGraph, noteLinks } from './graph/graph';
 import { kordo } from './kordo';
 import { media } from './media';
 import { messages } from './messages/messages';
+import { mindmap } from './mindmap';
 import type { HostProgram } from './program';
 
-export const programs: HostProgram[] = [kordo, media, messages, clip, knowledgeGraph, noteLinks];
+export const programs: HostProgram[] = [kordo, mindmap, media, messages, clip, knowledgeGraph, noteLinks];

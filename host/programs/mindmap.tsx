@@ -1,0 +1,184 @@
+import { isMobile } from './KordoToolbar';
+import type { HostContext, HostProgram, NoteResource } from './program';
+
+/** The page has its own names for the clients. */
+const platforms = { android: 'android', ios: 'ios', mac: 'mac', win: 'windows', web: 'zentova' } as const;
+
+const locales = { en: 'en', zh_CN: 'zh-CN', zh_TW: 'zh_TW' } as const;
+
+const resourceOf = ({ hash, url }: NoteResource) => ({ hash, url, guid: hash, baseUrl: url });
+
+function setup(host: HostContext): void {
+  const { settings, note, page } = host;
+  if (!note) return;
+  host.call('setup', {
+    theme: settings.darkmode ? 'dark' : 'light',
+    rte: {
+      vqml: note.vqml.includes('<center') ? note.vqml : '',
+      locale: locales[settings.locale],
+      platform: platforms[settings.client],
+      active: true,
+      resources: Object.values(note.resources ?? {}).map(resourceOf),
+    },
+    note: { guid: note.guid },
+    user: { serviceHost: page.location.origin, authToken: 'local' },
+  });
+  page.document.addEventListener('keydown', event => runShortcut(host, event), true);
+  for (const type of ['copy', 'cut', 'paste'] as const)
+    page.document.addEventListener(type, event => useClipboard(host, event as ClipboardEvent, type));
+}
+
+function runShortcut(host: HostContext, event: KeyboardEvent): void {
+  if (!(event.ctrlKey || event.metaKey) || event.altKey) return;
+  const key = event.key.toLowerCase();
+  const command = key === 'y' || (key === 'z' && event.shiftKey) ? 'redo' : key === 'z' && 'undo';
+  // A text that is being written has steps of its own.
+  if (!command || (event.target as Element).closest?.('[contenteditable="true"], textarea, input')) return;
+  event.preventDefault();
+  host.call('execCommand', command);
+}
+
+function useClipboard(host: HostContext, event: ClipboardEvent, type: 'copy' | 'cut' | 'paste'): void {
+  const { clipboardData } = event;
+  const field = (event.target as Element).closest?.('textarea, input, [contenteditable="true"]');
+  if (!clipboardData || (field && type !== 'paste')) return;
+  if (type === 'paste') {
+    const plain = clipboardData.getData('text/plain');
+    event.preventDefault();
+    host.call('execCommand', 'paste', { html: clipboardData.getData('text/html'), plain, plaintext: plain });
+    return;
+  }
+  const answer = host.call('queryCommandValue', 'copy');
+  if (!answer || answer === 'false') return;
+  const { plain, html } = JSON.parse(answer);
+  event.preventDefault();
+  clipboardData.setData('text/plain', plain);
+  clipboardData.setData('text/html', html);
+  if (type === 'cut') host.call('execCommand', 'deletenode');
+}
+
+async function save(host: HostContext): Promise<void> {
+  const answer = host.call('queryCommandValue', 'content');
+  const { success, value } = JSON.parse(answer || '{}');
+  if (success) await host.saveNote({ vqml: value });
+}
+
+function pickImage(host: HostContext): void {
+  const input = document.createElement('input');
+  input.type = 'file';
+  input.accept = 'image/*';
+  input.onchange = async () => {
+    const [file] = input.files ?? [];
+    if (!file) return;
+    const resource = await host.addResource(file);
+    await host.saveNote({ resources: { ...host.note?.resources, [resource.hash]: resource } });
+    const { width, height } = await createImageBitmap(file);
+    host.call('execCommand', 'resources', [{ ...resourceOf(resource), width, height }]);
+  };
+  input.click();
+}
+
+function editLink(host: HostContext): void {
+  const { url = '', type = 'link' } = JSON.parse(host.call('queryCommandValue', 'createlink') || '{}');
+  const address = prompt('Address of the link', url || 'https://');
+  if (address) host.call('execCommand', 'createlink', { url: address, title: '', type });
+  else if (address === '' && url) host.call('execCommand', 'unlink');
+}
+
+function openLink(host: HostContext, { type, href }: { type?: string; href?: string }): void {
+  if (type === 'note') {
+    host.openNote(String(href).replace(/^.*\//, ''));
+    return;
+  }
+  const link = URL.parse?.(String(href), location.href);
+  if (link && /^(https?|mailto|tel):$/.test(link.protocol)) window.open(link.href, '_blank', 'noopener');
+}
+
+const notifications: Record<string, (info: any, host: HostContext) => unknown> = {
+  contentChanged: (_, host) => save(host),
+  titleChanged: ({ title }, host) => host.saveNote({ title }),
+  toolbarStatus: (info, host) => host.setToolbarState(info),
+  createlink: (_, host) => editLink(host),
+  openNodeLink: (info, host) => openLink(host, info),
+  openLink: (info, host) => openLink(host, info),
+  insertImage: (_, host) => pickImage(host),
+  editImage: (_, host) => pickImage(host),
+  exportImageFinish({ success, result }) {
+    if (!success) return;
+    const link = document.createElement('a');
+    link.href = result;
+    link.download = 'mind map.png';
+    link.click();
+  },
+};
+
+/** Command, sign, name, and the field of the page's state that allows it. */
+const buttons: [string, string, string, string?][] = [
+  ['undo', '↶', 'Undo'],
+  ['redo', '↷', 'Redo'],
+  ['addchildnode', '⤷', 'Add child node', 'canAddChild'],
+  ['addsiblingnode', '⊕', 'Add sibling node', 'canAddSibling'],
+  ['editnode', '✎', 'Edit', 'canAddChild'],
+  ['createlinkbymenu', '🔗', 'Link', 'canEditLink'],
+  ['editnoderemark', '💬', 'Remark', 'canAddChild'],
+  ['opennodeiconselector', '☺', 'Icon', 'canEditNodeIcon'],
+  ['togglechildren', '⊟', 'Fold', 'canAddChild'],
+  ['deletenode', '🗑', 'Delete', 'canDeleteNode'],
+];
+
+/** A phone's app draws the tools for the selected node below the map. */
+function MindMapToolbar({ state, host }: { state: Record<string, boolean> | undefined; host: HostContext }) {
+  if (!isMobile(host.settings)) return null;
+  return (
+    <div className="toolbar" role="toolbar" aria-label="Node">
+      {buttons.map(([command, sign, name, permission]) => (
+        <button
+          key={command}
+          type="button"
+          title={name}
+          aria-label={name}
+          disabled={permission !== undefined && !state?.[permission]}
+          onPointerDown={event => event.preventDefault()}
+          onClick={() =>
+            host.call('execCommand', command, command === 'opennodeiconselector' ? 'true' : undefined)
+          }
+        >
+          {sign}
+        </button>
+      ))}
+    </div>
+  );
+}
+
+/** A note that is a mind map. */
+export const mindmap: HostProgram = {
+  id: 'mindmap',
+  name: 'Mind map',
+  showsNote: true,
+  opens: ({ vqml, contentClass }) => contentClass === 'MINDMAP' || vqml.includes('<center'),
+  newNote: { contentClass: 'MINDMAP', title: 'Mind map' },
+  page: () => 'mindmap/index.html',
+  hostObjects: { noteEditor: ['onMindmapViewLoaded', 'handlePageEvent'] },
+  onCall(_, method, [name, info], host) {
+    // The app answers later, never within the page's own call.
+    if (method === 'onMindmapViewLoaded') setTimeout(() => setup(host));
+    else if (Object.hasOwn(notifications, name))
+      setTimeout(() => notifications[name](JSON.parse(info), host));
+  },
+  async leave(host) {
+    await save(host);
+    host.call('cleanup');
+  },
+  actions: [
+    { name: 'Picture', run: host => host.call('execCommand', 'exportimage') },
+    {
+      name: 'Fold all',
+      run: host => host.call('execCommand', 'togglechildren', { depth: 1, foldStatus: 'fold' }),
+    },
+    {
+      name: 'Unfold all',
+      run: host => host.call('execCommand', 'togglechildren', { depth: 1, foldStatus: 'unfold' }),
+    },
+  ],
+  Toolbar: MindMapToolbar,
+};
