@@ -24,7 +24,7 @@ import type { TreeTheme } from './themes/TreeTheme';
 import { type NamedTheme, resolveTheme } from './themes/themes';
 import type { BaseUrl, MindMapNode, MindMapRoot } from './tree/treeRecord';
 import { walkTree } from './tree/walkTree';
-import { createCanvas, stepScale, zoomTo } from './viewport';
+import { createCanvas, stepScale, type View, zoomTo } from './viewport';
 
 export type Selection = LayoutNode | LayoutNode[] | null;
 
@@ -71,6 +71,8 @@ export class TreeLayout {
   clickedNodeIcon = '';
   targetNodeForDrag: LayoutNode | null = null;
   dropPlace: DropPlace | null = null;
+  /** The canvas as it was last fitted to the tree. */
+  view?: View;
 
   readonly eventManager = new EventManager();
   readonly renderer: TreeRenderer;

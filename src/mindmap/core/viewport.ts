@@ -31,7 +31,7 @@ export function createCanvas(layout: TreeLayout) {
   return { canvas, group };
 }
 
-interface View {
+export interface View {
   width: number;
   height: number;
   /** Where the drawing's origin stands on the canvas. */
@@ -39,8 +39,8 @@ interface View {
   y: number;
 }
 
-/** Sizes the canvas for the tree and puts the tree in its middle. */
-function fitCanvas(layout: TreeLayout): View {
+/** Sizes the canvas for the tree. The tree stays where it is as long as it has room there. */
+function fitCanvas(layout: TreeLayout, before?: View): View {
   const { scale, nodes, allPositionMap } = layout;
   const { clientWidth, clientHeight } = document.documentElement;
   const bounds = treeBounds(nodes, allPositionMap);
@@ -48,8 +48,16 @@ function fitCanvas(layout: TreeLayout): View {
   const [besides, around] = layout.onPhone ? [VERTICAL, 2 * VERTICAL] : [HORIZONTAL, 2 * VERTICAL];
   const width = Math.max(clientWidth, treeWidth + 2 * besides);
   const height = Math.max(clientHeight - topMargin(layout), treeHeight + 2 * around);
-  const x = (width - treeWidth) / 2 - bounds.x * scale;
-  const y = (height - treeHeight) / 2 - bounds.y * scale;
+  const [left, top] = [bounds.x * scale, bounds.y * scale];
+  const hasRoom =
+    before?.width === width &&
+    before.height === height &&
+    before.x + left >= besides &&
+    before.y + top >= around &&
+    before.x + left + treeWidth <= width - besides &&
+    before.y + top + treeHeight <= height - around;
+  const x = hasRoom ? before.x : (width - treeWidth) / 2 - left;
+  const y = hasRoom ? before.y : (height - treeHeight) / 2 - top;
   layout.treeContainer.setAttribute('width', String(width));
   layout.treeContainer.setAttribute('height', String(height));
   layout.groupContainer.setAttribute('transform', `translate(${x},${y})scale(${scale})`);
@@ -73,7 +81,8 @@ function scrollToTree(layout: TreeLayout, { width, x, y }: View): void {
 
 /** Fits the canvas to the drawn tree; after a full drawing the view goes to the tree. */
 export function repositionTheTree(layout: TreeLayout, type: RenderType = 'update'): void {
-  const view = fitCanvas(layout);
+  const view = fitCanvas(layout, type === 'update' ? layout.view : undefined);
+  layout.view = view;
   if (type === 'render') scrollToTree(layout, view);
 }
 
@@ -94,6 +103,7 @@ export function zoomTo(layout: TreeLayout, scale: number): void {
   const [middleX, middleY] = [clientWidth / 2 - container.left, clientHeight / 2 - container.top];
   layout.scale = scale;
   const view = fitCanvas(layout);
+  layout.view = view;
   if (!before) return;
   // What was in the middle of the window stays there.
   const factor = scale / before.a;

@@ -8,6 +8,8 @@ import { i18n } from '../texts/i18n';
 import { levelStyle } from '../themes/TreeTheme';
 import { element, iconButton, removeById } from '../ui/element';
 import { mindMapIcons } from '../ui/mindMapIcons';
+import './chrome.css';
+import './cards.css';
 import { MindmapBottomBar } from './BottomBar';
 import { type ModalOptions, remarkIds, showLinkModal, showRemarkModal } from './HoverModal';
 import { showDesktopImageToolbar, showMobileImageToolbar } from './imageToolbars';

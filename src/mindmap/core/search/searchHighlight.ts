@@ -1,6 +1,7 @@
 import type { TreeLayout } from '../TreeLayout';
 import { element, removeById } from '../ui/element';
 import { markWord } from './markWords';
+import './search.css';
 
 const barId = 'highlightbar';
 let searched: TreeLayout | undefined;

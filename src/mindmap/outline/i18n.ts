@@ -1,0 +1,4 @@
+import { StringTable } from '../core/texts/StringTable';
+
+/** The outline's texts. */
+export const i18n = new StringTable();
