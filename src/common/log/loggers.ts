@@ -12,13 +12,15 @@ export interface LoggingOptions {
   rootName: string;
   /** Sees every warning and error, with its line prefix, before the console does. */
   mirror?: (level: 'warn' | 'error', args: unknown[]) => void;
+  /** What stands before a line; by default seconds, the level of warnings and errors, and the name. */
+  prefix?: (seconds: number, loggerName: string) => string;
 }
 
 /**
- * Gives every console line its prefix: seconds since now, the level of warnings and errors, the
- * logger's name. The threshold is the one stored in local storage under "loglevel".
+ * Gives every console line its prefix. The threshold is the one stored in local storage under
+ * "loglevel".
  */
-export function setupLoggers({ rootName, mirror }: LoggingOptions): void {
+export function setupLoggers({ rootName, mirror, prefix }: LoggingOptions): void {
   const start = performance.now();
   const toConsole = log.methodFactory;
   log.methodFactory = (method, level, loggerName): LoggingMethod => {
@@ -27,7 +29,8 @@ export function setupLoggers({ rootName, mirror }: LoggingOptions): void {
     const name = typeof loggerName === 'string' ? loggerName : rootName;
     return (...args) => {
       const seconds = Math.round(performance.now() - start) / 1000;
-      const line = [`[${seconds}s]${loud ? `[${loud}]` : ''}[${name}]`, ...args];
+      const before = prefix?.(seconds, name) ?? `[${seconds}s]${loud ? `[${loud}]` : ''}[${name}]`;
+      const line = [before, ...args];
       if (loud) mirror?.(loud, line);
       print(...line);
     };

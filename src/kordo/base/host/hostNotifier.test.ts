@@ -29,7 +29,7 @@ test('the host gets a versioned notification, through its first object', () => {
   ]);
 
   const messages: unknown[] = [];
-  page.Corvanta = { handlePageEvent: (message: string) => messages.push(JSON.parse(message)) };
+  page.Corvanta = { handlePageEvent: (_name: string, message: string) => messages.push(JSON.parse(message)) };
   expect(HostNotifier.send('ready')).toBe(true);
   expect(messages).toEqual([{ name: 'ready', info: { version: '1.0' } }]);
   expect(taken).toHaveLength(3);

@@ -1,4 +1,5 @@
-import { deliver, hostChannel, jsonChannel } from '../../../common/host/hostSender';
+import { appChannels } from '../../../common/host/appChannels';
+import { deliver } from '../../../common/host/hostSender';
 import { getLogger } from '../../../common/log/loggers';
 import { filterLogObject } from './redaction';
 
@@ -8,16 +9,6 @@ export interface NotificationHooks {
   /** Tells analytics. */
   report?: (name: string, info: object) => void;
 }
-
-const channels = [
-  hostChannel('Corvanta', 'handlePageEvent', (name, info) => [JSON.stringify({ name, info })]),
-  jsonChannel('corvantaClient', 'postNotification'),
-  jsonChannel('noteEditor', 'handlePageEvent'),
-  hostChannel('corvantaClient', 'handleNotificationInfo', (name, info) => [
-    name,
-    JSON.parse(JSON.stringify(info)),
-  ]),
-];
 
 /** These two carry records of other notifications and would feed themselves. */
 const unrecorded = ['saveLog', 'analytics'];
@@ -45,7 +36,7 @@ class Notifier {
     const versioned = info as { version?: string };
     versioned.version ||= '1.0';
     this.hooks.report?.(name, info);
-    if (deliver(channels, name, info)) return true;
+    if (deliver(appChannels, name, info)) return true;
     window.parent.postMessage({ name, info: JSON.stringify(info) }, '*');
     return false;
   }
