@@ -213,8 +213,9 @@ export class CollabBinding {
 
   _typeChanged = (events: YEvent<any>[], transaction: SharedTransaction): void => {
     iterateDeletedStructs(transaction, transaction.deleteSet, struct => {
-      if (struct instanceof Item && struct.content instanceof ContentType)
-        this.mapping.delete(struct.content.type);
+      if (!(struct instanceof Item && struct.content instanceof ContentType)) return;
+      this.mapping.delete(struct.content.type);
+      this.mapping.leftOut.delete(struct.content.type);
     });
     const origin = transaction.origin as { comment?: boolean; deferredRender?: boolean } | null;
     if (origin?.comment || this.busy) return;

@@ -74,7 +74,11 @@ function Comment({ threadId, comment }: { threadId: string; comment: CommentInfo
 /** What the thread is about, in a line. */
 function quoteText({ quoteType, quote }: ThreadInfo): string {
   if (quoteType === 'text') return quote;
-  if (quoteType === 'mathblock') return decodeBase64Text(quote);
+  try {
+    if (quoteType === 'mathblock') return decodeBase64Text(quote);
+  } catch {
+    return quoteType;
+  }
   // Files say their hash before their name.
   return quote.split('|').at(-1) || quoteType;
 }

@@ -1,0 +1,100 @@
+import { NodeSelection, type Selection, TextSelection } from 'prosemirror-state';
+import { CellSelection } from 'prosemirror-tables';
+import { afterEach, expect, test, vi } from 'vitest';
+import { pluginKeys } from '../../base/editor/pluginKeys';
+import { editorStore } from '../../base/store/editorStore';
+import { block, p } from '../../base/testing/noteView';
+import { AwarenessInfoType } from '../../base/utils/decorationAwareness';
+import { closeAll, openShared, started, synchronize } from '../binding/testClients';
+import { AwarenessController } from '../socket/AwarenessController';
+import { deviceColors } from './awarenessColors';
+import { remoteCursorPlugin } from './remoteCursorPlugin';
+
+afterEach(closeAll);
+
+const cell = (text: string) => block('td', p(text));
+const note = [
+  p('one two'),
+  block('table', block('tr', cell('a'), cell('b')), block('tr', cell('c'), cell('d'))),
+  block('codeblock', block('p', 'x')),
+  p('end'),
+];
+
+function openPage(blocks = note.slice(0, 0)) {
+  const controller = AwarenessController.forceCreateInstance();
+  const client = openShared(blocks, [remoteCursorPlugin(deviceColors())]);
+  controller.setLocalClient(client.doc.clientID);
+  controller.setLocalStateField('user', { name: 'Ann', userDeviceID: `${client.doc.clientID}` });
+  return { ...client, controller };
+}
+
+/** What B's page shows of A: the kinds of decorations with the text they cover. */
+async function shownOf(select: (view: ReturnType<typeof openPage>['view']) => Selection) {
+  const a = openPage(note);
+  const b = openPage();
+  await started();
+  synchronize(a, b);
+  a.view.dispatch(a.view.state.tr.setSelection(select(a.view)));
+  const state = structuredClone(a.controller.getLocalState());
+  b.controller.receive([{ id: a.doc.clientID, clock: 9, state }]);
+  await started();
+  await vi.waitFor(() =>
+    expect(pluginKeys.remoteCursor.getState(b.view.state).decorations.find()).not.toEqual([]),
+  );
+  await new Promise(resolve => setTimeout(resolve, 60));
+  const { doc } = b.view.state;
+  return {
+    carets: [...editorStore.getState().awareness.values()].map(({ name, head }) => `${name} ${head}`),
+    marks: pluginKeys.remoteCursor
+      .getState(b.view.state)
+      .decorations.find()
+      .map(({ from, to, spec }: any) => {
+        const { type, detail } = spec.awareness?.localAwarenessInfo ?? {};
+        const kind = type === AwarenessInfoType.NODE ? doc.nodeAt(from)!.type.name : 'text';
+        const rect = detail?.rect && Object.values(detail.rect).join('');
+        return [kind, rect ?? doc.textBetween(from, to)].join(' ');
+      }),
+  };
+}
+
+test('a caret and selected text show in the text', async () => {
+  const found = await shownOf(({ state }) => TextSelection.create(state.doc, 2, 5));
+  expect(found).toEqual({ carets: ['Ann 5'], marks: ['text ne '] });
+});
+
+test('who is in a table or has selected cells or a block has a frame there and no caret', async () => {
+  const inCell = await shownOf(({ state }) => TextSelection.create(state.doc, 13));
+  expect(inCell).toEqual({ carets: [], marks: expect.arrayContaining([expect.stringMatching(/^table /)]) });
+  const cells = await shownOf(({ state }) => CellSelection.create(state.doc, 11, 16));
+  expect(cells.marks).toEqual([expect.stringMatching(/^table /)]);
+  const whole = await shownOf(({ state }) => NodeSelection.create(state.doc, 9));
+  expect(whole).toEqual({ carets: [], marks: ['table abcd'] });
+});
+
+test('states that make no sense show nothing, and stop nobody else', async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const a = openPage(note);
+  const b = openPage();
+  await started();
+  synchronize(a, b);
+  a.view.dispatch(a.view.state.tr.setSelection(TextSelection.create(a.view.state.doc, 2, 5)));
+  const good: any = structuredClone(a.controller.getLocalState());
+  const { cursor, localAwarenessInfo } = good;
+  const color = 'red; background: url(//x)';
+  b.controller.receive(
+    [
+      { cursor: 'text' },
+      { cursor: { anchor: { item: { client: 'a' } }, head: 3 }, localAwarenessInfo },
+      { cursor, localAwarenessInfo: { type: 9 } },
+      { cursor, localAwarenessInfo, user: 'no record' },
+      { cursor, localAwarenessInfo, user: { name: {}, color } },
+      good,
+    ].map((state, i) => ({ id: i + 1, clock: 1, state: state as object })),
+  );
+  await new Promise(resolve => setTimeout(resolve, 30));
+  const shown = b.view.dom.querySelectorAll<HTMLElement>('.awareness-inline');
+  expect(shown.length).toBeGreaterThan(0);
+  expect([...shown].map(({ style }) => style.backgroundImage).join('')).toBe('');
+  expect(pluginKeys.remoteCursor.getState(b.view.state).decorations.find()).toHaveLength(3);
+  log.mockRestore();
+});
