@@ -4,6 +4,7 @@ import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { defaultColumnWidth } from '../../base/tables/columnWidths';
 import { findAncestorPos } from '../../base/utils/docUtils';
+import { changedRanges } from '../../base/utils/selectionUtils';
 
 const isIn = ($pos: ResolvedPos, types: readonly string[]) =>
   !!findAncestorPos($pos, node => types.includes(node.type.name));
@@ -33,12 +34,11 @@ export const insertTableCommand = (create: CreateTable): CommandModule => ({
     tr.deleteSelection();
     let $place = tr.selection.$to;
     while ($place.depth && atEnd($place)) $place = tr.doc.resolve($place.after());
-    const steps = tr.steps.length;
     const created = create(schema, value ?? {});
     tr.replaceRangeWith($place.pos, $place.pos, created);
     let table: number | undefined;
-    const from = tr.mapping.slice(steps).map($place.pos, -1);
-    tr.doc.nodesBetween(from, tr.mapping.slice(steps).map($place.pos, 1), (node, pos) => {
+    const { from, to } = changedRanges(tr).at(-1)!;
+    tr.doc.nodesBetween(from, to, (node, pos) => {
       if (node.type === created.type) table ??= pos;
       return table === undefined;
     });

@@ -30,6 +30,7 @@ test.each([
   ['|', 'blockquote(p(x))'],
   ['|ab|', 'blockquote(p(x))'],
   ['a|b', 'p(a) blockquote(p(x)) p(b)'],
+  ['|ab', 'blockquote(p(x)) p(ab)'],
 ])('a quote of "%s"', (text, expected) => {
   const view = openEditor(p(text));
   run(view, blockquoteCommand, 'blockquote');

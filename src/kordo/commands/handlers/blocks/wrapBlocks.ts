@@ -2,6 +2,7 @@ import { Fragment, type Mark, type Node, type NodeType, type ResolvedPos, Slice 
 import { type EditorState, type Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { findLineHeightMark } from '../../../base/utils/lineHeightMarks';
 import { extendSelectionToBlockEdges } from '../../../base/utils/placementChecks';
+import { changedRanges } from '../../../base/utils/selectionUtils';
 
 /** A line of the selected text, and the line height that its block had. */
 export interface SelectedLine {
@@ -95,7 +96,8 @@ export function wrapBlocks({ tr, schema }: EditorState, options: WrapOptions): T
   tr.replaceRange(from, to, new Slice(Fragment.fromArray(content), open, open));
 
   let found: number | undefined;
-  tr.doc.nodesBetween(tr.mapping.map(from, -1), tr.mapping.map(to, 1), (node, pos) => {
+  const [inserted] = changedRanges(tr);
+  tr.doc.nodesBetween(inserted.from, inserted.to, (node, pos) => {
     if (node.type === type) found ??= pos;
     return found === undefined;
   });
