@@ -90,6 +90,10 @@ export const editorIcons = {
     'tb-date',
     '<rect x="4" y="5.500" width="16" height="14" rx="2"/><path d="M4 10h16M8.500 3.500v4M15.500 3.500v4"/>',
   ),
+  audio: defineIcon(
+    'tb-audio',
+    '<rect x="9" y="4" width="6" height="10" rx="3"/><path d="M6 11.500a6 6 0 0 0 12 0M12 17.500V20"/>',
+  ),
   video: defineIcon(
     'tb-video',
     '<rect x="3.500" y="5.500" width="17" height="13" rx="2"/><path d="M10 9l5 3-5 3z"/>',

@@ -137,6 +137,20 @@ export const insertGroups: readonly InsertGroup[] = [
         words: 'picture photo',
       },
       {
+        title: 'Audio & Recording',
+        icon: icons.audio,
+        label: 'insert_block_audio',
+        notify: ['selectResource', { accept: 'audio/*' }],
+        words: 'sound music',
+      },
+      {
+        title: 'Video',
+        icon: icons.video,
+        label: 'insert_block_video',
+        notify: ['selectResource', { accept: 'video/*' }],
+        words: 'film',
+      },
+      {
         title: 'Attachment',
         icon: icons.attachment,
         label: 'insert_block_attachment',
@@ -162,7 +176,16 @@ export const insertGroups: readonly InsertGroup[] = [
   },
   {
     title: 'Inline Block',
-    rows: [{ title: 'Date', icon: icons.date, label: 'insert_block_task', command: 'date', isInline: true }],
+    rows: [
+      { title: 'Date', icon: icons.date, label: 'insert_block_task', command: 'date', isInline: true },
+      {
+        title: 'Inline Code',
+        icon: icons.inlineCode,
+        label: 'insert_block_inlinecode',
+        command: 'code',
+        isInline: true,
+      },
+    ],
   },
 ];
 
@@ -172,6 +195,7 @@ const titlesWithHints = [
   'Math Block',
   'Web Bookmark',
   'Photo',
+  'Video',
   'Attachment',
   'From Library',
   'Date',
@@ -180,8 +204,10 @@ const titlesWithHints = [
   'Sohu Video',
   'Map',
 ];
-export const hintOf = ({ title }: InsertRow): string | undefined =>
-  titlesWithHints.includes(title) ? kordoL10n.t(`${title} Preview`) : undefined;
+export const hintOf = ({ title }: InsertRow): string | undefined => {
+  if (title === 'Audio & Recording') return kordoL10n.t('Audio & Recordin Preview');
+  return titlesWithHints.includes(title) ? kordoL10n.t(`${title} Preview`) : undefined;
+};
 
 /** What was typed begins a word, or stands anywhere in a text that is written without spaces. */
 function fits(row: InsertRow, typed: string): boolean {
