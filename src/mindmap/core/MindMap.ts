@@ -267,12 +267,7 @@ export class MindMap implements EditorDelegator {
 
   cleanup(): void {
     this.isGone = true;
-    const { layout } = this;
-    if (!layout) return;
-    layout.stopListening();
-    layout.template.remove();
-    layout.treeContainer.remove();
-    treeContainer().style.marginTop = '0';
+    this.layout?.remove();
   }
 }
 

@@ -24,7 +24,7 @@ import type { TreeTheme } from './themes/TreeTheme';
 import { type NamedTheme, resolveTheme } from './themes/themes';
 import type { BaseUrl, MindMapNode, MindMapRoot } from './tree/treeRecord';
 import { walkTree } from './tree/walkTree';
-import { createCanvas, stepScale, type View, zoomTo } from './viewport';
+import { createCanvas, stepScale, treeContainer, type View, zoomTo } from './viewport';
 
 export type Selection = LayoutNode | LayoutNode[] | null;
 
@@ -216,6 +216,16 @@ export class TreeLayout {
       this.dispatch('triggerPopupNotify');
     }
     if (isContentChange) this.dispatch('updated');
+  }
+
+  /** Takes the map off the page. What was still to be drawn or told is forgotten. */
+  remove(): void {
+    this.stopListening();
+    this.template.remove();
+    this.eventManager.clean();
+    this.renderer.taskQueue.clear();
+    this.treeContainer.remove();
+    treeContainer().style.marginTop = '0';
   }
 
   /** While a node is dragged, a placeholder stands where it would go. */

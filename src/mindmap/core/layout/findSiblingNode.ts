@@ -1,5 +1,6 @@
 import { TREE_DIRECTION } from '../constants/layoutConstants';
 import type { LayoutNode } from './LayoutNode';
+import { sideOf } from './sides';
 
 /** The neighbour on the same side; from the last one it goes on with the first. */
 export function findSiblingNode(
@@ -7,9 +8,8 @@ export function findSiblingNode(
   node: LayoutNode,
   treeDirection: string,
 ): LayoutNode | undefined {
-  const { direction } = node.data;
   const siblings = (node.parent?.children ?? []).filter(
-    sibling => !direction || treeDirection !== TREE_DIRECTION.BOTH || sibling.data.direction === direction,
+    ({ data }) => treeDirection !== TREE_DIRECTION.BOTH || sideOf(data) === sideOf(node.data),
   );
   const index = siblings.findIndex(sibling => sibling.data.id === node.data.id);
   if (index < 0) return;

@@ -1,0 +1,195 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { EventManager } from '../core/events/EventManager';
+import type { MindMapConfigs } from '../core/MindMapConfigs';
+import type { MindMapRoot } from '../core/tree/treeRecord';
+import { generateVqmlWithData } from '../core/tree/treeStorage';
+import { MindMapPage } from './MindMapPage';
+
+let sent: [string, any][] = [];
+const names = () => sent.map(([name]) => name);
+const host = globalThis as any;
+
+/** A core that shows nothing: what the page asks of it is written down. */
+class FakeCore {
+  static last: FakeCore;
+  readonly bus = new EventManager();
+  readonly calls: unknown[][] = [];
+  readonly commands = { execs: { switchmode: () => {}, cancelediting: () => {} }, queryValue: {} };
+  data: MindMapRoot;
+
+  constructor(readonly configs: MindMapConfigs) {
+    FakeCore.last = this;
+    this.data = configs.data!;
+    const answer = new Proxy(this, {
+      get: (core, name) =>
+        name in core ? (core as any)[name] : (...args: unknown[]) => void core.calls.push([name, ...args]),
+    });
+    setTimeout(() => configs.callback?.());
+    // biome-ignore lint/correctness/noConstructorReturn: every operation of a core is there.
+    return answer;
+  }
+  subscribe(name: string, handler: () => void) {
+    this.bus.subscribe(name, handler);
+  }
+  getData() {
+    return this.data;
+  }
+  update(tree: MindMapRoot) {
+    this.data = tree;
+  }
+}
+
+const load = async () => FakeCore as any;
+const vqml = (tree: object) => generateVqmlWithData({ id: '1', name: 'root', ...tree });
+
+async function open(payload: any = {}): Promise<MindMapPage> {
+  const page = new MindMapPage({ mindmap: load, outline: load });
+  expect(page.setup({ ...payload, rte: { vqml: vqml({}), ...payload.rte } })).toBe(1);
+  await vi.waitFor(() => expect(FakeCore.last?.bus.size('updated')).toBe(1));
+  return page;
+}
+
+beforeEach(() => {
+  sent = [];
+  FakeCore.last = undefined as any;
+  host.noteEditor = { handlePageEvent: (name: string, info: string) => sent.push([name, JSON.parse(info)]) };
+});
+afterEach(() => {
+  delete host.noteEditor;
+  delete host.corvantaClient;
+});
+
+test('a setup tells the host at once, and loads the wanted core', async () => {
+  const page = await open({ outlineModeEnabled: true });
+  expect(names().slice(0, 2)).toEqual(['exportOrShareEnabled', 'setupDone']);
+  expect([page.mode, FakeCore.last.data.mode]).toEqual(['outline', 'outline']);
+});
+
+test('a tree that cannot be read fails, and there is nothing to save over it', () => {
+  const page = new MindMapPage({ mindmap: load });
+  expect(page.setup({ rte: { vqml: '<center>{"id":</center>' } })).toBe(0);
+  expect(page.setup('{')).toBe(0);
+  expect(page.queryCommandValue('content')).toBeUndefined();
+});
+
+test.each([
+  [{}, '思维导图笔记'],
+  [{ rte: { locale: 'en' } }, 'Mindmap note'],
+  [{ outlineModeEnabled: true, rte: { locale: 'en' } }, 'Outline note'],
+])('a new note of %j is called %s', (payload, name) => {
+  const page = new MindMapPage({ mindmap: load, outline: load });
+  page.setup(payload);
+  expect(page.configs?.data).toMatchObject({ id: '1', name, initCreated: '1' });
+});
+
+test('one host object hears each notification', async () => {
+  const heard = vi.fn();
+  host.corvantaClient = { postNotification: heard };
+  new MindMapPage({ mindmap: load }).notifyDelegator.notify('x');
+  expect(heard).toHaveBeenCalledWith('x', '{}');
+  expect(sent).toEqual([]);
+});
+
+test('a change is reported once', async () => {
+  const page = await open();
+  FakeCore.last.data = { ...FakeCore.last.data, name: 'new' };
+  expect([page.queryCommandState('rte.changes'), page.queryCommandState('rte.changes')]).toEqual([
+    true,
+    false,
+  ]);
+  expect(JSON.parse(page.queryCommandValue('stats')!).firstLine).toBe('root');
+});
+
+test('an image from the host goes to the node that asked, at most 300 wide', async () => {
+  const page = await open();
+  FakeCore.last.bus.dispatch('insertImage', 'a');
+  expect(names()).toContain('insertImage');
+  page.execCommand('resources', [{ hash: 'h', url: 'u', width: 800, height: 600 }]);
+  const [, id, image] = FakeCore.last.calls.find(([name]) => name === 'handleNodeImageChange')!;
+  expect([id, JSON.parse(image as string)]).toEqual([
+    'a',
+    { hash: 'h', url: 'u', width: 800, height: 600, resizeWidth: 300, resizeHeight: 225 },
+  ]);
+});
+
+test('content is taken only while the note may be edited', async () => {
+  const page = await open();
+  page.execCommand('content.active', false);
+  page.execCommand('rte.content', { content: vqml({ name: 'ignored' }) });
+  expect(FakeCore.last.data.name).toBe('root');
+  page.execCommand('content.active', true);
+  page.execCommand('rte.content', { content: vqml({ name: 'taken' }) });
+  expect(FakeCore.last.data.name).toBe('taken');
+  expect(() => page.execCommand('content', JSON.stringify({ content: '<center>{</center>' }))).toThrow(
+    '[RETRIEVE DATA FROM VQML FAILED]',
+  );
+  expect(FakeCore.last.data.name).toBe('taken');
+});
+
+test.each([
+  ['a press beside the tree', 'nodeClicked', [{}], [['mindmapclick', { type: 'blank' }]]],
+  [
+    'a text that is opened',
+    'nodeClicked',
+    [{ id: 'a', editing: true }],
+    [['mindmapclick', { type: 'edit' }]],
+  ],
+  [
+    'a node with its place',
+    'nodeClicked',
+    [{ id: 'a', pos: { x: 1 } }],
+    [
+      ['mindmapclick', { type: 'node' }],
+      ['nodeClicked', { x: 1 }],
+      ['nodeClick', { x: 1 }],
+    ],
+  ],
+  [
+    'a link',
+    'linkClicked',
+    [{ data: { id: 'a', relatedUrl: { type: 'note', url: 'u', title: 't' } } }],
+    [['openNodeLink', { type: 'note', href: 'u', url: 'u' }]],
+  ],
+  ['a message without a name', 'notify', [{ info: 'x' }], [['', { info: 'x' }]]],
+  ['a named message', 'notify', [{ name: 'aiClientDisabled' }], [['aiClientDisabled', {}]]],
+])('%s reaches the host', async (_, event, args, expected) => {
+  await open();
+  sent = [];
+  FakeCore.last.bus.dispatch(event, ...args);
+  expect(sent).toEqual(expected);
+});
+
+test('a resource goes with the last node that shows it', async () => {
+  const image = (id: string) => ({ id, relatedImage: { hash: 'h' } });
+  const children = [image('a'), image('b')];
+  await open({ rte: { vqml: vqml({ children }), resources: [{ hash: 'h', guid: 'g' }] } });
+  const core = FakeCore.last;
+  const remove = () => core.bus.dispatch('deleteImage', { data: { id: 'a', hash: 'h' } });
+  remove();
+  expect(names()).not.toContain('deleteImage');
+  expect(core.calls).toContainEqual(['handleNodeImageDelete', 'a']);
+  core.data = { id: '1', children: [image('a')] };
+  remove();
+  expect(sent.at(-1)).toEqual(['deleteImage', { resourceGuid: 'g' }]);
+});
+
+test('the other view gets the tree as it is now, and is followed', async () => {
+  const page = await open();
+  const before = FakeCore.last;
+  before.bus.dispatch('changeMode', 'mindmap');
+  expect(names()).not.toContain('modeChanged');
+  before.data = { id: '1', name: 'changed' };
+  before.bus.dispatch('changeMode', 'outline');
+  await vi.waitFor(() => expect(FakeCore.last).not.toBe(before));
+  expect(before.calls).toContainEqual(['cleanup']);
+  expect([page.mode, FakeCore.last.data]).toEqual(['outline', { id: '1', name: 'changed', mode: 'outline' }]);
+  await vi.waitFor(() => expect(FakeCore.last.bus.size('updated')).toBe(1));
+});
+
+test('a core that arrives after cleanup stays unused', async () => {
+  const page = new MindMapPage({ mindmap: load });
+  page.setup({});
+  page.cleanup();
+  await new Promise(resolve => setTimeout(resolve, 20));
+  expect([FakeCore.last, page.editorDelegator]).toEqual([undefined, undefined]);
+});
