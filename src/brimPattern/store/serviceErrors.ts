@@ -1,0 +1,32 @@
+/** The device is offline: the request never left. */
+export class TemplateOfflineError extends Error {
+  readonly fast = true;
+
+  constructor() {
+    super('Connection is offline');
+  }
+}
+
+/** The service understood the request and refuses it: asking again won't help. */
+export class TemplateServiceError extends Error {
+  readonly persistent = true;
+
+  constructor(
+    readonly code: number,
+    readonly limit: number | undefined,
+    message: string,
+  ) {
+    super(message);
+  }
+}
+
+/** What an answer outside 200 to 299 means. */
+export function responseError(status: number, text: string): Error {
+  try {
+    const refusal = JSON.parse(text);
+    if (refusal?.err) return new TemplateServiceError(refusal.code, refusal.limit, refusal.err);
+  } catch {
+    // No word of the service itself.
+  }
+  return new Error(`${status} - ${text}`);
+}

@@ -1,0 +1,121 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { TemplateManagerStore } from './TemplateManagerStore';
+import { refusal, serveTemplates } from './templateService.fixture';
+
+let users = 0;
+
+/** Every store has a user, and so a database, of its own. */
+function makeStore(user: object = {}, embedded = true): TemplateManagerStore {
+  const userID = `user ${Date.now()} ${users++}`;
+  const note = { guid: 'note', source: 'web.clip' };
+  const options = { businessID: (user as { businessID?: number }).businessID };
+  return new TemplateManagerStore('https://service', { userID, ...user }, note, options, embedded);
+}
+
+const titles = (list: { description?: string }[]) => list.map(({ description }) => description).sort();
+
+afterEach(() => {
+  vi.unstubAllGlobals();
+});
+
+test('a personal user has personal templates, a member of a team those of the team', async () => {
+  serveTemplates([
+    { guid: 'a', description: 'mine' },
+    { guid: 'b', description: 'ours', bid: 4 },
+  ]);
+  expect(titles(await makeStore().listTemplates())).toEqual(['mine']);
+  expect(titles(await makeStore({ businessID: 4 }).listTemplates())).toEqual(['ours']);
+});
+
+test('a note saved as a template is confirmed under the id that the service gives it', async () => {
+  const requests = serveTemplates([]);
+  const store = makeStore({ displayName: '小明', authToken: 'secret' });
+  const { item, createPromise } = await store.createTemplate('Plan', 'private', false);
+  expect(titles(await store.listTemplates({ fast: true }))).toEqual([]);
+  await expect(createPromise).resolves.toMatchObject({ id: `service ${item.guid}` });
+  expect(requests.find(({ method }) => method === 'POST')?.told).toEqual({
+    authToken: 'secret',
+    noteGUID: 'note',
+    guid: item.guid,
+    templateDescription: 'Plan',
+    access: 'private',
+    isBusinessNote: false,
+  });
+  expect(titles(await store.listTemplates({ fast: true }))).toEqual(['Plan']);
+});
+
+test('who may not save any more templates hears the limit, and the template is gone', async () => {
+  serveTemplates([], { 'POST ': () => refusal(101, 50) });
+  const store = makeStore();
+  const { createPromise } = await store.createTemplate('Plan', 'private');
+  await expect(createPromise).rejects.toMatchObject({ message: 'failure', code: 101, limit: 50 });
+  expect((await store.localStore.getCollection()).items).toEqual([]);
+});
+
+test('a rename and a deletion show at once and reach the service', async () => {
+  const service = [
+    { guid: 'a', description: 'one', created_ts: 'now' },
+    { guid: 'b', description: 'two' },
+  ];
+  const requests = serveTemplates(service);
+  const store = makeStore();
+  await store.listTemplates();
+  await store.updateTemplate('a', 'uno');
+  await store.removeTemplate('b', true);
+  expect(titles(await store.listTemplates({ fast: true }))).toEqual(['uno']);
+  await expect.poll(() => titles(service)).toEqual(['uno']);
+  expect(requests.find(({ method }) => method === 'DELETE')?.told).toMatchObject({ guid: 'b', undo: true });
+  await expect(store.updateTemplate('none', 'x')).rejects.toThrow("template none doesn't exist");
+});
+
+test('a second rename while the first is on its way is not lost', async () => {
+  const service = [{ guid: 'a', description: 'one', created_ts: 'now' }];
+  let answer = (_response: Response) => {};
+  const requests = serveTemplates(service, {
+    'PUT ': () =>
+      new Promise<Response>(resolve => {
+        answer = resolve;
+      }),
+  });
+  const renames = () =>
+    requests.filter(({ method }) => method === 'PUT').map(({ told }) => told.templateDescription);
+  const store = makeStore();
+  await store.listTemplates();
+  await store.updateTemplate('a', 'two');
+  await expect.poll(renames).toEqual(['two']);
+  await new Promise(resolve => setTimeout(resolve, 5));
+  await store.updateTemplate('a', 'three');
+  answer(new Response(JSON.stringify([{ guid: 'a', description: 'two', created_ts: 'now' }])));
+  await expect.poll(renames, { timeout: 5000 }).toEqual(['two', 'three']);
+  expect(titles(await store.listTemplates({ fast: true }))).toEqual(['three']);
+});
+
+test('content is fetched once, and a template without any is a failure', async () => {
+  const requests = serveTemplates([{ guid: 'a', description: 'one' }], {
+    'GET content/b': () => new Response('<html>busy</html>', { status: 502 }),
+  });
+  const store = makeStore();
+  await store.listTemplates();
+  expect(await store.getTemplate('a', true)).toMatchObject({ content: '<vq-note>a?version=2</vq-note>' });
+  await store.getTemplate('a', true);
+  expect(requests.filter(({ path }) => path.startsWith('content/a'))).toHaveLength(1);
+  await expect(store.getTemplate('b', true)).rejects.toThrow("doesn't exist");
+  await expect(store.getTemplate('b', false)).rejects.toThrow();
+  expect(titles(await store.listTemplates({ fast: true }))).toEqual(['one']);
+});
+
+test('a gallery template that changed gets its new content', async () => {
+  const listed = [{ guid: 'p', description: 'public', last_edited_ts: '1' }];
+  let content = 'old';
+  serveTemplates([], {
+    'GET public/metadata': () => listed,
+    'GET public/content/p': () => content,
+  });
+  const store = makeStore({}, false);
+  await store.listTemplates({ forcePublicRefresh: true });
+  expect(await store.getTemplate('p', true)).toMatchObject({ content: 'old', public: true });
+  content = 'new';
+  listed[0].last_edited_ts = '2';
+  await store.listTemplates({ forcePublicRefresh: true });
+  expect((await store.getTemplate('p', true)).content).toBe('new');
+});

@@ -1,0 +1,274 @@
+import { errorText } from '../../../common/log/errorText';
+import { getLogger } from '../../../common/log/loggers';
+import { mergeOwnTemplates, mergePublicTemplates } from './mergeTemplates';
+import type { TemplateLocalStore } from './TemplateLocalStore';
+import type { TemplateRestClient } from './TemplateRestClient';
+import type { PendingMark, TemplateCollection, TemplateEntry } from './templateTypes';
+
+/** A create that keeps failing is given up after this many seconds. */
+export const CREATE_TIMEOUT_SECONDS = 10;
+
+const retryDelay = 1000;
+/** An entry with several marks is worked on for the first of them. */
+const marks = ['pending_delete', 'pending_create', 'pending_update', 'pending_fetch'] as const;
+
+interface Observer {
+  trigger(event: string, ...args: unknown[]): void;
+}
+
+interface Failure {
+  /** The service refused: it won't change its mind. */
+  persistent?: boolean;
+  /** The request never left. */
+  fast?: boolean;
+}
+
+const isOlderThan = (time: number | undefined, seconds: number) =>
+  time === undefined || Date.now() - time >= seconds * 1000;
+
+/**
+ * Carries what the user changed to the service, fetches what the service has, and tells the observer
+ * how it went: once for the sync, and once under the id of each template that somebody may wait for.
+ */
+export class TemplateSyncEngine {
+  private readonly log = getLogger('template.sync');
+  private syncing = false;
+  private wantsToSync = false;
+  private nextSyncDelay = 0;
+  private forceRefresh = false;
+  private forcePublicRefresh = false;
+  private changed = false;
+  private needListFetch = false;
+
+  constructor(
+    private readonly localStore: TemplateLocalStore,
+    private readonly networkClient: TemplateRestClient,
+    private readonly observer: Observer,
+    private readonly locale: string,
+    private readonly embedded: boolean,
+  ) {}
+
+  forceRefreshOnNextSync(): void {
+    this.forceRefresh = true;
+  }
+
+  forcePublicRefreshOnNextSync(): void {
+    this.forcePublicRefresh = true;
+  }
+
+  /** One at a time: what is asked for meanwhile becomes one more sync after this one. */
+  async sync(): Promise<void> {
+    if (this.syncing) {
+      this.wantsToSync = true;
+      return;
+    }
+    this.syncing = true;
+    this.wantsToSync = false;
+    this.nextSyncDelay = 0;
+    this.changed = false;
+    this.needListFetch = false;
+    this.log.debug('SYNC START');
+    const { maxAges } = this.networkClient;
+    const period = 1000 * Math.min(...Object.values(maxAges));
+    try {
+      this.observer.trigger('sync.start');
+      const collection = await this.run();
+      if (this.changed) this.observer.trigger('change');
+      const age = Date.now() - (collection.lastServiceFetch ?? 0);
+      this.observer.trigger('sync.stop', Math.max(0, period - age));
+      this.log.debug(`SYNC SUCCESS. we know of ${collection.items.length} templates.`);
+      this.observer.trigger('synced', collection);
+    } catch (error) {
+      this.log.warn('SYNC FAILURE', errorText(error));
+      this.observer.trigger('sync.stop', period);
+    }
+    this.syncing = false;
+    if (this.wantsToSync) setTimeout(() => this.sync(), this.nextSyncDelay);
+  }
+
+  private async run(): Promise<TemplateCollection> {
+    const { maxAges } = this.networkClient;
+    let collection = await this.localStore.getCollection();
+    const pending: Record<PendingMark, TemplateEntry[]> = {
+      pending_delete: [],
+      pending_create: [],
+      pending_update: [],
+      pending_fetch: [],
+    };
+    for (const entry of collection.items) {
+      const mark = marks.find(name => entry[name]);
+      if (mark) pending[mark].push(entry);
+    }
+    if (this.forceRefresh || isOlderThan(collection.lastServiceFetch, maxAges.listTemplates)) {
+      this.forceRefresh = false;
+      this.needListFetch = true;
+    }
+    const fetches = pending.pending_fetch;
+    await Promise.all([
+      ...pending.pending_delete.map(entry => this.sendDelete(entry)),
+      ...pending.pending_create.map(entry => this.sendCreate(entry, fetches)),
+      ...pending.pending_update.map(entry => this.sendUpdate(entry)),
+    ]);
+    if (this.needListFetch) await this.fetchOwnList();
+    else await Promise.all(fetches.map(entry => this.fetchOne(entry)));
+    const isPublicDue =
+      this.forcePublicRefresh || isOlderThan(collection.lastPublicServiceFetch, maxAges.listPublicTemplates);
+    this.forcePublicRefresh = false;
+    if (isPublicDue && !this.embedded) await this.fetchPublicList();
+    collection = await this.localStore.getCollection();
+    this.settleFetches(fetches, collection);
+    return collection;
+  }
+
+  private syncAgainSoon(): void {
+    this.nextSyncDelay = retryDelay;
+    this.wantsToSync = true;
+  }
+
+  /** The service's word is final: the list shows how things stand there. */
+  private recover(task: string): void {
+    this.log.warn(`Persistent error on ${task} - recovering.`);
+    this.needListFetch = true;
+  }
+
+  private async sendDelete(entry: TemplateEntry): Promise<void> {
+    if (!entry.id) {
+      this.log.error('abnormal pending delete.');
+      return;
+    }
+    try {
+      await this.networkClient.removeTemplate(entry.id, Boolean(entry.isUndo));
+    } catch (error) {
+      this.syncAgainSoon();
+      if (!(error as Failure).persistent) return;
+      this.recover('delete');
+    }
+    await this.localStore.removeItem(entry.id);
+    this.changed = true;
+    this.observer.trigger(entry.id, entry);
+  }
+
+  private async sendCreate(entry: TemplateEntry, fetches: TemplateEntry[]): Promise<void> {
+    const { id } = entry;
+    const created = await this.networkClient
+      .createTemplate(entry.item)
+      .catch(error => this.createFailed(entry, error));
+    if (!created) return;
+    this.changed = true;
+    if (!created.created_ts) {
+      // Only acknowledged: what became of it has to be fetched.
+      delete entry.pending_create;
+      entry.pending_fetch = true;
+      fetches.push(entry);
+      await this.localStore.setItem(id, entry);
+      return;
+    }
+    await this.localStore.removeItem(id);
+    const confirmed = { id: created.guid, lastServiceFetch: Date.now(), item: created };
+    await this.localStore.setItem(created.guid, confirmed);
+    this.observer.trigger(id, confirmed);
+  }
+
+  private async createFailed(entry: TemplateEntry, error: Failure): Promise<undefined> {
+    this.syncAgainSoon();
+    const waited = Date.now() - (entry.pending_create ?? 0);
+    if (!error.fast && !error.persistent && waited <= CREATE_TIMEOUT_SECONDS * 1000) return;
+    this.log.warn(`Fast or timeout error on create - recovering. waitTime for create was ${waited}`);
+    await this.localStore.removeItem(entry.id);
+    this.needListFetch = true;
+    this.observer.trigger(entry.id, { error });
+    this.observer.trigger('change');
+  }
+
+  private async sendUpdate(entry: TemplateEntry): Promise<void> {
+    const sent = { ...entry };
+    let outcome: object = entry;
+    try {
+      const updated = await this.networkClient.updateTemplate(entry.item);
+      delete entry.pending_fetch;
+      entry.lastServiceFetch = Date.now();
+      if (updated?.created_ts) entry.item = updated;
+    } catch (error) {
+      this.syncAgainSoon();
+      if (!(error as Failure).persistent) return;
+      this.recover('update');
+      outcome = {};
+    }
+    delete entry.pending_update;
+    await this.storeAnswer(entry, sent);
+    this.changed = true;
+    this.observer.trigger(entry.id, outcome);
+  }
+
+  private async fetchOne(entry: TemplateEntry): Promise<void> {
+    const { networkClient, localStore } = this;
+    const sent = { ...entry };
+    if (isOlderThan(entry.lastServiceFetch, networkClient.maxAges.getTemplate)) {
+      try {
+        entry.item = await networkClient.getTemplate(entry.id);
+        entry.lastServiceFetch = Date.now();
+        delete entry.tmp;
+      } catch (error) {
+        if (!(error as Failure).persistent) return;
+        this.log.warn('Persistent error on fetch - recovering.');
+        this.wantsToSync = true;
+        if (entry.tmp) {
+          await localStore.removeItem(entry.id);
+          return;
+        }
+      }
+    }
+    delete entry.pending_fetch;
+    await this.storeAnswer(entry, sent);
+  }
+
+  /** Unless the user changed the template again meanwhile: that goes out with the next sync. */
+  private async storeAnswer(entry: TemplateEntry, sent: TemplateEntry): Promise<void> {
+    const current = await this.localStore.getItem(entry.id);
+    if (current && marks.some(mark => current[mark] !== sent[mark])) this.wantsToSync = true;
+    else await this.localStore.setItem(entry.id, entry);
+  }
+
+  private async fetchOwnList(): Promise<void> {
+    try {
+      const fetched = await this.networkClient.listTemplates();
+      const collection = await this.localStore.getCollection();
+      this.log.debug(`full list fetch received ${fetched.length}`);
+      await this.localStore.setCollection(mergeOwnTemplates(fetched, collection));
+      this.changed = true;
+    } catch (error) {
+      if (this.isFinal(error)) return;
+      this.forceRefresh = true;
+      this.syncAgainSoon();
+    }
+  }
+
+  private async fetchPublicList(): Promise<void> {
+    try {
+      const fetched = await this.networkClient.listPublicTemplates(this.locale);
+      const collection = await this.localStore.getCollection();
+      this.log.debug(`full public template list fetch received ${fetched.length}`);
+      await this.localStore.setCollection(mergePublicTemplates(fetched, collection));
+      this.changed = true;
+    } catch (error) {
+      if (this.isFinal(error)) return;
+      this.forcePublicRefresh = true;
+      this.syncAgainSoon();
+    }
+  }
+
+  private isFinal(error: unknown): boolean {
+    const { persistent = false } = error as Failure;
+    if (persistent) this.log.warn('Persistent error on fetch.');
+    return persistent;
+  }
+
+  private settleFetches(fetches: TemplateEntry[], collection: TemplateCollection): void {
+    for (const { id } of fetches) {
+      const found = collection.items.find(entry => entry.id === id);
+      const isUnknown = !found || (found.pending_fetch && found.tmp);
+      if (found && isUnknown) collection.items.splice(collection.items.indexOf(found), 1);
+      this.observer.trigger(id, isUnknown ? { id, item: { guid: id } } : found);
+    }
+  }
+}
