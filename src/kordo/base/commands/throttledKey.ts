@@ -1,15 +1,20 @@
+import type { Node } from 'prosemirror-model';
 import type { Command } from 'prosemirror-state';
 
-/** A press within 100 ms of the last run doesn't run the rule, and gets that run's answer. */
+/**
+ * A press within 100 ms of the last one that ran doesn't run the rule again, and gets that run's answer.
+ * Keys that had to wait count by when they were pressed, and what was typed in between ends the wait.
+ */
 export function throttledKey(command: Command): Command {
-  let lastRun = Number.NEGATIVE_INFINITY;
+  let lastPress = Number.NEGATIVE_INFINITY;
   let answer = false;
+  let left: Node | undefined;
   return (state, dispatch, view) => {
-    const now = performance.now();
-    if (now - lastRun >= 100) {
-      lastRun = now;
-      answer = command(state, dispatch, view);
-    }
+    const pressed = window.event?.timeStamp ?? performance.now();
+    if (pressed - lastPress < 100 && state.doc === left) return answer;
+    lastPress = pressed;
+    answer = command(state, dispatch, view);
+    left = view?.state.doc;
     return answer;
   };
 }
