@@ -1,0 +1,76 @@
+import { Editor, Element, type Node, Transforms } from 'slate';
+import { parseJson } from '../../../common/text/parseJson';
+import type { RichTextEditor } from '../../core/richText/RichTextEditor';
+import { isMarkActive, liftOutOfLists } from '../../core/richText/richTextCommands';
+import { getRichtextStatus as coreStatus } from '../../core/richText/richTextStatus';
+import { appStore } from '../store/appStore';
+
+const finishable = ['bulleted-list', 'numbered-list', 'h1', 'h2', 'h3', 'paragraph', 'list-item'];
+const isFinished = (node: Node) => Element.isElement(node) && Number(node.opacity ?? 1) < 1;
+
+/** Whether a passage of the text is struck as done. */
+export function isFinishedActive(editor: RichTextEditor): boolean {
+  const [found] = Editor.nodes(editor, {
+    at: [],
+    match: node => isFinished(node) && finishable.includes((node as Element).type ?? ''),
+  });
+  return Boolean(found);
+}
+
+export function getRichtextStatus(editor: RichTextEditor) {
+  const { selection } = editor;
+  const [finished] = selection
+    ? Editor.nodes(editor, { at: Editor.unhangRange(editor, selection), match: isFinished })
+    : [];
+  return {
+    ...coreStatus(editor),
+    type: (editor.children[0] as Element | undefined)?.type ?? 'paragraph',
+    textAlignment: 'left',
+    isFinished: Boolean(finished),
+  };
+}
+
+/** Changes the text being written and reports its formats; false when that fails or there is none. */
+function change(edit: (editor: RichTextEditor) => void): boolean {
+  const { editor, eventManager } = appStore.getState();
+  if (!editor) return false;
+  try {
+    edit(editor);
+    eventManager?.dispatch('richTextStatus', getRichtextStatus(editor));
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+export const editNodeMark = (_name: string, text: string): boolean =>
+  Boolean(text) &&
+  change(editor => {
+    const { format, value = '' } = parseJson(text);
+    const isActive = isMarkActive(editor, format) || Boolean((editor.marks as any)?.[format]);
+    if (isActive && !value) Editor.removeMark(editor, format);
+    else Editor.addMark(editor, format, value || true);
+  });
+
+export const editNodeType = (_name: string, text: string): boolean =>
+  Boolean(text) &&
+  change(editor => {
+    const { format } = parseJson(text);
+    liftOutOfLists(editor);
+    Transforms.setNodes(editor, { type: format });
+  });
+
+/** Strikes the whole text through as done, or takes that back. */
+export const editFinished = (): boolean =>
+  change(editor => {
+    const wasFinished = isFinishedActive(editor);
+    Transforms.select(editor, []);
+    Transforms.setNodes(
+      editor,
+      wasFinished
+        ? { textDecoration: 'none', opacity: '1' }
+        : { textDecoration: 'line-through', opacity: '0.5' },
+      { match: node => Element.isElement(node) && Editor.hasInlines(editor, node), mode: 'lowest' },
+    );
+    Transforms.deselect(editor);
+  });

@@ -1,0 +1,85 @@
+import { getLogger } from '../../../common/log/loggers';
+import { parseJson } from '../../../common/text/parseJson';
+import type { CommandTable } from '../../core/EditorDelegator';
+import { generateBlockVqml } from '../../core/tree/treeStorage';
+import { treeWithWrittenText } from '../editing/openText';
+import { toDataUrl } from '../picture/drawOutline';
+import { changeReadonlyStatus, changeTheme, selectNodesEnd, updateAIConfig } from '../store/actions';
+import { appStore } from '../store/appStore';
+import { themeFor } from '../themeFor';
+import { copy, cut, paste } from './clipboard';
+import { editFinished, editNodeMark, editNodeType } from './formatting';
+import { insertAnswer } from './insertAnswer';
+import { destroyHighlightBar, find } from './search';
+import {
+  deleteNode,
+  deleteNodeIcon,
+  indentNode,
+  outdentNode,
+  redo,
+  switchMode,
+  toggleIconSelector,
+  undo,
+} from './structure';
+
+const { dispatch, getState } = appStore;
+
+/** The host hears of the picture by a notification: drawing it takes its time. */
+function exportImage(): boolean {
+  const answer = (info: { success: boolean; result: string }) =>
+    (globalThis as any).VQ?.notifyDelegator?.notify('exportImageFinish', info);
+  toDataUrl().then(
+    result => answer({ success: true, result }),
+    error => {
+      getLogger().error('load image failed', error);
+      answer({ success: false, result: '' });
+    },
+  );
+  return true;
+}
+
+/** What the host can have done, by the names that it sends; the mind map knows the same ones. */
+const execs: CommandTable['execs'] = {
+  deletenode: deleteNode,
+  decreaseindent: outdentNode,
+  increaseindent: indentNode,
+  undo,
+  redo,
+  switchtheme(_name, value: string) {
+    dispatch(changeTheme(value === 'dark' ? themeFor(getState().platform, true) : value));
+    return true;
+  },
+  switchmode: switchMode,
+  changereadonlystatus(_name, isReadonly) {
+    dispatch(changeReadonlyStatus(Boolean(isReadonly)));
+    return true;
+  },
+  paste,
+  cut,
+  cancelediting() {
+    dispatch(selectNodesEnd());
+    return true;
+  },
+  find,
+  destroyhighlightbar: destroyHighlightBar,
+  editnodemark: editNodeMark,
+  deletenodeicon: deleteNodeIcon,
+  opennodeiconselector: toggleIconSelector,
+  editfinished: editFinished,
+  editnodeblock: editNodeType,
+  batchUpdateNodes: insertAnswer,
+  aiclientenable(_name, value) {
+    if (!value) return false;
+    dispatch(updateAIConfig(typeof value === 'string' ? parseJson(value) : value));
+    return true;
+  },
+  exportimage: exportImage,
+};
+
+const queryValue: CommandTable['queryValue'] = {
+  /** The tree as a block of another note keeps it, with its last picture. */
+  mindmapmodule: () => ({ vqml: generateBlockVqml(treeWithWrittenText()), base64: getState().imgBase64 }),
+  copy,
+};
+
+export const outlineCommands: CommandTable = { execs, queryValue };

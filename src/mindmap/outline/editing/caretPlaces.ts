@@ -1,0 +1,22 @@
+import { Editor, Range } from 'slate';
+import type { RichTextEditor } from '../../core/richText/RichTextEditor';
+
+export const isTextEmpty = (editor: RichTextEditor): boolean => Editor.string(editor, []) === '';
+
+const isCaret = (editor: RichTextEditor) => Boolean(editor.selection && Range.isCollapsed(editor.selection));
+
+export const isAtStart = (editor: RichTextEditor): boolean =>
+  isCaret(editor) && Editor.isStart(editor, editor.selection!.anchor, []);
+
+export const isAtEnd = (editor: RichTextEditor): boolean =>
+  isCaret(editor) && Editor.isEnd(editor, editor.selection!.anchor, []);
+
+/** Whether no line of the text lies between the caret and the edge that the arrow key points at. */
+export function isAtEdgeLine(editor: RichTextEditor, field: Element, edge: 'top' | 'bottom'): boolean {
+  if (!isCaret(editor)) return false;
+  const selection = document.getSelection();
+  const caret = selection?.rangeCount ? selection.getRangeAt(0).getClientRects()[0] : undefined;
+  if (!caret) return edge === 'top' ? isAtStart(editor) : isAtEnd(editor);
+  const box = field.getBoundingClientRect();
+  return (edge === 'top' ? caret.top - box.top : box.bottom - caret.bottom) < caret.height * 0.7;
+}

@@ -1,0 +1,108 @@
+import {
+  DRAG_LINE_ID,
+  DRAG_MODAL_ID,
+  NODE_CONTENT_CLASSNAME,
+  ROOT_NODE_CLASSNAME,
+  TREE_CONTAINER_ID,
+} from '../constants';
+import { storeText } from '../editing/openText';
+import { cancelAllSelectedNodes, dragNode, type NodeDrop } from '../store/actions';
+import { appStore } from '../store/appStore';
+import { elementOfNode, nodeElementOf, parentNodeOf } from '../tree/shownNodes';
+
+const { dispatch, getState } = appStore;
+/** Near the window's edge the page moves along. */
+const scrollZone = 40;
+
+function pageElement(id: string, parent: Element): HTMLElement {
+  const made = document.getElementById(id) ?? document.createElement('div');
+  made.id = id;
+  if (!made.isConnected) parent.append(made);
+  return made;
+}
+
+/** Takes a node by its point to another place. */
+export class NodeDragging {
+  private dragged: HTMLElement | null = null;
+  private targetId = '';
+  private position: NodeDrop['position'] = 'before';
+  private frame = 0;
+
+  get isRunning(): boolean {
+    return this.dragged !== null;
+  }
+
+  start(point: Element): void {
+    const { editNodeId, selectedGroup, isAllNodesSelected } = getState();
+    storeText();
+    if (editNodeId || selectedGroup.size || isAllNodesSelected) dispatch(cancelAllSelectedNodes());
+    this.dragged = nodeElementOf(point);
+    this.dragged?.classList.add('dragging');
+    document.body.classList.add('outline--dragging');
+  }
+
+  move({ clientX, clientY }: { clientX: number; clientY: number }): void {
+    cancelAnimationFrame(this.frame);
+    this.frame = requestAnimationFrame(() => this.show(clientX, clientY));
+  }
+
+  private show(x: number, y: number): void {
+    const { dragged } = this;
+    const container = document.getElementById(TREE_CONTAINER_ID);
+    if (!dragged || !container) return;
+    const badge = pageElement(DRAG_MODAL_ID, container);
+    badge.textContent = dragged.querySelector(`.${NODE_CONTENT_CLASSNAME}`)?.textContent ?? '';
+    const { left, top } = container.getBoundingClientRect();
+    Object.assign(badge.style, { left: `${x - left + 24}px`, top: `${y - top + 8}px` });
+    if (y < scrollZone) window.scrollBy(0, -12);
+    else if (y > window.innerHeight - scrollZone) window.scrollBy(0, 12);
+
+    const target = nodeElementOf(document.elementFromPoint(x, y));
+    const row = target?.firstElementChild;
+    if (!target || !row || target.classList.contains(ROOT_NODE_CLASSNAME) || dragged.contains(target)) {
+      this.targetId = '';
+      document.getElementById(DRAG_LINE_ID)?.remove();
+      return;
+    }
+    this.targetId = target.id;
+    const text = row.querySelector('.outline__row') ?? row;
+    const box = row.getBoundingClientRect();
+    const start = text.getBoundingClientRect().left;
+    if (y < box.top + box.height / 2) this.position = 'before';
+    else this.position = x > start + 15 ? 'child' : 'after';
+    const edge = { before: box.top, child: box.bottom, after: target.getBoundingClientRect().bottom };
+    const from = start + (this.position === 'child' ? 20 : 0);
+    Object.assign(pageElement(DRAG_LINE_ID, document.body).style, {
+      top: `${edge[this.position] + window.scrollY}px`,
+      left: `${from + window.scrollX}px`,
+      width: `${Math.max(box.right - from, 40)}px`,
+    });
+  }
+
+  drop(): void {
+    const { dragged, targetId, position } = this;
+    const baseParent = parentNodeOf(dragged);
+    const targetParent = parentNodeOf(elementOfNode(targetId));
+    this.reset();
+    if (!dragged || !baseParent || !targetParent || dragged.id === targetId) return;
+    dispatch(
+      dragNode({
+        position,
+        baseNodeId: dragged.id,
+        baseNodeParentId: baseParent.id,
+        targetNodeId: targetId,
+        targetNodeParentId: targetParent.id,
+      }),
+    );
+  }
+
+  reset(): void {
+    cancelAnimationFrame(this.frame);
+    this.dragged?.classList.remove('dragging');
+    this.dragged = null;
+    this.targetId = '';
+    this.position = 'before';
+    document.body.classList.remove('outline--dragging');
+    for (const id of [DRAG_LINE_ID, DRAG_MODAL_ID]) document.getElementById(id)?.remove();
+  }
+}

@@ -1,0 +1,85 @@
+import { isMobile } from '../../core/platform';
+import { DRAG_HOTSPOT_CLASS_NAME, NODE_CONTENT_CLASSNAME, TREE_CONTAINER_ID } from '../constants';
+import { storeText } from '../editing/openText';
+import { batchRemoveNodes, cancelAllSelectedNodes } from '../store/actions';
+import { appStore } from '../store/appStore';
+import { nodeElementOf } from '../tree/shownNodes';
+import { NodeDragging } from './dragNode';
+import { NodeSelecting } from './selectNodes';
+
+const { dispatch, getState } = appStore;
+const report = (event: string, info: object) => getState().eventManager?.dispatch(event, info);
+
+function hasSelection(): boolean {
+  const { selectedGroup, isAllNodesSelected } = getState();
+  return selectedGroup.size > 0 || isAllNodesSelected;
+}
+
+function onKeyDown(event: KeyboardEvent): void {
+  const isInField = (event.target as Element).closest?.('input, textarea');
+  if (event.key === 'Escape') {
+    event.preventDefault();
+    if (getState().editNodeId || hasSelection()) dispatch(cancelAllSelectedNodes());
+  } else if (isInField) return;
+  // The browser would select the whole page.
+  else if (event.key.toLowerCase() === 'a' && (event.metaKey || event.ctrlKey)) event.preventDefault();
+  else if (event.key === 'Tab') event.preventDefault();
+  else if (event.key === 'Backspace' && hasSelection()) {
+    storeText();
+    dispatch(batchRemoveNodes());
+  }
+}
+
+/** Hears what concerns more than one item. Answers with how to end that. */
+export function listenToTree(): () => void {
+  const container = document.getElementById(TREE_CONTAINER_ID);
+  const dragging = new NodeDragging();
+  const selecting = new NodeSelecting();
+  const listening = new AbortController();
+  const { signal } = listening;
+
+  const onDown = (event: PointerEvent) => {
+    const target = event.target as Element;
+    if (!event.isPrimary || target.closest('[data-outline-chrome]')) return;
+    const point = target.closest(`.${DRAG_HOTSPOT_CLASS_NAME}`);
+    const isInText = target.closest(`.${NODE_CONTENT_CLASSNAME}`);
+    const isRight = event.button === 2;
+    if (point && !isRight && nodeElementOf(point)?.id !== getState().data.id) {
+      event.preventDefault();
+      dragging.start(point);
+    } else if (isInText && !isRight) {
+      // A finger scrolls.
+      if (event.pointerType !== 'touch') selecting.start();
+    } else if (!(isRight && hasSelection()) && !isInText && !point) {
+      if (getState().editNodeId || hasSelection()) dispatch(cancelAllSelectedNodes());
+      report('toolbarStatus', { hidden: true });
+      if (isMobile(getState().platform)) report('focusChanged', { focus: 0 });
+    }
+  };
+  const onMove = (event: PointerEvent) => {
+    if (dragging.isRunning) dragging.move(event);
+    else if (selecting.isRunning && event.buttons) selecting.extend(event);
+  };
+  const onUp = () => {
+    if (dragging.isRunning) dragging.drop();
+    else selecting.end();
+  };
+
+  container?.addEventListener('pointerdown', onDown, { signal });
+  document.addEventListener('keydown', onKeyDown, { signal });
+  window.addEventListener('pointermove', onMove, { signal });
+  window.addEventListener('pointerup', onUp, { signal });
+  window.addEventListener(
+    'pointercancel',
+    () => {
+      dragging.reset();
+      selecting.end();
+    },
+    { signal },
+  );
+  return () => {
+    listening.abort();
+    dragging.reset();
+    selecting.end();
+  };
+}

@@ -1,0 +1,69 @@
+import { ROOT_NODE_CLASSNAME } from '../constants';
+
+/** What the looks of an outline consist of; everything else is as browsers have it. */
+const properties = [
+  ...['display', 'position', 'top', 'left', 'right', 'flex', 'align-items', 'justify-content', 'box-sizing'],
+  ...['width', 'min-width', 'height', 'margin', 'padding', 'border', 'border-radius', 'background-color'],
+  ...['color', 'opacity', 'font', 'letter-spacing', 'text-decoration', 'text-align', 'white-space'],
+  ...['overflow-wrap', 'list-style', 'transform', 'clip-path'],
+];
+
+async function pictureData(address: string): Promise<string> {
+  const blob = await (await fetch(address)).blob();
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(String(reader.result));
+    reader.onerror = () => reject(reader.error);
+    reader.readAsDataURL(blob);
+  });
+}
+
+/** A drawing may load nothing: styles and pictures become part of the copy. */
+async function standaloneCopy(source: HTMLElement): Promise<HTMLElement> {
+  const copy = source.cloneNode(true) as HTMLElement;
+  const copies = [copy, ...copy.querySelectorAll<HTMLElement>('*')];
+  const sources = [source, ...source.querySelectorAll<HTMLElement>('*')];
+  const pictures: Promise<void>[] = [];
+  sources.forEach((element, i) => {
+    const target = copies[i];
+    const look = getComputedStyle(element);
+    target.style.cssText = properties.map(name => `${name}:${look.getPropertyValue(name)}`).join(';');
+    target.removeAttribute('class');
+    if (element instanceof HTMLImageElement && !element.src.startsWith('data:'))
+      pictures.push(
+        pictureData(element.src).then(
+          data => target.setAttribute('src', data),
+          // A picture that can't be read leaves its place empty.
+          () => target.removeAttribute('src'),
+        ),
+      );
+  });
+  await Promise.all(pictures);
+  return copy;
+}
+
+/** The shown outline as the address of a PNG picture; empty while none is shown. */
+export async function toDataUrl(isTransparent = false): Promise<string> {
+  const root = document.querySelector<HTMLElement>(`.${ROOT_NODE_CLASSNAME}`);
+  if (!root) return '';
+  const { width, height } = root.getBoundingClientRect();
+  const copy = await standaloneCopy(root);
+  copy.style.margin = '0';
+  copy.style.backgroundColor = isTransparent
+    ? 'transparent'
+    : getComputedStyle(document.body).backgroundColor;
+  const markup = new XMLSerializer().serializeToString(copy);
+  const image = new Image();
+  image.src = `data:image/svg+xml,${encodeURIComponent(
+    `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"><foreignObject width="100%" height="100%">${markup}</foreignObject></svg>`,
+  )}`;
+  await image.decode();
+  const canvas = document.createElement('canvas');
+  const ratio = window.devicePixelRatio || 1;
+  canvas.width = Math.ceil(width * ratio);
+  canvas.height = Math.ceil(height * ratio);
+  canvas.getContext('2d')?.drawImage(image, 0, 0, canvas.width, canvas.height);
+  const address = canvas.toDataURL('image/png', 1);
+  if (!address.startsWith('data:image/png')) throw new Error('the canvas is empty');
+  return address;
+}

@@ -1,0 +1,55 @@
+import { useMemo } from 'react';
+import { Editor as Slates } from 'slate';
+import { ReactEditor } from 'slate-react';
+import { escapeMarkup } from '../../../common/text/escapeMarkup';
+import { isMobile } from '../../core/platform';
+import { Editor } from '../../core/richText/Editor';
+import type { RichTextEditor } from '../../core/richText/RichTextEditor';
+import type { MindMapNode } from '../../core/tree/treeRecord';
+import { NODE_CONTENT_CLASSNAME } from '../constants';
+import { itemKeys } from '../editing/itemKeys';
+import { closeText, openText } from '../editing/openText';
+import { i18n } from '../i18n';
+import { appStore } from '../store/appStore';
+import { elementOfNode } from '../tree/shownNodes';
+import { logFormatting } from './logFormatting';
+import { useSettings } from './settings';
+
+/** At once, so that no key typed meanwhile gets lost. */
+function focusEnd(editor: RichTextEditor): void {
+  const end = Slates.end(editor, []);
+  editor.selection = { anchor: end, focus: end };
+  ReactEditor.focus(editor);
+}
+
+/** Edits a node's text in its row. */
+export function NodeEditor({ data }: { data: MindMapNode }) {
+  const { platform } = useSettings();
+  const { id } = data;
+  const isRoot = appStore.getState().data.id === id;
+  const options = useMemo(
+    () => ({
+      customHotkeys: itemKeys(id),
+      onMountEditor(editor: RichTextEditor) {
+        openText(id, editor);
+        focusEnd(editor);
+        elementOfNode(id)?.firstElementChild?.scrollIntoView({ block: 'nearest' });
+      },
+    }),
+    [id],
+  );
+  return (
+    <div id="outline__textarea" className={NODE_CONTENT_CLASSNAME}>
+      <Editor
+        initialValue={data.html || (data.name ? `<p>${escapeMarkup(data.name)}</p>` : '')}
+        placeholder={i18n.getString(isRoot ? 'Node.centralTopic' : 'Node.newNode')}
+        noteMode="outline"
+        platform={platform}
+        showHoverMenu={!isMobile(platform)}
+        onUnmountEditor={closeText}
+        onMenuClick={logFormatting}
+        {...options}
+      />
+    </div>
+  );
+}
