@@ -1,3 +1,4 @@
+import { getAIServiceStatus } from './ai/getAIServiceStatus';
 import { queryCopy } from './commands/clipboard';
 import { execs, queryValue } from './commands/coreCommands';
 import { PLATFORM, ROOT_ID } from './constants/pageConstants';
@@ -8,7 +9,7 @@ import { HISTORY_ACTION_TYPE } from './history/historyTypes';
 import type { MindMapConfigs } from './MindMapConfigs';
 import './mindMap.css';
 import { toDataUrl } from './picture/toDataUrl';
-import { env } from './platform';
+import { env, isDesktopClient } from './platform';
 import { endSnapshot, startSnapshot } from './snapshot';
 import { TreeLayout } from './TreeLayout';
 import { i18n } from './texts/i18n';
@@ -18,6 +19,15 @@ import { walkTree } from './tree/walkTree';
 import { treeContainer } from './viewport';
 
 const toRecord = <T>(value: T | string): T => (typeof value === 'string' ? JSON.parse(value) : value);
+
+/** The query of the page that frames this one, as far as it may be read. */
+function parentQuery(): string {
+  try {
+    return window.parent.location.search;
+  } catch {
+    return '';
+  }
+}
 
 /** The mind map as the page drives it. */
 export class MindMap implements EditorDelegator {
@@ -49,8 +59,11 @@ export class MindMap implements EditorDelegator {
 
   private async showsAI(): Promise<boolean> {
     const { platform, aiConfig } = this.configs;
-    if (platform === PLATFORM.MAC || platform === PLATFORM.WIN) return aiConfig?.helpMeWriteEnabled ?? false;
-    return false;
+    if (isDesktopClient(platform)) return aiConfig?.helpMeWriteEnabled ?? false;
+    if (platform !== PLATFORM.ZENTOVA) return false;
+    if ((await getAIServiceStatus()).showAI === '1') return true;
+    const query = window.location.search || (window.parent !== window && parentQuery()) || '';
+    return new URLSearchParams(query).get('showAI') === 'true';
   }
 
   private bindCommands(): CommandTable {

@@ -171,8 +171,16 @@ export class TreeTemplate {
     selector.classList.toggle('show', isOpen);
   }
 
-  openAIDialog(): void {}
-  writeWithAI(_text: string): void {}
+  /** Few users write with the AI: what it takes is fetched when one does. */
+  async openAIDialog(): Promise<void> {
+    const { openAIDialog } = await import('../ai/mindMapAI');
+    openAIDialog(this.layout);
+  }
+
+  async writeWithAI(text: string): Promise<void> {
+    const { writeNodes } = await import('../ai/mindMapAI');
+    writeNodes(this.layout, text);
+  }
 
   /** Takes everything off the page again. */
   remove(): void {

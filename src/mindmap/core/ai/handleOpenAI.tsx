@@ -1,0 +1,51 @@
+import { createRoot, type Root } from 'react-dom/client';
+import { AIApply, AIApplyStatus, agreementKey } from './AIApply';
+import { getAIRegistrationStatus } from './accountServices';
+
+interface OpenAIOptions {
+  /** Goes on once the user may use the AI; the root that the questions stood in is then free. */
+  callback: (root: Root) => void;
+  eventManager: { dispatch(event: string, info: object): void };
+  user?: { mobile?: string };
+}
+
+/** The element that dialogs are rendered into. A new root replaces what an earlier one left there. */
+export function createModalRoot(): Root {
+  document.getElementById('modalRoot')?.remove();
+  const element = document.createElement('div');
+  element.id = 'modalRoot';
+  document.body.append(element);
+  return createRoot(element);
+}
+
+/** Lets the user through to the AI, after whatever the service still asks of them. */
+export async function handleOpenAI({ callback, eventManager, user }: OpenAIOptions): Promise<void> {
+  let answer: Awaited<ReturnType<typeof getAIRegistrationStatus>>;
+  try {
+    answer = await getAIRegistrationStatus();
+  } catch {
+    eventManager.dispatch('notify', { info: '很抱歉，暂时没有反馈有效结果，请稍后重试' });
+    return;
+  }
+  if (answer?.status?.code !== 200) return;
+  const { INIT, APPROVED, NOT_EXIST, NEED_BIND_PHONE } = AIApplyStatus;
+  const status = answer.data?.status;
+  if (status !== INIT && status !== APPROVED && status !== NOT_EXIST) return;
+
+  const root = createModalRoot();
+  const hasAgreed = localStorage.getItem(agreementKey) === 'true';
+  if (status !== INIT && hasAgreed && user?.mobile) {
+    callback(root);
+    return;
+  }
+  const shown = status === INIT ? INIT : hasAgreed ? NEED_BIND_PHONE : APPROVED;
+  root.render(
+    <AIApply
+      status={shown}
+      user={user}
+      eventManager={eventManager}
+      onClose={() => root.unmount()}
+      onConfirm={() => callback(root)}
+    />,
+  );
+}

@@ -1,0 +1,108 @@
+import { getServiceBaseUrl } from './getServiceBaseUrl';
+
+export type AIStatus = 'connecting' | 'content' | 'done';
+
+export interface AIAnswerPiece {
+  data: { text?: string; blocked_words?: { matchItem: string }[]; finish_reason?: string };
+  requestId: string;
+}
+
+export interface AIListeners {
+  open?: (event: Event) => void;
+  message?: (piece: AIAnswerPiece) => void;
+  /** A code of the service, or the event of a broken connection. */
+  error?: (reason: number | Event) => void;
+}
+
+export interface AIRequest {
+  desc?: string;
+  /** The answer so far, when more of it is wanted. */
+  continueAfter?: string;
+  auth?: string;
+  hostName?: string;
+  platform?: 'zentova' | 'app';
+  onStatusChange?: (status: AIStatus) => void;
+  listeners?: AIListeners;
+}
+
+const success = 8200;
+const openingTime = 120_000;
+export const appTypes = { zentova: 11, app: 0 };
+
+/** Holds the running answer, so that the page can end it when the view changes. */
+const page = globalThis as { aiEventSource?: EventSource | null };
+
+function base64(bytes: Uint8Array): string {
+  const text = btoa(Array.from(bytes, byte => String.fromCharCode(byte)).join(''));
+  return text.replaceAll('+', '-').replaceAll('/', '_').replace(/=+$/, '');
+}
+
+export const urlSafeBase64Encode = (value: unknown): string =>
+  base64(new TextEncoder().encode(JSON.stringify(value)));
+
+function parse(data: string) {
+  try {
+    return JSON.parse(data);
+  } catch {
+    return undefined;
+  }
+}
+
+/** Has the service write an outline, as lists in HTML, and hands it on piece by piece. */
+export function requestAI({
+  desc = '',
+  continueAfter = '',
+  auth = '',
+  hostName = '',
+  platform = 'zentova',
+  onStatusChange,
+  listeners = {},
+}: AIRequest): void {
+  if (!desc) return;
+  onStatusChange?.('connecting');
+  const requestId = base64(crypto.getRandomValues(new Uint8Array(16)));
+  const query = [
+    `app_type=${appTypes[platform]}`,
+    `request_id=${requestId}`,
+    'scenario_name=outline-with-li-tag',
+    `description=${urlSafeBase64Encode({ input: desc, continueAfter })}`,
+    ...(auth ? [`auth=${auth}`] : []),
+  ].join('&');
+  const stream = new EventSource(
+    `${getServiceBaseUrl(hostName)}/third/ai-gateway/text-completion-stream?${query}`,
+    { withCredentials: !auth },
+  );
+  page.aiEventSource = stream;
+
+  const finish = () => {
+    clearTimeout(timer);
+    if (page.aiEventSource === stream) page.aiEventSource = null;
+    stream.onopen = stream.onmessage = stream.onerror = null;
+    stream.close();
+    onStatusChange?.('done');
+  };
+  const timer = setTimeout(finish, openingTime);
+
+  stream.onopen = event => {
+    clearTimeout(timer);
+    listeners.open?.(event);
+  };
+  stream.onmessage = ({ data }) => {
+    onStatusChange?.('content');
+    const message = parse(data);
+    if (!message) return;
+    const code = message.status?.code;
+    if (code !== success) {
+      listeners.error?.(code);
+      finish();
+    } else if (message.event === 'DONE') finish();
+    else if (message.event === 'CONTENT') {
+      listeners.message?.({ data: message.data ?? {}, requestId });
+      if (message.data?.finish_reason) finish();
+    }
+  };
+  stream.onerror = event => {
+    listeners.error?.(event);
+    finish();
+  };
+}
