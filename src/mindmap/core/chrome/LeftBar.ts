@@ -1,5 +1,6 @@
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
 import { NODE_PATH_TYPE, TREE_DIRECTION } from '../constants/layoutConstants';
+import { announceAI } from '../guide/announceAI';
 import { HISTORY_ACTION_TYPE } from '../history/historyTypes';
 import { createIconSelector } from '../icons/iconSelector';
 import type { TreeLayout } from '../TreeLayout';
@@ -38,6 +39,8 @@ export class LeftBar {
     for (const item of this.items()) this.element.append(this.createItem(item));
     this.element.addEventListener('click', event => event.stopPropagation());
     document.body.append(this.element);
+    if (layout.platform === 'zentova')
+      announceAI(this.element.querySelector('.toolbar__node-ai')?.parentElement);
   }
 
   private items(): Item[] {

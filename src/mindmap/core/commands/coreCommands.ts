@@ -1,4 +1,6 @@
 import { debounce } from '../../../common/timing/debounce';
+import { PopupCacheStatus, PopupData } from '../guide/guideData';
+import { showGuide } from '../guide/showGuide';
 import { generateImageDataUrl, toDataUrl } from '../picture/toDataUrl';
 import { clearHighlight, highlight, isHighlighted } from '../search/searchHighlight';
 import type { MindMapRoot } from '../tree/treeRecord';
@@ -90,6 +92,15 @@ export const execs: { readonly [name: string]: CoreCommand } = {
   opennodeiconselector: always((core, isOpen) =>
     layoutOf(core).template.toggleNodeIconSelector(String(isOpen) === 'true'),
   ),
+  receivepopupinfo: (core, value) =>
+    showGuide({
+      value: value && typeof value !== 'string' ? JSON.stringify(value) : value,
+      tips: PopupData.mindmapData,
+      initial: PopupCacheStatus.mindmapCache,
+      platform: core.configs.platform,
+      dispatch: (event, info) => core.dispatch(event, info),
+      targetOf: id => document.getElementById(`mindmap__zentova-toolbar-${id}`)?.parentElement,
+    }),
   aiclientenable: changeAIConfig,
   aiconfig: changeAIConfig,
   cancelediting(core) {
