@@ -98,7 +98,8 @@ export function App() {
   const choose = async (id: string) => {
     const next = programs.find(candidate => candidate.id === id)!;
     const fits = (candidate: Note) => ownerOf(candidate) === (next.opens && next);
-    const fitting = !next.showsNote || (note && fits(note)) ? note : notes.find(fits);
+    if (!next.showsNote) return change({ program: id });
+    const fitting = note && fits(note) ? note : notes.find(fits);
     const shown = fitting ?? (await notesClient.create(next.newNote ?? {}));
     await change({ program: id }, shown.guid);
   };

@@ -58,7 +58,7 @@ test('a desktop window searches, zooms by its slider, and shows recommended link
   const onGraphChange = vi.fn();
   show({ data: graph, onGraphChange });
   await vi.waitFor(() => expect(sent).toContain('firstRenderFinish'), { timeout: 8000 });
-  expect(onGraphChange.mock.lastCall).toEqual([true]);
+  await vi.waitFor(() => expect(onGraphChange.mock.lastCall).toEqual([true]));
   expect(painter().data!.nodes).toHaveLength(3);
   expect(painter().data!.edges).toHaveLength(2);
 
