@@ -1,8 +1,9 @@
 import * as fc from 'fast-check';
 import type { Node } from 'prosemirror-model';
-import { Selection, TextSelection } from 'prosemirror-state';
+import { Plugin, Selection, TextSelection } from 'prosemirror-state';
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import { applyUpdate, encodeStateAsUpdate, UndoManager, XmlElement, XmlText } from 'yjs';
+import { asUndoStep } from '../../base/commands/undoSteps';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { block, p, schema, shape } from '../../base/testing/noteView';
 import { noteFragment } from './sharedTypes';
@@ -76,6 +77,31 @@ describe('two pages with one note', () => {
     expect(shape(a.view)).toBe('p(onX|e) p(twYo)');
     expect(undoManager).toBeInstanceOf(UndoManager);
   });
+});
+
+test('undo parts what was typed in two places, and what a typed pattern made of it', async () => {
+  const pattern = new Plugin({
+    appendTransaction: ([typed], _before, { doc, tr }) =>
+      doc.firstChild!.textContent === '# ' && !typed.getMeta(pluginKeys.ySync)
+        ? asUndoStep(tr.replaceWith(0, 4, block('h')))
+        : null,
+  });
+  const a = openShared([p(''), p('one')], [pattern]);
+  await started();
+  const undo = () => pluginKeys.yUndo.getState(a.view.state).undoManager.undo();
+  const write = (text: string, pos: number) => a.view.dispatch(a.view.state.tr.insertText(text, pos));
+  write('#', 1);
+  write(' ', 2);
+  write('T', 1);
+  write('X', 4);
+  write('Y', 5);
+  expect(shape(a.view)).toBe('h(T) p(XY|one)');
+  const seen: string[] = [];
+  for (let i = 0; i < 4; i++) {
+    undo();
+    seen.push(shape(a.view).replace('|', ''));
+  }
+  expect(seen).toEqual(['h(T) p(one)', 'h() p(one)', 'p(# ) p(one)', 'p() p(one)']);
 });
 
 describe('what others send', () => {

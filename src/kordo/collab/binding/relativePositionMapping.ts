@@ -205,7 +205,11 @@ export function toEditorPositionWithDisplacement(
   };
 }
 
-function selectionAt({ type, mapping }: PositionSource, anchor: number, head: number): RelativeSelection {
+export function selectionAt(
+  { type, mapping }: Pick<PositionSource, 'type' | 'mapping'>,
+  anchor: number,
+  head: number,
+): RelativeSelection {
   return {
     anchor: toRelativePosition(anchor, type, mapping),
     head: toRelativePosition(head, type, mapping),

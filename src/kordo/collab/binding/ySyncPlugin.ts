@@ -6,6 +6,9 @@ import { pluginKeys } from '../../base/editor/pluginKeys';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { CollabBinding } from './CollabBinding';
 import type { VersionColors } from './changeDescriber';
+import { selectionAt } from './relativePositionMapping';
+import { isAppended, isUndoStep } from './undoStep';
+import type { YUndoState } from './yUndoPlugin';
 
 export interface YSyncState extends VersionColors {
   type: XmlFragment;
@@ -72,6 +75,16 @@ export function ySyncPlugin(
   }
 
   let shown: EditorView | undefined;
+  /** What the note was before plugins added changes that are undone alone, such as typed patterns. */
+  const beforeSteps: Pick<EditorState, 'doc' | 'selection'>[] = [];
+
+  function writeStepsBefore(view: EditorView, own: CollabBinding, addToHistory: boolean): void {
+    for (const { doc, selection } of beforeSteps.splice(0)) {
+      if (doc !== own.syncedDoc) own._editorChanged(doc, false, addToHistory);
+      const history: YUndoState | undefined = pluginKeys.yUndo.getState(view.state);
+      history?.startStep(selectionAt(own, selection.anchor, selection.head));
+    }
+  }
 
   return new Plugin<YSyncState>({
     key: pluginKeys.ySync,
@@ -90,7 +103,9 @@ export function ySyncPlugin(
         addToHistory: true,
         deferredRendering: null,
       }),
-      apply(tr, before) {
+      apply(tr, before, state) {
+        if (isUndoStep(tr) && isAppended(tr))
+          beforeSteps.push({ doc: state.doc, selection: state.selection });
         const meta: Meta | typeof contentLoading | undefined = tr.getMeta(pluginKeys.ySync);
         if (meta === contentLoading) onContentLoading?.();
         const change: Meta = typeof meta === 'object' ? meta : {};
@@ -126,6 +141,7 @@ export function ySyncPlugin(
           if (doc === own.syncedDoc && !state.forceSyncPNode) return;
           if (!hasWritten && isBlank(doc)) return;
           hasWritten = true;
+          if (beforeSteps.length) writeStepsBefore(view, own, state.addToHistory);
           own._editorChanged(doc, state.forceSyncPNode, state.addToHistory);
           if (state.forceSyncPNode)
             view.dispatch(view.state.tr.setMeta(pluginKeys.ySync, { forceSyncPNode: false }));

@@ -1,24 +1,19 @@
-import { closeHistory } from 'prosemirror-history';
-import { Plugin, TextSelection, type Transaction } from 'prosemirror-state';
+import { Plugin, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { UndoManager, type XmlFragment } from 'yjs';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import type { CollabBinding } from './CollabBinding';
+import { EditedRanges } from './EditedRanges';
 import { type RelativeSelection, relativeSelection, toEditorPosition } from './relativePositionMapping';
+import { isAppended, isUndoStep } from './undoStep';
 
 export interface YUndoState {
   undoManager: UndoManager;
   readonly hasUndoOps: boolean;
   readonly hasRedoOps: boolean;
+  /** What is written next is undone alone, and then the selection is this one again. */
+  startStep(selection: RelativeSelection): void;
 }
-
-/** The name of the meta by which commands keep their change apart; only the history package knows it. */
-const stepMeta = (() => {
-  let name: unknown;
-  const recorder = { setMeta: (key: unknown) => (name = key) };
-  closeHistory(recorder as unknown as Transaction);
-  return name as string;
-})();
 
 const pauseBetweenSteps = 500;
 
@@ -27,6 +22,7 @@ export function yUndoPlugin(fragment: XmlFragment): Plugin<YUndoState> {
   let startsStep = false;
   let afterStep = false;
   let selectionBefore: RelativeSelection | null = null;
+  const edited = new EditedRanges();
 
   return new Plugin<YUndoState>({
     key: pluginKeys.yUndo,
@@ -44,13 +40,27 @@ export function yUndoPlugin(fragment: XmlFragment): Plugin<YUndoState> {
           get hasRedoOps() {
             return undoManager.redoStack.length > 0;
           },
+          startStep(selection) {
+            undoManager.stopCapturing();
+            selectionBefore = selection;
+          },
         };
       },
       apply(tr, value, before) {
-        const isLocal = tr.docChanged && !tr.getMeta('appendedTransaction') && !tr.getMeta(pluginKeys.ySync);
-        if (!isLocal) return value;
-        const isStep = !!tr.getMeta(stepMeta);
-        startsStep ||= isStep || afterStep;
+        if (!tr.docChanged) return value;
+        const sync = tr.getMeta(pluginKeys.ySync);
+        const isShown = sync && !sync.forceSyncPNode;
+        if (isShown || tr.getMeta('addToHistory') === false) {
+          edited.follow(tr);
+          return value;
+        }
+        const isStep = isUndoStep(tr);
+        if (isAppended(tr)) {
+          afterStep ||= isStep;
+          edited.follow(tr);
+          return value;
+        }
+        startsStep ||= !edited.goesOn(tr) || isStep || afterStep;
         afterStep = isStep;
         const binding: CollabBinding | undefined = pluginKeys.ySync.getState(before)?.binding;
         const isNew = startsStep || Date.now() - value.undoManager.lastChange >= pauseBetweenSteps;
