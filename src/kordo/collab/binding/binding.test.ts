@@ -82,7 +82,7 @@ describe('two pages with one note', () => {
 test('undo parts what was typed in two places, and what a typed pattern made of it', async () => {
   const pattern = new Plugin({
     appendTransaction: ([typed], _before, { doc, tr }) =>
-      doc.firstChild!.textContent === '# ' && !typed.getMeta(pluginKeys.ySync)
+      doc.firstChild!.textContent === '# ' && typed.docChanged && !typed.getMeta(pluginKeys.ySync)
         ? asUndoStep(tr.replaceWith(0, 4, block('h')))
         : null,
   });
