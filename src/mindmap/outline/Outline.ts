@@ -1,6 +1,8 @@
 import { createElement } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { Provider, type ProviderProps } from 'react-redux';
+import { getAIServiceStatus } from '../core/ai/getAIServiceStatus';
+import { PLATFORM } from '../core/constants/pageConstants';
 import type { CommandTable, EditorDelegator } from '../core/EditorDelegator';
 import { EventManager } from '../core/events/EventManager';
 import type { MindMapConfigs } from '../core/MindMapConfigs';
@@ -44,6 +46,16 @@ function withFolding<Node extends MindMapNode>(node: Node): Node {
   return { ...node, isFolded: false, ...(node.children && { children: node.children.map(withFolding) }) };
 }
 
+function addressAsksForAI(): boolean {
+  let { search } = location;
+  try {
+    search ||= window.parent.location.search;
+  } catch {
+    // A parent from elsewhere keeps its address to itself.
+  }
+  return new URLSearchParams(search).get('showAI') === 'true';
+}
+
 /** Shows the tree as a list of nested texts, and edits it there. */
 export class Outline implements EditorDelegator {
   readonly eventManager = new EventManager();
@@ -60,7 +72,8 @@ export class Outline implements EditorDelegator {
     await i18n.setLocale(locale);
     // The page may have gone on to another note by now.
     if (this.isGone) return;
-    const helpMeWriteEnabled = isDesktopClient(platform) && Boolean(configs.aiConfig?.helpMeWriteEnabled);
+    const helpMeWriteEnabled = await this.hasAI(configs);
+    if (this.isGone) return;
     const aiConfig = { clientEnabled: false, ...configs.aiConfig, helpMeWriteEnabled };
     configs.callback?.();
     dispatch(initialCommands({ commands: this.commands }));
@@ -80,6 +93,12 @@ export class Outline implements EditorDelegator {
     this.render();
     if (isMobile(platform)) window.scrollTo(0, 0);
     else this.dispatch('mindMappingAnalytics', { action: 'show_outline', label: '' });
+  }
+
+  private async hasAI({ platform, aiConfig }: MindMapConfigs): Promise<boolean> {
+    if (platform === PLATFORM.ZENTOVA)
+      return (await getAIServiceStatus()).showAI === '1' || addressAsksForAI();
+    return isDesktopClient(platform) && Boolean(aiConfig?.helpMeWriteEnabled);
   }
 
   private render(): void {

@@ -52,8 +52,8 @@ export class NodeDragging {
     if (!dragged || !container) return;
     const badge = pageElement(DRAG_MODAL_ID, container);
     badge.textContent = dragged.querySelector(`.${NODE_CONTENT_CLASSNAME}`)?.textContent ?? '';
-    const { left, top } = container.getBoundingClientRect();
-    Object.assign(badge.style, { left: `${x - left + 24}px`, top: `${y - top + 8}px` });
+    const around = container.getBoundingClientRect();
+    Object.assign(badge.style, { left: `${x - around.left + 24}px`, top: `${y - around.top + 8}px` });
     if (y < scrollZone) window.scrollBy(0, -12);
     else if (y > window.innerHeight - scrollZone) window.scrollBy(0, 12);
 
@@ -67,8 +67,8 @@ export class NodeDragging {
     this.targetId = target.id;
     const text = row.querySelector('.outline__row') ?? row;
     const box = row.getBoundingClientRect();
-    const start = text.getBoundingClientRect().left;
-    if (y < box.top + box.height / 2) this.position = 'before';
+    const { left: start, top, height } = text.getBoundingClientRect();
+    if (y < top + height / 2) this.position = 'before';
     else this.position = x > start + 15 ? 'child' : 'after';
     const edge = { before: box.top, child: box.bottom, after: target.getBoundingClientRect().bottom };
     const from = start + (this.position === 'child' ? 20 : 0);

@@ -62,6 +62,7 @@ export const editNodeIcon = having<{ nodeId: string; icons: string[] }>(Node.EDI
 export const deleteNodeIcon = ofNode(Node.DELETE_NODE_ICON);
 export const editImage = having<{ nodeId: string; image: RelatedImage }>(Node.EDIT_IMAGE);
 export const deleteImage = ofNode(Node.DELETE_IMAGE);
+export const resizeImage = having<{ nodeId: string; width: number; height: number }>(Node.RESIZE_IMAGE);
 export const editImageThumb = having<{ nodeId: string; thumb: string }>(Node.EDIT_IMAGE_THUMB);
 
 export type NewNodeData = Partial<MindMapNode> & { plain?: string };

@@ -171,6 +171,9 @@ const reduce = sliceReducer<OutlineState>(initialState, {
   [Node.DELETE_NODE_ICON]: withoutField('icons'),
   [Node.EDIT_IMAGE]: editFields(({ image }) => ({ relatedImage: image })),
   [Node.DELETE_IMAGE]: withoutField('relatedImage'),
+  [Node.RESIZE_IMAGE]: editFields(({ width, height }, { relatedImage }) => ({
+    relatedImage: { ...relatedImage, resizeWidth: width, resizeHeight: height },
+  })),
   [Node.EDIT_IMAGE_THUMB]: (state, { nodeId, thumb }) =>
     withTree(
       state,

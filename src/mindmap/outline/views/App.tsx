@@ -1,6 +1,10 @@
-import { useEffect, useLayoutEffect } from 'react';
+import { useEffect, useLayoutEffect, useState } from 'react';
 import { useSelector } from 'react-redux';
+import { PLATFORM } from '../../core/constants/pageConstants';
 import { isMobile } from '../../core/platform';
+import { BottomBar } from '../chrome/BottomBar';
+import { NodeIconSelector } from '../chrome/NodeIconSelector';
+import { ZentovaToolbar } from '../chrome/ZentovaToolbar';
 import { TREE_CONTAINER_ID } from '../constants';
 import { appStore } from '../store/appStore';
 import type { OutlineState } from '../store/OutlineState';
@@ -8,6 +12,8 @@ import { toolbarStatusOf } from '../store/toolbarStatus';
 import { Tree } from './Tree';
 import '../theme.css';
 import '../outline.css';
+import './item.css';
+import '../chrome/chrome.css';
 
 /** A new document opens with its central topic being written: the host shows the tools for it. */
 function reportNewDocument(): void {
@@ -42,12 +48,17 @@ export function App() {
   }, [theme]);
 
   const onPhone = isMobile(platform);
+  const [wasWritable] = useState(() => !appStore.getState().readonly);
+  const hasChrome = !onPhone && platform !== PLATFORM.WEB && wasWritable;
   return (
     <div
       className={`outline__app outline__app--${onPhone ? 'phone' : platform || 'web'}`}
       style={onPhone ? { marginTop: top } : undefined}
     >
+      {hasChrome && <ZentovaToolbar />}
+      {hasChrome && <BottomBar />}
       <Tree />
+      {onPhone && <NodeIconSelector />}
     </div>
   );
 }

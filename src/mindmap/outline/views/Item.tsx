@@ -11,6 +11,8 @@ import { appStore } from '../store/appStore';
 import type { OutlineState } from '../store/OutlineState';
 import { toolbarStatusOf } from '../store/toolbarStatus';
 import { checkChildrenExist } from '../tree/findNodeById';
+import { ItemImage } from './ItemImage';
+import { ItemLink } from './ItemLink';
 import { NodeEditor } from './NodeEditor';
 import { useSettings } from './settings';
 
@@ -116,22 +118,26 @@ export const Item = memo(function Item({ data, depth }: ItemProps) {
     >
       {checkChildrenExist(data) && <FoldingIcon {...data} />}
       <DragPoint isFolded={isFolded} depth={depth} />
-      <div className="outline__row">
-        {data.icons?.map(icon =>
-          Object.hasOwn(nodeIcons, icon) ? (
-            <span key={icon} className="node__icon">
-              <img
-                src={nodeIcons[icon]}
-                alt={icon}
-                data-icon={icon}
-                width={20}
-                height={20}
-                draggable={false}
-              />
-            </span>
-          ) : null,
-        )}
-        {isEdited ? <NodeEditor data={data} /> : <NodeText {...data} />}
+      <div className="outline__content">
+        <div className="outline__row">
+          {data.relatedUrl && Object.keys(data.relatedUrl).length > 0 && <ItemLink {...data} />}
+          {data.icons?.map(icon =>
+            Object.hasOwn(nodeIcons, icon) ? (
+              <span key={icon} className="node__icon">
+                <img
+                  src={nodeIcons[icon]}
+                  alt={icon}
+                  data-icon={icon}
+                  width={20}
+                  height={20}
+                  draggable={false}
+                />
+              </span>
+            ) : null,
+          )}
+          {isEdited ? <NodeEditor data={data} /> : <NodeText {...data} />}
+        </div>
+        {data.relatedImage && Object.keys(data.relatedImage).length > 0 && <ItemImage {...data} />}
       </div>
     </div>
   );

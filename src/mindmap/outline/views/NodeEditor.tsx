@@ -1,4 +1,5 @@
 import { useMemo } from 'react';
+import { useSelector } from 'react-redux';
 import { Editor as Slates } from 'slate';
 import { ReactEditor } from 'slate-react';
 import { escapeMarkup } from '../../../common/text/escapeMarkup';
@@ -11,8 +12,9 @@ import { itemKeys } from '../editing/itemKeys';
 import { closeText, openText } from '../editing/openText';
 import { i18n } from '../i18n';
 import { appStore } from '../store/appStore';
+import type { OutlineState } from '../store/OutlineState';
 import { elementOfNode } from '../tree/shownNodes';
-import { logFormatting } from './logFormatting';
+import { onFormatMenu } from './onFormatMenu';
 import { useSettings } from './settings';
 
 /** At once, so that no key typed meanwhile gets lost. */
@@ -26,6 +28,7 @@ function focusEnd(editor: RichTextEditor): void {
 export function NodeEditor({ data }: { data: MindMapNode }) {
   const { platform } = useSettings();
   const { id } = data;
+  const hasAI = useSelector((state: OutlineState) => state.aiConfig?.helpMeWriteEnabled === true);
   const isRoot = appStore.getState().data.id === id;
   const options = useMemo(
     () => ({
@@ -47,7 +50,8 @@ export function NodeEditor({ data }: { data: MindMapNode }) {
         platform={platform}
         showHoverMenu={!isMobile(platform)}
         onUnmountEditor={closeText}
-        onMenuClick={logFormatting}
+        onMenuClick={onFormatMenu}
+        showAI={hasAI}
         {...options}
       />
     </div>

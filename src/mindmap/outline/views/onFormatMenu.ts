@@ -1,3 +1,4 @@
+import { writeNodes } from '../ai/outlineAI';
 import { appStore } from '../store/appStore';
 
 const labels: { readonly [kind: string]: string } = {
@@ -8,8 +9,12 @@ const labels: { readonly [kind: string]: string } = {
   underline: 'underline',
 };
 
-/** Tells the host which format was chosen from the menu over the selected text. */
-export function logFormatting(kind: string, value?: unknown): void {
+/** The menu over the selected text formats by itself: the host hears of it. The AI is left to the item. */
+export function onFormatMenu(kind: string, value?: unknown): void {
+  if (kind === 'ai') {
+    writeNodes(String(value));
+    return;
+  }
   let label = labels[kind];
   if (kind === 'text-align') label = `align_${value}`;
   if (kind === 'list-type') label = value === 'numbered-list' ? 'sorted_list' : 'bullist';

@@ -1,0 +1,54 @@
+import { useEffect } from 'react';
+import { useSelector } from 'react-redux';
+import { Icon } from '../../../common/ui/icons/Icon';
+import { PLATFORM } from '../../core/constants/pageConstants';
+import { mindMapIcons } from '../../core/ui/mindMapIcons';
+import { i18n } from '../i18n';
+import { exitFullscreen, fullscreen } from '../store/actions';
+import { appStore } from '../store/appStore';
+import type { OutlineState } from '../store/OutlineState';
+import { track } from '../store/track';
+
+function followFullscreen(): void {
+  const isFull = Boolean(document.fullscreenElement);
+  appStore.dispatch(isFull ? fullscreen() : exitFullscreen());
+  document.body.classList.toggle('fullscreen', isFull);
+}
+
+/** The host carries the change out. */
+function toggleFullscreen(): void {
+  appStore.getState().eventManager?.dispatch('requestScreenfullChange');
+  if (document.fullscreenEnabled && !document.fullscreenElement) track('toolbar', 'click_fullscreen_btn');
+}
+
+/** How many nodes there are, and the way to the full screen. */
+export function BottomBar() {
+  const nodeAmount = useSelector((state: OutlineState) => state.nodeAmount);
+  const isFull = useSelector((state: OutlineState) => state.isFullscreen);
+  const canFill = useSelector(
+    ({ platform, readonly }: OutlineState) => platform === PLATFORM.ZENTOVA && !readonly,
+  );
+
+  useEffect(() => {
+    if (!document.fullscreenEnabled) return;
+    document.addEventListener('fullscreenchange', followFullscreen);
+    return () => {
+      document.removeEventListener('fullscreenchange', followFullscreen);
+      document.body.classList.remove('fullscreen');
+    };
+  }, []);
+
+  const title = isFull ? '退出全屏编辑' : '全屏编辑';
+  return (
+    <div className="outline__bottom-bar" data-outline-chrome>
+      <span>
+        {i18n.getString('Toolbar.nodeCount')}: {nodeAmount}
+      </span>
+      {canFill && (
+        <button type="button" title={title} aria-label={title} onClick={toggleFullscreen}>
+          <Icon icon={isFull ? mindMapIcons.leaveFullscreen : mindMapIcons.fullscreen} size={16} />
+        </button>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,22 @@
+import { useEffect, useRef } from 'react';
+import { createIconSelector } from '../../core/icons/iconSelector';
+import { editNodeIcon } from '../store/actions';
+import { appStore } from '../store/appStore';
+import { track } from '../store/track';
+import '../../core/chrome/chrome.css';
+
+function pick(icon: string): void {
+  const { editNodeId, eventManager } = appStore.getState();
+  if (!editNodeId || !eventManager) return;
+  appStore.dispatch(editNodeIcon({ nodeId: editNodeId, icons: [icon] }));
+  track('leftbar', 'click_icon');
+}
+
+/** The icons that the node being written can carry. */
+export function IconGroup() {
+  const host = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    host.current?.replaceChildren(createIconSelector(pick));
+  }, []);
+  return <div ref={host} className="outline__icon-group" />;
+}

@@ -1,0 +1,47 @@
+import { useEffect } from 'react';
+import { useSelector } from 'react-redux';
+import { Icon } from '../../../common/ui/icons/Icon';
+import { mindMapIcons } from '../../core/ui/mindMapIcons';
+import { i18n } from '../i18n';
+import { openNodeIconSelector } from '../store/actions';
+import { appStore } from '../store/appStore';
+import type { OutlineState } from '../store/OutlineState';
+import { elementOfNode } from '../tree/shownNodes';
+import { IconGroup } from './IconGroup';
+
+const close = () => appStore.dispatch(openNodeIconSelector(false));
+
+/** The icons on a phone: a sheet that the host opens. */
+export function NodeIconSelector() {
+  const isOpen = useSelector((state: OutlineState) => state.isOpenNodeIconSelector);
+  const readonly = useSelector((state: OutlineState) => state.readonly);
+  const isShown = isOpen && !readonly;
+
+  useEffect(() => {
+    if (isOpen) elementOfNode(appStore.getState().editNodeId)?.scrollIntoView();
+  }, [isOpen]);
+  useEffect(() => {
+    if (!isOpen) return;
+    const onTouch = ({ target }: Event) => {
+      if (!(target as Element).closest('.outline__node, .outline__nodeIcon_container > *')) close();
+    };
+    document.addEventListener('pointerdown', onTouch);
+    return () => document.removeEventListener('pointerdown', onTouch);
+  }, [isOpen]);
+
+  return (
+    <section
+      className={`outline__nodeIcon_container ${isShown ? 'show' : 'hide'}`}
+      data-outline-chrome
+      inert={!isShown}
+    >
+      <header>
+        <button type="button" aria-label={i18n.getString('Node.close')} onClick={close}>
+          <Icon icon={mindMapIcons.close} size={24} />
+        </button>
+        <h2>图标</h2>
+      </header>
+      <IconGroup />
+    </section>
+  );
+}

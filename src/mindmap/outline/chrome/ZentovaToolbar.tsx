@@ -1,0 +1,171 @@
+import { type MouseEvent, type ReactNode, useEffect, useRef, useState } from 'react';
+import { useSelector } from 'react-redux';
+import { Icon } from '../../../common/ui/icons/Icon';
+import { defineIcon, type IconSymbol } from '../../../common/ui/icons/iconSprite';
+import { PLATFORM } from '../../core/constants/pageConstants';
+import { isMobile } from '../../core/platform';
+import { mindMapIcons } from '../../core/ui/mindMapIcons';
+import { openAIDialog } from '../ai/outlineAI';
+import { decreaseIndent, increaseIndent, stepThroughHistory } from '../editing/nodeChanges';
+import { i18n } from '../i18n';
+import { appStore } from '../store/appStore';
+import type { OutlineState } from '../store/OutlineState';
+import { track } from '../store/track';
+import { IconGroup } from './IconGroup';
+
+const lines = '<path d="M4 5h16M11 10h9M11 14h9M4 19h16"/>';
+const icons = {
+  increase: defineIcon(
+    'outline-increase',
+    `${lines}<path d="M4 9.500l3.500 2.500L4 14.500z" fill="currentColor"/>`,
+  ),
+  decrease: defineIcon(
+    'outline-decrease',
+    `${lines}<path d="M7.500 9.500L4 12l3.500 2.500z" fill="currentColor"/>`,
+  ),
+};
+
+const onEdited = (change: (id: string) => unknown) => () => {
+  const { editNodeId } = appStore.getState();
+  if (editNodeId) change(editNodeId);
+};
+
+const insertion = (event: string, label: string) =>
+  onEdited(id => {
+    const { platform, eventManager } = appStore.getState();
+    const isPicture = event === 'insertImage' && platform === PLATFORM.ZENTOVA;
+    track('leftbar', label, isPicture ? 'outline_mode' : 'mindmap_outline');
+    eventManager?.dispatch(event, id);
+  });
+
+function Insertions() {
+  const hasNoImages = useSelector((state: OutlineState) => state.isMindmapInBrimLeaf);
+  const row = (key: string, icon: IconSymbol, run: () => void) => (
+    <button type="button" className="outline__insertion" onClick={run}>
+      <Icon icon={icon} size={18} />
+      {i18n.getString(key)}
+    </button>
+  );
+  return (
+    <>
+      {row('Toolbar.insertLink', mindMapIcons.link, insertion('editRelatedUrl', 'insert_link'))}
+      {!hasNoImages && row('Toolbar.insertImage', mindMapIcons.image, insertion('insertImage', 'insert_pic'))}
+    </>
+  );
+}
+
+interface Tool {
+  id: string;
+  tooltip: string;
+  /** Names the button on the page. */
+  name: string;
+  icon: IconSymbol;
+  run?: () => void;
+  popover?: ReactNode;
+}
+
+const tools: readonly Tool[] = [
+  { id: 'AI', tooltip: 'Toolbar.AI', name: 'AI', icon: mindMapIcons.ai, run: openAIDialog },
+  {
+    id: 'IncreaseIndent',
+    tooltip: 'Toolbar.indent.increase',
+    name: 'indent--increase',
+    icon: icons.increase,
+    run: onEdited(increaseIndent),
+  },
+  {
+    id: 'DecreaseIndent',
+    tooltip: 'Toolbar.indent.decrease',
+    name: 'indent--decrease',
+    icon: icons.decrease,
+    run: onEdited(decreaseIndent),
+  },
+  {
+    id: 'AddNodeIcon',
+    tooltip: 'Toolbar.addIcon',
+    name: 'face',
+    icon: mindMapIcons.smile,
+    popover: <IconGroup />,
+  },
+  {
+    id: 'InsertSomething',
+    tooltip: 'Toolbar.insertSomething',
+    name: 'link',
+    icon: mindMapIcons.insert,
+    popover: <Insertions />,
+  },
+  {
+    id: 'Undo',
+    tooltip: 'Toolbar.undo',
+    name: 'undo',
+    icon: mindMapIcons.undo,
+    run: () => stepThroughHistory('undo'),
+  },
+  {
+    id: 'Redo',
+    tooltip: 'Toolbar.redo',
+    name: 'redo',
+    icon: mindMapIcons.redo,
+    run: () => stepThroughHistory('redo'),
+  },
+];
+
+function ToolbarItem({ id, tooltip, name, icon, run, popover }: Tool) {
+  const isEnabled = useSelector(({ past, future, toolbar }: OutlineState) => {
+    if (id === 'Undo') return past.length > 0;
+    if (id === 'Redo') return future.length > 0;
+    return Boolean(toolbar[`could${id}`]);
+  });
+  const [isOpen, setOpen] = useState(false);
+  const item = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (!isOpen) return;
+    const leave = (event: Event) => !item.current?.contains(event.target as Node) && setOpen(false);
+    document.addEventListener('click', leave, true);
+    return () => document.removeEventListener('click', leave, true);
+  }, [isOpen]);
+  const label = i18n.getString(tooltip);
+  return (
+    <div ref={item} className={`outline__toolbar-item ${name}${isEnabled ? '' : ' disabled'}`}>
+      <button
+        type="button"
+        id={name}
+        aria-label={label}
+        aria-disabled={!isEnabled}
+        aria-expanded={popover ? isOpen : undefined}
+        onClick={() => {
+          setOpen(Boolean(popover) && !isOpen);
+          run?.();
+        }}
+      >
+        <Icon icon={icon} size={20} />
+      </button>
+      <span className="outline__hint" role="tooltip">
+        {label}
+      </span>
+      {popover && isOpen && isEnabled && <div className="outline__toolbar-popover">{popover}</div>}
+    </div>
+  );
+}
+
+/** A press leaves the caret in the text that the tools act on. */
+const keepFocus = (event: MouseEvent) => event.preventDefault();
+
+/** The desktop's tools for the node being written, at the window's left edge. */
+export function ZentovaToolbar() {
+  const isHidden = useSelector((state: OutlineState) => state.readonly || isMobile(state.platform));
+  const hasAI = useSelector((state: OutlineState) => state.aiConfig?.helpMeWriteEnabled === true);
+  if (isHidden) return null;
+  return (
+    // biome-ignore lint/a11y/useFocusableInteractive: the buttons in it take the focus.
+    <div
+      id="outline-toolbar"
+      role="toolbar"
+      aria-orientation="vertical"
+      data-outline-chrome
+      onMouseDown={keepFocus}
+    >
+      {tools.map(tool => (tool.id === 'AI' && !hasAI ? null : <ToolbarItem key={tool.id} {...tool} />))}
+    </div>
+  );
+}

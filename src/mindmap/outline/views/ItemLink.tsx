@@ -1,0 +1,96 @@
+import { type MouseEvent, useRef, useState } from 'react';
+import { Icon } from '../../../common/ui/icons/Icon';
+import { isMobile } from '../../core/platform';
+import type { MindMapNode, RelatedUrl } from '../../core/tree/treeRecord';
+import { mindMapIcons } from '../../core/ui/mindMapIcons';
+import { DRAG_LINE_ID } from '../constants';
+import { i18n } from '../i18n';
+import { deleteLink, editNode } from '../store/actions';
+import { appStore } from '../store/appStore';
+import { track } from '../store/track';
+import { useSettings } from './settings';
+
+const leaveTime = 200;
+
+function LinkCard({ id, link, isAtEnd }: { id: string; link: RelatedUrl; isAtEnd: boolean }) {
+  const edit = (event: MouseEvent) => {
+    event.stopPropagation();
+    appStore.dispatch(editNode(id));
+    appStore.getState().eventManager?.dispatch('editRelatedUrl', id);
+    track('insert_link', 'edit');
+  };
+  const remove = (event: MouseEvent) => {
+    event.stopPropagation();
+    track('insert_link', 'delete');
+    appStore.dispatch(deleteLink(id));
+  };
+  const text = link.title || link.url;
+  return (
+    <span className={`outline__link-card${isAtEnd ? ' outline__link-card--end' : ''}`}>
+      <span className="outline__link-text" title={text}>
+        {text}
+      </span>
+      <button
+        type="button"
+        aria-label={i18n.getString('Node.edit')}
+        title={i18n.getString('Node.edit')}
+        onClick={edit}
+      >
+        <Icon icon={mindMapIcons.pencil} size={18} />
+      </button>
+      <button
+        type="button"
+        aria-label={i18n.getString('Node.remove')}
+        title={i18n.getString('Node.remove')}
+        onClick={remove}
+      >
+        <Icon icon={mindMapIcons.trash} size={18} />
+      </button>
+    </span>
+  );
+}
+
+/** Opens a node's link, and says under the pointer where it leads. */
+export function ItemLink({ id, relatedUrl: link }: MindMapNode) {
+  const { platform, readonly } = useSettings();
+  const [isOpen, setOpen] = useState(false);
+  const [isAtEnd, setAtEnd] = useState(false);
+  const area = useRef<HTMLSpanElement>(null);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const onPhone = isMobile(platform);
+  if (!link) return null;
+
+  const hover = (isEntering: boolean) => () => {
+    const rect = area.current?.getBoundingClientRect();
+    if (readonly || onPhone || !rect) return;
+    setAtEnd(window.innerWidth - rect.right < 240);
+    if (document.getElementById(DRAG_LINE_ID)) return;
+    clearTimeout(timer.current);
+    timer.current = setTimeout(() => setOpen(isEntering), isEntering ? 0 : leaveTime);
+  };
+
+  const open = (event: MouseEvent) => {
+    event.stopPropagation();
+    const { eventManager } = appStore.getState();
+    if ((readonly && !onPhone) || !eventManager) return;
+    let relatedUrl = link;
+    if (onPhone) {
+      const { x, y, width, height } = event.currentTarget.getBoundingClientRect();
+      relatedUrl = { ...link, pos: { x, y, width, height } };
+      track(link.type === 'note' ? 'click_note_link' : 'click_external_link', 'mode_outline');
+    }
+    eventManager.dispatch('linkClicked', { data: { id, relatedUrl } });
+    eventManager.dispatch('nodeClicked', { id });
+  };
+
+  const isOutside = link.type === 'link';
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the card is an addition to the button.
+    <span ref={area} className="outline__link" onMouseEnter={hover(true)} onMouseLeave={hover(false)}>
+      <button type="button" aria-label={isOutside ? 'external link' : 'note link'} onClick={open}>
+        <Icon icon={isOutside ? mindMapIcons.link : mindMapIcons.remark} size={18} />
+      </button>
+      {isOpen && <LinkCard id={id} link={link} isAtEnd={isAtEnd} />}
+    </span>
+  );
+}

@@ -1,0 +1,34 @@
+import { DEFAULT_IMAGE_WIDTH, MAX_IMAGE_WIDTH, MIN_IMAGE_WIDTH } from '../constants';
+import { appStore } from '../store/appStore';
+
+const storageKey = 'userScaleImageWidthMap';
+
+function widths(): Record<string, string> {
+  try {
+    return JSON.parse(localStorage.getItem(storageKey) ?? '{}') ?? {};
+  } catch {
+    return {};
+  }
+}
+
+/** The widths that the user gave images are kept on the device, by note and node. */
+export const imageKey = (nodeId: string): string => `${appStore.getState().noteGuid}/${nodeId}`;
+
+export const getImageWidth = (key: string): number => Number(widths()[key]) || DEFAULT_IMAGE_WIDTH;
+
+export function keepImageWidth(key: string, width: number): void {
+  localStorage.setItem(storageKey, JSON.stringify({ ...widths(), [key]: String(Math.ceil(width)) }));
+}
+
+export function forgetImageWidth(key: string): void {
+  const known = widths();
+  if (known[key]) localStorage.setItem(storageKey, JSON.stringify({ ...known, [key]: '' }));
+}
+
+/** The size that an image may take when the user pulls it to a width. */
+export function repairAngle(width: number, naturalWidth: number, naturalHeight: number) {
+  const least = Math.min(MIN_IMAGE_WIDTH, naturalWidth);
+  const allowed = Math.max(least, Math.min(MAX_IMAGE_WIDTH, width));
+  const ratio = naturalWidth / naturalHeight || 1;
+  return { width: allowed, height: Math.max(Math.round(allowed / ratio), 0) };
+}
