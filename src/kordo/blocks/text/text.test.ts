@@ -1,6 +1,7 @@
 import { baseKeymap } from 'prosemirror-commands';
 import { keymap } from 'prosemirror-keymap';
 import type { Node } from 'prosemirror-model';
+import { Selection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { beforeEach, describe, expect, it, test } from 'vitest';
 import { cdp, userEvent } from 'vitest/browser';
@@ -148,11 +149,21 @@ it.each([
   await expect.poll(() => shape(view)).toBe(expected);
 });
 
-test('the block with the caret is laid out before it is on screen, or what is typed there is lost', () => {
-  const view = open(p('a|'), p('b'));
-  const isLaidOut = () =>
-    Array.from(view.dom.children, block => getComputedStyle(block).contentVisibility === 'visible');
-  expect(isLaidOut()).toEqual([true, false]);
-  view.dispatch(view.state.tr.split(view.state.selection.from));
-  expect(isLaidOut()).toEqual([false, true, false]);
+describe('a long note', () => {
+  const lines = Array.from({ length: 400 }, (_, i) => p(`line ${i}`));
+  const isLaidOut = (view: EditorView) => (index: number) =>
+    getComputedStyle(view.dom.children[index]).contentVisibility === 'visible';
+
+  it('is laid out after it has opened', async () => {
+    const view = open(...lines);
+    expect([0, 399].map(isLaidOut(view))).toEqual([true, false]);
+    await expect.poll(() => view.dom.querySelectorAll('.laid-out-later').length).toBe(0);
+    expect(isLaidOut(view)(399)).toBe(true);
+  });
+
+  it('is laid out at the caret, or what is typed there is lost', () => {
+    const view = open(...lines);
+    view.dispatch(view.state.tr.setSelection(Selection.atEnd(view.state.doc)));
+    expect([398, 399].map(isLaidOut(view))).toEqual([false, true]);
+  });
 });

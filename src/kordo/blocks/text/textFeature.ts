@@ -4,6 +4,7 @@ import { listDragPlugin } from './lists/listDragPlugin';
 import { blockHandlePlugin } from './paragraphs/blockHandlePlugin';
 import { ParagraphView } from './paragraphs/ParagraphView';
 import { contentFixPlugin } from './plugins/contentFixPlugin';
+import { layoutPlugin } from './plugins/layoutPlugin';
 import { macZoomFixPlugin } from './plugins/macZoomFixPlugin';
 import { placeholderPlugin } from './plugins/placeholderPlugin';
 import { sectionBreakPlugin } from './plugins/sectionBreakPlugin';
@@ -26,6 +27,7 @@ export const textFeature: EditorFeature = {
     blockHandlePlugin(),
     placeholderPlugin(),
     contentFixPlugin(),
+    layoutPlugin(),
     macZoomFixPlugin(),
     selectionStylingPlugin(),
   ],

@@ -3,16 +3,9 @@ import { Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { CellSelection, inSameTable } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { findAnyCell, type TableInfo } from '../../base/utils/tableFinders';
+import { unobserved } from '../../base/views/unobserved';
 import { cellUnderMouse, domCellAt } from './domCells';
 import { flagsOf } from './tableView';
-
-/** The framework's observer takes changes of the page for typing. */
-function unobserved(view: EditorView, change: () => void): void {
-  const { domObserver } = view as unknown as { domObserver: { stop(): void; start(): void } };
-  domObserver.stop();
-  change();
-  domObserver.start();
-}
 
 interface Pointer {
   target: EventTarget | null;

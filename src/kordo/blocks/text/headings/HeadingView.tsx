@@ -8,6 +8,7 @@ import { FoldState } from '../../../base/utils/foldedBlocks';
 import { setHeadingFold } from '../../../base/utils/headingFolds';
 import { handledBlocks, isInBlockHandle, stopsHandleEvent } from '../../../base/views/handledBlocks';
 import { BlockPresence } from '../../../base/widgets/chrome/BlockPresence';
+import { mayLayOutLater } from '../plugins/layoutPlugin';
 
 const fixedElement = (tag: string, className: string): HTMLElement => {
   const element = document.createElement(tag);
@@ -42,6 +43,7 @@ export class HeadingView implements NodeView {
     this.arrow.addEventListener('mouseenter', () => this.showTip(true));
     this.arrow.addEventListener('mouseleave', () => this.showTip(false));
     handledBlocks.set(this.dom, this);
+    mayLayOutLater(view, this.dom);
     this.draw();
   }
 

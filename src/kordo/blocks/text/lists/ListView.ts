@@ -2,6 +2,7 @@ import type { Node } from 'prosemirror-model';
 import type { EditorView, NodeView } from 'prosemirror-view';
 import type { ListKind } from '../../../base/lists/listHelpers';
 import { listDomAttrs } from '../../../base/schema/specs/lists';
+import { mayLayOutLater } from '../plugins/layoutPlugin';
 import { setAttributes } from '../setAttributes';
 import { listViews, numberingOf } from './listNumbering';
 
@@ -19,6 +20,7 @@ export class ListView implements NodeView {
     this.dom.className = 'kordo-block';
     this.draw();
     listViews.set(this.dom, this);
+    mayLayOutLater(view, this.dom);
     numberingOf(view).listChanged(this);
   }
 

@@ -4,6 +4,7 @@ import { decodeSummary, summaryKind } from '../../../base/schema/markerSummaryCo
 import { paragraphDomAttrs } from '../../../base/schema/specs/paragraph';
 import { handledBlocks, isInBlockHandle, stopsHandleEvent } from '../../../base/views/handledBlocks';
 import { type MarkerDressing, markerParagraphs } from '../../../base/views/markerParagraphs';
+import { mayLayOutLater } from '../plugins/layoutPlugin';
 import { setAttributes } from '../setAttributes';
 
 /** Plain elements: most of a note is paragraphs. What few of them need is made for those few. */
@@ -24,6 +25,7 @@ export class ParagraphView implements NodeView {
     for (const name in attributes) this.contentDOM.setAttribute(name, attributes[name]);
     this.dom.append(this.contentDOM);
     handledBlocks.set(this.dom, this);
+    mayLayOutLater(view, this.dom);
     if (node.attrs.summary) this.dress();
   }
 

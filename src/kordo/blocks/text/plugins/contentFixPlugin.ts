@@ -34,9 +34,6 @@ function fixSelectedLines({ doc, selection }: EditorState): DecorationSet {
   const found: Decoration[] = [];
   const { $from, $to } = selection;
   const fix = (node: Node, pos: number) => fixLine(found, node, pos);
-  for (const $end of $from.index(0) === $to.index(0) ? [$from] : [$from, $to]) {
-    if ($end.depth) found.push(Decoration.node($end.before(1), $end.after(1), { class: 'has-caret' }));
-  }
   doc.nodesBetween($from.pos, $from.pos, fix);
   if (!$from.sameParent($to)) doc.nodesBetween($to.pos, $to.pos, fix);
   return found.length ? DecorationSet.create(doc, found) : DecorationSet.empty;

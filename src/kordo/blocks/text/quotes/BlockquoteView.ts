@@ -2,6 +2,7 @@ import type { Node } from 'prosemirror-model';
 import type { Decoration, EditorView, NodeView, ViewMutationRecord } from 'prosemirror-view';
 import { handledBlocks, isInBlockHandle, stopsHandleEvent } from '../../../base/views/handledBlocks';
 import { BlockPresence } from '../../../base/widgets/chrome/BlockPresence';
+import { mayLayOutLater } from '../plugins/layoutPlugin';
 
 /** The outline of a commented quote lies over its bar. */
 const outline = {
@@ -31,6 +32,7 @@ export class BlockquoteView implements NodeView {
     this.contentDOM.className = 'quoteContent';
     this.dom.append(this.components, this.contentDOM);
     handledBlocks.set(this.dom, this);
+    mayLayOutLater(view, this.dom);
     this.draw();
   }
 
