@@ -86,12 +86,9 @@ export function repositionTheTree(layout: TreeLayout, type: RenderType = 'update
   if (type === 'render') scrollToTree(layout, view);
 }
 
-/** Runs a change of the canvas and scrolls so that the element stays where the user sees it. */
-export function keepInPlace(element: Element | undefined, change: () => void): void {
-  const before = element?.getBoundingClientRect();
-  change();
-  const after = element?.getBoundingClientRect();
-  if (before && after) window.scrollBy(after.left - before.left, after.top - before.top);
+/** Where a point of the drawing stands on the canvas. */
+export function onCanvas({ x, y }: { x: number; y: number }, { view, scale }: TreeLayout) {
+  return { x: (view?.x ?? 0) + x * scale, y: (view?.y ?? 0) + y * scale };
 }
 
 export function zoomTo(layout: TreeLayout, scale: number): void {

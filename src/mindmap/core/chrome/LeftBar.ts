@@ -44,7 +44,7 @@ export class LeftBar {
   }
 
   private items(): Item[] {
-    const { changes, handler, configs, template } = this.layout;
+    const { changes, handler, configs } = this.layout;
     const { ADD_CHILD_NODE, ADD_SIBLING_NODE } = HISTORY_ACTION_TYPE;
     const items: Item[] = [
       {
@@ -68,7 +68,8 @@ export class LeftBar {
         icon: mindMapIcons.ai,
         key: 'Toolbar.AI',
         className: 'toolbar__node-ai',
-        run: () => template.openAIDialog(),
+        // The bar is part of the template, which the layout doesn't have yet.
+        run: () => this.layout.template.openAIDialog(),
       },
       {
         name: 'sibling',

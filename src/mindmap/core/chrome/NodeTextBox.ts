@@ -133,7 +133,7 @@ export class NodeTextBox {
     const view = node && layout.renderer.viewOf(node.data.id);
     if (!host || !node || !view) return;
     const { scale, theme } = layout;
-    const rect = view.container.getBoundingClientRect();
+    const rect = view.text.getBoundingClientRect();
     const { fontSize, horizontalPadding } = levelStyle(theme, node.depth);
     const image = getImageBoundingRect(node.data.relatedImage).height;
     const below = image ? image + 10 : 0;

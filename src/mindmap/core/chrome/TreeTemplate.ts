@@ -34,6 +34,8 @@ export class TreeTemplate {
     if (onPhone) {
       this.zoomToast = new ZoomToast();
       this.generateNodeIconSelector();
+      // Other editions know the map only.
+      if (configs.isCorvantaChina) this.generateSwitchModeButtonForMobile();
     } else if (platform !== 'web') {
       if (!readonly) this.toolbar = new LeftBar(layout);
       if (!readonly || showScale) this.bottomBar = new MindmapBottomBar(layout);
@@ -154,6 +156,18 @@ export class TreeTemplate {
         element('div', { class: 'selector-head' }, title, close),
         element('div', { class: 'nodeIcon-container' }, icons),
       ),
+    );
+  }
+
+  private generateSwitchModeButtonForMobile(): void {
+    const { layout } = this;
+    const id = 'mindmap__switch-mode--mobile';
+    document.body.append(
+      iconButton(mindMapIcons.outline, i18n.getString('Toolbar.outline'), { id }, event => {
+        event.stopPropagation();
+        layout.track({ action: 'click_float_switch_outline', label: 'mode_mindmap' });
+        layout.changeMode('outline');
+      }),
     );
   }
 

@@ -46,6 +46,7 @@ function listenToKeys(layout: TreeLayout): (event: KeyboardEvent) => void {
       target.closest?.('input, textarea, [contenteditable]') && !target.closest('#node__textarea');
     if (inField || event.isComposing) return;
 
+    if (key === KEY_CODE.ESC) layout.template.closeAllToolbarBox();
     if (key === KEY_CODE.TAB) {
       event.preventDefault();
       if (singleNode || editingNode) addChild();

@@ -1,3 +1,4 @@
+import { DRAG_PLACEHOLDER_ID } from '../constants/layoutConstants';
 import type { LayoutNode } from '../layout/LayoutNode';
 import { svgElement } from './svgElement';
 
@@ -12,8 +13,14 @@ export class NodeView {
   readonly parts = new Map<string, SVGElement>();
   /** The text as it was last written; a search writes its marks into it. */
   written?: string;
+  /** The looks of the text's box as they were last set. */
+  style?: string;
+  /** Where the group stands in the drawing. */
+  place?: { x: number; y: number };
 
   constructor(public node: LayoutNode) {
+    const isPlaceholder = this.id === DRAG_PLACEHOLDER_ID;
+    this.group.setAttribute('class', isPlaceholder ? 'node placeholder-node' : `node node--${this.id}`);
     this.text.className = 'node__content-text';
     this.container.append(this.text);
     this.group.append(this.dragSection, this.container);

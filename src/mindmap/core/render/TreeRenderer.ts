@@ -3,7 +3,7 @@ import { createBadgeGestures } from '../input/badgeGestures';
 import { createImageGestures } from '../input/imageGestures';
 import { listenToNode, toggleNode } from '../input/nodeGestures';
 import type { TreeLayout } from '../TreeLayout';
-import { keepInPlace, repositionTheTree } from '../viewport';
+import { onCanvas, repositionTheTree } from '../viewport';
 import { drawIcons, drawLink, drawRemark } from './drawBadges';
 import { drawContent, drawDragSection, placeGroup } from './drawContent';
 import { drawImage } from './drawImage';
@@ -90,13 +90,10 @@ export class TreeRenderer {
   private wait(): void {
     if (this.isWaiting) return;
     this.isWaiting = true;
-    whenIdle(deadline => {
+    // In one go: between the steps, the user would see half a change.
+    whenIdle(() => {
       this.isWaiting = false;
-      while (!this.taskQueue.isEmpty()) {
-        this.taskQueue.dequeue()?.needToDo?.();
-        if (deadline.timeRemaining() <= 0) break;
-      }
-      if (!this.taskQueue.isEmpty()) this.wait();
+      while (!this.taskQueue.isEmpty()) this.taskQueue.dequeue()?.needToDo?.();
     });
   }
 
@@ -122,16 +119,17 @@ export class TreeRenderer {
     }
   }
 
+  /** Places the nodes and the canvas at once. The selected node, or else the root, stays where the user sees it. */
   private placeNodes(repositionType: RenderType): void {
     const { layout, views } = this;
-    const place = () => {
-      for (const view of views.values()) placeGroup(view, layout);
-      repositionTheTree(layout, repositionType);
-    };
     const held = views.get((layout.singleNode ?? layout.root)?.data.id ?? '');
-    if (repositionType === 'render' || !held?.group.hasAttribute('transform')) place();
-    else keepInPlace(held.group, place);
+    const before = held?.place && layout.view && onCanvas(held.place, layout);
+    for (const view of views.values()) placeGroup(view, layout);
+    repositionTheTree(layout, repositionType);
     this.markSelected();
+    if (repositionType === 'render' || !before || !held?.place) return;
+    const after = onCanvas(held.place, layout);
+    if (after.x !== before.x || after.y !== before.y) window.scrollBy(after.x - before.x, after.y - before.y);
   }
 
   markSelected(): void {
@@ -142,7 +140,7 @@ export class TreeRenderer {
 
   /** The texts are written anew at the next drawing, without the marks of a search. */
   forgetTexts(): void {
-    for (const view of this.views.values()) view.written = undefined;
+    for (const view of this.views.values()) Object.assign(view, { written: undefined, style: undefined });
   }
 
   changeContainerBackgroundColor(): void {

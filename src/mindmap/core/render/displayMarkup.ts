@@ -15,11 +15,16 @@ const styles = new Set([
   ...['letter-spacing', 'text-decoration', 'text-decoration-line'],
 ]);
 
+/** What our own editors write without formats of their own: nothing in it needs cleaning. */
+const plainMarkup =
+  /^(?:[^<&]|&(?:amp|lt|gt|quot|nbsp|#39);|<\/?(?:p|h[123]|ul|ol|li|strong|em|s|u|br|blockquote)>|<(?:p|h[123]|li) style='margin: 0;'>)*$/;
+
 /**
  * A node's rich text as the drawing may show it: formats and nothing that runs, loads or leaves its
  * place. Links look like links but lead nowhere, since a tap selects the node.
  */
 export function displayMarkup(html: string): string {
+  if (plainMarkup.test(html)) return html;
   const known = shown.get(html);
   if (known !== undefined) return known;
   const holder = document.createElement('div');

@@ -29,10 +29,8 @@ export const boxWidth = ({ node }: NodeView): number =>
 
 export function placeGroup(view: NodeView, layout: TreeLayout): void {
   const { x, y } = anchorOf(view.node, layout.allPositionMap);
-  const isPlaceholder = view.id === DRAG_PLACEHOLDER_ID;
-  view.group.setAttribute('transform', `translate(${x},${y})`);
-  // The hovered look is the style sheet's; everything else that marks the group stands here.
-  view.group.setAttribute('class', isPlaceholder ? 'node placeholder-node' : `node node--${view.id}`);
+  view.place = { x, y };
+  setAttributes(view.group, { transform: `translate(${x},${y})` });
 }
 
 export function drawDragSection(view: NodeView, layout: TreeLayout): void {
@@ -84,7 +82,12 @@ export function drawContent(view: NodeView, layout: TreeLayout): void {
   const right = [style.horizontalPadding, 42, 70][badges];
   const left = data.icons?.length ? 46 : style.horizontalPadding;
   const frame = depth === 0 && theme.ROOT.nodeStrokeColor;
-  text.style.cssText = `margin:2px;box-sizing:border-box;width:${size.width}px;height:${size.height}px;border-radius:${cornerRadius}px;padding:${image ? image + 20 : 10}px ${right}px 10px ${left}px;color:${style.fontColor};font-size:${style.fontSize};background:${backgroundOf(view, layout)};line-height:1.4;white-space:pre-wrap;overflow-wrap:anywhere;align-content:unsafe center;${frame ? `box-shadow:inset 0 0 0 2px ${frame};` : ''}`;
+  const looks = `margin:2px;box-sizing:border-box;width:${size.width}px;height:${size.height}px;border-radius:${cornerRadius}px;padding:${image ? image + 20 : 10}px ${right}px 10px ${left}px;color:${style.fontColor};font-size:${style.fontSize};background:${backgroundOf(view, layout)};line-height:1.4;white-space:pre-wrap;overflow-wrap:anywhere;align-content:unsafe center;${frame ? `box-shadow:inset 0 0 0 2px ${frame};` : ''}`;
+
+  if (view.style !== looks) {
+    view.style = looks;
+    text.style.cssText = looks;
+  }
 
   const markup = data.html ? displayMarkup(data.html) : undefined;
   const written = markup ?? `text ${data.name ?? ''}`;

@@ -27,6 +27,7 @@ export const strings = {
     'Toolbar.zoomDefault': 'Actual size',
     'Toolbar.indent.increase': 'Indent',
     'Toolbar.indent.decrease': 'Outdent',
+    'Toolbar.outline': 'Outline',
     'Toolbar.nodeCount': 'Nodes',
   },
   Template: { 'Template.nodeCounter': 'Nodes' },

@@ -27,6 +27,7 @@ export const strings = {
     'Toolbar.zoomDefault': '实际大小',
     'Toolbar.indent.increase': '增加缩进',
     'Toolbar.indent.decrease': '减少缩进',
+    'Toolbar.outline': '大纲',
     'Toolbar.nodeCount': '节点数',
   },
   Template: { 'Template.nodeCounter': '节点数' },
