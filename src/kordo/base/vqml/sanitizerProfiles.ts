@@ -1,16 +1,11 @@
 import DOMPurify, { type Config } from 'dompurify';
+import { addressTest } from '../../../common/dom/addressTest';
 import { parseInert } from '../../../common/dom/inertDocument';
 import { platform } from '../config/platform';
 import { ResourceManager } from '../resources/ResourceManager';
 import { markupStructureSchema } from './htmlStructureSchema';
 import { VqmlParser } from './vqmlParser';
 import { VqmlSerializer } from './vqmlSerializer';
-
-const schemes = '(?:f|ht)tps?|mailto|tel|callto|cid|xmpp|xxx|corvanta|file|content';
-
-/** One of the schemes, or no scheme at all. */
-const addressTest = (known: string) =>
-  new RegExp(`^(?:(?:${known}):|[^a-z]|[a-z+.-]+(?:[^a-z+.\\-:]|$))`, 'i');
 
 /** Hooks belong to a sanitizer, so each profile has its own. */
 function profile(config: Config, prepare?: (element: Element) => void): (html: string) => string {
@@ -28,7 +23,7 @@ const sanitizeEditor = profile(
   {
     ADD_TAGS: ['embed'],
     ADD_ATTR: ['marks', 'capsuletext', 'backgroundcolor', 'hash', 'id', 'src'],
-    ALLOWED_URI_REGEXP: addressTest(`${schemes}|sabrotel|corvantacid|vq-resource|blob:http`),
+    ALLOWED_URI_REGEXP: addressTest('sabrotel|corvantacid|vq-resource|blob:http'),
   },
   element => {
     const style = element.getAttribute('style');
@@ -65,7 +60,7 @@ export const sanitizeStrictMarkup = profile({
   ALLOWED_TAGS: markupTags.split(' '),
   ALLOW_DATA_ATTR: false,
   FORBID_ATTR: ['class', 'id', 'tabindex', 'accesskey', 'dynsrc', 'data'],
-  ALLOWED_URI_REGEXP: addressTest(schemes),
+  ALLOWED_URI_REGEXP: addressTest(),
 });
 
 /** Elements of note markup for any HTML text. */
