@@ -1,4 +1,7 @@
+import { Selection } from 'prosemirror-state';
 import { expect, test } from 'vitest';
+import { setNoteInformation } from '../../base/store/actions';
+import { dispatchToStore } from '../../base/store/editorStore';
 import { openNote, p } from '../../base/testing/noteView';
 import { tablesFeature } from '../tablesFeature';
 
@@ -12,3 +15,15 @@ test.each(['a|b', '|ab', 'ab|', '|'])('a table in "%s" takes the caret into its 
 });
 
 const isTable = ({ type }: { type: { name: string } }) => type.name === 'table';
+
+test.each(['inserttable', 'insertsmarttable'] as const)('%s lays the table out before the next key', name => {
+  dispatchToStore(setNoteInformation({ editable: true }));
+  const view = openNote([tablesFeature], [p('|'), p('below')]);
+  const { execCommand } = tablesFeature.commands![name]!;
+  execCommand!(name, {}, view.state, view.dispatch, view);
+  const isLaidOut = () =>
+    getComputedStyle(view.dom.querySelector('td')!.closest('.container')!).contentVisibility === 'visible';
+  expect(isLaidOut()).toBe(true);
+  view.dispatch(view.state.tr.setSelection(Selection.atEnd(view.state.doc)));
+  expect(isLaidOut()).toBe(false);
+});

@@ -260,6 +260,9 @@ export abstract class TableFrame implements NodeView {
     const height = `auto ${node.childCount * lineHeight}px`;
     if (this.container.style.containIntrinsicHeight !== height)
       this.container.style.containIntrinsicHeight = height;
+    // What is typed into a cell before its first layout would land outside of its text.
+    const hasCaret = options.headCell > -1 || options.activeRows.size > 0;
+    this.container.style.contentVisibility = hasCaret ? 'visible' : '';
     table.style.borderWidth = outline.style.borderWidth = node.attrs.borderWidth ?? '';
     table.style.backgroundColor = node.attrs.backgroundColor ?? '';
     table.style.width = `${options.totalWidth}px`;
