@@ -1,6 +1,8 @@
 import * as fc from 'fast-check';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { Doc } from 'yjs';
+import { hideConvertMenu, showConvertMenu } from '../../base/store/actions';
+import { dispatchToStore } from '../../base/store/editorStore';
 import { commentingDelegator } from '../comments/commentDocument';
 import { AwarenessProtocol } from './AwarenessProtocol';
 import { CommentSyncProtocol } from './CommentSyncProtocol';
@@ -218,4 +220,21 @@ test.each([
   vi.advanceTimersByTime(30_000);
   expect(finished).toHaveBeenCalledTimes(1);
   expect(finished).toHaveBeenCalledWith(isVerdict ? code : 102);
+});
+
+test('traffic rests while text is composed or a menu of the note is open', () => {
+  const note = document.body.appendChild(document.createElement('vq-note'));
+  const { provider } = connect([]);
+  const compose = (type: string) => note.dispatchEvent(new CompositionEvent(type));
+  const seen = [provider.messageSuspend];
+  const step = (run: () => unknown) => {
+    run();
+    seen.push(provider.messageSuspend);
+  };
+  step(() => compose('compositionstart'));
+  step(() => dispatchToStore(showConvertMenu({ nodeTypeName: 'p' })));
+  step(() => compose('compositionend'));
+  step(() => dispatchToStore(hideConvertMenu()));
+  expect(seen).toEqual([false, true, true, true, false]);
+  note.remove();
 });

@@ -1,55 +1,45 @@
+import { editorStore, type StoreState } from '../../base/store/editorStore';
+
 interface Pausable {
   suspend(): void;
   resume(): void;
 }
 
-const firstChildDiv = (parent: Element | null) =>
-  [...(parent?.children ?? [])].find((child): child is HTMLElement => child.localName === 'div');
+/** Menus, sheets and pickers that change the place in the note for which they were opened. */
+const hasOpenMenu = ({ convertMenu, mobileContainer, tablepopup }: StoreState): boolean =>
+  convertMenu.show ||
+  mobileContainer.menus.state === 'on' ||
+  Object.values(tablepopup.popups).some(({ enabled }) => enabled);
 
 /**
- * Pauses traffic while an input method composes, and while a menu or popup that is bound to a place in the
- * note is open: what others write meanwhile would move the place. Returns what ends this.
+ * Pauses traffic while an input method composes, and while a menu is open that belongs to a place in the
+ * note: what others write meanwhile would move the place. Returns what ends this.
  */
 export function installSuspension(traffic: Pausable): () => void {
   const note = document.querySelector('vq-note');
-  const suspend = () => traffic.suspend();
-  const resume = () => traffic.resume();
-  note?.addEventListener('compositionstart', suspend);
-  note?.addEventListener('compositionend', resume);
-
-  const observers: MutationObserver[] = [];
-  const observe = (
-    target: Element | null | undefined,
-    init: MutationObserverInit,
-    seen: MutationCallback,
-  ) => {
-    if (!target) return;
-    const observer = new MutationObserver(seen);
-    observer.observe(target, init);
-    observers.push(observer);
+  let isComposing = false;
+  let isMenuOpen = hasOpenMenu(editorStore.getState());
+  let isPaused = false;
+  const update = () => {
+    const pauses = isComposing || isMenuOpen;
+    if (pauses === isPaused) return;
+    isPaused = pauses;
+    if (pauses) traffic.suspend();
+    else traffic.resume();
   };
-  const pauseWhileIn = (container: Element | null, prefix: string) => {
-    const isPopup = (node: Node) => node instanceof Element && node.className.toString().startsWith(prefix);
-    observe(container, { childList: true }, changes => {
-      for (const { addedNodes, removedNodes } of changes) {
-        if ([...addedNodes].some(isPopup)) suspend();
-        if ([...removedNodes].some(isPopup)) setTimeout(resume);
-      }
-    });
+  const onComposition = ({ type }: Event) => {
+    isComposing = type === 'compositionstart';
+    update();
   };
-  const timer = setTimeout(() => {
-    const menu = firstChildDiv(document.querySelector('.convertmenucontainer'));
-    observe(menu, { attributes: true, attributeFilter: ['style'] }, () =>
-      menu?.style.display === 'none' ? resume() : suspend(),
-    );
-    pauseWhileIn(document.querySelector('.tablepopupcontainer'), 'positionabsolutecontainer_');
-    pauseWhileIn(document.querySelector('vq-components'), 'mobileContainer_');
+  const events = ['compositionstart', 'compositionend'];
+  for (const event of events) note?.addEventListener(event, onComposition);
+  const unsubscribe = editorStore.subscribe(() => {
+    isMenuOpen = hasOpenMenu(editorStore.getState());
+    update();
   });
-
+  update();
   return () => {
-    clearTimeout(timer);
-    note?.removeEventListener('compositionstart', suspend);
-    note?.removeEventListener('compositionend', resume);
-    for (const observer of observers) observer.disconnect();
+    for (const event of events) note?.removeEventListener(event, onComposition);
+    unsubscribe();
   };
 }
