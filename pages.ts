@@ -71,6 +71,7 @@ export const scripts: Record<string, string> = {
   ),
   ...clipperScripts('detect', 'next', 'html_serializer', 'init'),
   ...clipperScripts('qzdomclipper/QZClipperBridge', 'qzdomclipper/QZUtility', 'qzdomclipper/QZDOMClipper'),
+  'brimPattern/template-manager/templatemanager': './src/brimPattern/template-manager/templatemanager.ts',
 };
 
 /** Scripts that the host evaluates for a value: their default export. */
