@@ -48,6 +48,7 @@ function setup(host: HostContext): void {
     darkmode: settings.darkmode,
     platform: { confirmAlert: '1', optionsPopup: '1', formDialog: '2', actionNotification: '1' },
     clipboard: { intercept: true },
+    templates: { url: page.location.origin },
     components: { counter: desktop },
     topMenuEnabled: desktop,
   });
@@ -174,6 +175,13 @@ const notifications: Record<string, (info: any, host: HostContext) => void> = {
     host.call('execCommand', 'bookmark', title ? { type, url, title } : { type, error: { type: 'invalid' } });
   },
   selectResource: (info, host) => pickFile(host, info.accept),
+  async openTemplate(_, host) {
+    const templates = await (await fetch('/third/template/metadata/-')).json();
+    const options = templates.map(({ guid, description }: any) => ({ id: guid, label: description }));
+    const { result: guid } = await host.ask('showOptionsPopup', { options, cancelText: 'Cancel' });
+    if (templates.some((template: any) => template.guid === guid))
+      host.call('execCommand', 'applytemplate', { guid });
+  },
   async getAudioWaveData({ hash, url, count }, host) {
     const data = await barsOf(url, count).catch(() => null);
     host.call('execCommand', 'audiowavedata', { hash, data });

@@ -4,6 +4,7 @@ import { createServer } from 'node:http';
 import path from 'node:path';
 import { createAIGateway } from './aiGateway.mjs';
 import { sendRecording } from './sampleRecording.mjs';
+import { createTemplateService } from './templateService.mjs';
 
 const types = {
   '.html': 'text/html; charset=utf-8',
@@ -51,6 +52,8 @@ export function isOwnRequest(request) {
  * to a handler of (rest of the path, body, request) that returns JSON.
  */
 export function createHostServer({ app, pages, notes, routes = {}, aiGateway = createAIGateway() }) {
+  const templateService = createTemplateService(notes.read.bind(notes));
+
   async function sendFile(response, folder, name, change = text => text) {
     const file = path.join(folder, path.normalize(`/${name}`));
     const found = await stat(file).catch(() => null);
@@ -101,6 +104,11 @@ export function createHostServer({ app, pages, notes, routes = {}, aiGateway = c
       createReadStream(file).pipe(response);
     } else if (area === 'third' && rest[0] === 'ai-gateway') {
       await aiGateway(rest.slice(1).join('/'), await bodyOf(request), response);
+    } else if (area === 'third' && rest[0] === 'template') {
+      const result = await templateService(request.method, rest.slice(1), await bodyOf(request));
+      if (result === null) throw new Refused(404);
+      response.writeHead(200, { 'Content-Type': 'text/plain; charset=utf-8' });
+      response.end(result);
     } else if (name === 'ai-resource/ext/play-audio') {
       sendRecording(request, response);
     } else if (area === 'pages') {

@@ -19,6 +19,7 @@ import { mountComponents } from '../toolbar/mountComponents';
 import { ClientManagerApp } from './ClientManagerApp';
 import { EditorMediator } from './EditorMediator';
 import { KordoApp } from './KordoApp';
+import { TemplateManagerLink } from './TemplateManagerLink';
 
 const platformCapabilities = () =>
   new PlatformCapabilitiesApp<unknown>({
@@ -57,6 +58,7 @@ export function startEditor(option: InitConfig, argument: InitConfig | string): 
     kordo: new KordoApp(),
     platformcapabilities: platformCapabilities(),
     clientmanager: new ClientManagerApp(),
+    templatemanager: new TemplateManagerLink(),
   });
   mediator.initConfig = argument;
   (globalThis as { VQ?: unknown }).VQ = mediator;

@@ -1,10 +1,10 @@
 import type { EditorState } from 'prosemirror-state';
 import type { CommandModule } from '../../../base/commands/commandModule';
-import { editorConfig } from '../../../base/config/editorConfig';
 import { pageCommands } from '../../../base/editor/pageCommands';
 import { editorStore } from '../../../base/store/editorStore';
 import { findFirstDescendant, isInGroup } from '../../../base/utils/docUtils';
 import { isEmptyNote } from '../noteInformation/noteInformationCommands';
+import { setUpTemplateManager } from './templateManager';
 
 const noteClasses = ['', 'corvanta.realtime', 'L10N', 'morvelin.brimLeaf', 'morvelin.kordo.brimLeaf'];
 
@@ -17,25 +17,10 @@ function templateStatus({ doc }: EditorState) {
   return { featureEnabled: true, hasNoteGuid: !!guid, hasValidContent, isEmpty: isEmptyNote(doc) };
 }
 
-interface TemplateManager {
-  setup(config: object): void;
-  run(name: string, request: object): void;
-}
-
 export const createTemplateCommand: CommandModule = {
   execCommand(_name, value, { doc, selection }, _dispatch, view) {
-    const { TM } = globalThis as unknown as { TM?: TemplateManager };
+    const TM = setUpTemplateManager();
     if (!TM) return false;
-    const { user, noteInformation } = editorStore.getState();
-    const config = editorConfig.getConfig();
-    TM.setup({
-      ...config,
-      user,
-      note: noteInformation,
-      templates: { ...config.templates, enabled: true },
-      defaultApp: 'templatemanager',
-      enabledApps: [],
-    });
     const request = {
       title: value?.title,
       hasResources: !!findFirstDescendant(doc, node => isInGroup(node, 'resource')),

@@ -1,0 +1,35 @@
+type Sides = Partial<Record<'top' | 'right' | 'bottom' | 'left', number | string>>;
+
+/** What the host lays over the page, and the space that the text keeps from its edges. */
+export interface PositionInfo {
+  scroll?: Sides;
+  note?: Sides;
+  offset?: { height?: number | string; width?: number | string };
+}
+
+export interface MarginInfo {
+  contentPadding: Record<string, string>;
+  appMargin: Record<string, string>;
+}
+
+const length = (value: number | string): string =>
+  typeof value === 'string' && value.includes('px') ? value : `${value}px`;
+const sum = (a: number | string, b: number | string = 0): number =>
+  (Number.parseFloat(String(a)) || 0) + (Number.parseFloat(String(b)) || 0);
+
+export function marginInfo({ scroll = {}, note = {}, offset = {} }: PositionInfo = {}): MarginInfo {
+  return {
+    contentPadding: {
+      paddingTop: length(note.top ?? 0),
+      paddingRight: length(note.right ?? 0),
+      paddingBottom: length(note.bottom ?? 0),
+      paddingLeft: length(note.left ?? 0),
+    },
+    appMargin: {
+      marginTop: length(scroll.top ?? 0),
+      marginRight: length(sum(scroll.right ?? 0, offset.width)),
+      marginBottom: length(sum(scroll.bottom ?? 0, offset.height)),
+      marginLeft: length(scroll.left ?? 0),
+    },
+  };
+}

@@ -1,0 +1,28 @@
+import type { RedactionTable } from '../../../common/host/redaction';
+
+/** What of the host's calls and of the notifications never reaches a log: tokens, and texts of notes. */
+export const secretFields: RedactionTable = {
+  setup: [
+    'html',
+    'vqml',
+    'title',
+    'rte.html',
+    'rte.vqml',
+    'user.authToken',
+    'user.businessAuthToken',
+    'note.title',
+    'note.vqml',
+    'note.content',
+    'note.resources',
+    'realtime',
+  ],
+  ec_paste: [],
+  qcv_copy: [],
+  qcv_cut: [],
+  noti_applyTemplate: ['content'],
+  noti_updateTemplate: ['formElements'],
+  noti_deleteTemplate: ['bodyText'],
+  noti_shareTemplate: ['title'],
+  noti_showFormDialog: ['formElements'],
+  noti_showConfirmAlert: ['bodyText'],
+};

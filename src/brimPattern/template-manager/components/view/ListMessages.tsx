@@ -1,0 +1,41 @@
+import form from '../../../../common/ui/controls/form.module.css';
+import { commonIcons } from '../../../../common/ui/icons/commonIcons';
+import { Icon } from '../../../../common/ui/icons/Icon';
+import { managerL10n } from '../../app/managerL10n';
+import classes from './list.module.css';
+
+export function NoResultMessage({ tab, onClear }: { tab: string; onClear: () => void }) {
+  return (
+    <div className={classes.message}>
+      <Icon icon={commonIcons.search} size={48} />
+      <h2>{managerL10n.t('No matching templates found in {TEMPLATE_TAB}', { TEMPLATE_TAB: tab })}</h2>
+      <button type="button" className={form.button} onClick={onClear}>
+        {managerL10n.t('Clear search')}
+      </button>
+    </div>
+  );
+}
+
+export function EmptyMessage({ isTeam }: { isTeam: boolean }) {
+  const thing = isTeam ? 'a team template' : 'a template';
+  const [before, after] = managerL10n
+    .t(
+      `Try saving ${thing} from the <icon /> menu at the top of the note, or check out the template gallery above`,
+    )
+    .split('<icon />');
+  return (
+    <div className={classes.message}>
+      <Icon icon={commonIcons.copy} size={48} />
+      <h2>
+        {managerL10n.t(
+          isTeam ? "You haven't saved any team templates." : "You haven't created any custom templates",
+        )}
+      </h2>
+      <p>
+        {before}
+        <Icon icon={commonIcons.more} size={18} />
+        {after}
+      </p>
+    </div>
+  );
+}

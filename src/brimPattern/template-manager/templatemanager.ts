@@ -1,0 +1,54 @@
+import '../../common/ui/tokens.css';
+import { Mediator } from '../../common/host/mediator/Mediator';
+import { createLogFilter } from '../../common/host/redaction';
+import { setupLoggers } from '../../common/log/loggers';
+import { BackgroundCapabilities } from './app/BackgroundCapabilities';
+import { receiveFrameMessages } from './app/frameMessages';
+import { setActiveApp, setEnabledApp, setUser, updateClient } from './app/managerStore';
+import { secretFields } from './app/secretFields';
+import { TemplateManagerApp } from './app/TemplateManagerApp';
+import { mountComponentLayer } from './components/mountComponentLayer';
+
+const page = globalThis as unknown as { TM: Mediator; VQ?: unknown };
+
+setupLoggers({
+  rootName: 'TM',
+  prefix: (seconds, name) => ` [${`${seconds}s`.padStart(8)}] [${name}]`,
+});
+
+const shared = { readyNotification: 'templatemanager.ready', filterLogObject: createLogFilter(secretFields) };
+
+const TM = new Mediator({
+  ...shared,
+  name: 'TM',
+  apps: { templatemanager: { getApp: async () => new TemplateManagerApp(), bundled: true } },
+  record: {
+    activeApp(name) {
+      setActiveApp(name);
+      mountComponentLayer(TM);
+    },
+    user: setUser,
+    teamEdition: () => updateClient({ isSabrotel: true }),
+    enabledApp: (name, enabled) => setEnabledApp({ [name]: enabled }),
+  },
+});
+page.TM = TM;
+document.addEventListener('DOMContentLoaded', () => mountComponentLayer(TM));
+receiveFrameMessages(TM);
+
+// The editors have a command object of their own; the gallery has none.
+if (!page.VQ) {
+  const ignore = () => {};
+  const VQ: Mediator = new Mediator({
+    ...shared,
+    name: 'VQ',
+    apps: {
+      platformcapabilities: {
+        getApp: async () => new BackgroundCapabilities((name, info) => VQ.notify(name, info)),
+        bundled: true,
+      },
+    },
+    record: { activeApp: ignore, user: ignore, teamEdition: ignore, enabledApp: ignore },
+  });
+  page.VQ = VQ;
+}
