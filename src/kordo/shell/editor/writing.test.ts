@@ -236,6 +236,7 @@ test.each<[typed: string, before: Node[], after: string]>([
   ['[[][[]x2 x', [p('|rest')], 'smarttable(tr(td(p(x|)) td(p())) tr(td(p()) td(p()))) p(rest)'],
   ['![[a](http://b.c/d.png) x', [p('one |')], 'p(one ) img() p(x|)'],
   ['**a** x', [p('|')], 'p(bold(a) x|)'],
+  ['5 * 3 * 2*3*4 = ', [p('|')], 'p(5 * 3 * 2*3*4 = |)'],
   ['**a**{Enter}x', [p('|')], 'p(bold(a)) p(x|)'],
   ['**a**{Tab}x', [p('|')], 'p(bold(a) x|)'],
   ['***a*** ~~b~~ c', [p('|')], 'p(italic(bold(a)) strikethrough(b) c|)'],

@@ -36,7 +36,11 @@ const markdown: TypebehindRule = {
     const found = InlineMarkerParser.parse(
       withoutCode($from.parent, text, typed.lastIndexOf(text) + text.length),
     );
-    return found.length ? [text, text, found] : null;
+    // What has blanks inside, or was closed before and left alone, is arithmetic: "5 * 3 * 2", "2*3*4 =".
+    const marks = found.filter(({ start, end, size }) =>
+      /^\S(?:.*\S)?$/s.test(text.slice(start + size, end - size)),
+    );
+    return marks.some(({ end }) => end === text.length) ? [text, text, marks] : null;
   },
   process({ tr, schema }, dispatch, [, , found], start, end, trigger) {
     const marks: readonly MarkedText[] = found;
