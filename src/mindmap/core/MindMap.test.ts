@@ -110,6 +110,21 @@ test('nodes are added, written and deleted by key, and each step is undone and d
   expect(layout!.handler.history.canForward()).toBe(false);
 });
 
+test('undo takes back the text that is being written, and redo brings it again', async () => {
+  await open();
+  await select('c');
+  core!.deleteNode();
+  core!.undo();
+  await select('a1');
+  await userEvent.keyboard(' ');
+  await whenEditing();
+  await userEvent.keyboard('tea');
+  core!.undo();
+  expect(shown()).toBe(start);
+  core!.redo();
+  expect(shown()).toBe('root(a(tea a2 a3) b[b1 b2] c)');
+});
+
 test('typing over a node is one step to undo', async () => {
   await open();
   await select('c');

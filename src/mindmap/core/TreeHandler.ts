@@ -225,8 +225,12 @@ export class TreeHandler {
   }
 
   handleNodeEditEnd(): void {
+    if (this.layout.editingNode) this.layout.editingNode = null;
+  }
+
+  /** A new map's first text gives its note the title. */
+  tellFirstSave(): void {
     const { layout } = this;
-    if (layout.editingNode) layout.editingNode = null;
     if (!layout.data.initCreated) return;
     delete layout.data.initCreated;
     layout.dispatch('firstSave', layout.data);
@@ -343,12 +347,15 @@ export class TreeHandler {
     this.layout.update();
   }
 
+  /** A text that is being written is a step of its own: it is stored first, and so the first to be undone. */
   handleUndo(): void {
+    this.handleNodeEditEnd();
     const entry = this.history.back();
     if (entry) undoChange(this.layout, entry);
   }
 
   handleRedo(): void {
+    this.handleNodeEditEnd();
     const entry = this.history.forward();
     if (entry) redoChange(this.layout, entry);
   }

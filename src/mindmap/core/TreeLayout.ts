@@ -16,6 +16,7 @@ import { placeTree, setNodeThemeColors } from './layout/placeTree';
 import { bothSides, foldStoredSides, splitSides, storeSides } from './layout/sides';
 import type { MindMapConfigs } from './MindMapConfigs';
 import { NodeChanges } from './NodeChanges';
+import { toDataUrl } from './picture/toDataUrl';
 import { env, isMobile } from './platform';
 import { TreeRenderer } from './render/TreeRenderer';
 import { showEditing, showSelection } from './selectionEffects';
@@ -334,7 +335,10 @@ export class TreeLayout {
     const known = this.resourceBaseUrlList;
     const isNew = ({ hash }: BaseUrl) => !known.some(entry => entry.hash === hash);
     this.resourceBaseUrlList = known.length ? [...known, ...list.filter(isNew)] : list;
-    this.update();
+    const callback = () => {
+      this.imageDataUrl = toDataUrl(this) ?? '';
+    };
+    this.update({ callback });
   }
 
   /** Shows another tree, in the layout, with the lines and the theme that it was stored with. */

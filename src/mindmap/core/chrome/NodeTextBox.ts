@@ -167,6 +167,6 @@ export class NodeTextBox {
     this.node = undefined;
     this.opened = undefined;
     store.setState({ richTextEditor: null });
-    this.layout.handler.handleNodeEditEnd();
+    this.layout.handler.tellFirstSave();
   }
 }

@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { textIcons } from '../../../common/ui/icons/textIcons';
@@ -8,6 +9,7 @@ import { toggleBlock, toggleMark } from '../richText/richTextCommands';
 import { store } from '../store';
 import type { TreeLayout } from '../TreeLayout';
 import { i18n } from '../texts/i18n';
+import { ColorPicker } from '../ui/ColorPicker';
 import { element } from '../ui/element';
 import { breakLine, leaveList } from './NodeTextBox';
 
@@ -32,6 +34,7 @@ interface BarProps {
 }
 
 function RemarkEditorToolBar({ showFormats, editor, onDone, onCancel }: BarProps) {
+  const [picksColour, setPicksColour] = useState(false);
   const apply = (change: (editor: RichTextEditor, format: string) => void, format: string) => () => {
     const current = editor();
     if (current) change(current, format);
@@ -58,6 +61,29 @@ function RemarkEditorToolBar({ showFormats, editor, onDone, onCancel }: BarProps
         {i18n.getString('Node.remarkCancel')}
       </button>
       <span className="mindmap__remark-formats">
+        {showFormats && (
+          <button
+            type="button"
+            title="文字颜色"
+            aria-label="文字颜色"
+            aria-expanded={picksColour}
+            onMouseDown={event => event.preventDefault()}
+            onClick={() => setPicksColour(!picksColour)}
+          >
+            <Icon icon={textIcons.textColor} size={18} />
+          </button>
+        )}
+        {picksColour && (
+          // biome-ignore lint/a11y/noStaticElementInteractions: the press only leaves the caret in the text.
+          <div className="mindmap__remark-colours" onMouseDown={event => event.preventDefault()}>
+            <ColorPicker
+              onSetColorHandle={colour => {
+                const current = editor();
+                if (current) toggleMark(current, 'color', colour);
+              }}
+            />
+          </div>
+        )}
         {showFormats && formats.map(entry => button(entry, toggleMark))}
         {showFormats && blocks.map(entry => button(entry, toggleBlock))}
       </span>

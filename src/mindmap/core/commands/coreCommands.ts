@@ -31,7 +31,7 @@ const find = debounce((core: Parameters<CoreCommand>[0], value: unknown) => {
 
 /** The host hears of the picture by a notification: drawing it takes its time. */
 const exportImage: CoreCommand = core => {
-  const source = toDataUrl(layoutOf(core));
+  const source = toDataUrl(layoutOf(core), { hasImages: true });
   const answer = (info: { success: boolean; result: string }) => core.notifyHost('exportImageFinish', info);
   generateImageDataUrl(source ?? '', window.devicePixelRatio || 1).then(
     result => answer({ success: true, result }),
@@ -103,6 +103,9 @@ export const execs: { readonly [name: string]: CoreCommand } = {
     }),
   aiclientenable: changeAIConfig,
   aiconfig: changeAIConfig,
+  updateUserInfo: always((core, value) => {
+    core.configs.user = { ...core.configs.user, ...toRecord(value) };
+  }),
   cancelediting(core) {
     const { editingNode, handler } = layoutOf(core);
     if (editingNode) handler.handleNodeEditEnd();

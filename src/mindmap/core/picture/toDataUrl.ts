@@ -15,8 +15,30 @@ const styles = `.node__content-text p,.node__content-text h1,.node__content-text
   )
   .join('')}`;
 
-/** The drawing as an SVG address that needs nothing of the page; nothing before the tree is drawn. */
-export function toDataUrl(layout: TreeLayout, isTransparent = false): string | undefined {
+/** The picture itself in place of its address; a picture of another origin can't be read. */
+function embed(image: HTMLImageElement): string | undefined {
+  const canvas = document.createElement('canvas');
+  canvas.width = image.naturalWidth;
+  canvas.height = image.naturalHeight;
+  try {
+    canvas.getContext('2d')?.drawImage(image, 0, 0);
+    return canvas.toDataURL();
+  } catch {
+    return undefined;
+  }
+}
+
+export interface PictureOptions {
+  isTransparent?: boolean;
+  /** Images load nothing from outside: where the picture is drawn at once, its images must be in it. */
+  hasImages?: boolean;
+}
+
+/** The drawing as an SVG address; nothing before the tree is drawn. */
+export function toDataUrl(
+  layout: TreeLayout,
+  { isTransparent, hasImages }: PictureOptions = {},
+): string | undefined {
   const { treeContainer, scale, nodes, allPositionMap, resourceBaseUrlList } = layout;
   if (!layout.renderer.viewOf(layout.data.id)) return;
   const copy = treeContainer.cloneNode(true) as SVGSVGElement;
@@ -37,10 +59,13 @@ export function toDataUrl(layout: TreeLayout, isTransparent = false): string | u
   );
   // Another font would wrap the texts at other places.
   group.setAttribute('font-family', getComputedStyle(treeContainer).fontFamily);
-  for (const image of copy.querySelectorAll<HTMLImageElement>('.node__image-container img')) {
-    const listed = resourceBaseUrlList.find(({ hash }) => hash === image.dataset.hash);
-    if (listed?.baseUrl) image.setAttribute('src', listed.baseUrl);
-  }
+  const selector = '.node__image-container img';
+  const drawn = treeContainer.querySelectorAll<HTMLImageElement>(selector);
+  copy.querySelectorAll<HTMLImageElement>(selector).forEach((image, i) => {
+    const listed = resourceBaseUrlList.find(({ hash }) => hash === image.dataset.hash)?.baseUrl;
+    const address = (hasImages && embed(drawn[i])) || listed;
+    if (address) image.setAttribute('src', address);
+  });
   if (isTransparent) copy.style.backgroundColor = 'transparent';
   const sheet = document.createElementNS('http://www.w3.org/2000/svg', 'style');
   sheet.textContent = styles;

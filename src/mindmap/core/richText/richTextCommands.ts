@@ -49,11 +49,6 @@ export function toggleBlock(editor: RichTextEditor, format: string): void {
   if (!active && isList) Transforms.wrapNodes(editor, { type: format, children: [] } as RichTextBlock);
 }
 
-export function setFontSize(editor: RichTextEditor, size: string): void {
-  liftOutOfLists(editor);
-  Transforms.setNodes(editor, { fontSize: size });
-}
-
 /** An empty line starts without formats, outside any list. */
 export function removeMarks(editor: RichTextEditor): void {
   const [item] = Editor.nodes(editor, {
