@@ -170,6 +170,13 @@ export const mindmap: HostProgram = {
     host.call('cleanup');
   },
   actions: [
+    {
+      name: 'Map or outline',
+      run(host) {
+        const mode = host.call('queryCommandValue', 'mode') === 'outline' ? 'mindmap' : 'outline';
+        host.call('execCommand', 'switchmode', mode);
+      },
+    },
     { name: 'Picture', run: host => host.call('execCommand', 'exportimage') },
     {
       name: 'Fold all',
