@@ -15,6 +15,7 @@ export function serveTemplates(templates: Partial<TemplateItem>[], answers: Reco
   const requests: ServiceRequest[] = [];
   const own: Record<string, Answer> = {
     'GET metadata/-': () => templates,
+    'GET public/metadata': () => [],
     'GET content/': ({ path }) => `<vq-note>${path.slice('content/'.length)}</vq-note>`,
     'GET thumbnail/': () => 'picture',
     'POST stat/': () => ({}),

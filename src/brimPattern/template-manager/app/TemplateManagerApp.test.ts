@@ -1,0 +1,132 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { Mediator } from '../../../common/host/mediator/Mediator';
+import { mountComponentLayer } from '../components/mountComponentLayer';
+import { refusal, serveTemplates } from '../store/templateService.fixture';
+import { setActiveApp } from './managerStore';
+import { TemplateManagerApp } from './TemplateManagerApp';
+
+const globals = globalThis as Record<string, any>;
+let users = 0;
+
+async function start({ capabilities = {}, user = {}, templates = {}, client = 'web' } = {}) {
+  const sent: { name: string; info: any }[] = [];
+  const asked: any[] = [];
+  globals.noteEditor = {
+    handlePageEvent: (name: string, info: string) => sent.push({ name, info: JSON.parse(info) }),
+  };
+  globals.VQ = {
+    query: async (_name: string, capability: string) =>
+      (capabilities as Record<string, string>)[capability] ?? null,
+    run: (_name: string, request: any) => asked.push(request),
+    queryCommandValue: () => 'true',
+    execCommand: vi.fn(() => true),
+  };
+  const TM = new Mediator({
+    name: 'TM',
+    readyNotification: 'templatemanager.ready',
+    apps: { templatemanager: { getApp: async () => new TemplateManagerApp(), bundled: true } },
+    filterLogObject: (_, value) => value,
+    record: { activeApp: setActiveApp, user() {}, teamEdition() {}, enabledApp() {} },
+  });
+  await TM.init();
+  TM.setup({
+    defaultApp: 'templatemanager',
+    templates: { enabled: true, url: 'https://service', ...templates },
+    env: { client },
+    rte: { locale: 'en' },
+    user: { userID: `app user ${Date.now()} ${users++}`, ...user },
+    note: { guid: 'note', title: 'Journey' },
+  });
+  mountComponentLayer(TM);
+  const named = (name: string) => sent.filter(entry => entry.name === name).map(({ info }) => info);
+  return { TM, named, asked };
+}
+
+afterEach(() => {
+  for (const name of ['noteEditor', 'VQ']) delete globals[name];
+  vi.unstubAllGlobals();
+});
+
+test('the manager’s own dialog takes a title, and gives the selection back', async () => {
+  const requests = serveTemplates([]);
+  const { TM, named } = await start();
+  const restoreRange = vi.fn();
+  TM.run('template-dialog', { type: 'create', restoreRange });
+  const field = page.getByRole('textbox');
+  await expect.element(field).toHaveValue('Journey');
+  await field.fill('   ');
+  await expect.element(page.getByRole('button', { name: 'Save' })).toBeDisabled();
+  await field.fill(' Camping ');
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByText('Template created from note')).toBeVisible();
+  expect(restoreRange).toHaveBeenCalledOnce();
+  expect(requests.find(({ method }) => method === 'POST')?.told.templateDescription).toBe('Camping');
+  expect(named('analytics')[0]).toMatchObject({
+    category: 's_Templates',
+    action: 'success_template_converted',
+  });
+  await page.getByRole('button', { name: 'Undo' }).click();
+  await expect
+    .poll(() => requests.find(({ method }) => method === 'DELETE')?.told)
+    .toMatchObject({ undo: true });
+  TM.cleanup();
+});
+
+test('a refused template tells a team its limit', async () => {
+  serveTemplates([], { 'POST ': () => refusal(101, 50) });
+  const { TM, named, asked } = await start({
+    capabilities: { actionNotification: '1' },
+    user: { businessID: 3 },
+  });
+  TM.run('template-create', { title: 'Plan', access: 'private' });
+  await expect.poll(() => asked.at(-1)?.payload.messageText).toContain('up to 50 templates');
+  await expect.poll(() => named('analytics')).toMatchObject([{ action: 'reach_team_template_limit' }]);
+  TM.cleanup();
+});
+
+test('inside the gallery the host renames, deletes and applies', async () => {
+  const element = document.createElement('div');
+  element.id = 'vq-templatemanager';
+  document.body.append(element);
+  const service = [
+    { guid: 'a', description: 'One', created_ts: new Date().toISOString(), content_class: 'x' },
+  ];
+  serveTemplates(service);
+  const { TM, named } = await start({
+    capabilities: { formDialog: '2', confirmAlert: '1' },
+    templates: { embedded: true, id: 'vq-templatemanager' },
+  });
+  await expect.element(page.getByText('One', { exact: true })).toBeVisible();
+
+  TM.run('template-dialog', { type: 'update', guid: 'a', title: 'One' });
+  await expect.poll(() => named('updateTemplate')).toMatchObject([{ titleIcon: 'template' }]);
+  const host = TM as unknown as Record<string, (answer: object) => void>;
+  host.resolveUpdateTemplate({ values: { title: { value: 'Two' } } });
+  await expect.element(page.getByText('Two', { exact: true })).toBeVisible();
+  host.updateTemplateFilter('nothing' as any);
+  await page.getByRole('button', { name: 'Clear search' }).click();
+  expect(named('clearSearchField')).toHaveLength(1);
+
+  await page.getByRole('button', { name: 'Two' }).click();
+  await expect
+    .poll(() => named('applyTemplate'))
+    .toMatchObject([{ content: '<vq-note>a?version=2</vq-note>', source: 'x' }]);
+
+  TM.run('template-dialog', { type: 'delete', guid: 'a', title: 'A'.repeat(45) });
+  await expect.poll(() => named('deleteTemplate')[0]?.bodyText).toContain(`“${'A'.repeat(40)}…”`);
+  host.resolveDeleteTemplate({ result: 'confirmed' });
+  await expect.element(page.getByText(/haven't created any/)).toBeVisible();
+  TM.cleanup();
+  expect(document.querySelector('.templatemanager')).toBe(null);
+  element.remove();
+});
+
+test('what isn’t a note never takes the note’s place', async () => {
+  serveTemplates([{ guid: 'a' }], { 'GET content/a': () => '<html>Please log in</html>' });
+  const { TM, asked } = await start({ capabilities: { actionNotification: '1' } });
+  TM.run('template-apply', { template: { guid: 'a' } });
+  await expect.poll(() => asked.at(-1)?.payload.messageText).toBe('This template is not currently available');
+  expect(globals.VQ.execCommand).not.toHaveBeenCalled();
+  TM.cleanup();
+});
