@@ -61,6 +61,7 @@ test('a note becomes a shared one, is edited on two pages, and takes comments', 
   await first.page.getByText('two').click();
   await first.page.keyboard.press('End');
   await first.page.keyboard.press('Control+Shift+ArrowLeft');
+  await expect.poll(() => first.call('queryCommandEnabled', 'comment')).toBe(true);
   const selected = JSON.parse(await first.call('queryCommandValue', 'ySelection'));
   expect(await first.call('execCommand', 'addThread', json({ ...selected, text: 'Why?' }))).toBe('true');
   await expect.poll(() => second.page.locator('.vq-comment-text.open').count()).toBe(1);
