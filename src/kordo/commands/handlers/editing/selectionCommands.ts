@@ -36,7 +36,9 @@ interface SelectionRequest {
 
 function select(tr: Transaction, { anchor, head, type = '' }: SelectionRequest): Transaction {
   const start = Math.min(anchor, head);
-  const text = (from: number, to: number) => tr.setSelection(TextSelection.create(tr.doc, from, to));
+  // An end between two blocks goes to the text beside it.
+  const text = (from: number, to: number) =>
+    tr.setSelection(TextSelection.between(tr.doc.resolve(from), tr.doc.resolve(to)));
   if (type && type !== 'node') return text(anchor, head);
   const node = tr.doc.nodeAt(start);
   if (type !== 'node') {
