@@ -15,6 +15,8 @@ export default defineConfig({
         optimizeDeps: {
           include: [
             ...Object.keys(packageJson.dependencies).filter(name => !['lib0', 'y-protocols'].includes(name)),
+            '@bufbuild/protobuf/reflect',
+            '@bufbuild/protobuf/wkt',
             'lib0/encoding',
             'lib0/decoding',
             'y-protocols/awareness',

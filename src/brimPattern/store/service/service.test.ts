@@ -1,0 +1,76 @@
+import { fromBinary, fromJson, toBinary } from '@bufbuild/protobuf';
+import { afterEach, expect, test, vi } from 'vitest';
+import { messageOf, toObject } from './serviceMessages';
+import { TemplateServiceClient } from './TemplateServiceClient';
+
+afterEach(() => vi.unstubAllGlobals());
+
+const bytesOf = (name: Parameters<typeof messageOf>[0], json: object) =>
+  toBinary(messageOf(name), fromJson(messageOf(name), json as any));
+const read = (name: Parameters<typeof messageOf>[0], bytes: number[]) =>
+  toObject(messageOf(name), fromBinary(messageOf(name), new Uint8Array(bytes)));
+
+test('messages hold what the service reads, and nothing that it takes for granted', () => {
+  expect([...bytesOf('IncrementTemplateUsageCountRequest', { clienttype: 2 })]).toEqual([8, 2]);
+  expect([...bytesOf('Template', { templateid: 300, platform: [1, 2], title: '' })]).toEqual([
+    8, 172, 2, 170, 1, 2, 1, 2,
+  ]);
+});
+
+test('an answer reads as a plain object, whatever the service has added to it', () => {
+  const banner = [58, 1, 97, 160, 6, 1];
+  expect(read('Banner', banner)).toEqual({
+    terminaltype: 0,
+    platform: 0,
+    type: 0,
+    value: '',
+    enabled: false,
+    bannerid: 0,
+    bannerimage: 'a',
+  });
+  expect(read('GetTemplateStatisticsResponse', [26, 4, 8, 7, 16, 9])).toEqual({
+    code: 0,
+    message: '',
+    statisticsList: [{ templateid: 7, usagecount: 9, previewcount: 0 }],
+  });
+  expect(read('GetAllSeriesV2Reply', [])).toEqual({ code: 0, message: '' });
+});
+
+/** An answer with one message, as gRPC-web frames it. */
+function framed(message: Uint8Array): Response {
+  const trailer = new TextEncoder().encode('grpc-status: 0\r\n');
+  const frame = (flag: number, data: Uint8Array) => [
+    flag,
+    0,
+    0,
+    data.length >> 8,
+    data.length & 255,
+    ...data,
+  ];
+  return new Response(new Uint8Array([...frame(0, message), ...frame(128, trailer)]), {
+    headers: { 'Content-Type': 'application/grpc-web+proto' },
+  });
+}
+
+test('a call reaches the service of the user or of the team', async () => {
+  const asked: [string, string | null][] = [];
+  vi.stubGlobal('fetch', async (address: string, { headers }: RequestInit) => {
+    asked.push([address, new Headers(headers).get('auth')]);
+    return framed(bytesOf('GetAllSeriesV2Reply', { result: { seriesinfo: '[]', productionversion: 7 } }));
+  });
+  const answer = await new TemplateServiceClient({ serviceHost: 'a.example', authToken: 't' }).getAllSeries(
+    0,
+  );
+  expect(answer.result).toEqual({ seriesinfo: '[]', productionversion: 7 });
+  await new TemplateServiceClient({ serviceHost: 'a.example', businessID: 5 }).getAllSeries(0);
+  expect(asked).toEqual([
+    [
+      'https://a.example/third/advanced-template/grpcweb/advancedtemplate.AdvancedTemplateService/GetAllSeriesV2',
+      't',
+    ],
+    [
+      'https://a.example/third/advanced-template-sb/grpcweb/advancedtemplate.AdvancedTemplateService/GetAllSeriesV2',
+      '',
+    ],
+  ]);
+});

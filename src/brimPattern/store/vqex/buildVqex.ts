@@ -1,0 +1,62 @@
+import { errorText } from '../../../common/log/errorText';
+import { getLogger } from '../../../common/log/loggers';
+import { escapeMarkup } from '../../../common/text/escapeMarkup';
+import { vqmlDoctype } from '../../../common/text/vqmlDoctype';
+import type { VqexMetaData, VqexResource } from './parseVqex';
+import { isVoid } from './voidElements';
+
+const exportDoctype = vqmlDoctype
+  .replace('vq-note', 'vq-export')
+  .replace('vqml2.dtd', 'corvanta-export3.dtd');
+const startTag = /<([a-z][\w:-]*)((?:[^<>"']|"[^"]*"|'[^']*')*)>/gi;
+
+const element = (name: string, content: string, attributes = '') =>
+  `<${name}${attributes}>${content}</${name}>`;
+
+function text(value: string | undefined): string {
+  if (value === undefined) throw new Error('text missing');
+  return escapeMarkup(value).replaceAll('&quot;', '"').replaceAll('&#39;', "'");
+}
+
+/** Undoes what the HTML parser made of the note's markup. */
+function toXml(vqml: string): string {
+  const restored = vqml
+    .replace(/<!--([\s\S]*?)-->/g, (_, inside) => `<${inside}>`)
+    .replaceAll('<[CDATA[', '')
+    .replace(startTag, (tag, name: string, attributes: string) =>
+      isVoid(name) ? `<${name}${attributes.replace(/\s*\/?$/, '')} />` : tag,
+    )
+    // Would end the section that the note stands in.
+    .replaceAll(']]>', ']]&gt;');
+  if (restored.includes(vqmlDoctype)) return restored;
+  return restored.replace('<vq-note>', () => `${vqmlDoctype}<vq-note>`);
+}
+
+/** Writes a note as an export file that holds its resources; an empty text when it can't be written. */
+export function buildVqex(
+  title: string,
+  vqml: string,
+  resources: readonly VqexResource[],
+  metaData: VqexMetaData,
+): string {
+  const body = toXml(vqml);
+  try {
+    const parts = resources.map(({ data, mime, filename = '' }) =>
+      element(
+        'resource',
+        element('data', text(data), ' encoding="base64"') +
+          element('mime', text(mime)) +
+          element('resource-attributes', element('file-name', text(filename))),
+      ),
+    );
+    const note =
+      element('title', text(title)) +
+      element('content', `<![CDATA[${body}]]>`) +
+      element('note-attributes', element('source', text(metaData.sourceText))) +
+      parts.join('');
+    return `<?xml version="1.0"?>\n${exportDoctype}${element('vq-export', element('note', note))}`;
+  } catch (error) {
+    getLogger('ParseVqex').error(errorText(error));
+    return '';
+  }
+}

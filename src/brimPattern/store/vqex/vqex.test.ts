@@ -1,0 +1,65 @@
+import { expect, test } from 'vitest';
+import { vqmlDoctype } from '../../../common/text/vqmlDoctype';
+import { buildVqex } from './buildVqex';
+import { parseVqex } from './parseVqex';
+
+const body = `<?xml version="1.0"?>${vqmlDoctype}<vq-note><div>A &amp; B<br/><vq-todo checked="true"/>x</div><img alt="x"/></vq-note>`;
+const file = (resources = '', content = `<![CDATA[${body}]]>`) =>
+  `<?xml version="1.0"?><!DOCTYPE vq-export SYSTEM "x.dtd"><vq-export><note><title>Tom &amp; Ann</title><content>${content}</content><created>2020</created><note-attributes><source>web &lt;clip&gt;</source><content-class>own.class</content-class></note-attributes>${resources}</note></vq-export>`;
+const picture = (data: string) =>
+  `<resource><data encoding="base64">${data}</data><mime> image/png </mime><resource-attributes><file-name>a.png</file-name></resource-attributes></resource>`;
+
+test('a note comes out of its export file', () => {
+  const note = parseVqex(file());
+  expect(note.title).toBe('Tom & Ann');
+  expect(note.vqml).toBe(
+    '<!--?xml version="1.0"?--><vq-note><div>A &amp; B<br><vq-todo checked="true"></vq-todo>x</div><img alt="x"></vq-note>',
+  );
+  expect(note.metaData).toMatchObject({ sourceText: 'web <clip>', contentClass: 'own.class' });
+  expect(parseVqex('<vq-export><note><content-class>c</content-class></note></vq-export>')).toMatchObject({
+    title: '',
+    vqml: undefined,
+    metaData: { contentClass: 'c' },
+  });
+});
+
+test('resources are known by their bytes, or by what the file says about them', () => {
+  const elsewhere =
+    '<resource><mime>image/png</mime><resource-attributes><file-name>x:abc:y:photo.png:z:2048</file-name><source-url>https://files/1?a=b</source-url></resource-attributes></resource>';
+  const { resources } = parseVqex(file(picture('aGVs\r\nbG8=') + picture('aGVsbG8=') + elsewhere), 'S');
+  expect(Object.keys(resources)).toEqual(['5d41402abc4b2a76b9719d911017c592', 'abc']);
+  expect(resources['5d41402abc4b2a76b9719d911017c592']).toMatchObject({
+    url: 'data:image/png;base64,aGVsbG8=',
+    filename: 'a.png',
+  });
+  expect(resources.abc).toMatchObject({
+    filename: 'photo.png',
+    filesize: '2048',
+    url: 'https://files/1?a=b&sig=S',
+  });
+  expect(() => parseVqex(file(picture('%%%')))).toThrow();
+});
+
+test('what is written reads the same again', () => {
+  const note = parseVqex(file(picture('aGVsbG8=')));
+  const resources = Object.values(note.resources).map(resource => ({ ...resource, data: 'aGVsbG8=' }));
+  const written = buildVqex(note.title, note.vqml!, resources, note.metaData);
+  expect(written).toContain(`<content><![CDATA[<?xml version="1.0"?>${vqmlDoctype}<vq-note>`);
+  expect(new DOMParser().parseFromString(written, 'application/xml').querySelector('parsererror')).toBe(null);
+  const again = parseVqex(written);
+  expect(again.vqml).toBe(note.vqml);
+  expect(again.title).toBe(note.title);
+  expect(again.resources).toEqual(note.resources);
+});
+
+test('a resource that isn’t here can’t be written', () => {
+  const resource = { hash: 'a', mime: 'image/png', url: '', metaexist: true, state: 'loaded' } as const;
+  expect(buildVqex('t', '<vq-note></vq-note>', [resource], { sourceText: '' })).toBe('');
+});
+
+test('nothing in a file runs while it is read', async () => {
+  const page = globalThis as Record<string, any>;
+  parseVqex(file('', '<img src="x" onerror="ran = true"><script>ran = true</script>'));
+  await new Promise(resolve => setTimeout(resolve, 50));
+  expect(page.ran).toBe(undefined);
+});
