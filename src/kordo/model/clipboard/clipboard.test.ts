@@ -111,6 +111,7 @@ test.each([
     'doc(p("a ", strikethrough("b"), " H", subscript("2"), "O x", superscript("2"), " ", highlight("c")))',
   ],
   ['x^2 + y^2', 'doc(p("x^2 + y^2"))'],
+  ['~/a and ~/b', 'doc(p("~/a and ~/b"))'],
   ['a $$x$$ b', 'doc(p("a "), mathblock, p(" b"))'],
   ['a ![b]() c', 'doc(p("a "), img, p(" c"))'],
   ['===', 'doc(hr, p)'],

@@ -17,8 +17,14 @@ export const script =
     const end = state.pos;
     state.pos = start;
     const text = src.slice(start + 1, end);
-    // In "x^2 + y^2" the second character opens another power instead of closing the first.
-    if (!found || !text || (/\s/.test(text) && /[\p{L}\p{N}]/u.test(src[end + 1] ?? ''))) return false;
+    // In "x^2 + y^2" and "~/a ~/b" the second character opens something of its own.
+    if (
+      !found ||
+      !text ||
+      /^\s|\s$/.test(text) ||
+      (/\s/.test(text) && /[\p{L}\p{N}]/u.test(src[end + 1] ?? ''))
+    )
+      return false;
     state.posMax = end;
     state.pos = start + 1;
     state.push(`${tag}_open`, tag, 1).markup = char;
