@@ -61,8 +61,9 @@ function Bar() {
               autoFocus
               placeholder={kordoL10n.t('Comment write')}
               onCancel={endWriting}
-              onSend={text => {
-                if (getEditorInstance()?.execCommand('addThread', { ...selection, text })) endWriting();
+              onSend={(text, atMentionUsers) => {
+                const thread = { ...selection, text, atMentionUsers };
+                if (getEditorInstance()?.execCommand('addThread', thread)) endWriting();
               }}
             />
           </li>

@@ -59,8 +59,13 @@ function Comment({ threadId, comment }: { threadId: string; comment: CommentInfo
           text={text}
           placeholder={kordoL10n.t('Comment write')}
           onCancel={() => setEdited(false)}
-          onSend={changed => {
-            run('editComment', { ...ids, text: changed, atMentionUsers: mentions });
+          onSend={(changed, mentioned) => {
+            // Whom the comment names keeps the mention, also where the host no longer offers them.
+            const kept = mentions.filter(({ nickname }) => changed.includes(`@${nickname}`));
+            const atMentionUsers = [
+              ...new Map([...kept, ...mentioned].map(user => [user.userId, user])).values(),
+            ];
+            run('editComment', { ...ids, text: changed, atMentionUsers });
             setEdited(false);
           }}
         />
@@ -106,7 +111,7 @@ export function ThreadCard({ thread, isActive }: { thread: ThreadInfo; isActive:
       {isActive && (
         <CommentEditor
           placeholder={kordoL10n.t('Comment reply')}
-          onSend={text => run('replyThread', { threadId: guid, text })}
+          onSend={(text, atMentionUsers) => run('replyThread', { threadId: guid, text, atMentionUsers })}
         />
       )}
     </li>
