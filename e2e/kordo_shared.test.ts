@@ -66,6 +66,15 @@ test('a note becomes a shared one, is edited on two pages, and takes comments', 
   expect(await first.call('execCommand', 'addThread', json({ ...selected, text: 'Why?' }))).toBe('true');
   await expect.poll(() => second.page.locator('.vq-comment-text.open').count()).toBe(1);
   await expect.poll(() => second.notifications('threadListUpdated')).not.toEqual([]);
+  // On the desktop client the comments stand beside the note.
+  await first.page.getByPlaceholder('Reply…').fill('Because.');
+  await first.page.keyboard.press('Enter');
+  const asked = json({ type: ['undeleted'] });
+  const heard = async () => {
+    const { undeleted } = JSON.parse(await second.call('queryCommandValue', 'getThreadList', asked));
+    return undeleted[0].comments.map((comment: { text: string }) => comment.text);
+  };
+  await expect.poll(heard).toEqual(['Why?', 'Because.']);
 
   // Undo takes back what this page wrote, not what the other did.
   await first.page.locator('#vq-note h1').click();
