@@ -1,7 +1,8 @@
 import type { Node } from 'prosemirror-model';
-import { Decoration, DecorationSet } from 'prosemirror-view';
+import { Decoration, type DecorationSet } from 'prosemirror-view';
 import { editorStore } from '../store/editorStore';
 import { codeText, isCodeblock } from '../utils/codeBlocks';
+import { decorateBlocks } from '../utils/decorateBlocks';
 import { escapeRegExp } from '../utils/textCodecUtils';
 
 /** The `source` of the changes that the search-and-replace dialog makes: it counts its matches itself. */
@@ -65,7 +66,7 @@ export function computeSearchHighlights(
     .slice(first, first + most)
     .map((match, index) => highlight(match, first + index === focusedIndex));
   return {
-    decorations: decorations.length ? DecorationSet.create(request.doc, decorations) : DecorationSet.empty,
+    decorations: decorateBlocks(request.doc, [...decorations]),
     matchesCount: matches.length,
     focusedHighlight: decorations[focusedIndex - first] ?? null,
   };

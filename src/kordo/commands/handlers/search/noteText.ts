@@ -24,6 +24,7 @@ export interface NoteText {
   /** The same text with a line break after each block. */
   lines: string;
   blocks: TextBlock[];
+  blockNodes: Node[];
 }
 
 /** A document never changes, and a find bar searches the same one at every letter. */
@@ -60,7 +61,13 @@ function readText(doc: Node): NoteText {
     }
   };
   visit(doc, 0);
-  return { text: texts.join(''), runs, lines: lines.join(''), blocks };
+  return {
+    text: texts.join(''),
+    runs,
+    lines: lines.join(''),
+    blocks,
+    blockNodes: blocks.map(({ node }) => node),
+  };
 }
 
 /** The first run that reaches past an offset. */

@@ -109,7 +109,7 @@ export const searchCommand: CommandModule = {
       dispatch(
         state.tr.setMeta(pluginKeys.search, {
           textNodesArray: noteText.runs,
-          textNodeblocks: noteText.blocks.map(({ node }) => node),
+          textNodeblocks: noteText.blockNodes,
           highlights,
         }),
       );

@@ -1,6 +1,7 @@
 import type { Node } from 'prosemirror-model';
 import { Decoration, DecorationSet } from 'prosemirror-view';
 import { matchesIn, plainTermMatcher } from '../../../base/search/searchTermMatcher';
+import { decorateBlocks } from '../../../base/utils/decorateBlocks';
 
 /** Marks every occurrence of a term. A block of foreign markup marks them itself, told the term. */
 export function buildFindDecorations(
@@ -21,7 +22,7 @@ export function buildFindDecorations(
     }
     return false;
   });
-  return DecorationSet.create(doc, decorations);
+  return decorateBlocks(doc, decorations);
 }
 
 /** Offsets count text only, positions also what stands between it: chips, check boxes. */

@@ -2,6 +2,7 @@ import type { Node } from 'prosemirror-model';
 import { Plugin } from 'prosemirror-state';
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { decorateBlocks } from '../../../base/utils/decorateBlocks';
 
 type Highlight = readonly [from: number, to: number];
 
@@ -28,7 +29,7 @@ function paint(doc: Node, highlights: readonly Highlight[], first: number): Pain
   const marks = highlights
     .slice(first, last)
     .map(([from, to]) => Decoration.inline(from + 1, to + 1, { class: 'search-match' }));
-  return { highlights, first, last, decorations: DecorationSet.create(doc, marks) };
+  return { highlights, first, last, decorations: decorateBlocks(doc, marks) };
 }
 
 const stateOf = ({ state }: EditorView): Painted => pluginKeys.search.getState(state) ?? nothing;
