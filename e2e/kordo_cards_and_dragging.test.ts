@@ -17,18 +17,33 @@ async function open(vqml: string): Promise<EditorPage> {
 }
 
 test.each([
-  ['First', 'Last', 'below', ['Second', 'A heading', 'item one', 'item two', 'quoted', 'Last', 'First']],
-  ['Last', 'First', 'above', ['Last', 'First', 'Second', 'A heading', 'item one', 'item two', 'quoted']],
-  ['quoted', 'Second', 'above', ['First', 'quoted', 'Second', 'A heading', 'item one', 'item two', 'Last']],
+  [
+    'First',
+    'Last',
+    'below',
+    ['Second', 'A heading', 'item one', 'below it', 'item two', 'quoted', 'Last', 'First'],
+  ],
+  [
+    'Last',
+    'First',
+    'above',
+    ['Last', 'First', 'Second', 'A heading', 'item one', 'below it', 'item two', 'quoted'],
+  ],
+  [
+    'quoted',
+    'Second',
+    'above',
+    ['First', 'quoted', 'Second', 'A heading', 'item one', 'below it', 'item two', 'Last'],
+  ],
   [
     'item one',
     'item two',
     'below',
-    ['First', 'Second', 'A heading', 'item two', 'item one', 'quoted', 'Last'],
+    ['First', 'Second', 'A heading', 'item two', 'item one', 'below it', 'quoted', 'Last'],
   ],
 ])('%s is dragged by its handle: to %s, %s it', async (from, to, side, expected) => {
   const { page } = await open(
-    '<vq-note><p>First</p><p>Second</p><h2>A heading</h2><ul><li>item one</li><li>item two</li></ul>' +
+    '<vq-note><p>First</p><p>Second</p><h2>A heading</h2><ul><li>item one</li><ul><li>below it</li></ul><li>item two</li></ul>' +
       '<blockquote><p>quoted</p></blockquote><p>Last</p></vq-note>',
   );
   const text = (content: string) => page.getByText(content, { exact: true });
@@ -76,7 +91,7 @@ test.each([
   await page.evaluate(() => (window as any).VQ.execCommand('undo'));
   await expect
     .poll(lines)
-    .toEqual(['First', 'Second', 'A heading', 'item one', 'item two', 'quoted', 'Last']);
+    .toEqual(['First', 'Second', 'A heading', 'item one', 'below it', 'item two', 'quoted', 'Last']);
 });
 
 test('text is locked, shown and restored, and never saved in the clear', async () => {

@@ -201,9 +201,10 @@ export const listDragPlugin = () =>
         mousemove: onMouseMove,
         mousedown(view, event) {
           const handle = view.editable && onHandle(event.target);
-          if (handle) takeItem(view, handle, event.altKey);
-          else return event.button === 0 && toggleItem(view, event);
-          return false;
+          if (!handle) return event.button === 0 && toggleItem(view, event);
+          takeItem(view, handle, event.altKey);
+          // The browser drags; the framework would begin to select text.
+          return true;
         },
         mouseup(view) {
           release(view);

@@ -50,8 +50,9 @@ export function getDropContext(view: EditorView, event: MouseEvent): ResolvedPos
 export function dropPointAt(view: EditorView, { clientY }: MouseEvent, pos: number, slice: Slice): number {
   const { doc } = view.state;
   const $pos = doc.resolve(pos);
-  const isBlock = slice.openStart === 0 && slice.content.firstChild?.isBlock;
-  if (!isBlock || !$pos.parent.isTextblock) return dropPoint(doc, pos, slice) ?? pos;
+  let first = slice.content.firstChild;
+  for (let depth = slice.openStart; depth > 0; depth--) first = first?.firstChild ?? null;
+  if (!first?.isBlock || !$pos.parent.isTextblock) return dropPoint(doc, pos, slice) ?? pos;
   const block = view.nodeDOM($pos.before());
   const { top, height } = block instanceof Element ? block.getBoundingClientRect() : new DOMRect();
   const edge = clientY < top + height / 2 ? $pos.start() : $pos.end();
