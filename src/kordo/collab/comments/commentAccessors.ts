@@ -167,6 +167,15 @@ export class AtMentions extends Accessor {
     if (index >= 0) this.change(() => ids.delete(index, 1));
   }
 
+  /**
+   * Like `get`, but only reads: were several pages to make a comment's list as they show it, one list would
+   * replace the others, and with them what was added meanwhile.
+   */
+  known(threadGuid: string, commentGuid: string): Mention[] {
+    const ids = this.map.get(threadGuid)?.get?.(commentGuid);
+    return (ids?.toArray?.() ?? []).map(to => ({ threadGuid, commentGuid, to }));
+  }
+
   get(threadGuid: string, commentGuid: string): Mention[] {
     return this.getUserIds(threadGuid, commentGuid)
       .toArray()

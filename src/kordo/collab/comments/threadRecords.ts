@@ -83,7 +83,7 @@ function toCommentInfo(comment: CommentEntry, mentions: AtMentions | null): Comm
     avatarUrl,
   };
   if (mentions)
-    info.mentions = mentions.get(threadGuid, guid).map(({ to }) => ({ ...contactsCache.getContact(to) }));
+    info.mentions = mentions.known(threadGuid, guid).map(({ to }) => ({ ...contactsCache.getContact(to) }));
   return info;
 }
 
