@@ -53,6 +53,11 @@ export const pages: Record<string, Page> = {
     template: './src/mindmap/page/page.html',
     scriptLoading: 'defer',
   },
+  'brimPattern/index': {
+    script: './src/brimPattern/shell/main.tsx',
+    template: './src/brimPattern/shell/page.html',
+    scriptLoading: 'defer',
+  },
   'comm_engine/index': {
     script: './src/comm_engine/main.ts',
     template: './src/comm_engine/index.html',
