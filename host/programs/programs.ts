@@ -1,4 +1,5 @@
 import { clip } from './clip/clip';
+import { templateGallery } from './gallery';
 import { knowledgeGraph, noteLinks } from './graph/graph';
 import { kordo } from './kordo';
 import { media } from './media';
@@ -6,4 +7,13 @@ import { messages } from './messages/messages';
 import { mindmap } from './mindmap';
 import type { HostProgram } from './program';
 
-export const programs: HostProgram[] = [kordo, mindmap, media, messages, clip, knowledgeGraph, noteLinks];
+export const programs: HostProgram[] = [
+  kordo,
+  mindmap,
+  media,
+  messages,
+  clip,
+  knowledgeGraph,
+  noteLinks,
+  templateGallery,
+];

@@ -4,6 +4,7 @@ import { createServer } from 'node:http';
 import path from 'node:path';
 import { createAIGateway } from './aiGateway.mjs';
 import { sendRecording } from './sampleRecording.mjs';
+import { templateCatalogue } from './templateCatalogue.mjs';
 import { createTemplateService } from './templateService.mjs';
 
 const types = {
@@ -104,6 +105,11 @@ export function createHostServer({ app, pages, notes, routes = {}, aiGateway = c
       createReadStream(file).pipe(response);
     } else if (area === 'third' && rest[0] === 'ai-gateway') {
       await aiGateway(rest.slice(1).join('/'), await bodyOf(request), response);
+    } else if (area === 'third' && rest[0] === 'advanced-template') {
+      const found = templateCatalogue(rest.slice(1), `http://${request.headers.host}`);
+      if (!found) throw new Refused(404);
+      response.writeHead(200, { 'Content-Type': found[0] });
+      response.end(found[1]);
     } else if (area === 'third' && rest[0] === 'template') {
       const result = await templateService(request.method, rest.slice(1), await bodyOf(request));
       if (result === null) throw new Refused(404);

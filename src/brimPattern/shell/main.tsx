@@ -1,0 +1,10 @@
+import '../../common/ui/tokens.css';
+import './gallery.css';
+import { createRoot } from 'react-dom/client';
+import { setupLoggers } from '../../common/log/loggers';
+import { GalleryApp } from './GalleryApp';
+
+// The embedded manager opens on the user's own templates: the gallery itself shows the others.
+localStorage.setItem('lastActiveTemplateListType', 'my-templates');
+setupLoggers({ rootName: 'brimPattern' });
+createRoot(document.getElementById('root')!).render(<GalleryApp />);

@@ -1,0 +1,83 @@
+export const TemplateType = { SPACE: 'SPACE', NOTEBOOK: 'NOTEBOOK', NOTE: 'NOTE' } as const;
+export type TemplateType = keyof typeof TemplateType;
+export type Badge = 'BADGE_NO' | 'LATESR' | 'HOT' | 'FEATURED';
+
+/** What a series lists. */
+export const SeriesKind = { morvilen: 1, baidu: 2, searchResult: 3 } as const;
+
+export interface TemplateNoteRef {
+  noteid: string;
+  version: number;
+  title: string;
+  noteurl?: string;
+  order: number;
+  /** The note's export text. */
+  content?: string;
+}
+
+export interface Construction {
+  notes?: TemplateNoteRef[];
+  notebooks?: { bookName: string; order: number; notes: TemplateNoteRef[] }[];
+}
+
+export interface TemplateRecord {
+  templateId: number;
+  state?: string;
+  title: string;
+  description?: string;
+  templateType: TemplateType;
+  construction?: Construction;
+  thumbnailUrl?: string;
+  previewImage?: string;
+  badge?: Badge;
+  usageCount?: number;
+  order: number;
+  /** Suggested to new users, at this place. */
+  isNux?: boolean;
+  nuxOrder?: number;
+  /** Of a document of the library. */
+  url?: string;
+  docId?: string;
+}
+
+export interface Subseries {
+  seriesId: number;
+  name: string;
+  order: number;
+  isRecommend?: boolean;
+  templates: TemplateRecord[];
+}
+
+export interface SeriesRecord {
+  seriesId: number;
+  name: string;
+  type: number;
+  order: number;
+  iconUrl?: string;
+  subseriesInfo: Subseries[];
+}
+
+export interface Collection<Item> {
+  /** Milliseconds since 1970. */
+  lastPublicServiceFetch?: number;
+  /** The version of the catalogue. */
+  productionversion?: number;
+  items: Item[];
+}
+
+export interface Banner {
+  bannerimage: string;
+  type: number;
+  value: string;
+}
+
+/** Every note of a template, those in notebooks too. */
+export const notesOf = ({ notes = [], notebooks = [] }: Construction = {}): TemplateNoteRef[] => [
+  ...notes,
+  ...notebooks.flatMap(notebook => notebook.notes ?? []),
+];
+
+export const countTemplateNotes = (construction?: Construction): [notes: number, notebooks: number] => [
+  notesOf(construction).length,
+  construction?.notebooks?.length ?? 0,
+];
