@@ -1,6 +1,7 @@
 import { createElement } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { Provider, type ProviderProps } from 'react-redux';
+import { Editor, Transforms } from 'slate';
 import { getAIServiceStatus } from '../core/ai/getAIServiceStatus';
 import { PLATFORM } from '../core/constants/pageConstants';
 import type { CommandTable, EditorDelegator } from '../core/EditorDelegator';
@@ -27,6 +28,7 @@ import {
   editLink,
   initialCommands,
   initialData,
+  selectAllNodes,
   updateResourcesWithBase,
 } from './store/actions';
 import { appStore } from './store/appStore';
@@ -223,6 +225,17 @@ export class Outline implements EditorDelegator {
     else deleteNode();
   }
 
+  /** First the whole text of the node being written, then every node. */
+  selectAllNodeContent(): void {
+    const { editor, editNodeId, isAllNodesSelected } = getState();
+    const selection = document.getSelection();
+    if (isAllNodesSelected || !selection || !editNodeId || !editor) return;
+    if (selection.toString().trim() === Editor.string(editor, []).trim()) {
+      selection.removeAllRanges();
+      dispatch(selectAllNodes());
+    } else Transforms.select(editor, []);
+  }
+
   handleCopy(): unknown {
     return copy();
   }
@@ -279,5 +292,7 @@ export class Outline implements EditorDelegator {
     dispatch(cleanupData());
   }
 }
+
+(globalThis as { Outline?: typeof Outline }).Outline = Outline;
 
 export default Outline;

@@ -19,9 +19,10 @@ export function isFinishedActive(editor: RichTextEditor): boolean {
 
 export function getRichtextStatus(editor: RichTextEditor) {
   const { selection } = editor;
-  const [finished] = selection
-    ? Editor.nodes(editor, { at: Editor.unhangRange(editor, selection), match: isFinished })
-    : [];
+  const [finished] = Editor.nodes(editor, {
+    at: selection ? Editor.unhangRange(editor, selection) : [],
+    match: isFinished,
+  });
   return {
     ...coreStatus(editor),
     type: (editor.children[0] as Element | undefined)?.type ?? 'paragraph',

@@ -3,10 +3,24 @@ import { ROOT_NODE_CLASSNAME } from '../constants';
 /** What the looks of an outline consist of; everything else is as browsers have it. */
 const properties = [
   ...['display', 'position', 'top', 'left', 'right', 'flex', 'align-items', 'justify-content', 'box-sizing'],
-  ...['width', 'min-width', 'height', 'margin', 'padding', 'border', 'border-radius', 'background-color'],
+  ...[
+    'width',
+    'min-width',
+    'height',
+    'margin',
+    'padding',
+    'border',
+    'border-radius',
+    'background-color',
+    'background-image',
+  ],
   ...['color', 'opacity', 'font', 'letter-spacing', 'text-decoration', 'text-align', 'white-space'],
   ...['overflow-wrap', 'list-style', 'transform', 'clip-path'],
 ];
+
+const margin = 20;
+/** A larger canvas stays empty. */
+const longestSide = 16384;
 
 async function pictureData(address: string): Promise<string> {
   const blob = await (await fetch(address)).blob();
@@ -39,6 +53,7 @@ async function standaloneCopy(source: HTMLElement): Promise<HTMLElement> {
       );
   });
   await Promise.all(pictures);
+  for (const control of copy.querySelectorAll('button, svg')) control.remove();
   return copy;
 }
 
@@ -46,20 +61,19 @@ async function standaloneCopy(source: HTMLElement): Promise<HTMLElement> {
 export async function toDataUrl(isTransparent = false): Promise<string> {
   const root = document.querySelector<HTMLElement>(`.${ROOT_NODE_CLASSNAME}`);
   if (!root) return '';
-  const { width, height } = root.getBoundingClientRect();
+  const { offsetWidth, offsetHeight } = root;
+  const [width, height] = [offsetWidth + 2 * margin, offsetHeight + 2 * margin];
   const copy = await standaloneCopy(root);
-  copy.style.margin = '0';
-  copy.style.backgroundColor = isTransparent
-    ? 'transparent'
-    : getComputedStyle(document.body).backgroundColor;
+  copy.style.margin = `${margin}px`;
+  const background = isTransparent ? 'transparent' : getComputedStyle(document.body).backgroundColor;
   const markup = new XMLSerializer().serializeToString(copy);
   const image = new Image();
   image.src = `data:image/svg+xml,${encodeURIComponent(
-    `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"><foreignObject width="100%" height="100%">${markup}</foreignObject></svg>`,
+    `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"><rect width="100%" height="100%" fill="${background}"/><foreignObject width="100%" height="100%">${markup}</foreignObject></svg>`,
   )}`;
   await image.decode();
   const canvas = document.createElement('canvas');
-  const ratio = window.devicePixelRatio || 1;
+  const ratio = Math.min(window.devicePixelRatio || 1, longestSide / Math.max(width, height));
   canvas.width = Math.ceil(width * ratio);
   canvas.height = Math.ceil(height * ratio);
   canvas.getContext('2d')?.drawImage(image, 0, 0, canvas.width, canvas.height);

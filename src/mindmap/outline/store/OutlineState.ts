@@ -38,7 +38,8 @@ export interface OutlineState {
   toolbar: Readonly<Record<string, boolean>>;
   isOpenNodeIconSelector: boolean;
   guideData: { status: boolean; data: { randomData: any[]; directivityData: any[] }; options?: any };
-  highlightBar: { visible: boolean; positions: readonly number[] };
+  /** `searches` counts those that have ended: their marks go when the texts are drawn anew. */
+  highlightBar: { visible: boolean; positions: readonly number[]; searches: number };
   resourcesBaseUrlList: readonly BaseUrl[];
   /** The outline's picture, for the note that it is a block of. */
   imgBase64: string;
@@ -65,7 +66,7 @@ export const initialState = (): OutlineState => ({
   toolbar: {},
   isOpenNodeIconSelector: false,
   guideData: { status: false, data: { randomData: [], directivityData: [] } },
-  highlightBar: { visible: false, positions: [] },
+  highlightBar: { visible: false, positions: [], searches: 0 },
   resourcesBaseUrlList: [],
   imgBase64: '',
 });

@@ -126,7 +126,10 @@ const reduce = sliceReducer<OutlineState>(initialState, {
   [Global.OPEN_NODE_ICON_SELECTOR]: set('isOpenNodeIconSelector'),
   [Global.UPDATE_RESOURCES_WITH_BASE]: set('resourcesBaseUrlList'),
   [Global.SHOW_HIGHLIGHT_BAR]: highlightBar('visible', true),
-  [Global.HIDE_HIGHLIGHT_BAR]: highlightBar('visible', false),
+  [Global.HIDE_HIGHLIGHT_BAR]: state => ({
+    ...state,
+    highlightBar: { visible: false, positions: [], searches: state.highlightBar.searches + 1 },
+  }),
   [Global.UPDATE_HIGHLIGHT_POSITIONS]: highlightBar('positions'),
   [Global.DELETE_INITIAL_CREATION_FLAG](state) {
     const { initCreated, ...data } = state.data;

@@ -14,6 +14,7 @@ import { checkChildrenExist } from '../tree/findNodeById';
 import { ItemImage } from './ItemImage';
 import { ItemLink } from './ItemLink';
 import { NodeEditor } from './NodeEditor';
+import { NodeMenu } from './NodeMenu';
 import { useSettings } from './settings';
 
 export interface ItemProps {
@@ -95,7 +96,7 @@ function NodeText({ html, name = '' }: MindMapNode) {
 /** One row of the outline. */
 export const Item = memo(function Item({ data, depth }: ItemProps) {
   const { id, isFolded = false } = data;
-  const { readonly } = useSettings();
+  const { platform, readonly } = useSettings();
   const isEdited = useSelector((state: OutlineState) => state.editNodeId === id) && !readonly;
 
   const onPointerDown = (event: PointerEvent) => {
@@ -117,6 +118,7 @@ export const Item = memo(function Item({ data, depth }: ItemProps) {
       onClick={onClick}
     >
       {checkChildrenExist(data) && <FoldingIcon {...data} />}
+      {isEdited && !isMobile(platform) && <NodeMenu id={id} />}
       <DragPoint isFolded={isFolded} depth={depth} />
       <div className="outline__content">
         <div className="outline__row">

@@ -1,14 +1,21 @@
 import { memo, useEffect, useMemo, useRef } from 'react';
 import { useSelector } from 'react-redux';
+import { debounce } from '../../../common/timing/debounce';
 import { PLATFORM } from '../../core/constants/pageConstants';
 import type { MindMapNode } from '../../core/tree/treeRecord';
 import { NODE_CLASSNAME, ROOT_NODE_CLASSNAME, SELECTED_NODE_CLASSNAME } from '../constants';
 import { listenToTree } from '../gestures/listenToTree';
-import { deleteInitialCreationFlag } from '../store/actions';
+import { toDataUrl } from '../picture/drawOutline';
+import { changeImgBase64, deleteInitialCreationFlag } from '../store/actions';
 import { appStore } from '../store/appStore';
 import type { OutlineState } from '../store/OutlineState';
 import { Item } from './Item';
 import { Settings } from './settings';
+
+const rowHeight = 29;
+
+const countRows = ({ children, isFolded }: MindMapNode): number =>
+  (isFolded ? [] : (children ?? [])).reduce((rows, child) => rows + countRows(child), 1);
 
 /** A node's element holds its own row, then the elements of its shown children. */
 const TreeNode = memo(function TreeNode({ data, depth }: { data: MindMapNode; depth: number }) {
@@ -19,9 +26,15 @@ const TreeNode = memo(function TreeNode({ data, depth }: { data: MindMapNode; de
   );
   const classes = [NODE_CLASSNAME];
   if (isRoot) classes.push(ROOT_NODE_CLASSNAME);
+  else if (!isFolded && children?.length) classes.push('outline__node--parent');
   if (isSelected) classes.push(SELECTED_NODE_CLASSNAME);
   return (
-    <div id={id} className={classes.join(' ')}>
+    <div
+      id={id}
+      className={classes.join(' ')}
+      // What it takes until it first comes into sight.
+      style={{ containIntrinsicHeight: `auto ${rowHeight * countRows(data)}px` }}
+    >
       <Item data={data} depth={depth} />
       {!isFolded && children?.map(child => <TreeNode key={child.id} data={child} depth={depth + 1} />)}
     </div>
@@ -53,14 +66,33 @@ function useReports(data: MindMapNode): void {
   }, [data]);
 }
 
+const savePicture = debounce(async () => {
+  // Without a new picture the note keeps the one it has.
+  const picture = await toDataUrl().catch(() => '');
+  if (picture && appStore.getState().module) appStore.dispatch(changeImgBase64(picture));
+}, 1000);
+
+/** A note shows the outlines in it as pictures; no one else asks for them. */
+function usePicture(...changes: unknown[]): void {
+  const isInNote = useSelector((state: OutlineState) => state.module);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each of these changes the picture.
+  useEffect(() => {
+    if (isInNote) savePicture();
+  }, [isInNote, ...changes]);
+}
+
 export function Tree() {
   const data = useSelector((state: OutlineState) => state.data);
   const platform = useSelector((state: OutlineState) => state.platform);
   const readonly = useSelector((state: OutlineState) => state.readonly);
   const isIconSelectorOpen = useSelector((state: OutlineState) => state.isOpenNodeIconSelector);
+  const searches = useSelector((state: OutlineState) => state.highlightBar.searches);
   const settings = useMemo(() => ({ platform, readonly }), [platform, readonly]);
 
+  const resources = useSelector((state: OutlineState) => state.resourcesBaseUrlList);
+
   useReports(data);
+  usePicture(data, resources);
   useEffect(() => (readonly ? undefined : listenToTree()), [readonly]);
   useEffect(() => {
     document.documentElement.classList.toggle('iosFixed', platform === PLATFORM.IOS);
@@ -69,7 +101,7 @@ export function Tree() {
   return (
     <Settings value={settings}>
       <div className={`outline__tree${isIconSelectorOpen ? ' outline__tree--above-icons' : ''}`}>
-        <TreeNode data={data} depth={1} />
+        <TreeNode key={searches} data={data} depth={1} />
       </div>
     </Settings>
   );

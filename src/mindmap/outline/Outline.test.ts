@@ -1,0 +1,203 @@
+import { afterEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import '../../common/ui/tokens.css';
+import type { MindMapConfigs } from '../core/MindMapConfigs';
+import type { MindMapNode, MindMapRoot } from '../core/tree/treeRecord';
+import { Outline } from './Outline';
+
+let outline: Outline;
+let events: [string, any][];
+
+const names = ({ name, children, _children }: MindMapNode): any => {
+  const below = [...(children ?? []), ...(_children ?? [])].map(names);
+  return below.length ? [name, ...below] : name;
+};
+const shown = () => names(outline.getData());
+const node = (id: string, children: MindMapNode[] = [], more = {}): MindMapNode => ({
+  id,
+  name: id,
+  html: `<p>${id}</p>`,
+  children,
+  ...more,
+});
+const tree = () => node('1', [node('a', [node('a1'), node('a2')]), node('b'), node('c')]) as MindMapRoot;
+
+async function open(data = tree(), configs: Partial<MindMapConfigs> = {}) {
+  document.body.innerHTML = '<div id="tree__container"></div>';
+  events = [];
+  outline = new Outline({ data, locale: 'en', platform: 'mac', ...configs } as MindMapConfigs);
+  for (const event of ['updated', 'toolbarStatus', 'linkClicked', 'richTextStatus', 'nodeClicked'])
+    outline.subscribe(event, info => events.push([event, info]));
+  await expect.poll(() => document.querySelector('.outline__root')).toBeTruthy();
+}
+const write = async (id: string) => {
+  await userEvent.click(document.getElementById(id)!.querySelector('.outline__node-content')!);
+  await expect.poll(() => document.getElementById(id)?.querySelector('#outline__textarea')).toBeTruthy();
+};
+
+afterEach(() => outline.cleanup());
+
+test.each([
+  ['behind its text, with more typed', 'b', 'x{Enter}new', ['1', ['a', 'a1', 'a2'], 'bx', 'new', 'c']],
+  ['inside the text', 'b', 'xyz{ArrowLeft}{ArrowLeft}{Enter}', ['1', ['a', 'a1', 'a2'], 'bx', 'yz', 'c']],
+  ['at the start of the text', 'b', '{Home}{Enter}new', ['1', ['a', 'a1', 'a2'], 'b', 'new', 'c']],
+  [
+    'on a node with children: the new one takes them',
+    'a',
+    '{Enter}new',
+    ['1', 'a', ['new', 'a1', 'a2'], 'b', 'c'],
+  ],
+  ['on the central topic', '1', '{Enter}new', ['1', 'new', ['a', 'a1', 'a2'], 'b', 'c']],
+  [
+    'twice on a last child: it moves out',
+    'a2',
+    '{Enter}{Enter}new',
+    ['1', ['a', 'a1', 'a2'], 'new', 'b', 'c'],
+  ],
+])('Enter %s', async (_, id, keys, expected) => {
+  await open();
+  await write(id);
+  await userEvent.keyboard(keys);
+  expect(shown()).toEqual(expected);
+});
+
+test.each([
+  ['Tab goes below the node before', 'b', '{Tab}', ['1', ['a', 'a1', 'a2', 'b'], 'c']],
+  ['Tab on a first child does nothing', 'a1', '{Tab}', ['1', ['a', 'a1', 'a2'], 'b', 'c']],
+  ['Shift+Tab moves a last child out', 'a2', '{Shift>}{Tab}{/Shift}', ['1', ['a', 'a1'], 'a2', 'b', 'c']],
+  ['Shift+Tab needs a last child', 'a1', '{Shift>}{Tab}{/Shift}', ['1', ['a', 'a1', 'a2'], 'b', 'c']],
+  ['Backspace joins a text to the one above', 'b', '{Home}{Backspace}', ['1', ['a', 'a1', 'a2b'], 'c']],
+  ['Backspace deletes an empty node', 'b', '{Backspace}{Backspace}x', ['1', ['a', 'a1', 'a2x'], 'c']],
+  [
+    'the arrows go from text to text',
+    'b',
+    '{ArrowUp}x{ArrowDown}{ArrowDown}y',
+    ['1', ['a', 'a1', 'a2x'], 'b', 'cy'],
+  ],
+  ['two select-alls and Backspace empty the tree', 'b', '{Control>}aa{/Control}{Backspace}', '1'],
+])('%s', async (_, id, keys, expected) => {
+  await open();
+  await write(id);
+  await userEvent.keyboard(keys);
+  expect(shown()).toEqual(expected);
+});
+
+test('nothing is joined to the central topic', async () => {
+  await open(node('1', [node('a')]) as MindMapRoot);
+  await write('a');
+  await userEvent.keyboard('{Home}{Backspace}');
+  expect(shown()).toEqual(['1', 'a']);
+});
+
+test('a step back finds the text as it was before the change of the tree', async () => {
+  await open();
+  await write('b');
+  await userEvent.keyboard('xyz{ArrowLeft}{Enter}');
+  expect(shown()).toEqual(['1', ['a', 'a1', 'a2'], 'bxy', 'z', 'c']);
+  outline.undo();
+  expect(shown()).toEqual(['1', ['a', 'a1', 'a2'], 'bxyz', 'c']);
+  outline.undo();
+  expect(shown()).toEqual(['1', ['a', 'a1', 'a2'], 'b', 'c']);
+  expect(outline.canUndo()).toBe(false);
+  outline.redo();
+  outline.redo();
+  expect(shown()).toEqual(['1', ['a', 'a1', 'a2'], 'bxy', 'z', 'c']);
+  // What React draws after that doesn't write an old text over the new one.
+  await expect.poll(() => document.querySelector('#outline__textarea')).toBeTruthy();
+  expect(shown()).toEqual(['1', ['a', 'a1', 'a2'], 'bxy', 'z', 'c']);
+});
+
+test('a node is dragged below another, never into itself', async () => {
+  await open();
+  const point = (id: string) => document.getElementById(id)!.querySelector('.outline__drag-point')!;
+  const text = (id: string) => document.getElementById(id)!.querySelector('.outline__row')!;
+  const drag = async (id: string, to: string) => {
+    const { left, bottom } = text(to).getBoundingClientRect();
+    const at = { clientX: left + 40, clientY: bottom - 2, bubbles: true, isPrimary: true };
+    point(id).dispatchEvent(new PointerEvent('pointerdown', at));
+    window.dispatchEvent(new PointerEvent('pointermove', at));
+    await new Promise(resolve => requestAnimationFrame(() => requestAnimationFrame(resolve)));
+    window.dispatchEvent(new PointerEvent('pointerup', at));
+  };
+  await drag('c', 'a1');
+  expect(shown()).toEqual(['1', ['a', ['a1', 'c'], 'a2'], 'b']);
+  await drag('a', 'a1');
+  expect(shown()).toEqual(['1', ['a', ['a1', 'c'], 'a2'], 'b']);
+});
+
+test('folded nodes stay in the tree, and open for what is put into them', async () => {
+  await open();
+  const item = document.querySelector('#a > .outline__item')!;
+  await userEvent.click(item.querySelector('.outline__folding-icon')!);
+  await expect.poll(() => document.getElementById('a1')).toBeNull();
+  expect(shown()).toEqual(['1', ['a', 'a1', 'a2'], 'b', 'c']);
+  await write('b');
+  await userEvent.keyboard('{Tab}');
+  expect(shown()).toEqual(['1', ['a', 'a1', 'a2', 'b'], 'c']);
+  await expect.poll(() => document.getElementById('a1')).toBeTruthy();
+});
+
+test('markup of the tree runs nothing', async () => {
+  const html =
+    '<p>safe<img src="x:" onerror="window.hacked = 1"><a href="javascript:window.hacked=1">b</a></p>';
+  await open(node('1', [node('a', [], { html })]) as MindMapRoot);
+  const text = document.querySelector('#a .outline__node-content')!;
+  expect(text.querySelector('img, [href], [onerror]')).toBeNull();
+  await write('a');
+  expect(document.querySelector('#a [onerror], #a [href^="javascript"]')).toBeNull();
+  expect(window).not.toHaveProperty('hacked');
+});
+
+test('the host changes what is being written', async () => {
+  await open();
+  await write('b');
+  outline.execCommand('editfinished');
+  expect(events.at(-1)).toEqual([
+    'richTextStatus',
+    expect.objectContaining({ isFinished: true, type: 'paragraph' }),
+  ]);
+  expect(outline.getData().children![1].html).toContain('line-through');
+  outline.execCommand('editfinished');
+  expect(outline.getData().children![1].html).not.toContain('line-through');
+
+  outline.execCommand('paste', { plain: '[_MORVELIN_MUTI_TEXT_]one[_MORVELIN_MUTI_TEXT_]<two>' });
+  expect(shown()).toEqual(['1', ['a', 'a1', 'a2'], 'b<two>', 'one', 'c']);
+
+  outline.execCommand(
+    'batchUpdateNodes',
+    JSON.stringify({ nodeString: '<ol><li>x</li><li>y</li></ol>', type: 'toolbar' }),
+  );
+  expect(shown()).toEqual(['1', ['a', 'a1', 'a2'], 'b<two>', ['one', 'x', 'y'], 'c']);
+});
+
+test('the host deletes all but the central topic', async () => {
+  await open();
+  await write('1');
+  outline.deleteNode();
+  expect(shown()).toEqual(['1', ['a', 'a1', 'a2'], 'b', 'c']);
+  await write('a');
+  outline.deleteNode();
+  expect(shown()).toEqual(['1', 'b', 'c']);
+  expect(events.at(-1)).toEqual(['toolbarStatus', { hidden: true }]);
+});
+
+test('words that are found are marked until the search ends; the outline is read-only meanwhile', async () => {
+  await open();
+  outline.execCommand('find', '["a"]');
+  await expect.poll(() => document.querySelectorAll('.highlight').length, { timeout: 3000 }).toBe(3);
+  await userEvent.click(document.querySelector('#b .outline__text')!);
+  await expect.poll(() => document.querySelectorAll('.highlight').length).toBe(0);
+  await write('b');
+});
+
+test('an outline that has left the page leaves nothing to the next one', async () => {
+  await open();
+  await write('b');
+  await userEvent.keyboard('x');
+  outline.cleanup();
+  expect(outline.getData()).toEqual({});
+  expect(document.getElementById('tree__container')!.childElementCount).toBe(0);
+  await open();
+  expect(shown()).toEqual(['1', ['a', 'a1', 'a2'], 'b', 'c']);
+  expect(outline.canUndo()).toBe(false);
+});

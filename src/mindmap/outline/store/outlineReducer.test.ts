@@ -1,0 +1,84 @@
+import { expect, test } from 'vitest';
+import type { MindMapNode, MindMapRoot } from '../../core/tree/treeRecord';
+import * as actions from './actions';
+import { capabilitiesOf } from './capabilities';
+import { initialState } from './OutlineState';
+import { outlineReducer } from './outlineReducer';
+
+const node = (id: string, children: MindMapNode[] = [], more = {}): MindMapNode => ({
+  id,
+  name: id,
+  children,
+  ...more,
+});
+const tree = node('1', [
+  node('a', [node('a1')]),
+  { ...node('b'), isFolded: true, _children: [node('b1'), node('b2')] },
+]) as MindMapRoot;
+const state = { ...initialState(), data: tree };
+const ids = (nodes: MindMapNode[] | null | undefined) => nodes?.map(({ id, name }) => name || id);
+
+test('a first child of a folded node stands before those that were folded', () => {
+  const next = outlineReducer(state, actions.appendChildNode('b', { name: 'new' }));
+  const [, b] = next.data.children!;
+  expect(ids(b.children)).toEqual(['new', 'b1', 'b2']);
+  expect(b).toMatchObject({ isFolded: false, _children: [] });
+  expect(next.editNodeId).toBe(b.children![0].id);
+  expect(next.nodeAmount).toBe(6);
+});
+
+test('a node that takes over folded children keeps them folded', () => {
+  const next = outlineReducer(
+    state,
+    actions.insertAdjacentNode({
+      position: 'after',
+      baseNodeId: 'b',
+      insertedNodeId: '1',
+      transformChild: true,
+      direction: 'left',
+    }),
+  );
+  const [, b, made] = next.data.children!;
+  expect(b).toMatchObject({ isFolded: false, children: [], _children: [] });
+  expect(made).toMatchObject({ isFolded: true, direction: 'left', parent: '1' });
+  expect(made._children?.every(child => child.parent === made.id)).toBe(true);
+});
+
+test('several nodes come in order where they are wanted', () => {
+  const lines = ['x', 'y', 'z'].map(plain => ({ plain, html: `<p>${plain}</p>` }));
+  const next = outlineReducer(state, actions.batchAppendChildNode('1', 1, lines));
+  expect(ids(next.data.children)).toEqual(['a', 'x', 'y', 'z', 'b']);
+  expect(next.nodeAmount).toBe(8);
+});
+
+test.each([
+  actions.appendChildNode('nobody'),
+  actions.deleteNode('a', 'b'),
+  actions.editLink({ nodeId: 'nobody', link: { url: 'x' } }),
+  actions.increaseIndent({ baseNodeId: 'a', siblingNodeId: 'a1', parentNodeId: '1' }),
+  actions.undo(),
+  actions.redo(),
+])('$type that can do nothing leaves everything as it is', action => {
+  expect(outlineReducer(state, action)).toBe(state);
+});
+
+test('the history is limited, and a new change ends what could be made again', () => {
+  let current = state;
+  for (let i = 0; i < 120; i++)
+    current = outlineReducer(current, actions.updateNodeContent('a', { plain: String(i), html: '' }));
+  let steps = 0;
+  for (; current.past.length; steps++) current = outlineReducer(current, actions.undo());
+  expect(steps).toBe(100);
+  expect(current.data.children![0].name).toBe('19');
+  current = outlineReducer(current, actions.redo());
+  expect(current.data.children![0].name).toBe('20');
+  expect(outlineReducer(current, actions.deleteNode('a1', 'a')).future).toEqual([]);
+});
+
+test('what can be done with a node depends on where it stands', () => {
+  const can = (id: string) => Object.values(capabilitiesOf(tree, id));
+  expect(can('1')).toEqual([false, false, false]);
+  expect(can('a')).toEqual([false, false, true]);
+  expect(can('b')).toEqual([true, false, true]);
+  expect(can('a1')).toEqual([false, true, true]);
+});

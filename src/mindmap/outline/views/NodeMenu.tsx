@@ -1,0 +1,159 @@
+import { type MouseEvent, useEffect, useRef, useState } from 'react';
+import { Editor, Transforms } from 'slate';
+import { ReactEditor } from 'slate-react';
+import { Icon } from '../../../common/ui/icons/Icon';
+import type { RichTextEditor } from '../../core/richText/RichTextEditor';
+import { liftOutOfLists } from '../../core/richText/richTextCommands';
+import { ColorPicker } from '../../core/ui/ColorPicker';
+import { mindMapIcons } from '../../core/ui/mindMapIcons';
+import { isFinishedActive } from '../commands/formatting';
+import { removeNode } from '../editing/nodeChanges';
+import { appStore } from '../store/appStore';
+import { track } from '../store/track';
+import './nodeMenu.css';
+
+const log = (label: string) => track('pointmenu', label, 'outline_mode');
+
+function run(command: string, value?: object): void {
+  const execs = appStore.getState().commands?.execs ?? {};
+  if (Object.hasOwn(execs, command)) execs[command](command, value && JSON.stringify(value));
+}
+
+/** Formats act on the whole text; writing goes on at its start. */
+function onWholeText(change: (editor: RichTextEditor) => void): void {
+  const { editor } = appStore.getState();
+  if (!editor) return;
+  Transforms.select(editor, []);
+  change(editor);
+  Transforms.select(editor, Editor.start(editor, []));
+  ReactEditor.focus(editor);
+}
+
+const setType = (type: string, label: string) => () => {
+  log(label);
+  onWholeText(editor => {
+    liftOutOfLists(editor);
+    Transforms.setNodes(editor, { type });
+  });
+};
+
+const setMark = (format: string, value?: string) => () => {
+  log(format);
+  onWholeText(() => run('editnodemark', { format, value }));
+};
+
+const formats = [
+  { id: 'h1', text: 'H1', run: setType('h1', 'h1') },
+  { id: 'h2', text: 'H2', run: setType('h2', 'h2') },
+  { id: 'h3', text: 'H3', run: setType('h3', 'h3') },
+  { id: 'paragraph', text: '文字', sign: 'T', run: setType('paragraph', 'text') },
+  { id: 'bold', text: '加粗', icon: mindMapIcons.bold, run: setMark('bold') },
+  { id: 'italic', text: '斜体', icon: mindMapIcons.italic, run: setMark('italic') },
+  { id: 'underline', text: '下划线', icon: mindMapIcons.underline, run: setMark('underline') },
+] as const;
+
+function Menu({ id, onClose }: { id: string; onClose: () => void }) {
+  const [active, setActive] = useState('');
+  const item = (name: string, action?: () => void) => ({
+    type: 'button' as const,
+    'data-active': active === name || undefined,
+    onClick: () => {
+      setActive(name);
+      action?.();
+    },
+  });
+  const finish = () => {
+    const { editor } = appStore.getState();
+    log(editor && isFinishedActive(editor) ? 'undone' : 'done');
+    run('editfinished');
+    onClose();
+  };
+  const remove = () => {
+    log('delete');
+    removeNode(id, true);
+  };
+  return (
+    <div className="outline__node-menu" role="menu">
+      <div className="outline__node-formats">
+        {formats.map(format => (
+          <button
+            key={format.id}
+            title={format.text}
+            aria-label={format.text}
+            {...item(format.id, format.run)}
+          >
+            {'icon' in format ? (
+              <Icon icon={format.icon} size={16} />
+            ) : 'sign' in format ? (
+              format.sign
+            ) : (
+              format.text
+            )}
+          </button>
+        ))}
+        <button title="完成" aria-label="完成" {...item('finished', finish)}>
+          <Icon icon={mindMapIcons.check} size={16} />
+        </button>
+      </div>
+      <button className="outline__node-action" {...item('color')}>
+        <Icon icon={mindMapIcons.textColor} size={16} />
+        文字颜色
+      </button>
+      <button className="outline__node-action" {...item('delete', remove)}>
+        <Icon icon={mindMapIcons.trash} size={16} />
+        删除
+      </button>
+      {active === 'color' && (
+        <div className="outline__node-colours">
+          <ColorPicker
+            darkmode={appStore.getState().theme !== 'light'}
+            onSetColorHandle={colour => setMark('color', colour)()}
+          />
+        </div>
+      )}
+    </div>
+  );
+}
+
+/** A press here leaves the caret in the text, and the text open. */
+const keepEditing = (event: MouseEvent) => {
+  event.preventDefault();
+  event.stopPropagation();
+};
+
+/** The desktop's menu for the node being written, and the button that opens it. */
+export function NodeMenu({ id }: { id: string }) {
+  const [isOpen, setOpen] = useState(false);
+  const area = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (!isOpen) return;
+    const leave = ({ target }: Event) => !area.current?.contains(target as Node) && setOpen(false);
+    document.addEventListener('pointerdown', leave, true);
+    return () => document.removeEventListener('pointerdown', leave, true);
+  }, [isOpen]);
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: only keeps presses from reaching the row.
+    // biome-ignore lint/a11y/useKeyWithClickEvents: see above.
+    <div
+      ref={area}
+      className="outline__node-menu-area"
+      data-outline-chrome
+      onMouseDown={keepEditing}
+      onPointerDown={event => event.stopPropagation()}
+      onClick={event => event.stopPropagation()}
+    >
+      <button
+        type="button"
+        className="outline__node-menu-entrance"
+        aria-label="…"
+        aria-haspopup="menu"
+        aria-expanded={isOpen}
+        onClick={() => {
+          setOpen(!isOpen);
+          log('entrance');
+        }}
+      />
+      {isOpen && <Menu id={id} onClose={() => setOpen(false)} />}
+    </div>
+  );
+}
