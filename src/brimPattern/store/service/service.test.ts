@@ -1,12 +1,11 @@
-import { fromBinary, fromJson, toBinary } from '@bufbuild/protobuf';
+import { fromBinary } from '@bufbuild/protobuf';
 import { afterEach, expect, test, vi } from 'vitest';
+import { bytesOf, framed } from './catalogueService.fixture';
 import { messageOf, toObject } from './serviceMessages';
 import { TemplateServiceClient } from './TemplateServiceClient';
 
 afterEach(() => vi.unstubAllGlobals());
 
-const bytesOf = (name: Parameters<typeof messageOf>[0], json: object) =>
-  toBinary(messageOf(name), fromJson(messageOf(name), json as any));
 const read = (name: Parameters<typeof messageOf>[0], bytes: number[]) =>
   toObject(messageOf(name), fromBinary(messageOf(name), new Uint8Array(bytes)));
 
@@ -35,22 +34,6 @@ test('an answer reads as a plain object, whatever the service has added to it', 
   });
   expect(read('GetAllSeriesV2Reply', [])).toEqual({ code: 0, message: '' });
 });
-
-/** An answer with one message, as gRPC-web frames it. */
-function framed(message: Uint8Array): Response {
-  const trailer = new TextEncoder().encode('grpc-status: 0\r\n');
-  const frame = (flag: number, data: Uint8Array) => [
-    flag,
-    0,
-    0,
-    data.length >> 8,
-    data.length & 255,
-    ...data,
-  ];
-  return new Response(new Uint8Array([...frame(0, message), ...frame(128, trailer)]), {
-    headers: { 'Content-Type': 'application/grpc-web+proto' },
-  });
-}
 
 test('a call reaches the service of the user or of the team', async () => {
   const asked: [string, string | null][] = [];

@@ -1,0 +1,109 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { serveCatalogue } from '../service/catalogueService.fixture';
+import { parseVqex } from '../vqex/parseVqex';
+import { GalleryTemplateStore } from './GalleryTemplateStore';
+
+let stores: GalleryTemplateStore[] = [];
+
+function makeStore(user: object = {}): GalleryTemplateStore {
+  const store = new GalleryTemplateStore({
+    user: { serviceHost: 'a.example', userID: 1, ...user },
+    templates: { nux: true },
+  });
+  stores.push(store);
+  return store;
+}
+
+const note = (noteid: string) => ({
+  noteid,
+  version: 1,
+  title: noteid,
+  order: 0,
+  noteurl: `https://notes/${noteid}`,
+});
+const template = (templateId: number, ...notes: object[]) => ({
+  templateId,
+  title: `template ${templateId}`,
+  state: 'PRODUCTION',
+  construction: JSON.stringify({ notes }),
+});
+const exported = (resource = '') =>
+  `<vq-export><note><title>t</title><content><![CDATA[<?xml version="1.0"?><vq-note>text</vq-note>]]></content><note-attributes><source>s</source></note-attributes>${resource}</note></vq-export>`;
+const picture =
+  '<resource><mime>image/png</mime><resource-attributes><file-name>x:abc:y:a.png:z:5</file-name><source-url>https://files/1?a=b</source-url></resource-attributes></resource>';
+
+beforeEach(async () => {
+  localStorage.clear();
+  const { localStore } = makeStore();
+  await localStore.setTemplateCollection({ items: [] });
+  await localStore.setSeriesCollection({ items: [] });
+});
+afterEach(() => {
+  for (const store of stores) store.deactivateSync();
+  stores = [];
+  vi.unstubAllGlobals();
+});
+
+test('the catalogue is fetched, and then kept until it is old or somebody else’s', async () => {
+  const series = [
+    { seriesId: 1, name: 's', subseriesInfo: [{ seriesId: 2, templates: [{ templateId: 10 }] }] },
+  ];
+  const draft = { ...template(11), state: 'DRAFT' };
+  const asked = serveCatalogue({
+    series,
+    templates: [template(10), draft],
+    statistics: [{ templateid: 10, usagecount: 5 }],
+  });
+  const store = makeStore();
+  const [listed] = await store.listAllSeries();
+  expect(listed.subseriesInfo[0].templates).toMatchObject([
+    { title: 'template 10', usageCount: 5, order: 0 },
+  ]);
+  expect(await store.listAllBanners({ fast: true })).toMatchObject([{ bannerimage: 'b' }]);
+  const fetches = () => asked.filter(name => name === 'GetAllSeriesV2').length;
+  await store.listAllTemplates();
+  expect(fetches()).toBe(1);
+  await makeStore({ userID: 2 }).listAllTemplates();
+  expect(fetches()).toBe(2);
+});
+
+test('a template that can’t be read leaves the catalogue as it was', async () => {
+  serveCatalogue({ series: [], templates: [template(10)] });
+  const store = makeStore();
+  await store.listAllTemplates();
+  serveCatalogue({ series: [], templates: [template(12), { ...template(13), construction: '{' }] });
+  const list = await store.listAllTemplates({ forcePublicRefresh: true });
+  expect(list.map(({ templateId }) => templateId)).toEqual([10]);
+});
+
+test('an applied template brings its pictures along, each fetched once', async () => {
+  const id = `n${Date.now()}`;
+  const asked = serveCatalogue({
+    series: [],
+    templates: [template(20, note(id), note(`${id}b`))],
+    files: {
+      [`https://notes/${id}`]: () => new Response(exported(picture)),
+      [`https://notes/${id}b`]: () => new Response(exported()),
+      'https://files/1?a=b&sig=S': () => new Response('hello'),
+    },
+  });
+  const store = makeStore();
+  await store.listAllTemplates();
+  const [applied] = await Promise.all([store.applyTemplate(20), store.getTemplate(20)]);
+  const [first] = applied.construction!.notes!;
+  expect(Object.values(parseVqex(first.content!).resources)).toMatchObject([
+    { url: 'data:image/png;base64,aGVsbG8=', filename: 'a.png' },
+  ]);
+  const before = asked.length;
+  await store.applyTemplate(20);
+  expect(asked.length).toBe(before);
+  expect(asked.filter(name => name === `https://notes/${id}`)).toHaveLength(1);
+});
+
+test('a template isn’t applied without one of its notes', async () => {
+  serveCatalogue({ series: [], templates: [template(30, note(`gone${Date.now()}`))] });
+  const store = makeStore();
+  await store.listAllTemplates();
+  await expect(store.applyTemplate(30)).rejects.toThrow('404');
+  await expect(store.applyTemplate(31)).rejects.toThrow("doesn't exist");
+});
