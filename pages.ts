@@ -28,6 +28,12 @@ export const pages: Record<string, Page> = {
     template: './src/kordo/shell/pages/framed.html',
     scriptLoading: 'blocking',
   },
+  'dravo-android': {
+    script: './src/dravo/shell/page.ts',
+    template: './src/dravo/shell/pages/dravo.html',
+    scriptLoading: 'blocking',
+    copies: ['dravo-ios', 'dravo-mac', 'dravo-win', 'dravo-web'],
+  },
   math_mobile_preview: {
     script: './src/kordo/blocks/formulaPreview/page.ts',
     template: './src/kordo/blocks/formulaPreview/math_mobile_preview.html',

@@ -1,0 +1,3 @@
+import { AnalyticsTracker } from '../../../common/analytics/AnalyticsTracker';
+
+export const analytics = new AnalyticsTracker();

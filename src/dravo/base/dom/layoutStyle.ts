@@ -1,0 +1,25 @@
+import { isBlockNode } from './nodeKinds';
+
+/** The formatting that belongs to text, whichever element carries it. */
+export const inlineStyles: readonly string[] = [
+  'background-color',
+  'color',
+  'font-family',
+  'font-size',
+  'font-style',
+  'font-weight',
+  'text-decoration',
+  'vertical-align',
+];
+
+const inlineProperties =
+  /^(?:background-color|color|font-(?:family|size|style|weight)|text-decoration.*|vertical-align|display)$/;
+
+/** Whether the element's own style does more than format the text in it. */
+export function hasLayoutStyle(element: HTMLElement): boolean {
+  for (const property of element.style) {
+    if (!inlineProperties.test(property) && !property.startsWith('--inversion-type-')) return true;
+    if (property === 'background-color' && isBlockNode(element)) return true;
+  }
+  return false;
+}

@@ -1,0 +1,79 @@
+import { isEmpty, isEmptyContent, isFollowedByContent } from './emptiness';
+import {
+  getTagName,
+  isBlockNode,
+  isBr,
+  isElementNode,
+  isHeader,
+  isInlineNode,
+  isInlineStyleNode,
+  isInvalidParent,
+  isNoteSection,
+} from './nodeKinds';
+import { blockAncestor } from './walkNodes';
+
+/** All that its line holds: the line break keeps an empty line open. */
+function standsAlone(br: Element): boolean {
+  let at = br.parentNode;
+  while (isInlineStyleNode(at) && at.childNodes.length === 1) at = at.parentNode;
+  return isBlockNode(at) && at.childNodes.length === 1;
+}
+
+function paragraphFor(container: Node | null): HTMLElement {
+  const isPlain =
+    isInvalidParent(container) || isNoteSection(container) || ['p', 'pre'].includes(getTagName(container));
+  return document.createElement(isPlain ? 'div' : getTagName(container));
+}
+
+function replaceBr(br: Element): void {
+  const block = blockAncestor(br);
+  // A heading within a heading would grow: its lines stay lines.
+  if (standsAlone(br) || isHeader(block)) return;
+  if (block && !isEmpty(block) && !isFollowedByContent(br) && !isBlockNode(br.previousSibling)) {
+    br.remove();
+    return;
+  }
+  let at: Node = br;
+  let built: HTMLElement | null = null;
+  let anchor: Node | null = null;
+  let parent: Node | null = null;
+  let found = false;
+  while (isInlineNode(at) && at.parentNode) {
+    const siblings: Node[] = [];
+    let before = at.previousSibling;
+    for (; before && isInlineNode(before); before = before.previousSibling) siblings.unshift(before);
+    parent = at.parentNode;
+    anchor = before;
+    found ||= siblings.length > 0;
+    const level: HTMLElement =
+      isElementNode(parent) && isInlineNode(parent)
+        ? (parent.cloneNode(false) as HTMLElement)
+        : paragraphFor(parent);
+    level.append(...siblings, ...(built ? [built] : []));
+    built = level;
+    at = parent;
+  }
+  if (!built || !parent) return;
+  if (found) {
+    br.remove();
+    if (isEmpty(built)) return;
+  } else {
+    built = paragraphFor(parent);
+    built.append(br);
+  }
+  parent.insertBefore(built, anchor ? anchor.nextSibling : parent.firstChild);
+  const rest = built.nextSibling;
+  if (
+    !isBr(rest) &&
+    isElementNode(rest) &&
+    isInlineNode(rest) &&
+    isEmptyContent(rest) &&
+    !rest.querySelector('br')
+  )
+    rest.remove();
+}
+
+/** Each line that a line break ends becomes a paragraph. */
+export function replaceBrsByParagraphs(brs: Iterable<Element>): void {
+  for (const br of brs) replaceBr(br);
+}

@@ -1,0 +1,164 @@
+import type { Auth } from '../../../common/host/Auth';
+import type { Cache } from '../../../common/host/Cache';
+import type { SetupConfig } from '../../../common/host/mediator/MediatorApp';
+import type { Router } from '../../../common/host/Router';
+import { type Client, getClient } from './env';
+import { featureFlags } from './featureFlags';
+import { format } from './format';
+
+/** The host's payload, with what the page adds to it. */
+export interface EditorPayload extends SetupConfig {
+  cache?: Cache;
+  auth?: Auth;
+  router?: Router;
+}
+
+/** The address under which the Android app serves a note's pictures. */
+const androidPath = 'content://com.corvanta.note/images/';
+const realtimeAddress = 'wss://rte.corvanta.com';
+
+const sections = ['clipboard', 'env', 'note', 'realtime', 'rte', 'user'];
+const rteSections = ['imageConfig', 'layoutManager', 'resourceConfig', 'typebehind'];
+const aiSwitches = ['enabled', 'clientEnabled', 'aiFormat', 'helpMeReadEnabled', 'helpMeWriteEnabled'];
+const clippedSources = ['Luzenta', 'External', 'web.clip', 'web.clip7'];
+
+/** Makes sure that every section that the editor reads is there. */
+export function initRequiredOptions(payload: EditorPayload): EditorPayload {
+  for (const section of sections) payload[section] ??= {};
+  const { rte } = payload;
+  for (const section of rteSections) rte[section] ??= {};
+  rte.locale ??= 'en_US';
+  rte.darkmode ??= payload.darkmode ?? false;
+  rte.aiConfig ??= Object.fromEntries(aiSwitches.map(name => [name, false]));
+  return payload;
+}
+
+function noteConfig(note: Record<string, any>) {
+  const { shared, contentClass, guid, notebookGuid, source, sourceURL, sourceApplication, title } = note;
+  return {
+    shared,
+    contentClass,
+    guid,
+    notebookGuid,
+    source: source as string | undefined,
+    sourceURL: sourceURL as string | undefined,
+    sourceApplication,
+    title,
+    newNote: Boolean(note.newNote),
+    isWebclip: clippedSources.includes(source),
+    isEmail: /^e?mail/i.test(source ?? ''),
+    isNormalized: note.isNormalized,
+  };
+}
+
+function typebehindConfig(typebehind: Record<string, any>) {
+  const on = (name: string) => typebehind[name] || false;
+  return {
+    code: on('code'),
+    email: on('email'),
+    emoticon: on('emoticon'),
+    horizontalrule: on('horizontalrule'),
+    inline: on('inline'),
+    list: on('list'),
+    phone: on('phone'),
+    table: on('table'),
+    todo: on('todo'),
+    url: on('url'),
+  };
+}
+
+/** The configuration that every plugin reads, from a payload that `initRequiredOptions` has seen. */
+export function createConfig(payload: EditorPayload) {
+  const { env, note, realtime, rte, user } = payload;
+  const isRealtime = Boolean(realtime.enabled);
+  const { imageConfig } = rte;
+  return {
+    accentuate: payload.accentuate || { clearOnClickSelector: 'vq-note' },
+    helpMeWriteEnabled: rte.aiConfig.helpMeWriteEnabled,
+    helpMeReadEnabled: rte.aiConfig.helpMeReadEnabled,
+    clientEnabled: rte.aiConfig.clientEnabled,
+    client: (env.client || getClient()) as Client,
+    isWKWebview: Boolean(env.isWKWebview),
+    removeWidth: payload.removeWidth,
+    clipboard: { intercept: payload.clipboard.intercept || false },
+    crypt: { unveilCryptElementOnClick: false, readOnly: rte.cryptReadOnly || false },
+    debug: Boolean(payload.debug),
+    defaults: {
+      html: '<div><br></div>',
+      plainTextFont: env.defaultPlainTextFont || 'Courier New',
+      richTextFont: env.defaultNoteFont || 'sans-serif',
+      richTextFontDisplayName: env.defaultFontDisplayName || 'Default Fontname',
+      selectionColor: 'rgb(178, 215, 255)',
+      fontSize: env.defaultFontSize as string | number | undefined,
+      fontFamily: '',
+      foreColor: 'rgb(0, 0, 0)',
+    },
+    disableBackgroundPrint: payload.disableBackgroundPrint || false,
+    find: payload.find || {},
+    images: {
+      path: imageConfig.path || 'images',
+      annotate: imageConfig.annotate || false,
+      preview: imageConfig.preview || false,
+      rotate: imageConfig.rotate || false,
+      resize: Boolean(imageConfig.resize || rte.imageResizing) && !isRealtime,
+      horizontalThreshold: rte.smartMarginThreshold || 0,
+      androidPath,
+    },
+    initialContent: (rte.vqml || rte.html) as string | undefined,
+    initialContentFormat: { format: rte.vqml ? format.VQML : format.CLIENT_HTML },
+    locale: rte.locale as string,
+    lookup: payload.lookup === 1,
+    multirange: true,
+    noNormalize: payload.noNormalize,
+    note: noteConfig(note),
+    realtime: {
+      commenting: realtime.commenting || false,
+      enabled: isRealtime,
+      undo: featureFlags.read('realtimeundo'),
+      url: realtime.url || realtimeAddress,
+    },
+    resourceConfig: { openLinkNotifications: rte.resourceConfig.openLinkNotifications || false },
+    richlinks: {
+      enabled: Boolean(rte.richLinks) && !isRealtime,
+      cacheSupported: rte.richLinkCaching || false,
+    },
+    smartScrollEnabled: rte.smartScroll,
+    stayInEditMode: payload.stayInEditMode !== false,
+    style: {
+      table: {
+        borderCollapse: 'collapse',
+        tableLayout: 'fixed',
+        cell: {
+          width: 264,
+          borderWidth: 1,
+          borderColor: '#d3d3d3',
+          borderStyle: 'solid',
+          padding: '10px',
+          margin: '0px',
+        },
+      },
+    },
+    tasks: payload.tasks || false,
+    trackchanges: {
+      state: (rte.trackStateChanges || []) as string[],
+      value: (rte.trackValueChanges || []) as string[],
+      enabled: (rte.trackEnabledChanges || []) as string[],
+    },
+    typebehind: typebehindConfig(rte.typebehind),
+    version: payload.version,
+    user: {
+      displayName: user.displayName,
+      serviceHost: user.serviceHost,
+      shardID: user.shardID,
+      userID: user.userID,
+      isBusiness: user.isBusiness,
+    },
+    implicitBackspace: payload.implicitBackspace || false,
+    biDiEnabled: payload.biDiEnabled,
+    biDiUrl: payload.biDiUrl,
+    darkmode: rte.darkmode,
+    components: payload.components || {},
+  };
+}
+
+export type DravoEditorConfig = ReturnType<typeof createConfig>;

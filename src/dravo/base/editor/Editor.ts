@@ -1,0 +1,411 @@
+import type { Auth } from '../../../common/host/Auth';
+import type { Cache } from '../../../common/host/Cache';
+import type { Router } from '../../../common/host/Router';
+import { isEmpty } from '../dom/emptiness';
+import { EventType } from '../field/eventTypes';
+import type { UndoRedo } from '../field/UndoRedo';
+import { pageCommands } from '../host/pageCommands';
+import { loc } from '../l10n/loc';
+import type { BasePlugin } from '../plugins/BasePlugin';
+import { Mode } from '../plugins/EditorMultiRange';
+import { containerElement, equal, selectRange } from '../range/rangePoints';
+import { setPlaceholderState, showCounter } from '../store/actions';
+import { isPlaceholderVisible } from '../store/dravoStoreSelectors';
+import { dispatch } from '../store/pageStore';
+import type { Margin } from '../store/slices/client';
+import { prepareSize, setClient } from '../styles/fontSizes';
+import { clearPendingStyles } from '../styles/pendingStyles';
+import { adaptClipNote, isClipNote } from './clipNotes';
+import { commandState } from './commandState';
+import {
+  createConfig,
+  type DravoEditorConfig,
+  type EditorPayload,
+  initRequiredOptions,
+} from './DravoEditorConfig';
+import { createContext, type EditorContext, type StyleChange } from './EditorContext';
+import { EditorPlugins } from './EditorPlugins';
+import { format } from './format';
+
+/** Host commands that analytics hears of. */
+type CommandRecorder = (name: string) => void;
+
+interface EditorOptions {
+  plugins: () => BasePlugin[];
+  recordCommand?: CommandRecorder;
+}
+
+/** One timer serves the whole page: the next editor's state replaces the last one's. */
+let styleTimer: ReturnType<typeof setTimeout>;
+
+/** The note as a person edits it, in an element of the page. */
+export class Editor extends EditorPlugins {
+  readonly config: DravoEditorConfig;
+  readonly context: EditorContext;
+  /** The real-time layer of a shared note. */
+  realtime: { undoManager?: { undo(): unknown; redo(): unknown } } | null = null;
+  readonly cache?: Cache;
+  readonly auth?: Auth;
+  readonly router?: Router;
+  dirty = false;
+  empty = true;
+  isSetup = false;
+  readOnly: boolean;
+  showVirtualKeyboardOnFocus = true;
+  private readonly recordCommand?: CommandRecorder;
+  private waitingTasks: [action: string, data: unknown][] = [];
+  private setupTimer?: ReturnType<typeof setTimeout>;
+
+  constructor(id: string, payload: EditorPayload, { plugins, recordCommand }: EditorOptions) {
+    super(id);
+    initRequiredOptions(payload);
+    this.readOnly = payload.rte.active === false || Boolean(payload.realtime.enabled);
+    this.config = createConfig(payload);
+    this.context = createContext(payload, this.config, this.readOnly);
+    this.cache = payload.cache;
+    this.auth = payload.auth;
+    this.router = payload.router;
+    this.recordCommand = recordCommand;
+    this.dressPage();
+    setClient(this.config.client);
+    loc.setLocale(this.config.locale);
+    this.watchSelection();
+    this.initEvents();
+    for (const plugin of plugins()) this.registerPlugin(plugin);
+    if (this.config.richlinks.cacheSupported) this.cache?.enableDisk();
+    else this.cache?.disableDisk();
+  }
+
+  private dressPage(): void {
+    const { client, defaults, isWKWebview } = this.config;
+    document.body.classList.add(client);
+    if (isWKWebview) {
+      this.field.style.fontSize = prepareSize(defaults.fontSize);
+      this.field.style.fontFamily = `"${defaults.richTextFont}"`;
+      document.body.classList.add('wkWebview');
+    }
+    defaults.foreColor = getComputedStyle(document.body).color;
+  }
+
+  /** The browser also reports a selection that stays the same; this event comes once per real change. */
+  private watchSelection(): void {
+    let last: Range | undefined;
+    this.listen(document, 'selectionchange', () => {
+      const range = this.getRange();
+      if (equal(range, last)) return;
+      last = range?.cloneRange();
+      document.dispatchEvent(new Event('uniqueselectionchange'));
+    });
+  }
+
+  initEvents(): void {
+    this.on(EventType.LOAD, () => this.onLoad());
+    this.on(EventType.DELAYEDCHANGE, () => this.updateEmpty());
+    this.on(EventType.CONTENT_LOADED, () => this.sendWaitingTasks());
+    this.on(EventType.SELECTIONCHANGE, () => this.dispatchStyleChange());
+    this.listen(document, 'uniqueselectionchange', () => {
+      const range = this.getRange();
+      if (range && this.field.contains(range.commonAncestorContainer)) this.dispatchSelectionChangeEvent();
+    });
+    // A placeholder beside the first letter would be read as part of the note.
+    this.listen(this.field, 'input', () => this.empty && this.updateEmpty(false));
+  }
+
+  /** Makes the field editable; its content comes on a timer, after this has returned. */
+  setup(): true {
+    const { config, field } = this;
+    const request = {
+      type: config.initialContentFormat.format,
+      content: config.initialContent || config.defaults.html,
+    };
+    this.makeEditable();
+    if (this.readOnly) this.leaveEditMode();
+    field.classList.add('dravo');
+    field.removeAttribute('role');
+    this.multirange.clear();
+    if (isClipNote(config.note)) request.content = adaptClipNote(request.content, config.note);
+    this.setupTimer = setTimeout(() => {
+      if (config.initialContent !== undefined) this.execCommand('content', request);
+      else {
+        field.innerHTML = config.defaults.html;
+        this.undoRedo?.refreshCurrentState();
+        dispatch(showCounter(Boolean(config.components.counter)));
+      }
+      this.updateEmpty();
+      this.isSetup = true;
+    });
+    return true;
+  }
+
+  private onLoad(): void {
+    const { defaults } = this.config;
+    this.listenForPlugins();
+    this.updateEmpty();
+    const { fontSize, fontFamily } = getComputedStyle(this.field);
+    defaults.fontSize = fontSize;
+    defaults.fontFamily = fontFamily.replace(/["']/g, '');
+    if (!this.readOnly && this.config.stayInEditMode) this.enterEditMode({ focus: false });
+    else setTimeout(() => this.leaveEditMode());
+  }
+
+  override cleanup(): void {
+    clearTimeout(this.setupTimer);
+    super.cleanup();
+    for (const plugin of [...this.allPluginsInOrder]) this.unregisterPlugin(plugin);
+  }
+
+  get undoRedo(): UndoRedo | undefined {
+    return this.plugins.get('UndoRedo') as UndoRedo | undefined;
+  }
+
+  // Edit mode
+
+  inEditMode(): boolean {
+    return this.field.isContentEditable;
+  }
+
+  enterEditMode({ range, focus = true }: { range?: Range | true | null; focus?: boolean } = {}): void {
+    if (this.readOnly) return;
+    const { field, context } = this;
+    const isEntering = !this.inEditMode();
+    if (isEntering) {
+      field.setAttribute('contenteditable', 'true');
+      field.classList.replace('viewmode', 'editmode') || field.classList.add('editmode');
+      this.enablePlugins();
+      if (range) this.restoreRange(range);
+      const { precopyRange } = context;
+      if (precopyRange && !precopyRange.collapsed && this.getRange()?.collapsed) {
+        selectRange(precopyRange);
+        context.precopyRange = undefined;
+      }
+    }
+    if (focus) {
+      field.focus();
+      this.undoRedo?.updateUndoCursorPosition();
+    }
+    if (isEntering) this.dispatchEvent(EventType.EDIT_MODE_CHANGED);
+  }
+
+  leaveEditMode(force = false): void {
+    const { field, config } = this;
+    if (!this.readOnly && force !== true && !(this.inEditMode() && !config.stayInEditMode)) return;
+    field.removeAttribute('contenteditable');
+    field.classList.replace('editmode', 'viewmode') || field.classList.add('viewmode');
+    this.disablePlugins();
+    field.blur();
+    this.dispatchEvent(EventType.EDIT_MODE_CHANGED);
+  }
+
+  /** Keeps the range, or the current one, for `restoreRange(true)`. */
+  saveRange(range = this.getRange()): Range | null {
+    if (range) this.context.savedRanges = [range.cloneRange()];
+    return range;
+  }
+
+  restoreRange(range: Range | true): void {
+    const saved = range === true ? this.context.savedRanges.at(-1) : range;
+    if (saved) selectRange(saved);
+  }
+
+  /** The text box of a panel that has the focus. */
+  getFormField(): HTMLInputElement | HTMLTextAreaElement | null {
+    const focused = document.activeElement;
+    const isBox = focused instanceof HTMLInputElement || focused instanceof HTMLTextAreaElement;
+    return isBox ? focused : null;
+  }
+
+  // Commands
+
+  execCommand(name: string, value?: any, extra?: any, fromHost = false): boolean {
+    const plugin = this.allPluginsInOrder.find(
+      candidate =>
+        candidate.isEnabled(this) && candidate.isSupportedCommand(name) && this.admitsRange(candidate),
+    );
+    if (!plugin || plugin.queryCommandEnabled?.(name, value) === false) return false;
+    const runsOnAll = fromHost && plugin.multiRangeMode === Mode.ALL;
+    if (fromHost) this.recordCommand?.(name);
+    return this.multirange.invoke(runsOnAll ? Mode.ALL : Mode.NONE, () => {
+      const { format: formatBefore } = this.context;
+      this.dispatchEvent('beforeexeccommand', { command: name });
+      try {
+        return plugin.execCommand(name, value, extra, fromHost);
+      } finally {
+        this.undoRedo?.updateUndoCursorPosition();
+        this.dispatchEvent('afterexeccommand', { command: name });
+        this.context.format = formatBefore;
+      }
+    });
+  }
+
+  /** A plugin that edits at the selection does so only in the note. */
+  private admitsRange(plugin: BasePlugin): boolean {
+    if (plugin.activeOnRangeOutsideOfEditor !== false) return true;
+    const range = this.getRange();
+    return Boolean(range && this.field.contains(containerElement(range)));
+  }
+
+  isSupportedCommand(name: string): boolean {
+    return this.allPluginsInOrder.some(plugin => plugin.isSupportedCommand(name));
+  }
+
+  queryCommandValue(name: string, argument?: any): unknown {
+    return this.allPluginsInOrder
+      .find(plugin => plugin.isEnabled(this) && plugin.isSupportedCommand(name) && plugin.queryCommandValue)
+      ?.queryCommandValue?.(name, argument);
+  }
+
+  queryCommandEnabled(name: string, argument?: any, fromHost = false): boolean {
+    return this.queryCommandEnabledInternal_(name, this.inEditMode(), argument, fromHost);
+  }
+
+  queryCommandEnabledInternal_(name: string, isEditable: boolean, argument?: any, fromHost = false): boolean {
+    let answer: boolean | undefined;
+    this.multirange.invoke(fromHost ? Mode.FIRST : Mode.NONE, () => {
+      const plugin = this.queryCommandEnabledPlugins.find(
+        candidate =>
+          candidate.isEnabled(this) &&
+          candidate.isSupportedCommand(name) &&
+          (isEditable || candidate.activeOnUneditableFields),
+      );
+      answer = plugin?.queryCommandEnabled?.(name, argument);
+      return answer;
+    });
+    return answer ?? true;
+  }
+
+  queryCommandState(name: string, argument?: Record<string, unknown>): boolean {
+    const options = this.context.isLargeNote ? { ...argument, quickAndDirty: true } : argument;
+    return commandState(name, this.queryCommandValue(name, options));
+  }
+
+  // What the toolbar shows
+
+  calculateNewStyle(tracked: DravoEditorConfig['trackchanges'], current: Required<StyleChange>) {
+    const style: Required<StyleChange> = { state: {}, value: {}, enabled: {} };
+    let hasChanges = false;
+    const compare = (map: keyof StyleChange, names: string[], query: (name: string) => unknown) => {
+      for (const name of names) {
+        const answer = query(name);
+        if (answer === current[map][name]) continue;
+        (style[map] as Record<string, unknown>)[name] = answer;
+        hasChanges = true;
+      }
+    };
+    compare('state', tracked.state, name => this.queryCommandState(name));
+    compare('value', tracked.value, name => this.queryCommandValue(name));
+    compare('enabled', tracked.enabled, name => this.queryCommandEnabled(name));
+    return { style, hasChanges };
+  }
+
+  /** Announces what changed, once for all changes of the same turn. */
+  dispatchStyleChange(given?: StyleChange, force = false): void {
+    if (!this.multirange.isEmpty() && !force) return;
+    const { style } = this.context;
+    let change = given;
+    if (force || !change || this.hasMoved()) {
+      const found = this.calculateNewStyle(this.config.trackchanges, style);
+      if (!found.hasChanges) return;
+      change = found.style;
+    }
+    for (const map of ['state', 'value', 'enabled'] as const) Object.assign(style[map], change[map]);
+    style.hasChanges = true;
+    clearTimeout(styleTimer);
+    styleTimer = setTimeout(() => {
+      if (!style.hasChanges) return;
+      style.hasChanges = false;
+      const { state, value, enabled } = style;
+      this.dispatchEvent(EventType.STYLE_CHANGED, { style: { state, value, enabled } });
+    });
+  }
+
+  private hasMoved(): boolean {
+    const { currentRange: saved } = this;
+    const range = this.getRange();
+    if (!saved || !range) return false;
+    const isInText = [saved.startContainer, saved.endContainer].every(
+      node => node.nodeType === Node.TEXT_NODE,
+    );
+    return (
+      range.startContainer !== saved.startContainer || range.endContainer !== saved.endContainer || !isInText
+    );
+  }
+
+  // Content
+
+  /** Shows the markup, which is in the context's format, in place of all content. */
+  setHtml(markup: string): void {
+    this.field.replaceChildren(this.importContents(markup));
+  }
+
+  /** Fills an empty field with one empty line, and shows or hides the placeholder. */
+  updateEmpty(reset = true): void {
+    const { field, config, context, readOnly } = this;
+    const isNowEmpty = isEmpty(field);
+    if (isNowEmpty && reset && field.innerHTML !== config.defaults.html && !context.isComposing) {
+      const hadCaret = this.isFocused();
+      context.format = format.CLIENT_HTML;
+      field.innerHTML = config.defaults.html;
+      if (hadCaret) this.placeCursorAtStart();
+      document.body.scrollTo(0, 0);
+      clearPendingStyles(this);
+    }
+    const isWanted = isNowEmpty && !readOnly;
+    if (isWanted !== isPlaceholderVisible()) dispatch(setPlaceholderState({ visible: isWanted }));
+    this.empty = isNowEmpty;
+  }
+
+  hasForeignSource(): boolean {
+    return this.hasProtectedContent();
+  }
+
+  /** Whether the note was made elsewhere, so that its layout is better left alone. */
+  hasProtectedContent(element: Element = this.field): boolean {
+    const { contentClass, isWebclip, isEmail, source, sourceURL } = this.config.note;
+    return Boolean(
+      contentClass ||
+        isWebclip ||
+        isEmail ||
+        /tarnoxis/i.test(source ?? '') ||
+        /postbox/i.test(sourceURL ?? '') ||
+        element.querySelector('span[style*="display: block"], span[style*="display:block"]'),
+    );
+  }
+
+  /** Tells the host of a task, once the note is there. */
+  notifyTask(action: string, data: unknown): void {
+    if (!this.isSetup) this.waitingTasks.push([action, data]);
+    else pageCommands().notifyAsync('task', { action, data });
+  }
+
+  private sendWaitingTasks(): void {
+    for (const [action, data] of this.waitingTasks.splice(0)) this.notifyTask(action, data);
+  }
+
+  // Looks
+
+  setFieldMargins({ note, keyboardOffset }: Partial<Margin>): void {
+    const { field, config } = this;
+    if (!note || field.style.display === 'none') return;
+    const { top = 0, bottom = 0, left = 0, right = 0 } = note;
+    if (config.client === 'android') {
+      let offset = document.getElementById('offset');
+      if (!offset) {
+        offset = document.createElement('div');
+        offset.id = 'offset';
+        field.before(offset);
+      }
+      offset.style.height = `${top}px`;
+    } else {
+      const below = bottom + (keyboardOffset?.height ?? 0);
+      field.style.padding = `${top}px ${right}px ${below}px ${left}px`;
+    }
+    this.updateEmpty();
+  }
+
+  setEditorColor(color: string): void {
+    this.field.style.background = color;
+    document.documentElement.style.background = color;
+    document.body.style.setProperty('--scrollbar-background', color);
+    document.body.classList.add('notePin', this.config.client);
+  }
+}

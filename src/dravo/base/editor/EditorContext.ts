@@ -1,0 +1,144 @@
+import type { PendingStyles } from '../styles/pendingStyles';
+import type { DravoEditorConfig, EditorPayload } from './DravoEditorConfig';
+import { featureFlags } from './featureFlags';
+import { type ContentFormat, format } from './format';
+import { createFeatures, createStatusBar } from './statusBar';
+
+/** What the toolbar shows: of each command whether it is on, its value, and whether it can run. */
+export interface StyleChange {
+  state?: Record<string, boolean>;
+  value?: Record<string, unknown>;
+  enabled?: Record<string, boolean>;
+}
+
+/** What the host tells of a file or a picture of the note. */
+export type ResourceDict = Record<string, any>;
+
+interface FullSize {
+  scrollY: number;
+  /** The host's view is open. */
+  enabled: boolean;
+  /** The host hasn't answered yet. */
+  pending: boolean;
+  owner: string;
+}
+
+/** What the plugins of one editor share while it runs. */
+export function createContext(
+  payload: EditorPayload,
+  config: DravoEditorConfig,
+  readOnly: boolean,
+): EditorContext {
+  const context = initialContext(payload, config, readOnly);
+  context.statusbar.features = createFeatures(context, config);
+  return context;
+}
+
+export type EditorContext = ReturnType<typeof initialContext>;
+
+function initialContext(payload: EditorPayload, config: DravoEditorConfig, readOnly: boolean) {
+  const { rte, user } = payload;
+  const layout = (name: string) => rte.layoutManager[name] ?? true;
+  return {
+    analytics: { data: {}, startTime: undefined, timeoutId: undefined, waitUntil: undefined },
+    commenting: { skipSelection: false, comments: {}, threads: {}, threadPlaceholders: {}, ui: {} },
+    copyPaste: {} as { externalContent?: boolean },
+    crypt: {
+      uniqueIdCounter: 0,
+      incrementUniqueId(): number {
+        this.uniqueIdCounter += 1;
+        return this.uniqueIdCounter;
+      },
+    },
+    dragState: createDragState(),
+    format: format.CLIENT_HTML as ContentFormat,
+    hasTempStyles: false,
+    images: {
+      annotateButton: undefined,
+      annotateHoverButton: undefined,
+      previewButton: undefined,
+      previewHoverButton: undefined,
+      rotateButton: undefined,
+      rotateHoverButton: undefined,
+      popoverMenu: featureFlags.read('imagepopovermenu'),
+    },
+    inNormalizedRegion: undefined,
+    layoutManager: { list: layout('list'), table: layout('table'), todo: layout('todo') },
+    lookup: { query: '', data: [], callback: undefined },
+    statusbar: createStatusBar(config, readOnly),
+    operation: { inNormalizedRegion: undefined, structures: [] },
+    pendingTodo: false,
+    realtime: {
+      connected: false,
+      delay: featureFlags.read('realtimedelay'),
+      saved: true,
+      hooks: {},
+    },
+    /** By hash. */
+    resources: (rte.resources || {}) as Record<string, ResourceDict>,
+    savedRanges: [] as Range[],
+    style: { state: {}, value: {}, enabled: {} } as Required<StyleChange> & {
+      hasChanges?: boolean;
+      /** Holds styles that were chosen for text not yet typed. */
+      pendingNode?: HTMLElement | null;
+      pendingStyles?: PendingStyles;
+    },
+    tasks: {
+      nonce: 0,
+      heights: {},
+      tappable: config.client === 'ios' || config.client === 'android',
+      lookup: { enabled: false, data: [] },
+      focus: undefined,
+      candidate: { node: undefined, tooltip: undefined },
+      selection: { anchor: undefined, focus: undefined, selected: new Set<string>() },
+      lists: {},
+      data: {},
+    },
+    typebehind: { undo: featureFlags.read('undotypebehind') },
+    user: { authToken: user.authToken, businessAuthToken: user.businessAuthToken },
+    userConnections: {
+      cacheTimestamp: -1,
+      cacheKey: undefined,
+      items: [],
+      _match: undefined as ((query: string) => unknown[]) | undefined,
+      match(query: string): unknown[] {
+        return this._match?.(query) ?? [];
+      },
+    },
+    isComposing: false,
+    fullsize: undefined as FullSize | undefined,
+    /** The selection from before a copy, and from before a paste. */
+    precopyRange: undefined as Range | undefined,
+    prepasteRange: undefined as Range | undefined,
+    /** State queries may answer without looking at everything that is selected. */
+    isLargeNote: false,
+    pastingInPartialTypebehind: false,
+  };
+}
+
+function createDragState() {
+  return {
+    dragStartedInNote: false,
+    nativeDrag: false,
+    selection: undefined,
+    dataTransfer: undefined,
+    dataTransferContent: {},
+    handleOutsideDrop: undefined,
+    dropTarget: undefined,
+    dropline: undefined,
+    dragType: '',
+    target: undefined,
+    dragging: false,
+    hintKeyPressed: false,
+    mousedown: false,
+    preventDrag: false,
+    dragContentTypes: [] as string[],
+    draggedNodes: [] as Node[],
+    scrolling: false,
+    position: {},
+    scrollId: 0,
+    ghost: undefined,
+    copiedContent: undefined,
+    initialCoordinates: {},
+  };
+}

@@ -1,0 +1,143 @@
+import { inertDocument } from '../../../common/dom/inertDocument';
+import { EventType } from '../field/eventTypes';
+import type { BasePlugin } from '../plugins/BasePlugin';
+import { type DomHandler, domHandlers } from '../plugins/domHandlers';
+import { EditorMultiRange } from '../plugins/EditorMultiRange';
+import type { Editor } from './Editor';
+import { EditorSelection } from './EditorSelection';
+import { parseSafely } from './parseSafely';
+
+type Operation = 'handleKeyDown' | 'handleKeyPress' | 'handleKeyUp' | 'handleSelectionChange';
+
+/** Hands the field's keys, events and content to its plugins, in the order of their registration. */
+export class EditorPlugins extends EditorSelection {
+  readonly plugins = new Map<string, BasePlugin>();
+  readonly handlers = domHandlers;
+  readonly listeners: Record<string, BasePlugin[]> = Object.fromEntries(
+    domHandlers.map(({ name }) => [name, []]),
+  );
+  allPluginsInOrder: BasePlugin[] = [];
+  importDomFilters: BasePlugin[] = [];
+  queryCommandEnabledPlugins: BasePlugin[] = [];
+  readonly multirange = new EditorMultiRange(this.self);
+
+  private get self(): Editor {
+    return this as unknown as Editor;
+  }
+
+  registerPlugin(plugin: BasePlugin): void {
+    this.plugins.set(plugin.trogClassId, plugin);
+    this.allPluginsInOrder.push(plugin);
+    for (const { name, handler } of domHandlers) if (plugin[handler]) this.listeners[name].push(plugin);
+    if (plugin.prepareContentsDom) this.importDomFilters.push(plugin);
+    if (plugin.queryCommandEnabled) this.queryCommandEnabledPlugins.push(plugin);
+    plugin.registerFieldObject(this.self);
+    if (plugin.activeOnUneditableFields) plugin.enable(this.self);
+  }
+
+  unregisterPlugin(plugin: BasePlugin): void {
+    const others = (list: BasePlugin[]) => list.filter(other => other !== plugin);
+    plugin.unregisterFieldObject();
+    this.plugins.delete(plugin.trogClassId);
+    for (const name in this.listeners) this.listeners[name] = others(this.listeners[name]);
+    this.allPluginsInOrder = others(this.allPluginsInOrder);
+    this.importDomFilters = others(this.importDomFilters);
+    this.queryCommandEnabledPlugins = others(this.queryCommandEnabledPlugins);
+  }
+
+  enablePlugins(): void {
+    for (const plugin of this.allPluginsInOrder) plugin.enable(this.self);
+  }
+
+  disablePlugins(): void {
+    for (const plugin of this.allPluginsInOrder)
+      if (!plugin.activeOnUneditableFields) plugin.disable(this.self);
+  }
+
+  // Events
+
+  /** Asks the enabled plugins one after the other, until one takes the event. */
+  private offer(plugins: BasePlugin[], handler: keyof BasePlugin, ...args: unknown[]): boolean {
+    return plugins.some(
+      plugin =>
+        plugin.isEnabled(this.self) &&
+        (plugin[handler] as ((...args: unknown[]) => unknown) | undefined)?.(...args) === true,
+    );
+  }
+
+  protected offerOperation(operation: Operation, event?: Event): boolean {
+    return this.offer(this.allPluginsInOrder, operation, event);
+  }
+
+  protected listenForPlugins(): void {
+    for (const entry of domHandlers) this.listenFor(entry);
+    this.listen(this.field, 'keydown', (event: KeyboardEvent) => this.handleKeyDown(event));
+    this.listen(this.field, 'keypress', event => this.offerOperation('handleKeyPress', event));
+    this.listen(this.field, 'keyup', event => this.offerOperation('handleKeyUp', event));
+    this.on(EventType.SELECTIONCHANGE, () => this.offerOperation('handleSelectionChange'));
+  }
+
+  private listenFor({ name, eventname = name, target, handler, capture }: DomHandler): void {
+    const hear = (event: unknown) => {
+      // The selection moves by itself while a command runs on one range after the other.
+      if (name === 'selectionchange' && this.multirange.isInvoking()) return;
+      this.offer(this.listeners[name], handler, event);
+    };
+    if (target === 'editor') this.on(eventname, hear);
+    else {
+      const targets = { document, window, field: this.field };
+      this.listen(targets[target ?? 'field'], eventname, hear, capture);
+    }
+  }
+
+  private handleKeyDown(event: KeyboardEvent): boolean {
+    if (this.offerOperation('handleKeyDown', event)) return true;
+    // With Alt a key writes a character of its own.
+    if (event.altKey || event.key.length !== 1) return false;
+    const isModifierPressed = event.ctrlKey || event.metaKey;
+    const key = event.key.toLowerCase();
+    const isTaken = this.offer(
+      this.allPluginsInOrder,
+      'handleKeyboardShortcut',
+      event,
+      key,
+      isModifierPressed,
+    );
+    if (isTaken) event.preventDefault();
+    return isTaken;
+  }
+
+  /** Lets the plugins see a key that nobody pressed. True: one of them took it. */
+  emitKeyboardEvent(type: 'keydown' | 'keypress' | 'keyup', character: string): boolean {
+    const key = { '\n': 'Enter', '\t': 'Tab' }[character] ?? character;
+    const keyCode = { Enter: 13, Tab: 9 }[key] ?? character.toUpperCase().charCodeAt(0);
+    const event = new KeyboardEvent(type, { key, keyCode, bubbles: true, cancelable: true });
+    if (type === 'keydown') return this.handleKeyDown(event);
+    return this.offerOperation(type === 'keypress' ? 'handleKeyPress' : 'handleKeyUp', event);
+  }
+
+  // Content
+
+  /** Content from outside as it is edited. */
+  importContents(markup: string): DocumentFragment {
+    const text = this.allPluginsInOrder.reduce(
+      (content, plugin) => plugin.prepareContentsHtml?.(content) ?? content,
+      markup,
+    );
+    const content = parseSafely(text);
+    for (const plugin of this.importDomFilters) plugin.prepareContentsDom?.(content);
+    return content;
+  }
+
+  /** What the copy of edited content is outside; each filter undoes its own work, the last one first. */
+  exportContents(copy: HTMLElement): string {
+    const lastFirst = [...this.allPluginsInOrder].reverse();
+    for (const plugin of lastFirst) plugin.cleanContentsDom?.(copy);
+    return lastFirst.reduce((text, plugin) => plugin.cleanContentsHtml?.(text) ?? text, copy.innerHTML);
+  }
+
+  getCleanContents(): string {
+    // A copy in the page would load every picture again.
+    return this.exportContents(inertDocument.importNode(this.field, true));
+  }
+}

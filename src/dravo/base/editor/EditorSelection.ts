@@ -1,0 +1,192 @@
+import { isEmpty, zeroWidthSpace } from '../dom/emptiness';
+import {
+  isBlockNode,
+  isBr,
+  isInlineObject,
+  isInlineStyleNode,
+  isInlineWrapper,
+  isTextNode,
+} from '../dom/nodeKinds';
+import { endContent, getNodeLength, startContent } from '../dom/walkNodes';
+import { EditableField } from '../field/EditableField';
+import { nextParagraph, paragraphFor, prevParagraph, segment } from '../paragraphs/paragraph';
+import { normalize } from '../range/normalize';
+import { fromInfo, type RangePoint, selectRange } from '../range/rangePoints';
+import { type SavedCursor, saveCursor } from '../range/saveCursor';
+
+/** One end of the selection, and what is around it. */
+export interface SelectionContext {
+  node: Node;
+  offset: number;
+  /** The text or the child that the end points at. */
+  target: Node | null;
+  isText: boolean;
+  text: string | null;
+  length: number;
+  el: Node;
+  prev: Node | null;
+  next: Node | null;
+  left: string | Node | null;
+  right: string | Node | null;
+  paragraph: HTMLElement | null;
+  prevParagraph: HTMLElement | null;
+  nextParagraph: HTMLElement | null;
+  segment: Node | null;
+  prevSegment: Node | null;
+  nextSegment: Node | null;
+}
+
+export interface SelectionRecord {
+  start: SelectionContext;
+  end: SelectionContext;
+  collapsed: boolean;
+  range: Range;
+}
+
+function contextAt(node: Node, given: number, isEnd: boolean): SelectionContext {
+  let offset = given;
+  const child = isEnd ? node.childNodes[Math.max(offset - 1, 0)] : node.childNodes[offset];
+  const target = isTextNode(node) ? node : (child ?? null);
+  const isText = isTextNode(target);
+  if (isText && target !== node) offset = isEnd ? target.length : 0;
+  const text = isText ? target.data : null;
+  const el = (isText ? target.parentNode : target) ?? node;
+  const wrapper = target && isInlineWrapper(target.parentNode) ? target.parentNode : target;
+  const prev = wrapper ? wrapper.previousSibling : (node.childNodes[offset - 1] ?? null);
+  const next = wrapper ? wrapper.nextSibling : (node.childNodes[offset + 1] ?? null);
+  const paragraph = paragraphFor(target ?? el);
+  return {
+    node,
+    offset,
+    target,
+    isText,
+    text,
+    length: text?.length ?? node.childNodes.length,
+    el,
+    prev,
+    next,
+    left: text === null ? prev : text.slice(0, offset),
+    right: text === null ? next : text.slice(offset),
+    paragraph,
+    // Looked up only where asked: a note has many paragraphs.
+    get prevParagraph() {
+      return paragraph && prevParagraph(paragraph);
+    },
+    get nextParagraph() {
+      return paragraph && nextParagraph(paragraph);
+    },
+    segment: segment(paragraph, target ?? el),
+    prevSegment: prev?.parentNode === paragraph ? prev : null,
+    nextSegment: next?.parentNode === paragraph ? next : null,
+  };
+}
+
+const pointsOf = (range: Range): [RangePoint, RangePoint] => [
+  { container: range.startContainer, offset: range.startOffset },
+  { container: range.endContainer, offset: range.endOffset },
+];
+
+/** Places the caret, tells what is around it, and keeps it across changes. */
+export class EditorSelection extends EditableField {
+  savedRange: SavedCursor | [RangePoint, RangePoint] | null = null;
+  /** The range that was saved last. */
+  currentRange: Range | null = null;
+
+  /** A caret, or a range when an end is given. */
+  select(node: Node | null | undefined, offset = 0, endNode?: Node, endOffset = 0): boolean {
+    if (!node) return false;
+    const start = { container: node, offset };
+    selectRange(
+      endNode ? fromInfo(start, { container: endNode, offset: endOffset }) : normalize(fromInfo(start)),
+    );
+    return true;
+  }
+
+  selectContent(element: Node, atStart: boolean): void {
+    const leaf = atStart ? startContent(element) : endContent(element);
+    if (isTextNode(leaf)) this.select(leaf, atStart ? 0 : leaf.length);
+    else if (isInlineObject(leaf) && leaf.parentNode) {
+      const range = document.createRange();
+      if (atStart || isBr(leaf)) range.setStartBefore(leaf);
+      else range.setStartAfter(leaf);
+      range.collapse(true);
+      selectRange(range);
+    }
+  }
+
+  selectStart(element: Node): void {
+    this.selectContent(element, true);
+  }
+
+  selectEnd(element: Node): void {
+    this.selectContent(element, false);
+  }
+
+  placeCursorAtStart(): void {
+    this.selectStart(this.field);
+  }
+
+  placeCursorAtEnd(): void {
+    this.selectEnd(this.field);
+  }
+
+  getSelectionContext(node?: Node | null, offset?: number | null, isEnd = false): SelectionContext | null {
+    return node && typeof offset === 'number' ? contextAt(node, offset, isEnd) : null;
+  }
+
+  getSelection(): SelectionRecord | null {
+    const range = normalize(this.getRange());
+    if (!range) return null;
+    const { collapsed } = range;
+    const start = contextAt(range.startContainer, range.startOffset, false);
+    const end = collapsed ? start : contextAt(range.endContainer, range.endOffset, true);
+    return { start, end, collapsed, range };
+  }
+
+  /** Puts the node at the caret; with `selectNode` the caret goes to its end. */
+  insertNodeAtCursor(node: Node | null, { selectNode = false } = {}): void {
+    const start = node && this.getSelection()?.start;
+    if (!start) return;
+    const { isText, target, offset, paragraph } = start;
+    if (isText && target?.parentNode) {
+      const text = target as Text;
+      if (offset === 0) text.before(node);
+      else if (offset === text.length) text.after(node);
+      else text.splitText(offset).before(node);
+    } else if (paragraph && isEmpty(paragraph)) paragraph.replaceChildren(node);
+    else (start.node as Element).insertBefore(node, start.node.childNodes[offset] ?? null);
+    if (selectNode) this.selectEnd(node);
+    // A paragraph in a paragraph is none.
+    if (isBlockNode(node) && paragraph?.contains(node) && node !== paragraph)
+      node.replaceWith(...node.childNodes);
+  }
+
+  saveSelection(useCaretMarkers = false, given?: Range): EditorSelection['savedRange'] {
+    const range = given ?? this.getRange();
+    if (!range) return null;
+    this.savedRange = useCaretMarkers ? saveCursor(range) : pointsOf(range);
+    this.currentRange = range.cloneRange();
+    return this.savedRange;
+  }
+
+  restoreSelection(range?: Range): void {
+    if (range) {
+      selectRange(range);
+      return;
+    }
+    const { savedRange } = this;
+    this.savedRange = null;
+    if (!savedRange) return;
+    try {
+      const restored = Array.isArray(savedRange) ? fromInfo(...savedRange) : savedRange.restore();
+      if (restored) selectRange(restored);
+    } catch {
+      // What it pointed at is gone; the caret stays where it is.
+    }
+  }
+
+  /** Whether the element holds nothing but styles chosen for what comes next. */
+  isPendingStyleNode(node: Node | null): boolean {
+    return isInlineStyleNode(node) && node.textContent === zeroWidthSpace && getNodeLength(node) === 1;
+  }
+}

@@ -1,0 +1,146 @@
+import { currentRange, fromInfo, type RangePoint, selectRange } from '../range/rangePoints';
+
+type Caret = { start: RangePoint; end: RangePoint } | null;
+
+interface Step {
+  records: MutationRecord[];
+  /** The caret to show once the step is taken back. */
+  caret: Caret;
+}
+
+const depth = 300;
+
+function invert(record: MutationRecord): void {
+  const { type, target, oldValue } = record;
+  if (type === 'characterData') (target as Text).data = oldValue ?? '';
+  else if (type === 'attributes') {
+    const element = target as Element;
+    const { attributeName, attributeNamespace } = record;
+    if (oldValue === null) element.removeAttributeNS(attributeNamespace, attributeName!);
+    else element.setAttributeNS(attributeNamespace, attributeName!, oldValue);
+  } else {
+    for (const node of record.addedNodes) if (node.parentNode === target) target.removeChild(node);
+    const { nextSibling, previousSibling } = record;
+    const before = previousSibling?.parentNode === target ? previousSibling.nextSibling : null;
+    const place = nextSibling?.parentNode === target ? nextSibling : before;
+    for (const node of record.removedNodes) target.insertBefore(node, place);
+  }
+}
+
+/**
+ * The field's undo steps: the changes of the document themselves, which the browser reports and
+ * which are taken back one by one. So a step costs what changed, however long the note is, and
+ * every node stays the one that it was.
+ */
+export class ChangeHistory {
+  private readonly observer = new MutationObserver(records => this.keep(records));
+  private pending: MutationRecord[] = [];
+  private isChanged = false;
+  private caret: Caret = null;
+  private undoSteps: Step[] = [];
+  private redoSteps: Step[] = [];
+
+  constructor(private readonly field: HTMLElement) {
+    this.observer.observe(field, {
+      subtree: true,
+      childList: true,
+      characterData: true,
+      characterDataOldValue: true,
+      attributes: true,
+      attributeOldValue: true,
+    });
+  }
+
+  /** What has changed since the last step is the user's doing, and will be a step. */
+  markChanged(): void {
+    this.isChanged = true;
+  }
+
+  noteCaret(): void {
+    const range = currentRange();
+    const isInside = range && this.field.contains(range.commonAncestorContainer);
+    this.caret = isInside
+      ? {
+          start: { container: range.startContainer, offset: range.startOffset },
+          end: { container: range.endContainer, offset: range.endOffset },
+        }
+      : null;
+  }
+
+  /** Ends the running step. */
+  record(): void {
+    this.keep(this.observer.takeRecords());
+    const records = this.pending;
+    this.pending = [];
+    if (records.length && this.isChanged) {
+      this.undoSteps.push({ records, caret: this.caret });
+      if (this.undoSteps.length > depth) this.undoSteps.shift();
+      this.redoSteps = [];
+    } else {
+      // The editor's own marks are no step, yet what lies below them can only be reached through them.
+      this.undoSteps.at(-1)?.records.push(...records);
+      this.redoSteps.at(-1)?.records.push(...records);
+    }
+    this.isChanged = false;
+    this.noteCaret();
+  }
+
+  /** The content as it is now is where the history begins. */
+  clear(): void {
+    this.observer.takeRecords();
+    this.pending = [];
+    this.undoSteps = [];
+    this.redoSteps = [];
+    this.isChanged = false;
+    this.noteCaret();
+  }
+
+  canUndo(): boolean {
+    this.keep(this.observer.takeRecords());
+    return this.undoSteps.length > 0 || (this.isChanged && this.pending.length > 0);
+  }
+
+  canRedo(): boolean {
+    return this.redoSteps.length > 0 && !this.isChanged;
+  }
+
+  undo(): boolean {
+    this.record();
+    return this.step(this.undoSteps, this.redoSteps);
+  }
+
+  redo(): boolean {
+    this.record();
+    return this.step(this.redoSteps, this.undoSteps);
+  }
+
+  stop(): void {
+    this.observer.disconnect();
+    this.clear();
+  }
+
+  private keep(records: MutationRecord[]): void {
+    for (const record of records)
+      if (record.type !== 'attributes' || record.target !== this.field) this.pending.push(record);
+  }
+
+  private step(from: Step[], to: Step[]): boolean {
+    const step = from.pop();
+    if (!step) return false;
+    const { caret } = this;
+    for (let i = step.records.length - 1; i >= 0; i--) invert(step.records[i]);
+    // Taking back is a change like any other: what the browser reports of it leads the other way.
+    to.push({ records: this.observer.takeRecords(), caret });
+    if (step.caret) this.select(step.caret);
+    this.noteCaret();
+    return true;
+  }
+
+  private select({ start, end }: NonNullable<Caret>): void {
+    try {
+      selectRange(fromInfo(start, end));
+    } catch {
+      // The place is gone; the caret stays where the browser left it.
+    }
+  }
+}

@@ -1,0 +1,83 @@
+import type { Editor } from '../editor/Editor';
+import { BasePlugin } from '../plugins/BasePlugin';
+import { ChangeHistory } from './ChangeHistory';
+
+/** A pause in writing ends a step. */
+const pause = 1000;
+
+/** Keeps the field's history, also in view mode, and steps through it for "+undo" and "+redo". */
+export class UndoRedo extends BasePlugin {
+  override readonly activeOnUneditableFields = true;
+  private history?: ChangeHistory;
+  private timer?: ReturnType<typeof setTimeout>;
+  /** Commands that run within commands: together they are one step. */
+  private running = 0;
+
+  constructor() {
+    super('UndoRedo');
+  }
+
+  override registerFieldObject(editor: Editor): void {
+    super.registerFieldObject(editor);
+    this.history = new ChangeHistory(editor.field);
+    editor.on('beforechange', () => this.updateCurrentState_());
+    editor.on('beforeexeccommand', () => {
+      this.updateCurrentState_();
+      this.running += 1;
+    });
+    editor.on('afterexeccommand', () => {
+      this.running -= 1;
+      this.updateCurrentState_();
+    });
+    editor.on('change', () => {
+      this.history?.markChanged();
+      clearTimeout(this.timer);
+      this.timer = setTimeout(() => this.updateCurrentState_(), pause);
+    });
+  }
+
+  override unregisterFieldObject(): void {
+    clearTimeout(this.timer);
+    this.history?.stop();
+    super.unregisterFieldObject();
+  }
+
+  override isSupportedCommand(name: string): boolean {
+    return name === '+undo' || name === '+redo';
+  }
+
+  override isSilentCommand(): boolean {
+    return true;
+  }
+
+  override execCommandInternal(name: string): boolean {
+    const { history, editor } = this;
+    const isStepped = Boolean(name === '+undo' ? history?.undo() : history?.redo());
+    if (isStepped) {
+      editor?.dispatchChange();
+      // The step back is in the history already.
+      history?.record();
+      editor?.dispatchSelectionChangeEvent();
+    }
+    return isStepped;
+  }
+
+  override queryCommandValue(name: string): boolean {
+    return Boolean(name === '+undo' ? this.history?.canUndo() : this.history?.canRedo());
+  }
+
+  updateUndoCursorPosition(): void {
+    this.history?.noteCaret();
+  }
+
+  /** The content is the base state: nothing before it can come back. */
+  refreshCurrentState(): void {
+    clearTimeout(this.timer);
+    this.history?.clear();
+  }
+
+  /** Makes what was written so far a step. */
+  updateCurrentState_(): void {
+    if (!this.running) this.history?.record();
+  }
+}

@@ -1,0 +1,19 @@
+import type { Notify } from '../../../common/host/mediator/MediatorApp';
+
+type Call = (name: string, value?: any, extra?: any) => any;
+
+/** The page's command object as the editor itself uses it; the host calls the same one. */
+export interface PageCommands {
+  activeApp: string | null;
+  execCommand: Call;
+  queryCommandEnabled: Call;
+  queryCommandValue: Call;
+  run: Call;
+  query: (name: string, ...args: unknown[]) => Promise<any>;
+  activate: (name: string) => unknown;
+  isEnabled: (name: string) => boolean;
+  notify: Notify;
+  notifyAsync: Notify;
+}
+
+export const pageCommands = (): PageCommands => (globalThis as unknown as { VQ: PageCommands }).VQ;

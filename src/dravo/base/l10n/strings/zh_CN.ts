@@ -1,0 +1,6 @@
+import type { Strings } from '../../../../common/text/Localizer';
+
+export const zh_CN: Strings = {
+  'placeholder-copy': '开始书写',
+  'placeholder-copy-mobile': '点击此处开始书写',
+};

@@ -1,0 +1,79 @@
+import { changeTagName, flattenElement, unflattenElement } from '../dom/changeNodes';
+import { isDiv, isLi, isList } from '../dom/nodeKinds';
+import { replaceBrsByParagraphs } from '../dom/replaceBrsByParagraphs';
+
+/** The last one first: what a change moves has been visited. */
+const queryReverse = (root: ParentNode, selector: string): HTMLElement[] =>
+  [...root.querySelectorAll<HTMLElement>(selector)].reverse();
+
+const isInvisible = ({ style }: HTMLElement) =>
+  style.listStyleType === 'none' && ['none', 'initial'].includes(style.listStyleImage);
+
+/** Lists that only lay paragraphs out become those paragraphs. */
+function flattenInvisibleLists(root: ParentNode): void {
+  for (const list of queryReverse(root, 'ul, ol')) {
+    if (!isInvisible(list) || list.parentElement?.closest('ul, ol')) continue;
+    for (const child of [...list.children]) if (isLi(child)) changeTagName(child, 'div');
+    flattenElement(list);
+  }
+}
+
+function flattenInvalidLists(root: ParentNode): void {
+  for (const list of queryReverse(root, 'ul, ol'))
+    if (list.firstChild && !list.querySelector('li')) flattenElement(list);
+}
+
+/** A nested list follows its item; tables and code blocks stand beside items too. */
+function moveBlocksOfLis(root: ParentNode): void {
+  for (const block of queryReverse(
+    root,
+    'ul, ol, table, [data-vq-codeblock], [style*="-vq-codeblock"], .vq-code',
+  )) {
+    const item = block.parentElement;
+    if (!item || !isLi(item)) continue;
+    let last: Element = item;
+    for (let moved: ChildNode | null = block; moved; ) {
+      const next: ChildNode | null = moved.nextSibling;
+      last.after(moved);
+      last = isDiv(moved) ? changeTagName(moved, 'li') : (moved as Element);
+      moved = next;
+    }
+    if (!item.firstChild) item.remove();
+  }
+}
+
+function mergeSiblingUls(root: ParentNode): void {
+  for (const list of queryReverse(root, 'ul')) {
+    const before = list.previousSibling;
+    if (before?.nodeName !== list.nodeName) continue;
+    (before as Element).append(...list.childNodes);
+    list.remove();
+  }
+}
+
+function ensureValidLiWrapInUl(root: ParentNode): void {
+  for (const item of queryReverse(root, 'li')) {
+    const parent = item.parentNode;
+    if (isList(parent)) continue;
+    const list = document.createElement('ul');
+    const items = parent ? [...parent.childNodes] : [item];
+    item.before(list);
+    list.append(...items);
+  }
+}
+
+/** Brings foreign lists into the editor's form: items with paragraphs, nested lists after their item. */
+export function normalizeLists(root: ParentNode): void {
+  flattenInvisibleLists(root);
+  flattenInvalidLists(root);
+  moveBlocksOfLis(root);
+  mergeSiblingUls(root);
+  ensureValidLiWrapInUl(root);
+}
+
+/** Each line of the item becomes a paragraph. */
+export function normalizeListItem(item: HTMLElement): void {
+  if (!item.firstChild) return;
+  replaceBrsByParagraphs(item.querySelectorAll('br'));
+  unflattenElement(item);
+}

@@ -1,0 +1,51 @@
+import { zeroWidthSpace } from '../dom/emptiness';
+
+export interface NormalizeOptions {
+  /** Keeps the structure and moves formatting only. */
+  partial?: boolean;
+  /** Keeps bold, italic, decorations and links. */
+  simplifyFormat?: boolean;
+  removeFormat?: boolean;
+  externalContent?: boolean;
+  ignoreInlineNodes?: boolean;
+  /** The note's tables came from elsewhere. */
+  foreignSource?: boolean;
+}
+
+/** What markup can't hold. */
+export const INVALID_HTML_CHARS =
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what it looks for.
+  /[\x01-\x10][\ufffe\uffff]|[\0-\b\v\x0e-\x1f\x7f-\x9f\ufdd0-\ufdef\ufffe\uffff]/g;
+
+const voidElements =
+  /^(?:area|base|br|col|command|embed|hr|img|input|keygen|link|meta|param|source|track|wbr)/i;
+const selfClosed = /<([a-z][\w:-]*)((?:"[^"<]*"|'[^'<]*'|[^'"<>])*?)\s*\/>/gi;
+const styleComment = /\n\n\/\*\*\/\n<!--[\s\w{:}#;-]+>\n\/\*\*\/\n/g;
+const emptyLines = /(?:<div><br ?\/><\/div>){6,}/;
+const itemWithEmptyLines = new RegExp(`(<li\\b[^>]*>(?:(?!</li)[^\\n])*?)${emptyLines.source}`, 'g');
+
+const preAsLines = (_: string, attributes: string, content: string) =>
+  `<div${attributes}>${content.replace(/\r?\n/g, '<br>').replaceAll('\t', '&nbsp;'.repeat(4))}</div>`;
+
+/** Characters rather than code units: half of a pair would be lost. */
+const asReferences = (_: string, text: string) =>
+  Array.from(text, character => `&#${character.codePointAt(0)};`).join('');
+
+export const removeExcessiveEmptyLinesInHtml = (text: string): string =>
+  emptyLines.test(text) ? text.replace(itemWithEmptyLines, '$1<div><br /></div>') : text;
+
+/** Markup text as an HTML parser reads it rightly. */
+export function normalizeHtml(markup: string, { simplifyFormat }: NormalizeOptions = {}): string {
+  const text = markup
+    .replaceAll(zeroWidthSpace, '')
+    .replace(INVALID_HTML_CHARS, '')
+    .replace(/<pre((?:\s[^>]*)?)>([\s\S]*?)<\/pre>/g, preAsLines)
+    .replace(/^<div><span>([^\n]*)<\/span>\n<\/div>$/, '<div>$1</div>')
+    .replace(styleComment, '')
+    .replace(selfClosed, (tag, name, attributes) =>
+      voidElements.test(name) ? tag : `<${name}${attributes}></${name}>`,
+    )
+    .replace(/<!\[CDATA\[([\s\S]*?)\]\]>/g, asReferences);
+  const spaced = simplifyFormat ? text.replace(/([^ ])&nbsp;([^ ])/g, '$1 $2') : text;
+  return removeExcessiveEmptyLinesInHtml(spaced);
+}

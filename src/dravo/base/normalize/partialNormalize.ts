@@ -1,0 +1,239 @@
+import { changeTagName, flattenElement } from '../dom/changeNodes';
+import { hasLayoutStyle, inlineStyles } from '../dom/layoutStyle';
+import {
+  getTagName,
+  isA,
+  isBlockNode,
+  isBr,
+  isCodeBlock,
+  isDiv,
+  isElementNode,
+  isImg,
+  isP,
+  isTextNode,
+  isVqnote,
+  matches,
+} from '../dom/nodeKinds';
+import { hasMetadata, setMetadata } from '../styles/metadata';
+import { legacySizes } from '../styles/nodeStyle';
+import type { NormalizeOptions } from './normalizeHtml';
+
+/** The formatting that comes down to a node: style properties, and the link that it stands in. */
+interface Inherited {
+  styles: Map<string, string>;
+  link?: HTMLElement;
+}
+
+const tagFormats: Record<string, [property: string, value: string]> = {
+  b: ['font-weight', 'bold'],
+  strong: ['font-weight', 'bold'],
+  i: ['font-style', 'italic'],
+  em: ['font-style', 'italic'],
+  s: ['text-decoration', 'line-through'],
+  strike: ['text-decoration', 'line-through'],
+  u: ['text-decoration', 'underline'],
+  sub: ['vertical-align', 'sub'],
+  sup: ['vertical-align', 'super'],
+};
+
+const simpleStyles = ['font-style', 'font-weight', 'text-decoration'];
+const darkModeProperties = ['background-color', 'color', 'border-color'].map(
+  name => `--inversion-type-${name}`,
+);
+
+/** A size that counts from the one around it: it can't move away from there. */
+const isRelativeSize = (size: string) => /(?:(?<!r)em|ex|ch|%|smaller|larger)$/.test(size);
+
+/** Left as it is, with all that it holds. */
+const isOpaque = (node: Node) =>
+  matches(node, 'vq-crypt, vq-media, embed, object') || (node as HTMLElement).style?.display === 'none';
+
+const carriesText = (node: Node) =>
+  isTextNode(node) || isImg(node) || matches(node, 'vq-media, .vq-media, vq-todo, vq-crypt');
+
+/** What is said of an element beside its looks, and would be lost with it. */
+const hasOwnMeaning = (element: HTMLElement) =>
+  hasLayoutStyle(element) ||
+  hasMetadata(element) ||
+  isRelativeSize(element.style.fontSize) ||
+  element.matches('[dir], [lang], [title], [align], [bgcolor], vq-cursor');
+
+const dropEmptyStyle = (element: Element) => {
+  if (element.getAttribute('style') === '') element.removeAttribute('style');
+};
+
+/** A `p` is a paragraph whose margins say so. */
+export function normalizeParagraphTag(element: HTMLElement): HTMLElement {
+  if (!isP(element)) return element;
+  const paragraph = changeTagName(element, 'div');
+  if (!paragraph.style.marginTop && !paragraph.style.marginBottom) {
+    paragraph.style.marginTop = '1em';
+    paragraph.style.marginBottom = '1em';
+    setMetadata(paragraph, '-vq-paragraph', true);
+  }
+  return paragraph;
+}
+
+function normalizeDisplay(element: HTMLElement): HTMLElement {
+  const { display } = element.style;
+  const tag = isBlockNode(element) ? display === 'inline' && 'span' : display === 'block' && 'div';
+  if (!tag) return element;
+  const changed = changeTagName(element, tag);
+  changed.style.removeProperty('display');
+  dropEmptyStyle(changed);
+  return changed;
+}
+
+const isBlockLike = (node: Node) => {
+  if (!isBlockNode(node)) return false;
+  const { cssFloat, display } = node.style;
+  return !['left', 'right'].includes(cssFloat) && !['inline', 'inline-block'].includes(display);
+};
+
+/** Beside a block, text stands in a block of its own. */
+function wrapRunsBesideBlocks(parent: ParentNode): void {
+  const children = [...parent.childNodes];
+  if (!children.some(isBlockLike)) return;
+  let run: ChildNode[] = [];
+  const close = () => {
+    if (run.some(node => !isTextNode(node) || node.data.trim() !== '')) {
+      const paragraph = document.createElement('div');
+      run[0].before(paragraph);
+      paragraph.append(...run);
+    }
+    run = [];
+  };
+  for (const child of children)
+    if (isBlockLike(child)) close();
+    else run.push(child);
+  close();
+}
+
+function tidy(root: ParentNode & Node): void {
+  const found: Node[] = [];
+  const visit = (node: Node) => {
+    if (!node.firstChild || isOpaque(node)) return;
+    found.push(node);
+    for (const child of node.childNodes) visit(child);
+  };
+  visit(root);
+  for (const node of found.reverse()) {
+    let element = node as HTMLElement;
+    if (isElementNode(node) && node !== root) {
+      if (getTagName(node) === 'span' && !node.getAttribute('style') && !hasOwnMeaning(node)) {
+        flattenElement(node);
+        continue;
+      }
+      element = normalizeDisplay(normalizeParagraphTag(node));
+    }
+    wrapRunsBesideBlocks(element);
+  }
+}
+
+/** The formatting for what the element holds; the element gives up what can stand further down. */
+function takeFormat(element: HTMLElement, inherited: Inherited, options: NormalizeOptions): Inherited {
+  if (options.removeFormat || isOpaque(element)) return inherited;
+  const { style } = element;
+  const styles = new Map(inherited.styles);
+  const decorate = (line: string) => {
+    const before = styles.get('text-decoration') ?? '';
+    if (!before.includes(line)) styles.set('text-decoration', `${before} ${line}`.trim());
+  };
+  const [property, value] = tagFormats[getTagName(element)] ?? [];
+  if (property === 'text-decoration') decorate(value);
+  else if (property) styles.set(property, value);
+  if (getTagName(element) === 'font' && !options.simplifyFormat) {
+    const color = element.getAttribute('color');
+    const face = element.getAttribute('face');
+    const size = legacySizes[Number(element.getAttribute('size'))];
+    if (color) styles.set('color', color);
+    if (face) styles.set('font-family', face);
+    if (size && !style.fontSize) styles.set('font-size', size);
+  }
+  const isLink = isA(element) && element.hasAttribute('href');
+  if (isA(element)) styles.delete('color');
+  for (const name of options.simplifyFormat ? simpleStyles : inlineStyles) {
+    const own = style.getPropertyValue(name);
+    if (!own || own === 'inherit' || (name === 'background-color' && isBlockNode(element))) continue;
+    if (name === 'text-decoration' && own !== 'none') decorate(own);
+    else styles.set(name, own);
+    if (name !== 'background-color' && name !== 'font-size') style.removeProperty(name);
+  }
+  if (isRelativeSize(styles.get('font-size') ?? '')) styles.delete('font-size');
+  if (options.simplifyFormat) element.removeAttribute('style');
+  for (const name of darkModeProperties)
+    if (style.getPropertyValue(name)) styles.set(name, style.getPropertyValue(name));
+  dropEmptyStyle(element);
+  return { styles, link: isLink ? element : inherited.link };
+}
+
+const isDissolvable = (element: HTMLElement) => {
+  if (hasOwnMeaning(element)) return false;
+  return !isBlockNode(element) || (isDiv(element) && [...element.childNodes].every(isDiv));
+};
+
+function applyFormat(target: HTMLElement, { styles }: Inherited, { simplifyFormat }: NormalizeOptions): void {
+  if (simplifyFormat) target.removeAttribute('style');
+  for (const [name, value] of styles)
+    if (value && !target.style.getPropertyValue(name)) target.style.setProperty(name, value);
+}
+
+function wrapperFor({ link }: Inherited): HTMLElement {
+  if (!link) return document.createElement('span');
+  const wrapper = link.cloneNode(false) as HTMLElement;
+  wrapper.removeAttribute('style');
+  return wrapper;
+}
+
+/** Puts the formatting on the node's own text, in the fewest elements. */
+function restyle(node: HTMLElement, format: Inherited, options: NormalizeOptions): void {
+  const runs: ChildNode[][] = [];
+  let run: ChildNode[] | null = null;
+  for (const child of node.childNodes) {
+    if (!carriesText(child) && !isBr(child)) run = null;
+    else if (run) run.push(child);
+    else {
+      run = [child];
+      runs.push(run);
+    }
+  }
+  const needsWrappers = format.link ? !isA(node) : getTagName(node) !== 'span' || runs.length > 1;
+  if (!needsWrappers) {
+    applyFormat(node, format, options);
+    return;
+  }
+  for (const nodes of runs) {
+    // White space between blocks has no looks.
+    if (isBlockNode(node) && nodes.every(each => isTextNode(each) && !each.data.trim())) continue;
+    const wrapper = wrapperFor(format);
+    nodes[0].before(wrapper);
+    wrapper.append(...nodes);
+    applyFormat(wrapper, format, options);
+  }
+  if (!isBlockNode(node) && !hasOwnMeaning(node)) flattenElement(node);
+}
+
+/**
+ * Keeps the blocks of the content, and moves the formatting of text from the elements around down
+ * to the text itself, so that each run of text has all of its formatting on one element.
+ */
+export function partialNormalize(root: ParentNode & Node, options: NormalizeOptions = {}): void {
+  tidy(root);
+  const none: Inherited = { styles: new Map() };
+  const start = isElementNode(root) && !isVqnote(root) ? takeFormat(root, none, options) : none;
+  const queue: [Node, Inherited][] = [[root, start]];
+  const restyled: [HTMLElement, Inherited][] = [];
+  const dissolved: HTMLElement[] = [];
+  for (const [node, format] of queue) {
+    if (isOpaque(node)) continue;
+    for (const child of node.childNodes)
+      if (isElementNode(child) && child.firstChild && !isCodeBlock(child))
+        queue.push([child, takeFormat(child, format, options)]);
+    const hasFormat = format.link !== undefined || format.styles.size > 0;
+    const element = node as HTMLElement;
+    if (hasFormat && [...node.childNodes].some(carriesText)) restyled.push([element, format]);
+    else if (node !== root && isDissolvable(element)) dissolved.push(element);
+  }
+  for (const element of dissolved) flattenElement(element);
+  for (const [element, format] of restyled.reverse()) restyle(element, format, options);
+}

@@ -1,0 +1,151 @@
+import type { Editor } from '../editor/Editor';
+import { EditorLogger } from '../log/editorLog';
+import { Mode } from './EditorMultiRange';
+
+type ClientTable = Record<string, (...args: any[]) => any>;
+/** True: the event is taken, and no further plugin hears of it. */
+type Handler<Event> = (event: Event) => unknown;
+
+export interface CommandEvent {
+  command: string;
+}
+
+export interface DomUpdateEvent {
+  /** The content that came in. */
+  range: Range;
+  paste: boolean;
+}
+
+/** A command, a filter or a listener of the editor: it joins in by the members that it defines. */
+export class BasePlugin {
+  editor: Editor | null = null;
+  /** What the plugin does otherwise on the host's client. */
+  client: ClientTable = {};
+  /** Whether a host command runs on each of several selected ranges. */
+  readonly multiRangeMode: Mode = Mode.FIRST;
+  /** Works in view mode too. */
+  readonly activeOnUneditableFields: boolean = false;
+  /** False: only while the selection lies in the note. */
+  readonly activeOnRangeOutsideOfEditor?: boolean;
+  protected readonly log: EditorLogger;
+  private enabled = false;
+
+  /** The id is also the name of the plugin's logger. */
+  constructor(
+    readonly trogClassId: string,
+    readonly allClients: Record<string, ClientTable> = {},
+  ) {
+    this.log = new EditorLogger(trogClassId);
+  }
+
+  registerFieldObject(editor: Editor): void {
+    this.editor = editor;
+    const table = this.allClients[editor.config.client] ?? this.allClients.generic ?? {};
+    this.client = Object.fromEntries(Object.entries(table).map(([name, run]) => [name, run.bind(this)]));
+  }
+
+  unregisterFieldObject(): void {
+    this.enabled = false;
+    this.editor = null;
+  }
+
+  enable(editor: Editor): void {
+    this.switchFor(editor, true);
+  }
+
+  disable(editor: Editor): void {
+    this.switchFor(editor, false);
+  }
+
+  isEnabled(editor: Editor): boolean {
+    return this.enabled && editor === this.editor;
+  }
+
+  private switchFor(editor: Editor, enabled: boolean): void {
+    if (editor === this.editor) this.enabled = enabled;
+    else this.log.severe('a plugin works for its own field only');
+  }
+
+  // Commands
+
+  isSupportedCommand(_name: string): boolean {
+    return false;
+  }
+
+  /** A silent command reports its changes itself. */
+  isSilentCommand(_name: string): boolean {
+    return false;
+  }
+
+  execCommand(name: string, value?: any, extra?: any, fromHost?: boolean): unknown {
+    const { editor } = this;
+    if (!editor || !this.execCommandInternal) return false;
+    if (this.isSilentCommand(name)) return this.execCommandInternal(name, value, extra, fromHost);
+    editor.dispatchBeforeChange();
+    try {
+      return this.execCommandInternal(name, value, extra, fromHost);
+    } finally {
+      editor.dispatchChange();
+      editor.dispatchSelectionChangeEvent();
+    }
+  }
+
+  execCommandInternal?(name: string, value?: any, extra?: any, fromHost?: boolean): unknown;
+  queryCommandValue?(name: string, argument?: any): unknown;
+  queryCommandEnabled?(name: string, argument?: any): boolean;
+
+  // Keys and selection
+
+  handleKeyDown?: Handler<KeyboardEvent>;
+  handleKeyPress?: Handler<KeyboardEvent>;
+  handleKeyUp?: Handler<KeyboardEvent>;
+  handleKeyboardShortcut?(event: KeyboardEvent, key: string, isModifierPressed: boolean): unknown;
+  handleSelectionChange?(): unknown;
+
+  // Content on its way in and out
+
+  prepareContentsHtml?(markup: string): string;
+  prepareContentsDom?(content: DocumentFragment): void;
+  cleanContentsDom?(copy: HTMLElement): void;
+  cleanContentsHtml?(markup: string): string;
+
+  // Events
+
+  handleClick?: Handler<MouseEvent>;
+  handleLongTouch?: Handler<Event>;
+  handleDoubleClick?: Handler<MouseEvent>;
+  handleMouseDown?: Handler<MouseEvent>;
+  handleMouseUp?: Handler<MouseEvent>;
+  handleMouseOver?: Handler<MouseEvent>;
+  handleMouseOut?: Handler<MouseEvent>;
+  handleMouseMove?: Handler<MouseEvent>;
+  handleDragStart?: Handler<DragEvent>;
+  handleDragOver?: Handler<DragEvent>;
+  handleDragEnter?: Handler<DragEvent>;
+  handleDragLeave?: Handler<DragEvent>;
+  handleDragExit?: Handler<DragEvent>;
+  handleDrop?: Handler<DragEvent>;
+  handleDragEnd?: Handler<DragEvent>;
+  handleTextInput?: Handler<Event>;
+  handleInput?: Handler<InputEvent>;
+  handleBeforeInput?: Handler<InputEvent>;
+  handleCompositionStart?: Handler<CompositionEvent>;
+  handleCompositionEnd?: Handler<CompositionEvent>;
+  handleCopy?: Handler<ClipboardEvent>;
+  handleCut?: Handler<ClipboardEvent>;
+  handlePaste?: Handler<ClipboardEvent>;
+  handleDomUpdate?: Handler<DomUpdateEvent>;
+  handleBeforeExecCommand?: Handler<CommandEvent>;
+  handleAfterExecCommand?: Handler<CommandEvent>;
+  handleDelayedChange?: Handler<unknown>;
+  handleNativeSelectionChange?: Handler<Event>;
+  handleUniqueSelectionChange?: Handler<Event>;
+  handleSelectStart?: Handler<Event>;
+  handleWindowResize?: Handler<Event>;
+  handleScroll?: Handler<Event>;
+  handleContextMenu?: Handler<MouseEvent>;
+  handleWindowMouseUp?: Handler<MouseEvent>;
+  handleWindowMouseDown?: Handler<MouseEvent>;
+  handleWindowMouseMove?: Handler<MouseEvent>;
+  handleBlur?: Handler<Event>;
+}

@@ -1,0 +1,123 @@
+import type { Editor } from '../editor/Editor';
+import { EditorLogger } from '../log/editorLog';
+import { selectRange } from '../range/rangePoints';
+
+/** On which of the separately selected ranges a command runs. */
+export enum Mode {
+  NONE = 0,
+  /** One after the other, until one says yes. */
+  FIRST = 1,
+  ALL = 2,
+}
+
+const log = new EditorLogger('dravo.EditorMultiRange');
+
+/** A table's selection stands for whole cells. */
+interface CellRange extends Range {
+  fillContainer?: boolean;
+}
+
+export function fillContainer(range: CellRange): Range {
+  if (!range.fillContainer) return range;
+  const whole = document.createRange();
+  whole.selectNodeContents(range.commonAncestorContainer);
+  return whole;
+}
+
+/** The ranges that are selected separately: the selected cells of a table. */
+export class EditorMultiRange {
+  private ranges: Range[] = [];
+  private invoking = false;
+  private at = -1;
+
+  constructor(private readonly editor: Editor) {}
+
+  getTextRanges(): readonly Range[] {
+    return this.ranges;
+  }
+
+  addTextRange(range: Range): void {
+    if (!this.containsTextRange(range)) this.ranges.push(range);
+  }
+
+  removeTextRange(range: Range): void {
+    const match = this.matchOf(range);
+    if (match) this.ranges = this.ranges.filter(stored => stored !== match);
+  }
+
+  toggleTextRange(range: Range, isSelected = !this.containsTextRange(range)): void {
+    if (isSelected) this.addTextRange(range);
+    else this.removeTextRange(range);
+  }
+
+  containsTextRange(range: Range): boolean {
+    return this.matchOf(range) !== undefined;
+  }
+
+  isEmpty(): boolean {
+    return this.ranges.length === 0;
+  }
+
+  isInvoking(): boolean {
+    return this.invoking;
+  }
+
+  isFirstInvokedRange(): boolean {
+    return this.at === 0;
+  }
+
+  isLastInvokedRange(): boolean {
+    return this.at >= this.ranges.length - 1;
+  }
+
+  clear(): void {
+    this.ranges = [];
+  }
+
+  /** Runs the function on the selection, or with each stored range selected in turn. */
+  invoke(mode: Mode, run: () => unknown): boolean {
+    try {
+      if (mode === Mode.NONE || this.isEmpty()) return Boolean(run());
+      return this.visit(mode, run);
+    } catch (error) {
+      log.severe((error as Error).stack ?? error);
+      return false;
+    }
+  }
+
+  private visit(mode: Mode, run: () => unknown): boolean {
+    const before = this.editor.getRange()?.cloneRange();
+    let result = false;
+    this.invoking = true;
+    try {
+      for (const [at, range] of [...this.ranges].entries()) {
+        this.at = at;
+        selectRange(fillContainer(range));
+        result = Boolean(run()) || result;
+        if (result && mode === Mode.FIRST) break;
+      }
+    } finally {
+      if (before) selectRange(before);
+      this.at = -1;
+      // The selection changes of the visit arrive later, and concern nobody.
+      setTimeout(() => {
+        this.invoking = false;
+      });
+    }
+    return result;
+  }
+
+  /** The first stored range that lies within the given one. */
+  private matchOf(range: Range): Range | undefined {
+    try {
+      return this.ranges.find(
+        stored =>
+          range.compareBoundaryPoints(Range.START_TO_START, stored) <= 0 &&
+          range.compareBoundaryPoints(Range.END_TO_END, stored) >= 0,
+      );
+    } catch (error) {
+      this.clear();
+      log.warning((error as Error).stack ?? error);
+    }
+  }
+}

@@ -1,0 +1,61 @@
+import type { DeferredAction, StoreAction } from '../../../common/store/slice';
+import { uniqueKey } from '../../../common/store/uniqueKey';
+import type { ToastEntry } from '../../../common/ui/toast/ToastList';
+import type { Margin } from './slices/client';
+import type { PlaceholderState } from './slices/placeholder';
+
+const creator =
+  <Payload>(type: string) =>
+  (payload: Payload): StoreAction => ({ type, payload });
+
+export const setMarginStyles = creator<Partial<Margin>>('SET_MARGIN_STYLES');
+export const setDarkmode = creator<boolean>('SET_DARKMODE_ENABLED');
+export const setDebug = creator<boolean>('SET_DEBUG');
+export const setNoteTitle = creator<string>('SET_NOTE_TITLE');
+export const setNoteEditable = creator<boolean>('SET_NOTE_EDITABLE');
+export const setNoteTitleFocused = creator<boolean>('SET_NOTE_TITLE_FOCUSED');
+export const setClientName = creator<string>('SET_CLIENT_NAME');
+export const setIsSabrotel = creator<boolean>('SET_IS_SABROTEL');
+export const setEditorMode = creator<string>('SET_EDITOR_MODE');
+export const setRecentlyUsedFonts = creator<string[]>('SET_RECENTLY_USED_FONTS');
+export const setUsedFonts = creator<string[]>('SET_USED_FONTS');
+export const setClientInfo = creator<object>('SET_CLIENT_INFO');
+export const setParagraphSpacing = creator<string>('SET_PARAGRAPHSPACING');
+export const setTitleFontSize = creator<string>('SET_TITLEFONTSIZE');
+export const setNoteLineHeight = creator<string>('SET_NOTE_LINEHEIGHT');
+
+export const setActiveApp = creator<string | null>('SET_ACTIVE_APP');
+export const setEnabledApp = (appName: string, isEnabled = false): StoreAction => ({
+  type: 'SET_ENABLED_APP',
+  payload: { appName, isEnabled },
+});
+export const setEditorLocked = creator<boolean>('SET_EDITOR_LOCKED');
+
+export const setUserInfo = creator<object | undefined>('SET_USER_INFO');
+export const setCommentState = creator<object | null>('SET_COMMENT_STATE');
+export const setStatusBarState = creator<object | null>('SET_STATUSBAR_STATE');
+export const setTasksState = creator<object | null>('SET_TASKS_STATE');
+export const setTemplateDialogState = creator<object | null>('SET_TEMPLATE_DIALOG_STATE');
+export const setPlaceholderState = creator<PlaceholderState>('SET_PLACEHOLDER_STATE');
+export const setAwarenessData = creator<object>('SET_AWARENESS_DATA');
+export const setBookCover = (cover?: object): StoreAction => ({
+  type: 'SET_BOOK_COVER',
+  payload: cover ?? null,
+});
+
+const updateComponent = (name: string, data: object): StoreAction => ({
+  type: 'UPDATE_COMPONENT',
+  payload: { name, data },
+});
+export const showCounter = (show: boolean) => updateComponent('counter', { show });
+export const updateCounter = (count: number) => updateComponent('counter', { count });
+
+/** The page shows one toast at a time. */
+export const createToast = (options: Omit<ToastEntry, 'id'>): DeferredAction<string> => {
+  return dispatch => {
+    const id = uniqueKey();
+    dispatch({ type: 'CREATE_TOAST', payload: { ...options, id } });
+    return id;
+  };
+};
+export const cleanupToast = creator<string>('CLEANUP_TOAST');

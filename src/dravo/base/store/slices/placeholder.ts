@@ -1,0 +1,14 @@
+import { replace, sliceReducer } from '../../../../common/store/slice';
+
+export interface PlaceholderState {
+  visible: boolean;
+  domContainer?: HTMLElement | null;
+}
+
+const initial = (): PlaceholderState => ({ visible: false, domContainer: null });
+
+export const placeholder = sliceReducer<PlaceholderState>(initial, {
+  SET_PLACEHOLDER_STATE: replace,
+  // Another editor's note needn't be empty.
+  SET_ACTIVE_APP: initial,
+});

@@ -1,0 +1,10 @@
+import { createParagraph } from '../../base/paragraphs/paragraph';
+
+/** A code block with the given lines, or with an empty one. */
+export function createCodeBlock(lines: Iterable<Node> = []): HTMLElement {
+  const block = document.createElement('div');
+  block.className = 'vq-code';
+  block.append(...lines);
+  if (!block.firstChild) block.append(createParagraph());
+  return block;
+}

@@ -1,0 +1,53 @@
+import { isVqnote } from '../../base/dom/nodeKinds';
+import { index } from '../../base/dom/walkNodes';
+import { SingleCommand } from '../../base/plugins/SingleCommand';
+import { fromInfo } from '../../base/range/rangePoints';
+
+/** The selection as the host keeps it: each node by its path from the note. */
+export interface SelectionInfo {
+  startNode: number[];
+  startOffset: number;
+  endNode: number[];
+  endOffset: number;
+  collapsed?: boolean;
+}
+
+function pathOf(node: Node): number[] {
+  const path: number[] = [];
+  for (let at: Node | null = node; at?.parentNode && !isVqnote(at); at = at.parentNode)
+    path.unshift(index(at));
+  return path;
+}
+
+export class Selection extends SingleCommand {
+  constructor() {
+    super('Selection', 'selection');
+  }
+
+  override execCommand(_: string, info: SelectionInfo): boolean {
+    const editor = this.editor!;
+    const follow = (path: number[]) => path.reduce<Node>((node, at) => node.childNodes[at], editor.field);
+    try {
+      const start = { container: follow(info.startNode), offset: info.startOffset };
+      editor.restoreRange(fromInfo(start, { container: follow(info.endNode), offset: info.endOffset }));
+      return true;
+    } catch (error) {
+      this.log.warning('could not restore the range');
+      this.log.fine(error);
+      return false;
+    }
+  }
+
+  override queryCommandValue(): SelectionInfo | '' {
+    const range = this.editor!.getRange();
+    if (!range) return '';
+    const { startContainer, startOffset, endContainer, endOffset, collapsed } = range;
+    return {
+      startNode: pathOf(startContainer),
+      startOffset,
+      endNode: pathOf(endContainer),
+      endOffset,
+      collapsed,
+    };
+  }
+}

@@ -1,0 +1,171 @@
+import type { ResourceDict } from '../base/editor/EditorContext';
+import { type ContentFormat, format } from '../base/editor/format';
+import { EventType } from '../base/field/eventTypes';
+import { BasePlugin } from '../base/plugins/BasePlugin';
+import { selectRange } from '../base/range/rangePoints';
+import { saveCursor } from '../base/range/saveCursor';
+import { type CryptInfo, getDirtyCrypto, updateCryptNodes } from './crypt/crypto';
+import { plainText } from './plainText';
+
+interface ContentRequest {
+  /** A format; "html" is the client's; without one, the stored note. */
+  type?: string;
+  content: string;
+  resources?: Record<string, ResourceDict>;
+  /** The load is a change that can be undone. */
+  allowUndo?: boolean;
+  /** Not into a note that is read-only. */
+  editableOnly?: boolean;
+}
+
+interface ContentQuery {
+  type?: string;
+  /** Marks the selection in the answer. */
+  saveSelection?: boolean;
+  cryptInfo?: CryptInfo[];
+  resetChangesState?: boolean;
+}
+
+interface ContentResult {
+  success: boolean;
+  value?: string;
+  syncMetadata?: unknown;
+  cryptInfo?: CryptInfo[];
+}
+
+const selectionStart = '--vq-sel-start';
+const selectionEnd = '--vq-sel-end';
+
+function asRequest(value: string | ContentRequest): ContentRequest {
+  if (typeof value === 'string') return { content: value };
+  return typeof value?.content === 'string' ? value : { ...value, content: String(value ?? '') };
+}
+
+const formatOf = (type: string | undefined): ContentFormat =>
+  type === 'html' ? format.CLIENT_HTML : ((type || format.VQML) as ContentFormat);
+
+/** The client's HTML without the note element around it. */
+function unwrapClientHtml(content: string, empty: string): string {
+  const wrapper = '<div id="vq-note">';
+  if (content.includes(wrapper)) return content.replace(wrapper, '').replace(/<\/div>\s*$/, '');
+  return content.includes('<div id="vq-note"/>') ? empty : content;
+}
+
+/** Loads a note into the field, and gives it back. */
+export class Content extends BasePlugin {
+  override readonly activeOnUneditableFields = true;
+  private load = 0;
+
+  constructor() {
+    super('dravo.commands.Content');
+  }
+
+  override isSupportedCommand(name: string): boolean {
+    return name === 'content';
+  }
+
+  override execCommand(_name: string, value: string | ContentRequest): boolean {
+    const editor = this.editor!;
+    const { context, config } = editor;
+    const { type, content, resources, allowUndo, editableOnly } = asRequest(value);
+    if (editor.readOnly && editableOnly) return false;
+    context.format = formatOf(type);
+    Object.assign(context.resources, resources);
+    const isClientHtml = context.format === format.CLIENT_HTML;
+    if (allowUndo) editor.dispatchBeforeChange();
+    editor.setHtml(isClientHtml ? unwrapClientHtml(content, config.defaults.html) : content);
+    if (allowUndo) editor.dispatchChange();
+    else editor.undoRedo?.refreshCurrentState();
+    this.restoreSelection();
+    this.waitForImages();
+    editor.updateEmpty();
+    if (!allowUndo) editor.undoRedo?.refreshCurrentState();
+    return true;
+  }
+
+  /** Selects what was selected when the note was saved, at the same height of the window. */
+  private restoreSelection(): void {
+    const { field } = this.editor!;
+    const [start, end] = [selectionStart, selectionEnd].map(name =>
+      field.querySelector<HTMLElement>(`span[style^="${name}:"]`),
+    );
+    if (!start || !end) return;
+    const savedTop = Number.parseFloat(end.style.getPropertyValue(selectionEnd)) || 0;
+    window.scrollTo(window.scrollX, window.scrollY + end.getBoundingClientRect().top - savedTop);
+    const range = document.createRange();
+    range.setStartBefore(start);
+    range.setEndBefore(end);
+    start.remove();
+    end.remove();
+    selectRange(range);
+  }
+
+  /** The note counts as loaded once each of its pictures has come, or has failed to. */
+  waitForImages(): void {
+    this.load += 1;
+    const { load } = this;
+    const images = this.editor!.field.querySelectorAll<HTMLImageElement>('img.vq-media');
+    let waiting = images.length;
+    const settle = () => {
+      waiting -= 1;
+      if (waiting <= 0) setTimeout(() => load === this.load && this.dispatchContentLoaded());
+    };
+    if (!waiting) settle();
+    for (const image of images)
+      if (!image.hasAttribute('src') || image.naturalWidth || image.naturalHeight) settle();
+      else for (const end of ['load', 'error']) image.addEventListener(end, settle, { once: true });
+  }
+
+  dispatchContentLoaded(): void {
+    this.editor?.dispatchEvent(EventType.CONTENT_LOADED);
+  }
+
+  override queryCommandValue(_name: string, query: ContentQuery = {}): ContentResult {
+    const { type, saveSelection, cryptInfo, resetChangesState = true } = query ?? {};
+    const editor = this.editor!;
+    const { context, field } = editor;
+    const formatBefore = context.format;
+    context.format = type === 'plain' ? format.CLIPBOARD : formatOf(type);
+    const unmark = saveSelection ? this.markSelection() : () => {};
+    try {
+      if (cryptInfo) updateCryptNodes(field, cryptInfo);
+      else {
+        const changed = getDirtyCrypto(field);
+        if (changed.length) return { success: false, cryptInfo: changed };
+      }
+      const value = type === 'plain' ? plainText(field) : this.read();
+      if (resetChangesState) {
+        editor.dirty = false;
+        editor.resetModified();
+      }
+      return { success: true, value, syncMetadata: null };
+    } finally {
+      context.format = formatBefore;
+      unmark();
+    }
+  }
+
+  private read(): string {
+    const text = this.editor!.getCleanContents();
+    return this.editor!.context.format === format.CLIENT_HTML ? `<div id="vq-note">${text}</div>` : text;
+  }
+
+  private markSelection(): () => void {
+    const editor = this.editor!;
+    const range = editor.getRange();
+    if (!range || !editor.field.contains(range.commonAncestorContainer)) return () => {};
+    const saved = saveCursor(range, editor.field)!;
+    const markers = [saved.start, saved.end].map((cursor, side) => {
+      const marker = document.createElement('span');
+      const name = side ? selectionEnd : selectionStart;
+      marker.setAttribute('style', `${name}: ${cursor.getBoundingClientRect().top};`);
+      cursor.after(marker);
+      return marker;
+    });
+    return () => {
+      for (const marker of markers) marker.remove();
+      const restored = saved.restore();
+      if (restored) selectRange(restored);
+    };
+  }
+}

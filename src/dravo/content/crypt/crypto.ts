@@ -1,0 +1,87 @@
+import { md5 } from '@noble/hashes/legacy.js';
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
+
+export const CRYPT_CLASS = 'vq-crypt';
+export const CRYPT_VISIBLE_CLASS = 'vq-crypt-revealed';
+export const CRYPT_HIDDEN_CLASS = 'vq-crypt-hidden';
+
+/** What the host and the page tell each other of one encrypted section. */
+export interface CryptInfo {
+  id: string;
+  src?: string;
+  length?: string;
+  cipher?: string;
+  hint?: string;
+  cipherText?: string;
+  plainText?: string;
+  hash?: string;
+  boundingbox?: { left: number; top: number; width: number; height: number };
+}
+
+const transparentImage = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
+
+/** Only to tell whether a section was changed: it protects nothing. */
+export const hash = (text: string): string => bytesToHex(md5(utf8ToBytes(text)));
+
+export const allCrypt = (root: ParentNode): HTMLElement[] => [
+  ...root.querySelectorAll<HTMLElement>(`.${CRYPT_CLASS}`),
+];
+
+export const isOpen = (node: Element): boolean => node.classList.contains(CRYPT_VISIBLE_CLASS);
+
+export const isDirty = (element: HTMLElement): boolean =>
+  isOpen(element) && hash(element.innerHTML) !== element.dataset.hash;
+
+export function createCryptoPlaceholder(info: CryptInfo): HTMLImageElement {
+  const placeholder = document.createElement('img');
+  placeholder.id = info.id;
+  placeholder.className = `${CRYPT_CLASS} ${CRYPT_HIDDEN_CLASS}`;
+  placeholder.src = info.src || transparentImage;
+  Object.assign(placeholder.dataset, {
+    src: info.src ?? '',
+    length: info.length ?? '',
+    cipher: info.cipher ?? '',
+    hint: info.hint ?? '',
+    ciphertext: info.cipherText ?? '',
+    hash: info.plainText ? hash(info.plainText) : '',
+  });
+  return placeholder;
+}
+
+export function getCryptInfoFromNode(element: HTMLElement): CryptInfo {
+  const { src, length, cipher, hint = '', ciphertext, hash: digest } = element.dataset;
+  const { left, top, width, height } = element.getBoundingClientRect();
+  return {
+    id: element.id,
+    src,
+    length,
+    cipher,
+    hint,
+    cipherText: ciphertext,
+    plainText: element.innerHTML,
+    hash: digest,
+    boundingbox: { left: left + window.scrollX, top: top + window.scrollY, width, height },
+  };
+}
+
+/** The revealed sections whose text no longer is what their cipher text holds. */
+export function getDirtyCrypto(root: ParentNode): CryptInfo[] {
+  return allCrypt(root)
+    .filter(isDirty)
+    .map(element => {
+      element.dataset.ciphertext = '';
+      element.dataset.hash = '';
+      return getCryptInfoFromNode(element);
+    });
+}
+
+/** Takes the host's fresh cipher texts. */
+export function updateCryptNodes(root: ParentNode, records: CryptInfo[]): void {
+  const sections = new Map(allCrypt(root).map(element => [element.id, element]));
+  for (const { id, cipherText = '' } of records) {
+    const element = sections.get(id);
+    if (!element) continue;
+    element.dataset.ciphertext = cipherText;
+    if (element.innerHTML) element.dataset.hash = hash(element.innerHTML);
+  }
+}

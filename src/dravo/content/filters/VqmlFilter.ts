@@ -1,0 +1,99 @@
+import { parseInert } from '../../../common/dom/inertDocument';
+import { vqmlDoctype } from '../../../common/text/vqmlDoctype';
+import { flattenElement } from '../../base/dom/changeNodes';
+import { zeroWidthSpace } from '../../base/dom/emptiness';
+import { format } from '../../base/editor/format';
+import { parseSafely } from '../../base/editor/parseSafely';
+import { INVALID_HTML_CHARS } from '../../base/normalize/normalizeHtml';
+import { BasePlugin } from '../../base/plugins/BasePlugin';
+import { removeStyle } from '../../base/styles/styleText';
+import { sanitize } from './sanitize';
+
+const startTag = /<\s*vq-note\b[^>]*>/;
+const endTag = /<\/\s*vq-note\s*>/;
+const emptyRoot = /<\s*vq-note\s*\/\s*>/;
+const xhtml = 'http://www.w3.org/1999/xhtml';
+
+/** What the note as a whole says beside its content. */
+const rootAttributes = ['bgcolor', 'title', 'lang', 'dir', 'text'];
+const editorAttributes = ['id', 'class', 'contenteditable'];
+const isEditorAttribute = (name: string) =>
+  editorAttributes.includes(name) || /^(?:data-|x-apple-data-detectors)/.test(name);
+
+/** Reads the stored note, and writes it. */
+export class VqmlFilter extends BasePlugin {
+  constructor() {
+    super('dravo.filters.VqmlFilter');
+  }
+
+  private get isVqml(): boolean {
+    return this.editor?.context.format === format.VQML;
+  }
+
+  override prepareContentsHtml(text: string): string {
+    if (!text) return text;
+    const start = startTag.exec(text);
+    const end = endTag.exec(text);
+    if (this.isVqml) this.keepRootAttributes(start?.[0] ?? '');
+    if (emptyRoot.test(text)) return '';
+    if (start && end) return text.slice(start.index + start[0].length, end.index).trim();
+    if (this.isVqml) {
+      this.log.info('html:');
+      this.log.severe('Cannot find vq-note node in VQML');
+    }
+    return text.trim();
+  }
+
+  /** The field stands for the root while the note is edited. */
+  private keepRootAttributes(tag: string): void {
+    const root = parseSafely(`${tag}</vq-note>`).firstElementChild;
+    for (const name of rootAttributes) {
+      const value = root?.getAttribute(name);
+      if (value) this.editor?.field.setAttribute(name, value);
+      else this.editor?.field.removeAttribute(name);
+    }
+  }
+
+  override prepareContentsDom(content: DocumentFragment): void {
+    const only = content.firstElementChild;
+    if (
+      content.childNodes.length === 1 &&
+      only?.localName === 'span' &&
+      !only.attributes.length &&
+      only.firstChild
+    )
+      flattenElement(only);
+  }
+
+  override cleanContentsDom(copy: HTMLElement): void {
+    // The copy's own element is the field, which the writer replaces.
+    if (this.isVqml) for (const child of [...copy.childNodes]) sanitize(child);
+  }
+
+  override cleanContentsHtml(text: string): string {
+    return this.isVqml ? this.write(parseInert(text.replaceAll(zeroWidthSpace, ''))) : text;
+  }
+
+  private write(content: HTMLElement): string {
+    const root = document.implementation.createDocument(xhtml, 'vq-note').documentElement;
+    for (const name of rootAttributes) {
+      const value = this.editor?.field.getAttribute(name);
+      if (value) root.setAttribute(name, value);
+    }
+    for (const element of content.querySelectorAll('*')) {
+      if (element.localName === 'vq-cursor') element.remove();
+      else
+        for (const name of element.getAttributeNames())
+          if (isEditorAttribute(name)) element.removeAttribute(name);
+    }
+    for (const copied of content.querySelectorAll('[style*="-vq-clipboard"]'))
+      removeStyle(copied, '-vq-clipboard');
+    root.append(...content.childNodes);
+    const markup = new XMLSerializer()
+      .serializeToString(root)
+      .replace(INVALID_HTML_CHARS, '')
+      .replace(/ +xmlns="(?:http:\/\/www\.w3\.org\/1999\/xhtml)?"/g, '')
+      .replace(/<(vq-todo|vq-media)\b([^>]*[^>/]|)><\/\1>/g, '<$1$2 />');
+    return vqmlDoctype + markup;
+  }
+}

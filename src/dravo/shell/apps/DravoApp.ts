@@ -1,0 +1,202 @@
+import { Auth } from '../../../common/host/Auth';
+import { Cache } from '../../../common/host/Cache';
+import type { AppHandles, MediatorApp, SetupConfig } from '../../../common/host/mediator/MediatorApp';
+import { hostRoutes, Router } from '../../../common/host/Router';
+import { parseJson } from '../../../common/text/parseJson';
+import { analytics } from '../../base/analytics/analytics';
+import { commandState } from '../../base/editor/commandState';
+import type { EditorPayload } from '../../base/editor/DravoEditorConfig';
+import { Editor } from '../../base/editor/Editor';
+import { eventGate } from '../../base/field/eventGate';
+import { EventType } from '../../base/field/eventTypes';
+import { ConsoleLogger } from '../../base/log/ConsoleLogger';
+import { editorLog, isLevel } from '../../base/log/editorLog';
+import { PluginManager } from '../../base/plugins/PluginManager';
+import { setStatusBarState, showCounter } from '../../base/store/actions';
+import { getMargin } from '../../base/store/dravoStoreSelectors';
+import { dispatch, store } from '../../base/store/pageStore';
+import type { Margin } from '../../base/store/slices/client';
+import { createPlugins } from '../editor/pluginOrder';
+import { translateEvents } from './notifications';
+import { version } from './version';
+
+const trackedStates = 'bold italic underline highlight strikethrough subscript superscript'.split(' ');
+const trackedValues = 'justifyleft justifyright justifycenter fontsize fontname forecolor'.split(' ');
+
+const withTracked = (given: string[] = [], always: string[]) => [...new Set([...given, ...always])];
+const plainName = (name: string) => name.replace(/^(?:rte|content|richlinks)\./, '');
+const page = globalThis as { DEBUG?: boolean };
+
+type StatusBarState = 'dirty' | 'focus' | 'readonly' | 'version';
+
+/** The editor as the page's command object knows it: builds one for each setup, and speaks for it. */
+export class DravoApp implements MediatorApp {
+  readonly isEditor = true;
+  readonly runCommands: string[] = [];
+  readonly logs = new ConsoleLogger();
+  currentMargin?: Margin;
+  private handles: Pick<AppHandles, 'notify' | 'notifyAsync'> = { notify() {}, notifyAsync() {} };
+  private readonly router = new Router({
+    ...hostRoutes,
+    sendMessage: (name, info) => this.handles.notifyAsync(name, info),
+    ignoreUnknownReplies: true,
+  });
+  private readonly cache = new Cache(this.router);
+  private readonly auth = new Auth(this.router);
+  private readonly receivers = new PluginManager();
+  private purgesLogs = false;
+  private editor?: Editor;
+  private storeUnsubscribe = () => {};
+
+  constructor() {
+    editorLog.outputs.add(this.logs.addLogRecord);
+  }
+
+  init(_mediator: unknown, handles: AppHandles): void {
+    this.handles = handles;
+  }
+
+  setup(given: SetupConfig | string = {}): true {
+    if (this.purgesLogs) this.logs.clear();
+    const config: EditorPayload = typeof given === 'string' ? parseJson(given) : given;
+    config.version = version;
+    this.cleanupInternal_();
+    this.setupLogging(config);
+    Object.assign(config, { cache: this.cache, auth: this.auth, router: this.router });
+    config.rte ??= {};
+    config.rte.trackStateChanges = withTracked(config.rte.trackStateChanges, trackedStates);
+    config.rte.trackValueChanges = withTracked(config.rte.trackValueChanges, trackedValues);
+    const editor = new Editor(config.id ?? 'vq-note', config, {
+      plugins: createPlugins,
+      recordCommand: analytics.trackDravo,
+    });
+    this.editor = editor;
+    editor.on(EventType.CONTENT_LOADED, () => dispatch(showCounter(Boolean(config.components?.counter))));
+    translateEvents(editor, config.rte.imageConfig, this.handles);
+    this.followStatus(editor);
+    editor.setup();
+    editor.field.style.removeProperty('display');
+    this.receivers.add(editor);
+    editor.context.statusbar.version = this.getVersion();
+    dispatch(setStatusBarState({ ...editor.context.statusbar }));
+    return true;
+  }
+
+  private setupLogging(config: EditorPayload): void {
+    const { level, cachingEnabled, maxEntries = 1000, purgeLogsOnSetup = true } = config.logging ?? {};
+    this.setLogLevel(localStorage.getItem('wj_loglevel') ?? level ?? 'CONFIG');
+    this.logs.configure({ cachingEnabled: cachingEnabled ?? Boolean(page.DEBUG), maxEntries });
+    this.purgesLogs = purgeLogsOnSetup;
+  }
+
+  cleanup(): true {
+    this.cleanupInternal_();
+    this.handles.notifyAsync('cleanupDone');
+    return true;
+  }
+
+  cleanupInternal_(): true {
+    this.editor?.cleanup();
+    this.receivers.clear();
+    document.body.scrollTo(0, 0);
+    window.scrollTo(0, 0);
+    this.storeUnsubscribe();
+    return true;
+  }
+
+  activate(): true {
+    this.applyMargin();
+    this.storeUnsubscribe = store.subscribe(() => {
+      if (getMargin() !== this.currentMargin) this.applyMargin();
+    });
+    document.body.classList.remove('wj-deactivated');
+    eventGate.isOpen = true;
+    this.handles.notifyAsync('editorMode', { mode: 'formatting' });
+    this.editor?.updateEmpty();
+    return true;
+  }
+
+  private applyMargin(): void {
+    this.currentMargin = getMargin();
+    this.editor?.setFieldMargins(this.currentMargin);
+  }
+
+  deactivate(): void {
+    document.body.classList.add('wj-deactivated');
+    eventGate.isOpen = false;
+    this.storeUnsubscribe();
+  }
+
+  // The host's calls
+
+  execCommand(name: string, value?: unknown, extra?: unknown): boolean {
+    const plain = plainName(name);
+    return this.router.fromHost(plain, value) || this.receivers.execCommand(plain, value, extra, true);
+  }
+
+  queryCommandEnabled(name: string, argument?: unknown): boolean {
+    return this.receivers.queryCommandEnabled(plainName(name), argument, true);
+  }
+
+  queryCommandValue(name: string, argument?: unknown): unknown {
+    const value = this.receivers.queryCommandValue(plainName(name), argument, true);
+    this.refreshStatus('dirty');
+    return value;
+  }
+
+  queryCommandState(name: string, argument: unknown = null): boolean {
+    const plain = plainName(name);
+    return commandState(plain, this.receivers.queryCommandValue(plain, argument));
+  }
+
+  run(name: string): Promise<never> {
+    return Promise.reject(new Error(`unknown command ${name}`));
+  }
+
+  setLogLevel(name?: string): void {
+    if (!name || isLevel(name)) editorLog.level = (name as typeof editorLog.level) || 'ALL';
+  }
+
+  getLogLevel(): string {
+    return editorLog.level;
+  }
+
+  getLogs(): string {
+    return this.logs.cache.map(({ formattedText }) => formattedText).join('\n');
+  }
+
+  getVersion(): string {
+    return page.DEBUG ? `WJ ${version}` : version;
+  }
+
+  getEditor(): Editor | undefined {
+    return this.editor;
+  }
+
+  setEditorColor(color: string): void {
+    this.editor?.setEditorColor(color);
+  }
+
+  // What developers see
+
+  private followStatus(editor: Editor): void {
+    editor.on(EventType.DELAYEDCHANGE, () => this.refreshStatus('dirty'));
+    editor.on(EventType.EDIT_MODE_CHANGED, () => this.refreshStatus('readonly'));
+    for (const type of [EventType.FOCUS, EventType.BLUR]) editor.on(type, () => this.refreshStatus('focus'));
+  }
+
+  private refreshStatus(name: StatusBarState): void {
+    const { editor } = this;
+    if (!editor || !page.DEBUG) return;
+    const value = {
+      dirty: editor.dirty,
+      focus: editor.isFocused(),
+      readonly: editor.readOnly,
+      version: this.getVersion(),
+    }[name];
+    const { statusbar } = editor.context;
+    if (statusbar[name] === value) return;
+    Object.assign(statusbar, { [name]: value });
+    dispatch(setStatusBarState({ ...statusbar }));
+  }
+}

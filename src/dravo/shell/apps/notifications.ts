@@ -1,0 +1,64 @@
+import type { Notify } from '../../../common/host/mediator/MediatorApp';
+import { isEmpty } from '../../base/dom/emptiness';
+import type { Editor } from '../../base/editor/Editor';
+import { EventType } from '../../base/field/eventTypes';
+
+type Event = Record<string, any>;
+
+const pick = (event: Event, ...names: string[]) => Object.fromEntries(names.map(name => [name, event[name]]));
+
+type Translation = [name: string, info?: (event: Event, editor: Editor) => object];
+
+/** The editor's events as the host hears of them. */
+const always: Record<string, Translation> = {
+  [EventType.DELAYEDCHANGE]: [
+    'contentChanged',
+    (_, editor) => ({
+      module: 'content',
+      isEmpty: isEmpty(editor.field),
+      canCreateTemplate: editor.queryCommandEnabled('createtemplate'),
+    }),
+  ],
+  [EventType.FOCUS]: [
+    'focusChanged',
+    (_, editor) => ({ focus: true, module: 'content', showInput: editor.showVirtualKeyboardOnFocus }),
+  ],
+  [EventType.BLUR]: ['focusChanged', () => ({ focus: false, module: 'content' })],
+  [EventType.STYLE_CHANGED]: ['styleChanged', ({ style }) => ({ ...style, module: 'content' })],
+  [EventType.PRINT_READY]: ['printReady', () => ({ module: 'print' })],
+  [EventType.ENCRYPT]: ['encrypt', ({ cryptInfo }) => cryptInfo],
+  [EventType.DECRYPT]: ['decrypt', ({ cryptInfo }) => cryptInfo],
+  [EventType.CONTENT_LOADED]: ['contentLoaded', () => ({ module: 'content' })],
+  [EventType.ACTION_DENIED]: ['actionDenied', ({ reason }) => reason],
+  [EventType.SHUTDOWN_COMPLETE]: ['shutdownComplete', event => pick(event, 'code', 'syncMetadata')],
+  [EventType.RESOURCES_CHANGED]: ['resourcesChanged'],
+  [EventType.LINK_CLICK]: ['openLink', ({ data }) => data],
+  [EventType.CRYPT_DOUBLECLICK]: ['doubleClicked', event => pick(event, 'id', 'src')],
+  [EventType.RESOURCE_DOUBLECLICK]: ['doubleClicked', event => pick(event, 'src', 'reference')],
+  [EventType.RESOURCE_RELOADCLICK]: ['reloadClicked', event => pick(event, 'props')],
+};
+
+const clicked = (event: Event) => pick(event, 'name', 'src', 'tagname', 'reference');
+const requested = (event: Event) => pick(event, 'module', 'src', 'tagname');
+
+/** Only for hosts that ask for them. */
+const images: Record<string, [setting: string, ...Translation]> = {
+  [EventType.IMAGE_CLICK]: ['imageClickEvents', 'clicked', clicked],
+  [EventType.IMAGE_DOUBLECLICK]: ['imageClickEvents', 'doubleClicked', clicked],
+  [EventType.IMAGE_ANNOTATE]: ['annotate', EventType.IMAGE_ANNOTATE, requested],
+  [EventType.IMAGE_PREVIEW]: ['preview', EventType.IMAGE_PREVIEW, requested],
+  [EventType.IMAGE_ROTATE]: ['rotate', EventType.IMAGE_ROTATE, requested],
+};
+
+export function translateEvents(
+  editor: Editor,
+  imageConfig: Record<string, unknown>,
+  { notify, notifyAsync }: { notify: Notify; notifyAsync: Notify },
+): void {
+  const translate = (type: string, [name, info]: Translation) =>
+    editor.on(type, event => notifyAsync(name, info?.(event, editor)));
+  for (const [type, translation] of Object.entries(always)) translate(type, translation);
+  for (const [type, [setting, ...translation]] of Object.entries(images))
+    if (imageConfig[setting]) translate(type, translation);
+  editor.on(EventType.ANALYTICS, ({ data }) => notify('analytics', data));
+}

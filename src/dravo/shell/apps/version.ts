@@ -1,0 +1,1 @@
+export const version = '76.0.13159';

@@ -1,0 +1,52 @@
+import type { BasePlugin } from '../../base/plugins/BasePlugin';
+import { PluginManager } from '../../base/plugins/PluginManager';
+import { CodeBlockFilter } from '../../commands/code/CodeBlockFilter';
+import { BasicTextFormatterFilter } from '../../commands/formatting/BasicTextFormatterFilter';
+import { ListFilter } from '../../commands/lists/ListFilter';
+import { CryptFilter } from '../../content/crypt/CryptFilter';
+import { MetadataFilter } from '../../content/filters/MetadataFilter';
+import { NormalizeFilter } from '../../content/filters/NormalizeFilter';
+import { SectionBreakFilter } from '../../content/filters/SectionBreakFilter';
+import { VqmlFilter } from '../../content/filters/VqmlFilter';
+import { ZoomScaleFilter } from '../../content/filters/ZoomScaleFilter';
+import { TodoFilter } from '../../tasks-comments-templates/todo/TodoFilter';
+
+type FilterClass = new () => BasePlugin;
+
+/**
+ * What comes in passes these filters from the first to the last, and what goes out from the last to
+ * the first. Each relies on the ones before it, so all have their place here, those that don't exist
+ * yet too.
+ */
+const chain: { [name: string]: FilterClass | null } = {
+  VqmlFilter,
+  GDocsFilter: null,
+  MSOfficeFilter: null,
+  MetadataFilter,
+  CommentFilter: null,
+  TodoFilter,
+  IndentFilter: null,
+  NormalizeFilter,
+  PasteFilter: null,
+  CryptFilter,
+  ResourceFilter: null,
+  RichlinkFilter: null,
+  SectionBreakFilter,
+  TableFilter: null,
+  TaskFilter: null,
+  BasicTextFormatterFilter,
+  ListFilter,
+  CodeBlockFilter,
+  FontSizeFilter: null,
+  ZoomScaleFilter,
+  CopyFilter: null,
+  PhoneFilter: null,
+  DarkModeFilter: null,
+};
+
+/** A new filter of each kind, in the chain's order. */
+export function All(): PluginManager<BasePlugin> {
+  const filters = new PluginManager<BasePlugin>();
+  for (const Filter of Object.values(chain)) if (Filter) filters.add(new Filter());
+  return filters;
+}

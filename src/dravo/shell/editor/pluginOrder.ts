@@ -1,0 +1,54 @@
+import { UndoRedo } from '../../base/field/UndoRedo';
+import type { BasePlugin } from '../../base/plugins/BasePlugin';
+import { Redo, Undo } from '../../commands/editing/historyCommands';
+import { BasicTextFormatter } from '../../commands/formatting/BasicTextFormatter';
+import { Strikethrough, Underline } from '../../commands/formatting/decorations';
+import { Bounds } from '../../commands/information/Bounds';
+import { Changes } from '../../commands/information/Changes';
+import { Count } from '../../commands/information/Count';
+import { PlainContent } from '../../commands/information/PlainContent';
+import { Stats } from '../../commands/information/Stats';
+import { Active } from '../../commands/selection/Active';
+import { CaretLocation } from '../../commands/selection/CaretLocation';
+import { DiffMode } from '../../commands/selection/DiffMode';
+import { Editable } from '../../commands/selection/Editable';
+import { Focus } from '../../commands/selection/Focus';
+import { SelectAll } from '../../commands/selection/SelectAll';
+import { Selection } from '../../commands/selection/Selection';
+import { Content } from '../../content/Content';
+import { All } from './filterChain';
+
+const commands = [
+  Content,
+  Undo,
+  Redo,
+  Active,
+  Editable,
+  DiffMode,
+  Focus,
+  CaretLocation,
+  Selection,
+  SelectAll,
+  BasicTextFormatter,
+  Underline,
+  Strikethrough,
+  Bounds,
+  Changes,
+  Count,
+  PlainContent,
+  Stats,
+];
+
+/**
+ * Who comes first takes a key, an event or a command that several could take. So a listener for one
+ * place (a table's cell, a list's item) stands before those for any place.
+ */
+const listeners: (new () => BasePlugin)[] = [];
+
+/** Every plugin of a new editor, in the order in which they are asked. */
+export const createPlugins = (): BasePlugin[] => [
+  new UndoRedo(),
+  ...All().elements,
+  ...listeners.map(Listener => new Listener()),
+  ...commands.map(Command => new Command()),
+];
