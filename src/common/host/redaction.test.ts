@@ -9,6 +9,7 @@ test.each<[string, unknown, string[], unknown]>([
     ['rte.vqml'],
     { rte: { vqml: '#removed#', active: true } },
   ],
+  ['each record of a list', [{ name: 'secret' }], ['name'], [{ name: '#removed#' }]],
   ['an absent member', {}, ['rte.vqml'], { rte: {} }],
   ['an empty value', { value: '' }, ['value'], { value: '' }],
   ['everything', 'secret', [], '#removed#'],

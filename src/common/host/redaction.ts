@@ -10,15 +10,16 @@ export type RedactionTable = { readonly [key: string]: readonly string[] };
 export function filterFields(value: unknown, fields: readonly string[]): unknown {
   if (fields.length === 0) return removed;
   try {
-    const copy: Record<string, unknown> =
-      typeof value === 'string' ? JSON.parse(value) : { ...(value as object | undefined) };
+    if (typeof value === 'string') return JSON.stringify(filterFields(JSON.parse(value), fields), null, 2);
+    if (Array.isArray(value)) return value.map(entry => filterFields(entry, fields));
+    const copy: Record<string, unknown> = { ...(value as object | undefined) };
     for (const field of fields) {
       const dot = field.indexOf('.');
       if (copy[field]) copy[field] = removed;
       else if (dot > 0)
         copy[field.slice(0, dot)] = filterFields(copy[field.slice(0, dot)], [field.slice(dot + 1)]);
     }
-    return typeof value === 'string' ? JSON.stringify(copy, null, 2) : copy;
+    return copy;
   } catch {
     return removed;
   }
