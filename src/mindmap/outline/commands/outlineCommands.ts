@@ -10,6 +10,7 @@ import { themeFor } from '../themeFor';
 import { copy, cut, paste } from './clipboard';
 import { editFinished, editNodeMark, editNodeType } from './formatting';
 import { insertAnswer } from './insertAnswer';
+import { receivePopupInfo } from './receivePopupInfo';
 import { destroyHighlightBar, find } from './search';
 import {
   deleteNode,
@@ -73,6 +74,7 @@ const execs: CommandTable['execs'] = {
     dispatch(updateAIConfig(typeof value === 'string' ? parseJson(value) : value));
     return true;
   },
+  receivepopupinfo: receivePopupInfo,
   exportimage: exportImage,
 };
 

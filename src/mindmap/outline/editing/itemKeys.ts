@@ -1,85 +1,17 @@
 import { Editor, type Element, Range, Transforms } from 'slate';
 import { ReactEditor } from 'slate-react';
-import { isDesktopClient } from '../../core/platform';
 import type { HotkeyHandler } from '../../core/richText/EditorProps';
 import type { RichTextEditor } from '../../core/richText/RichTextEditor';
-import { isAtEmptyText, isListType, liftOutOfLists, removeMarks } from '../../core/richText/richTextCommands';
-import type { MindMapNode } from '../../core/tree/treeRecord';
-import {
-  appendChildNode,
-  editNode,
-  editNodeIcon,
-  insertAdjacentNode,
-  selectAllNodes,
-} from '../store/actions';
+import { isAtEmptyText, removeMarks } from '../../core/richText/richTextCommands';
+import { editNode, selectAllNodes } from '../store/actions';
 import { appStore } from '../store/appStore';
-import { checkChildrenExist, findNodeById } from '../tree/findNodeById';
-import {
-  elementOfNode,
-  getNextNodeBasedOn,
-  getPreviousNodeBasedOn,
-  nextSiblingOf,
-  parentNodeOf,
-} from '../tree/shownNodes';
-import { isAtEdgeLine, isAtEnd, isAtStart, isTextEmpty } from './caretPlaces';
-import {
-  decreaseIndent,
-  increaseIndent,
-  mergeIntoPrevious,
-  removeNode,
-  reportStatus,
-  stepThroughHistory,
-} from './nodeChanges';
-import { storeText } from './openText';
-import { splitText } from './splitText';
+import { elementOfNode, getNextNodeBasedOn, getPreviousNodeBasedOn } from '../tree/shownNodes';
+import { isAtEdgeLine, isTextEmpty } from './caretPlaces';
+import { increaseIndent, outdent, reportStatus, stepThroughHistory } from './nodeChanges';
+import { pressBackspace } from './pressBackspace';
+import { pressEnter } from './pressEnter';
 
-const { dispatch, getState } = appStore;
-const emptyContent = { name: '', html: '<p></p>' };
-
-function goOnBehind(node: MindMapNode, data: object, transformChild = false): void {
-  const parentId = parentNodeOf(elementOfNode(node.id))?.id ?? node.parent ?? '';
-  const { direction } = node;
-  dispatch(
-    insertAdjacentNode({
-      position: 'after',
-      baseNodeId: node.id,
-      insertedNodeId: parentId,
-      data,
-      transformChild,
-      direction,
-    }),
-  );
-}
-
-function outdent(id: string): void {
-  if (decreaseIndent(id)) setTimeout(() => reportStatus(id));
-}
-
-function enterInEmptyText(node: MindMapNode): void {
-  const element = elementOfNode(node.id);
-  const parent = parentNodeOf(element);
-  const hasFollowing = Boolean(nextSiblingOf(element));
-  if (!parent || (checkChildrenExist(node) && hasFollowing)) dispatch(appendChildNode(node.id, emptyContent));
-  else if (!hasFollowing && parentNodeOf(parent)) outdent(node.id);
-  else goOnBehind(node, emptyContent);
-}
-
-function enterInText(node: MindMapNode, editor: RichTextEditor): void {
-  const isCaret = editor.selection && Range.isCollapsed(editor.selection);
-  const isSplit = isCaret && !isAtStart(editor) && !isAtEnd(editor);
-  // The text is whole in the step that is recorded with the new node.
-  const data = isSplit ? splitText(editor) : emptyContent;
-  if (node.id === getState().data.id) dispatch(appendChildNode(node.id, isSplit ? data : undefined));
-  else goOnBehind(node, data, checkChildrenExist(node));
-  storeText(false);
-}
-
-function isAtListStart(editor: RichTextEditor): boolean {
-  const { selection } = editor;
-  if (!selection || Range.isExpanded(selection) || selection.anchor.offset > 0) return false;
-  const [block, item, text] = selection.anchor.path;
-  return item === 0 && text === 0 && isListType((editor.children[block] as Element).type);
-}
+const { dispatch } = appStore;
 
 /** A change of the text is taken back first; then come the changes of the tree. */
 const stepBack =
@@ -99,6 +31,15 @@ function readCaret(editor: RichTextEditor): void {
   if (range && !(editor.selection && Range.equals(range, editor.selection))) Transforms.select(editor, range);
 }
 
+/** The keyboards of phones change the text without telling the keys: the same rules hold for them. */
+export function takeOverInput(id: string, editor: RichTextEditor): void {
+  const { deleteBackward } = editor;
+  editor.insertBreak = () => pressEnter(id, editor);
+  editor.deleteBackward = unit => {
+    if (!pressBackspace(id, editor)) deleteBackward(unit);
+  };
+}
+
 /** What the keys do while a node's text is written. */
 export function itemKeys(id: string): Record<string, HotkeyHandler> {
   return Object.fromEntries(
@@ -113,7 +54,6 @@ export function itemKeys(id: string): Record<string, HotkeyHandler> {
 }
 
 function keysOf(id: string): Record<string, HotkeyHandler> {
-  const current = () => findNodeById(id, getState().data);
   let isTextSelected = false;
 
   const breakLine: HotkeyHandler = (event, editor) => {
@@ -141,35 +81,12 @@ function keysOf(id: string): Record<string, HotkeyHandler> {
   return {
     enter(event, editor) {
       event.preventDefault();
-      storeText();
-      const node = current();
-      if (!node) return;
-      if (isTextEmpty(editor)) enterInEmptyText(node);
-      else enterInText(node, editor);
+      pressEnter(id, editor);
     },
     'mod+enter': breakLine,
     'shift+enter': breakLine,
     backspace(event, editor) {
-      const { platform, selectedGroup, data } = getState();
-      const node = current();
-      if (!node) return;
-      const isStart = isAtStart(editor);
-      if (isStart && node.icons?.length && isDesktopClient(platform)) {
-        event.preventDefault();
-        dispatch(editNodeIcon({ nodeId: id, icons: [] }));
-      } else if (isAtListStart(editor)) {
-        event.preventDefault();
-        liftOutOfLists(editor);
-        Transforms.setNodes(editor, { type: 'paragraph' });
-      } else if (selectedGroup.size === 0 && id !== data.id && !node.children?.length && isStart) {
-        if (isTextEmpty(editor)) {
-          event.preventDefault();
-          removeNode(id);
-        } else if (!node.relatedUrl?.url && !node.relatedImage?.hash) {
-          event.preventDefault();
-          mergeIntoPrevious(id, editor.serializing());
-        }
-      }
+      if (pressBackspace(id, editor)) event.preventDefault();
     },
     tab(event) {
       event.preventDefault();

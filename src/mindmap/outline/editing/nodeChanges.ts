@@ -53,6 +53,11 @@ export function decreaseIndent(id: string): boolean {
   return true;
 }
 
+/** The status belongs to the place where the node then stands. */
+export function outdent(id: string): void {
+  if (decreaseIndent(id)) setTimeout(() => reportStatus(id));
+}
+
 /** Deletes a node with all below it; writing goes on in the node above, else in the one that follows. */
 export function removeNode(id: string, withChildren = false): boolean {
   const element = elementOfNode(id);

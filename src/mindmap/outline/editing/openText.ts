@@ -1,3 +1,4 @@
+import { debounce } from '../../../common/timing/debounce';
 import type { RichTextEditor, RichTextValue } from '../../core/richText/RichTextEditor';
 import type { MindMapRoot } from '../../core/tree/treeRecord';
 import { updateEditor, updateNodeContent } from '../store/actions';
@@ -13,8 +14,22 @@ interface OpenText {
 
 let open: OpenText | undefined;
 
+/** The host saves what `getData` answers: it must hear of a text before its writing ends. */
+const reportWriting = debounce(
+  () => {
+    if (writtenText()) appStore.getState().eventManager?.dispatch('updated');
+  },
+  1000,
+  { maxWait: 10_000 },
+);
+
 export function openText(nodeId: string, editor: RichTextEditor): void {
   open = { nodeId, editor, stored: editor.serializing().html };
+  const { onChange } = editor;
+  editor.onChange = options => {
+    onChange(options);
+    if (editor.operations.some(({ type }) => type !== 'set_selection')) reportWriting();
+  };
   appStore.dispatch(updateEditor(editor));
 }
 

@@ -37,7 +37,6 @@ export interface OutlineState {
   future: readonly MindMapRoot[];
   toolbar: Readonly<Record<string, boolean>>;
   isOpenNodeIconSelector: boolean;
-  guideData: { status: boolean; data: { randomData: any[]; directivityData: any[] }; options?: any };
   /** `searches` counts those that have ended: their marks go when the texts are drawn anew. */
   highlightBar: { visible: boolean; positions: readonly number[]; searches: number };
   resourcesBaseUrlList: readonly BaseUrl[];
@@ -65,7 +64,6 @@ export const initialState = (): OutlineState => ({
   future: [],
   toolbar: {},
   isOpenNodeIconSelector: false,
-  guideData: { status: false, data: { randomData: [], directivityData: [] } },
   highlightBar: { visible: false, positions: [], searches: 0 },
   resourcesBaseUrlList: [],
   imgBase64: '',

@@ -11,7 +11,6 @@ const having =
 
 export const initialData = having<Partial<OutlineState>>(Global.INITIAL_DATA);
 export const initialCommands = having<Pick<OutlineState, 'commands'>>(Global.INITIAL_COMMANDS);
-export const initGuideData = having<OutlineState['guideData']>(Global.INIT_GUIDE_DATA);
 export const cleanupData = plain(Global.CLEANUP_DATA);
 export const changeTheme = (theme: string) => ({ type: Global.CHANGE_THEME, payload: { theme } });
 export const changeImgBase64 = having<string>(Global.CHANGE_IMGBASE64);

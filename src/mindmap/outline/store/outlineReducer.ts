@@ -116,7 +116,6 @@ const reduce = sliceReducer<OutlineState>(initialState, {
   [Global.CHANGE_MARGIN]: merge,
   [Global.CHANGE_NODE_AMOUNT]: merge,
   [Global.CHANGE_IMGBASE64]: set('imgBase64'),
-  [Global.INIT_GUIDE_DATA]: set('guideData'),
   [Global.CHANGE_READONLY_STATUS]: set('readonly'),
   [Global.FULLSCREEN]: state => ({ ...state, isFullscreen: true }),
   [Global.EXIT_FULLSCREEN]: state => ({ ...state, isFullscreen: false }),

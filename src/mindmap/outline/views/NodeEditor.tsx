@@ -3,12 +3,13 @@ import { useSelector } from 'react-redux';
 import { Editor as Slates } from 'slate';
 import { ReactEditor } from 'slate-react';
 import { escapeMarkup } from '../../../common/text/escapeMarkup';
+import { PLATFORM } from '../../core/constants/pageConstants';
 import { isMobile } from '../../core/platform';
 import { Editor } from '../../core/richText/Editor';
 import type { RichTextEditor } from '../../core/richText/RichTextEditor';
 import type { MindMapNode } from '../../core/tree/treeRecord';
 import { NODE_CONTENT_CLASSNAME } from '../constants';
-import { itemKeys } from '../editing/itemKeys';
+import { itemKeys, takeOverInput } from '../editing/itemKeys';
 import { closeText, openText } from '../editing/openText';
 import { i18n } from '../i18n';
 import { appStore } from '../store/appStore';
@@ -34,6 +35,7 @@ export function NodeEditor({ data }: { data: MindMapNode }) {
     () => ({
       customHotkeys: itemKeys(id),
       onMountEditor(editor: RichTextEditor) {
+        takeOverInput(id, editor);
         openText(id, editor);
         focusEnd(editor);
         elementOfNode(id)?.firstElementChild?.scrollIntoView({ block: 'nearest' });
@@ -49,6 +51,10 @@ export function NodeEditor({ data }: { data: MindMapNode }) {
         noteMode="outline"
         platform={platform}
         showHoverMenu={!isMobile(platform)}
+        onPaste={event => {
+          // The host pastes, with what it knows of the clipboard.
+          if (platform !== PLATFORM.ANDROID) event.preventDefault();
+        }}
         onUnmountEditor={closeText}
         onMenuClick={onFormatMenu}
         showAI={hasAI}

@@ -1,0 +1,37 @@
+import { type Element, Range, Transforms } from 'slate';
+import { isDesktopClient } from '../../core/platform';
+import type { RichTextEditor } from '../../core/richText/RichTextEditor';
+import { isListType, liftOutOfLists } from '../../core/richText/richTextCommands';
+import { editNodeIcon } from '../store/actions';
+import { appStore } from '../store/appStore';
+import { findNodeById } from '../tree/findNodeById';
+import { isAtStart, isTextEmpty } from './caretPlaces';
+import { mergeIntoPrevious, removeNode } from './nodeChanges';
+
+function isAtListStart(editor: RichTextEditor): boolean {
+  const { selection } = editor;
+  if (!selection || Range.isExpanded(selection) || selection.anchor.offset > 0) return false;
+  const [block, item, text] = selection.anchor.path;
+  return item === 0 && text === 0 && isListType((editor.children[block] as Element).type);
+}
+
+/** What Backspace does at the start of a text. False leaves the key to the editor. */
+export function pressBackspace(id: string, editor: RichTextEditor): boolean {
+  const { platform, selectedGroup, data } = appStore.getState();
+  const node = findNodeById(id, data);
+  if (!node) return false;
+  const isStart = isAtStart(editor);
+  if (isStart && node.icons?.length && isDesktopClient(platform)) {
+    appStore.dispatch(editNodeIcon({ nodeId: id, icons: [] }));
+    return true;
+  }
+  if (isAtListStart(editor)) {
+    liftOutOfLists(editor);
+    Transforms.setNodes(editor, { type: 'paragraph' });
+    return true;
+  }
+  if (!isStart || selectedGroup.size > 0 || id === data.id || node.children?.length) return false;
+  if (isTextEmpty(editor)) return removeNode(id);
+  const { relatedUrl, relatedImage } = node;
+  return !relatedUrl?.url && !relatedImage?.hash && mergeIntoPrevious(id, editor.serializing());
+}
