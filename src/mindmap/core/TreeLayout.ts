@@ -55,10 +55,10 @@ export class TreeLayout {
   nodes: LayoutNode[] = [];
   links: LayoutLink[] = [];
   allPositionMap: PositionMap = new Map();
-  treeDirection: TreeDirection;
-  pathType: string;
-  treeThemeName: string;
-  theme: TreeTheme;
+  treeDirection!: TreeDirection;
+  pathType!: string;
+  treeThemeName!: string;
+  theme!: TreeTheme;
   resourceBaseUrlList: BaseUrl[] = [];
   /** The picture of the tree that the page stores. */
   imageDataUrl = '';
@@ -99,12 +99,7 @@ export class TreeLayout {
     this.data = data;
     this.configs = configs;
     this.zoomFactor = configs.scale || 1;
-    const stored = data.treeDirectionNewClient ?? data.treeDirection ?? configs.defaultTreeDirection;
-    this.treeDirection = isTreeDirection(stored) ? stored : TREE_DIRECTION.RIGHT;
-    this.pathType = data.pathType ?? NODE_PATH_TYPE.DEFAULT;
-    const { name, theme } = resolveTheme(data.treeTheme ?? 'ztv_theme0', configs.theme, this.platform);
-    this.treeThemeName = name;
-    this.theme = theme;
+    this.readSettings(data);
     this.renderer = new TreeRenderer(this);
     this.handler = new TreeHandler(this);
     this.changes = new NodeChanges(this);
@@ -341,14 +336,20 @@ export class TreeLayout {
     this.update({ callback });
   }
 
-  /** Shows another tree, in the layout, with the lines and the theme that it was stored with. */
-  openDocument(data: MindMapRoot): void {
-    const stored = data.treeDirectionNewClient ?? data.treeDirection ?? this.configs.defaultTreeDirection;
-    this.treeDirection = isTreeDirection(stored) ? stored : TREE_DIRECTION.RIGHT;
+  /** The layout, the lines and the theme that the map was stored with. */
+  private readSettings(data: MindMapRoot): void {
+    const { configs, platform } = this;
+    const direction = data.treeDirectionNewClient ?? data.treeDirection ?? configs.defaultTreeDirection;
+    this.treeDirection = isTreeDirection(direction) ? direction : TREE_DIRECTION.RIGHT;
     this.pathType = data.pathType ?? NODE_PATH_TYPE.DEFAULT;
-    const { name, theme } = resolveTheme(data.treeTheme ?? 'ztv_theme0', this.configs.theme, this.platform);
+    const { name, theme } = resolveTheme(data.treeTheme ?? 'ztv_theme0', configs.theme, platform);
     this.treeThemeName = name;
     this.theme = theme;
+  }
+
+  /** Shows another tree in place of this one. */
+  openDocument(data: MindMapRoot): void {
+    this.readSettings(data);
     this.renderer.changeContainerBackgroundColor();
     this.update({ data, repositionType: 'render' });
   }

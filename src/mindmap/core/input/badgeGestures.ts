@@ -1,4 +1,4 @@
-import type { ModalCallbacks } from '../chrome/HoverModal';
+import type { ModalCallbacks, ModalOptions } from '../chrome/HoverModal';
 import type { BadgeGestures } from '../render/drawBadges';
 import type { NodeView } from '../render/NodeView';
 import { setAttributes, svgElement } from '../render/svgElement';
@@ -46,6 +46,26 @@ export function createBadgeGestures(layout: TreeLayout): BadgeGestures {
   const trackLink = (label: string, dimensions?: object) =>
     layout.track({ category: 'mindmap_editor', action: 'insert_link', label, dimensions });
 
+  const showRemark = (view: NodeView, badge: SVGElement, options: Partial<ModalOptions>) => {
+    const { remark, id } = view.node.data;
+    if (!remark) return;
+    template.generateRemarkModal({
+      id,
+      content: remark.htmlContent ?? '',
+      onOk() {
+        removeFrame();
+        template.openRemarkEditor(view.node);
+      },
+      onCancel() {
+        removeFrame();
+        select(view);
+        layout.changes.handleNodeRemarkChange(id, undefined);
+      },
+      ...options,
+    });
+    frame(view, badge, 'node--remarked-hover');
+  };
+
   return {
     linkOver(view, badge) {
       const { relatedUrl, id } = view.node.data;
@@ -61,6 +81,7 @@ export function createBadgeGestures(layout: TreeLayout): BadgeGestures {
           trackLink('edit', { event_type: 'click' });
         },
         onCancel() {
+          removeFrame();
           select(view);
           layout.changes.handleNodeLinkChange(id, undefined);
           trackLink('delete');
@@ -86,48 +107,26 @@ export function createBadgeGestures(layout: TreeLayout): BadgeGestures {
     },
 
     remarkOver(view, badge) {
-      const { remark, id } = view.node.data;
-      if (!canHover() || !remark) return;
+      if (!canHover()) return;
       template.removeModal();
-      template.generateRemarkModal({
-        id,
-        content: remark.htmlContent ?? '',
-        ...leaving(view, () => template.removeRemarkModal(), 100),
-        onOk() {
-          template.removeRemarkModal();
-          template.openRemarkEditor(view.node);
-        },
-        onCancel() {
-          select(view);
-          layout.changes.handleNodeRemarkChange(id, undefined);
-        },
-      });
-      frame(view, badge, 'node--remarked-hover');
+      showRemark(
+        view,
+        badge,
+        leaving(view, () => template.removeRemarkModal(), 100),
+      );
     },
 
     remarkClick(view, badge, event) {
-      const { remark, id } = view.node.data;
-      if (!layout.onPhone || !remark) return;
+      if (!layout.onPhone) return;
       if (!configs.readonly) handler.handleNodeClick(view.node, event, true, true);
       layout.dispatch('toolbarStatus', { hidden: true });
-      template.generateRemarkModal({
-        id,
-        content: remark.htmlContent ?? '',
+      showRemark(view, badge, {
         readOnly: configs.readonly,
         onClose() {
           template.removeRemarkModal();
           removeFrame();
         },
-        onOk() {
-          template.removeRemarkModal();
-          template.openRemarkEditor(view.node);
-        },
-        onCancel() {
-          select(view);
-          layout.changes.handleNodeRemarkChange(id, undefined);
-        },
       });
-      frame(view, badge, 'node--remarked-hover');
     },
 
     badgeOut: removeFrame,

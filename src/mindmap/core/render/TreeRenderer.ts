@@ -4,9 +4,9 @@ import { createImageGestures } from '../input/imageGestures';
 import { listenToNode, toggleNode } from '../input/nodeGestures';
 import type { TreeLayout } from '../TreeLayout';
 import { onCanvas, repositionTheTree } from '../viewport';
-import { drawIcons, drawLink, drawRemark } from './drawBadges';
+import { type BadgeGestures, drawIcons, drawLink, drawRemark } from './drawBadges';
 import { drawContent, drawDragSection, placeGroup } from './drawContent';
-import { drawImage } from './drawImage';
+import { drawImage, type ImageGestures } from './drawImage';
 import { drawLinks } from './drawLinks';
 import { drawToggles } from './drawToggles';
 import { whenIdle } from './idle';
@@ -22,6 +22,8 @@ export class TreeRenderer {
   private readonly views = new Map<string, NodeView>();
   private readonly paths = new Map<string, SVGPathElement>();
   private isWaiting = false;
+  private badges?: BadgeGestures;
+  private images?: ImageGestures;
 
   constructor(private readonly layout: TreeLayout) {}
 
@@ -32,8 +34,10 @@ export class TreeRenderer {
   render({ repositionType }: { repositionType: RenderType }, drawn: () => void): void {
     const { layout, taskQueue } = this;
     const { FISRT, SECOND, THIRD, FOURTH } = TASK_PRIORITY;
-    const badges = createBadgeGestures(layout);
-    const images = createImageGestures(layout);
+    // The layout's other parts don't exist before the first drawing.
+    this.badges ??= createBadgeGestures(layout);
+    this.images ??= createImageGestures(layout);
+    const { badges, images } = this;
     const forEach = (draw: (view: NodeView) => void) => () => {
       for (const view of this.views.values()) draw(view);
     };

@@ -1,4 +1,4 @@
-import { Editor, Element, Text, Transforms } from 'slate';
+import { Editor, Element, Range, Text, Transforms } from 'slate';
 import { ALIGN_TYPES, LIST_TYPES } from '../constants/pageConstants';
 import type { Marks, RichTextBlock, RichTextEditor } from './RichTextEditor';
 
@@ -12,10 +12,14 @@ export function isMarkActive(editor: RichTextEditor, key: string): boolean {
   return leaves.length > 0 && leaves.every(([leaf]) => Boolean((leaf as any)[key]));
 }
 
+/** Whether the letters typed next would carry the mark. */
+const isPending = (editor: RichTextEditor, key: string): boolean =>
+  Boolean(editor.selection && Range.isCollapsed(editor.selection) && (Editor.marks(editor) as any)?.[key]);
+
 /** A colour or size is always set; a mark without a value is switched on and off. */
 export function toggleMark(editor: RichTextEditor, key: string, value: unknown = ''): void {
   if (value) Editor.addMark(editor, key, value);
-  else if (isMarkActive(editor, key) || (Editor.marks(editor) as any)?.[key]) Editor.removeMark(editor, key);
+  else if (isMarkActive(editor, key) || isPending(editor, key)) Editor.removeMark(editor, key);
   else Editor.addMark(editor, key, true);
 }
 
