@@ -119,6 +119,8 @@ const buttons: [string, string, string, string?][] = [
   ['addchildnode', '⤷', 'Add child node', 'canAddChild'],
   ['addsiblingnode', '⊕', 'Add sibling node', 'canAddSibling'],
   ['editnode', '✎', 'Edit', 'canAddChild'],
+  ['decreaseindent', '⇤', 'Outdent', 'canDecreaseIndent'],
+  ['increaseindent', '⇥', 'Indent', 'canIncreaseIndent'],
   ['createlinkbymenu', '🔗', 'Link', 'canEditLink'],
   ['editnoderemark', '💬', 'Remark', 'canAddChild'],
   ['opennodeiconselector', '☺', 'Icon', 'canEditNodeIcon'],
