@@ -214,5 +214,8 @@ export function firstLineCenterOffset({ node }: { node: globalThis.Node; offset:
   range.setStart(line, 0);
   range.setEnd(line, 1);
   const character = range.getBoundingClientRect();
-  return character.top - first.getBoundingClientRect().top + character.height / 2;
+  const seen = first.getBoundingClientRect();
+  // A zoomed note is measured larger than it is laid out.
+  const zoom = seen.height / (first as HTMLElement).offsetHeight || 1;
+  return (character.top - seen.top + character.height / 2) / zoom;
 }

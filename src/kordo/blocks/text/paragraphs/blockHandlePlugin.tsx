@@ -31,12 +31,15 @@ function handleTop(block: HandledBlock, height: number): number {
   const content = block.contentDOM ?? block.dom;
   const { rect, parent } = firstLineRect(content);
   const fontSize = Number.parseFloat(getComputedStyle(parent).fontSize) || defaultFontSize;
+  // Measured as it is seen, placed as it is laid out: a zoomed note differs.
+  const seen = block.dom.getBoundingClientRect();
+  const zoom = seen.height / block.dom.offsetHeight || 1;
   // A block of several lines without text is as high as all of them.
-  const lineHeight = Math.min(rect.height, fontSize * 2);
-  let centre = rect.top + lineHeight / 2;
+  const lineHeight = Math.min(rect.height / zoom, fontSize * 2);
+  let centre = (rect.top - seen.top) / zoom + lineHeight / 2;
   if (platform.getIsMac() && Math.abs(fontSize - defaultFontSize) <= 0.5) centre -= 1;
   // The room above a heading is a border, within which the handle is placed.
-  return centre - block.dom.getBoundingClientRect().top - block.dom.clientTop - height / 2;
+  return centre - block.dom.clientTop - height / 2;
 }
 
 /**
