@@ -1,12 +1,8 @@
 import DOMPurify from 'dompurify';
 import { addressTest } from '../../../common/dom/addressTest';
+import { vqmlElements } from './vqmlElements';
 
-const tags = 'vq-note vq-media vq-todo vq-crypt acronym big center font strike tt embed object param'.split(
-  ' ',
-);
-const attributes =
-  'hash cipher hint checked usemap longdesc rev target charset hreflang shape coords charoff char abbr axis ' +
-  'compact noshade hspace vspace text xml:lang xml:space contenteditable classid codebase data';
+const noteAttributes = new Set([...vqmlElements.values()].flatMap(names => [...names]));
 
 const purify = DOMPurify(window);
 
@@ -22,8 +18,8 @@ purify.addHook('uponSanitizeElement', node => {
 export function parseSafely(markup: string): DocumentFragment {
   return purify.sanitize(markup, {
     USE_PROFILES: { html: true },
-    ADD_TAGS: tags,
-    ADD_ATTR: attributes.split(' '),
+    ADD_TAGS: [...vqmlElements.keys(), 'embed', 'object', 'param'],
+    ADD_ATTR: [...noteAttributes, 'contenteditable', 'data'],
     FORBID_TAGS: ['style', 'form', 'input', 'button', 'select', 'option', 'textarea'],
     ALLOWED_URI_REGEXP: addressTest('corvantacid|vq-resource|blob'),
     RETURN_DOM_FRAGMENT: true,

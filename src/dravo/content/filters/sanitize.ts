@@ -1,7 +1,7 @@
 import { flattenElement } from '../../base/dom/changeNodes';
 import { getTagName, isElementNode } from '../../base/dom/nodeKinds';
+import { emptyVqmlElements, vqmlElements } from '../../base/editor/vqmlElements';
 import { EditorLogger } from '../../base/log/editorLog';
-import { emptyVqmlElements, vqmlElements } from './vqmlElements';
 
 const log = new EditorLogger('dravo.util.vqml');
 

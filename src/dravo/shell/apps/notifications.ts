@@ -16,7 +16,8 @@ const always: Record<string, Translation> = {
     (_, editor) => ({
       module: 'content',
       isEmpty: isEmpty(editor.field),
-      canCreateTemplate: editor.queryCommandEnabled('createtemplate'),
+      canCreateTemplate:
+        editor.isSupportedCommand('createtemplate') && editor.queryCommandEnabled('createtemplate'),
     }),
   ],
   [EventType.FOCUS]: [

@@ -1,0 +1,128 @@
+import { afterEach, expect, test } from 'vitest';
+import type { Editor } from '../../base/editor/Editor';
+import { savedContent, startEditor } from '../testing/startEditor';
+
+let editor: Editor;
+afterEach(() => editor?.cleanup());
+
+const note = (content: string, attributes = '') => `<vq-note${attributes}>${content}</vq-note>`;
+
+test.each([
+  ['plain lines', '<div>one</div><div><br /></div><div>two</div>'],
+  ['check boxes', '<div><vq-todo checked="true" />done</div><div><vq-todo checked="false" />open</div>'],
+  ['an encrypted section', '<div><vq-crypt cipher="RC2" length="64" hint="cat">c2VjcmV0</vq-crypt></div>'],
+  ['what later programs say of a block', '<div style="--vq-block-id: a1; --vq-callout: true;">text</div>'],
+  ['a hidden part', '<center style="display: none !important; font-size: 12px;">{"a":[1,2]}</center>'],
+  ['nested lists', '<ul><li><div>a</div></li><ul><li><div>b</div></li></ul></ul>'],
+  ['a link with its kind', '<div><a href="https://corvanta.com/" rev="vq_rl_small">site</a></div>'],
+  ['an aligned group', '<div style="text-align: center;"><div>a</div><div>b</div></div>'],
+  ['direction and language', '<div dir="rtl"><span lang="he">שלום</span></div>'],
+])('a note with %s comes back as it was', async (_, content) => {
+  editor = await startEditor(note(content));
+  expect(savedContent(editor)).toBe(content);
+});
+
+test.each([
+  [
+    'formatting moves to the text',
+    '<div><u>x<b>y</b></u></div>',
+    [
+      '<div><span style="text-decoration: underline;">x</span>',
+      '<span style="text-decoration: underline; font-weight: bold;">y</span></div>',
+    ],
+  ],
+  [
+    'a line under and a line through stay both',
+    '<div><s><span style="text-decoration: underline">x</span></s></div>',
+    ['<div><span style="text-decoration: underline line-through;">x</span></div>'],
+  ],
+  [
+    'a formatted link keeps its kind',
+    '<div><a href="https://a.b/" rev="r"><b>x</b></a></div>',
+    ['<div><a rev="r" href="https://a.b/" style="font-weight: bold;">x</a></div>'],
+  ],
+  [
+    'lines in one block become blocks',
+    '<div>a<br/>b<br/><br/>c</div>',
+    ['<div>a</div><div>b</div><div><br /></div><div>c</div>'],
+  ],
+  ['a block inside text parts it', '<div>a<div>b</div>c</div>', ['<div>a</div><div>b</div><div>c</div>']],
+  [
+    'lists inside items follow them',
+    '<ul><li>a<ul><li>b</li></ul></li></ul>',
+    ['<ul><li><div>a</div></li><ul><li><div>b</div></li></ul></ul>'],
+  ],
+  [
+    'the size of an old font element stays',
+    '<div><font size="5">x</font></div>',
+    ['<div><span style="font-size: x-large;">x</span></div>'],
+  ],
+  ['a heading keeps its lines', '<h1>a<br/>b</h1>', ['<h1>a<br />b</h1>']],
+  ['text in a character section stays whole', '<div><![CDATA[a<b>😀]]></div>', ['<div>a&lt;b&gt;😀</div>']],
+])('%s', async (_, stored, expected) => {
+  editor = await startEditor(note(stored));
+  const order = (markup: string) =>
+    markup.replace(
+      /<a ([^>]*)>/g,
+      (_, list) =>
+        `<a ${list
+          .split(/ (?=\w+=)/)
+          .sort()
+          .join(' ')}>`,
+    );
+  expect(order(savedContent(editor))).toBe(order(expected.join('')));
+});
+
+test('a note saved twice is the same, and its root keeps what it says', async () => {
+  const stored = note(
+    '<div style="text-align: right;">x<i>y</i></div><p>z</p>',
+    ' bgcolor="#ffeedd" lang="en" style="margin: 9px;"',
+  );
+  editor = await startEditor(stored);
+  const { value } = editor.queryCommandValue('content') as { value: string };
+  expect(value).toMatch(/^<!DOCTYPE vq-note SYSTEM "[^"]+"><vq-note bgcolor="#ffeedd" lang="en">/);
+  editor.execCommand('content', value);
+  expect(editor.queryCommandValue('content')).toMatchObject({ value });
+});
+
+test('what a note brings along never runs', async () => {
+  const page = globalThis as Record<string, unknown>;
+  editor = await startEditor(
+    note(`<div onclick="ran=1"><img src="x:" onerror="ran=1"/><script>ran=1</script><a href="javascript:ran=1">a</a>
+      <iframe srcdoc="&lt;script>parent.ran=1&lt;/script>"></iframe><svg onload="ran=1"></svg>b</div>`),
+  );
+  editor.field.querySelector('a')?.click();
+  await new Promise(resolve => setTimeout(resolve, 50));
+  expect(page.ran).toBeUndefined();
+  expect(
+    editor.field.querySelector('script, iframe, svg, [onclick], [onerror], [href^=javascript]'),
+  ).toBeNull();
+  expect(editor.field.textContent).toContain('a');
+});
+
+test('the client gets its own HTML, and plain text', async () => {
+  editor = await startEditor(note('<div><vq-todo checked="true"/>milk</div><div>bread</div>'));
+  const read = (type: string) => (editor.queryCommandValue('content', { type }) as { value: string }).value;
+  expect(read('html')).toMatch(/^<div id="vq-note"><div><img class="vq-todo".*<div>bread<\/div><\/div>$/);
+  expect(read('plain')).toBe('[x]milk\nbread');
+  editor.execCommand('content', { type: 'html', content: '<div id="vq-note"><div>new</div></div> \n' });
+  expect(savedContent(editor)).toBe('<div>new</div>');
+  expect(editor.execCommand('undo')).toBe(false);
+  editor.execCommand('content', { type: 'html', content: '<div id="vq-note"/>' });
+  expect(editor.field.innerHTML).toBe('<div><br></div>');
+});
+
+test('the selection travels with the note, without a step to undo', async () => {
+  editor = await startEditor(note('<div>one <b>two</b></div>'));
+  const text = editor.field.querySelector('span')!.firstChild!;
+  document.getSelection()!.setBaseAndExtent(text, 1, text, 2);
+  const { value } = editor.queryCommandValue('content', { saveSelection: true }) as { value: string };
+  expect(value).toContain('--vq-sel-start');
+  expect(editor.field.innerHTML).not.toContain('vq-sel');
+  expect(String(document.getSelection())).toBe('w');
+  expect(editor.queryCommandValue('undo')).toBe(false);
+  document.getSelection()!.removeAllRanges();
+  editor.execCommand('content', value);
+  expect(String(document.getSelection())).toBe('w');
+  expect(editor.field.textContent).toBe('one two');
+});

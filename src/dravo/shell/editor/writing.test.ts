@@ -1,0 +1,85 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import type { Editor } from '../../base/editor/Editor';
+import { placeCaret, savedContent, startEditor } from '../testing/startEditor';
+
+let editor: Editor;
+afterEach(() => editor?.cleanup());
+
+const write = async (vqml: string, after: string, keys: string) => {
+  editor = await startEditor(`<vq-note>${vqml}</vq-note>`);
+  editor.field.focus();
+  placeCaret(editor, after);
+  await userEvent.keyboard(keys);
+};
+
+test('what is written is saved, and taken back step by step', async () => {
+  await write('<div>one</div>', 'one', ' two{Enter}');
+  editor.execCommand('bold');
+  await userEvent.keyboard('three');
+  const whole = '<div>one two</div><div><b>three</b></div>';
+  expect(savedContent(editor)).toBe(whole);
+  const states = [whole];
+  while (editor.execCommand('undo')) states.push(savedContent(editor));
+  expect(states.at(-1)).toBe('<div>one</div>');
+  while (editor.execCommand('redo')) expect(states).toContain(savedContent(editor));
+  expect(savedContent(editor)).toBe(whole);
+  expect(editor.queryCommandValue('redo')).toBe(false);
+});
+
+test('the marks of a save part no step and take no redo away', async () => {
+  await write('<div>one</div>', 'one', '12');
+  editor.execCommand('undo');
+  editor.queryCommandValue('content', { saveSelection: true });
+  expect(editor.execCommand('redo')).toBe(true);
+  expect(savedContent(editor)).toBe('<div>one12</div>');
+  editor.queryCommandValue('content', { saveSelection: true });
+  editor.execCommand('undo');
+  expect(savedContent(editor)).toBe('<div>one</div>');
+});
+
+test('an emptied note is one empty line with a prompt', async () => {
+  await write('<div>a</div>', 'a', '{Backspace}');
+  await expect.poll(() => editor.empty).toBe(true);
+  expect(editor.field.innerHTML).toBe('<div><br></div>');
+  await userEvent.keyboard('b');
+  expect(editor.empty).toBe(false);
+  expect(savedContent(editor)).toBe('<div>b</div>');
+});
+
+test('the toolbar hears once of what changed', async () => {
+  editor = await startEditor('<vq-note><div>a <b>b</b></div></vq-note>', {
+    rte: { trackStateChanges: ['bold', 'italic'], trackValueChanges: ['justifyleft'] },
+  });
+  const heard = vi.fn();
+  editor.on('stylechanged', heard);
+  editor.field.focus();
+  placeCaret(editor, 'b');
+  await expect.poll(() => heard.mock.lastCall?.[0].style.state).toEqual({ bold: true, italic: false });
+  heard.mockClear();
+  editor.dispatchStyleChange({ state: { bold: false } });
+  editor.dispatchStyleChange({ state: { italic: true } });
+  await expect.poll(() => heard.mock.calls.length).toBe(1);
+  expect(heard.mock.lastCall?.[0].style.state).toEqual({ bold: false, italic: true });
+});
+
+test('a read-only note is not written in', async () => {
+  editor = await startEditor('<vq-note><div>a</div></vq-note>', { rte: { active: false } });
+  expect(editor.inEditMode()).toBe(false);
+  expect(editor.execCommand('focus')).toBe(false);
+  expect(editor.execCommand('editable', true)).toBe(false);
+  expect(editor.execCommand('content', { content: '<vq-note>b</vq-note>', editableOnly: true })).toBe(false);
+  editor.execCommand('active', 'true');
+  expect(editor.inEditMode()).toBe(true);
+});
+
+test('after its cleanup an editor answers to nothing', async () => {
+  editor = await startEditor('<vq-note><div>a</div></vq-note>');
+  const heard = vi.fn();
+  editor.on('delayedchange', heard);
+  editor.cleanup();
+  editor.field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+  await new Promise(resolve => setTimeout(resolve, 300));
+  expect(heard).not.toHaveBeenCalled();
+  expect(editor.execCommand('bold')).toBe(false);
+});

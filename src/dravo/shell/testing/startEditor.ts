@@ -1,0 +1,36 @@
+import { Editor } from '../../base/editor/Editor';
+import { createPlugins } from '../editor/pluginOrder';
+
+/** An editor on a field of its own, with all plugins, that shows the given note. */
+export async function startEditor(vqml = '', payload: Record<string, any> = {}): Promise<Editor> {
+  document.querySelector('vq-note')?.remove();
+  const field = document.createElement('vq-note');
+  field.id = 'vq-note';
+  document.body.append(field);
+  const editor = new Editor(
+    'vq-note',
+    { ...payload, env: { client: 'web', ...payload.env }, rte: { vqml, ...payload.rte } },
+    { plugins: createPlugins },
+  );
+  editor.setup();
+  await new Promise(resolve => setTimeout(resolve, 20));
+  return editor;
+}
+
+/** What the editor gives back, without the element around all. */
+export function savedContent(editor: Editor): string {
+  const { value = '' } = editor.queryCommandValue('content') as { value?: string };
+  return value.replace(/^.*?<vq-note[^>]*>/, '').replace(/<\/vq-note>$/, '');
+}
+
+/** Puts the caret into the note's first text that holds `text`, before or after it. */
+export function placeCaret(editor: Editor, text: string, side: 'before' | 'after' = 'after'): void {
+  const walker = document.createTreeWalker(editor.field, NodeFilter.SHOW_TEXT);
+  for (let node = walker.nextNode() as Text | null; node; node = walker.nextNode() as Text | null) {
+    const at = node.data.indexOf(text);
+    if (at < 0) continue;
+    document.getSelection()?.collapse(node, side === 'after' ? at + text.length : at);
+    return;
+  }
+  throw new Error(`the note has no text ${text}`);
+}
