@@ -210,6 +210,7 @@ export class TreeTemplate {
         'mindmap__node-counter',
         'template',
         'mindmap__nodeIcon-selector',
+        'mindmap__switch-mode--mobile',
         'mindmap__drag-node-placeholder',
       ],
     );
