@@ -4,7 +4,18 @@ import { isScriptUrl } from '../../base/utils/linkUrl';
 
 type Attrs = Record<string, any>;
 
-const addresses = ['href', 'src', 'url', 'cite', 'link', 'meetingLink', 'baiduLink', 'thumbnail', 'icon'];
+const addresses = [
+  'href',
+  'src',
+  'url',
+  'avatar',
+  'cite',
+  'link',
+  'meetingLink',
+  'baiduLink',
+  'thumbnail',
+  'icon',
+];
 const pictures = /^\s*data:(?:image|audio|video)\//i;
 
 /** Attributes that become names of elements. */
