@@ -3,8 +3,6 @@ import { EditorLogger } from '../log/editorLog';
 import { Mode } from './EditorMultiRange';
 
 type ClientTable = Record<string, (...args: any[]) => any>;
-/** True: the event is taken, and no further plugin hears of it. */
-type Handler<Event> = (event: Event) => unknown;
 
 export interface CommandEvent {
   command: string;
@@ -94,11 +92,11 @@ export class BasePlugin {
   queryCommandValue?(name: string, argument?: any): unknown;
   queryCommandEnabled?(name: string, argument?: any): boolean;
 
-  // Keys and selection
+  // Keys and selection. True: the event is taken, and no further plugin hears of it.
 
-  handleKeyDown?: Handler<KeyboardEvent>;
-  handleKeyPress?: Handler<KeyboardEvent>;
-  handleKeyUp?: Handler<KeyboardEvent>;
+  handleKeyDown?(event: KeyboardEvent): unknown;
+  handleKeyPress?(event: KeyboardEvent): unknown;
+  handleKeyUp?(event: KeyboardEvent): unknown;
   handleKeyboardShortcut?(event: KeyboardEvent, key: string, isModifierPressed: boolean): unknown;
   handleSelectionChange?(): unknown;
 
@@ -111,41 +109,41 @@ export class BasePlugin {
 
   // Events
 
-  handleClick?: Handler<MouseEvent>;
-  handleLongTouch?: Handler<Event>;
-  handleDoubleClick?: Handler<MouseEvent>;
-  handleMouseDown?: Handler<MouseEvent>;
-  handleMouseUp?: Handler<MouseEvent>;
-  handleMouseOver?: Handler<MouseEvent>;
-  handleMouseOut?: Handler<MouseEvent>;
-  handleMouseMove?: Handler<MouseEvent>;
-  handleDragStart?: Handler<DragEvent>;
-  handleDragOver?: Handler<DragEvent>;
-  handleDragEnter?: Handler<DragEvent>;
-  handleDragLeave?: Handler<DragEvent>;
-  handleDragExit?: Handler<DragEvent>;
-  handleDrop?: Handler<DragEvent>;
-  handleDragEnd?: Handler<DragEvent>;
-  handleTextInput?: Handler<Event>;
-  handleInput?: Handler<InputEvent>;
-  handleBeforeInput?: Handler<InputEvent>;
-  handleCompositionStart?: Handler<CompositionEvent>;
-  handleCompositionEnd?: Handler<CompositionEvent>;
-  handleCopy?: Handler<ClipboardEvent>;
-  handleCut?: Handler<ClipboardEvent>;
-  handlePaste?: Handler<ClipboardEvent>;
-  handleDomUpdate?: Handler<DomUpdateEvent>;
-  handleBeforeExecCommand?: Handler<CommandEvent>;
-  handleAfterExecCommand?: Handler<CommandEvent>;
-  handleDelayedChange?: Handler<unknown>;
-  handleNativeSelectionChange?: Handler<Event>;
-  handleUniqueSelectionChange?: Handler<Event>;
-  handleSelectStart?: Handler<Event>;
-  handleWindowResize?: Handler<Event>;
-  handleScroll?: Handler<Event>;
-  handleContextMenu?: Handler<MouseEvent>;
-  handleWindowMouseUp?: Handler<MouseEvent>;
-  handleWindowMouseDown?: Handler<MouseEvent>;
-  handleWindowMouseMove?: Handler<MouseEvent>;
-  handleBlur?: Handler<Event>;
+  handleClick?(event: MouseEvent): unknown;
+  handleLongTouch?(event: Event): unknown;
+  handleDoubleClick?(event: MouseEvent): unknown;
+  handleMouseDown?(event: MouseEvent): unknown;
+  handleMouseUp?(event: MouseEvent): unknown;
+  handleMouseOver?(event: MouseEvent): unknown;
+  handleMouseOut?(event: MouseEvent): unknown;
+  handleMouseMove?(event: MouseEvent): unknown;
+  handleDragStart?(event: DragEvent): unknown;
+  handleDragOver?(event: DragEvent): unknown;
+  handleDragEnter?(event: DragEvent): unknown;
+  handleDragLeave?(event: DragEvent): unknown;
+  handleDragExit?(event: DragEvent): unknown;
+  handleDrop?(event: DragEvent): unknown;
+  handleDragEnd?(event: DragEvent): unknown;
+  handleTextInput?(event: Event): unknown;
+  handleInput?(event: InputEvent): unknown;
+  handleBeforeInput?(event: InputEvent): unknown;
+  handleCompositionStart?(event: CompositionEvent): unknown;
+  handleCompositionEnd?(event: CompositionEvent): unknown;
+  handleCopy?(event: ClipboardEvent): unknown;
+  handleCut?(event: ClipboardEvent): unknown;
+  handlePaste?(event: ClipboardEvent): unknown;
+  handleDomUpdate?(event: DomUpdateEvent): unknown;
+  handleBeforeExecCommand?(event: CommandEvent): unknown;
+  handleAfterExecCommand?(event: CommandEvent): unknown;
+  handleDelayedChange?(event: unknown): unknown;
+  handleNativeSelectionChange?(event: Event): unknown;
+  handleUniqueSelectionChange?(event: Event): unknown;
+  handleSelectStart?(event: Event): unknown;
+  handleWindowResize?(event: Event): unknown;
+  handleScroll?(event: Event): unknown;
+  handleContextMenu?(event: MouseEvent): unknown;
+  handleWindowMouseUp?(event: MouseEvent): unknown;
+  handleWindowMouseDown?(event: MouseEvent): unknown;
+  handleWindowMouseMove?(event: MouseEvent): unknown;
+  handleBlur?(event: Event): unknown;
 }

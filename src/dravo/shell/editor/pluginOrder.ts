@@ -1,6 +1,7 @@
 import { UndoRedo } from '../../base/field/UndoRedo';
 import type { BasePlugin } from '../../base/plugins/BasePlugin';
 import { Redo, Undo } from '../../commands/editing/historyCommands';
+import { InsertParagraph } from '../../commands/editing/InsertParagraph';
 import { BasicTextFormatter } from '../../commands/formatting/BasicTextFormatter';
 import { Strikethrough, Underline } from '../../commands/formatting/decorations';
 import { Bounds } from '../../commands/information/Bounds';
@@ -8,6 +9,14 @@ import { Changes } from '../../commands/information/Changes';
 import { Count } from '../../commands/information/Count';
 import { PlainContent } from '../../commands/information/PlainContent';
 import { Stats } from '../../commands/information/Stats';
+import { AutoCorrectListener } from '../../commands/listeners/AutoCorrectListener';
+import { EnterListener } from '../../commands/listeners/EnterListener';
+import { NoteListener } from '../../commands/listeners/NoteListener';
+import { SelectionListener } from '../../commands/listeners/SelectionListener';
+import { SmartScrollListener } from '../../commands/listeners/SmartScrollListener';
+import { Indent, Outdent, Tab } from '../../commands/lists/indentCommands';
+import { List } from '../../commands/lists/List';
+import { ListListener } from '../../commands/lists/ListListener';
 import { Active } from '../../commands/selection/Active';
 import { CaretLocation } from '../../commands/selection/CaretLocation';
 import { DiffMode } from '../../commands/selection/DiffMode';
@@ -29,6 +38,11 @@ const commands = [
   CaretLocation,
   Selection,
   SelectAll,
+  InsertParagraph,
+  List,
+  Indent,
+  Outdent,
+  Tab,
   BasicTextFormatter,
   Underline,
   Strikethrough,
@@ -43,7 +57,14 @@ const commands = [
  * Who comes first takes a key, an event or a command that several could take. So a listener for one
  * place (a table's cell, a list's item) stands before those for any place.
  */
-const listeners: (new () => BasePlugin)[] = [];
+const listeners: (new () => BasePlugin)[] = [
+  SelectionListener,
+  EnterListener,
+  ListListener,
+  NoteListener,
+  AutoCorrectListener,
+  SmartScrollListener,
+];
 
 /** Every plugin of a new editor, in the order in which they are asked. */
 export const createPlugins = (): BasePlugin[] => [

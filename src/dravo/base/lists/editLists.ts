@@ -1,0 +1,128 @@
+import { changeTagName, flattenElement } from '../dom/changeNodes';
+import { isEmpty, isSeeminglyEmpty } from '../dom/emptiness';
+import { getTagName, isLi, isList } from '../dom/nodeKinds';
+import type { Editor } from '../editor/Editor';
+import { indentParagraph, outdentParagraph } from '../paragraphs/indentParagraph';
+import { splitParagraph } from '../paragraphs/splitParagraph';
+import { truncateTrailingOpenTag } from '../range/normalize';
+import { keepingSelection } from '../range/saveCursor';
+import { createListItem, type ListKind, selectedParagraphs } from './listQueries';
+
+/** Two lists of one kind that now stand side by side are one. */
+function joinWithPrevious(list: Element | null): void {
+  const before = list?.previousElementSibling;
+  if (!list || !isList(list) || getTagName(before) !== getTagName(list)) return;
+  before!.append(...list.childNodes);
+  list.remove();
+}
+
+function indentItem(item: Element): void {
+  const { nextElementSibling: after, previousElementSibling: before } = item;
+  if (isList(after)) after.prepend(item);
+  else if (isList(before)) before.append(item);
+  else {
+    const nested = document.createElement(getTagName(item.parentNode));
+    item.replaceWith(nested);
+    nested.append(item);
+  }
+  if (isList(after)) joinWithPrevious(after);
+}
+
+function outdentItem(item: Element): void {
+  const list = item.parentElement!;
+  if (item.nextSibling) {
+    const rest = list.cloneNode(false) as Element;
+    while (item.nextSibling) rest.append(item.nextSibling);
+    list.after(rest);
+  }
+  list.after(item);
+  if (!isList(item.parentNode)) flattenElement(item);
+  if (isEmpty(list) || !list.firstChild) list.remove();
+}
+
+/** Moves each selected item once, however many of its paragraphs are selected. */
+function moveSelection(
+  editor: Editor,
+  moveItem: (item: Element) => void,
+  moveParagraph: (paragraph: HTMLElement) => void,
+): boolean {
+  const range = editor.getRange();
+  if (!range) return false;
+  const paragraphs = selectedParagraphs(truncateTrailingOpenTag(range));
+  keepingSelection(editor.getRange(), () => {
+    const moved = new Set<Node>();
+    for (const paragraph of paragraphs) {
+      const item = paragraph.parentElement;
+      if (moved.has(paragraph)) continue;
+      if (!isLi(item)) moveParagraph(paragraph);
+      else {
+        for (const line of item.children) moved.add(line);
+        moveItem(item);
+      }
+    }
+  });
+  return paragraphs.length > 0;
+}
+
+export const indentSelection = (editor: Editor): boolean =>
+  moveSelection(editor, indentItem, indentParagraph);
+
+export const outdentSelection = (editor: Editor): boolean =>
+  moveSelection(editor, outdentItem, outdentParagraph) || Boolean(editor.getRange());
+
+function intoList(paragraph: HTMLElement, kind: ListKind): void {
+  let list = paragraph.previousElementSibling;
+  if (getTagName(list) !== kind) {
+    list = document.createElement(kind);
+    paragraph.before(list);
+  }
+  list!.append(createListItem(paragraph));
+  joinWithNext(list!);
+}
+
+function joinWithNext(list: Element): void {
+  const after = list.nextElementSibling;
+  if (getTagName(after) === getTagName(list)) joinWithPrevious(after);
+}
+
+/** Takes the item's paragraphs out of the list, which is parted around them. */
+function outOfList(item: Element): void {
+  const list = item.parentElement!;
+  const rest = list.cloneNode(false) as Element;
+  while (item.nextSibling) rest.append(item.nextSibling);
+  list.after(...item.childNodes, ...(rest.firstChild ? [rest] : []));
+  item.remove();
+  if (!list.firstChild) list.remove();
+}
+
+/** Makes the selected paragraphs items of a list, or items paragraphs, or a list one of the other kind. */
+export function toggleListsInSelection(editor: Editor, isInList: boolean, kind: ListKind): true {
+  const paragraphs = selectedParagraphs(editor.getRange());
+  keepingSelection(editor.getRange(), () => {
+    const items = new Set<Element>();
+    for (const paragraph of paragraphs) {
+      const item = paragraph.parentElement;
+      if (!isLi(item)) intoList(paragraph, kind);
+      else if (getTagName(item.parentNode) !== kind)
+        joinWithPrevious(changeTagName(item.parentElement!, kind));
+      else if (isInList) items.add(item);
+    }
+    for (const item of items) outOfList(item);
+  });
+  return true;
+}
+
+/** Breaks the item at the caret into two; an empty one leaves the list instead. */
+export function splitListItem(editor: Editor): boolean {
+  const paragraph = editor.getSelection()?.start.paragraph;
+  const item = paragraph?.parentElement;
+  if (!paragraph || !item) return false;
+  if (isSeeminglyEmpty(paragraph)) return outdentSelection(editor);
+  const halves = splitParagraph(editor);
+  if (!halves) return false;
+  const next = createListItem(halves.newParagraph);
+  while (halves.oldParagraph.nextSibling) next.append(halves.oldParagraph.nextSibling);
+  item.after(next);
+  editor.selectStart(halves.newParagraph);
+  return true;
+}

@@ -1,0 +1,52 @@
+import { isPrecededByInlineContent } from '../dom/emptiness';
+import { getTagName, isLi, isList } from '../dom/nodeKinds';
+import { blockAncestor, closest } from '../dom/walkNodes';
+import { allInSelection } from '../paragraphs/paragraph';
+import { normalize } from '../range/normalize';
+import { normalizeListItem } from './normalizeLists';
+
+export type ListKind = 'ol' | 'ul';
+
+export const listFor = (node: Node | null | undefined) => closest(node, 'ul, ol');
+export const itemFor = (node: Node | null | undefined) => closest(node, 'li');
+
+export function createListItem(...nodes: Node[]): HTMLElement {
+  const item = document.createElement('li');
+  item.append(...nodes);
+  return item;
+}
+
+/** The paragraphs that the selection touches; items that hold text directly get paragraphs first. */
+export function selectedParagraphs(range: Range | null): HTMLElement[] {
+  const paragraphs = allInSelection(range);
+  const bare = paragraphs.filter(isLi);
+  if (!bare.length) return paragraphs;
+  for (const item of bare) normalizeListItem(item);
+  return allInSelection(range);
+}
+
+/** Whether all that is selected stands in lists of the kind. */
+export function isSelectionInList(range: Range | null, kind: ListKind | 'all'): boolean {
+  const paragraphs = selectedParagraphs(range);
+  return (
+    paragraphs.length > 0 &&
+    paragraphs.every(({ parentNode }) => {
+      const list = isLi(parentNode) ? parentNode.parentNode : null;
+      return isList(list) && (kind === 'all' || getTagName(list) === kind);
+    })
+  );
+}
+
+export function isCursorAtBeginningOfListItem({ collapsed, startContainer, startOffset }: Range): boolean {
+  if (!collapsed || startOffset !== 0 || !itemFor(startContainer)) return false;
+  return !isPrecededByInlineContent(startContainer, blockAncestor(startContainer));
+}
+
+/** Deleting there moves the item out of its list, rather than its text into another. */
+export function deleteShouldOutdentListItem(given: Range): boolean {
+  const range = normalize(given);
+  if (!isCursorAtBeginningOfListItem(range)) return false;
+  const item = itemFor(range.startContainer)!;
+  const list = item.parentElement;
+  return isList(list?.parentNode) || list?.firstElementChild === item || list?.lastElementChild === item;
+}

@@ -1,0 +1,131 @@
+import { zeroWidthSpace } from '../../base/dom/emptiness';
+import { isLi, isTd, isTextNode } from '../../base/dom/nodeKinds';
+import { BasePlugin } from '../../base/plugins/BasePlugin';
+import { normalize } from '../../base/range/normalize';
+import { fromInfo, selectNodeContents, selectRange } from '../../base/range/rangePoints';
+
+function removePlaceholders(node: Node | null): void {
+  if (isTextNode(node) && node.data.includes(zeroWidthSpace))
+    node.data = node.data.replaceAll(zeroWidthSpace, '');
+}
+
+/** The text beside a caret that stands at the edge of its own. */
+function neighbourText(text: Text, field: Node, step: 'previousNode' | 'nextNode'): Text | null {
+  const walker = document.createTreeWalker(field, NodeFilter.SHOW_TEXT);
+  walker.currentNode = text;
+  let found = walker[step]() as Text | null;
+  while (found && !found.data) found = walker[step]() as Text | null;
+  return found;
+}
+
+/** Looks after the caret around the characters that nobody sees, and while words are composed. */
+export class SelectionListener extends BasePlugin {
+  /** Keeps the styles of a text whose composition has taken all of it away. */
+  private wrapper: HTMLElement | null = null;
+
+  constructor() {
+    super('dravo.listeners.SelectionListener');
+  }
+
+  /** A caret directly in an item or a cell goes into the text there. */
+  private adjustInCell(range: Range | null): Range | null {
+    if (!range || !(isLi(range.startContainer) || isTd(range.startContainer))) return range;
+    const { startContainer } = normalize(range);
+    if (startContainer === range.startContainer) return range;
+    const end = document.createRange();
+    end.selectNodeContents(startContainer);
+    end.collapse(false);
+    return selectRange(end);
+  }
+
+  override handleNativeSelectionChange(): void {
+    const { context } = this.editor!;
+    const range = this.editor!.getRange();
+    if (!range) return;
+    const { startContainer } = range;
+    const { style, precopyRange } = context;
+    if (isTextNode(startContainer) && startContainer.data === zeroWidthSpace)
+      style.pendingNode = startContainer.parentElement;
+    else if (style.pendingNode) {
+      removePlaceholders(style.pendingNode.firstChild);
+      style.pendingNode.normalize();
+      style.pendingNode = null;
+    }
+    if (precopyRange && !precopyRange.collapsed && range.collapsed) {
+      context.precopyRange = undefined;
+      selectRange(precopyRange);
+    }
+  }
+
+  /** The arrow keys step over a character that nobody sees. */
+  override handleKeyDown({ key }: KeyboardEvent): void {
+    const current = this.editor!.getRange();
+    if (!current?.collapsed) return;
+    const range = this.adjustInCell(current)!;
+    const { startContainer: text, startOffset: at } = range;
+    const isLeft = key === 'ArrowLeft';
+    if ((!isLeft && key !== 'ArrowRight') || !isTextNode(text)) return;
+    const isAtEdge = at === (isLeft ? 0 : text.length);
+    const target = isAtEdge
+      ? neighbourText(text, this.editor!.field, isLeft ? 'previousNode' : 'nextNode')
+      : text;
+    if (!target) return;
+    const from = isAtEdge ? (isLeft ? target.length : 0) : at;
+    const offset = isLeft ? from - 1 : from + 1;
+    if (target.data[isLeft ? offset : from] === zeroWidthSpace)
+      selectRange(fromInfo({ container: target, offset }));
+  }
+
+  override handleBeforeInput({ inputType }: InputEvent): void {
+    const range = inputType === 'deleteCompositionText' && this.editor!.getRange();
+    if (!range) return;
+    const { startContainer: text, startOffset, endContainer, endOffset } = range;
+    if (!isTextNode(text) || text !== endContainer || startOffset !== 0 || endOffset !== text.length) return;
+    this.wrapper = document.createElement('span');
+    text.replaceWith(this.wrapper);
+    this.wrapper.append(text, zeroWidthSpace);
+  }
+
+  override handleInput({ inputType }: InputEvent): void {
+    const { wrapper } = this;
+    const replaces = inputType === 'insertReplacementText' || inputType === 'insertFromComposition';
+    if (wrapper && (replaces || inputType === 'insertText')) {
+      wrapper.normalize();
+      removePlaceholders(wrapper.firstChild);
+      wrapper.replaceWith(...wrapper.childNodes);
+      this.wrapper = null;
+    }
+    if (replaces) this.keepCaret();
+    if (wrapper && inputType === 'deleteCompositionText') {
+      const placeholder = document.createTextNode(zeroWidthSpace);
+      wrapper.append(placeholder);
+      selectNodeContents(placeholder);
+    }
+  }
+
+  /** After a replacement the browser may leave the caret outside the text. */
+  private keepCaret(): void {
+    const caret = this.editor!.getRange();
+    if (!caret?.collapsed) return;
+    const place = { container: caret.startContainer, offset: caret.startOffset };
+    setTimeout(() => {
+      const now = this.editor?.getRange();
+      if (now && place.container.isConnected && normalize(now).startContainer !== now.startContainer)
+        selectRange(fromInfo(place));
+    });
+  }
+
+  override handleCompositionStart(): void {
+    this.editor!.context.isComposing = true;
+    this.handleTextInput();
+  }
+
+  override handleCompositionEnd(): void {
+    this.editor!.context.isComposing = false;
+  }
+
+  override handleTextInput(): void {
+    const range = this.editor!.getRange();
+    if (range?.collapsed) this.adjustInCell(range);
+  }
+}

@@ -1,0 +1,49 @@
+import { toggleListsInSelection } from '../../base/lists/editLists';
+import { isSelectionInList } from '../../base/lists/listQueries';
+import { BasePlugin } from '../../base/plugins/BasePlugin';
+import { Mode } from '../../base/plugins/EditorMultiRange';
+import { normalize } from '../../base/range/normalize';
+import { selectRange } from '../../base/range/rangePoints';
+import { withPendingStyles } from '../../base/styles/pendingStyles';
+
+const kinds = { insertorderedlist: 'ol', insertunorderedlist: 'ul' } as const;
+
+/** Bulleted and numbered lists. */
+export class List extends BasePlugin {
+  override readonly multiRangeMode = Mode.ALL;
+  override readonly activeOnUneditableFields = true;
+  override readonly activeOnRangeOutsideOfEditor = false;
+
+  constructor() {
+    super('dravo.commands.List');
+  }
+
+  override isSupportedCommand(name: string): name is keyof typeof kinds {
+    return Object.hasOwn(kinds, name);
+  }
+
+  override execCommand(name: keyof typeof kinds): unknown {
+    const editor = this.editor!;
+    const range = editor.getRange();
+    if (!range) return false;
+    const isInList = this.queryCommandValue() !== 'none';
+    const toggle = () => {
+      editor.dispatchBeforeChange();
+      toggleListsInSelection(editor, isInList, kinds[name]);
+      editor.dispatchChange();
+      return { result: true };
+    };
+    if (range.collapsed) return withPendingStyles(editor, toggle);
+    toggle();
+    selectRange(normalize(editor.getRange()!));
+    editor.dispatchStyleChange();
+    return true;
+  }
+
+  override queryCommandValue(_?: string, { quickAndDirty = false } = {}): 'ol' | 'ul' | 'none' {
+    const range = this.editor!.getRange();
+    if (!range || !this.editor!.field.contains(range.commonAncestorContainer)) return 'none';
+    if (quickAndDirty && range.commonAncestorContainer === this.editor!.field) return 'none';
+    return (['ol', 'ul'] as const).find(kind => isSelectionInList(range, kind)) ?? 'none';
+  }
+}

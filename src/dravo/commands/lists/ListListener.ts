@@ -1,0 +1,55 @@
+import { isSeeminglyEmpty } from '../../base/dom/emptiness';
+import { matches } from '../../base/dom/nodeKinds';
+import { indentSelection, outdentSelection, splitListItem } from '../../base/lists/editLists';
+import { isSelectionInList } from '../../base/lists/listQueries';
+import { emptyParagraph, hasVisibleContent } from '../../base/paragraphs/paragraph';
+import { splitParagraph } from '../../base/paragraphs/splitParagraph';
+import { BasePlugin } from '../../base/plugins/BasePlugin';
+
+/** Enter and Tab in the items of lists. */
+export class ListListener extends BasePlugin {
+  constructor() {
+    super('dravo.listeners.ListListener');
+  }
+
+  override handleKeyDown(event: KeyboardEvent): boolean {
+    const editor = this.editor!;
+    if (
+      !['Enter', 'Tab'].includes(event.key) ||
+      event.isComposing ||
+      !isSelectionInList(editor.getRange(), 'all')
+    )
+      return false;
+    editor.dispatchBeforeChange();
+    if (!(event.key === 'Tab' ? this.tab(event.shiftKey) : this.enter(event.shiftKey))) return false;
+    event.preventDefault();
+    editor.dispatchChange();
+    editor.dispatchSelectionChangeEvent();
+    return true;
+  }
+
+  private tab(isBack: boolean): boolean {
+    return isBack ? outdentSelection(this.editor!) : indentSelection(this.editor!);
+  }
+
+  private enter(staysInItem: boolean): boolean {
+    const editor = this.editor!;
+    if (!editor.getRange()!.collapsed) document.execCommand('delete');
+    if (staysInItem) return Boolean(splitParagraph(editor));
+    const paragraph = editor.getSelection()?.start.paragraph;
+    const first = paragraph?.firstChild;
+    const todo = matches(first, '.vq-todo') ? first : null;
+    if (!paragraph || !todo) return splitListItem(editor);
+    if (!hasVisibleContent(paragraph, { excluding: todo })) {
+      todo.remove();
+      if (isSeeminglyEmpty(paragraph)) emptyParagraph(paragraph);
+      editor.selectStart(paragraph);
+      return true;
+    }
+    const isSplit = splitListItem(editor);
+    const next = todo.cloneNode() as Element;
+    next.removeAttribute('checked');
+    editor.insertNodeAtCursor(next, { selectNode: true });
+    return isSplit;
+  }
+}

@@ -1,0 +1,82 @@
+import { afterEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import type { Editor } from '../../base/editor/Editor';
+import { placeCaret, savedContent, startEditor } from '../testing/startEditor';
+
+let editor: Editor;
+afterEach(() => editor?.cleanup());
+
+const start = async (content: string, caretAfter: string) => {
+  editor = await startEditor(`<vq-note>${content}</vq-note>`);
+  editor.field.focus();
+  placeCaret(editor, caretAfter);
+};
+
+const items = (...texts: string[]) => texts.map(text => `<li><div>${text}</div></li>`).join('');
+const abc = `<ul>${items('a', 'b', 'c')}</ul>`;
+
+test.each([
+  ['a paragraph into a list', '<div>a</div>', 'a', 'insertunorderedlist', `<ul>${items('a')}</ul>`],
+  [
+    'a paragraph into the list before it',
+    `<ul>${items('a')}</ul><div>b</div>`,
+    'b',
+    'insertunorderedlist',
+    `<ul>${items('a', 'b')}</ul>`,
+  ],
+  [
+    'an item out of its list',
+    abc,
+    'b',
+    'insertunorderedlist',
+    `<ul>${items('a')}</ul><div>b</div><ul>${items('c')}</ul>`,
+  ],
+  ['a list into one of the other kind', abc, 'b', 'insertorderedlist', `<ol>${items('a', 'b', 'c')}</ol>`],
+  ['an item in', abc, 'b', 'indent', `<ul>${items('a')}<ul>${items('b')}</ul>${items('c')}</ul>`],
+  [
+    'an item out',
+    `<ul>${items('a')}<ul>${items('b', 'c', 'd')}</ul></ul>`,
+    'c',
+    'outdent',
+    `<ul>${items('a')}<ul>${items('b')}</ul>${items('c')}<ul>${items('d')}</ul></ul>`,
+  ],
+  ['a paragraph in', '<div>a</div>', 'a', 'indent', '<div style="margin-left: 40px;">a</div>'],
+])('%s', async (_, before, caret, command, after) => {
+  await start(before, caret);
+  expect(editor.execCommand(command, undefined, undefined, true)).toBe(true);
+  expect(savedContent(editor)).toBe(after);
+  await userEvent.keyboard('!');
+  expect(savedContent(editor)).toBe(after.replace(`>${caret}<`, `>${caret}!<`));
+  editor.execCommand('undo');
+  editor.execCommand('undo');
+  expect(savedContent(editor)).toBe(before);
+});
+
+test.each([
+  ['Enter parts an item', 'a', '{Enter}x', `<ul>${items('a', 'x', 'b', 'c')}</ul>`],
+  ['Enter in an empty item leaves the list', 'c', '{Enter}{Enter}x', `${abc}<div>x</div>`],
+  [
+    'Shift and Enter start a line in the item',
+    'a',
+    '{Shift>}{Enter}{/Shift}x',
+    `<ul><li><div>a</div><div>x</div></li>${items('b', 'c')}</ul>`,
+  ],
+  [
+    'Tab moves an item in, Shift and Tab out again',
+    'b',
+    '{Tab}x{Shift>}{Tab}{/Shift}y',
+    `<ul>${items('a', 'bxy', 'c')}</ul>`,
+  ],
+])('%s', async (_, caret, keys, after) => {
+  await start(abc, caret);
+  await userEvent.keyboard(keys);
+  expect(savedContent(editor)).toBe(after);
+});
+
+test('bold goes on in the next item', async () => {
+  await start('<ul><li><div><b>a</b></div></li></ul>', 'a');
+  await userEvent.keyboard('{Enter}b');
+  expect(editor.field.querySelectorAll('li')).toHaveLength(2);
+  const text = document.getSelection()!.anchorNode!.parentElement!;
+  expect(getComputedStyle(text).fontWeight).toBe('700');
+});
