@@ -1,5 +1,5 @@
-import type { ResolvedPos } from 'prosemirror-model';
-import { type EditorState, NodeSelection, type SelectionRange, type Transaction } from 'prosemirror-state';
+import type { Node, ResolvedPos } from 'prosemirror-model';
+import { type EditorState, NodeSelection, SelectionRange, type Transaction } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import { addAnalyticsMeta } from '../../../base/analytics/analyticsPlugin';
 import type { CommandModule } from '../../../base/commands/commandModule';
@@ -24,7 +24,7 @@ const kinds: { readonly [command: string]: { kind: ListKind; action: string } } 
 };
 
 /** The kind of list that holds all of the range's text; "none" for text outside lists or in several kinds. */
-function kindOf({ doc }: EditorState, range: SelectionRange): string | null {
+function kindOf(doc: Node, range: SelectionRange): string | null {
   const { $from, $to } = trimSelectionRange(range);
   let kind: string | null = null;
   const add = (found: string) => {
@@ -64,17 +64,32 @@ function changeKind(tr: Transaction, $item: ResolvedPos, kind: ListKind, value: 
   joinAdjacentLists(tr, tr.doc.resolve($now.before()), -1);
 }
 
+/** Items hold plain lines: a heading becomes one first, in its place. */
+function headingsToLines(tr: Transaction, ranges: readonly SelectionRange[]): SelectionRange[] {
+  const { h, p } = tr.doc.type.schema.nodes;
+  for (const { $from, $to } of ranges) {
+    $from.doc.nodesBetween($from.pos, $to.pos, ({ type }, pos) => {
+      if (type === h) tr.setNodeMarkup(pos, p);
+    });
+  }
+  return ranges.map(
+    ({ $from, $to }) => new SelectionRange(tr.doc.resolve($from.pos), tr.doc.resolve($to.pos)),
+  );
+}
+
 /** The three list commands: makes a list of the selected text, changes its kind, or ends it. */
 export const listCommand: CommandModule = {
   execCommand(name, value, state, dispatch) {
-    const { selection, doc, tr, storedMarks } = state;
+    const { selection, tr, storedMarks } = state;
     const { kind, action } = kinds[name];
     if (selectionInMarkers(selection) || !canBecomeList(state)) return false;
     if (selection instanceof NodeSelection && selection.node.isAtom) return false;
     if (!dispatch) return true;
-    for (const range of selection.ranges) {
+    const ranges = headingsToLines(tr, selection.ranges);
+    const { doc } = tr;
+    for (const range of ranges) {
       const { listItems, paragraphs } = paragraphsAndListItems(doc, trimSelectionRange(range));
-      if (kindOf(state, range) === kind) {
+      if (kindOf(doc, range) === kind) {
         for (const { pos } of [...listItems].reverse()) flattenLi(tr, mapPosThrough(tr, pos));
         continue;
       }
@@ -87,7 +102,7 @@ export const listCommand: CommandModule = {
     return true;
   },
   queryCommandValue(_name, _value, state) {
-    const found = new Set(state.selection.ranges.map(range => kindOf(state, range)));
+    const found = new Set(state.selection.ranges.map(range => kindOf(state.doc, range)));
     found.delete(null);
     return found.size > 1 ? 'none' : ([...found][0] ?? null);
   },

@@ -115,6 +115,13 @@ test('lists begin, change their kind and end', () => {
   expect(shape(view, 'indent')).toBe('p indent=0(a) p indent=1(b) p indent=0(c)');
 });
 
+test('headings become items like other lines', () => {
+  const view = openEditor(p('a'), make('h', 'b|c'), p('d|'));
+  run(view, listCommand, 'insertunorderedlist');
+  view.dispatch(view.state.tr.insertText('x'));
+  expect(shape(view)).toBe('p(a) ul(li(p(bx)))');
+});
+
 test('a paragraph that starts with a check box becomes a checked item', () => {
   const view = openEditor(p([make('todo', [], { checked: true }), 'a|']));
   run(view, listCommand, 'inserttodolist');
