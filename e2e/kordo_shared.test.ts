@@ -95,3 +95,21 @@ test('a shared note that the service cannot give yet is neither edited nor saved
   await page.page.keyboard.type('lost?');
   expect((await text(page)).trim()).toBe('');
 });
+
+test('the shared note tells the size and type of its files', async () => {
+  const { guid } = await notes.create({ title: 'Files' });
+  const editor = await openPage('4');
+  await editor.setup('<vq-note><div>one</div></vq-note>', { guid });
+  await editor.call('execCommand', 'convertRte');
+  await expect.poll(() => editor.notifications('rteConvertFinished')).toHaveLength(1);
+  const meta = () =>
+    editor.page.evaluate(() => {
+      const { view } = (window as any).VQ.getEditor();
+      return view.state['y-sync$'].doc.getMap('resource-meta').toJSON();
+    });
+  const file = { hash: 'h1', mime: 'text/plain', filesize: 5, filename: 'a.txt', reference: 'r1' };
+  await editor.call('execCommand', 'resources', json([{ action: 'insert', ...file }]));
+  await expect.poll(meta).toEqual({ h1: { filesize: 5, mime: 'text/plain' } });
+  await editor.call('execCommand', 'resources', json([{ action: 'delete', ...file }]));
+  await expect.poll(meta).toEqual({});
+});
