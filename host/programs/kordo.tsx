@@ -178,7 +178,7 @@ const notifications: Record<string, (info: any, host: HostContext) => void> = {
   async openTemplate(_, host) {
     const templates = await (await fetch('/third/template/metadata/-')).json();
     const options = templates.map(({ guid, description }: any) => ({ id: guid, label: description }));
-    const { result: guid } = await host.ask('showOptionsPopup', { options, cancelText: 'Cancel' });
+    const { selectedOptionId: guid } = await host.ask('showOptionsPopup', { options, cancelText: 'Cancel' });
     if (templates.some((template: any) => template.guid === guid))
       host.call('execCommand', 'applytemplate', { guid });
   },
@@ -232,6 +232,14 @@ export const kordo: HostProgram = {
     { name: 'Word document', run: exportWord },
     { name: 'Pictures', run: exportPictures },
     { name: 'Print', run: host => host.page.print() },
+    {
+      name: 'Save as template',
+      async run(host) {
+        // The service takes the note as it is saved.
+        await save(host);
+        host.call('execCommand', 'createtemplate', { title: host.note?.title });
+      },
+    },
   ],
   Toolbar: KordoToolbar,
 };

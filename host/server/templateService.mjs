@@ -5,6 +5,9 @@ import { randomUUID } from 'node:crypto';
 const note = body => `<?xml version="1.0"?><vq-note>${body}</vq-note>`;
 const block = (name, text) => `<${name}>${text}</${name}>`;
 
+/** Whom the gallery of the host app is set up for. */
+const owner = 1;
+
 const samples = [
   [
     'Meeting notes',
@@ -29,7 +32,7 @@ export function createTemplateService(readNote) {
     description,
     content: note(body),
     created_ts: new Date(2026, i, 1 + 7 * i).toISOString(),
-    created_by_id: i,
+    created_by_id: owner,
   }));
   const shown = ({ content: _content, ...template }) => template;
   const find = guid => templates.find(template => template.guid === guid);
@@ -45,7 +48,12 @@ export function createTemplateService(readNote) {
     GET: guid => find(guid) && { templates: [shown(find(guid))] },
     async POST(_, { templateDescription, noteGUID }) {
       const { vqml } = await readNote(noteGUID);
-      const created = { guid: randomUUID(), description: templateDescription, content: vqml };
+      const created = {
+        guid: randomUUID(),
+        description: templateDescription,
+        content: vqml,
+        created_by_id: owner,
+      };
       templates.unshift({ ...created, created_ts: new Date().toISOString() });
       return [shown(templates[0])];
     },

@@ -56,7 +56,9 @@ export function TemplateListItem({ template, isDated }: { template: TemplateItem
       },
     };
     askHost('optionsPopup', payload, answer => {
-      actions.find(({ id }) => id === answer?.result)?.run();
+      // Hosts differ in where they name the choice.
+      const choice = answer?.selectedOptionId ?? answer?.result;
+      actions.find(({ id }) => id === choice)?.run();
       setMenuOpen(false);
     });
   };
