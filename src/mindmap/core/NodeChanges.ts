@@ -1,6 +1,6 @@
 import { HISTORY_ACTION_TYPE, type HistoryActionType } from './history/historyTypes';
 import type { LayoutNode } from './layout/LayoutNode';
-import { resetSingleNodeSize } from './layout/measureNode';
+import { measureNodes } from './layout/measureNode';
 import type { Side } from './layout/sides';
 import { TASK_PRIORITY, TASK_TYPE } from './render/renderTasks';
 import type { RichTextValue } from './richText/RichTextEditor';
@@ -150,7 +150,7 @@ export class NodeChanges {
     const { data } = node;
     const previousName = { plain: data.name ?? '', html: data.html ?? '' };
     Object.assign(data, { name: '', html: '' });
-    resetSingleNodeSize(node, layout.theme, layout.treeDirection);
+    measureNodes([node], layout.theme, layout.treeDirection);
     this.record(HISTORY_ACTION_TYPE.CHANGE_NODE_VALUE, {
       id: data.id,
       previousName,

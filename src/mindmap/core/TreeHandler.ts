@@ -5,7 +5,7 @@ import { HISTORY_ACTION_TYPE, type HistoryEntry } from './history/historyTypes';
 import { redoChange, undoChange } from './history/undoRedo';
 import { findSiblingNode } from './layout/findSiblingNode';
 import type { LayoutNode } from './layout/LayoutNode';
-import { resetSingleNodeSize } from './layout/measureNode';
+import { measureNodes } from './layout/measureNode';
 import { type Side, sideOf, sideState, toggleSide } from './layout/sides';
 import { toggleChildren } from './layout/toggleChildren';
 import { TASK_PRIORITY, TASK_TYPE } from './render/renderTasks';
@@ -133,8 +133,7 @@ export class TreeHandler {
   private measure(id: string): void {
     const { layout } = this;
     const place = locate(layout.data, id);
-    if (place)
-      resetSingleNodeSize({ data: place.record, depth: place.depth }, layout.theme, layout.treeDirection);
+    if (place) measureNodes([{ data: place.record, depth: place.depth }], layout.theme, layout.treeDirection);
   }
 
   /** Selects the node once it is drawn. */

@@ -110,12 +110,12 @@ function listenToFingers(layout: TreeLayout) {
   return {
     touchstart(event: TouchEvent) {
       if (event.touches.length < 2) return;
-      event.preventDefault();
+      if (event.cancelable) event.preventDefault();
       distance = distanceOf(event);
     },
     touchmove(event: TouchEvent) {
       if (!distance || event.touches.length !== 2) return;
-      event.preventDefault();
+      if (event.cancelable) event.preventDefault();
       const now = distanceOf(event);
       const change = Math.round(((now - distance) / distance) * 100) / 100;
       distance = now;

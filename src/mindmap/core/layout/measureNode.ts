@@ -28,26 +28,32 @@ export function getImageBoundingRect(image: RelatedImage | undefined): Size {
 
 type Measured = Pick<LayoutNode, 'data' | 'depth'>;
 
-/** The size of a node's text, taken from a hidden element that is styled as the node is. */
-export function calculateContentSize({ data, depth }: Measured, theme: TreeTheme): Size | undefined {
+/**
+ * The sizes of nodes' texts, taken from hidden boxes that are styled as the nodes are. All are written
+ * before the first is read: the browser lays them out once.
+ */
+function measureTexts(nodes: readonly Measured[], theme: TreeTheme): Size[] {
   const template = document.getElementById('template');
-  if (!template) return;
-  const { fontSize, horizontalPadding } = levelStyle(theme, depth);
-  template.style.fontSize = fontSize;
-  template.style.paddingLeft = template.style.paddingRight = `${horizontalPadding}px`;
-  if (data.html) template.innerHTML = displayMarkup(data.html);
-  else template.textContent = data.name ?? '';
+  const boxes = nodes.map(({ data, depth }) => {
+    const { fontSize, horizontalPadding } = levelStyle(theme, depth);
+    const box = document.createElement('div');
+    box.style.cssText = `font-size:${fontSize};padding:10px ${horizontalPadding}px`;
+    if (data.html) box.innerHTML = displayMarkup(data.html);
+    else box.textContent = data.name ?? '';
+    return box;
+  });
+  template?.replaceChildren(...boxes);
   // A fraction of a pixel less, and the last word would wrap.
-  return { width: template.offsetWidth + 6, height: template.offsetHeight };
+  const sizes = boxes.map(box => ({ width: box.offsetWidth + 6, height: box.offsetHeight }));
+  template?.replaceChildren();
+  return sizes;
 }
 
 const minimumHeights = [48, 44, 38];
 
-/** The node's box, with the gap that follows it. */
-export function calculateNodeWidthAndHeight(node: Measured, theme: TreeTheme): Size {
+/** The node's box around its text, with the gap that follows it. */
+function boxAround(text: Size, node: Measured): Size {
   const { relatedUrl, remark, icons, relatedImage } = node.data;
-  const text = calculateContentSize(node, theme);
-  if (!text) return { width: 0, height: 0 };
   const spacing = spacingOfNonSiblingNodes(node);
   const image = getImageBoundingRect(relatedImage);
   let width =
@@ -65,23 +71,29 @@ export function calculateNodeWidthAndHeight(node: Measured, theme: TreeTheme): S
   return { width, height: height - 10 > minimum ? height : minimum };
 }
 
-/** Writes the node's size into its record, in the order in which the layout reads it. */
-export function resetSingleNodeSize(node: Measured, theme: TreeTheme, treeDirection: string): void {
-  const { width, height } = calculateNodeWidthAndHeight(node, theme);
+/** Measures nodes and writes their sizes into the records, in the order in which the layout reads them. */
+export function measureNodes(nodes: readonly Measured[], theme: TreeTheme, treeDirection: string): void {
   const isVertical = treeDirection === TREE_DIRECTION.ORGANIZATION;
-  node.data.size = isVertical ? [width - 50, height + (node.depth === 0 ? 100 : 80)] : [height, width];
-  node.data.realW = width;
-  node.data.realH = height;
+  const texts = measureTexts(nodes, theme);
+  nodes.forEach((node, i) => {
+    const { width, height } = boxAround(texts[i], node);
+    const size = isVertical ? [width - 50, height + (node.depth === 0 ? 100 : 80)] : [height, width];
+    Object.assign(node.data, { size, realW: width, realH: height });
+  });
 }
 
-/** Measures the node and what is shown below it; what has a size keeps it, unless forced. */
+/** Measures what is shown of a tree; what has a size keeps it, unless all are wanted. */
 export function resetNodeSize(
-  data: MindMapNode,
+  root: MindMapNode,
   theme: TreeTheme,
-  force: boolean,
+  isForced: boolean,
   treeDirection: string,
-  depth = 0,
 ): void {
-  if (force || !data.size?.length) resetSingleNodeSize({ data, depth }, theme, treeDirection);
-  for (const child of data.children ?? []) resetNodeSize(child, theme, force, treeDirection, depth + 1);
+  const nodes: Measured[] = [];
+  const collect = (data: MindMapNode, depth: number) => {
+    if (isForced || !data.size?.length) nodes.push({ data, depth });
+    for (const child of data.children ?? []) collect(child, depth + 1);
+  };
+  collect(root, 0);
+  if (nodes.length) measureNodes(nodes, theme, treeDirection);
 }
