@@ -11,7 +11,7 @@ const chosen = <T>(all: Record<string, T>) =>
 const chosenPages = chosen(pages);
 const chosenScripts = chosen(scripts);
 const chosenEvaluated = chosen(evaluatedScripts);
-const dist = path.resolve(process.env.DIST ?? 'dist');
+const dist = path.resolve(process.env.DIST || 'dist');
 
 const copyPages: RsbuildPlugin = {
   name: 'copy-pages',

@@ -6,5 +6,5 @@ export default defineConfig({
   plugins: [pluginReact()],
   source: { entry: { index: './app/main.tsx' } },
   html: { template: './app/index.html' },
-  output: { distPath: { root: process.env.HOST_DIST ?? '../dist-host' }, cleanDistPath: true },
+  output: { distPath: { root: process.env.HOST_DIST || '../dist-host' }, cleanDistPath: true },
 });
