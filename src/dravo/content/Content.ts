@@ -1,3 +1,4 @@
+import { plainText } from '../base/dom/plainText';
 import type { ResourceDict } from '../base/editor/EditorContext';
 import { type ContentFormat, format } from '../base/editor/format';
 import { EventType } from '../base/field/eventTypes';
@@ -5,7 +6,6 @@ import { BasePlugin } from '../base/plugins/BasePlugin';
 import { selectRange } from '../base/range/rangePoints';
 import { saveCursor } from '../base/range/saveCursor';
 import { type CryptInfo, getDirtyCrypto, updateCryptNodes } from './crypt/crypto';
-import { plainText } from './plainText';
 
 interface ContentRequest {
   /** A format; "html" is the client's; without one, the stored note. */

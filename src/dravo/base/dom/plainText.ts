@@ -1,4 +1,4 @@
-import { zeroWidthSpace } from '../base/dom/emptiness';
+import { zeroWidthSpace } from './emptiness';
 
 /** The note as plain text: a line for each line, a check box as "[x]" or "[]". */
 export function plainText(root: HTMLElement): string {
