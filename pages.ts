@@ -82,6 +82,7 @@ export const scripts: Record<string, string> = {
   ),
   ...clipperScripts('detect', 'next', 'html_serializer', 'init'),
   ...clipperScripts('qzdomclipper/QZClipperBridge', 'qzdomclipper/QZUtility', 'qzdomclipper/QZDOMClipper'),
+  'mindmap/outline': './src/mindmap/outline/standalone/outline.ts',
   'brimPattern/template-manager/templatemanager': './src/brimPattern/template-manager/templatemanager.ts',
 };
 

@@ -9,11 +9,13 @@ import { EventManager } from '../core/events/EventManager';
 import type { MindMapConfigs } from '../core/MindMapConfigs';
 import { isDesktopClient, isMobile } from '../core/platform';
 import type { BaseUrl, MindMapNode, MindMapRoot, RelatedImage, RelatedUrl } from '../core/tree/treeRecord';
+import { pageEdition } from './chrome/pageEdition';
 import { copy } from './commands/clipboard';
 import { outlineCommands } from './commands/outlineCommands';
 import { destroyHighlightBar } from './commands/search';
 import { deleteNode } from './commands/structure';
 import { SNAPSHOT_TITLE_ID, TREE_CONTAINER_ID } from './constants';
+import type { Edition } from './Edition';
 import { linkOf, stepThroughHistory } from './editing/nodeChanges';
 import { dropText, storeText, treeWithWrittenText, writtenText } from './editing/openText';
 import { i18n } from './i18n';
@@ -62,6 +64,7 @@ function addressAsksForAI(): boolean {
 export class Outline implements EditorDelegator {
   readonly eventManager = new EventManager();
   readonly commands: CommandTable = outlineCommands;
+  protected readonly edition: Edition = pageEdition;
   private root?: Root;
   private isGone = false;
 
@@ -108,11 +111,17 @@ export class Outline implements EditorDelegator {
     if (!host) return;
     window.addEventListener('click', destroyHighlightBar);
     this.root = createRoot(host);
-    this.root.render(createElement(Provider, { store: appStore } as ProviderProps, createElement(App)));
+    this.root.render(
+      createElement(
+        Provider,
+        { store: appStore } as ProviderProps,
+        createElement(App, { edition: this.edition }),
+      ),
+    );
   }
 
-  subscribe(event: string, handler: (...args: any[]) => void): void {
-    this.eventManager.subscribe(event, handler);
+  subscribe(event: string, handler: (...args: any[]) => void): () => void {
+    return this.eventManager.subscribe(event, handler);
   }
   dispatch(event: string, info?: unknown): void {
     this.eventManager.dispatch(event, info);

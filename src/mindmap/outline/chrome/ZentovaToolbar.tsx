@@ -1,7 +1,7 @@
 import { type MouseEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { useSelector } from 'react-redux';
 import { Icon } from '../../../common/ui/icons/Icon';
-import { defineIcon, type IconSymbol } from '../../../common/ui/icons/iconSprite';
+import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
 import { PLATFORM } from '../../core/constants/pageConstants';
 import { isMobile } from '../../core/platform';
 import { mindMapIcons } from '../../core/ui/mindMapIcons';
@@ -12,18 +12,7 @@ import { appStore } from '../store/appStore';
 import type { OutlineState } from '../store/OutlineState';
 import { track } from '../store/track';
 import { IconGroup } from './IconGroup';
-
-const lines = '<path d="M4 5h16M11 10h9M11 14h9M4 19h16"/>';
-const icons = {
-  increase: defineIcon(
-    'outline-increase',
-    `${lines}<path d="M4 9.500l3.500 2.500L4 14.500z" fill="currentColor"/>`,
-  ),
-  decrease: defineIcon(
-    'outline-decrease',
-    `${lines}<path d="M7.500 9.500L4 12l3.500 2.500z" fill="currentColor"/>`,
-  ),
-};
+import { indentIcons } from './indentIcons';
 
 const onEdited = (change: (id: string) => unknown) => () => {
   const { editNodeId } = appStore.getState();
@@ -70,14 +59,14 @@ const tools: readonly Tool[] = [
     id: 'IncreaseIndent',
     tooltip: 'Toolbar.indent.increase',
     name: 'indent--increase',
-    icon: icons.increase,
+    icon: indentIcons.increase,
     run: onEdited(increaseIndent),
   },
   {
     id: 'DecreaseIndent',
     tooltip: 'Toolbar.indent.decrease',
     name: 'indent--decrease',
-    icon: icons.decrease,
+    icon: indentIcons.decrease,
     run: onEdited(decreaseIndent),
   },
   {
@@ -111,8 +100,8 @@ const tools: readonly Tool[] = [
 ];
 
 function ToolbarItem({ id, tooltip, name, icon, run, popover }: Tool) {
-  const isEnabled = useSelector(({ past, future, toolbar }: OutlineState) => {
-    if (id === 'Undo') return past.length > 0;
+  const isEnabled = useSelector(({ past, future, toolbar, hasWrittenText }: OutlineState) => {
+    if (id === 'Undo') return past.length > 0 || hasWrittenText;
     if (id === 'Redo') return future.length > 0;
     return Boolean(toolbar[`could${id}`]);
   });

@@ -3,13 +3,12 @@ import { ReactEditor } from 'slate-react';
 import type { HotkeyHandler } from '../../core/richText/EditorProps';
 import type { RichTextEditor } from '../../core/richText/RichTextEditor';
 import { isAtEmptyText, removeMarks } from '../../core/richText/richTextCommands';
+import type { Edition } from '../Edition';
 import { editNode, selectAllNodes } from '../store/actions';
 import { appStore } from '../store/appStore';
 import { elementOfNode, getNextNodeBasedOn, getPreviousNodeBasedOn } from '../tree/shownNodes';
 import { isAtEdgeLine, isTextEmpty } from './caretPlaces';
 import { increaseIndent, outdent, reportStatus, stepThroughHistory } from './nodeChanges';
-import { pressBackspace } from './pressBackspace';
-import { pressEnter } from './pressEnter';
 
 const { dispatch } = appStore;
 
@@ -32,18 +31,18 @@ function readCaret(editor: RichTextEditor): void {
 }
 
 /** The keyboards of phones change the text without telling the keys: the same rules hold for them. */
-export function takeOverInput(id: string, editor: RichTextEditor): void {
+export function takeOverInput(id: string, editor: RichTextEditor, edition: Edition): void {
   const { deleteBackward } = editor;
-  editor.insertBreak = () => pressEnter(id, editor);
+  editor.insertBreak = () => edition.pressEnter(id, editor);
   editor.deleteBackward = unit => {
-    if (!pressBackspace(id, editor)) deleteBackward(unit);
+    if (!edition.pressBackspace(id, editor)) deleteBackward(unit);
   };
 }
 
 /** What the keys do while a node's text is written. */
-export function itemKeys(id: string): Record<string, HotkeyHandler> {
+export function itemKeys(id: string, edition: Edition): Record<string, HotkeyHandler> {
   return Object.fromEntries(
-    Object.entries(keysOf(id)).map(([key, handle]) => [
+    Object.entries(keysOf(id, edition)).map(([key, handle]) => [
       key,
       (event, editor) => {
         readCaret(editor);
@@ -53,7 +52,7 @@ export function itemKeys(id: string): Record<string, HotkeyHandler> {
   );
 }
 
-function keysOf(id: string): Record<string, HotkeyHandler> {
+function keysOf(id: string, edition: Edition): Record<string, HotkeyHandler> {
   let isTextSelected = false;
 
   const breakLine: HotkeyHandler = (event, editor) => {
@@ -81,12 +80,12 @@ function keysOf(id: string): Record<string, HotkeyHandler> {
   return {
     enter(event, editor) {
       event.preventDefault();
-      pressEnter(id, editor);
+      edition.pressEnter(id, editor);
     },
     'mod+enter': breakLine,
     'shift+enter': breakLine,
     backspace(event, editor) {
-      if (pressBackspace(id, editor)) event.preventDefault();
+      if (edition.pressBackspace(id, editor)) event.preventDefault();
     },
     tab(event) {
       event.preventDefault();

@@ -1,7 +1,7 @@
 import { debounce } from '../../../common/timing/debounce';
 import type { RichTextEditor, RichTextValue } from '../../core/richText/RichTextEditor';
 import type { MindMapRoot } from '../../core/tree/treeRecord';
-import { updateEditor, updateNodeContent } from '../store/actions';
+import { changeTextStatus, updateEditor, updateNodeContent } from '../store/actions';
 import { appStore } from '../store/appStore';
 import { changeNode } from '../tree/treeEdits';
 
@@ -28,7 +28,9 @@ export function openText(nodeId: string, editor: RichTextEditor): void {
   const { onChange } = editor;
   editor.onChange = options => {
     onChange(options);
-    if (editor.operations.some(({ type }) => type !== 'set_selection')) reportWriting();
+    if (open?.editor !== editor || editor.operations.every(({ type }) => type === 'set_selection')) return;
+    if (!appStore.getState().hasWrittenText) appStore.dispatch(changeTextStatus(true));
+    reportWriting();
   };
   appStore.dispatch(updateEditor(editor));
 }
@@ -46,6 +48,7 @@ export function storeText(undoable = true): void {
   const written = writtenText();
   if (!open || !written) return;
   open.stored = written.html;
+  appStore.dispatch(changeTextStatus(false));
   const { nodeId, ...content } = written;
   appStore.dispatch(updateNodeContent(nodeId, content, undoable));
 }
@@ -54,6 +57,7 @@ export function storeText(undoable = true): void {
 export function dropText(): void {
   if (!open) return;
   open = undefined;
+  appStore.dispatch(changeTextStatus(false));
   appStore.dispatch(updateEditor(undefined));
 }
 

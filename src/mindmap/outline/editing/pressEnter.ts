@@ -11,9 +11,9 @@ import { storeText } from './openText';
 import { splitText } from './splitText';
 
 const { dispatch, getState } = appStore;
-const emptyContent = { name: '', html: '<p></p>' };
+export const emptyContent = { name: '', html: '<p></p>' };
 
-function goOnBehind(node: MindMapNode, data: object, transformChild = false): void {
+export function goOnBehind(node: MindMapNode, data: object, transformChild = false): void {
   const parentId = parentNodeOf(elementOfNode(node.id))?.id ?? node.parent ?? '';
   const { direction } = node;
   dispatch(
@@ -28,7 +28,8 @@ function goOnBehind(node: MindMapNode, data: object, transformChild = false): vo
   );
 }
 
-function enterInEmptyText(node: MindMapNode): void {
+/** An empty last node moves out; others go on in a new one. */
+export function enterInEmptyText(node: MindMapNode): void {
   const element = elementOfNode(node.id);
   const parent = parentNodeOf(element);
   const hasFollowing = Boolean(nextSiblingOf(element));

@@ -28,6 +28,8 @@ export interface OutlineState {
   nodeAmount: number;
   /** The editor of the node that is being written. */
   editor?: RichTextEditor;
+  /** The text being written differs from the tree's: it can be taken back. */
+  hasWrittenText: boolean;
   editNodeId: string;
   isAllNodesSelected: boolean;
   /** In the order of selection. */
@@ -56,6 +58,7 @@ export const initialState = (): OutlineState => ({
   isMindmapInBrimLeaf: false,
   isFullscreen: false,
   nodeAmount: 0,
+  hasWrittenText: false,
   editNodeId: '',
   isAllNodesSelected: false,
   selectedGroup: new Set(),

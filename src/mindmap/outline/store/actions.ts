@@ -28,6 +28,7 @@ export const exitFullscreen = plain(Global.EXIT_FULLSCREEN);
 export const changeNodeAmount = having<Pick<OutlineState, 'nodeAmount'>>(Global.CHANGE_NODE_AMOUNT);
 export const updateUser = having<OutlineState['user']>(Global.UPDATE_USER);
 export const updateEditor = having<RichTextEditor | undefined>(Global.UPDATE_EDITOR);
+export const changeTextStatus = having<boolean>(Global.CHANGE_TEXT_STATUS);
 export const updateAIConfig = having<AIConfig>(Global.UPDATE_AI_CONFIG);
 export const showHighlighBar = plain(Global.SHOW_HIGHLIGHT_BAR);
 export const updateHighlightPositon = having<number[]>(Global.UPDATE_HIGHLIGHT_POSITIONS);

@@ -121,6 +121,7 @@ const reduce = sliceReducer<OutlineState>(initialState, {
   [Global.EXIT_FULLSCREEN]: state => ({ ...state, isFullscreen: false }),
   [Global.UPDATE_USER]: set('user'),
   [Global.UPDATE_EDITOR]: set('editor'),
+  [Global.CHANGE_TEXT_STATUS]: set('hasWrittenText'),
   [Global.UPDATE_AI_CONFIG]: (state, payload) => ({ ...state, aiConfig: { ...state.aiConfig, ...payload } }),
   [Global.OPEN_NODE_ICON_SELECTOR]: set('isOpenNodeIconSelector'),
   [Global.UPDATE_RESOURCES_WITH_BASE]: set('resourcesBaseUrlList'),

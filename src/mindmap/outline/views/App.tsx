@@ -2,10 +2,9 @@ import { useEffect, useLayoutEffect, useState } from 'react';
 import { useSelector } from 'react-redux';
 import { PLATFORM } from '../../core/constants/pageConstants';
 import { isMobile } from '../../core/platform';
-import { BottomBar } from '../chrome/BottomBar';
 import { NodeIconSelector } from '../chrome/NodeIconSelector';
-import { ZentovaToolbar } from '../chrome/ZentovaToolbar';
 import { TREE_CONTAINER_ID } from '../constants';
+import type { Edition } from '../Edition';
 import { appStore } from '../store/appStore';
 import type { OutlineState } from '../store/OutlineState';
 import { toolbarStatusOf } from '../store/toolbarStatus';
@@ -25,7 +24,7 @@ function reportNewDocument(): void {
   eventManager?.dispatch('nodeClicked', { id: data.id });
 }
 
-export function App() {
+export function App({ edition }: { edition: Edition }) {
   const platform = useSelector((state: OutlineState) => state.platform);
   const theme = useSelector((state: OutlineState) => state.theme);
   const { top } = useSelector((state: OutlineState) => state.margin);
@@ -55,9 +54,8 @@ export function App() {
       className={`outline__app outline__app--${onPhone ? 'phone' : platform || 'web'}`}
       style={onPhone ? { marginTop: top } : undefined}
     >
-      {hasChrome && <ZentovaToolbar />}
-      {hasChrome && <BottomBar />}
-      <Tree />
+      {hasChrome && <edition.Tools />}
+      <Tree edition={edition} />
       {onPhone && <NodeIconSelector />}
     </div>
   );

@@ -96,7 +96,7 @@ function NodeText({ html, name = '' }: MindMapNode) {
 /** One row of the outline. */
 export const Item = memo(function Item({ data, depth }: ItemProps) {
   const { id, isFolded = false } = data;
-  const { platform, readonly } = useSettings();
+  const { platform, readonly, edition } = useSettings();
   const isEdited = useSelector((state: OutlineState) => state.editNodeId === id) && !readonly;
 
   const onPointerDown = (event: PointerEvent) => {
@@ -109,6 +109,14 @@ export const Item = memo(function Item({ data, depth }: ItemProps) {
     dispatch(editNode(id));
   };
 
+  /** The host offers what to do with the icon. */
+  const onIconClick = (icon: string) => (event: MouseEvent) => {
+    if (readonly) return;
+    const { x, y, width, height } = event.currentTarget.getBoundingClientRect();
+    const info = { id, icon, pos: { x, y, width, height } };
+    getState().eventManager?.dispatch('nodeIconClicked', { data: info });
+  };
+
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: keys move between the texts.
     // biome-ignore lint/a11y/useKeyWithClickEvents: keys move between the texts.
@@ -118,14 +126,16 @@ export const Item = memo(function Item({ data, depth }: ItemProps) {
       onClick={onClick}
     >
       {checkChildrenExist(data) && <FoldingIcon {...data} />}
-      {isEdited && !isMobile(platform) && <NodeMenu id={id} />}
+      {isEdited && edition.hasNodeMenu && !isMobile(platform) && <NodeMenu id={id} />}
       <DragPoint isFolded={isFolded} depth={depth} />
       <div className="outline__content">
         <div className="outline__row">
           {data.relatedUrl && Object.keys(data.relatedUrl).length > 0 && <ItemLink {...data} />}
           {data.icons?.map(icon =>
             Object.hasOwn(nodeIcons, icon) ? (
-              <span key={icon} className="node__icon">
+              // biome-ignore lint/a11y/noStaticElementInteractions: the host's menu is for pointers.
+              // biome-ignore lint/a11y/useKeyWithClickEvents: see above.
+              <span key={icon} className="node__icon" onClick={onIconClick(icon)}>
                 <img
                   src={nodeIcons[icon]}
                   alt={icon}

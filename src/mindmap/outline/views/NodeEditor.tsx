@@ -27,21 +27,21 @@ function focusEnd(editor: RichTextEditor): void {
 
 /** Edits a node's text in its row. */
 export function NodeEditor({ data }: { data: MindMapNode }) {
-  const { platform } = useSettings();
+  const { platform, edition } = useSettings();
   const { id } = data;
   const hasAI = useSelector((state: OutlineState) => state.aiConfig?.helpMeWriteEnabled === true);
   const isRoot = appStore.getState().data.id === id;
   const options = useMemo(
     () => ({
-      customHotkeys: itemKeys(id),
+      customHotkeys: itemKeys(id, edition),
       onMountEditor(editor: RichTextEditor) {
-        takeOverInput(id, editor);
+        takeOverInput(id, editor, edition);
         openText(id, editor);
         focusEnd(editor);
         elementOfNode(id)?.firstElementChild?.scrollIntoView({ block: 'nearest' });
       },
     }),
-    [id],
+    [id, edition],
   );
   return (
     <div id="outline__textarea" className={NODE_CONTENT_CLASSNAME}>

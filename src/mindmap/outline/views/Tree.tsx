@@ -4,6 +4,7 @@ import { debounce } from '../../../common/timing/debounce';
 import { PLATFORM } from '../../core/constants/pageConstants';
 import type { MindMapNode } from '../../core/tree/treeRecord';
 import { NODE_CLASSNAME, ROOT_NODE_CLASSNAME, SELECTED_NODE_CLASSNAME } from '../constants';
+import type { Edition } from '../Edition';
 import { listenToTree } from '../gestures/listenToTree';
 import { toDataUrl } from '../picture/drawOutline';
 import { changeImgBase64, deleteInitialCreationFlag } from '../store/actions';
@@ -81,13 +82,13 @@ function usePicture(...changes: unknown[]): void {
   }, [isInNote, ...changes]);
 }
 
-export function Tree() {
+export function Tree({ edition }: { edition: Edition }) {
   const data = useSelector((state: OutlineState) => state.data);
   const platform = useSelector((state: OutlineState) => state.platform);
   const readonly = useSelector((state: OutlineState) => state.readonly);
   const isIconSelectorOpen = useSelector((state: OutlineState) => state.isOpenNodeIconSelector);
   const searches = useSelector((state: OutlineState) => state.highlightBar.searches);
-  const settings = useMemo(() => ({ platform, readonly }), [platform, readonly]);
+  const settings = useMemo(() => ({ platform, readonly, edition }), [platform, readonly, edition]);
 
   const resources = useSelector((state: OutlineState) => state.resourcesBaseUrlList);
 

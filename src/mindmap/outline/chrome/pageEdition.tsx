@@ -1,0 +1,18 @@
+import type { Edition } from '../Edition';
+import { pressBackspace } from '../editing/pressBackspace';
+import { pressEnter } from '../editing/pressEnter';
+import { BottomBar } from './BottomBar';
+import { ZentovaToolbar } from './ZentovaToolbar';
+
+/** The outline as the mind map page shows it. */
+export const pageEdition: Edition = {
+  Tools: () => (
+    <>
+      <ZentovaToolbar />
+      <BottomBar />
+    </>
+  ),
+  hasNodeMenu: true,
+  pressEnter,
+  pressBackspace,
+};

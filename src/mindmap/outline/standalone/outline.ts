@@ -1,0 +1,4 @@
+import '../../../common/ui/tokens.css';
+import { StandaloneOutline } from './StandaloneOutline';
+
+(globalThis as { Outline?: unknown }).Outline = StandaloneOutline;

@@ -1,0 +1,54 @@
+import { escapeMarkup } from '../../../common/text/escapeMarkup';
+import type { MindMapNode } from '../../core/tree/treeRecord';
+import { newNodeId } from '../../core/tree/walkTree';
+import { EMPTY_NODE_CONTENT_PLACEHOLDER } from '../constants';
+import { findNodeById } from './findNodeById';
+
+const isList = ({ nodeName }: Node) => nodeName === 'UL' || nodeName === 'OL';
+
+const nodeOf = (text: string, parent: string): MindMapNode => ({
+  id: newNodeId(),
+  name: text,
+  html: `<p>${escapeMarkup(text)}</p>`,
+  parent,
+});
+
+/** A list inside an item, or behind it, holds the children of the item before. */
+function readList(list: Node, parent: string, before: MindMapNode[] = []): MindMapNode[] {
+  if (!list.hasChildNodes()) return [nodeOf(list.textContent ?? '', parent)];
+  const nodes: MindMapNode[] = [];
+  for (const child of list.childNodes) {
+    const owner = nodes.at(-1) ?? before.at(-1);
+    if (isList(child) && owner) owner.children = readList(child, owner.id);
+    else if (isList(child)) nodes.push(...readList(child, parent));
+    else if (child.nodeName === 'LI') nodes.push(...readList(child, parent, nodes));
+    // Line breaks between the items are no items.
+    else if (list.nodeName === 'LI' || child.textContent?.trim())
+      nodes.push(nodeOf(child.textContent ?? '', parent));
+  }
+  return nodes;
+}
+
+/** Makes nodes of one pasted element: of a list all its items, of anything else its text. */
+export function transfromToData(element: Node, parentId: string): MindMapNode[] | null {
+  if (isList(element)) return readList(element, parentId);
+  const text = element.textContent ?? '';
+  return text.trim() ? [nodeOf(text, parentId)] : null;
+}
+
+function writeList(nodes: readonly MindMapNode[]): string {
+  const items = nodes.map(({ name, children, _children }) => {
+    const below = children?.length ? children : _children;
+    const text = name && name !== '<br>' ? escapeMarkup(name) : EMPTY_NODE_CONTENT_PLACEHOLDER;
+    return `<li>${text}</li>${below?.length ? writeList(below) : ''}`;
+  });
+  return `<ul>${items.join('')}</ul>`;
+}
+
+/** The shown nodes of those ids, with all below them, as lists for other programs. */
+export function transfromToList(ids: Iterable<string>, root: MindMapNode): string {
+  return [...ids]
+    .map(id => findNodeById(id, root))
+    .map(node => (node ? writeList([node]) : ''))
+    .join('');
+}
