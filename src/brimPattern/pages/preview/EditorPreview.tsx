@@ -22,7 +22,7 @@ export function EditorPreview({ note, onSetupDone }: EditorPreviewProps) {
   const isReady = useRef(false);
   const client = config?.env?.client;
   const address = new URL(`${editorBaseUrl(client)}/kordo-${client}.html`, location.href);
-  const isFile = address.origin === 'null';
+  const isFile = address.protocol === 'file:';
 
   const post = (name: string, opt: object) =>
     // A file has no origin that could be named.

@@ -13,6 +13,7 @@ import {
   type TemplateType,
 } from '../../store/catalogue/catalogueTypes';
 import { ApplyingOverlay } from '../controls/ApplyingOverlay';
+import controls from '../controls/controls.module.css';
 import { PageHeader } from '../controls/PageHeader';
 import { applyTemplate } from './applyTemplate';
 import { EditorPreview } from './EditorPreview';
@@ -34,11 +35,13 @@ function applyTypes(type: TemplateType | undefined, isTeam: boolean): TemplateTy
 }
 
 /** The template with its notes' texts. The device may not know it yet: then it is asked for until it does. */
-function useTemplate(templateId?: number): TemplateRecord | undefined {
+function useTemplate(templateId?: number) {
   const { store } = useGallery();
   const [template, setTemplate] = useState<TemplateRecord>();
+  const [hasFailed, setFailed] = useState(false);
   useEffect(() => {
     setTemplate(undefined);
+    if (hasFailed) return;
     if (!store || !templateId) return;
     let isGone = false;
     let timer: ReturnType<typeof setTimeout>;
@@ -50,6 +53,7 @@ function useTemplate(templateId?: number): TemplateRecord | undefined {
         else timer = setTimeout(load, 300);
       } catch (error) {
         log.warn('[GET TEMPLATE ERROR]:', errorText(error));
+        if (!isGone) setFailed(true);
       }
     };
     load();
@@ -57,8 +61,8 @@ function useTemplate(templateId?: number): TemplateRecord | undefined {
       isGone = true;
       clearTimeout(timer);
     };
-  }, [store, templateId]);
-  return template;
+  }, [store, templateId, hasFailed]);
+  return { template, retry: hasFailed ? () => setFailed(false) : undefined };
 }
 
 export function TemplatePreviewPage() {
@@ -66,7 +70,7 @@ export function TemplatePreviewPage() {
   const { config, store, pageInfo } = context;
   const [isClosed, setClosed] = useState(false);
   const templateId = isClosed ? undefined : Number(pageInfo.templateId) || undefined;
-  const template = useTemplate(templateId);
+  const { template, retry } = useTemplate(templateId);
   const [picked, setPicked] = useState<TemplateNoteRef>();
   const [isSetUp, setSetUp] = useState(false);
   const isApplying = useGalleryState(({ applying }) => applying.modalApplyingStatus);
@@ -134,6 +138,14 @@ export function TemplatePreviewPage() {
       <div className={classes.body}>
         {template && template.templateType !== 'NOTE' && (
           <PreviewNoteSidebar template={template} current={note} onPick={setPicked} />
+        )}
+        {retry && (
+          <div className={`${controls.message} ${classes.failure}`}>
+            {t(navigator.onLine ? 'Applying.failed' : 'NoSearchResult.offLine')}
+            <button type="button" className={form.button} onClick={retry}>
+              {t('Template.retry')}
+            </button>
+          </div>
         )}
         <div className={`${classes.editor} ${isSetUp ? '' : classes.waiting}`}>
           <EditorPreview note={note} onSetupDone={() => setSetUp(true)} />
