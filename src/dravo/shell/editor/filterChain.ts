@@ -2,6 +2,8 @@ import type { BasePlugin } from '../../base/plugins/BasePlugin';
 import { PluginManager } from '../../base/plugins/PluginManager';
 import { CodeBlockFilter } from '../../commands/code/CodeBlockFilter';
 import { BasicTextFormatterFilter } from '../../commands/formatting/BasicTextFormatterFilter';
+import { FontSizeFilter } from '../../commands/formatting/FontSizeFilter';
+import { IndentFilter } from '../../commands/lists/IndentFilter';
 import { ListFilter } from '../../commands/lists/ListFilter';
 import { CryptFilter } from '../../content/crypt/CryptFilter';
 import { MetadataFilter } from '../../content/filters/MetadataFilter';
@@ -9,6 +11,8 @@ import { NormalizeFilter } from '../../content/filters/NormalizeFilter';
 import { SectionBreakFilter } from '../../content/filters/SectionBreakFilter';
 import { VqmlFilter } from '../../content/filters/VqmlFilter';
 import { ZoomScaleFilter } from '../../content/filters/ZoomScaleFilter';
+import { ResourceFilter } from '../../tables-media/resources/ResourceFilter';
+import { TableFilter } from '../../tables-media/tables/TableFilter';
 import { TodoFilter } from '../../tasks-comments-templates/todo/TodoFilter';
 
 type FilterClass = new () => BasePlugin;
@@ -25,19 +29,19 @@ const chain: { [name: string]: FilterClass | null } = {
   MetadataFilter,
   CommentFilter: null,
   TodoFilter,
-  IndentFilter: null,
+  IndentFilter,
   NormalizeFilter,
   PasteFilter: null,
   CryptFilter,
-  ResourceFilter: null,
+  ResourceFilter,
   RichlinkFilter: null,
   SectionBreakFilter,
-  TableFilter: null,
+  TableFilter,
   TaskFilter: null,
   BasicTextFormatterFilter,
   ListFilter,
   CodeBlockFilter,
-  FontSizeFilter: null,
+  FontSizeFilter,
   ZoomScaleFilter,
   CopyFilter: null,
   PhoneFilter: null,

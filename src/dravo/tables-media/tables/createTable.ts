@@ -1,0 +1,53 @@
+import { fromHsl, parseColour, toHex, toHsl } from '../../../common/colour/parseColour';
+import { attachAdornments } from './adornments';
+import { type Alignment, setAlignment } from './alignment';
+import { createEmptyTd } from './cells';
+import { markCompatible } from './isCompatible';
+import { BORDER_COLOR, CELL_WIDTH } from './tableDefs';
+
+export interface TableOptions {
+  rows?: number;
+  columns?: number;
+  align?: Alignment;
+  cellColor?: string;
+  borderColor?: string;
+}
+
+function darken(text: string): string {
+  const colour = parseColour(text)!;
+  const hsl = toHsl(colour);
+  const { r, g, b } = fromHsl({ ...hsl, l: hsl.l * 0.8 });
+  return `rgb(${r}, ${g}, ${b})`;
+}
+
+/** The borders of a coloured cell are a darker shade, unless they have a colour of their own. */
+export function cellStyle({ cellColor, borderColor }: TableOptions): string {
+  const colour = parseColour(cellColor);
+  const cell = colour && toHex(colour).toLowerCase();
+  let border = parseColour(borderColor) && borderColor !== BORDER_COLOR ? borderColor : undefined;
+  if (cell && !border) border = darken(cell);
+  return [border && `border-color: ${border}`, cell && `background-color: ${cell}`]
+    .filter(Boolean)
+    .join('; ');
+}
+
+/** A new table as it is edited. It isn't in the document yet. */
+export function createTable(options: TableOptions = {}): HTMLElement {
+  const { rows, columns, align } = options;
+  const style = cellStyle(options);
+  const table = document.createElement('table');
+  const colgroup = table.appendChild(document.createElement('colgroup'));
+  const body = table.createTBody();
+  markCompatible(table, true);
+  for (let column = 0; column < (columns || 2); column++) {
+    const col = document.createElement('col');
+    col.setAttribute('style', `width: ${CELL_WIDTH}px;`);
+    colgroup.append(col);
+  }
+  for (let row = 0; row < (rows || 2); row++) {
+    const cells = Array.from({ length: columns || 2 }, () => createEmptyTd({ style }));
+    body.insertRow().append(...cells);
+  }
+  setAlignment(table, align || 'left');
+  return attachAdornments(table);
+}
