@@ -5,8 +5,10 @@ import { normalize } from '../../base/range/normalize';
 import { fromInfo, selectNodeContents, selectRange } from '../../base/range/rangePoints';
 
 function removePlaceholders(node: Node | null): void {
-  if (isTextNode(node) && node.data.includes(zeroWidthSpace))
-    node.data = node.data.replaceAll(zeroWidthSpace, '');
+  if (!isTextNode(node)) return;
+  // One by one: a caret in the text keeps its place.
+  for (let at = node.data.lastIndexOf(zeroWidthSpace); at >= 0; at = node.data.lastIndexOf(zeroWidthSpace))
+    node.deleteData(at, 1);
 }
 
 /** The text beside a caret that stands at the edge of its own. */

@@ -1,5 +1,7 @@
 import { UndoRedo } from '../../base/field/UndoRedo';
 import type { BasePlugin } from '../../base/plugins/BasePlugin';
+import { Delete } from '../../commands/editing/Delete';
+import { ForwardDelete } from '../../commands/editing/ForwardDelete';
 import { Redo, Undo } from '../../commands/editing/historyCommands';
 import { InsertParagraph } from '../../commands/editing/InsertParagraph';
 import { BasicTextFormatter } from '../../commands/formatting/BasicTextFormatter';
@@ -10,6 +12,7 @@ import { Count } from '../../commands/information/Count';
 import { PlainContent } from '../../commands/information/PlainContent';
 import { Stats } from '../../commands/information/Stats';
 import { AutoCorrectListener } from '../../commands/listeners/AutoCorrectListener';
+import { DeleteListener } from '../../commands/listeners/DeleteListener';
 import { EnterListener } from '../../commands/listeners/EnterListener';
 import { NoteListener } from '../../commands/listeners/NoteListener';
 import { SelectionListener } from '../../commands/listeners/SelectionListener';
@@ -25,6 +28,14 @@ import { Focus } from '../../commands/selection/Focus';
 import { SelectAll } from '../../commands/selection/SelectAll';
 import { Selection } from '../../commands/selection/Selection';
 import { Content } from '../../content/Content';
+import { ClipboardListener } from '../../content/clipboard/ClipboardListener';
+import { Copy, Cut, InsertHtml, InsertText } from '../../content/clipboard/clipboardCommands';
+import { Paste } from '../../content/clipboard/Paste';
+import { Resources } from '../../tables-media/resources/Resources';
+import { ControlTodos } from '../../tasks-comments-templates/todo/ControlTodos';
+import { InsertTodo } from '../../tasks-comments-templates/todo/InsertTodo';
+import { TodoListener } from '../../tasks-comments-templates/todo/TodoListener';
+import { TodoListListener } from '../../tasks-comments-templates/todo/TodoListListener';
 import { All } from './filterChain';
 
 const commands = [
@@ -38,7 +49,17 @@ const commands = [
   CaretLocation,
   Selection,
   SelectAll,
+  Delete,
+  ForwardDelete,
   InsertParagraph,
+  InsertTodo,
+  ControlTodos,
+  Resources,
+  Copy,
+  Cut,
+  Paste,
+  InsertHtml,
+  InsertText,
   List,
   Indent,
   Outdent,
@@ -61,6 +82,10 @@ const listeners: (new () => BasePlugin)[] = [
   SelectionListener,
   EnterListener,
   ListListener,
+  TodoListListener,
+  TodoListener,
+  DeleteListener,
+  ClipboardListener,
   NoteListener,
   AutoCorrectListener,
   SmartScrollListener,

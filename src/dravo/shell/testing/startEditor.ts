@@ -1,3 +1,5 @@
+import '../../../common/ui/tokens.css';
+import '../note.css';
 import { Editor } from '../../base/editor/Editor';
 import { createPlugins } from '../editor/pluginOrder';
 

@@ -1,0 +1,223 @@
+import { isEmpty, isEmptyContent, isSeeminglyEmpty, zeroWidthSpace } from '../../base/dom/emptiness';
+import { isBr, isCodeBlock, isLi, isTextNode, matches } from '../../base/dom/nodeKinds';
+import { closest, endContent, getNodeLeaves, getNodeLength, startContent } from '../../base/dom/walkNodes';
+import { outdentSelection } from '../../base/lists/editLists';
+import { deleteShouldOutdentListItem, itemFor } from '../../base/lists/listQueries';
+import {
+  createParagraph,
+  hasVisibleContent,
+  nextParagraph,
+  paragraphFor,
+  prevParagraph,
+} from '../../base/paragraphs/paragraph';
+import { Mode } from '../../base/plugins/EditorMultiRange';
+import { SingleCommand } from '../../base/plugins/SingleCommand';
+import { fromInfo, selectNodeContents, selectRange } from '../../base/range/rangePoints';
+import { clearPendingStyles, createPendingStyles } from '../../base/styles/pendingStyles';
+
+interface DeleteOptions {
+  forward?: boolean;
+  /** Where no rule applies, the key does its own work. */
+  native?: boolean;
+}
+
+/** What one deletion looks at: the caret, as it was when the command began. */
+interface Deletion {
+  range: Range;
+  node: Node;
+  offset: number;
+  forward: boolean;
+}
+
+const emptyCell = '<div><br></div>';
+const runNative = (forward = false) => document.execCommand(forward ? 'forwardDelete' : 'delete');
+const isMedia = (node: Node | null) => matches(node, 'vq-media, .vq-media, .vq-crypt');
+
+/** Deletes, and keeps whole what the browser would break: cells, tables, code, lists and pictures. */
+export class Delete extends SingleCommand {
+  static readonly WORD = 'word';
+  static readonly SELECTION = 'selection';
+  override readonly multiRangeMode = Mode.ALL;
+
+  constructor() {
+    super('Delete', 'delete');
+  }
+
+  override execCommand(
+    _: string,
+    value?: unknown,
+    { forward = false, native = false }: DeleteOptions = {},
+  ): boolean {
+    const editor = this.editor!;
+    if (editor.getFormField()) return runNative(forward);
+    const range = editor.getRange();
+    if (!range || (value === Delete.SELECTION && range.collapsed)) return false;
+    if (value === Delete.WORD) this.selectWord(forward);
+    editor.dispatchBeforeChange();
+    createPendingStyles(editor);
+    for (let count = Number.parseInt(String(value), 10) || 1; count > 0; count--) {
+      const decided = this.applyRule(forward);
+      if (decided === undefined && native) return false;
+      if (decided === undefined) runNative(forward);
+    }
+    editor.dispatchChange();
+    editor.dispatchSelectionChangeEvent();
+    return true;
+  }
+
+  /** True: the rule has done all that was to do. Undefined: the browser may delete. */
+  private applyRule(forward: boolean): true | undefined {
+    const range = this.editor!.getRange();
+    if (!range) return;
+    const node = forward ? range.endContainer : range.startContainer;
+    const deletion = { range, node, offset: forward ? range.endOffset : range.startOffset, forward };
+    const rules = [this.leaveCode, this.emptyCells, this.selectTable, this.removeTables, this.outdent];
+    const general = [this.leaveQuote, this.deleteMedia, this.keepLastLine, this.removeEmptyLine];
+    return [...rules, ...general].some(rule => rule.call(this, deletion)) || undefined;
+  }
+
+  private selectWord(forward: boolean): void {
+    const selection = document.getSelection();
+    if (selection?.isCollapsed) selection.modify('extend', forward ? 'forward' : 'backward', 'word');
+  }
+
+  /** The first line of a code block leaves it, as a paragraph. */
+  private leaveCode({ range, node, offset, forward }: Deletion): boolean {
+    const block = closest(node, '.vq-code');
+    if (!range.collapsed || forward || !isCodeBlock(block)) return false;
+    const line = block.firstElementChild;
+    if (
+      !line ||
+      !(isEmpty(block) || (offset === 0 && line.contains(node) && startContent(line) === startContent(node)))
+    )
+      return false;
+    const paragraph = createParagraph();
+    if (line.textContent) paragraph.textContent = line.textContent;
+    line.remove();
+    block.before(paragraph);
+    this.editor!.selectStart(paragraph);
+    if (!block.firstChild) block.remove();
+    return true;
+  }
+
+  /** A cell keeps a line; several selected cells are emptied one by one. */
+  private emptyCells({ range, node, offset, forward }: Deletion): boolean {
+    const editor = this.editor!;
+    const cell = closest(node, 'td, th');
+    if (!cell || !(cell.contains(range.startContainer) && cell.contains(range.endContainer))) return false;
+    const leaves = getNodeLeaves(cell).filter(leaf => !isBr(leaf));
+    const [only] = leaves;
+    const isLastCharacter =
+      leaves.length === 1 &&
+      isTextNode(only) &&
+      only.length === 1 &&
+      only === node &&
+      offset === (forward ? 0 : 1);
+    const isAll =
+      !range.collapsed &&
+      leaves.every(
+        leaf => range.comparePoint(leaf, 0) === 0 && range.comparePoint(leaf, getNodeLength(leaf)) === 0,
+      );
+    if (
+      !editor.multirange.isInvoking() &&
+      !isEmptyContent(cell) &&
+      !(range.collapsed ? isLastCharacter : isAll)
+    )
+      return false;
+    cell.innerHTML = emptyCell;
+    editor.selectStart(cell);
+    return true;
+  }
+
+  /** At a table's edge the first press selects it. */
+  private selectTable({ range, node, offset, forward }: Deletion): boolean {
+    if (!range.collapsed || closest(node, 'table')) return false;
+    const paragraph = paragraphFor(node);
+    const isAtEdge = forward ? offset === getNodeLength(node) : offset === 0;
+    if (!paragraph || !isAtEdge || (!forward && itemFor(node))) return false;
+    const edge = forward ? endContent(paragraph) : startContent(paragraph);
+    if (!(edge === node || edge.parentNode === node)) return false;
+    const beside = forward ? nextParagraph(paragraph) : prevParagraph(paragraph);
+    const table = closest(beside, 'vq-table') ?? closest(beside, 'table');
+    if (!table) return false;
+    table.classList.add('selected');
+    selectNodeContents(table);
+    return true;
+  }
+
+  private removeTables({ range }: Deletion): boolean {
+    if (range.collapsed) return false;
+    const tables = new Set(
+      [range.startContainer, range.endContainer].map(node =>
+        closest(node, 'vq-table.selected, table.selected'),
+      ),
+    );
+    tables.delete(null);
+    for (const table of tables) {
+      const paragraph = createParagraph();
+      table!.replaceWith(paragraph);
+      this.editor!.selectStart(paragraph);
+    }
+    return tables.size > 0;
+  }
+
+  private outdent({ range, forward }: Deletion): boolean {
+    return !forward && deleteShouldOutdentListItem(range) && outdentSelection(this.editor!);
+  }
+
+  /** The first line of a quote leaves it. */
+  private leaveQuote({ range, node, offset, forward }: Deletion): boolean {
+    const quote = closest(node, 'blockquote:not(.vq-crypt)');
+    if (forward || !range.collapsed || offset !== 0 || !quote || startContent(quote) !== startContent(node))
+      return false;
+    let line = quote.firstChild as ChildNode;
+    if (!matches(line, 'div, p, h1, h2, h3, h4, h5, h6')) {
+      const paragraph = document.createElement('div');
+      paragraph.append(...quote.childNodes);
+      line = paragraph;
+    }
+    quote.before(line);
+    if (isSeeminglyEmpty(quote)) quote.remove();
+    this.editor!.selectStart(line);
+    return true;
+  }
+
+  /** The first press selects a picture or a file, the second deletes it. */
+  private deleteMedia({ range, node, offset, forward }: Deletion): boolean {
+    if (!range.collapsed) return false;
+    const isText = isTextNode(node);
+    const isAtEdge = isText && (node.data === zeroWidthSpace || offset === (forward ? node.length : 0));
+    if (isText && !isAtEdge) return false;
+    const media = isText
+      ? forward
+        ? node.nextSibling
+        : node.previousSibling
+      : node.childNodes[forward ? offset : offset - 1];
+    if (!media || !isMedia(media)) return false;
+    const whole = document.createRange();
+    whole.selectNode(media);
+    selectRange(whole);
+    return true;
+  }
+
+  private keepLastLine(): boolean {
+    return this.editor!.field.innerHTML === this.editor!.config.defaults.html;
+  }
+
+  private removeEmptyLine({ range, node, forward }: Deletion): boolean {
+    const paragraph = paragraphFor(node);
+    if (!range.collapsed || !paragraph || hasVisibleContent(paragraph)) return false;
+    if (paragraph.matches('li, ul, ol, td, th') || paragraph.querySelector('br ~ br')) return false;
+    const beside = forward ? nextParagraph(paragraph) : prevParagraph(paragraph);
+    clearPendingStyles(this.editor!);
+    if (!beside) return false;
+    const leaf = forward ? startContent(beside) : endContent(beside);
+    const item = paragraph.parentElement;
+    paragraph.remove();
+    if (isLi(item) && !item.firstChild) item.remove();
+    if (isTextNode(leaf)) selectRange(fromInfo({ container: leaf, offset: forward ? 0 : leaf.length }));
+    else if (forward) this.editor!.selectStart(beside);
+    else this.editor!.selectEnd(beside);
+    return true;
+  }
+}

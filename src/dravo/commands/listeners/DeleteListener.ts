@@ -1,0 +1,47 @@
+import { unflattenElement } from '../../base/dom/changeNodes';
+import { isEmpty } from '../../base/dom/emptiness';
+import { isDiv } from '../../base/dom/nodeKinds';
+import { itemFor, listFor } from '../../base/lists/listQueries';
+import { emptyParagraph, paragraphFor } from '../../base/paragraphs/paragraph';
+import { BasePlugin } from '../../base/plugins/BasePlugin';
+import { hasPendingStyles } from '../../base/styles/pendingStyles';
+
+/** Brings the keys that delete to the command, and mends what the browser's own deletion leaves. */
+export class DeleteListener extends BasePlugin {
+  constructor() {
+    super('dravo.listeners.DeleteListener');
+  }
+
+  override handleKeyDown(event: KeyboardEvent): boolean {
+    const forward = event.key === 'Delete';
+    const isPlain = !event.ctrlKey && !event.metaKey && !event.altKey && !event.isComposing;
+    if ((event.key !== 'Backspace' && !forward) || !isPlain) return false;
+    const isDone = this.editor!.execCommand('delete', undefined, { native: true, forward }, true);
+    if (isDone) event.preventDefault();
+    return isDone;
+  }
+
+  override handleInput({ inputType = '' }: InputEvent): void {
+    if (inputType.startsWith('delete') && inputType !== 'deleteCompositionText') this.repair();
+  }
+
+  private repair(): void {
+    const editor = this.editor!;
+    const caret = editor.getRange();
+    if (!caret || !editor.field.contains(caret.startContainer)) return;
+    const item = itemFor(caret.startContainer);
+    if (item?.firstChild && !isDiv(item.firstChild)) {
+      const { startContainer, startOffset } = caret;
+      unflattenElement(item);
+      if (startContainer !== item) editor.select(startContainer, startOffset);
+      else editor.selectStart(item);
+    }
+    const paragraph = caret.collapsed && paragraphFor(caret.startContainer);
+    if (paragraph && isEmpty(paragraph) && hasPendingStyles(editor)) {
+      emptyParagraph(paragraph, editor);
+      editor.selectStart(paragraph);
+    }
+    for (const empty of listFor(editor.getRange()?.startContainer)?.querySelectorAll('li:empty') ?? [])
+      empty.remove();
+  }
+}

@@ -1,0 +1,64 @@
+import { format } from '../../base/editor/format';
+import { SingleCommand } from '../../base/plugins/SingleCommand';
+import { type ClipboardPayload, type CopyOptions, copy, copyOutside } from './copy';
+
+export class Copy extends SingleCommand {
+  override readonly activeOnUneditableFields = true;
+
+  constructor() {
+    super('Copy', 'copy');
+  }
+
+  override queryCommandValue(_?: string, options?: CopyOptions): ClipboardPayload {
+    const editor = this.editor!;
+    const range = editor.getRange();
+    if (range && !editor.field.contains(range.commonAncestorContainer)) return copyOutside(editor);
+    const { context } = editor;
+    const formatBefore = context.format;
+    context.format = format.CLIPBOARD;
+    try {
+      return copy(editor, { html: true, resources: true, plain: true, ...options });
+    } finally {
+      context.format = formatBefore;
+    }
+  }
+}
+
+export class Cut extends SingleCommand {
+  constructor() {
+    super('Cut', 'cut');
+  }
+
+  override execCommand(): boolean {
+    this.queryCommandValue();
+    return true;
+  }
+
+  override queryCommandValue(): unknown {
+    const payload = this.editor!.queryCommandValue('copy');
+    this.editor!.execCommand('delete', 'selection', undefined, true);
+    return payload;
+  }
+}
+
+export class InsertHtml extends SingleCommand {
+  constructor() {
+    super('InsertHtml', 'inserthtml');
+  }
+
+  override execCommandInternal(_: string, value: string): boolean {
+    return this.editor!.execCommand('paste', { type: 'html', value });
+  }
+}
+
+export class InsertText extends SingleCommand {
+  override readonly activeOnRangeOutsideOfEditor = false;
+
+  constructor() {
+    super('InsertText', 'inserttext');
+  }
+
+  override execCommandInternal(_: string, value: string): boolean {
+    return this.editor!.execCommand('paste', { type: 'plain', value });
+  }
+}

@@ -1,0 +1,81 @@
+import { escapeMarkup } from '../../../common/text/escapeMarkup';
+import type { EditorContext, ResourceDict } from '../../base/editor/EditorContext';
+import { format } from '../../base/editor/format';
+
+interface PasteValue {
+  type: string;
+  value: string;
+}
+
+interface PasteRecord {
+  type?: string;
+  value?: string;
+  values?: PasteValue[];
+  resources?: ResourceDict[];
+  matchStyle?: boolean;
+  mode?: string;
+  fromDrag?: boolean;
+}
+
+/** HTML, or what the host read from the clipboard. */
+export type PasteOptions = string | PasteRecord;
+
+export interface NormalizedPasteOptions {
+  values: PasteValue[];
+  /** The content takes the looks of the place that it comes to. */
+  matchStyle: boolean;
+  fromDrag: boolean;
+  pasteValue: string;
+}
+
+export const MIME = { TEXT_HTML: 'text/html', TEXT_PLAIN: 'text/plain' } as const;
+
+const marker = /-vq-clipboard:\s*true;/;
+const noteLink = /^\s*<a href="corvanta:\/\/\/view\/[^"]*"[^>]*>[^<]*<\/a>$/;
+const noteLinkColour = /style="color:#69aa35;?"/;
+
+/** A link to a note that the host has put on the clipboard counts as our own. */
+const markNoteLink = (html: string) =>
+  noteLink.test(html) ? html.replace(noteLinkColour, 'style="-vq-clipboard:true;"') : html;
+
+/** Plain text as HTML: a block for each line, and blanks that stay. */
+export const getContent = (text: string): string =>
+  text
+    .split('\n')
+    .map(line => {
+      const kept = escapeMarkup(line.replace('\r', ''))
+        .replaceAll('\t', '\u00a0'.repeat(4))
+        .replace(/ {2,}/g, blanks => '\u00a0'.repeat(blanks.length));
+      return `<div>${kept || '<br>'}</div>`;
+    })
+    .join('');
+
+function valuesOf(options: PasteOptions): PasteValue[] {
+  if (typeof options === 'string') return options ? [{ type: MIME.TEXT_HTML, value: options }] : [];
+  const usable = (options.values ?? []).filter(
+    ({ type, value }) => value && (type === MIME.TEXT_HTML || type === MIME.TEXT_PLAIN),
+  );
+  if (usable.length || !options.value) return usable;
+  return [{ type: options.type === 'plain' ? MIME.TEXT_PLAIN : MIME.TEXT_HTML, value: options.value }];
+}
+
+/** Says what to paste, and tells the context where it comes from. */
+export function normalizeOptions(options: PasteOptions, context: EditorContext): NormalizedPasteOptions {
+  const values = valuesOf(options);
+  const { matchStyle, mode, fromDrag = false, resources } = Object(options) as PasteRecord;
+  const html = values.find(({ type }) => type === MIME.TEXT_HTML);
+  const plain = values.filter(({ type }) => type === MIME.TEXT_PLAIN).at(-1);
+  const chosen = html ? markNoteLink(html.value) : getContent(plain?.value ?? '');
+  if (values.length) {
+    context.format = format.CLIPBOARD;
+    context.copyPaste.externalContent = !marker.test(chosen);
+  }
+  for (const dict of Array.isArray(resources) ? resources : [])
+    context.resources[dict.id ?? dict.reference ?? dict.hash] = dict;
+  return {
+    values,
+    matchStyle: !fromDrag && (Boolean(matchStyle) || mode === 'plain'),
+    fromDrag,
+    pasteValue: values.length ? `<div>${chosen.replace(new RegExp(marker, 'g'), '')}</div>` : '',
+  };
+}
