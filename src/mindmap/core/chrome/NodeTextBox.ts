@@ -4,20 +4,13 @@ import type { LayoutNode } from '../layout/LayoutNode';
 import { getImageBoundingRect } from '../layout/measureNode';
 import { Editor, useSelectAllEditor } from '../richText/Editor';
 import type { HotkeyHandler } from '../richText/EditorProps';
+import { menuLabel } from '../richText/menuLabel';
 import type { RichTextEditor, RichTextValue } from '../richText/RichTextEditor';
 import { isAtEmptyText, liftOutOfLists, removeMarks } from '../richText/richTextCommands';
 import { store } from '../store';
 import type { TreeLayout } from '../TreeLayout';
 import { levelStyle } from '../themes/TreeTheme';
 import { element } from '../ui/element';
-
-const labels: { readonly [kind: string]: string } = {
-  color: 'text_color',
-  bold: 'bold',
-  italic: 'italics',
-  strikethrough: 'strike_through',
-  underline: 'underline',
-};
 
 /** At the very start of a list, Backspace first takes the line out of it. */
 export const leaveList: HotkeyHandler = (_event, editor) => {
@@ -115,14 +108,7 @@ export class NodeTextBox {
       layout.template.writeWithAI(String(value));
       return;
     }
-    const label =
-      kind === 'text-align'
-        ? `align_${value}`
-        : kind === 'list-type'
-          ? value === 'numbered-list'
-            ? 'sorted_list'
-            : 'bullist'
-          : labels[kind];
+    const label = menuLabel(kind, value);
     if (label) layout.track({ category: 'mindmap_editor', action: 'bar', label });
   }
 

@@ -59,6 +59,8 @@ function Item({ id, title, icon, isActive = false, onClick, children }: ItemProp
   );
 }
 
+const panelHeight = 240;
+
 /** A press on the menu leaves the caret in the text. */
 const keepFocus = (event: MouseEvent) => event.preventDefault();
 
@@ -69,6 +71,7 @@ export function SelectionMenu({ noteMode, showAI, onMenuClick, customMenuStyle, 
   const [colour, setColour] = useState('#4D4D4D');
   const bar = useRef<HTMLDivElement>(null);
   const [place, setPlace] = useState<CSSProperties>({});
+  const [panelPlace, setPanelPlace] = useState<CSSProperties>({});
   const { selection } = editor;
   const isMindMap = noteMode === 'mindmap';
   const isVisible = Boolean(selection) && (isMindMap || Range.isExpanded(selection!));
@@ -82,7 +85,12 @@ export function SelectionMenu({ noteMode, showAI, onMenuClick, customMenuStyle, 
     const { offsetWidth } = element;
     const distance = isMindMap ? 54 : 48;
     const left = Math.max(8 - host.left, Math.min(0, window.innerWidth - 8 - host.left - offsetWidth));
-    setPlace(host.top < distance + 8 ? { top: host.height + 12, left } : { top: -distance, left });
+    const isAbove = host.top >= distance + 8;
+    setPlace({ top: isAbove ? -distance : host.height + 12, left });
+    // The panels keep off the text, too.
+    if (!isAbove) setPanelPlace({});
+    else if (host.top - distance > panelHeight) setPanelPlace({ top: 'auto', bottom: 'calc(100% + 6px)' });
+    else setPanelPlace({ top: distance + host.height + 8 });
     if (!isVisible) setOpen(undefined);
   }, [isVisible]);
 
@@ -152,7 +160,7 @@ export function SelectionMenu({ noteMode, showAI, onMenuClick, customMenuStyle, 
         onClick={toggleOpen('list')}
       />
       {open === 'list' && (
-        <div className={`${classes.panel} ${classes.lists}`}>
+        <div className={`${classes.panel} ${classes.lists}`} style={panelPlace}>
           {lists.map(({ value, title, icon }) => (
             <Item
               key={value}
@@ -167,7 +175,7 @@ export function SelectionMenu({ noteMode, showAI, onMenuClick, customMenuStyle, 
         </div>
       )}
       {open === 'colour' && (
-        <div className={classes.panel}>
+        <div className={classes.panel} style={panelPlace}>
           <ColorPicker
             darkmode={theme === 'dark'}
             onSetColorHandle={picked => {

@@ -12,12 +12,8 @@ let wasReadonly = false;
 export function highlight(layout: TreeLayout, words: readonly string[]): void {
   if (!searched) wasReadonly = layout.configs.readonly;
   searched = layout;
-  for (const text of layout.groupContainer.querySelectorAll<HTMLElement>('.node__content-text')) {
-    let marks = 0;
-    for (const word of words) marks += markWord(text, word);
-    // The borders of the marks take room: the text must not wrap for them.
-    if (marks > 1) text.style.width = `${text.clientWidth + 6 * marks}px`;
-  }
+  for (const text of layout.groupContainer.querySelectorAll('.node__content-text'))
+    for (const word of words) markWord(text, word);
   const first = layout.groupContainer.querySelector('.highlight')?.getBoundingClientRect();
   if (first) {
     const { clientWidth, clientHeight } = document.documentElement;
