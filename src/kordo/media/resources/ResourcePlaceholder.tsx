@@ -1,4 +1,5 @@
 import { memo, type ReactNode, useEffect } from 'react';
+import { formatFileSize } from '../../../common/text/formatFileSize';
 import { Icon } from '../../../common/ui/icons/Icon';
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
 import { TipTarget } from '../../../common/ui/tooltip/TipTarget';
@@ -8,7 +9,6 @@ import { pageCommands } from '../../base/editor/pageCommands';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { splitFileName } from '../../base/utils/fileTypes';
-import { formatFileSize } from '../../base/utils/formatFileSize';
 import type { NodeViewRecord } from '../../base/views/BaseNodeView';
 import { BlockBorder } from '../../base/widgets/chrome/BlockBorder';
 import { BlockHandles } from '../../base/widgets/chrome/BlockHandles';

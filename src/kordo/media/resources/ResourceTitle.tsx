@@ -1,11 +1,11 @@
 import type { Node } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
 import { useState } from 'react';
+import { formatFileSize } from '../../../common/text/formatFileSize';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { splitFileName } from '../../base/utils/fileTypes';
-import { formatFileSize } from '../../base/utils/formatFileSize';
 import { SetAttrsStep } from '../../base/views/SetAttrsStep';
 import { InlineNameInput } from './InlineNameInput';
 
