@@ -9,7 +9,9 @@ interface StyleState {
 }
 
 /** Command, what the button shows, its name, and the command's value. */
-const buttons: [string, string, string, unknown?][] = [
+export type FormattingButton = [command: string, sign: string, name: string, value?: unknown];
+
+const buttons: FormattingButton[] = [
   ['undo', '↶', 'Undo'],
   ['redo', '↷', 'Redo'],
   ['bold', 'B', 'Bold'],
@@ -32,10 +34,18 @@ const buttons: [string, string, string, unknown?][] = [
   ['indent', '⇢', 'Indent'],
 ];
 
-/** The formatting bar that the native app draws; it follows what the page says of the caret. */
-export function KordoToolbar({ state, host }: { state: StyleState; host: HostContext }) {
+interface ToolbarProps {
+  state: StyleState;
+  host: HostContext;
+}
+
+export function KordoToolbar(props: ToolbarProps) {
   // Desktop clients have the page's own bar at the top.
-  if (!isMobile(host.settings)) return null;
+  return isMobile(props.host.settings) ? <FormattingToolbar {...props} buttons={buttons} /> : null;
+}
+
+/** The formatting bar that the native app draws; it follows what the page says of the caret. */
+export function FormattingToolbar({ state, host, buttons }: ToolbarProps & { buttons: FormattingButton[] }) {
   const { state: pressed = {}, value = {}, enabled = {} } = state ?? {};
   return (
     <div className="toolbar" role="toolbar" aria-label="Formatting">

@@ -14,7 +14,7 @@ function writer(): { id: string; name: string } {
 }
 
 /** All resources lie with the server, so each is at hand. */
-const loaded = (resources: NoteResource[]) =>
+export const loaded = (resources: NoteResource[]) =>
   resources.map(resource => ({ ...resource, src: resource.url, state: 'loaded', metaexist: true }));
 
 function setup(host: HostContext): void {
@@ -73,7 +73,7 @@ function setup(host: HostContext): void {
 /** The shortcuts of the app's menu. The page leaves them to the app. */
 const shortcuts: Record<string, string> = { z: 'undo', y: 'redo', 'shift z': 'redo', b: 'bold', i: 'italic' };
 
-function runShortcut(host: HostContext, event: KeyboardEvent): void {
+export function runShortcut(host: HostContext, event: KeyboardEvent): void {
   const key = (event.shiftKey ? 'shift ' : '') + event.key.toLowerCase();
   const inNote = (event.target as Element).closest?.('vq-note');
   if (!(event.ctrlKey || event.metaKey) || event.altKey || !Object.hasOwn(shortcuts, key) || !inNote) return;
@@ -81,7 +81,7 @@ function runShortcut(host: HostContext, event: KeyboardEvent): void {
   host.call('execCommand', shortcuts[key]);
 }
 
-function keepClipboard(event: ClipboardEvent): void {
+export function keepClipboard(event: ClipboardEvent): void {
   const window = (event.target as Node).ownerDocument?.defaultView;
   if (!window || !event.clipboardData) return;
   const values = ['text/html', 'text/plain']
@@ -106,7 +106,7 @@ async function copy(host: HostContext, command: 'copy' | 'cut'): Promise<void> {
   ]);
 }
 
-function pickFile(host: HostContext, accept = ''): void {
+export function pickFile(host: HostContext, accept = ''): void {
   const input = document.createElement('input');
   input.type = 'file';
   input.accept = accept;

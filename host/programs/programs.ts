@@ -1,4 +1,5 @@
 import { clip } from './clip/clip';
+import { dravo } from './dravo';
 import { templateGallery } from './gallery';
 import { knowledgeGraph, noteLinks } from './graph/graph';
 import { kordo } from './kordo';
@@ -9,6 +10,7 @@ import type { HostProgram } from './program';
 
 export const programs: HostProgram[] = [
   kordo,
+  dravo,
   mindmap,
   media,
   messages,
