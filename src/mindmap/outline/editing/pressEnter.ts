@@ -29,7 +29,7 @@ export function goOnBehind(node: MindMapNode, data: object, transformChild = fal
 }
 
 /** An empty last node moves out; others go on in a new one. */
-export function enterInEmptyText(node: MindMapNode): void {
+function enterInEmptyText(node: MindMapNode): void {
   const element = elementOfNode(node.id);
   const parent = parentNodeOf(element);
   const hasFollowing = Boolean(nextSiblingOf(element));
@@ -38,6 +38,18 @@ export function enterInEmptyText(node: MindMapNode): void {
   else goOnBehind(node, emptyContent);
 }
 
+/** What Enter does: the rule is for texts that aren't empty. */
+export function enteringWith(enterInText: (node: MindMapNode, editor: RichTextEditor) => void) {
+  return (id: string, editor: RichTextEditor): void => {
+    storeText();
+    const node = findNodeById(id, getState().data);
+    if (!node) return;
+    if (isTextEmpty(editor)) enterInEmptyText(node);
+    else enterInText(node, editor);
+  };
+}
+
+/** Goes on in a new node, with the text behind the caret. */
 function enterInText(node: MindMapNode, editor: RichTextEditor): void {
   const isCaret = editor.selection && Range.isCollapsed(editor.selection);
   const isSplit = isCaret && !isAtStart(editor) && !isAtEnd(editor);
@@ -48,11 +60,4 @@ function enterInText(node: MindMapNode, editor: RichTextEditor): void {
   storeText(false);
 }
 
-/** Goes on in a new node, with the text behind the caret. An empty last node moves out instead. */
-export function pressEnter(id: string, editor: RichTextEditor): void {
-  storeText();
-  const node = findNodeById(id, getState().data);
-  if (!node) return;
-  if (isTextEmpty(editor)) enterInEmptyText(node);
-  else enterInText(node, editor);
-}
+export const pressEnter = enteringWith(enterInText);

@@ -1,9 +1,9 @@
 import { Editor, Range, Transforms } from 'slate';
 import type { RichTextEditor } from '../../core/richText/RichTextEditor';
 import type { MindMapNode } from '../../core/tree/treeRecord';
-import { isAtEnd, isAtStart, isTextEmpty } from '../editing/caretPlaces';
+import { isAtEnd, isAtStart } from '../editing/caretPlaces';
 import { storeText } from '../editing/openText';
-import { emptyContent, enterInEmptyText, goOnBehind } from '../editing/pressEnter';
+import { emptyContent, enteringWith, goOnBehind } from '../editing/pressEnter';
 import { splitText } from '../editing/splitText';
 import { appendChildNode, editNode, insertAdjacentNode } from '../store/actions';
 import { appStore } from '../store/appStore';
@@ -52,10 +52,4 @@ function enterInText(node: MindMapNode, editor: RichTextEditor): void {
   storeText(false);
 }
 
-export function pressEnter(id: string, editor: RichTextEditor): void {
-  storeText();
-  const node = findNodeById(id, getState().data);
-  if (!node) return;
-  if (isTextEmpty(editor)) enterInEmptyText(node);
-  else enterInText(node, editor);
-}
+export const pressEnter = enteringWith(enterInText);

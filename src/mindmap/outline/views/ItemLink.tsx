@@ -1,5 +1,6 @@
 import { type MouseEvent, useRef, useState } from 'react';
 import { Icon } from '../../../common/ui/icons/Icon';
+import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
 import { isMobile } from '../../core/platform';
 import type { MindMapNode, RelatedUrl } from '../../core/tree/treeRecord';
 import { mindMapIcons } from '../../core/ui/mindMapIcons';
@@ -24,28 +25,19 @@ function LinkCard({ id, link, isAtEnd }: { id: string; link: RelatedUrl; isAtEnd
     track('insert_link', 'delete');
     appStore.dispatch(deleteLink(id));
   };
+  const button = (key: string, icon: IconSymbol, run: (event: MouseEvent) => void) => (
+    <button type="button" aria-label={i18n.getString(key)} title={i18n.getString(key)} onClick={run}>
+      <Icon icon={icon} size={18} />
+    </button>
+  );
   const text = link.title || link.url;
   return (
     <span className={`outline__link-card${isAtEnd ? ' outline__link-card--end' : ''}`}>
       <span className="outline__link-text" title={text}>
         {text}
       </span>
-      <button
-        type="button"
-        aria-label={i18n.getString('Node.edit')}
-        title={i18n.getString('Node.edit')}
-        onClick={edit}
-      >
-        <Icon icon={mindMapIcons.pencil} size={18} />
-      </button>
-      <button
-        type="button"
-        aria-label={i18n.getString('Node.remove')}
-        title={i18n.getString('Node.remove')}
-        onClick={remove}
-      >
-        <Icon icon={mindMapIcons.trash} size={18} />
-      </button>
+      {button('Node.edit', mindMapIcons.pencil, edit)}
+      {button('Node.remove', mindMapIcons.trash, remove)}
     </span>
   );
 }
