@@ -4,6 +4,7 @@ import { ApplyingOverlay } from '../pages/controls/ApplyingOverlay';
 import { HomePage } from '../pages/home/HomePage';
 import { MoreTemplatesPage } from '../pages/home/MoreTemplatesPage';
 import { SubseriesPage } from '../pages/home/SubseriesPage';
+import { NuxTemplates } from '../pages/newUser/NuxTemplates';
 import { TemplatePreviewPage } from '../pages/preview/TemplatePreviewPage';
 import { GalleryContext, type GalleryContextValue } from './galleryContext';
 import { removeMessage, useGalleryState } from './galleryState';
@@ -26,7 +27,8 @@ export function GalleryApp() {
   useEffect(() => installEntryPoints(change => setContext(before => ({ ...before, ...change }))), []);
   const hash = useSyncExternalStore(followHash, () => location.hash);
   const isApplying = useGalleryState(({ applying }) => applying.applyingStatus);
-  const Page = pages[hash.split('?')[0]] ?? HomePage;
+  const isJourney = context.config?.templates?.nux === true;
+  const Page = pages[hash.split('?')[0]] ?? (isJourney ? NuxTemplates : HomePage);
   return (
     <GalleryContext value={context}>
       <div className="App">

@@ -10,7 +10,10 @@ import { TemplateGrid } from '../cards/TemplateGrid';
 import controls from '../controls/controls.module.css';
 import { openPreview, openSeries } from '../controls/openPage';
 import classes from './home.module.css';
+import { openingLink } from './openingLink';
 import { useSeries } from './useSeries';
+
+const followOpeningLink = openingLink(location.search);
 
 const templatesOf = (series: SeriesRecord[]) => {
   const catalogue = series.filter(({ type }) => type !== SeriesKind.baidu);
@@ -35,6 +38,8 @@ export function SceneTemplates({ searchText }: { searchText: string }) {
       store?.off('sync.stop', settle);
     };
   }, [store]);
+
+  useEffect(() => followOpeningLink(series), [series]);
 
   const [first, ...others] = series;
   const templates = templatesOf(series);

@@ -1,7 +1,9 @@
 import { useGallery } from '../../shell/galleryContext';
 import { notifyHost } from '../../shell/hostBridge';
+import { SeriesKind } from '../../store/catalogue/catalogueTypes';
 import { SubseriesSections } from '../cards/SubseriesSections';
 import { PageHeader } from '../controls/PageHeader';
+import { DocumentSeries } from '../documents/DocumentSeries';
 import { useSeries } from './useSeries';
 
 /** One series with all its subseries. */
@@ -14,7 +16,12 @@ export function SubseriesPage() {
         title={series?.name ?? pageInfo.title ?? ''}
         onBack={() => notifyHost('closeWebview', { hash: '#/subseries', pagename: 'subseries' })}
       />
-      {series && <SubseriesSections series={series} />}
+      {series &&
+        (series.type === SeriesKind.baidu ? (
+          <DocumentSeries series={series} />
+        ) : (
+          <SubseriesSections series={series} />
+        ))}
     </>
   );
 }

@@ -24,6 +24,12 @@ export const en = {
   'TemplatePreview.header.share': 'Share',
   'TemplatePreview.sidebar.title.notebook': 'notebooks',
   'TemplatePreview.sidebar.title.note': 'notes',
+  'Documents.end': 'That’s all',
+  'Documents.failed': 'The documents couldn’t be loaded',
+  'Nux.skip': 'Skip',
+  'Nux.title': 'Popular templates',
+  'Nux.hint': 'Write your first note with a template',
+  'Nux.try': 'Try it',
   'Applying.message': 'Applying the template…',
   'Applying.failed': 'This template isn’t available right now',
 };

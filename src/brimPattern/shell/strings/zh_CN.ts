@@ -24,6 +24,12 @@ export const zh_CN = {
   'TemplatePreview.header.share': '分享',
   'TemplatePreview.sidebar.title.notebook': '个笔记本',
   'TemplatePreview.sidebar.title.note': '条笔记',
+  'Documents.end': '没有更多了~',
+  'Documents.failed': '文档加载失败',
+  'Nux.skip': '跳过',
+  'Nux.title': '热门精选模板',
+  'Nux.hint': '尝试用模板记录第一条笔记吧！',
+  'Nux.try': '试一试',
   'Applying.message': '正在应用模板，请稍候···',
   'Applying.failed': '此模板暂时无法使用',
 };

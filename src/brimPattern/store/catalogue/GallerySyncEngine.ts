@@ -169,7 +169,13 @@ function mergeTemplates(known: TemplateRecord[], fetched: any[]): TemplateRecord
   for (const template of fetched) {
     if (template.state !== 'PRODUCTION') continue;
     try {
-      templates.set(template.templateId, { ...template, construction: JSON.parse(template.construction) });
+      // The suggestions to new users are marked here, not by the catalogue.
+      const { isNux, nuxOrder } = templates.get(template.templateId) ?? {};
+      templates.set(template.templateId, {
+        ...(isNux && { isNux, nuxOrder }),
+        ...template,
+        construction: JSON.parse(template.construction),
+      });
     } catch {
       throw new TemplateServiceError(0, 0, '');
     }

@@ -1,0 +1,37 @@
+import { parseJson } from '../../../common/text/parseJson';
+import { ClientType } from '../service/TemplateServiceClient';
+import type { TemplateRecord } from './catalogueTypes';
+import type { GalleryTemplateStore } from './GalleryTemplateStore';
+
+/** Marks in the device's catalogue what the service suggests to new users. A team gets no suggestions. */
+export async function recommendTemplates(store: GalleryTemplateStore): Promise<void> {
+  const { networkClient, localStore, config } = store;
+  if (config.user?.businessID) return;
+  const { templates } = await networkClient.getRecommendTemplates(ClientType.ANDROID);
+  const suggested = (parseJson(templates || '[]') as any[]).map(
+    (template, nuxOrder): TemplateRecord => ({
+      ...template,
+      construction: parseJson(template.construction),
+      isNux: true,
+      nuxOrder,
+    }),
+  );
+  const collection = await localStore.getTemplateCollection();
+  const byId = new Map([...collection.items, ...suggested].map(template => [template.templateId, template]));
+  await localStore.setTemplateCollection({
+    ...collection,
+    lastPublicServiceFetch: Date.now(),
+    // The list isn't whole: the next sync fetches all of it.
+    productionversion: 0,
+    items: [...byId.values()],
+  });
+}
+
+/** The suggestions, in the service's order. */
+export async function listSuggestions(store: GalleryTemplateStore): Promise<TemplateRecord[]> {
+  const templates = await store.listAllTemplates({ fast: true });
+  return templates
+    .filter(({ isNux }) => isNux)
+    .sort((a, b) => (a.nuxOrder ?? 0) - (b.nuxOrder ?? 0))
+    .slice(0, 8);
+}
