@@ -26,8 +26,9 @@ export function sizeEquals(a: Size, b: Size): boolean {
   return one === other || inPoints(one) === inPoints(other);
 }
 
-export function getSize(element: Element): number {
-  const pixels = Math.floor(Number.parseFloat(getComputedStyle(element).fontSize));
+/** `scale` undoes what shows the text smaller than its size. */
+export function getSize(element: Element, scale = 1): number {
+  const pixels = Math.floor(Number.parseFloat(getComputedStyle(element).fontSize) * scale + 0.01);
   return unit === 'pt' ? pxsToPts(pixels) : pixels;
 }
 

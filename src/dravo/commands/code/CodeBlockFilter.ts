@@ -1,6 +1,6 @@
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 import { setMetadata } from '../../base/styles/metadata';
-import { createCodeBlock } from './codeBlock';
+import { createCodeBlock } from './createCodeBlock';
 
 /** How a code block looks where nobody knows it as one. */
 const storedStyle =

@@ -30,6 +30,7 @@ export class BasicTextFormatterFilter extends BasePlugin {
       const { backgroundColor } = element.style;
       if (highlight.regex.test(backgroundColor)) setMetadata(element, highlight.STYLE, true);
       if (highlight.collapsedRegex.test(backgroundColor)) element.style.removeProperty('background-color');
+      if (!element.getAttribute('style')) element.removeAttribute('style');
     }
   }
 }

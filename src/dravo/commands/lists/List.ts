@@ -4,6 +4,7 @@ import { BasePlugin } from '../../base/plugins/BasePlugin';
 import { Mode } from '../../base/plugins/EditorMultiRange';
 import { normalize } from '../../base/range/normalize';
 import { selectRange } from '../../base/range/rangePoints';
+import { itemAllowedInRange } from '../../base/structure/structureRules';
 import { withPendingStyles } from '../../base/styles/pendingStyles';
 
 const kinds = { insertorderedlist: 'ol', insertunorderedlist: 'ul' } as const;
@@ -20,6 +21,11 @@ export class List extends BasePlugin {
 
   override isSupportedCommand(name: string): name is keyof typeof kinds {
     return Object.hasOwn(kinds, name);
+  }
+
+  override queryCommandEnabled(): boolean {
+    const range = this.editor!.getRange();
+    return Boolean(range && itemAllowedInRange('CMD_LIST', range));
   }
 
   override execCommand(name: keyof typeof kinds): unknown {

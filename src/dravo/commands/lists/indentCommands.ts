@@ -1,10 +1,18 @@
 import { indentSelection, outdentSelection } from '../../base/lists/editLists';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
+import { itemAllowedInRange } from '../../base/structure/structureRules';
 import { withPendingStyles } from '../../base/styles/pendingStyles';
 
-export class Indent extends SingleCommand {
+class MoveCommand extends SingleCommand {
   override readonly activeOnRangeOutsideOfEditor = false;
 
+  override queryCommandEnabled(): boolean {
+    const range = this.editor!.getRange();
+    return Boolean(range && itemAllowedInRange('CMD_INDENT', range));
+  }
+}
+
+export class Indent extends MoveCommand {
   constructor() {
     super('Indent', 'indent');
   }
@@ -15,9 +23,8 @@ export class Indent extends SingleCommand {
   }
 }
 
-export class Outdent extends SingleCommand {
+export class Outdent extends MoveCommand {
   override readonly activeOnUneditableFields = true;
-  override readonly activeOnRangeOutsideOfEditor = false;
 
   constructor() {
     super('Outdent', 'outdent');

@@ -27,6 +27,7 @@ import { Editable } from '../../commands/selection/Editable';
 import { Focus } from '../../commands/selection/Focus';
 import { SelectAll } from '../../commands/selection/SelectAll';
 import { Selection } from '../../commands/selection/Selection';
+import { writingCommands, writingListeners } from '../../commands/writingPlugins';
 import { Content } from '../../content/Content';
 import { ClipboardListener } from '../../content/clipboard/ClipboardListener';
 import { Copy, Cut, InsertHtml, InsertText } from '../../content/clipboard/clipboardCommands';
@@ -67,6 +68,7 @@ const commands = [
   BasicTextFormatter,
   Underline,
   Strikethrough,
+  ...writingCommands,
   Bounds,
   Changes,
   Count,
@@ -89,6 +91,7 @@ const listeners: (new () => BasePlugin)[] = [
   NoteListener,
   AutoCorrectListener,
   SmartScrollListener,
+  ...writingListeners,
 ];
 
 /** Every plugin of a new editor, in the order in which they are asked. */

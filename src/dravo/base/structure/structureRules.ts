@@ -1,0 +1,50 @@
+import { isCodeBlock, isHr, isLi, isList, isTable, isVqnote, isVqtable, matches } from '../dom/nodeKinds';
+import { normalize } from '../range/normalize';
+
+/** Kinds of content, and commands that make some. */
+const everywhere =
+  'TEXT CODE CRYPTO EMOTICON HR LIST RESOURCE TABLE TODO CMD_CODE CMD_CRYPTO CMD_HR CMD_INDENT CMD_LIST ' +
+  'CMD_TODO TYPE_LIST';
+
+/** What may stand in what. */
+const allowed = {
+  NOTE: everywhere,
+  LIST: 'CRYPTO EMOTICON HR LIST RESOURCE TEXT TODO CMD_CRYPTO CMD_HR CMD_INDENT CMD_LIST CMD_TODO',
+  TABLE: 'CRYPTO EMOTICON LIST RESOURCE TEXT TODO CMD_CRYPTO CMD_INDENT CMD_LIST CMD_TODO TYPE_LIST',
+  CODE: 'TEXT CMD_CODE',
+  CRYPTO: 'TEXT',
+  HR: 'CMD_HR',
+  TODO: 'CMD_INDENT CMD_LIST CMD_TODO',
+  RESOURCE: '',
+};
+
+type Container = keyof typeof allowed;
+
+function typeOf(node: Node): Container | undefined {
+  if (isLi(node) || isList(node)) return 'LIST';
+  if (isTable(node) || isVqtable(node)) return 'TABLE';
+  if (isHr(node)) return 'HR';
+  if (isCodeBlock(node)) return 'CODE';
+  if (matches(node, '.vq-crypt, .vq-crypt-revealed')) return 'CRYPTO';
+  if (matches(node, '.vq-todo')) return 'TODO';
+  if (matches(node, 'vq-media, .vq-media')) return 'RESOURCE';
+  if (isVqnote(node)) return 'NOTE';
+}
+
+/** Whether the content may stand at the node, by the nearest structure around it. */
+export function itemAllowed(item: string, node: Node): boolean {
+  let container: Container | undefined;
+  for (let at: Node | null = node; at && !container; at = at.parentNode) container = typeOf(at);
+  return allowed[container ?? 'NOTE'].split(' ').includes(item);
+}
+
+/** Whether it may stand wherever something is selected; `containerOnly` saves looking at each place. */
+export function itemAllowedInRange(item: string, given: Range, containerOnly = false): boolean {
+  const range = normalize(given);
+  const container = range.commonAncestorContainer;
+  if (range.collapsed || containerOnly || !container.firstChild) return itemAllowed(item, container);
+  const walker = document.createTreeWalker(container);
+  while (walker.nextNode())
+    if (range.intersectsNode(walker.currentNode) && !itemAllowed(item, walker.currentNode)) return false;
+  return true;
+}

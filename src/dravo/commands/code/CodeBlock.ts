@@ -1,0 +1,81 @@
+import { isEmpty } from '../../base/dom/emptiness';
+import { isCodeBlock, isVqnote } from '../../base/dom/nodeKinds';
+import { closest } from '../../base/dom/walkNodes';
+import { paragraphFor } from '../../base/paragraphs/paragraph';
+import { SingleCommand } from '../../base/plugins/SingleCommand';
+import { containerElement } from '../../base/range/rangePoints';
+import { keepingSelection } from '../../base/range/saveCursor';
+import { itemAllowedInRange } from '../../base/structure/structureRules';
+import { createCodeBlock } from './createCodeBlock';
+
+/** Makes code of what is selected, or an empty code block; a code block it turns into paragraphs. */
+export class CodeBlock extends SingleCommand {
+  override readonly activeOnRangeOutsideOfEditor = false;
+
+  constructor() {
+    super('CodeBlock', 'codeblock');
+  }
+
+  override queryCommandEnabled(): boolean {
+    const range = this.editor!.getRange();
+    return !range || itemAllowedInRange('CMD_CODE', range);
+  }
+
+  override queryCommandValue(_?: string, { quickAndDirty = false } = {}): boolean {
+    const range = this.editor!.getRange();
+    return Boolean(range && this.selectedBlocks(range, quickAndDirty).length);
+  }
+
+  private selectedBlocks(range: Range, containerOnly = false): HTMLElement[] {
+    const container = containerElement(range);
+    const around = closest(container, '.vq-code');
+    if (around) return [around];
+    if (containerOnly) return [];
+    return [...container.querySelectorAll<HTMLElement>('.vq-code')].filter(block =>
+      range.intersectsNode(block),
+    );
+  }
+
+  override execCommandInternal(): boolean {
+    const editor = this.editor!;
+    const range = editor.getRange();
+    if (!range) return false;
+    const blocks = this.selectedBlocks(range);
+    if (blocks.length) {
+      keepingSelection(range, () => {
+        for (const block of blocks) block.replaceWith(...block.childNodes);
+      });
+      return true;
+    }
+    const code = range.collapsed ? '' : ((editor.queryCommandValue('cut') as { plain: string }).plain ?? '');
+    const block = createCodeBlock();
+    this.makeRoom().replaceWith(block);
+    editor.selectStart(block);
+    if (code) {
+      const lines = code.split('\n').map(text => {
+        const line = document.createElement('div');
+        line.append(text || document.createElement('br'));
+        return line;
+      });
+      block.replaceChildren(...lines);
+      editor.selectEnd(block);
+    }
+    return true;
+  }
+
+  /** An empty paragraph at the caret, with one above it and one below. */
+  private makeRoom(): HTMLElement {
+    const editor = this.editor!;
+    const paragraphAtCaret = () => paragraphFor(editor.getRange()!.startContainer);
+    const needsBreak = () => {
+      const paragraph = paragraphAtCaret();
+      return (
+        !paragraph || !isEmpty(paragraph) || (isVqnote(paragraph.parentNode) && !paragraph.previousSibling)
+      );
+    };
+    if (needsBreak()) editor.execCommand('insertparagraph', { cursorPosition: 'original' });
+    if (needsBreak()) editor.execCommand('insertparagraph', { cursorPosition: 'new' });
+    const room = paragraphAtCaret() ?? editor.field.appendChild(document.createElement('div'));
+    return isCodeBlock(room.parentElement) ? room.parentElement : room;
+  }
+}

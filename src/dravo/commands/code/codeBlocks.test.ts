@@ -1,0 +1,73 @@
+import { afterEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import type { Editor } from '../../base/editor/Editor';
+import { placeCaret, savedContent, startEditor } from '../../shell/testing/startEditor';
+
+let editor: Editor;
+afterEach(() => editor?.cleanup());
+
+const open = async (content: string, caret?: string) => {
+  editor = await startEditor(`<vq-note>${content}</vq-note>`);
+  editor.field.focus();
+  if (caret) placeCaret(editor, caret);
+  else editor.placeCursorAtStart();
+};
+/** The field's blocks: code in brackets. */
+const blocks = () =>
+  [...editor.field.children].map(block => {
+    const text = (block as HTMLElement).innerText.trim();
+    if (block.matches('hr')) return '---';
+    return block.matches('.vq-code') ? `[${text}]` : text;
+  });
+
+test.each([
+  ['abcdef', 'abc', ['abc', '[x]', 'def']],
+  ['abc', 'abc', ['abc', '[x]', '']],
+  ['<br />', undefined, ['', '[x]', '']],
+])('a code block in %s at %s', async (content, caret, expected) => {
+  await open(`<div>${content}</div>`, caret);
+  expect(editor.execCommand('codeblock', undefined, undefined, true)).toBe(true);
+  await userEvent.keyboard('x');
+  expect(blocks()).toEqual(expected);
+  expect(savedContent(editor)).toContain('-vq-codeblock: true');
+  editor.execCommand('codeblock');
+  expect(blocks()).toEqual(expected.map(text => text.replace(/[[\]]/g, '')));
+});
+
+test('selected lines become code, and code lines paragraphs', async () => {
+  await open('<div>one</div><div>two <b>three</b></div><div>four</div>');
+  const before = savedContent(editor);
+  const [first, second] = editor.field.children;
+  document.getSelection()!.setBaseAndExtent(first.firstChild!, 0, second, second.childNodes.length);
+  editor.execCommand('codeblock');
+  expect(blocks()).toContain('[one\ntwo three]');
+  expect(editor.queryCommandValue('codeblock')).toBe(true);
+  expect(editor.queryCommandEnabled('insertunorderedlist')).toBe(false);
+  editor.execCommand('codeblock');
+  expect(blocks().filter(Boolean)).toEqual(['one', 'two three', 'four']);
+  editor.execCommand('undo');
+  editor.execCommand('undo');
+  expect(savedContent(editor)).toBe(before);
+});
+
+test.each([
+  ['<div>abcdef</div>', 'abc', ['abc', '---', 'xdef']],
+  ['<div><br /></div>', undefined, ['---', 'x']],
+])('a rule in %s', async (content, caret, expected) => {
+  await open(content, caret);
+  expect(editor.execCommand('inserthorizontalrule', undefined, undefined, true)).toBe(true);
+  await userEvent.keyboard('x');
+  expect(blocks()).toEqual(expected);
+});
+
+test('quotes that only indent become margins', async () => {
+  const quote = (content: string) => `<blockquote style="margin-left: 40px;">${content}</blockquote>`;
+  await open(
+    `${quote(quote('<div>a</div>'))}${quote('<div style="margin-left: 10px;">b</div>')}${quote('<div>c</div><div>d</div>')}`,
+  );
+  expect(
+    [...editor.field.querySelectorAll('div')]
+      .filter(({ style }) => style.marginLeft)
+      .map(({ style }) => style.marginLeft),
+  ).toEqual(['80px', '50px', '40px']);
+});

@@ -1,0 +1,87 @@
+import { isTextNode } from '../../base/dom/nodeKinds';
+import { Mode } from '../../base/plugins/EditorMultiRange';
+import { SingleCommand } from '../../base/plugins/SingleCommand';
+import { normalize } from '../../base/range/normalize';
+import { type RangePoint, selectFromInfo } from '../../base/range/rangePoints';
+
+type Convert = (word: string, locale?: string) => string;
+
+/** An apostrophe within a word parts no word. */
+const word = /[\p{L}\p{M}\p{Nd}]+(?:['’][\p{L}\p{M}]+)*/gu;
+
+function textsIn(range: Range): Text[] {
+  const root = range.commonAncestorContainer;
+  if (isTextNode(root)) return [root];
+  const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
+  const texts: Text[] = [];
+  while (walker.nextNode())
+    if (range.intersectsNode(walker.currentNode)) texts.push(walker.currentNode as Text);
+  return texts;
+}
+
+/** Converts the words that are selected, those at the ends as a whole. */
+class CaseCommand extends SingleCommand {
+  override readonly multiRangeMode = Mode.ALL;
+
+  constructor(
+    className: string,
+    private readonly convert: Convert,
+  ) {
+    super(className, className.toLowerCase());
+  }
+
+  override execCommandInternal(): boolean {
+    const range = normalize(this.editor!.getRange());
+    if (!range) return false;
+    const start = { container: range.startContainer, offset: range.startOffset };
+    const end = { container: range.endContainer, offset: range.endOffset };
+    const locale = document.documentElement.lang || undefined;
+    for (const text of textsIn(range))
+      this.convertWords(text, { ...start }, { ...end }, [start, end], locale);
+    selectFromInfo(start, end);
+    return true;
+  }
+
+  /** A word may grow: the ends of the selection go with the characters that they stood at. */
+  private convertWords(
+    text: Text,
+    start: RangePoint,
+    end: RangePoint,
+    kept: RangePoint[],
+    locale?: string,
+  ): void {
+    const before = [start, end];
+    const converted = text.data.replace(word, (found, at: number) => {
+      const isBefore = text === start.container && at + found.length <= start.offset;
+      const isAfter = text === end.container && at >= end.offset;
+      if (isBefore || isAfter) return found;
+      const result = this.convert(found, locale);
+      for (const [side, point] of kept.entries())
+        if (point.container === text && at + found.length <= before[side].offset)
+          point.offset += result.length - found.length;
+      return result;
+    });
+    if (converted !== text.data) text.data = converted;
+  }
+}
+
+export class Uppercase extends CaseCommand {
+  constructor() {
+    super('Uppercase', (text, locale) => text.toLocaleUpperCase(locale));
+  }
+}
+
+export class Lowercase extends CaseCommand {
+  constructor() {
+    super('Lowercase', (text, locale) => text.toLocaleLowerCase(locale));
+  }
+}
+
+export class Capitalize extends CaseCommand {
+  constructor() {
+    super('Capitalize', (text, locale) => {
+      const [first, ...rest] = text;
+      return first.toLocaleUpperCase(locale) + rest.join('').toLocaleLowerCase(locale);
+    });
+  }
+}

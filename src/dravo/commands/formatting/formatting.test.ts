@@ -1,0 +1,169 @@
+import { afterEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import type { Editor } from '../../base/editor/Editor';
+import { placeCaret, savedContent, startEditor } from '../../shell/testing/startEditor';
+
+let editor: Editor;
+afterEach(() => editor?.cleanup());
+
+const open = async (content: string, payload = {}) => {
+  editor = await startEditor(`<vq-note>${content}</vq-note>`, payload);
+  editor.field.focus();
+};
+
+/** Selects from the start of one text to the end of another. */
+function select(from: string, to = from): void {
+  placeCaret(editor, from, 'before');
+  const start = document.getSelection()!.getRangeAt(0).cloneRange();
+  placeCaret(editor, to, 'after');
+  const { startContainer, startOffset } = document.getSelection()!.getRangeAt(0);
+  document
+    .getSelection()!
+    .setBaseAndExtent(start.startContainer, start.startOffset, startContainer, startOffset);
+}
+const selected = () => String(document.getSelection());
+
+/** How the text looks to a reader: a ground isn't inherited, yet shows through. */
+const looksOf = (text: string) => {
+  const walker = document.createTreeWalker(editor.field, NodeFilter.SHOW_TEXT);
+  while (walker.nextNode() && !(walker.currentNode as Text).data.includes(text));
+  const element = walker.currentNode.parentElement!;
+  const { color, fontSize, fontWeight, fontFamily } = getComputedStyle(element);
+  let ground = element;
+  while (ground !== editor.field && getComputedStyle(ground).backgroundColor === 'rgba(0, 0, 0, 0)')
+    ground = ground.parentElement!;
+  return {
+    color,
+    fontSize,
+    fontWeight,
+    fontFamily,
+    backgroundColor: getComputedStyle(ground).backgroundColor,
+  };
+};
+
+test.each([
+  ['fontsize', 30, 'fontSize', '30px', '30'],
+  ['forecolor', '#ff0000', 'color', 'rgb(255, 0, 0)', 'rgb(255, 0, 0)'],
+  ['highlight', undefined, 'backgroundColor', 'rgb(255, 250, 165)', true],
+] as const)(
+  '%s on a selection, over lines, in a list and for what is written next',
+  async (name, value, property, look, answer) => {
+    const before =
+      '<div>one two</div><ul><li><div>three <a href="https://a.b/">four</a> five</div></li></ul><div>six</div>';
+    await open(before);
+    select('two', 'four');
+    editor.execCommand(name, value, undefined, true);
+    for (const text of ['two', 'three', 'four']) expect(looksOf(text)[property], text).toBe(look);
+    for (const text of ['one', 'five']) expect(looksOf(text)[property], text).not.toBe(look);
+    expect(editor.queryCommandValue(name)).toBe(answer);
+    expect(selected().replace(/\s+/g, ' ')).toBe('two three four');
+    editor.execCommand('undo');
+    expect(savedContent(editor)).toBe(before);
+    placeCaret(editor, 'six');
+    editor.execCommand(name, value, undefined, true);
+    await userEvent.keyboard('new');
+    expect(looksOf('new')[property]).toBe(look);
+    expect(looksOf('six')[property]).not.toBe(look);
+    expect(savedContent(editor)).not.toContain('\u200b');
+    expect(editor.field.textContent?.replaceAll('\u200b', '')).toContain('sixnew');
+  },
+);
+
+test('a size in points for Windows, and as it was before text was raised', async () => {
+  await open('<div>one x<sup>two</sup></div>', { env: { client: 'win' } });
+  select('one');
+  editor.execCommand('fontsize', '18');
+  expect(savedContent(editor)).toContain('font-size: 18pt');
+  placeCaret(editor, 'x');
+  const size = editor.queryCommandValue('fontsize');
+  placeCaret(editor, 'wo');
+  expect(editor.queryCommandValue('fontsize')).toBe(size);
+});
+
+test('highlighting twice leaves nothing, and ends for what is written next', async () => {
+  await open('<div>one <b>two</b> three</div>');
+  select('one', 'three');
+  editor.execCommand('highlight');
+  expect(savedContent(editor)).toContain('-vq-highlight');
+  select('two');
+  expect(editor.queryCommandValue('highlight')).toBe(true);
+  editor.execCommand('highlight');
+  expect(looksOf('two').backgroundColor).toBe('rgba(0, 0, 0, 0)');
+  select('one', 'two');
+  expect(editor.queryCommandValue('highlight')).toBe(false);
+  placeCaret(editor, 'three');
+  editor.execCommand('highlight');
+  await userEvent.keyboard('four');
+  expect(savedContent(editor)).toMatch(/three<\/\w+>(<\w+>)?four/);
+  expect(savedContent(editor)).not.toContain('0.01');
+});
+
+test.each([
+  ['uppercase', 'ne T', 'ONE TWO', 'NE T'],
+  ['lowercase', 'ne T', 'one two', 'ne t'],
+  ['capitalize', 'ne T', 'One Two', 'ne T'],
+])('%s converts whole words and keeps the selection', async (name, part, whole, after) => {
+  await open('<div>oNe TWo <b>thr</b>ee</div>'.replace('oNe', 'One'));
+  select(part);
+  expect(editor.execCommand(name, undefined, undefined, true)).toBe(true);
+  expect(editor.field.textContent).toBe(`${whole} three`);
+  expect(selected()).toBe(after);
+});
+
+test('a word that grows moves those after it', async () => {
+  await open('<div>straße weit don\u2019t</div>');
+  select('straße', 'weit');
+  editor.execCommand('uppercase');
+  expect(editor.field.textContent).toBe('STRASSE WEIT don\u2019t');
+  expect(selected()).toBe('STRASSE WEIT');
+  select('don\u2019t');
+  editor.execCommand('capitalize');
+  expect(editor.field.textContent).toContain('Don\u2019t');
+});
+
+const styled =
+  '<div style="text-align: center;"><span style="font-weight: bold; color: rgb(255, 0, 0); font-size: 20px;">one two three</span> <a href="https://a.b/" style="color: red;">link</a></div>';
+
+test.each([
+  ['removeformat', { fontWeight: '400', color: 'rgb(51, 51, 51)' }],
+  ['simpletext', { fontWeight: '700', color: 'rgb(51, 51, 51)' }],
+  ['plaintext', { fontWeight: '400', fontFamily: /Courier/ }],
+])('%s on a word leaves the words around it', async (name, looks) => {
+  await open(styled);
+  select('two');
+  expect(editor.execCommand(name, undefined, undefined, true)).toBe(true);
+  expect(looksOf('two')).toMatchObject(
+    Object.fromEntries(
+      Object.entries(looks).map(([property, value]) => [
+        property,
+        value instanceof RegExp ? expect.stringMatching(value) : value,
+      ]),
+    ),
+  );
+  for (const text of ['one', 'three'])
+    expect(looksOf(text)).toMatchObject({ fontWeight: '700', color: 'rgb(255, 0, 0)', fontSize: '20px' });
+  expect(editor.field.textContent).toBe('one two three link');
+  expect(selected()).toBe('two');
+  editor.execCommand('undo');
+  expect(looksOf('two').color).toBe('rgb(255, 0, 0)');
+});
+
+test('without a selection the whole note loses its formatting, and no text or link', async () => {
+  await open(`${styled}<ul><li><div><b>item</b></div></li></ul>`);
+  placeCaret(editor, 'one');
+  editor.execCommand('removeformat');
+  expect(savedContent(editor)).toBe(
+    '<div>one two three <a href="https://a.b/">link</a></div><ul><li><div>item</div></li></ul>',
+  );
+  await userEvent.keyboard('!');
+  expect(editor.field.textContent).toMatch(/item!$/);
+});
+
+test('plain text over lines keeps the lines, the list and the blanks', async () => {
+  await open('<div>a   <b>b</b></div><ul><li><div><i>c</i></div></li><li><div>d</div></li></ul>');
+  select('a', 'c');
+  editor.execCommand('plaintext');
+  expect(editor.field.querySelectorAll('li')).toHaveLength(2);
+  expect(editor.field.innerText.replaceAll('\u00a0', ' ')).toBe('a   b\nc\nd');
+  expect(editor.field.querySelector('b, i')).toBeNull();
+});

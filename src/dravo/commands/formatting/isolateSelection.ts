@@ -1,0 +1,50 @@
+import { isEmptyContent } from '../../base/dom/emptiness';
+import { isBlockNode, isTextNode } from '../../base/dom/nodeKinds';
+import { endContent, getNodeLength, index, startContent } from '../../base/dom/walkNodes';
+import { normalize } from '../../base/range/normalize';
+import { fromInfo, type RangePoint } from '../../base/range/rangePoints';
+
+/** Parts the text and the inline elements around the point, up to its paragraph. */
+function cut({ container, offset }: RangePoint): RangePoint {
+  let node = container;
+  let at = offset;
+  while (!isBlockNode(node) && node.parentNode) {
+    const length = getNodeLength(node);
+    const place = index(node);
+    if (at > 0 && at < length) {
+      const rest = isTextNode(node) ? node.splitText(at) : (node.cloneNode(false) as Element);
+      if (!isTextNode(node)) {
+        (rest as Element).append(...[...node.childNodes].slice(at));
+        (node as Element).after(rest);
+      }
+    }
+    at = at === 0 ? place : place + 1;
+    node = node.parentNode;
+  }
+  return { container: node, offset: at };
+}
+
+/** The same selection, with no element that reaches over one of its ends, but for blocks. */
+export function isolate(given: Range): Range {
+  const range = normalize(given);
+  const end = cut({ container: range.endContainer, offset: range.endOffset });
+  const next = end.container.childNodes[end.offset];
+  const start = cut({ container: range.startContainer, offset: range.startOffset });
+  // Parting at the start may have added to what comes before the end.
+  const offset = next ? index(next) : end.container.childNodes.length;
+  return fromInfo(start, { container: end.container, offset });
+}
+
+const covers = (range: Range, node: Node) => {
+  const [first, last] = [startContent(node), endContent(node)];
+  return range.comparePoint(first, 0) >= 0 && range.comparePoint(last, getNodeLength(last)) <= 0;
+};
+
+/** The largest nodes that are selected whole; a table's parts count one by one. */
+export function wholeNodes(range: Range, node: Node = range.commonAncestorContainer): Node[] {
+  const isPart = isBlockNode(node) && node.matches('vq-note, td, th, tr, tbody, thead, tfoot, li');
+  if (!isPart && covers(range, node) && !(isBlockNode(node) && isEmptyContent(node))) return [node];
+  return [...node.childNodes]
+    .filter(child => range.intersectsNode(child))
+    .flatMap(child => wholeNodes(range, child));
+}

@@ -1,0 +1,31 @@
+import type { BasePlugin } from '../base/plugins/BasePlugin';
+import { CodeBlock } from './code/CodeBlock';
+import { CodeBlockListener } from './code/CodeBlockListener';
+import { InsertHorizontalRule } from './code/InsertHorizontalRule';
+import { Capitalize, Lowercase, Uppercase } from './formatting/caseCommands';
+import { DefaultFont } from './formatting/DefaultFont';
+import { FontSize } from './formatting/FontSize';
+import { ForeColor } from './formatting/ForeColor';
+import { Highlight } from './formatting/Highlight';
+import { HighlightListener } from './formatting/HighlightListener';
+import { PlainText, RemoveFormat, SimpleText } from './formatting/removalCommands';
+
+type PluginClass = new () => BasePlugin;
+
+/** What changes the looks and the form of what is written. */
+export const writingCommands: PluginClass[] = [
+  FontSize,
+  ForeColor,
+  Highlight,
+  DefaultFont,
+  Capitalize,
+  Lowercase,
+  Uppercase,
+  RemoveFormat,
+  SimpleText,
+  PlainText,
+  CodeBlock,
+  InsertHorizontalRule,
+];
+
+export const writingListeners: PluginClass[] = [CodeBlockListener, HighlightListener];
