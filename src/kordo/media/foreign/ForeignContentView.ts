@@ -1,11 +1,11 @@
 import type { Node as DocNode } from 'prosemirror-model';
 import type { Decoration, EditorView, NodeView } from 'prosemirror-view';
 import { parseInert } from '../../../common/dom/inertDocument';
+import { matchesIn, plainTermMatcher } from '../../../common/search/searchTermMatcher';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import type { ResourceRecord } from '../../base/resources/ResourceManager';
-import { matchesIn, plainTermMatcher } from '../../base/search/searchTermMatcher';
 import { cleanupPopoverMenu, createPopoverMenu, updatePopoverMenu } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 import { isImageFile } from '../../base/utils/fileTypes';

@@ -1,14 +1,14 @@
 import type { EditorView } from 'prosemirror-view';
-import type { CommandModule } from '../../../base/commands/commandModule';
-import { editorConfig } from '../../../base/config/editorConfig';
-import { platform } from '../../../base/config/platform';
-import { pluginKeys } from '../../../base/editor/pluginKeys';
 import {
   matchesIn,
   noteSearchMatcher,
   plainTermMatcher,
   type TermMatcher,
-} from '../../../base/search/searchTermMatcher';
+} from '../../../../common/search/searchTermMatcher';
+import type { CommandModule } from '../../../base/commands/commandModule';
+import { editorConfig } from '../../../base/config/editorConfig';
+import { platform } from '../../../base/config/platform';
+import { pluginKeys } from '../../../base/editor/pluginKeys';
 import { showHighlightBar, updateHighlightPosition } from '../../../base/store/actions';
 import { dispatchToStore } from '../../../base/store/editorStore';
 import { isRangeMostlyVisible } from '../../../base/utils/domGeometry';

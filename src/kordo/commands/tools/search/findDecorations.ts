@@ -1,6 +1,6 @@
 import type { Node } from 'prosemirror-model';
 import { Decoration, DecorationSet } from 'prosemirror-view';
-import { matchesIn, plainTermMatcher } from '../../../base/search/searchTermMatcher';
+import { matchesIn, plainTermMatcher } from '../../../../common/search/searchTermMatcher';
 import { decorateBlocks } from '../../../base/utils/decorateBlocks';
 
 /** Marks every occurrence of a term. A block of foreign markup marks them itself, told the term. */

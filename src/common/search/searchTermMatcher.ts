@@ -17,7 +17,7 @@ const isSeparator = (char: string) => !isWordCharacter(char) && char !== '_' && 
 const isBoundary = (char: string) => !isWordCharacter(char) || isCjk(char);
 
 /** Runs of separators match any such run; Chinese characters may have some between them. */
-function patternOf(term: string, separator: string): string {
+function patternOf(term: string, separator: string, isExact: boolean): string {
   let pattern = '';
   let afterSeparator = false;
   let afterCjk = false;
@@ -27,7 +27,9 @@ function patternOf(term: string, separator: string): string {
       if (!afterSeparator) pattern += `${separator}+`;
     } else {
       if (afterCjk) pattern += `${separator}*`;
-      pattern += isCjk(char) ? char : (foldingClass(char) ?? char);
+      // Asked for in capitals, a letter stands for itself: its class has small ones only.
+      const isCapital = isExact && char !== char.toLowerCase();
+      pattern += isCjk(char) || isCapital ? char : (foldingClass(char) ?? char);
     }
     afterCjk = !isSpace && isCjk(char);
     afterSeparator = isSpace;
@@ -36,7 +38,7 @@ function patternOf(term: string, separator: string): string {
 }
 
 /** Finds words as the note search does: whole, whatever their accents; a "*" at the end leaves the end open. */
-export function noteSearchMatcher(text: string): TermMatcher | undefined {
+export function noteSearchMatcher(text: string, caseSensitive = false): TermMatcher | undefined {
   const trimmed = text.trim();
   const isPrefix = trimmed.endsWith('*');
   const term = isPrefix ? trimmed.slice(0, -1) : trimmed;
@@ -46,7 +48,10 @@ export function noteSearchMatcher(text: string): TermMatcher | undefined {
   const lead = hasLead ? `(^|${boundary})` : '';
   const tail = isPrefix || isBoundary(term[term.length - 1]) ? '' : `(?:${boundary}|$)`;
   return {
-    regex: new RegExp(`${lead}(${patternOf(term, separator)})${tail}`, 'gi'),
+    regex: new RegExp(
+      `${lead}(${patternOf(term, separator, caseSensitive)})${tail}`,
+      caseSensitive ? 'g' : 'gi',
+    ),
     getTextRange(match) {
       const start = match.index + (hasLead ? match[1].length : 0);
       return [start, start + match[hasLead ? 2 : 1].length];
@@ -54,11 +59,11 @@ export function noteSearchMatcher(text: string): TermMatcher | undefined {
   };
 }
 
-/** Finds the term as it is written, in any letter case. */
-export function plainTermMatcher(term: string | RegExp): TermMatcher {
+/** Finds the term as it is written, in any letter case unless told otherwise. */
+export function plainTermMatcher(term: string | RegExp, caseSensitive = false): TermMatcher {
   const source = term instanceof RegExp ? term.source : term.replace(/[-[\]/{}()*+?.\\^$|]/g, '\\$&');
   return {
-    regex: new RegExp(source, 'gi'),
+    regex: new RegExp(source, caseSensitive ? 'g' : 'gi'),
     getTextRange: match => [match.index, match.index + match[0].length],
   };
 }
