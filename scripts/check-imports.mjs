@@ -27,6 +27,8 @@ function complaint(file, target) {
   if (to.program === 'common') return;
   if (from.program === 'common') return 'common knows no program';
   if (from.program !== to.program) return 'a program never imports another';
+  // A feature is tested in the whole program.
+  if (/\.test\.tsx?$/.test(file) && target.includes('/testing/')) return;
   if (to.floor > from.floor) return 'floors only look down';
   if (to.floor === from.floor) return 'features meet in base, or in the shell that puts them together';
 }
