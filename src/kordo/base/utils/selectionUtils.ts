@@ -41,10 +41,29 @@ export interface ChangeRange {
   to: number;
 }
 
-/** What each step replaced, in order and unmerged, as ranges of the transaction's final document. */
+/** All that the steps replaced, and what lies between. */
+function changedSpan({ mapping }: Transaction): ChangeRange[] {
+  let span: ChangeRange | undefined;
+  for (const map of mapping.maps) {
+    if (span) span = { from: map.map(span.from, -1), to: map.map(span.to, 1) };
+    map.forEach((_start, _end, from, to) => {
+      span = { from: Math.min(span?.from ?? from, from), to: Math.max(span?.to ?? to, to) };
+    });
+  }
+  return span ? [span] : [];
+}
+
+/** More steps than that change most of a long note: to follow each through all others would take seconds. */
+const manySteps = 200;
+
+/**
+ * What each step replaced, in order and unmerged, as ranges of the transaction's final document; of very many
+ * steps the one range that holds them all.
+ */
 export function changedRanges(transaction: Transaction): ChangeRange[] {
   const ranges: ChangeRange[] = [];
   const { mapping } = transaction;
+  if (mapping.maps.length > manySteps) return changedSpan(transaction);
   mapping.maps.forEach((map, step) => {
     const rest = mapping.slice(step);
     map.forEach((start, end) => {
