@@ -1,59 +1,81 @@
+import { zeroWidthSpace } from '../../base/dom/emptiness';
+import type { Editor } from '../../base/editor/Editor';
 import { format } from '../../base/editor/format';
 import { EventType } from '../../base/field/eventTypes';
-import { BasePlugin } from '../../base/plugins/BasePlugin';
+import { BasePlugin, type DomUpdateEvent } from '../../base/plugins/BasePlugin';
+import { ratioResizeIfNeeded } from '../images/naturalSize';
+import { allResources } from './resource';
 import {
-  allResources,
+  convertClientElementToSlug,
+  convertClipboardElementToSlug,
   convertMediaToSlug,
+  convertSlugToClientElement,
   convertSlugToMedia,
-  createMediaFromDict,
-  dictForPasted,
-} from './resource';
+} from './slugs';
+import { setClient, variant } from './variants/variant';
 
-const pastedPictures = 'img:not(.vq-todo, .vq-crypt, .vq-richlink)';
-
-/** Pictures and files between their stored form and that of the editor. */
+/** Pictures and files between their stored form and that in which they are edited. */
 export class ResourceFilter extends BasePlugin {
   constructor() {
     super('dravo.filters.ResourceFilter');
   }
 
-  override prepareContentsDom(content: DocumentFragment): void {
-    const { context } = this.editor!;
-    const found =
-      context.format === format.VQML
-        ? this.importStored(content)
-        : context.format === format.CLIPBOARD && this.importPasted(content);
-    if (found) this.editor!.dispatchEvent(EventType.RESOURCES_CHANGED);
+  override registerFieldObject(editor: Editor): void {
+    super.registerFieldObject(editor);
+    setClient(editor.config.client);
   }
 
-  private importStored(content: DocumentFragment): boolean {
+  override prepareContentsDom(content: DocumentFragment): void {
+    if (this.convertAll(content) > 0) this.editor!.dispatchEvent(EventType.RESOURCES_CHANGED);
+  }
+
+  /** How many resources the content brought. */
+  private convertAll(content: DocumentFragment): number {
+    const editor = this.editor!;
+    const { context } = editor;
+    if (context.format === format.VQML) return this.showStored(content);
+    if (context.format === format.CLIENT_HTML) {
+      const found = variant().findResourcesInClientHtml(content);
+      for (const element of found) convertClientElementToSlug(element as HTMLElement, editor);
+      return found.length;
+    }
+    const pasted = variant().findResourcesInClipboardHtml(content, context);
+    return pasted.filter(element => convertClipboardElementToSlug(element, context, editor)).length;
+  }
+
+  private showStored(content: DocumentFragment): number {
     const stored = content.querySelectorAll('vq-media');
     for (const media of stored) {
       const hash = media.getAttribute('hash')?.toLowerCase();
-      if (hash) media.setAttribute('hash', hash);
-      convertMediaToSlug(media, hash ? this.editor!.context.resources[hash] : undefined);
+      // What can't be found again isn't drawn, and so stays as it is.
+      if (!hash || !media.getAttribute('type')) continue;
+      media.setAttribute('hash', hash);
+      const { resources } = this.editor!.context;
+      convertMediaToSlug(media, Object.hasOwn(resources, hash) ? resources[hash] : null, this.editor!);
     }
-    return stored.length > 0;
-  }
-
-  private importPasted(content: DocumentFragment): boolean {
-    let isFound = false;
-    for (const element of content.querySelectorAll(pastedPictures)) {
-      const dict = dictForPasted(element, this.editor!);
-      if (!dict) continue;
-      const media = createMediaFromDict(dict);
-      element.replaceWith(media);
-      convertMediaToSlug(media, { ...dict, reference: undefined });
-      isFound = true;
-    }
-    return isFound;
+    return stored.length;
   }
 
   override cleanContentsDom(copy: HTMLElement): void {
-    const { format: target } = this.editor!.context;
-    for (const slug of allResources(copy).reverse()) {
-      if (target === format.VQML) convertSlugToMedia(slug);
-      else if (target === format.CLIENT_HTML) slug.removeAttribute('class');
-    }
+    const { context } = this.editor!;
+    for (const slug of allResources(copy).reverse())
+      if (context.format === format.VQML) convertSlugToMedia(slug);
+      else convertSlugToClientElement(slug, context);
+  }
+
+  override cleanContentsHtml(markup: string): string {
+    if (this.editor!.context.format !== format.CLIENT_HTML) return markup;
+    return variant().formatForExport(markup).replace(zeroWidthSpace, '');
+  }
+
+  override handleDomUpdate({ range, paste }: DomUpdateEvent): void {
+    const container = range.commonAncestorContainer;
+    if (!paste || !(container instanceof Element)) return;
+    const pictures = [...container.querySelectorAll('img')].filter(
+      image => range.comparePoint(image, 0) === 0,
+    );
+    Promise.all(pictures.map(ratioResizeIfNeeded)).then(resized => {
+      if (resized.some(Boolean)) this.editor?.dispatchChange();
+    });
   }
 }

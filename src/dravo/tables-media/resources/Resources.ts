@@ -1,25 +1,25 @@
+import { getLogger } from '../../../common/log/loggers';
 import { isEmpty } from '../../base/dom/emptiness';
-import { isBr, isElementNode } from '../../base/dom/nodeKinds';
+import { isBr } from '../../base/dom/nodeKinds';
+import { closest } from '../../base/dom/walkNodes';
 import type { ResourceDict } from '../../base/editor/EditorContext';
 import { emptyParagraph, paragraphFor } from '../../base/paragraphs/paragraph';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { selectRange } from '../../base/range/rangePoints';
 import { scrollSelectionIntoView } from '../../base/range/scrollSelectionIntoView';
-import {
-  allResources,
-  convertMediaToSlug,
-  createMediaFromDict,
-  createUid,
-  dictFromElement,
-  findByRef,
-  toDict,
-} from './resource';
+import { ratioResizeIfNeeded } from '../images/naturalSize';
+import { fitColumnToSlug } from './fitColumnToSlug';
+import { renewSlug } from './renewSlug';
+import { allResources, dictFromElement, findByHash, findByRef, findByURL, isImage, toDict } from './resource';
+import { convertMediaToSlug, createMediaFromDict } from './slugs';
 
 interface ResourceAction extends ResourceDict {
   action?: 'insert' | 'update' | 'delete';
 }
 
-/** By this the host adds, renews and removes the pictures and files of a note, and reads what there is. */
+const alignments = ['left', 'center', 'right'];
+
+/** By this the host adds, renews and removes the files of a note, and reads what there is. */
 export class Resources extends SingleCommand {
   override readonly activeOnUneditableFields = true;
 
@@ -27,82 +27,121 @@ export class Resources extends SingleCommand {
     super('Resources', 'resources');
   }
 
+  private report(action: string, slug: Element): void {
+    const { client, note } = this.editor!.config;
+    getLogger('resources').info(
+      JSON.stringify({
+        client: `wj_${client}`,
+        note_guid: note.guid,
+        resource_hash: slug.getAttribute('data-hash'),
+        action: `${action} resource slug: ${slug.tagName}`,
+      }),
+    );
+  }
+
+  /** How far a download has got is no change of the note. */
+  private changesContent(entry: ResourceAction): boolean {
+    if (entry.action === 'insert' || entry.action === 'delete') return true;
+    return entry.action === 'update' && !entry.state && this.findElementsForDict(entry).length > 0;
+  }
+
   override execCommand(_: string, value: ResourceAction | ResourceAction[]): boolean {
     const editor = this.editor!;
-    const actions = [value].flat();
-    const changes = actions.some(
-      entry =>
-        entry.action === 'insert' ||
-        entry.action === 'delete' ||
-        (entry.action === 'update' && !entry.state && this.findElementsForDict(entry).length > 0),
-    );
-    const entersEditMode = !editor.inEditMode() && actions.some(({ action }) => action === 'insert');
+    const entries = [value].flat().filter(Boolean);
+    const changes = entries.some(entry => this.changesContent(entry));
+    const entersEditMode = !editor.inEditMode() && entries.some(({ action }) => action === 'insert');
     if (changes) editor.dispatchBeforeChange();
     if (entersEditMode) editor.enterEditMode({ range: true });
-    for (const entry of actions) {
-      if (entry.action === 'insert') this.add(entry);
-      else if (entry.action === 'update') this.update(entry);
+    const inserted: HTMLElement[] = [];
+    for (const entry of entries) {
+      if (entry.action === 'insert') {
+        if (entry.pos === 'bottom') editor.placeCursorAtEnd();
+        inserted.push(this.add(entry));
+      } else if (entry.action === 'update') this.update(entry);
       else if (entry.action === 'delete') this.remove(entry);
     }
+    this.showInserted(inserted);
     if (entersEditMode) editor.field.blur();
     if (changes) editor.dispatchChange();
     return changes;
   }
 
-  add(entry: ResourceAction): HTMLElement {
+  private async showInserted(slugs: HTMLElement[]): Promise<void> {
     const editor = this.editor!;
-    const { hash, pos, justify, beforeRef, afterRef } = entry;
-    if (hash) editor.context.resources[hash] ??= entry;
-    const slug = this.createSlug({ ...entry, reference: entry.reference ?? createUid() });
-    const range = editor.getRange();
-    if (pos === 'bottom' || !range || !editor.field.contains(range.commonAncestorContainer))
-      editor.placeCursorAtEnd();
-    const beside = findByRef(beforeRef ?? afterRef, editor.field);
-    if (beside) {
-      if (beforeRef) beside.before(slug);
-      else beside.after(slug);
-      return slug;
+    const last = slugs.at(-1);
+    if (!last) return;
+    if (!isImage(last)) {
+      this.placeCaretAfter(last);
+      scrollSelectionIntoView(editor);
     }
-    const paragraph = paragraphFor(editor.getRange()?.startContainer);
-    if (paragraph && !isEmpty(paragraph)) editor.execCommand('insertparagraph');
-    if (['left', 'center', 'right'].includes(justify)) editor.execCommand(`justify${justify}`);
-    editor.getRange()!.insertNode(slug);
-    for (const beside of [slug.previousSibling, slug.nextSibling]) if (isBr(beside)) beside.remove();
-    const after = document.createRange();
-    after.setStartAfter(slug);
-    selectRange(after);
-    slug.addEventListener('load', () => slug.isConnected && scrollSelectionIntoView(editor), { once: true });
-    return slug;
+    const pictures = slugs.filter(slug => isImage(slug)) as HTMLImageElement[];
+    const resized = await Promise.all(pictures.map(ratioResizeIfNeeded));
+    if (!last.isConnected || !this.editor) return;
+    if (resized.some(Boolean)) editor.dispatchChange();
+    if (isImage(last)) last.scrollIntoView({ block: 'nearest' });
+  }
+
+  private placeCaretAfter(slug: HTMLElement): void {
+    const range = document.createRange();
+    range.setStartAfter(slug);
+    selectRange(range);
   }
 
   private createSlug(dict: ResourceDict): HTMLElement {
-    const holder = document.createElement('div');
-    holder.append(createMediaFromDict(dict));
-    return convertMediaToSlug(holder.firstElementChild!, dict);
+    return convertMediaToSlug(createMediaFromDict(dict), dict, this.editor!);
+  }
+
+  add(entry: ResourceAction): HTMLElement {
+    const editor = this.editor!;
+    const { justify, beforeRef, afterRef } = entry;
+    const slug = this.createSlug(entry);
+    const hadRange = editor.field.contains(editor.getRange()?.startContainer ?? null);
+    if (!hadRange) editor.placeCursorAtEnd();
+    const beside = findByRef(beforeRef || afterRef, editor.field);
+    if (beside) beside[beforeRef ? 'before' : 'after'](slug);
+    else {
+      const paragraph = paragraphFor(editor.getRange()?.startContainer);
+      if (paragraph && !isEmpty(paragraph)) editor.execCommand('insertparagraph');
+      if (alignments.includes(justify)) editor.execCommand(`justify${justify}`);
+      this.report('inserting', slug);
+      this.insertAtCaret(slug);
+    }
+    fitColumnToSlug(slug);
+    return slug;
+  }
+
+  private insertAtCaret(slug: HTMLElement): void {
+    const { field } = this.editor!;
+    const range = this.editor!.getRange();
+    if (range && field.contains(range.startContainer)) range.insertNode(slug);
+    else field.append(slug);
+    for (const neighbour of [slug.nextSibling, slug.previousSibling]) if (isBr(neighbour)) neighbour.remove();
+    this.placeCaretAfter(slug);
   }
 
   update(entry: ResourceAction): void {
     for (const slug of this.findElementsForDict(entry)) {
-      const known = Object.fromEntries(
-        Object.entries(dictFromElement(slug)).filter(([, value]) => value !== null),
-      );
-      const renewed = this.createSlug({ style: slug.getAttribute('style'), ...known, ...entry });
-      if (renewed.outerHTML !== slug.outerHTML) slug.replaceWith(renewed);
+      const known = Object.entries(dictFromElement(slug)).filter(([, value]) => value !== null);
+      const style = slug.getAttribute('style');
+      const dict = { ...Object.fromEntries(known), ...(style && { style }), ...entry };
+      if (renewSlug(slug, this.createSlug(dict))) this.report('updating', slug);
     }
   }
 
   remove(entry: ResourceAction): void {
     for (const slug of this.findElementsForDict(entry)) {
       const paragraph = paragraphFor(slug);
+      this.report('removing', slug);
       slug.remove();
-      if (isElementNode(paragraph) && isEmpty(paragraph)) emptyParagraph(paragraph);
+      if (paragraph && !closest(paragraph, 'vq-table')?.isSameNode(paragraph) && isEmpty(paragraph))
+        emptyParagraph(paragraph);
     }
   }
 
   findElementsForDict({ reference, originalURL, hash }: ResourceAction): HTMLElement[] {
-    const slugs = allResources(this.editor!.field);
-    if (reference) return slugs.filter(slug => slug.dataset.reference === reference).slice(0, 1);
-    return slugs.filter(({ dataset }) => (originalURL ? dataset.url === originalURL : dataset.hash === hash));
+    const { field } = this.editor!;
+    if (reference) return [findByRef(reference, field) ?? []].flat();
+    return originalURL ? findByURL(originalURL, field) : findByHash(hash, field);
   }
 
   override queryCommandValue(_?: string, option?: unknown): ResourceDict[] {
@@ -111,12 +150,19 @@ export class Resources extends SingleCommand {
     return allResources(field).map(slug => {
       const dict = toDict(slug, range);
       const { hash, url, mime, filename, filesize } = dict;
-      context.resources[hash] = { hash, url, mime, filename, filesize };
+      if (hash) context.resources[hash] = { hash, url, mime, filename, filesize };
       if (option !== 'neighbors') return dict;
       const { previousElementSibling: before, nextElementSibling: after } = slug;
       if (before?.matches('.vq-media')) dict.prevNeighbour = toDict(before as HTMLElement, range);
       if (after?.matches('.vq-media')) dict.nextNeighbour = toDict(after as HTMLElement, range);
       return dict;
     });
+  }
+
+  /** A code block and an encrypted section hold no files. */
+  override queryCommandEnabled(_: string, value?: ResourceAction | ResourceAction[]): boolean {
+    const inserts = [value].flat().some(entry => entry?.action === 'insert');
+    const range = this.editor!.getRange();
+    return !inserts || !range || !closest(range.commonAncestorContainer, '.vq-code, .vq-crypt-revealed');
   }
 }

@@ -12,7 +12,7 @@ let measuring: HTMLTableElement | undefined;
 export function getColumnsMinWidth(frame: Element, column?: number): (number | null)[] {
   const table = tableFor(frame);
   if (!table) return [];
-  const widths = colWidths(table).map((_, at) =>
+  const widths: (number | null)[] = colWidths(table).map((_, at) =>
     column === undefined || column === at ? CELL_MIN_WIDTH : null,
   );
   const grid = matrix(table);

@@ -3,4 +3,7 @@ import type { Strings } from '../../../../common/text/Localizer';
 export const en: Strings = {
   'placeholder-copy': 'Start writing',
   'placeholder-copy-mobile': 'Tap here to start writing',
+  'Tap to Download': 'Tap to Download',
+  'Download failed': 'Download failed',
+  'deep find content': 'Found in content',
 };

@@ -1,0 +1,68 @@
+import type { Editor } from '../../base/editor/Editor';
+import { selectNode } from '../../base/range/rangePoints';
+import { ImageResizer } from './ImageResizer';
+import { watchLayout } from './watchLayout';
+
+let selected: HTMLImageElement | null = null;
+let scrollContainer: Element | null = null;
+let scrollTimer: ReturnType<typeof setTimeout> | undefined;
+let resizer: ImageResizer | null = null;
+let stopWatching = () => {};
+
+/** A new editor brings its own handle, if its pictures can be resized at all. */
+export function preloadTools(editor: Editor): void {
+  resizer?.remove();
+  resizer = null;
+  if (!editor.config.images.resize) return;
+  resizer = new ImageResizer(editor);
+  (document.getElementById('vq-tools') ?? document.body).append(resizer.element);
+}
+
+export const getSelectedImage = (): HTMLImageElement | null => (selected?.isConnected ? selected : null);
+
+function findScrollContainer(image: Element): Element | null {
+  for (let at: Element | null = image.parentElement; at && at !== document.body; at = at.parentElement)
+    if (getComputedStyle(at).overflowX !== 'visible') return at;
+  return null;
+}
+
+export function setSelected(image: HTMLImageElement | null, _editor?: Editor): void {
+  if (resizer?.resizing || image === selected) return;
+  selected?.classList.remove('vq-media-selected');
+  if (selected?.getAttribute('class') === '') selected.removeAttribute('class');
+  stopWatching();
+  selected = image;
+  scrollContainer = image && findScrollContainer(image);
+  if (!image) {
+    resizer?.detach();
+    return;
+  }
+  image.classList.add('vq-media-selected');
+  selectNode(image);
+  resizer?.attach(image);
+  stopWatching = watchLayout(image, layoutResizer);
+}
+
+/** Whether the node is the selected picture, or the range holds just that. */
+export function isSelected(what: Node | Range | null | undefined): boolean {
+  if (!selected || !what) return false;
+  if (what instanceof Node) return what === selected;
+  const { startContainer, endContainer, collapsed } = what;
+  return !collapsed && startContainer === endContainer && selected.parentNode === startContainer;
+}
+
+export function layoutResizer(): void {
+  if (!resizer || !selected || resizer.resizing || !resizer.attached) return;
+  if (!selected.isConnected || !resizer.layout()) setSelected(null);
+}
+
+/** While a table that holds the picture is scrolled, its handle would lag behind. */
+export function hideToolsOnScrollIfNeeded(element: EventTarget | null): void {
+  if (!scrollContainer || element !== scrollContainer) return;
+  document.documentElement.classList.add('scrolling-x');
+  clearTimeout(scrollTimer);
+  scrollTimer = setTimeout(() => {
+    layoutResizer();
+    document.documentElement.classList.remove('scrolling-x');
+  }, 200);
+}
