@@ -53,6 +53,8 @@ export class Editor extends EditorPlugins {
   readOnly: boolean;
   showVirtualKeyboardOnFocus = true;
   private readonly recordCommand?: CommandRecorder;
+  /** The text whose style the toolbar shows: while the caret stays in it, nothing has changed. */
+  private styledText: Node | null = null;
   private waitingTasks: [action: string, data: unknown][] = [];
   private setupTimer?: ReturnType<typeof setTimeout>;
 
@@ -102,7 +104,10 @@ export class Editor extends EditorPlugins {
     this.on(EventType.LOAD, () => this.onLoad());
     this.on(EventType.DELAYEDCHANGE, () => this.updateEmpty());
     this.on(EventType.CONTENT_LOADED, () => this.sendWaitingTasks());
-    this.on(EventType.SELECTIONCHANGE, () => this.dispatchStyleChange());
+    this.on(EventType.SELECTIONCHANGE, () => this.followCaret());
+    this.on('afterexeccommand', () => {
+      this.styledText = null;
+    });
     this.listen(document, 'uniqueselectionchange', () => {
       const range = this.getRange();
       if (range && this.field.contains(range.commonAncestorContainer)) this.dispatchSelectionChangeEvent();
@@ -145,7 +150,7 @@ export class Editor extends EditorPlugins {
     defaults.fontSize = fontSize;
     defaults.fontFamily = fontFamily.replace(/["']/g, '');
     if (!this.readOnly && this.config.stayInEditMode) this.enterEditMode({ focus: false });
-    else setTimeout(() => this.leaveEditMode());
+    else setTimeout(() => this.leaveEditMode(true));
   }
 
   override cleanup(): void {
@@ -318,6 +323,15 @@ export class Editor extends EditorPlugins {
     });
   }
 
+  private followCaret(): void {
+    const range = this.getRange();
+    const text =
+      range?.collapsed && range.startContainer.nodeType === Node.TEXT_NODE ? range.startContainer : null;
+    if (text && text === this.styledText) return;
+    this.styledText = text;
+    this.dispatchStyleChange();
+  }
+
   private hasMoved(): boolean {
     const { currentRange: saved } = this;
     const range = this.getRange();
@@ -386,7 +400,8 @@ export class Editor extends EditorPlugins {
   setFieldMargins({ note, keyboardOffset }: Partial<Margin>): void {
     const { field, config } = this;
     if (!note || field.style.display === 'none') return;
-    const { top = 0, bottom = 0, left = 0, right = 0 } = note;
+    const { top, bottom, left, right } = note;
+    const pixels = (size: number | undefined) => (size === undefined ? '' : `${size}px`);
     if (config.client === 'android') {
       let offset = document.getElementById('offset');
       if (!offset) {
@@ -394,10 +409,15 @@ export class Editor extends EditorPlugins {
         offset.id = 'offset';
         field.before(offset);
       }
-      offset.style.height = `${top}px`;
+      offset.style.height = pixels(top);
     } else {
-      const below = bottom + (keyboardOffset?.height ?? 0);
-      field.style.padding = `${top}px ${right}px ${below}px ${left}px`;
+      // What the host doesn't say is for the style sheet.
+      field.style.paddingTop = pixels(top);
+      field.style.paddingRight = pixels(right);
+      field.style.paddingBottom = pixels(
+        bottom === undefined ? bottom : bottom + (keyboardOffset?.height ?? 0),
+      );
+      field.style.paddingLeft = pixels(left);
     }
     this.updateEmpty();
   }

@@ -4,14 +4,20 @@ import { declarationsOf, writeStyle } from './styleText';
  * What a note says of an element beyond its looks stands in its style, under names of our own. A
  * browser drops those as soon as it rewrites the style, so in the editor they are data attributes.
  */
-const rxCorvantaCustomStyleAttr = /^-(?:vq|corvanta)-[\w-]+$/;
-export const rxCorvantaCustomDataAttr = /^data-(?:vq|corvanta)-[\w-]+$/;
+const rxCorvantaCustomStyleAttr = /^(?:-(?:vq|corvanta)-[\w-]+|other-props)$/;
+export const rxCorvantaCustomDataAttr = /^data-(?:(?:vq|corvanta)-[\w-]+|other-props)$/;
 const marker = 'data-has-metadata';
 
-export const metadataImportSelectors: readonly string[] = ['[style*="-vq-"]', '[style*="-corvanta-"]'];
+export const metadataImportSelectors: readonly string[] = [
+  '[style*="-vq-"]',
+  '[style*="-corvanta-"]',
+  '[style*="other-props"]',
+];
 export const metadataExportSelectors: readonly string[] = [`[${marker}]`];
 
-const attributeName = (name: string) => (name.startsWith('data') ? name : `data${name}`);
+const attributeName = (name: string) => (name.startsWith('data-') ? name : `data-${name.replace(/^-/, '')}`);
+const styleName = (attribute: string) =>
+  attribute.replace(/^data-(?!other-props)/, '-').replace(/^data-/, '');
 
 export const hasMetadata = (element: Element): boolean =>
   element.getAttributeNames().some(name => rxCorvantaCustomDataAttr.test(name));
@@ -43,10 +49,7 @@ export function convertStylesToDataAttributes(element: Element): void {
 
 export function convertDataAttributesToStyles(element: Element): void {
   const names = element.getAttributeNames().filter(name => rxCorvantaCustomDataAttr.test(name));
-  const metadata = names.map((name): [string, string] => [
-    name.slice('data'.length),
-    element.getAttribute(name) ?? '',
-  ]);
+  const metadata = names.map((name): [string, string] => [styleName(name), element.getAttribute(name) ?? '']);
   writeStyle(element, [...declarationsOf(element.getAttribute('style') ?? ''), ...metadata]);
   for (const name of [...names, marker]) element.removeAttribute(name);
 }

@@ -12,6 +12,7 @@ test.each([
   ['check boxes', '<div><vq-todo checked="true" />done</div><div><vq-todo checked="false" />open</div>'],
   ['an encrypted section', '<div><vq-crypt cipher="RC2" length="64" hint="cat">c2VjcmV0</vq-crypt></div>'],
   ['what later programs say of a block', '<div style="--vq-block-id: a1; --vq-callout: true;">text</div>'],
+  ['other programs’ own properties', '<div style="text-align: left; other-props: eyJhIjoxfQ==;">text</div>'],
   ['a hidden part', '<center style="display: none !important; font-size: 12px;">{"a":[1,2]}</center>'],
   ['nested lists', '<ul><li><div>a</div></li><ul><li><div>b</div></li></ul></ul>'],
   ['a link with its kind', '<div><a href="https://corvanta.com/" rev="vq_rl_small">site</a></div>'],

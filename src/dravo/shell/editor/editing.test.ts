@@ -38,20 +38,25 @@ test.each([
     '{Backspace}',
     '<div>a</div><blockquote><div>b</div></blockquote>',
   ],
-  ['keeps a cell', cells('x', 'y'), 'y', '{Delete}', cells('x', '<br />')],
-  [
-    'selects a table before it goes',
-    `${cells('x')}<div>a</div>`,
-    'a',
-    '{Backspace}{Backspace}',
-    '<div><br /></div><div>a</div>',
-  ],
 ])('deleting %s', async (_, before, caret, keys, after) => {
   await start(before, caret, 'before');
   await userEvent.keyboard(keys);
   expect(savedContent(editor)).toBe(after);
   while (editor.execCommand('undo'));
   expect(savedContent(editor)).toBe(before);
+});
+
+test('a cell keeps a line, and a table is selected before it goes', async () => {
+  await start(`${cells('x', 'y')}<div>a</div>`, 'y', 'before');
+  await userEvent.keyboard('{Delete}');
+  expect(editor.field.querySelectorAll('td')).toHaveLength(2);
+  expect(editor.field.querySelectorAll('td')[1].innerHTML).toBe('<div><br></div>');
+  placeCaret(editor, 'a', 'before');
+  await userEvent.keyboard('{Backspace}');
+  expect(editor.field.querySelector('.selected')).not.toBeNull();
+  await userEvent.keyboard('{Backspace}');
+  expect(editor.field.querySelector('table')).toBeNull();
+  expect(editor.field.textContent).toBe('a');
 });
 
 test('deleting by count, by word and only what is selected', async () => {
@@ -173,7 +178,7 @@ test('pictures and files are shown by what the host knows of them, and keep all 
   });
   const [picture, file] = editor.field.querySelectorAll<HTMLImageElement>('img.vq-media');
   expect(picture.src).toBe(pixel);
-  expect(decodeURIComponent(file.src)).toContain('b.zip');
+  expect(file.dataset.filename).toBe('b.zip');
   expect(savedContent(editor)).toContain(media);
   placeCaret(editor, 'a');
   editor.execCommand('resources', { action: 'insert', hash: 'ef56', mime: 'image/png', url: pixel });

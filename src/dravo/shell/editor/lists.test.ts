@@ -46,7 +46,10 @@ test.each([
   expect(editor.execCommand(command, undefined, undefined, true)).toBe(true);
   expect(savedContent(editor)).toBe(after);
   await userEvent.keyboard('!');
-  expect(savedContent(editor)).toBe(after.replace(`>${caret}<`, `>${caret}!<`));
+  // A note that ends in a list gets a line to go on in.
+  expect(savedContent(editor).replace(/<div><br \/><\/div>$/, '')).toBe(
+    after.replace(`>${caret}<`, `>${caret}!<`),
+  );
   editor.execCommand('undo');
   editor.execCommand('undo');
   expect(savedContent(editor)).toBe(before);
