@@ -44,8 +44,7 @@ export class MindMap implements EditorDelegator {
     const { configs } = this;
     const data: MindMapRoot = structuredClone(configs.data ?? { id: ROOT_ID, name: '' });
     if (!data.id) Object.assign(data, { id: ROOT_ID, name: data.name ?? '' });
-    configs.showAI = await this.showsAI();
-    await i18n.setLocale(configs.locale || 'zh');
+    [configs.showAI] = await Promise.all([this.showsAI(), i18n.setLocale(configs.locale || 'zh')]);
     // The page may have gone on to another note by now.
     if (this.isGone) return;
     env.setPlatform(configs.platform);

@@ -1,6 +1,11 @@
 import '../../common/ui/tokens.css';
 import './page.css';
+import { cores } from './cores';
 import { MindMapPage } from './MindMapPage';
+
+// Most notes are shown as a map: it loads while the host gets the note ready.
+// Should that fail, the setup tries again and says so.
+cores.mindmap?.().catch(() => {});
 
 const page = new MindMapPage();
 const host = globalThis as unknown as {

@@ -5,7 +5,8 @@ import { HISTORY_ACTION_TYPE } from '../history/historyTypes';
 import { createIconSelector } from '../icons/iconSelector';
 import type { TreeLayout } from '../TreeLayout';
 import { i18n } from '../texts/i18n';
-import { THEMESMAP, TREE_THEMES } from '../themes/themes';
+import { lightTheme } from '../themes/baseThemes';
+import { TREE_THEMES, themeOf } from '../themes/themes';
 import { element, iconButton, iconElement } from '../ui/element';
 import { mindMapIcons } from '../ui/mindMapIcons';
 
@@ -217,7 +218,8 @@ export class LeftBar {
       { class: 'toolbar__themes' },
       ...Object.values(TREE_THEMES).map(name => {
         const shown = name === 'ztv_theme0' ? layout.configs.theme : name;
-        const { CONTAINER, ROOT, FIRST_LEVEL, PATH, colors } = THEMESMAP[shown] ?? THEMESMAP.light;
+        const { CONTAINER, ROOT, FIRST_LEVEL, PATH, colors } =
+          themeOf(shown, layout.configs.theme) ?? lightTheme;
         const branch = (i: number) => colors?.[i % colors.length] ?? PATH.color;
         const isChosen = layout.treeThemeName === shown;
         const button = element('button', {

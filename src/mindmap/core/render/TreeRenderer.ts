@@ -9,13 +9,12 @@ import { drawContent, drawDragSection, placeGroup } from './drawContent';
 import { drawImage, type ImageGestures } from './drawImage';
 import { drawLinks } from './drawLinks';
 import { drawToggles } from './drawToggles';
-import { whenIdle } from './idle';
 import { NodeView } from './NodeView';
 import { createTaskQueue, type RenderTask, TASK_PRIORITY, TASK_TYPE } from './renderTasks';
 
 /**
- * Draws what the layout has placed: later, when the page is idle, so that a burst of changes costs one
- * drawing. Whoever wants to do something with a drawn node queues a task behind it.
+ * Draws what the layout has placed: once the event that changed it is over, so that a burst of changes
+ * costs one drawing. Whoever wants to do something with a drawn node queues a task behind it.
  */
 export class TreeRenderer {
   readonly taskQueue = createTaskQueue();
@@ -95,7 +94,7 @@ export class TreeRenderer {
     if (this.isWaiting) return;
     this.isWaiting = true;
     // In one go: between the steps, the user would see half a change.
-    whenIdle(() => {
+    setTimeout(() => {
       this.isWaiting = false;
       while (!this.taskQueue.isEmpty()) this.taskQueue.dequeue()?.needToDo?.();
     });

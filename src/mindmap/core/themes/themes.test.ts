@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest';
 import { darkTheme, lightTheme, mobileDarkTheme } from './baseThemes';
 import { buildPickedThemes } from './pickedThemes';
-import { resolveTheme, switchScheme, THEMESMAP } from './themes';
+import { resolveTheme, switchScheme, themeOf } from './themes';
 
 test.each([
   ['ztv_theme0', 'dark', 'mac', 'dark', darkTheme],
   ['ztv_theme0', 'dark', 'android', 'dark', darkTheme],
   ['light', 'dark', 'mac', 'dark', darkTheme],
   ['dark', 'light', 'ios', 'mobileDark', mobileDarkTheme],
-  ['ztv_theme5', 'light', 'mac', 'ztv_theme5', THEMESMAP.ztv_theme5],
+  ['ztv_theme5', 'light', 'mac', 'ztv_theme5', themeOf('ztv_theme5', 'light')],
   ['ztv_theme5', 'light', 'web', 'light', lightTheme],
   ['a theme of a newer client', 'light', 'mac', 'light', lightTheme],
 ])('a map stored with %s opens for a %s host on %s as %s', (stored, scheme, platform, name, theme) => {

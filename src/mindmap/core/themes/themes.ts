@@ -8,14 +8,20 @@ export const TREE_THEMES = Object.fromEntries(
   Array.from({ length: 12 }, (_, i) => [`ZTV_THEME${i}`, `ztv_theme${i}`]),
 ) as Record<string, string>;
 
-const schemeAtStart = (globalThis as { VQ?: { configs?: { theme?: string } } }).VQ?.configs?.theme;
+let picked: Record<string, TreeTheme> | undefined;
 
+/** The tables by name. The picked themes keep the host's colour scheme of the first map that was opened. */
 export const THEMESMAP: { readonly [name: string]: TreeTheme } = {
   dark: darkTheme,
   light: lightTheme,
   mobileDark: mobileDarkTheme,
-  ...buildPickedThemes(schemeAtStart),
 };
+
+export function themeOf(name: string, scheme: string): TreeTheme | undefined {
+  if (Object.hasOwn(THEMESMAP, name)) return THEMESMAP[name];
+  picked ??= buildPickedThemes(scheme);
+  return Object.hasOwn(picked, name) ? picked[name] : undefined;
+}
 
 export interface NamedTheme {
   name: string;
@@ -27,9 +33,6 @@ const defaultNames = ['ztv_theme0', 'light', 'default'];
 /** Whether the map follows the host when it turns dark or light. */
 export const followsHost = (name: string): boolean => name === 'dark' || defaultNames.includes(name);
 
-export const hasBranchColours = (name: string): boolean =>
-  Boolean(Object.hasOwn(THEMESMAP, name) && THEMESMAP[name].colors);
-
 const schemeTheme = (scheme: string): NamedTheme =>
   scheme === 'dark' ? { name: 'dark', theme: darkTheme } : { name: 'light', theme: lightTheme };
 
@@ -37,7 +40,8 @@ const schemeTheme = (scheme: string): NamedTheme =>
 export function resolveTheme(stored: string, scheme: string, platform: string): NamedTheme {
   if (platform === 'web' || defaultNames.includes(stored)) return schemeTheme(scheme);
   const name = isMobile(platform) && stored === 'dark' ? 'mobileDark' : stored;
-  return Object.hasOwn(THEMESMAP, name) ? { name, theme: THEMESMAP[name] } : schemeTheme(scheme);
+  const theme = themeOf(name, scheme);
+  return theme ? { name, theme } : schemeTheme(scheme);
 }
 
 /** What the host's dark mode makes of the current theme; nothing for a picked one. */
