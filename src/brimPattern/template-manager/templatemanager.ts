@@ -7,7 +7,7 @@ import { receiveFrameMessages } from './app/frameMessages';
 import { setActiveApp, setEnabledApp, setUser, updateClient } from './app/managerStore';
 import { secretFields } from './app/secretFields';
 import { TemplateManagerApp } from './app/TemplateManagerApp';
-import { mountComponentLayer } from './components/mountComponentLayer';
+import { componentElement } from './components/componentElement';
 
 const page = globalThis as unknown as { TM: Mediator; VQ?: unknown };
 
@@ -25,7 +25,8 @@ const TM = new Mediator({
   record: {
     activeApp(name) {
       setActiveApp(name);
-      mountComponentLayer(TM);
+      // Most pages never show a template: what draws them is only run for those that do.
+      if (name) import('./components/mountComponentLayer').then(layer => layer.mountComponentLayer(TM));
     },
     user: setUser,
     teamEdition: () => updateClient({ isSabrotel: true }),
@@ -33,7 +34,7 @@ const TM = new Mediator({
   },
 });
 page.TM = TM;
-document.addEventListener('DOMContentLoaded', () => mountComponentLayer(TM));
+document.addEventListener('DOMContentLoaded', componentElement);
 receiveFrameMessages(TM);
 
 // The editors have a command object of their own; the gallery has none.

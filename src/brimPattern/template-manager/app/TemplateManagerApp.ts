@@ -4,7 +4,6 @@ import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
 import { debounce } from '../../../common/timing/debounce';
 import { DialogContainer } from '../components/DialogContainer';
-import { renderTemplateManager, unmountTemplateManager } from '../components/view/renderTemplateManager';
 import { TemplateManagerStore } from '../store/TemplateManagerStore';
 import { CREATE_TIMEOUT_SECONDS } from '../store/TemplateSyncEngine';
 import type { TemplateItem, TemplateNote, TemplateUser } from '../store/templateTypes';
@@ -52,6 +51,7 @@ export class TemplateManagerApp implements MediatorApp {
   mediator!: Mediator;
   private handles!: AppHandles;
   private active = false;
+  private hideList = () => {};
   private settings: SetupConfig = {};
   private lastFound: Promise<TemplateItem[]> | undefined;
   store?: TemplateManagerStore;
@@ -104,25 +104,33 @@ export class TemplateManagerApp implements MediatorApp {
     this.active = true;
     setViewport(1);
     this.store.activateSync(true);
-    if (this.embedded)
-      renderTemplateManager({
-        templateStore: this.store,
-        marginInfo: marginInfo(this.settings.env?.margin),
-        client: this.client,
-        serviceHost: this.user.serviceHost,
-        businessID: this.user.businessID,
-        isBusinessAdmin: this.user.isBusinessAdmin,
-        id: this.settings.templates.id,
-        mediator: this.mediator,
-      });
+    if (this.embedded) this.showList();
     return true;
+  }
+
+  private async showList(): Promise<void> {
+    const { renderTemplateManager, unmountTemplateManager } = await import(
+      '../components/view/renderTemplateManager'
+    );
+    if (!this.active) return;
+    this.hideList = unmountTemplateManager;
+    renderTemplateManager({
+      templateStore: this.store!,
+      marginInfo: marginInfo(this.settings.env?.margin),
+      client: this.client,
+      serviceHost: this.user.serviceHost,
+      businessID: this.user.businessID,
+      isBusinessAdmin: this.user.isBusinessAdmin,
+      id: this.settings.templates.id,
+      mediator: this.mediator,
+    });
   }
 
   deactivate(): void {
     if (!this.active) return;
     this.active = false;
     this.store?.deactivateSync();
-    unmountTemplateManager();
+    this.hideList();
     setViewport(2);
   }
 

@@ -6,14 +6,15 @@ import { getLogger } from '../../../common/log/loggers';
 import { ErrorBoundary } from '../../../common/ui/ErrorBoundary';
 import { ToastList } from '../../../common/ui/toast/ToastList';
 import { cleanupToast, managerStore } from '../app/managerStore';
+import { componentElement } from './componentElement';
 
-let element: HTMLElement | undefined;
+let drawnIn: HTMLElement | undefined;
 
 /** Shows what the active app adds to the page, and the toasts. */
 export function mountComponentLayer(mediator: Mediator): void {
-  if (element?.isConnected) return;
-  element = document.createElement('vq-components');
-  document.body.append(element);
+  const element = componentElement();
+  if (drawnIn === element) return;
+  drawnIn = element;
   const log = getLogger('template.components');
   createRoot(element).render(
     <ErrorBoundary onError={error => log.error('Error Boundary Error', errorText(error))}>

@@ -109,7 +109,7 @@ export class TemplateSyncEngine {
       ...pending.pending_create.map(entry => this.sendCreate(entry, fetches)),
       ...pending.pending_update.map(entry => this.sendUpdate(entry)),
     ]);
-    if (this.needListFetch) await this.fetchOwnList();
+    if (this.needListFetch) await this.fetchOwnList(fetches);
     else await Promise.all(fetches.map(entry => this.fetchOne(entry)));
     const isPublicDue =
       this.forcePublicRefresh || isOlderThan(collection.lastPublicServiceFetch, maxAges.listPublicTemplates);
@@ -229,12 +229,17 @@ export class TemplateSyncEngine {
     else await this.localStore.setItem(entry.id, entry);
   }
 
-  private async fetchOwnList(): Promise<void> {
+  private async fetchOwnList(fetches: TemplateEntry[]): Promise<void> {
     try {
       const fetched = await this.networkClient.listTemplates();
       const collection = await this.localStore.getCollection();
       this.log.debug(`full list fetch received ${fetched.length}`);
       await this.localStore.setCollection(mergeOwnTemplates(fetched, collection));
+      // The list also answers who has asked for one of its templates meanwhile.
+      const listed = new Set(fetched.map(({ guid }) => guid));
+      for (const entry of collection.items)
+        if (entry.pending_fetch && listed.has(entry.id) && !fetches.some(({ id }) => id === entry.id))
+          fetches.push(entry);
       this.changed = true;
     } catch (error) {
       if (this.isFinal(error)) return;
