@@ -9,6 +9,14 @@ import { ForeColor } from './formatting/ForeColor';
 import { Highlight } from './formatting/Highlight';
 import { HighlightListener } from './formatting/HighlightListener';
 import { PlainText, RemoveFormat, SimpleText } from './formatting/removalCommands';
+import { CreateLink } from './links/CreateLink';
+import { Linkinfo } from './links/Linkinfo';
+import { LinkListener } from './links/LinkListener';
+import { Unlink } from './links/Unlink';
+import { Accentuate } from './search/Accentuate';
+import { Find } from './search/Find';
+import { Search } from './search/Search';
+import { SearchResizeListener } from './search/SearchResizeListener';
 
 type PluginClass = new () => BasePlugin;
 
@@ -26,6 +34,17 @@ export const writingCommands: PluginClass[] = [
   PlainText,
   CodeBlock,
   InsertHorizontalRule,
+  CreateLink,
+  Unlink,
+  Linkinfo,
+  Find,
+  Accentuate,
+  Search,
 ];
 
-export const writingListeners: PluginClass[] = [CodeBlockListener, HighlightListener];
+export const writingListeners: PluginClass[] = [
+  CodeBlockListener,
+  HighlightListener,
+  LinkListener,
+  SearchResizeListener,
+];

@@ -50,6 +50,13 @@ const updateComponent = (name: string, data: object): StoreAction => ({
 export const showCounter = (show: boolean) => updateComponent('counter', { show });
 export const updateCounter = (count: number) => updateComponent('counter', { count });
 
+export const showHighlightBar = (): StoreAction => ({ type: 'HIGHLIGHT_SHOW' });
+export const hiddenHighlightBar = (): StoreAction => ({ type: 'HIGHLIGHT_HIDDEN' });
+export const updateHighlightPosition = (positions: { top: number }[][] = []): StoreAction => ({
+  type: 'HIGHLIGHT_UPDATE_POSITIONS',
+  payload: { positions },
+});
+
 /** The page shows one toast at a time. */
 export const createToast = (options: Omit<ToastEntry, 'id'>): DeferredAction<string> => {
   return dispatch => {

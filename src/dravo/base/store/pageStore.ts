@@ -3,6 +3,7 @@ import { createPageStore } from '../../../common/store/createPageStore';
 import { type Reducer, replace, sliceReducer } from '../../../common/store/slice';
 import { client } from './slices/client';
 import { components } from './slices/components';
+import { highlightBar } from './slices/highlightBar';
 import { mediator } from './slices/mediator';
 import { placeholder } from './slices/placeholder';
 import { toast } from './slices/toast';
@@ -27,6 +28,7 @@ const slices = {
   user,
   awareness: whole<object>('SET_AWARENESS_DATA', {}),
   components,
+  highlightBar,
 };
 
 /** Every slice starts again when the store is reset. */

@@ -3,6 +3,8 @@ import { userEvent } from 'vitest/browser';
 import type { Editor } from '../../base/editor/Editor';
 import { placeCaret, savedContent, startEditor } from '../../shell/testing/startEditor';
 
+import { renderedText } from '../information/renderedText';
+
 let editor: Editor;
 afterEach(() => editor?.cleanup());
 
@@ -15,7 +17,7 @@ const open = async (content: string, caret?: string) => {
 /** The field's blocks: code in brackets. */
 const blocks = () =>
   [...editor.field.children].map(block => {
-    const text = (block as HTMLElement).innerText.trim();
+    const text = renderedText(block as HTMLElement);
     if (block.matches('hr')) return '---';
     return block.matches('.vq-code') ? `[${text}]` : text;
   });

@@ -3,6 +3,8 @@ import { userEvent } from 'vitest/browser';
 import type { Editor } from '../../base/editor/Editor';
 import { placeCaret, savedContent, startEditor } from '../../shell/testing/startEditor';
 
+import { renderedText } from '../information/renderedText';
+
 let editor: Editor;
 afterEach(() => editor?.cleanup());
 
@@ -164,6 +166,6 @@ test('plain text over lines keeps the lines, the list and the blanks', async () 
   select('a', 'c');
   editor.execCommand('plaintext');
   expect(editor.field.querySelectorAll('li')).toHaveLength(2);
-  expect(editor.field.innerText.replaceAll('\u00a0', ' ')).toBe('a   b\nc\nd');
+  expect(renderedText(editor.field).replaceAll('\u00a0', ' ')).toBe('a   b\nc\nd');
   expect(editor.field.querySelector('b, i')).toBeNull();
 });

@@ -7,18 +7,23 @@ import { ErrorBoundary } from '../../../common/ui/ErrorBoundary';
 import { ToastList } from '../../../common/ui/toast/ToastList';
 import { cleanupToast } from '../../base/store/actions';
 import { dispatch, store } from '../../base/store/pageStore';
+import { HighlightBar } from './HighlightBar';
 import { NotePlaceholder } from './NotePlaceholder';
 
 const cleanup = (id: string) => void dispatch(cleanupToast(id));
 
 /** What the page shows beside the note, all of it from the store. */
 function Components({ mediator }: { mediator: Mediator }) {
-  const { placeholder, toast, components, client } = useSyncExternalStore(store.subscribe, store.getState);
+  const { placeholder, toast, components, client, highlightBar } = useSyncExternalStore(
+    store.subscribe,
+    store.getState,
+  );
   const { show, count } = components.counter;
   return (
     <>
       <NotePlaceholder visible={placeholder.visible} margin={client.margin} />
       <ToastList toasts={toast.toasts} cleanup={cleanup} className="toastcontainer" />
+      {highlightBar.visible && <HighlightBar positions={highlightBar.positions} />}
       {show && (
         <CounterBadge
           count={count}

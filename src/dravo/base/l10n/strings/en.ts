@@ -6,4 +6,13 @@ export const en: Strings = {
   'Tap to Download': 'Tap to Download',
   'Download failed': 'Download failed',
   'deep find content': 'Found in content',
+  Search: 'Search',
+  Replace: 'Replace',
+  'Find text in note': 'Find text in note',
+  'Replace with': 'Replace with',
+  'Match case': 'Match case',
+  'Replace All': 'Replace All',
+  Previous: 'Previous',
+  Next: 'Next',
+  Close: 'Close',
 };

@@ -1,0 +1,92 @@
+import { flattenElement } from '../../base/dom/changeNodes';
+import { isBlockNode, isElementNode } from '../../base/dom/nodeKinds';
+import { closest, getNodeLeaves } from '../../base/dom/walkNodes';
+import { allParagraphs, isParagraph } from '../../base/paragraphs/paragraph';
+import { SingleCommand } from '../../base/plugins/SingleCommand';
+import { normalize } from '../../base/range/normalize';
+import { selectRange } from '../../base/range/rangePoints';
+import { isolate, wholeNodes } from '../formatting/isolateSelection';
+
+type LinkRequest = string | { url?: string; title?: string; scrolldown?: boolean };
+
+/** A browser overlooks blanks and control characters in a scheme. */
+const runsCode = (url: string) => /^(?:java|vb)script:/i.test(url.replace(/[^!-~]/g, ''));
+
+/** The selected inline content, in runs of siblings: each becomes one link. */
+function inlineRuns(range: Range): ChildNode[][] {
+  const nodes = wholeNodes(isolate(range)).flatMap(node => {
+    if (!isBlockNode(node)) return [node as ChildNode];
+    const paragraphs = isParagraph(node) ? [node] : allParagraphs(node);
+    return paragraphs.flatMap(paragraph => [...paragraph.childNodes].filter(child => !isBlockNode(child)));
+  });
+  const runs: ChildNode[][] = [];
+  for (const node of nodes) {
+    const run = runs.at(-1);
+    if (run?.at(-1)?.nextSibling === node) run.push(node);
+    else runs.push([node]);
+  }
+  return runs.filter(run =>
+    run.some(node => node.textContent || getNodeLeaves(node).length || isElementNode(node)),
+  );
+}
+
+/** Makes a link of the selection, or writes one at the caret. */
+export class CreateLink extends SingleCommand {
+  override readonly activeOnUneditableFields = true;
+  override readonly activeOnRangeOutsideOfEditor = false;
+
+  constructor() {
+    super('CreateLink', 'createlink');
+  }
+
+  override queryCommandEnabled(): boolean {
+    return Boolean(this.editor!.getRange());
+  }
+
+  /** The target of the link at the caret, as it is written. */
+  override queryCommandValue(): string | undefined {
+    const range = this.editor!.getRange();
+    if (!range || !(range.collapsed || range.startContainer === range.commonAncestorContainer)) return;
+    return closest(range.startContainer, 'a')?.getAttribute('href') ?? undefined;
+  }
+
+  override execCommandInternal(_: string, request: LinkRequest): boolean {
+    const editor = this.editor!;
+    const {
+      url,
+      title,
+      scrolldown = false,
+    } = typeof request === 'string' ? { url: request } : (request ?? {});
+    const range = editor.getRange();
+    if (!range || !url || editor.readOnly || runsCode(url)) return false;
+    const isCaret = range.collapsed;
+    if (isCaret) {
+      const text = document.createTextNode(title || url);
+      editor.insertNodeAtCursor(text);
+      const written = document.createRange();
+      written.selectNodeContents(text);
+      selectRange(written);
+    }
+    const links = inlineRuns(editor.getRange()!).map(run => {
+      const link = document.createElement('a');
+      link.setAttribute('href', url);
+      run[0].before(link);
+      link.append(...run);
+      for (const inner of link.querySelectorAll('a')) flattenElement(inner);
+      return link;
+    });
+    if (!links.length) return false;
+    const linked = document.createRange();
+    linked.setStart(links[0], 0);
+    linked.setEnd(links.at(-1)!, links.at(-1)!.childNodes.length);
+    const selected = normalize(linked);
+    if (isCaret) selected.collapse(false);
+    selectRange(selected);
+    if (scrolldown === true) {
+      const page = document.scrollingElement ?? document.body;
+      page.scrollTop = page.scrollHeight;
+    }
+    editor.updateEmpty();
+    return true;
+  }
+}

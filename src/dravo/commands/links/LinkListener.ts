@@ -1,0 +1,91 @@
+import { zeroWidthSpace } from '../../base/dom/emptiness';
+import { closest, endContent, getNodeLength } from '../../base/dom/walkNodes';
+import { EventType } from '../../base/field/eventTypes';
+import { paragraphFor } from '../../base/paragraphs/paragraph';
+import { BasePlugin } from '../../base/plugins/BasePlugin';
+import { fromInfo, selectRange } from '../../base/range/rangePoints';
+
+/** Tells of clicks on links, and lets a link end where its text ends. */
+export class LinkListener extends BasePlugin {
+  override readonly activeOnUneditableFields = true;
+
+  constructor() {
+    super('dravo.listeners.LinkListener');
+  }
+
+  /** The host opens the link: followed here, it would take the note off the page. */
+  override handleClick(event: MouseEvent): boolean {
+    const link = closest(event.target as Node, 'a[href]:not([href=""])') as HTMLAnchorElement | null;
+    if (!link || !this.editor!.field.contains(link)) return false;
+    event.preventDefault();
+    const { left, top } = link.getBoundingClientRect();
+    this.editor!.dispatchEvent(EventType.LINK_CLICK, {
+      target: link,
+      data: {
+        href: link.href,
+        module: 'link',
+        left: left + window.scrollX,
+        top: top + window.scrollY,
+        width: link.offsetWidth,
+        height: link.offsetHeight,
+      },
+    });
+    return true;
+  }
+
+  /** The link whose text ends at the caret. */
+  private linkBeforeCaret(): HTMLElement | null {
+    const range = this.editor!.getRange();
+    if (!range?.collapsed) return null;
+    const { startContainer, startOffset } = range;
+    const link = closest(startContainer, 'a[href]:not([href=""])');
+    if (!link?.textContent || endContent(link) !== endContent(startContainer)) return null;
+    return startOffset === getNodeLength(startContainer) ? link : null;
+  }
+
+  /** A new line after a link has the link's looks, and is none. */
+  override handleKeyDown(event: KeyboardEvent): boolean {
+    if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return false;
+    const link = this.linkBeforeCaret();
+    const block = link && paragraphFor(link);
+    if (!block || link.nextSibling || block.matches('li, li > *')) return false;
+    const editor = this.editor!;
+    event.preventDefault();
+    editor.dispatchBeforeChange();
+    const text = this.styledLike(link);
+    text.append(document.createElement('br'));
+    let content = text;
+    for (let at = link.parentElement!; at !== block; at = at.parentElement!) {
+      const around = at.cloneNode(false) as HTMLElement;
+      around.append(content);
+      content = around;
+    }
+    const line = block.cloneNode(false) as HTMLElement;
+    line.removeAttribute('id');
+    line.append(content);
+    block.after(line);
+    selectRange(fromInfo({ container: text, offset: 0 }));
+    editor.dispatchChange();
+    return true;
+  }
+
+  /** What is written at a link's end stands after it. An input method needs its text where it began. */
+  override handleBeforeInput(event: InputEvent): void {
+    const link = event.inputType === 'insertText' && event.data && this.linkBeforeCaret();
+    if (!link) return;
+    event.preventDefault();
+    this.editor!.dispatchBeforeChange();
+    const text = this.styledLike(link);
+    text.textContent = event.data!.replaceAll(zeroWidthSpace, '').replace(/^ $/, '\u00a0');
+    link.after(text);
+    this.editor!.select(text.firstChild, getNodeLength(text.firstChild!));
+    this.editor!.dispatchChange();
+  }
+
+  private styledLike(link: HTMLElement): HTMLElement {
+    const text = document.createElement('span');
+    const style = link.getAttribute('style');
+    if (style) text.setAttribute('style', style);
+    return text;
+  }
+}

@@ -1,0 +1,72 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import type { Editor } from '../../base/editor/Editor';
+import { placeCaret, savedContent, startEditor } from '../../shell/testing/startEditor';
+
+let editor: Editor;
+afterEach(() => editor?.cleanup());
+
+const open = async (content: string, caret: string) => {
+  editor = await startEditor(`<vq-note>${content}</vq-note>`);
+  editor.field.focus();
+  placeCaret(editor, caret);
+};
+const link = (text: string, href = 'https://a.b/') => `<a href="${href}">${text}</a>`;
+
+test('a link is written at the caret, and what follows is none', async () => {
+  await open('<div>one two</div>', 'one ');
+  expect(editor.execCommand('createlink', { url: 'https://a.b/', title: 'site' }, undefined, true)).toBe(
+    true,
+  );
+  expect(editor.queryCommandValue('createlink')).toBe('https://a.b/');
+  await userEvent.keyboard('xy');
+  expect(editor.field.textContent).toBe('one sitexytwo');
+  expect(editor.field.querySelector('a')?.textContent).toBe('site');
+  editor.execCommand('undo');
+  editor.execCommand('undo');
+  expect(savedContent(editor)).toBe('<div>one two</div>');
+});
+
+test('a selection over lines and formats becomes links that keep both', async () => {
+  await open(
+    `<div>one <b>two</b></div><ul><li><div>three ${link('old', 'https://c.d/')} four</div></li></ul>`,
+    'one ',
+  );
+  const text = (selector: string) => editor.field.querySelector(selector)!.firstChild!;
+  document.getSelection()!.setBaseAndExtent(text('div'), 1, text('a'), 3);
+  editor.execCommand('createlink', 'https://a.b/');
+  expect([...editor.field.querySelectorAll('a')].map(a => [a.textContent, a.getAttribute('href')])).toEqual([
+    ['ne two', 'https://a.b/'],
+    ['three old', 'https://a.b/'],
+  ]);
+  expect(editor.field.querySelectorAll('li')).toHaveLength(1);
+  expect(editor.execCommand('createlink', ' java\nscript:alert(1)')).toBe(false);
+});
+
+test('unlinking keeps the text and tells which targets are gone', async () => {
+  const notifyAsync = vi.fn();
+  vi.stubGlobal('VQ', { notifyAsync });
+  await open(`<div>${link('one')} ${link('two', 'https://c.d/')} x</div><div>${link('three')}</div>`, ' x');
+  expect(editor.execCommand('unlink')).toBe(false);
+  document.getSelection()!.selectAllChildren(editor.field.firstElementChild!);
+  expect(editor.queryCommandValue('unlink')).toBe(2);
+  expect(editor.execCommand('unlink', undefined, undefined, true)).toBe(true);
+  expect(savedContent(editor)).toBe(`<div>one two x</div><div>${link('three')}</div>`);
+  expect(notifyAsync.mock.calls).toEqual([['removeBiDirectionalLink', { href: 'https://c.d/' }]]);
+  vi.unstubAllGlobals();
+});
+
+test('a click opens the link, and Enter at its end begins plain text', async () => {
+  await open(`<div>a <b>${link('site')}</b></div>`, 'site');
+  const heard = vi.fn();
+  editor.on('linkclick', heard);
+  await userEvent.click(editor.field.querySelector('a')!);
+  expect(heard.mock.calls[0][0].data).toMatchObject({ href: 'https://a.b/', module: 'link' });
+  placeCaret(editor, 'site');
+  await userEvent.keyboard('{Enter}next');
+  expect([...editor.field.children].map(line => line.textContent)).toEqual(['a site', 'next']);
+  expect(editor.field.querySelectorAll('a')).toHaveLength(1);
+  placeCaret(editor, 'si');
+  await userEvent.keyboard('{Enter}');
+  expect([...editor.field.children].map(line => line.textContent)).toEqual(['a si', 'te', 'next']);
+});

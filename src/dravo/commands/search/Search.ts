@@ -1,0 +1,217 @@
+import { parseJson } from '../../../common/text/parseJson';
+import { EventType } from '../../base/field/eventTypes';
+import { BasePlugin } from '../../base/plugins/BasePlugin';
+import type { AccentuateOptions } from './Accentuate';
+import type { FindOptions, FindResult } from './Find';
+import type { FindMatchBox } from './findInElement';
+import { replaceHits } from './replaceHits';
+import { SearchPanel, type SearchTab } from './SearchPanel';
+
+interface SearchRequest {
+  show?: boolean;
+  search?: string;
+  currentTab?: SearchTab;
+}
+
+/** Writing pauses that long before it is searched for. */
+const pause = 200;
+
+/** The panel that finds text in the note and replaces it. */
+export class Search extends BasePlugin {
+  override readonly activeOnUneditableFields = true;
+  private panel?: SearchPanel;
+  private timer?: ReturnType<typeof setTimeout>;
+  private items: FindMatchBox[][] = [];
+  private index = 0;
+
+  constructor() {
+    super('dravo.commands.Search');
+  }
+
+  /** Replacing is a command of its own, so that it is one step back. */
+  override isSupportedCommand(name: string): boolean {
+    return name === 'search' || name === '+replace';
+  }
+
+  override queryCommandEnabled(): boolean {
+    return true;
+  }
+
+  override unregisterFieldObject(): void {
+    this.hide();
+    super.unregisterFieldObject();
+  }
+
+  override execCommand(name: string, value?: SearchRequest | string | boolean): boolean {
+    if (name === '+replace') return this.replace(value === true);
+    const request = (typeof value === 'string' ? parseJson(value) : value) as SearchRequest | undefined;
+    const { show, search, currentTab } = request ?? {};
+    if (show === false) {
+      this.hide();
+      return true;
+    }
+    this.panel ??= this.build();
+    const { panel } = this;
+    if (panel.isShown && !Object.keys(request ?? {}).length && panel.find.value) {
+      this.search(false);
+      return true;
+    }
+    document.body.append(panel.element);
+    panel.showTab(currentTab ?? 'replace');
+    panel.find.focus();
+    if (search) {
+      panel.find.value = search;
+      this.search();
+    }
+    return true;
+  }
+
+  override queryCommandValue(): FindResult | undefined | false {
+    return this.panel ? this.search(false) : false;
+  }
+
+  /** The hits follow what is written in the note. */
+  override handleDelayedChange(): void {
+    if (this.panel?.isShown && this.panel.find.value) this.search(false);
+  }
+
+  private hide(): void {
+    clearTimeout(this.timer);
+    this.index = 0;
+    this.items = [];
+    this.panel?.hide();
+  }
+
+  private close(): void {
+    this.track('click_close');
+    this.accentuate({ clearFirst: true });
+    this.hide();
+  }
+
+  private track(label: string): void {
+    const data = { category: 'note', action: 'search_replace', label };
+    this.editor!.dispatchEvent(EventType.ANALYTICS, { data });
+  }
+
+  private accentuate(options: AccentuateOptions): void {
+    this.editor!.execCommand('accentuate', options);
+  }
+
+  // Searching
+
+  private search(scrolls = true): FindResult | undefined {
+    const { find, matchCase, ...buttons } = this.panel!;
+    const { previous, next, replace, replaceAll } = buttons;
+    const options: FindOptions = {
+      value: find.value,
+      caseSensitive: matchCase.checked,
+      includeRangeInfo: true,
+    };
+    const result = find.value ? (this.editor!.queryCommandValue('find', options) as FindResult) : undefined;
+    this.items = result?.items ?? [];
+    const count = this.items.length;
+    if (result) this.panel!.enable(count > 0, replace, replaceAll);
+    this.panel!.enable(count > 1, previous, next);
+    if (!result || this.index >= count) this.index = 0;
+    this.highlight(scrolls);
+    return result;
+  }
+
+  private highlight(scrollToSelectedBox = true): void {
+    const { items, index, panel } = this;
+    const before = items.slice(0, index).flat().length;
+    this.accentuate({
+      clearFirst: true,
+      boxes: items,
+      selectedBoxIndex: items.length ? before : -1,
+      scrollToSelectedBox,
+    });
+    const found = items.length ? `${index + 1}/${items.length}` : '0';
+    panel!.status.textContent = panel!.find.value ? found : '';
+  }
+
+  private step(by: 1 | -1): void {
+    const count = this.items.length;
+    if (!count) return;
+    this.track(by > 0 ? 'click_next' : 'click_last');
+    this.index = (this.index + by + count) % count;
+    this.highlight();
+  }
+
+  private restart(): void {
+    this.index = 0;
+    this.search();
+  }
+
+  // Replacing
+
+  private requestReplace(isAll: boolean): void {
+    this.track(isAll ? 'click_replace_all' : 'click_replace');
+    if (this.items.length && this.editor!.inEditMode()) this.editor!.execCommand('+replace', isAll);
+  }
+
+  private replace(isAll: boolean): boolean {
+    const { panel, items, index, editor } = this;
+    const targets = (isAll ? items : items.slice(index, index + 1)).map(([box]) => box.rangeInfo!);
+    if (!panel || !targets.length) return false;
+    const replacement = panel.replacement.value.replace(/\s/g, '\u00a0');
+    editor!.dispatchBeforeChange();
+    replaceHits(targets, replacement);
+    editor!.dispatchChange();
+    // What was put in is no hit to stop at again.
+    const containsTerm = replacement
+      .toLowerCase()
+      .includes(panel.find.value.replace(/\s/g, '\u00a0').toLowerCase());
+    if (containsTerm && !isAll) this.index = (index + 1) % items.length;
+    else if (index === items.length - 1) this.index = 0;
+    this.search();
+    return true;
+  }
+
+  // The panel
+
+  private build(): SearchPanel {
+    const panel = new SearchPanel();
+    const { find, replacement, replace, replaceAll, matchCase } = panel;
+    find.addEventListener('input', () => {
+      clearTimeout(this.timer);
+      if (!find.value) panel.enable(false, replace, replaceAll);
+      this.timer = setTimeout(() => this.search(), find.value ? pause : 0);
+    });
+    replacement.addEventListener('input', () =>
+      panel.enable(Boolean(find.value && this.items.length), replace, replaceAll),
+    );
+    matchCase.addEventListener('change', () => {
+      this.track(matchCase.checked ? 'match_case_on' : 'match_case_off');
+      this.restart();
+    });
+    panel.next.addEventListener('click', () => this.step(1));
+    panel.previous.addEventListener('click', () => this.step(-1));
+    replace.addEventListener('click', () => this.requestReplace(false));
+    replaceAll.addEventListener('click', () => this.requestReplace(true));
+    panel.close.addEventListener('click', () => this.close());
+    panel.tabs.addEventListener('click', ({ target }) => this.pickTab((target as HTMLElement).dataset.id));
+    panel.element.addEventListener('keydown', event => this.handlePanelKey(event));
+    return panel;
+  }
+
+  private pickTab(name?: string): void {
+    if (name !== 'search' && name !== 'replace') return;
+    if (name === 'replace' && !this.editor!.inEditMode()) return;
+    this.track(`show_${name}`);
+    this.panel!.showTab(name);
+  }
+
+  private handlePanelKey(event: KeyboardEvent): void {
+    if (event.isComposing) return;
+    const isInFind = event.target === this.panel!.find;
+    if (event.key === 'Escape') this.close();
+    else if (isInFind && (event.key === 'Enter' || event.key === 'Tab')) {
+      clearTimeout(this.timer);
+      this.search();
+    }
+    if (event.key !== 'Enter' || !event.shiftKey) return;
+    event.preventDefault();
+    this.requestReplace(true);
+  }
+}

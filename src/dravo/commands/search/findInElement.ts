@@ -1,0 +1,101 @@
+import {
+  noteSearchMatcher,
+  plainTermMatcher,
+  type TermMatcher,
+} from '../../../common/search/searchTermMatcher';
+import { type Box, lineBoxes } from './lineBoxes';
+
+/** Where a hit stands in the note's text nodes. */
+export interface MatchLocation {
+  offset: number;
+  startNode: Text;
+  startOffset: number;
+  startIndex: number;
+  endNode: Text;
+  endOffset: number;
+  endIndex: number;
+  string: string;
+  length: number;
+}
+
+export interface FindMatchBox extends Box {
+  string: string;
+  length: number;
+  from: number;
+  to: number;
+  rangeInfo?: MatchLocation;
+}
+
+interface Run {
+  node: Text;
+  start: number;
+  end: number;
+}
+
+const whiteSpace = /\s/g;
+
+/** The term as written; a blank stands for any white space. */
+function findInNoteMatcher(term: string, caseSensitive: boolean): TermMatcher {
+  const literal = term.replace(/[-[\]/{}()*+?.\\^$|]/g, '\\$&');
+  return plainTermMatcher(new RegExp(literal.replace(whiteSpace, '\\s')), caseSensitive);
+}
+
+export function termMatcher(
+  term: string,
+  caseSensitive: boolean,
+  asNoteSearch: boolean,
+): TermMatcher | undefined {
+  return asNoteSearch ? noteSearchMatcher(term, caseSensitive) : findInNoteMatcher(term, caseSensitive);
+}
+
+function textRuns(root: Element): Run[] {
+  const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
+  const runs: Run[] = [];
+  let start = 0;
+  while (walker.nextNode()) {
+    const node = walker.currentNode as Text;
+    if (!node.length) continue;
+    runs.push({ node, start, end: start + node.length });
+    start += node.length;
+  }
+  return runs;
+}
+
+/** The hits in the element's text, in order, that show on the page. */
+export function* findInElement(
+  root: Element,
+  { regex, getTextRange }: TermMatcher,
+): Generator<{ location: MatchLocation; boxes: Box[] }> {
+  const runs = textRuns(root);
+  const text = runs.map(({ node }) => node.data).join('');
+  const range = document.createRange();
+  let at = 0;
+  regex.lastIndex = 0;
+  for (let match = regex.exec(text); match; match = regex.exec(text)) {
+    const [start, end] = getTextRange(match);
+    regex.lastIndex = Math.max(end, match.index + 1);
+    // A hit begins no earlier than the one before: the runs are walked once.
+    while (runs[at].end <= start) at += 1;
+    const first = runs[at];
+    const last = runs.slice(at).find(run => run.end >= end) ?? first;
+    range.setStart(first.node, start - first.start);
+    range.setEnd(last.node, end - last.start);
+    const boxes = lineBoxes(range);
+    if (!boxes.length) continue;
+    const string = first === last ? first.node.data : `${first.node.data} ${last.node.data}`;
+    yield {
+      boxes,
+      location: {
+        offset: first.start,
+        startNode: first.node,
+        startOffset: start - first.start,
+        startIndex: first.start,
+        endNode: last.node,
+        endOffset: end - last.start,
+        endIndex: last.end,
+        string,
+        length: end - start,
+      },
+    };
+  }
+}

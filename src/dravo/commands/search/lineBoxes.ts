@@ -1,0 +1,42 @@
+export interface Box {
+  top: number;
+  bottom: number;
+  left: number;
+  right: number;
+  width: number;
+  height: number;
+}
+
+const boxOf = (top: number, right: number, bottom: number, left: number): Box => ({
+  top,
+  bottom,
+  left,
+  right,
+  width: right - left,
+  height: bottom - top,
+});
+
+/** The boxes that the range's lines cover in the window, one for text that runs through several elements. */
+export function lineBoxes(range: Range): Box[] {
+  const boxes: Box[] = [];
+  let taken: DOMRect | undefined;
+  for (const rect of range.getClientRects()) {
+    const { top, right, bottom, left } = rect;
+    const isInside =
+      taken && top >= taken.top && bottom <= taken.bottom && left >= taken.left && right <= taken.right;
+    if (rect.width <= 1 || rect.height <= 1 || isInside) continue;
+    taken = rect;
+    const last = boxes.at(-1);
+    const overlaps =
+      last && left <= last.right && last.left <= right && top <= last.bottom && last.top <= bottom;
+    if (overlaps)
+      boxes[boxes.length - 1] = boxOf(
+        Math.max(last.top, top),
+        right,
+        Math.min(last.bottom, bottom),
+        last.left,
+      );
+    else boxes.push(boxOf(top, right, bottom, left));
+  }
+  return boxes;
+}

@@ -1,0 +1,78 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import type { Editor } from '../../base/editor/Editor';
+import { placeCaret, savedContent, startEditor } from '../../shell/testing/startEditor';
+import type { FindResult } from './Find';
+
+let editor: Editor;
+afterEach(() => {
+  editor?.cleanup();
+  document.querySelector('.accentuate-container')?.remove();
+});
+
+const open = async (content: string) => {
+  editor = await startEditor(`<vq-note>${content}</vq-note>`);
+  editor.field.focus();
+};
+const find = (options?: object) => editor.queryCommandValue('find', options) as FindResult;
+const boxes = () => [...document.querySelectorAll('.vq-find-result')];
+const status = () => document.querySelector('.vq-status-row')?.textContent;
+
+test('finds text across formats, as often as it is asked to', async () => {
+  await open('<div>The c<b>at</b> sat.</div><div>Cat, caf\u00e9 a\u00a0b a.b</div>');
+  const { items, count, index } = find({ value: 'cat' });
+  expect([count, index]).toEqual([2, 1]);
+  expect(items![0][0]).toMatchObject({ length: 3, string: 'The c at' });
+  const { left, width } = editor.field.querySelector('span')!.getBoundingClientRect();
+  expect(items![0].at(-1)!.right).toBeCloseTo(left + width, 0);
+  expect(find()).toMatchObject({ count: 2 });
+  expect(find({ value: 'cat', limit: 1 })).toMatchObject({ count: 1, hasMore: true });
+  expect(find({ value: 'cat', caseSensitive: true }).count).toBe(1);
+  expect(find({ value: 'a b' }).count).toBe(1);
+  expect(find({ value: 'a.b', excludeMatches: true })).not.toHaveProperty('items');
+  expect(find({ value: 'cafe', noteSearchMatching: true }).count).toBe(1);
+  expect(find({ value: 'the', noteSearchMatching: true }).count).toBe(0);
+});
+
+test('the panel finds, steps through the hits and replaces them, a step back each', async () => {
+  await open('<div>cat c<b>at</b> dog</div><div>Cat</div>');
+  const before = savedContent(editor);
+  editor.execCommand('search', { search: 'cat' }, undefined, true);
+  expect(status()).toBe('1/3');
+  expect(boxes()).toHaveLength(3);
+  await page.getByRole('button', { name: 'Next' }).click();
+  expect(status()).toBe('2/3');
+  expect(boxes()[1].className).toContain('active');
+  await page.getByPlaceholder('Replace with').fill('cats');
+  await page.getByRole('button', { name: 'Replace', exact: true }).click();
+  expect(editor.field.textContent).toBe('cat cats dogCat');
+  expect(status()).toBe('3/3');
+  await page.getByPlaceholder('Replace with').fill('bird');
+  await page.getByRole('button', { name: 'Replace All' }).click();
+  expect(editor.field.textContent).toBe('bird birds dogbird');
+  expect(status()).toBe('0');
+  editor.execCommand('undo');
+  expect(editor.field.textContent).toBe('cat cats dogCat');
+  editor.execCommand('undo');
+  expect(savedContent(editor)).toBe(before);
+  await page.getByPlaceholder('Find text in note').fill('dog');
+  await expect.poll(status).toBe('1/1');
+  await userEvent.keyboard('{Escape}');
+  expect(document.querySelector('vq-search')).toBeNull();
+  expect(boxes()).toHaveLength(0);
+});
+
+test('hits follow what is written in the note, and the panel keeps out of the way', async () => {
+  await open('<div>one</div>');
+  const heard = vi.fn();
+  editor.on('analytics', heard);
+  editor.execCommand('search', { search: 'one', currentTab: 'search' });
+  await expect.element(page.getByPlaceholder('Replace with')).not.toBeVisible();
+  editor.field.focus();
+  placeCaret(editor, 'one');
+  await userEvent.keyboard(' one');
+  await expect.poll(status).toBe('1/2');
+  expect(document.activeElement).toBe(editor.field);
+  editor.execCommand('search', { show: false });
+  expect(document.querySelector('vq-search')).toBeNull();
+});
