@@ -136,7 +136,6 @@ export function AIModal({
   );
 
   return (
-    // biome-ignore lint/a11y/useSemanticElements: the map beside it stays in use.
     <div
       ref={dialog}
       id="AI-Modal"
