@@ -2,6 +2,7 @@ import { ROOT_NODE_CLASSNAME } from '../constants';
 
 /** What the looks of an outline consist of; everything else is as browsers have it. */
 const properties = [
+  ...['background-position', 'background-size', 'background-repeat'],
   ...['display', 'position', 'top', 'left', 'right', 'flex', 'align-items', 'justify-content', 'box-sizing'],
   ...[
     'width',
@@ -61,9 +62,14 @@ async function standaloneCopy(source: HTMLElement): Promise<HTMLElement> {
 export async function toDataUrl(isTransparent = false): Promise<string> {
   const root = document.querySelector<HTMLElement>(`.${ROOT_NODE_CLASSNAME}`);
   if (!root) return '';
+  const container = root.closest('.outline');
+  // What is out of sight has no sizes yet.
+  container?.classList.add('outline--drawn');
   const { offsetWidth, offsetHeight } = root;
+  const copying = standaloneCopy(root);
+  container?.classList.remove('outline--drawn');
+  const copy = await copying;
   const [width, height] = [offsetWidth + 2 * margin, offsetHeight + 2 * margin];
-  const copy = await standaloneCopy(root);
   copy.style.margin = `${margin}px`;
   const background = isTransparent ? 'transparent' : getComputedStyle(document.body).backgroundColor;
   const markup = new XMLSerializer().serializeToString(copy);

@@ -1,5 +1,4 @@
 import { type MouseEvent, memo, type PointerEvent } from 'react';
-import { useSelector } from 'react-redux';
 import { nodeIcons } from '../../core/icons/nodeIcons';
 import { isMobile } from '../../core/platform';
 import { displayMarkup, opacityOf } from '../../core/render/displayMarkup';
@@ -8,13 +7,13 @@ import { DRAG_HOTSPOT_CLASS_NAME, NODE_CONTENT_CLASSNAME } from '../constants';
 import { i18n } from '../i18n';
 import { cancelAllSelectedNodes, changeFoldingStatus, editNode } from '../store/actions';
 import { appStore } from '../store/appStore';
-import type { OutlineState } from '../store/OutlineState';
 import { toolbarStatusOf } from '../store/toolbarStatus';
 import { checkChildrenExist } from '../tree/findNodeById';
 import { ItemImage } from './ItemImage';
 import { ItemLink } from './ItemLink';
 import { NodeEditor } from './NodeEditor';
 import { NodeMenu } from './NodeMenu';
+import { useIsEdited } from './nodeMarks';
 import { useSettings } from './settings';
 
 export interface ItemProps {
@@ -97,7 +96,7 @@ function NodeText({ html, name = '' }: MindMapNode) {
 export const Item = memo(function Item({ data, depth }: ItemProps) {
   const { id, isFolded = false } = data;
   const { platform, readonly, edition } = useSettings();
-  const isEdited = useSelector((state: OutlineState) => state.editNodeId === id) && !readonly;
+  const isEdited = useIsEdited(id) && !readonly;
 
   const onPointerDown = (event: PointerEvent) => {
     if (!readonly && event.isPrimary) reportPress(data, event.button === 2);

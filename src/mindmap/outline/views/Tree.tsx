@@ -11,6 +11,7 @@ import { changeImgBase64, deleteInitialCreationFlag } from '../store/actions';
 import { appStore } from '../store/appStore';
 import type { OutlineState } from '../store/OutlineState';
 import { Item } from './Item';
+import { useIsSelected } from './nodeMarks';
 import { Settings } from './settings';
 
 const rowHeight = 29;
@@ -22,9 +23,7 @@ const countRows = ({ children, isFolded }: MindMapNode): number =>
 const TreeNode = memo(function TreeNode({ data, depth }: { data: MindMapNode; depth: number }) {
   const { id, children, isFolded } = data;
   const isRoot = depth === 1;
-  const isSelected = useSelector((state: OutlineState) =>
-    isRoot ? state.isAllNodesSelected : state.selectedGroup.has(id),
-  );
+  const isSelected = useIsSelected(id);
   const classes = [NODE_CLASSNAME];
   if (isRoot) classes.push(ROOT_NODE_CLASSNAME);
   else if (!isFolded && children?.length) classes.push('outline__node--parent');
