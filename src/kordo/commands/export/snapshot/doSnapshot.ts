@@ -1,6 +1,6 @@
+import { elementToPng } from '../../../../common/snapshot/elementToPng';
 import { HostNotifier } from '../../../base/host/hostNotifier';
 import { getLogger } from '../../../base/log/logging';
-import { elementToPng } from './elementToPng';
 import { type PagePiece, pagination, printedLines } from './pagination';
 
 const log = getLogger('snapshot');

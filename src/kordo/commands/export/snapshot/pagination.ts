@@ -1,12 +1,7 @@
+import { breathe } from '../../../../common/timing/breathe';
+
 /** Where a page ends: each height counts twice. */
 const mostHeight = 500;
-
-/** Gives way to the page's other work when it has been at it for a while. */
-export async function breathe(since: { time: number }): Promise<void> {
-  if (performance.now() - since.time < 30) return;
-  await new Promise(resolve => setTimeout(resolve));
-  since.time = performance.now();
-}
 
 /** A block, or some lines of one that is too tall for a picture: code can be thousands of lines long. */
 export interface PagePiece {

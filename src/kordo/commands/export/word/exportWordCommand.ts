@@ -1,4 +1,5 @@
 import type { Node } from 'prosemirror-model';
+import { type WordExportParts, wordRelationshipsPart } from '../../../../common/word/wordRelationshipsPart';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { codeLinesAt } from '../../../base/views/codeLines';
 import type { ExportNode } from './exportNode';
@@ -12,7 +13,6 @@ import {
   wordNumberingPart,
   wordStylesPart,
 } from './wordFixedParts';
-import { type WordExportParts, wordRelationshipsPart } from './wordRelationshipsPart';
 
 /** A picture of the document: a resource of the note, or its own data in base64. */
 interface WordMedia {

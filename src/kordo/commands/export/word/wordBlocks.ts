@@ -1,9 +1,16 @@
+import {
+  type Property,
+  properties,
+  property,
+  shading,
+  textColor,
+  textSize,
+} from '../../../../common/word/properties';
+import { type XmlAttributes, xml } from '../../../../common/word/xml';
 import { decodeBase64Text } from '../../../base/utils/textCodecUtils';
 import type { ExportNode } from './exportNode';
-import { type Property, properties, property, shading, textColor, textSize } from './properties';
 import { wordBoxBorders, wordSpacing } from './wordParagraphProperties';
 import { wordRun, wordText } from './wordRuns';
-import { type XmlAttributes, xml } from './xml';
 
 const paragraph = (list: readonly (Property | null)[], ...content: string[]) =>
   xml('w:p', {}, properties('pPr', list), ...content);

@@ -1,3 +1,4 @@
+import type { Relationship, WordExportParts } from '../../../../common/word/wordRelationshipsPart';
 import { editorStore } from '../../../base/store/editorStore';
 import { lineHeightPresets, paragraphSpacingMetrics } from '../../../base/utils/paragraphSpacing';
 import type { ExportNode } from './exportNode';
@@ -12,7 +13,6 @@ import {
   wordVideoParagraph,
 } from './wordBlocks';
 import { type BoxPosition, isLeftOut, wordParagraphProperties } from './wordParagraphProperties';
-import type { Relationship, WordExportParts } from './wordRelationshipsPart';
 import {
   wordCapsuleRun,
   wordCryptRun,

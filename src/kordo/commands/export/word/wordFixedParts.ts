@@ -1,6 +1,6 @@
+import { xmlDeclaration } from '../../../../common/word/wordRelationshipsPart';
+import { xml } from '../../../../common/word/xml';
 import { levelIndent } from './wordParagraphProperties';
-import { xmlDeclaration } from './wordRelationshipsPart';
-import { xml } from './xml';
 
 const wordNamespace = 'http://schemas.openxmlformats.org/wordprocessingml/2006/main';
 const main = { 'xmlns:w': wordNamespace };

@@ -1,6 +1,6 @@
+import { type Property, properties, property, shading } from '../../../../common/word/properties';
+import { xml } from '../../../../common/word/xml';
 import type { ExportNode } from './exportNode';
-import { type Property, properties, property, shading } from './properties';
-import { xml } from './xml';
 
 /** Where a paragraph stands in a box that several of them share. */
 export type BoxPosition = 'top' | 'middle' | 'bottom' | undefined;

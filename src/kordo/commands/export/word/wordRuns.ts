@@ -1,8 +1,15 @@
+import {
+  type Property,
+  properties,
+  property,
+  shading,
+  textColor,
+  textSize,
+} from '../../../../common/word/properties';
+import { escapeXml, xml } from '../../../../common/word/xml';
 import type { ExportNode } from './exportNode';
 import { formatSmartCellValue } from './formatSmartCellValue';
-import { type Property, properties, property, shading, textColor, textSize } from './properties';
 import { wordBoxBorders } from './wordParagraphProperties';
-import { escapeXml, xml } from './xml';
 
 const fonts: { readonly [family: string]: string } = {
   'sans-serif': '微软雅黑',

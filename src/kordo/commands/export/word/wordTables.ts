@@ -1,8 +1,15 @@
+import {
+  type Property,
+  properties,
+  property,
+  shading,
+  textColor,
+  textSize,
+} from '../../../../common/word/properties';
+import { xml } from '../../../../common/word/xml';
 import type { ExportNode } from './exportNode';
-import { type Property, properties, property, shading, textColor, textSize } from './properties';
 import { alignment } from './wordParagraphProperties';
 import { wordRun, wordText } from './wordRuns';
-import { xml } from './xml';
 
 /** Columns are no wider than that. */
 const mostWidth = 8000;

@@ -1,5 +1,4 @@
-import { parseColour } from '../../../../common/colour/parseColour';
-import { colorToHex } from '../../../base/utils/colourConversion';
+import { parseColour, toHex } from '../colour/parseColour';
 import { type XmlAttributes, xml } from './xml';
 
 /** One property of a paragraph, run or cell. */
@@ -47,7 +46,8 @@ export function properties(
 export function wordColor(colour: unknown): string | undefined {
   const text = String(colour ?? '').trim();
   if (/^#?[\da-f]{6}$/i.test(text)) return text.replace('#', '');
-  return parseColour(text)?.a ? colorToHex(text).replace('#', '') : undefined;
+  const parsed = parseColour(text);
+  return parsed?.a ? toHex(parsed).replace('#', '') : undefined;
 }
 
 export function shading(colour: unknown): Property | null {

@@ -1,6 +1,6 @@
-import { escapeMarkup } from '../../../../common/text/escapeMarkup';
+import { escapeMarkup } from '../text/escapeMarkup';
+import { breathe } from '../timing/breathe';
 import { toDataUrl } from './dataUrls';
-import { breathe } from './pagination';
 import { dependent, inherited, ofDrawings, own } from './styleProperties';
 
 /** What an element looks like without any style. */

@@ -1,4 +1,4 @@
-import { getLogger } from '../../../base/log/logging';
+import { getLogger } from '../log/loggers';
 
 const log = getLogger('snapshot');
 

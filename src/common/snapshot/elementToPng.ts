@@ -1,4 +1,4 @@
-import { escapeMarkup } from '../../../../common/text/escapeMarkup';
+import { escapeMarkup } from '../text/escapeMarkup';
 import { fontRules } from './fonts';
 import { styledMarkup } from './styledMarkup';
 
