@@ -61,7 +61,7 @@ export const onlineVideoCommand: CommandModule = {
   queryCommandEnabled(_name, value, { selection: { $from, $to } }) {
     const fits = [$from, $to].every(({ depth, parent }) => depth === 1 && parent.type.name === 'p');
     const source = sourceOf(value);
-    return fits && (!source || !!playerAddress(source));
+    return fits && (!source || (!!addressOf(source) && !!playerAddress(source)));
   },
 };
 
