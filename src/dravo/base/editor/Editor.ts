@@ -157,6 +157,9 @@ export class Editor extends EditorPlugins {
     clearTimeout(this.setupTimer);
     super.cleanup();
     for (const plugin of [...this.allPluginsInOrder]) this.unregisterPlugin(plugin);
+    // The next editor starts on the same element.
+    this.field.removeAttribute('contenteditable');
+    this.field.classList.remove('editmode', 'viewmode');
   }
 
   get undoRedo(): UndoRedo | undefined {

@@ -6,8 +6,12 @@ import { FontSizeFilter } from '../../commands/formatting/FontSizeFilter';
 import { IndentFilter } from '../../commands/lists/IndentFilter';
 import { ListFilter } from '../../commands/lists/ListFilter';
 import { CryptFilter } from '../../content/crypt/CryptFilter';
+import { DarkModeFilter } from '../../content/filters/DarkModeFilter';
+import { GDocsFilter } from '../../content/filters/GDocsFilter';
 import { MetadataFilter } from '../../content/filters/MetadataFilter';
+import { MSOfficeFilter } from '../../content/filters/MSOfficeFilter';
 import { NormalizeFilter } from '../../content/filters/NormalizeFilter';
+import { PasteFilter } from '../../content/filters/PasteFilter';
 import { SectionBreakFilter } from '../../content/filters/SectionBreakFilter';
 import { VqmlFilter } from '../../content/filters/VqmlFilter';
 import { ZoomScaleFilter } from '../../content/filters/ZoomScaleFilter';
@@ -24,14 +28,14 @@ type FilterClass = new () => BasePlugin;
  */
 const chain: { [name: string]: FilterClass | null } = {
   VqmlFilter,
-  GDocsFilter: null,
-  MSOfficeFilter: null,
+  GDocsFilter,
+  MSOfficeFilter,
   MetadataFilter,
   CommentFilter: null,
   TodoFilter,
   IndentFilter,
   NormalizeFilter,
-  PasteFilter: null,
+  PasteFilter,
   CryptFilter,
   ResourceFilter,
   RichlinkFilter: null,
@@ -45,7 +49,7 @@ const chain: { [name: string]: FilterClass | null } = {
   ZoomScaleFilter,
   CopyFilter: null,
   PhoneFilter: null,
-  DarkModeFilter: null,
+  DarkModeFilter,
 };
 
 /** A new filter of each kind, in the chain's order. */

@@ -32,7 +32,7 @@ import { Content } from '../../content/Content';
 import { ClipboardListener } from '../../content/clipboard/ClipboardListener';
 import { Copy, Cut, InsertHtml, InsertText } from '../../content/clipboard/clipboardCommands';
 import { Paste } from '../../content/clipboard/Paste';
-import { Resources } from '../../tables-media/resources/Resources';
+import { tablesMediaCommands, tablesMediaListeners } from '../../tables-media/tablesMediaPlugins';
 import { ControlTodos } from '../../tasks-comments-templates/todo/ControlTodos';
 import { InsertTodo } from '../../tasks-comments-templates/todo/InsertTodo';
 import { TodoListener } from '../../tasks-comments-templates/todo/TodoListener';
@@ -55,7 +55,7 @@ const commands = [
   InsertParagraph,
   InsertTodo,
   ControlTodos,
-  Resources,
+  ...tablesMediaCommands,
   Copy,
   Cut,
   Paste,
@@ -82,6 +82,7 @@ const commands = [
  */
 const listeners: (new () => BasePlugin)[] = [
   SelectionListener,
+  ...tablesMediaListeners,
   EnterListener,
   ListListener,
   TodoListListener,

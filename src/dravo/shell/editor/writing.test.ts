@@ -1,7 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import type { Editor } from '../../base/editor/Editor';
+import { Editor } from '../../base/editor/Editor';
 import { placeCaret, savedContent, startEditor } from '../testing/startEditor';
+import { createPlugins } from './pluginOrder';
 
 let editor: Editor;
 afterEach(() => editor?.cleanup());
@@ -82,4 +83,9 @@ test('after its cleanup an editor answers to nothing', async () => {
   await new Promise(resolve => setTimeout(resolve, 300));
   expect(heard).not.toHaveBeenCalled();
   expect(editor.execCommand('bold')).toBe(false);
+  const next = new Editor('vq-note', { rte: {} }, { plugins: createPlugins });
+  next.setup();
+  expect(next.inEditMode()).toBe(true);
+  expect(next.execCommand('inserttext', 'b')).toBe(true);
+  next.cleanup();
 });

@@ -1,0 +1,52 @@
+import { type Colour, fromHsl, parseColour, toHsl } from '../../../common/colour/parseColour';
+import { EditorLogger } from '../log/editorLog';
+
+const log = new EditorLogger('dravo.util.darkmode');
+const keywords = ['inherit', 'initial', 'default', 'none', 'transparent'];
+
+export const isColourKeyword = (text: string): boolean => keywords.includes(text);
+
+/** As the browser writes a colour. */
+export function toRgbText({ r, g, b, a }: Colour): string {
+  const channels = [r, g, b].map(Math.round).join(', ');
+  return a < 1 ? `rgba(${channels}, ${a})` : `rgb(${channels})`;
+}
+
+/** How bright the eye takes a colour to be, from 0 to 1. */
+export function luminance({ r, g, b }: Colour): number {
+  const linear = (channel: number) => {
+    const part = channel / 255;
+    return part <= 0.03928 ? part / 12.92 : ((part + 0.055) / 1.055) ** 2.4;
+  };
+  return 0.2126 * linear(r) + 0.7152 * linear(g) + 0.0722 * linear(b);
+}
+
+function cached(invert: (colour: Colour) => Colour): (text: string, property: string) => string {
+  const known = new Map<string, string>();
+  return (text, property) => {
+    if (isColourKeyword(text)) return text;
+    let inverted = known.get(text);
+    if (inverted === undefined) {
+      const colour = parseColour(text);
+      if (!colour) log.severe(`The attribute of "${property}" with the value of "${text}" errored out`);
+      inverted = colour ? toRgbText(invert(colour)) : text;
+      known.set(text, inverted);
+    }
+    return inverted;
+  };
+}
+
+/** A colour's partner on a dark page: bright becomes dark and keeps its hue; nothing goes darker than the page. */
+export const getInvertedColor = cached(colour => {
+  const { h, s } = toHsl(colour);
+  const l = Math.max(100 * (1 - luminance(colour)), 20);
+  // Skin and wood would turn into loud orange.
+  const muted = h <= 60 ? s * Math.max(((h - 30) / 30) ** 2, 0) : s;
+  return fromHsl({ h, s: muted, l }, colour.a);
+});
+
+/** The lightness mirrored: twice gives the colour back. */
+export const getSimpleInvertedColor = cached(colour => {
+  const { h, s, l } = toHsl(colour);
+  return fromHsl({ h, s, l: Math.max(100 - l, 0) }, colour.a);
+});
