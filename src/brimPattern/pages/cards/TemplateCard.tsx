@@ -1,11 +1,11 @@
 import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
 import { useGallery } from '../../shell/galleryContext';
-import { t } from '../../shell/galleryL10n';
 import { SeriesKind, type TemplateRecord } from '../../store/catalogue/catalogueTypes';
 import { ClientType } from '../../store/service/TemplateServiceClient';
 import { openPreview } from '../controls/openPage';
 import classes from './cards.module.css';
+import { TemplateBadge } from './TemplateBadge';
 import { Thumbnail } from './Thumbnail';
 import { usageCountText } from './usageCountText';
 
@@ -17,7 +17,7 @@ interface TemplateCardProps {
 
 export function TemplateCard({ template, seriesType }: TemplateCardProps) {
   const { store, config } = useGallery();
-  const { title, badge = 'BADGE_NO', usageCount, templateId } = template;
+  const { title, badge, usageCount, templateId } = template;
   const onClick = () => {
     openPreview(template);
     if (config?.env?.client !== 'android' || config.user?.businessID) return;
@@ -29,11 +29,7 @@ export function TemplateCard({ template, seriesType }: TemplateCardProps) {
     <li className={classes.card}>
       <button type="button" className={classes.open} onClick={onClick}>
         <Thumbnail url={template.thumbnailUrl} />
-        {badge !== 'BADGE_NO' && seriesType !== SeriesKind.searchResult && (
-          <span className={`${classes.badge} ${classes[badge]}`}>
-            {t(`TemplateCard.operator.tag.${badge}`)}
-          </span>
-        )}
+        {seriesType !== SeriesKind.searchResult && <TemplateBadge badge={badge} />}
         <span className={classes.title}>{title}</span>
         <span className={classes.usage}>{usageCountText(usageCount)}</span>
       </button>

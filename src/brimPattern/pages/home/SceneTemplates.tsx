@@ -12,6 +12,8 @@ import { openPreview, openSeries } from '../controls/openPage';
 import classes from './home.module.css';
 import { openingLink } from './openingLink';
 import { useSeries } from './useSeries';
+import { useWideLayout } from './useWideLayout';
+import { WideSeries } from './WideSeries';
 
 const followOpeningLink = openingLink(location.search);
 
@@ -25,6 +27,7 @@ const templatesOf = (series: SeriesRecord[]) => {
 export function SceneTemplates({ searchText }: { searchText: string }) {
   const { store } = useGallery();
   const series = useSeries();
+  const isWide = useWideLayout();
   const [banners, setBanners] = useState<Banner[]>([]);
   const [isSynced, setSynced] = useState(false);
   useEffect(() => {
@@ -87,7 +90,8 @@ export function SceneTemplates({ searchText }: { searchText: string }) {
           ))}
         </div>
       )}
-      {others.length > 0 && (
+      {isWide && <WideSeries series={series} />}
+      {!isWide && others.length > 0 && (
         <ul className={classes.series}>
           {others.map(entry => (
             <li key={entry.seriesId}>
@@ -106,7 +110,7 @@ export function SceneTemplates({ searchText }: { searchText: string }) {
           ))}
         </ul>
       )}
-      <SubseriesSections series={first} />
+      {!isWide && <SubseriesSections series={first} />}
     </>
   );
 }

@@ -3,7 +3,7 @@ import { notifyHost } from '../../shell/hostBridge';
 import { SeriesKind } from '../../store/catalogue/catalogueTypes';
 import { SubseriesSections } from '../cards/SubseriesSections';
 import { PageHeader } from '../controls/PageHeader';
-import { DocumentSeries } from '../documents/DocumentSeries';
+import { SeriesContent } from './SeriesContent';
 import { useSeries } from './useSeries';
 
 /** One series with all its subseries. */
@@ -18,7 +18,7 @@ export function SubseriesPage() {
       />
       {series &&
         (series.type === SeriesKind.baidu ? (
-          <DocumentSeries series={series} />
+          <SeriesContent series={series} />
         ) : (
           <SubseriesSections series={series} />
         ))}

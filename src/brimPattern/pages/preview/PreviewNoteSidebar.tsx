@@ -36,13 +36,9 @@ export function PreviewNoteSidebar({ template, current, onPick }: PreviewNoteSid
     <nav className={classes.sidebar}>
       <p className={classes.counts}>
         {template.templateType === 'SPACE' && (
-          <span>
-            {notebookCount} {t('TemplatePreview.sidebar.title.notebook')}
-          </span>
+          <span>{t('TemplatePreview.sidebar.title.notebook', { COUNT: notebookCount })}</span>
         )}
-        <span>
-          {noteCount} {t('TemplatePreview.sidebar.title.note')}
-        </span>
+        <span>{t('TemplatePreview.sidebar.title.note', { COUNT: noteCount })}</span>
       </p>
       <ul>{rows(notes)}</ul>
       {inOrder(notebooks).map(notebook => (

@@ -6,33 +6,17 @@ import { useGallery } from '../../shell/galleryContext';
 import { t } from '../../shell/galleryL10n';
 import { useGalleryState } from '../../shell/galleryState';
 import { notifyHost, sendGalleryAnalytics } from '../../shell/hostBridge';
-import {
-  notesOf,
-  type TemplateNoteRef,
-  type TemplateRecord,
-  type TemplateType,
-} from '../../store/catalogue/catalogueTypes';
+import { notesOf, type TemplateNoteRef, type TemplateRecord } from '../../store/catalogue/catalogueTypes';
 import { ApplyingOverlay } from '../controls/ApplyingOverlay';
 import controls from '../controls/controls.module.css';
 import { PageHeader } from '../controls/PageHeader';
 import { applyTemplate } from './applyTemplate';
+import { applyLabels, applyTypes } from './applyTypes';
 import { EditorPreview } from './EditorPreview';
 import { PreviewNoteSidebar } from './PreviewNoteSidebar';
 import classes from './preview.module.css';
 
 const log = getLogger('template.sync');
-
-const applyKinds: Record<TemplateType, string> = {
-  NOTE: 'applyAsNote',
-  NOTEBOOK: 'applyAsNotebook',
-  SPACE: 'applyAsSpace',
-};
-
-/** What a template can become: a team has no spaces of its own. */
-function applyTypes(type: TemplateType | undefined, isTeam: boolean): TemplateType[] {
-  if (type === 'NOTEBOOK') return isTeam ? ['NOTEBOOK'] : ['NOTEBOOK', 'SPACE'];
-  return type && Object.hasOwn(applyKinds, type) ? [type] : [];
-}
 
 /** The template with its notes' texts. The device may not know it yet: then it is asked for until it does. */
 function useTemplate(templateId?: number) {
@@ -129,7 +113,7 @@ export function TemplatePreviewPage() {
                 applyTemplate(context, templateId!, type, true);
               }}
             >
-              {t(`TemplatePreview.header.button.${applyKinds[type]}`)}
+              {t(applyLabels[type])}
             </button>
           ))}
         </span>

@@ -5,7 +5,6 @@ import form from '../../../common/ui/controls/form.module.css';
 import { useGallery } from '../../shell/galleryContext';
 import { t } from '../../shell/galleryL10n';
 import { notifyHost } from '../../shell/hostBridge';
-import type { SeriesRecord } from '../../store/catalogue/catalogueTypes';
 import cards from '../cards/cards.module.css';
 import controls from '../controls/controls.module.css';
 import classes from './documents.module.css';
@@ -19,37 +18,8 @@ interface LibraryDocument {
 
 const perRequest = 10;
 
-/** A series whose templates are documents of the library, one subseries at a time. */
-export function DocumentSeries({ series }: { series: SeriesRecord }) {
-  const subjects = series.subseriesInfo.filter(({ isRecommend }) => !isRecommend);
-  const [chosen, setChosen] = useState<number>();
-  const active = subjects.find(({ seriesId }) => seriesId === chosen) ?? subjects[0];
-  if (!active) return null;
-  return (
-    <>
-      {subjects.length > 1 && (
-        <div className={classes.subjects} role="tablist">
-          {subjects.map(({ seriesId, name }) => (
-            <button
-              key={seriesId}
-              type="button"
-              role="tab"
-              aria-selected={seriesId === active.seriesId}
-              className={classes.subject}
-              onClick={() => setChosen(seriesId)}
-            >
-              {name}
-            </button>
-          ))}
-        </div>
-      )}
-      <DocumentList key={active.seriesId} query={active.name} />
-    </>
-  );
-}
-
-/** Fetches on as the end of the list comes into view. */
-function DocumentList({ query }: { query: string }) {
+/** Documents of the library on a subject. Fetches on as the end of the list comes into view. */
+export function DocumentList({ query }: { query: string }) {
   const { store } = useGallery();
   const [documents, setDocuments] = useState<LibraryDocument[]>([]);
   const [state, setState] = useState<'loading' | 'waiting' | 'failed' | 'complete'>('waiting');
