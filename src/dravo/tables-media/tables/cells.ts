@@ -1,3 +1,4 @@
+import { parseColour } from '../../../common/colour/parseColour';
 import { isEmptyContent } from '../../base/dom/emptiness';
 import { type Cell, cellsForNode, tableFor } from './findTables';
 import { type Matrix, matrix } from './matrix';
@@ -49,14 +50,17 @@ export function resetTd(cell: Cell): void {
   if (isEmptyContent(cell) && !cell.querySelector('br')) cell.innerHTML = CELL_HTML;
 }
 
-/** A cell says the colour of its border, and nothing else of it; the page draws the rest. */
+/** A cell says the colour of its border, and its width where it isn't a hairline. The page draws the rest. */
+export function normalizeCellBorder({ style }: Cell): void {
+  const { borderColor, borderWidth } = style;
+  style.removeProperty('border');
+  if (parseColour(borderColor)) style.borderColor = borderColor;
+  if (/^\d+px$/.test(borderWidth) && borderWidth !== '1px') style.borderWidth = borderWidth;
+}
+
 export function normalizeCellBorders(table: Element): void {
   for (const cell of cellsForNode(tableFor(table))) {
-    const { style } = cell;
-    const colour = style.borderColor;
-    if (!style.border && !colour) continue;
-    style.removeProperty('border');
-    if (colour && !/^(?:initial|currentcolor)$/.test(colour)) style.borderColor = colour;
+    if (cell.hasAttribute('style')) normalizeCellBorder(cell);
     if (!cell.getAttribute('style')) cell.removeAttribute('style');
   }
 }

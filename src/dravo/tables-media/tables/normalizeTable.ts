@@ -4,7 +4,7 @@ import { isEmpty } from '../../base/dom/emptiness';
 import { getTagName, isBr, isCodeBlock, isDiv, isHr, isTable, isVqtable } from '../../base/dom/nodeKinds';
 import { createParagraph } from '../../base/paragraphs/paragraph';
 import { attachAdornments, clearAdornments } from './adornments';
-import { createEmptyTd, insertTd, normalizeCellBorders, setRowSpan } from './cells';
+import { createEmptyTd, insertTd, normalizeCellBorder, setRowSpan } from './cells';
 import { cellsForNode, vqTablefor } from './findTables';
 import { isCompatible, isSmartTable } from './isCompatible';
 import { matrix } from './matrix';
@@ -72,10 +72,10 @@ export function normalizeStyles(table: HTMLTableElement): void {
   for (const row of table.rows)
     if (row.hasAttribute('style')) clear(row, 'border margin padding height min-height max-height');
   for (const cell of cellsForNode(table)) {
-    const { backgroundColor, borderColor } = cell.style;
-    clear(cell, 'background border padding margin width min-width max-width min-height max-height');
+    const { backgroundColor } = cell.style;
+    normalizeCellBorder(cell);
+    clear(cell, 'background padding margin width min-width max-width min-height max-height');
     if (parseColour(backgroundColor)) cell.style.backgroundColor = backgroundColor;
-    if (parseColour(borderColor)) cell.style.borderColor = borderColor;
     if (cell.getAttribute('colspan') === '1') cell.removeAttribute('colspan');
     setRowSpan(cell, cell.rowSpan);
     for (const name of ['width', 'align', 'valign']) cell.removeAttribute(name);
@@ -89,10 +89,7 @@ function normalizeOne(found: HTMLTableElement, foreignSource?: boolean): void {
   const compatible = isCompatible(table, { foreignSource });
   normalizeStructure(table);
   normalizeColgroup(table, compatible);
-  if (compatible) {
-    normalizeStyles(table);
-    normalizeCellBorders(table);
-  }
+  if (compatible) normalizeStyles(table);
   if (frame) attachAdornments(table);
 }
 
