@@ -1,6 +1,7 @@
 import type { Auth } from '../../../common/host/Auth';
 import type { Cache } from '../../../common/host/Cache';
 import type { Router } from '../../../common/host/Router';
+import { showWatermark } from '../../../common/ui/watermark';
 import { isEmpty } from '../dom/emptiness';
 import { EventType } from '../field/eventTypes';
 import type { UndoRedo } from '../field/UndoRedo';
@@ -69,6 +70,7 @@ export class Editor extends EditorPlugins {
     this.router = payload.router;
     this.recordCommand = recordCommand;
     this.dressPage();
+    showWatermark(payload.watermarkContent);
     setClient(this.config.client);
     loc.setLocale(this.config.locale);
     this.watchSelection();

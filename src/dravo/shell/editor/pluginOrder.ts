@@ -32,6 +32,8 @@ import { Content } from '../../content/Content';
 import { ClipboardListener } from '../../content/clipboard/ClipboardListener';
 import { Copy, Cut, InsertHtml, InsertText } from '../../content/clipboard/clipboardCommands';
 import { Paste } from '../../content/clipboard/Paste';
+import { Crypt } from '../../content/crypt/Crypt';
+import { CryptListener } from '../../content/crypt/CryptListener';
 import { tablesMediaCommands, tablesMediaListeners } from '../../tables-media/tablesMediaPlugins';
 import { ControlTodos } from '../../tasks-comments-templates/todo/ControlTodos';
 import { InsertTodo } from '../../tasks-comments-templates/todo/InsertTodo';
@@ -56,6 +58,7 @@ const commands = [
   InsertTodo,
   ControlTodos,
   ...tablesMediaCommands,
+  Crypt,
   Copy,
   Cut,
   Paste,
@@ -89,6 +92,7 @@ const listeners: (new () => BasePlugin)[] = [
   TodoListener,
   DeleteListener,
   ClipboardListener,
+  CryptListener,
   NoteListener,
   AutoCorrectListener,
   SmartScrollListener,

@@ -86,6 +86,7 @@ test('after its cleanup an editor answers to nothing', async () => {
   const next = new Editor('vq-note', { rte: {} }, { plugins: createPlugins });
   next.setup();
   expect(next.inEditMode()).toBe(true);
+  next.placeCursorAtEnd();
   expect(next.execCommand('inserttext', 'b')).toBe(true);
   next.cleanup();
 });

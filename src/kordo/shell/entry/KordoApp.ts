@@ -11,7 +11,7 @@ import { KordoEditor } from '../editor/KordoEditor';
 import type { SetupOption } from '../editor/setupOption';
 import type { EditorMediatorApp } from './EditorMediatorApp';
 import { release } from './release';
-import { showWatermark } from './watermark';
+import { showWatermark } from '../../../common/ui/watermark';
 
 /** Commands that run too often, or say too much, for the host's log. */
 const unloggedCommands = ['context', 'contextInfo', 'bookmark'];

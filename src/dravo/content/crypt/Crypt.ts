@@ -1,0 +1,203 @@
+import { closest } from '../../base/dom/walkNodes';
+import { format } from '../../base/editor/format';
+import { parseSafely } from '../../base/editor/parseSafely';
+import { EventType } from '../../base/field/eventTypes';
+import { SingleCommand } from '../../base/plugins/SingleCommand';
+import { selectRange } from '../../base/range/rangePoints';
+import { copy } from '../clipboard/copy';
+import {
+  allCrypt,
+  CRYPT_CLASS,
+  CRYPT_VISIBLE_CLASS,
+  type CryptInfo,
+  createCryptoPlaceholder,
+  getCryptInfoFromNode,
+  hash,
+  isDirty,
+  isOpen,
+} from './crypto';
+
+interface Section {
+  id?: string;
+  all?: boolean;
+  plainText?: string;
+}
+
+interface CryptValue {
+  encrypt?: Partial<CryptInfo> & { cryptInfo?: CryptInfo };
+  decrypt?: { cryptInfo?: CryptInfo & { revert?: boolean }; plainText?: string };
+  revert?: Section;
+  open?: Section;
+  close?: Section;
+}
+
+/** They can't stand in an encrypted section. */
+const unencryptable = 'img, object, embed, table, ul, ol, li, hr';
+
+/** Encrypted sections: the host has the keys and does the work, the page shows what it is told. */
+export class Crypt extends SingleCommand {
+  override readonly activeOnUneditableFields = true;
+
+  constructor() {
+    super('Crypt', 'crypt');
+  }
+
+  override queryCommandEnabled(_: string, value?: CryptValue): boolean {
+    const editor = this.editor!;
+    if (editor.config.realtime.enabled) {
+      this.log.info('crypt command disabled by realtime editing');
+      return false;
+    }
+    const section = value?.open ?? value?.close ?? value?.revert;
+    if (section && (!section.id || this.find(section.id))) return true;
+    if (value?.decrypt?.cryptInfo && this.find(value.decrypt.cryptInfo.id)) return true;
+    const range = editor.getRange();
+    if (!range || range.collapsed || !editor.field.contains(range.commonAncestorContainer)) return false;
+    if (closest(range.commonAncestorContainer, `.${CRYPT_CLASS}, .vq-code`)) return false;
+    return !range.cloneContents().querySelector(unencryptable);
+  }
+
+  override execCommand(_: string, value?: CryptValue): unknown {
+    if (!value || (value.encrypt?.src && !value.encrypt.cryptInfo))
+      return this.startEncrypting(value?.encrypt?.src);
+    if (value.encrypt) return this.applyEncryption(value.encrypt);
+    if (value.decrypt) return this.applyDecryption(value.decrypt);
+    if (value.revert) return this.revert(value.revert);
+    if (value.open) return this.request(value.open, {});
+    return value.close ? this.close(value.close) : false;
+  }
+
+  private find(id: string | undefined): HTMLElement | undefined {
+    return allCrypt(this.editor!.field).find(element => element.id === id);
+  }
+
+  /** The named section, or the one that the selection is in or holds. */
+  private sectionFor({ id }: Section): HTMLElement | undefined {
+    if (id) return this.find(id);
+    const range = this.editor!.getRange();
+    if (!range) return;
+    return (
+      closest(range.commonAncestorContainer, `.${CRYPT_CLASS}`) ??
+      allCrypt(this.editor!.field).find(element => range.intersectsNode(element))
+    );
+  }
+
+  private selectedHtml(): string {
+    const { context } = this.editor!;
+    const formatBefore = context.format;
+    context.format = format.CLIPBOARD;
+    try {
+      return copy(this.editor!, { html: true, addMarker: false }).html;
+    } finally {
+      context.format = formatBefore;
+    }
+  }
+
+  private startEncrypting(src = ''): CryptInfo | false {
+    const plainText = this.selectedHtml();
+    if (!plainText) return false;
+    const id = `crypt-${this.editor!.context.crypt.incrementUniqueId()}`;
+    const cryptInfo = { id, length: '', cipher: '', hint: '', cipherText: '', plainText, src };
+    this.editor!.dispatchEvent(EventType.ENCRYPT, { cryptInfo });
+    return cryptInfo;
+  }
+
+  private applyEncryption({
+    cryptInfo,
+    cipherText,
+    cipher,
+    length,
+    hint,
+  }: NonNullable<CryptValue['encrypt']>): boolean {
+    const editor = this.editor!;
+    const range = editor.getRange();
+    if (!cryptInfo || !cipherText || !range || range.collapsed || !this.selectedHtml()) return false;
+    const { id, src, plainText } = cryptInfo;
+    const placeholder = createCryptoPlaceholder({ id, src, plainText, cipherText, cipher, length, hint });
+    editor.execCommand('delete', 'selection');
+    editor.getRange()!.insertNode(placeholder);
+    this.selectAfter(placeholder);
+    editor.dispatchChange();
+    return true;
+  }
+
+  private applyDecryption({ cryptInfo, plainText }: NonNullable<CryptValue['decrypt']>): boolean {
+    const section = this.find(cryptInfo?.id);
+    if (!section || !plainText || (isOpen(section) && !cryptInfo?.revert)) return false;
+    if (cryptInfo?.revert) this.replaceByContent(section, parseSafely(plainText));
+    else this.reveal(section, parseSafely(plainText));
+    return true;
+  }
+
+  private reveal(placeholder: HTMLElement, content: DocumentFragment): void {
+    const section = document.createElement('blockquote');
+    section.id = placeholder.id;
+    section.className = `${CRYPT_CLASS} ${CRYPT_VISIBLE_CLASS}`;
+    section.append(content);
+    Object.assign(section.dataset, { ...placeholder.dataset, hash: hash(section.innerHTML) });
+    section.contentEditable = String(!this.editor!.config.crypt.readOnly);
+    placeholder.replaceWith(section);
+    this.selectAfter(section);
+  }
+
+  private replaceByContent(section: HTMLElement, content: DocumentFragment): void {
+    const last = content.lastChild;
+    this.editor!.dispatchBeforeChange();
+    section.replaceWith(content);
+    if (last) this.selectAfter(last);
+    this.editor!.dispatchChange();
+  }
+
+  private revert(value: Section): boolean {
+    const section = this.sectionFor(value);
+    if (!section) return false;
+    if (!isOpen(section)) return this.request(value, { revert: true });
+    const content = document.createDocumentFragment();
+    content.append(...section.childNodes);
+    this.replaceByContent(section, content);
+    return true;
+  }
+
+  /** Asks the host for the section's text. */
+  private request(value: Section, more: object): boolean {
+    const section = this.sectionFor(value);
+    if (section)
+      this.editor!.dispatchEvent(EventType.DECRYPT, {
+        cryptInfo: { ...value, ...getCryptInfoFromNode(section), ...more },
+      });
+    return section !== undefined;
+  }
+
+  private close(value: Section): boolean {
+    const open = allCrypt(this.editor!.field).filter(isOpen);
+    const meant = value.all ? open : open.filter(({ id }) => id === (value.id ?? this.sectionFor(value)?.id));
+    for (const section of meant) this.lock(section);
+    return meant.length > 0;
+  }
+
+  private lock(section: HTMLElement): void {
+    const cryptInfo = getCryptInfoFromNode(section);
+    // Its cipher text is of yesterday: the host makes a new one first.
+    if (isDirty(section)) this.editor!.dispatchEvent(EventType.ENCRYPT, { cryptInfo });
+    else {
+      const placeholder = createCryptoPlaceholder(cryptInfo);
+      section.replaceWith(placeholder);
+      this.selectAfter(placeholder);
+    }
+  }
+
+  private selectAfter(node: Node): void {
+    const caret = document.createRange();
+    caret.setStartAfter(node);
+    selectRange(caret);
+  }
+
+  override queryCommandValue(_: string, question?: string): unknown {
+    const range = this.editor!.getRange();
+    const section = range && this.sectionFor({});
+    if (!section) return false;
+    if (question === 'open') return isOpen(section);
+    if (question === 'closed') return !isOpen(section);
+    return question === 'selected' ? { ...getCryptInfoFromNode(section), open: isOpen(section) } : true;
+  }
+}
