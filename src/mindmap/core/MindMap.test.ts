@@ -306,3 +306,17 @@ test('cleanup leaves the page as it was', async () => {
   expect(left.map(({ id }) => id)).toEqual([]);
   expect(document.body.children.length).toBeLessThanOrEqual(before + 2);
 });
+
+test('for a snapshot the map stands at the left edge below its title, and returns', async () => {
+  await open();
+  const group = document.getElementById('tree__group')!;
+  const before = group.getAttribute('transform')!;
+  core!.subscribe('snapshotReady', success => events.push(['snapshotReady', success]));
+  core!.snapshotStart({ title: '<b>Tea</b>' });
+  expect(document.getElementById('mindmap__snapshot-title')!.textContent).toBe('<b>Tea</b>');
+  expect(group.getAttribute('transform')).toBe(before.replace(/[\d.]+/, '0'));
+  await vi.waitFor(() => expect(events).toContainEqual(['snapshotReady', true]));
+  core!.snapshotFinish();
+  expect(document.getElementById('mindmap__snapshot-title')).toBeNull();
+  expect(group.getAttribute('transform')).toBe(before);
+});

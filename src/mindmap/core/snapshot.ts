@@ -7,16 +7,19 @@ const titleId = 'mindmap__snapshot-title';
 
 const setActive = (isActive: boolean) => (globalThis as any).VQ?.execCommand('content.active', isActive);
 
-function showCounter(isShown: boolean): void {
-  const counter = document.getElementById('mindmap__node-counter');
-  if (counter) counter.style.visibility = isShown ? '' : 'hidden';
+/** What floats over the map has no place in its picture. */
+function showControls(areShown: boolean): void {
+  for (const id of ['mindmap__node-counter', 'mindmap__switch-mode--mobile']) {
+    const control = document.getElementById(id);
+    if (control) control.style.visibility = areShown ? '' : 'hidden';
+  }
 }
 
 /** Makes the page ready for the host to take its picture: still, at the left edge, with a title. */
 export function startSnapshot(layout: TreeLayout, title: string): void {
   try {
     setActive(false);
-    showCounter(false);
+    showControls(false);
     if (!env.isWindows()) {
       const container = treeContainer();
       const { groupContainer: group, theme } = layout;
@@ -31,6 +34,7 @@ export function startSnapshot(layout: TreeLayout, title: string): void {
       const heading = element('div', { id: titleId }, title);
       heading.style.color = theme.SNAPSHOT.title.fontColor;
       container.before(heading);
+      window.scrollTo(0, 0);
     }
   } catch (error) {
     layout.dispatch('snapshotReady', false);
@@ -42,7 +46,7 @@ export function startSnapshot(layout: TreeLayout, title: string): void {
 export function endSnapshot({ groupContainer: group }: TreeLayout): void {
   try {
     setActive(true);
-    showCounter(true);
+    showControls(true);
     const container = treeContainer();
     const { originMarginTop } = container.dataset;
     if (originMarginTop !== undefined) container.style.marginTop = originMarginTop;

@@ -4,6 +4,7 @@ import type { MindMapConfigs } from '../core/MindMapConfigs';
 import type { MindMapRoot } from '../core/tree/treeRecord';
 import { generateVqmlWithData } from '../core/tree/treeStorage';
 import { MindMapPage } from './MindMapPage';
+import { log } from './pageLog';
 
 let sent: [string, any][] = [];
 const names = () => sent.map(([name]) => name);
@@ -80,6 +81,21 @@ test.each([
   const page = new MindMapPage({ mindmap: load, outline: load });
   page.setup(payload);
   expect(page.configs?.data).toMatchObject({ id: '1', name, initCreated: '1' });
+});
+
+test('neither texts nor tokens of the user reach the log', async () => {
+  const logged = vi.spyOn(log, 'info');
+  const page = await open({
+    user: { authToken: 'SECRET' },
+    rte: { vqml: vqml({ name: 'SECRET' }), resources: [{ hash: 'h', url: 'SECRET' }] },
+  });
+  page.execCommand('content', JSON.stringify({ content: vqml({ name: 'SECRET' }) }));
+  page.execCommand('createlink', { url: 'SECRET' });
+  FakeCore.last.bus.dispatch('firstSave', { name: 'SECRET' });
+  FakeCore.last.bus.dispatch('linkClicked', { data: { id: 'a', relatedUrl: { url: 'SECRET' } } });
+  expect(logged.mock.calls.length).toBeGreaterThan(5);
+  expect(JSON.stringify(logged.mock.calls)).not.toContain('SECRET');
+  logged.mockRestore();
 });
 
 test('one host object hears each notification', async () => {

@@ -16,6 +16,7 @@ export const redact = createLogFilter({
   content: [],
   'rte.content': [],
   paste: [],
+  batchUpdateNodes: [],
   find: [],
   createlink: [],
   resources: [],
