@@ -190,6 +190,45 @@ test('words that are found are marked until the search ends; the outline is read
   await write('b');
 });
 
+test('a link comes from the host, is shown and opened, and goes again', async () => {
+  await open();
+  await write('b');
+  outline.handleNodeLinkChange('b', '{"type":"link","url":"https://example.org","title":""}');
+  await expect.poll(() => document.querySelector('#b .outline__link')).toBeTruthy();
+  await userEvent.hover(document.querySelector('#b .outline__link')!);
+  await expect
+    .poll(() => document.querySelector('.outline__link-text')?.textContent)
+    .toBe('https://example.org');
+  await userEvent.click(document.querySelector('#b .outline__link button')!);
+  const relatedUrl = { type: 'link', url: 'https://example.org', title: '' };
+  expect(events).toContainEqual(['linkClicked', { data: { id: 'b', relatedUrl } }]);
+  expect(outline.getNodeLink('b')).toBe(JSON.stringify(relatedUrl));
+  outline.unlink('b');
+  expect(outline.getNodeLink('b')).toBeNull();
+});
+
+test('a new document opens with its central topic being written', async () => {
+  await open({ ...tree(), initCreated: '1' });
+  await expect.poll(() => document.querySelector('#\\31 > .outline__item #outline__textarea')).toBeTruthy();
+  expect(events).toContainEqual(['nodeClicked', { id: '1' }]);
+  await userEvent.keyboard('!');
+  await write('b');
+  expect(outline.getData().name).toBe('1!');
+  await expect.poll(() => 'initCreated' in outline.getData()).toBe(false);
+});
+
+test('the host hears of a text while it is still written', async () => {
+  await open();
+  await write('b');
+  events = [];
+  await userEvent.keyboard('xyz');
+  await expect.poll(() => events.map(([name]) => name), { timeout: 3000 }).toContain('updated');
+  expect(outline.getData().children![1]).toMatchObject({
+    name: 'bxyz',
+    html: expect.stringContaining('bxyz'),
+  });
+});
+
 test('an outline that has left the page leaves nothing to the next one', async () => {
   await open();
   await write('b');

@@ -132,7 +132,13 @@ function ToolbarItem({ id, tooltip, name, icon, run, popover }: Tool) {
       <span className="outline__hint" role="tooltip">
         {label}
       </span>
-      {popover && isOpen && isEnabled && <div className="outline__toolbar-popover">{popover}</div>}
+      {popover && isOpen && isEnabled && (
+        // biome-ignore lint/a11y/noStaticElementInteractions: what is in it takes keys and clicks.
+        // biome-ignore lint/a11y/useKeyWithClickEvents: see above.
+        <div className="outline__toolbar-popover" onClick={() => setOpen(false)}>
+          {popover}
+        </div>
+      )}
     </div>
   );
 }

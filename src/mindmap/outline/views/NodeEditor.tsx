@@ -30,6 +30,7 @@ export function NodeEditor({ data }: { data: MindMapNode }) {
   const { platform, edition } = useSettings();
   const { id } = data;
   const hasAI = useSelector((state: OutlineState) => state.aiConfig?.helpMeWriteEnabled === true);
+  const isLight = useSelector((state: OutlineState) => state.theme === 'light');
   const isRoot = appStore.getState().data.id === id;
   const options = useMemo(
     () => ({
@@ -49,6 +50,7 @@ export function NodeEditor({ data }: { data: MindMapNode }) {
         initialValue={data.html || (data.name ? `<p>${escapeMarkup(data.name)}</p>` : '')}
         placeholder={i18n.getString(isRoot ? 'Node.centralTopic' : 'Node.newNode')}
         noteMode="outline"
+        theme={isLight ? 'light' : 'dark'}
         platform={platform}
         showHoverMenu={!isMobile(platform)}
         onPaste={event => {
