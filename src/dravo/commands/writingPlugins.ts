@@ -2,6 +2,12 @@ import type { BasePlugin } from '../base/plugins/BasePlugin';
 import { CodeBlock } from './code/CodeBlock';
 import { CodeBlockListener } from './code/CodeBlockListener';
 import { InsertHorizontalRule } from './code/InsertHorizontalRule';
+import { PrintMode } from './export/print/PrintMode';
+import { PrintPreview } from './export/print/PrintPreview';
+import { NoteHeader } from './export/snapshot/NoteHeader';
+import { Snapshot } from './export/snapshot/Snapshot';
+import { SnapshotFinish, SnapshotStart } from './export/snapshot/snapshotLayout';
+import { ExportWord } from './export/word/ExportWord';
 import { Capitalize, Lowercase, Uppercase } from './formatting/caseCommands';
 import { DefaultFont } from './formatting/DefaultFont';
 import { FontSize } from './formatting/FontSize';
@@ -40,6 +46,13 @@ export const writingCommands: PluginClass[] = [
   Find,
   Accentuate,
   Search,
+  PrintMode,
+  PrintPreview,
+  NoteHeader,
+  SnapshotStart,
+  Snapshot,
+  SnapshotFinish,
+  ExportWord,
 ];
 
 export const writingListeners: PluginClass[] = [

@@ -1,0 +1,122 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import type { Editor } from '../../base/editor/Editor';
+import { startEditor } from '../../shell/testing/startEditor';
+
+let editor: Editor;
+afterEach(() => {
+  editor?.cleanup();
+  vi.unstubAllGlobals();
+});
+
+const pixel =
+  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
+const resources = {
+  ab12: { hash: 'ab12', mime: 'image/png', url: pixel },
+  cd34: { hash: 'cd34', mime: 'application/pdf', filename: 'plan.pdf' },
+};
+const open = async (content: string) => {
+  editor = await startEditor(`<vq-note>${content}</vq-note>`, { rte: { resources } });
+};
+
+const note =
+  '<div>one <b>two &amp; &lt;three&gt;</b> <a href="https://a.b/?c=1&amp;d=\'2">site</a></div>' +
+  '<ul><li><div>first</div></li><ul><li><div>second</div></li></ul></ul><ol><li><div>third</div></li></ol>' +
+  '<div><vq-todo checked="true" />done</div>' +
+  '<div style="-vq-codeblock: true;"><div>let a;</div><div>let b;</div></div><hr /><hr />' +
+  '<table><colgroup><col style="width: 600px;" /><col style="width: 100px;" /></colgroup><tbody>' +
+  '<tr><td rowspan="2"><div>a</div></td><td><div>b</div></td></tr><tr><td><div><br /></div></td></tr></tbody></table>' +
+  '<div><vq-media hash="ab12" type="image/png" /></div><div><vq-media hash="cd34" type="application/pdf" /></div>';
+
+interface Parts {
+  document: string;
+  _rels: string;
+}
+
+const parse = (text: string) => {
+  const parsed = new DOMParser().parseFromString(text, 'application/xml');
+  expect(parsed.querySelector('parsererror')?.textContent).toBeUndefined();
+  return parsed;
+};
+
+test('a Word document has the text, the lists, the tables and what they refer to', async () => {
+  await open(note);
+  const { document: main, _rels } = editor.queryCommandValue('exportWord') as Parts;
+  const parsed = parse(main);
+  const all = (name: string) => [...parsed.getElementsByTagName(`w:${name}`)];
+  const val = (name: string) => all(name).map(element => element.getAttribute('w:val'));
+  const lines = all('p').map(line => line.textContent);
+  for (const line of ['one two & <three> site', 'first', 'second', 'third', 'let a;let b;', 'a', 'b'])
+    expect(lines).toContain(line);
+  expect(val('ilvl')).toEqual(['0', '1', '0']);
+  expect(val('numId')).toEqual(['1', '1', '2']);
+  expect(all('sym')[0].getAttribute('w:char')).toBe('F0FE');
+  expect(all('gridCol').map(column => column.getAttribute('w:w'))).toEqual(['8000', '1500']);
+  expect(val('vMerge')).toEqual(['restart', null]);
+  expect(all('tr').map(row => row.getElementsByTagName('w:tc').length)).toEqual([2, 2]);
+  expect(all('b').length).toBe(1);
+  const targets = [...parse(_rels).getElementsByTagName('Relationship')].map(each =>
+    each.getAttribute('Target'),
+  );
+  expect(targets).toEqual([
+    "https://a.b/?c=1&d='2",
+    'media/ab12.png',
+    'styles.xml',
+    'numbering.xml',
+    'fontTable.xml',
+  ]);
+});
+
+test('the print version shows files and check boxes on paper, and gives the note back', async () => {
+  const execCommand = vi.fn();
+  vi.stubGlobal('VQ', { execCommand });
+  await open(note);
+  const ready = vi.fn();
+  editor.on('printready', ready);
+  for (const _ of [1, 2])
+    editor.execCommand('printpreview', '{"tags":"Stichworte:"}', {
+      title: '<i>t</i>',
+      author: 'Ann',
+      tags: 'x',
+    });
+  const version = document.querySelectorAll('#print-container');
+  expect(version).toHaveLength(1);
+  expect(editor.queryCommandValue('printpreview')).toBe(true);
+  expect([...version[0].querySelectorAll('#header-table td')].map(cell => cell.textContent)).toEqual([
+    'Author: Ann',
+    '',
+    '',
+    'Stichworte: x',
+    '',
+    '',
+    '',
+    '',
+  ]);
+  expect(version[0].querySelector('#header-title')?.textContent).toBe('<i>t</i>');
+  expect(version[0].querySelector('.pdf')?.textContent).toBe('plan.pdf');
+  expect(version[0].querySelectorAll('.checkbox.checked')).toHaveLength(1);
+  expect(ready).toHaveBeenCalledTimes(2);
+  expect(editor.field.getClientRects()).toHaveLength(0);
+  editor.execCommand('printpreview', undefined, { disable: true });
+  expect(document.getElementById('print-container')).toBeNull();
+  expect(editor.field.getClientRects()).toHaveLength(1);
+  expect(execCommand).not.toHaveBeenCalled();
+});
+
+test('a note is drawn page by page, with its title on the first', async () => {
+  const notifyAsync = vi.fn();
+  vi.stubGlobal('VQ', { notifyAsync });
+  const line = '<div style="font-size: 80px;">text</div>';
+  await open(line.repeat(4));
+  expect(editor.execCommand('snapshot')).toBe(false);
+  editor.execCommand('snapshotStart', { title: 'Title' });
+  expect(notifyAsync.mock.calls[0][0]).toBe('snapshotReady');
+  expect(editor.execCommand('snapshot')).toBe(true);
+  await expect.poll(() => notifyAsync.mock.lastCall?.[1].pageIndex, { timeout: 10_000 }).toBeGreaterThan(1);
+  const pages = notifyAsync.mock.calls.slice(1).map(([, page]) => page);
+  expect(pages).toHaveLength(pages[0].pageTotal);
+  for (const { success, data } of pages)
+    expect([success, data.slice(0, 22)]).toEqual([true, 'data:image/png;base64,']);
+  await expect.poll(() => document.getElementById('__snapshotWrapper__')).toBeNull();
+  editor.execCommand('snapshotFinish');
+  expect(document.querySelector('vq-noteheader')).toBeNull();
+});

@@ -1,0 +1,59 @@
+import { EventType } from '../../../base/field/eventTypes';
+import { pageCommands } from '../../../base/host/pageCommands';
+import { SingleCommand } from '../../../base/plugins/SingleCommand';
+import { isDarkmodeEnabled } from '../../../base/store/dravoStoreSelectors';
+import { createPrintVersion, type NoteInfo, readLabels, readRecord } from './printVersion';
+
+/** The print version on the page, whichever editor made it. */
+let shown: HTMLElement | null = null;
+
+const printingClass = 'printing';
+
+/** Puts a version for paper in the note's place, and the note back. */
+export class PrintPreview extends SingleCommand {
+  override readonly activeOnUneditableFields = true;
+  private wasInDarkMode = false;
+
+  constructor() {
+    super('PrintPreview', 'printpreview');
+  }
+
+  override unregisterFieldObject(): void {
+    this.restore();
+    super.unregisterFieldObject();
+  }
+
+  override queryCommandValue(): boolean {
+    return Boolean(document.getElementById('print-container')?.getClientRects().length);
+  }
+
+  override execCommand(_: string, labels?: unknown, given?: unknown): true {
+    const editor = this.editor!;
+    const info = readRecord<NoteInfo>(given);
+    if (info.disable) {
+      this.restore();
+      return true;
+    }
+    if (isDarkmodeEnabled()) {
+      this.wasInDarkMode = true;
+      pageCommands().execCommand('darkmode', false);
+    }
+    const version = createPrintVersion(editor.field, info, readLabels(labels));
+    editor.field.style.display = 'none';
+    if (shown?.isConnected) shown.replaceWith(version);
+    else editor.field.parentElement?.append(version);
+    shown = version;
+    if (!editor.config.disableBackgroundPrint) document.documentElement.classList.add(printingClass);
+    editor.dispatchEvent(EventType.PRINT_READY);
+    return true;
+  }
+
+  private restore(): void {
+    if (this.wasInDarkMode) pageCommands().execCommand('darkmode', true);
+    this.wasInDarkMode = false;
+    if (this.editor) this.editor.field.style.display = '';
+    shown?.remove();
+    shown = null;
+    document.documentElement.classList.remove(printingClass);
+  }
+}

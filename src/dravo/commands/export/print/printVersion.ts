@@ -1,0 +1,97 @@
+import { parseJson } from '../../../../common/text/parseJson';
+import './print.css';
+
+const labels = {
+  notebook: 'Notebook:',
+  created: 'Created:',
+  updated: 'Updated:',
+  deleted: 'Deleted:',
+  author: 'Author:',
+  location: 'Location:',
+  tags: 'Tags:',
+  url: 'Source:',
+  pdf_file: 'PDF File',
+  audio_file: 'Audio File',
+  generic_file: 'Generic File',
+};
+
+const shownInfo = ['author', 'notebook', 'created', 'tags', 'updated', 'url', 'deleted', 'location'] as const;
+
+export type Labels = typeof labels;
+export type NoteInfo = Partial<Record<(typeof shownInfo)[number] | 'title', string | null>> & {
+  disable?: boolean;
+};
+
+/** What the host hands over, as a record or as JSON text; text that is no JSON counts as nothing. */
+export function readRecord<Value extends object>(given: unknown): Partial<Value> {
+  try {
+    return Object(typeof given === 'string' && given ? parseJson(given) : given);
+  } catch {
+    return {};
+  }
+}
+
+export const readLabels = (given: unknown): Labels => ({ ...labels, ...readRecord<Labels>(given) });
+
+function added<Name extends keyof HTMLElementTagNameMap>(
+  name: Name,
+  classes = '',
+  text = '',
+): HTMLElementTagNameMap[Name] {
+  const element = document.createElement(name);
+  element.className = `vq-print ${classes}`.trim();
+  element.textContent = text;
+  return element;
+}
+
+function infoTable(info: NoteInfo, texts: Labels): HTMLTableElement {
+  const table = added('table');
+  table.id = 'header-table';
+  for (const [at, name] of shownInfo.entries()) {
+    const row = at % 2 ? table.rows[table.rows.length - 1] : table.insertRow();
+    const cell = row.insertCell();
+    const value = info[name];
+    if (value === null || value === undefined) continue;
+    const [label, text] = [document.createElement('span'), document.createElement('span')];
+    label.className = 'header-table-label';
+    label.textContent = texts[name];
+    text.className = 'header-table-text';
+    text.textContent = ` ${value}`;
+    cell.append(label, text);
+  }
+  return table;
+}
+
+function filePlaceholder(file: Element, texts: Labels): HTMLElement {
+  const type = `${file.getAttribute('type') ?? ''} ${file.getAttribute('data-type') ?? ''} ${file.id}`;
+  const kind = /pdf/.test(type) ? 'pdf' : /audio/.test(type) ? 'audio' : 'generic';
+  const className = kind === 'generic' ? 'generic-attachment' : kind;
+  return added('div', className, file.getAttribute('data-filename') || texts[`${kind}_file`]);
+}
+
+/** The note as paper can show it. */
+function printableNote(field: HTMLElement, texts: Labels): ChildNode[] {
+  const copy = field.cloneNode(true) as HTMLElement;
+  for (const child of copy.children) child.classList.add('vq-print');
+  for (const file of copy.querySelectorAll('embed, .vq-media-file'))
+    file.replaceWith(filePlaceholder(file, texts));
+  for (const todo of copy.querySelectorAll('.vq-todo'))
+    todo.replaceWith(added('div', todo.getAttribute('checked') === 'true' ? 'checkbox checked' : 'checkbox'));
+  return [...copy.childNodes];
+}
+
+/** What stands in the note's place while it is printed: what the host tells of the note, then the note. */
+export function createPrintVersion(field: HTMLElement, info: NoteInfo, texts: Labels): HTMLElement {
+  const container = added('div');
+  container.id = 'print-container';
+  const { title, disable: _, ...others } = info;
+  if (Object.values(others).some(value => value !== null && value !== undefined))
+    container.append(infoTable(info, texts), document.createElement('hr'), added('br'));
+  if (title) {
+    const heading = added('div', '', title);
+    heading.id = 'header-title';
+    container.append(heading, added('br'));
+  }
+  container.append(...printableNote(field, texts));
+  return container;
+}

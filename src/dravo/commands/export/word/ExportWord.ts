@@ -1,0 +1,23 @@
+import type { ResourceDict } from '../../../base/editor/EditorContext';
+import { SingleCommand } from '../../../base/plugins/SingleCommand';
+import { readNote } from './readNote';
+import { WordWriter } from './WordWriter';
+
+/** The note as the parts of a Word document. */
+export class ExportWord extends SingleCommand {
+  override readonly activeOnUneditableFields = true;
+  private resources: Record<string, ResourceDict> = {};
+
+  constructor() {
+    super('ExportWord', 'exportWord');
+  }
+
+  override execCommand(): boolean {
+    return false;
+  }
+
+  override queryCommandValue(_?: string, options?: { resources?: Record<string, ResourceDict> }) {
+    this.resources = options?.resources ?? this.resources;
+    return new WordWriter().write(readNote(this.editor!.field, this.resources));
+  }
+}

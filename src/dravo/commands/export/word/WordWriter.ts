@@ -1,0 +1,150 @@
+import { properties, property, shading } from '../../../../common/word/properties';
+import { type Relationship, wordRelationshipsPart } from '../../../../common/word/wordRelationshipsPart';
+import { xml } from '../../../../common/word/xml';
+import { type ExportNode, exportNode } from './ExportNode';
+import { resolveSpans } from './resolveSpans';
+import { documentFileContent } from './wordFrame';
+import { pictureAlignment, pictureRun } from './wordPicture';
+import { textRun } from './wordRuns';
+
+/** What Word can show. */
+const pictureTypes = ['png', 'jpg', 'jpeg', 'gif', 'webp'];
+
+export function getImageType(mime = ''): string {
+  const type = mime.split('/')[1] || 'png';
+  return type === 'jpeg' && /windows/i.test(navigator.userAgent) ? 'jpg' : type;
+}
+
+const codeGround = 'fbfaf8';
+const side = (name: string) =>
+  xml(`w:${name}`, { 'w:val': 'thick', 'w:sz': 8, 'w:space': 15, 'w:color': codeGround });
+const codeFrame = properties('pPr', [
+  property('pBdr', {}, ['top', 'left', 'bottom', 'right'].map(side).join('')),
+  property('shd', { val: 'clear', color: 'auto', fill: codeGround }),
+]);
+const rule = xml(
+  'w:p',
+  {},
+  properties('pPr', [
+    property('pBdr', {}, xml('w:bottom', { 'w:val': 'thick', 'w:sz': 8, 'w:space': 1, 'w:color': 'e6e6e6' })),
+    property('spacing', { before: 200, after: 200, line: 0, lineRule: 'auto' }),
+  ]),
+);
+
+const listTypes = ['ul', 'ol', 'li'];
+const numberings: Record<string, number> = { ul: 1, ol: 2 };
+const widestColumn = 8000;
+
+function paragraphProperties({ parent, attrs }: ExportNode): string {
+  const { indent, firstIndent, textAlign } = attrs;
+  const numbering = parent?.type === 'li' ? numberings[parent.parent?.type ?? ''] : undefined;
+  const level = Math.min(Math.max((parent?.listLevel ?? 1) - 1, 0), 8);
+  return properties('pPr', [
+    numbering !== undefined &&
+      property('numPr', {}, xml('w:ilvl', { 'w:val': level }) + xml('w:numId', { 'w:val': numbering })),
+    parent?.type === 'td' && property('pStyle', { val: 'tablepar' }),
+    Boolean(indent) && property('ind', { leftChars: 100 * indent!, left: 210 * indent! }),
+    Boolean(firstIndent) &&
+      property('ind', { firstLineChars: 100 * firstIndent!, firstLine: 210 * firstIndent! }),
+    Boolean(textAlign) && textAlign !== 'justify' && property('jc', { val: textAlign }),
+  ]);
+}
+
+function cellProperties({ attrs, merge }: ExportNode): string {
+  const { colspan = 1, verticalAlign, backgroundColor } = attrs;
+  const align = verticalAlign === 'middle' ? 'center' : verticalAlign;
+  return properties('tcPr', [
+    property('tcW', { w: 3800, type: 'dxa' }),
+    colspan > 1 && property('gridSpan', { val: colspan }),
+    merge && property('vMerge', merge === 'start' ? { val: 'restart' } : {}),
+    shading(backgroundColor),
+    ['top', 'center', 'bottom'].includes(align ?? '') && property('vAlign', { val: align }),
+  ]);
+}
+
+/** Writes the two texts of which the host makes a Word document. */
+export class WordWriter {
+  private readonly relationships: Relationship[] = [];
+
+  write(nodes: ExportNode[]): { document: string; _rels: string } {
+    const body = this.list(nodes);
+    return { document: documentFileContent(body), _rels: wordRelationshipsPart(this.relationships) };
+  }
+
+  private relate(type: Relationship['type'], target: string): string {
+    const id = `rId${this.relationships.length + 1}`;
+    this.relationships.push({ id, type, target });
+    return id;
+  }
+
+  private list(nodes: ExportNode[], parent?: ExportNode): string {
+    return nodes
+      .map((node, at) => {
+        node.parent = parent;
+        return this.node(node, nodes[at + 1]);
+      })
+      .join('');
+  }
+
+  private node(node: ExportNode, next?: ExportNode): string {
+    const { type, attrs, content } = node;
+    if (type === 'text') return this.text(node, !next);
+    if (type === 'p') {
+      const runs = this.list(content, node);
+      return node.parent?.type === 'codeblock' ? runs : xml('w:p', {}, paragraphProperties(node), runs);
+    }
+    if (listTypes.includes(type)) {
+      const isNested = listTypes.includes(node.parent?.type ?? '');
+      node.listLevel = isNested ? (node.parent!.listLevel ?? 0) + 1 : 0;
+      return this.list(content, node);
+    }
+    if (type === 'crypt') return '<w:r><w:t>******</w:t></w:r>';
+    if (type === 'todo') {
+      const box = xml('w:sym', { 'w:font': 'Wingdings', 'w:char': attrs.checked ? 'F0FE' : 'F0A8' });
+      return xml('w:r', {}, box) + textRun(' ');
+    }
+    if (type === 'hr') return next?.type === 'hr' ? `${rule}<w:p/>` : rule;
+    if (type === 'codeblock') return xml('w:p', {}, codeFrame, this.list(content, node));
+    if (type === 'img') return this.picture(node);
+    if (type === 'table') return this.table(node);
+    if (type === 'tr') return xml('w:tr', {}, this.list(content, node));
+    return this.cell(node);
+  }
+
+  private text({ text, marks = [], parent }: ExportNode, isLast: boolean): string {
+    const after = isLast && parent?.parent?.type === 'codeblock' ? '<w:br/>' : '';
+    const href = marks.find(({ type }) => type === 'link')?.attrs?.href;
+    if (!href) return textRun(text, marks, { after });
+    return xml(
+      'w:hyperlink',
+      { 'r:id': this.relate('hyperlink', href) },
+      textRun(text, marks, { isLink: true, after }),
+    );
+  }
+
+  private picture({ attrs, parent }: ExportNode): string {
+    const extension = getImageType(attrs.mime);
+    if (!pictureTypes.includes(extension)) return '';
+    const id = this.relate('image', `media/${attrs.hash}.${extension}`);
+    const run = pictureRun(id, this.relationships.length, attrs);
+    if (parent?.type === 'codeblock') return run;
+    if (parent?.type === 'li') return xml('w:p', {}, run);
+    return `<w:p/>${xml('w:p', {}, properties('pPr', [pictureAlignment(attrs) || null]), run)}`;
+  }
+
+  private table(node: ExportNode): string {
+    resolveSpans(node.content);
+    const grid = (node.attrs.cols ?? []).map(({ width }) =>
+      xml('w:gridCol', { 'w:w': Math.min(Math.round(15 * width), widestColumn) }),
+    );
+    const looks = '<w:tblPr><w:tblStyle w:val="ad"/><w:tblW w:w="0" w:type="auto"/></w:tblPr>';
+    return `${xml('w:tbl', {}, looks, xml('w:tblGrid', {}, ...grid), this.list(node.content, node))}<w:p/>`;
+  }
+
+  /** Word refuses a cell that doesn't end with a paragraph. */
+  private cell(node: ExportNode): string {
+    const content = node.content.length ? node.content : [exportNode('p')];
+    const end = content.at(-1)!.type === 'hr' ? '<w:p/>' : '';
+    return xml('w:tc', {}, cellProperties(node), this.list(content, node), end);
+  }
+}

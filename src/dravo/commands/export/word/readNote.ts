@@ -1,0 +1,116 @@
+import { zeroWidthSpace } from '../../../base/dom/emptiness';
+import { isBlockNode, isElementNode, isHr, isTextNode } from '../../../base/dom/nodeKinds';
+import type { ResourceDict } from '../../../base/editor/EditorContext';
+import { type ExportAttributes, type ExportNode, exportNode, type Mark } from './ExportNode';
+import { marksOf, placeOf } from './formatOf';
+
+/** Of a column that says nothing of its width. */
+const usualColumn = 130;
+
+/** The inner mark of a kind wins over those around it. */
+const merged = (own: Mark[], around: Mark[]) => [
+  ...own,
+  ...around.filter(({ type }) => !own.some(mark => mark.type === type)),
+];
+
+function hashOf(image: HTMLElement, resources: Record<string, ResourceDict>): string | undefined {
+  const { hash, url = '' } = image.dataset;
+  if (hash && hash !== 'undefined') return hash;
+  if (!url.startsWith('vq-resource')) return;
+  return resources[`${url.slice(0, url.lastIndexOf(':'))}:0`]?.hash;
+}
+
+/** Walks the note as it is shown, since only there its styles are known. */
+class NoteReader {
+  private line: ExportNode | null = null;
+
+  constructor(private readonly resources: Record<string, ResourceDict>) {}
+
+  read(parent: Node, into: ExportNode, marks: Mark[], attrs: ExportAttributes): void {
+    for (const node of parent.childNodes) {
+      if (isTextNode(node)) this.text(node.data, into, marks, attrs);
+      else if (isElementNode(node)) this.element(node, into, marks, attrs);
+    }
+  }
+
+  /** The paragraph that is being filled, or a new one. */
+  private openLine(into: ExportNode, attrs: ExportAttributes): ExportNode {
+    if (!this.line) {
+      this.line = exportNode('p', attrs);
+      into.content.push(this.line);
+    }
+    return this.line;
+  }
+
+  private text(data: string, into: ExportNode, marks: Mark[], attrs: ExportAttributes): void {
+    const text = data.replaceAll(zeroWidthSpace, '');
+    // White space between blocks is no line.
+    if (!text || (!this.line && !text.trim() && !text.includes('\u00a0'))) return;
+    this.openLine(into, attrs).content.push({ ...exportNode('text'), text, marks });
+  }
+
+  private element(element: HTMLElement, into: ExportNode, around: Mark[], outer: ExportAttributes): void {
+    if (getComputedStyle(element).display === 'none') return;
+    if (element.matches('img.vq-crypt')) this.openLine(into, outer).content.push(exportNode('crypt'));
+    else if (element.matches('.vq-todo')) {
+      const checked = element.getAttribute('checked') === 'true';
+      this.openLine(into, outer).content.push(exportNode('todo', { checked }));
+    } else if (element.matches('img')) this.image(element, into, outer);
+    else if (!isBlockNode(element)) this.read(element, into, merged(marksOf(element), around), outer);
+    else this.block(element, into, merged(marksOf(element), around), { ...outer, ...placeOf(element) });
+  }
+
+  private block(element: HTMLElement, into: ExportNode, marks: Mark[], attrs: ExportAttributes): void {
+    this.line = null;
+    const isRule: boolean = isHr(element);
+    if (isRule) into.content.push(exportNode('hr'));
+    else if (element.matches('table')) this.table(element as HTMLTableElement, into, marks, attrs);
+    else {
+      const type = element.matches('.vq-code') ? 'codeblock' : element.localName;
+      const isKept = ['codeblock', 'ul', 'ol', 'li'].includes(type);
+      const node = isKept ? exportNode(type, attrs) : into;
+      if (isKept) into.content.push(node);
+      this.read(element, node, marks, attrs);
+    }
+    this.line = null;
+  }
+
+  private table(table: HTMLTableElement, into: ExportNode, marks: Mark[], attrs: ExportAttributes): void {
+    const columns = [...table.querySelectorAll<HTMLElement>(':scope > colgroup > col')];
+    const cols = columns.map(({ style }) => ({ width: Number.parseFloat(style.width) || usualColumn }));
+    const count = Math.max(0, ...[...table.rows].map(row => row.cells.length));
+    while (cols.length < count) cols.push({ width: usualColumn });
+    const rows = [...table.rows].map(row => {
+      const cells = [...row.cells].map(cell => {
+        const { verticalAlign, backgroundColor } = cell.style;
+        const node = exportNode('td', {
+          colspan: cell.colSpan,
+          rowspan: cell.rowSpan,
+          verticalAlign,
+          backgroundColor,
+        });
+        this.line = null;
+        const { indent: _, ...inCell } = attrs;
+        this.read(cell, node, merged(marksOf(cell), marks), { ...inCell, ...placeOf(cell) });
+        return node;
+      });
+      return exportNode('tr', {}, cells);
+    });
+    into.content.push(exportNode('table', { cols }, rows));
+  }
+
+  /** A picture stands between paragraphs. */
+  private image(image: HTMLElement, into: ExportNode, attrs: ExportAttributes): void {
+    const hash = hashOf(image, this.resources);
+    if (!hash) return;
+    this.line = null;
+    const { type: mime, url, filename } = image.dataset;
+    into.content.push(exportNode('img', { ...attrs, ...placeOf(image), mime, url, filename, hash }));
+  }
+}
+
+export function readNote(note: HTMLElement, resources: Record<string, ResourceDict>): ExportNode[] {
+  const root = exportNode('root');
+  new NoteReader(resources).read(note, root, [], {});
+  return root.content;
+}
