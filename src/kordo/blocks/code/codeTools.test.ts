@@ -47,6 +47,11 @@ test.each([
   expect(await formatCode(language, text)).toBe(formatted);
 });
 
+it('formats long code to its end', async () => {
+  const lines = (indent: string) => `if (a) {\n${`${indent}b(1, [2], { c: 'd' });\n`.repeat(4000)}}`;
+  expect(await formatCode('JavaScript', lines(''))).toBe(lines('  '));
+});
+
 describe('pasted code', () => {
   const text = (html: string) => {
     const container = document.createElement('div');
