@@ -217,6 +217,17 @@ test('a new document opens with its central topic being written', async () => {
   await expect.poll(() => 'initCreated' in outline.getData()).toBe(false);
 });
 
+test('a note gets the whole tree, without what is folded being said', async () => {
+  await open(
+    node('1', [node('a', [], { isFolded: true, _children: [node('b')], size: [1, 2] })]) as MindMapRoot,
+  );
+  const { vqml } = outline.queryCommandValue('mindmapmodule') as { vqml: string };
+  const markup = decodeURIComponent(vqml);
+  expect(markup).toContain('"_children":[{"id":"b"');
+  expect(markup).not.toMatch(/isFolded|size/);
+  expect(outline.getData().children![0].isFolded).toBe(true);
+});
+
 test('the host hears of a text while it is still written', async () => {
   await open();
   await write('b');

@@ -152,7 +152,6 @@ export function ZentovaToolbar() {
   const hasAI = useSelector((state: OutlineState) => state.aiConfig?.helpMeWriteEnabled === true);
   if (isHidden) return null;
   return (
-    // biome-ignore lint/a11y/useFocusableInteractive: the buttons in it take the focus.
     <div
       id="outline-toolbar"
       role="toolbar"

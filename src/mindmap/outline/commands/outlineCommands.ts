@@ -1,6 +1,7 @@
 import { getLogger } from '../../../common/log/loggers';
 import { parseJson } from '../../../common/text/parseJson';
 import type { CommandTable } from '../../core/EditorDelegator';
+import type { MindMapRoot } from '../../core/tree/treeRecord';
 import { generateBlockVqml } from '../../core/tree/treeStorage';
 import { treeWithWrittenText } from '../editing/openText';
 import { toDataUrl } from '../picture/drawOutline';
@@ -78,9 +79,17 @@ const execs: CommandTable['execs'] = {
   exportimage: exportImage,
 };
 
+/** What only the outline and the map need to draw the tree stays out of the note. */
+const treeForNote = (): MindMapRoot =>
+  JSON.parse(
+    JSON.stringify(treeWithWrittenText(), (key, value) =>
+      ['size', 'wrappedText', 'isFolded'].includes(key) ? undefined : value,
+    ),
+  );
+
 const queryValue: CommandTable['queryValue'] = {
   /** The tree as a block of another note keeps it, with its last picture. */
-  mindmapmodule: () => ({ vqml: generateBlockVqml(treeWithWrittenText()), base64: getState().imgBase64 }),
+  mindmapmodule: () => ({ vqml: generateBlockVqml(treeForNote()), base64: getState().imgBase64 }),
   copy,
 };
 

@@ -38,7 +38,7 @@ export class NodeSelecting {
       // Inside its own text the pointer selects letters; at the edge, the node.
       const isAtEdge = (y > top - 12 && y <= top + 2) || (y >= top + height - 2 && y < top + height + 12);
       if (isAtEdge) this.takeBase(id);
-      else if (this.direction && isSelected(id)) dispatch(removeFromSelectedGroup(id));
+      else if (isSelected(id)) dispatch(removeFromSelectedGroup(id));
       return;
     }
     const isBelow =

@@ -137,7 +137,6 @@ export function Toolbar() {
   }, []);
   const hidden = tools.slice(room);
   return (
-    // biome-ignore lint/a11y/useFocusableInteractive: the buttons in it take the focus.
     <div className="outline__top-toolbar" role="toolbar" data-outline-chrome onMouseDown={keepFocus}>
       <button type="button" onClick={showMindMap}>
         {textOf('mindmap')}

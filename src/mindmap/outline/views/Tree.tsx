@@ -75,7 +75,6 @@ const savePicture = debounce(async () => {
 /** A note shows the outlines in it as pictures; no one else asks for them. */
 function usePicture(...changes: unknown[]): void {
   const isInNote = useSelector((state: OutlineState) => state.module);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each of these changes the picture.
   useEffect(() => {
     if (isInNote) savePicture();
   }, [isInNote, ...changes]);
