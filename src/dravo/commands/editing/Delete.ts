@@ -1,4 +1,10 @@
-import { isEmpty, isEmptyContent, isSeeminglyEmpty, zeroWidthSpace } from '../../base/dom/emptiness';
+import {
+  contentSelector,
+  isEmpty,
+  isEmptyContent,
+  isSeeminglyEmpty,
+  zeroWidthSpace,
+} from '../../base/dom/emptiness';
 import { isBr, isCodeBlock, isLi, isTextNode, matches } from '../../base/dom/nodeKinds';
 import { closest, endContent, getNodeLeaves, getNodeLength, startContent } from '../../base/dom/walkNodes';
 import { outdentSelection } from '../../base/lists/editLists';
@@ -12,6 +18,7 @@ import {
 } from '../../base/paragraphs/paragraph';
 import { Mode } from '../../base/plugins/EditorMultiRange';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
+import { covers } from '../../base/range/covers';
 import { fromInfo, selectNodeContents, selectRange } from '../../base/range/rangePoints';
 import { clearPendingStyles, createPendingStyles } from '../../base/styles/pendingStyles';
 
@@ -71,20 +78,58 @@ export class Delete extends SingleCommand {
     if (!range) return;
     const node = forward ? range.endContainer : range.startContainer;
     const deletion = { range, node, offset: forward ? range.endOffset : range.startOffset, forward };
-    const rules = [this.leaveCode, this.emptyCells, this.selectTable, this.removeTables, this.outdent];
+    const rules = [
+      this.joinCode,
+      this.leaveCode,
+      this.emptyCells,
+      this.selectTable,
+      this.removeTables,
+      this.outdent,
+    ];
     const general = [this.leaveQuote, this.deleteMedia, this.keepLastLine, this.removeEmptyLine];
     return [...rules, ...general].some(rule => rule.call(this, deletion)) || undefined;
   }
 
+  /** A word goes with the blank after it. */
   private selectWord(forward: boolean): void {
-    const selection = document.getSelection();
-    if (selection?.isCollapsed) selection.modify('extend', forward ? 'forward' : 'backward', 'word');
+    const range = this.editor!.getRange()!;
+    const { startContainer: node, startOffset: at } = range;
+    if (!range.collapsed || !isTextNode(node) || at === 0) return;
+    for (const { index, 0: word } of node.data.matchAll(/[^ ]* |[^ ]+$/g)) {
+      const end = index + word.length;
+      const isMatch = forward ? at >= index - 1 && at < end : at > index && at <= end;
+      if (!isMatch) continue;
+      selectRange(fromInfo({ container: node, offset: index }, { container: node, offset: end }));
+      return;
+    }
+  }
+
+  /** After a code block a line joins its last one, as plain text. */
+  private joinCode({ range, node, offset, forward }: Deletion): boolean {
+    const paragraph = range.collapsed && !forward && offset === 0 ? paragraphFor(node) : null;
+    if (!paragraph || startContent(paragraph) !== startContent(node)) return false;
+    const line = prevParagraph(paragraph);
+    const block = closest(line, '.vq-code');
+    const around = 'li, td, th, .vq-code';
+    if (!line || !block || closest(block.parentElement, around) !== closest(paragraph.parentElement, around))
+      return false;
+    this.editor!.selectEnd(line);
+    // A picture can't stand in code: the caret goes there alone.
+    if (paragraph.querySelector(contentSelector)) return true;
+    const text = document.createTextNode(paragraph.textContent ?? '');
+    if (text.length) {
+      if (isBr(line.lastChild)) line.lastChild.remove();
+      line.append(text);
+      selectRange(fromInfo({ container: text, offset: 0 }));
+    }
+    paragraph.remove();
+    return true;
   }
 
   /** The first line of a code block leaves it, as a paragraph. */
   private leaveCode({ range, node, offset, forward }: Deletion): boolean {
     const block = closest(node, '.vq-code');
-    if (!range.collapsed || forward || !isCodeBlock(block)) return false;
+    if (!range.collapsed || !isCodeBlock(block) || (forward && !isEmpty(block))) return false;
     const line = block.firstElementChild;
     if (
       !line ||
@@ -154,6 +199,12 @@ export class Delete extends SingleCommand {
     );
     tables.delete(null);
     for (const table of tables) {
+      // The mark of an earlier selection must not take a table away.
+      table!.classList.remove('selected');
+      if (!covers(range, table!)) {
+        tables.delete(table);
+        continue;
+      }
       const paragraph = createParagraph();
       table!.replaceWith(paragraph);
       this.editor!.selectStart(paragraph);
@@ -210,7 +261,7 @@ export class Delete extends SingleCommand {
     if (paragraph.matches('li, ul, ol, td, th') || paragraph.querySelector('br ~ br')) return false;
     const beside = forward ? nextParagraph(paragraph) : prevParagraph(paragraph);
     clearPendingStyles(this.editor!);
-    if (!beside) return false;
+    if (!beside || closest(beside, 'td, th') !== closest(paragraph, 'td, th')) return false;
     const leaf = forward ? startContent(beside) : endContent(beside);
     const item = paragraph.parentElement;
     paragraph.remove();

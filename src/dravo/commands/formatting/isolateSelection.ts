@@ -1,6 +1,7 @@
 import { isEmptyContent } from '../../base/dom/emptiness';
 import { isBlockNode, isTextNode } from '../../base/dom/nodeKinds';
-import { endContent, getNodeLength, index, startContent } from '../../base/dom/walkNodes';
+import { getNodeLength, index } from '../../base/dom/walkNodes';
+import { covers } from '../../base/range/covers';
 import { normalize } from '../../base/range/normalize';
 import { fromInfo, type RangePoint } from '../../base/range/rangePoints';
 
@@ -34,11 +35,6 @@ export function isolate(given: Range): Range {
   const offset = next ? index(next) : end.container.childNodes.length;
   return fromInfo(start, { container: end.container, offset });
 }
-
-const covers = (range: Range, node: Node) => {
-  const [first, last] = [startContent(node), endContent(node)];
-  return range.comparePoint(first, 0) >= 0 && range.comparePoint(last, getNodeLength(last)) <= 0;
-};
 
 /** The largest nodes that are selected whole; a table's parts count one by one. */
 export function wholeNodes(range: Range, node: Node = range.commonAncestorContainer): Node[] {

@@ -2,8 +2,8 @@ import { unflattenElement } from '../../base/dom/changeNodes';
 import { isEmpty } from '../../base/dom/emptiness';
 import { isDiv } from '../../base/dom/nodeKinds';
 import { itemFor, listFor } from '../../base/lists/listQueries';
-import { emptyParagraph, paragraphFor } from '../../base/paragraphs/paragraph';
-import { BasePlugin } from '../../base/plugins/BasePlugin';
+import { createParagraph, emptyParagraph, paragraphFor } from '../../base/paragraphs/paragraph';
+import { BasePlugin, type CommandEvent } from '../../base/plugins/BasePlugin';
 import { hasPendingStyles } from '../../base/styles/pendingStyles';
 
 /** Brings the keys that delete to the command, and mends what the browser's own deletion leaves. */
@@ -19,6 +19,27 @@ export class DeleteListener extends BasePlugin {
     const isDone = this.editor!.execCommand('delete', undefined, { native: true, forward }, true);
     if (isDone) event.preventDefault();
     return isDone;
+  }
+
+  /** The keyboards of some phones tell of a deletion only when it is about to happen. */
+  override handleBeforeInput(event: InputEvent): boolean {
+    const { config } = this.editor!;
+    if (!config.implicitBackspace || event.inputType !== 'deleteContentBackward' || !event.cancelable)
+      return false;
+    const isDone = this.editor!.execCommand('delete', undefined, { native: true }, true);
+    if (isDone) event.preventDefault();
+    return isDone;
+  }
+
+  override handleAfterExecCommand({ command }: CommandEvent): void {
+    const editor = this.editor!;
+    const first = editor.field.firstElementChild;
+    // There would be no way to write above it.
+    if (command === 'delete' && first?.matches('.vq-code')) first.before(createParagraph());
+    if (command !== 'delete' && command !== 'undo') return;
+    const range = editor.getRange();
+    const isOutside = range?.collapsed && range.startContainer === editor.field && range.startOffset === 0;
+    if (isOutside && first) editor.selectStart(first);
   }
 
   override handleInput({ inputType = '' }: InputEvent): void {

@@ -1,0 +1,90 @@
+import { afterEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import type { Editor } from '../../base/editor/Editor';
+import { placeCaret, savedContent, startEditor } from '../../shell/testing/startEditor';
+
+let editor: Editor;
+afterEach(() => editor?.cleanup());
+
+const open = async (content: string, caret: string, side: 'before' | 'after' = 'before', payload = {}) => {
+  editor = await startEditor(`<vq-note>${content}</vq-note>`, payload);
+  editor.field.focus();
+  placeCaret(editor, caret, side);
+};
+const lines = () => [...editor.field.children].map(({ textContent }) => textContent);
+const code = (...texts: string[]) =>
+  `<div style="-vq-codeblock: true;">${texts.map(text => `<div>${text}</div>`).join('')}</div>`;
+
+test('code takes in the line below it, and lets its first line go', async () => {
+  await open(`<div>a</div>${code('one', 'two')}<div>th<b>ree</b></div>`, 'th');
+  await userEvent.keyboard('{Backspace}!');
+  expect(lines()).toEqual(['a', 'onetwo!three']);
+  placeCaret(editor, 'one', 'before');
+  await userEvent.keyboard('{Backspace}');
+  expect(lines()).toEqual(['a', 'one', 'two!three']);
+  expect(editor.field.querySelector('.vq-code')?.textContent).toBe('two!three');
+  placeCaret(editor, 'two', 'before');
+  await userEvent.keyboard('{Delete}');
+  expect(lines()).toEqual(['a', 'one', 'wo!three']);
+});
+
+test.each([
+  ['one two three', 'one', false, 'two three'],
+  ['one two three', 'tw', false, 'one three'],
+  ['one two', 'two', false, 'one '],
+  ['one two three', 'on', true, 'two three'],
+])('in "%s" after "%s" a word goes (forward: %s)', async (text, caret, forward, left) => {
+  await open(`<div>${text}</div>`, caret, 'after');
+  editor.execCommand(forward ? 'forwarddelete' : 'delete', 'word');
+  expect(editor.field.textContent?.replaceAll('\u00a0', ' ')).toBe(left);
+});
+
+const table =
+  '<table><tbody><tr><td><div>x</div></td><td><div><br /></div><div>y</div></td></tr></tbody></table>';
+
+test('a table goes only while it is selected as a whole', async () => {
+  await open(`<div>a</div>${table}<div>b</div>`, 'b');
+  await userEvent.keyboard('{Backspace}');
+  expect(String(document.getSelection())).toContain('x');
+  placeCaret(editor, 'x');
+  await userEvent.keyboard('{Shift>}{ArrowRight}{/Shift}{Backspace}');
+  expect(editor.field.querySelectorAll('td')).toHaveLength(2);
+  placeCaret(editor, 'b', 'before');
+  await userEvent.keyboard('{Backspace}{Backspace}');
+  expect(editor.field.querySelector('td')).toBeNull();
+  expect(editor.field.textContent).toBe('ab');
+  editor.execCommand('undo');
+  expect(editor.field.querySelectorAll('td')).toHaveLength(2);
+});
+
+test('an empty line at the top of a cell is no way into the next cell', async () => {
+  await open(`<div>a</div>${table}`, 'x');
+  const [, second] = editor.field.querySelectorAll('td');
+  editor.selectStart(second);
+  await userEvent.keyboard('{Backspace}z');
+  expect([...editor.field.querySelectorAll('td')].map(cell => cell.textContent?.includes('z'))).toEqual([
+    false,
+    true,
+  ]);
+});
+
+test('a keyboard that names no key deletes by the same rules', async () => {
+  const press = () => {
+    const event = new InputEvent('beforeinput', {
+      inputType: 'deleteContentBackward',
+      cancelable: true,
+      bubbles: true,
+    });
+    return editor.field.dispatchEvent(event);
+  };
+  const list = '<ul><li><div>a</div></li></ul>';
+  await open(list, 'a');
+  expect(press()).toBe(true);
+  editor.cleanup();
+  await open(list, 'a', 'before', { implicitBackspace: true });
+  expect(press()).toBe(false);
+  expect(savedContent(editor)).toContain('<div>a</div>');
+  expect(editor.field.querySelector('li')).toBeNull();
+  placeCaret(editor, 'a', 'after');
+  expect(press()).toBe(true);
+});
