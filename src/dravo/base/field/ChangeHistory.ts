@@ -56,7 +56,9 @@ export class ChangeHistory {
     this.isChanged = true;
   }
 
+  /** Where the next step begins; once it has begun, that stays. */
   noteCaret(): void {
+    if (this.isChanged) return;
     const range = currentRange();
     const isInside = range && this.field.contains(range.commonAncestorContainer);
     this.caret = isInside

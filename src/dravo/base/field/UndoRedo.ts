@@ -20,6 +20,7 @@ export class UndoRedo extends BasePlugin {
   override registerFieldObject(editor: Editor): void {
     super.registerFieldObject(editor);
     this.history = new ChangeHistory(editor.field);
+    editor.listen(editor.field, 'beforeinput', () => this.updateUndoCursorPosition());
     editor.on('beforechange', () => this.updateCurrentState_());
     editor.on('beforeexeccommand', () => {
       this.updateCurrentState_();
@@ -67,13 +68,26 @@ export class UndoRedo extends BasePlugin {
   }
 
   updateUndoCursorPosition(): void {
-    this.history?.noteCaret();
+    if (!this.running) this.history?.noteCaret();
   }
 
   /** The content is the base state: nothing before it can come back. */
   refreshCurrentState(): void {
     clearTimeout(this.timer);
     this.history?.clear();
+  }
+
+  /** All that the function changes, by commands too, is taken back at once. */
+  asOneStep<Result>(change: () => Result): Result {
+    this.updateCurrentState_();
+    this.running += 1;
+    try {
+      return change();
+    } finally {
+      this.running -= 1;
+      this.history?.markChanged();
+      this.updateCurrentState_();
+    }
   }
 
   /** Makes what was written so far a step. */

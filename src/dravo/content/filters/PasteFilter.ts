@@ -3,19 +3,16 @@ import { isTextNode } from '../../base/dom/nodeKinds';
 import { closest, getNodeLeaves } from '../../base/dom/walkNodes';
 import { format } from '../../base/editor/format';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
+import { SIMPLE_EMAIL, SIMPLE_URL, withScheme } from '../../base/text/addressPatterns';
 
-const email = "[\\w.!#$%&'*+/=?^`{|}~-]{1,64}@(?:[a-z0-9-]{1,63}\\.){1,8}[a-z]{2,24}";
-const url =
-  '(?:[a-z][a-z0-9+.-]{1,20}://[^\\s<>"]+|www\\.[^\\s<>"]+|(?:[a-z0-9-]{1,63}\\.){1,8}(?:com|org|net|edu|gov|io|cn|info|dev|app)\\b(?:/[^\\s<>"]*)?)';
-const addresses = new RegExp(`(${email})|(${url})`, 'gi');
+const addresses = new RegExp(`(${SIMPLE_EMAIL})|(${SIMPLE_URL})`, 'gi');
 const isOpened = addressTest();
 /** What ends a sentence is no part of the address in it. */
 const trailing = /[.,;:!?)\]'，。；：！？）]+$/;
 
 function linkFor(text: string, isEmail: boolean): HTMLElement {
   const link = document.createElement('a');
-  const hasScheme = /^[a-z][a-z0-9+.-]*:\/\//i.test(text);
-  link.setAttribute('href', isEmail ? `mailto:${text}` : hasScheme ? text : `http://${text}`);
+  link.setAttribute('href', isEmail ? `mailto:${text}` : withScheme(text));
   link.textContent = text;
   return link;
 }
@@ -29,7 +26,7 @@ export class PasteFilter extends BasePlugin {
   override prepareContentsDom(content: DocumentFragment): void {
     const { context } = this.editor!;
     if (context.format !== format.CLIPBOARD) return;
-    const whole = new RegExp(`^${url}$`, 'i');
+    const whole = new RegExp(`^${SIMPLE_URL}$`, 'i');
     if (context.pastingInPartialTypebehind && whole.test(content.textContent?.trim() ?? '')) return;
     for (const leaf of getNodeLeaves(content).reverse())
       if (isTextNode(leaf) && !closest(leaf, '[href]')) this.linkAddresses(leaf);

@@ -50,9 +50,7 @@ test('selected text becomes a section once the host has encrypted it, and text a
   );
   // The browser keeps the blanks at the ends of a line.
   const text = () => savedContent(editor).replaceAll('\u00a0', ' ');
-  expect(text()).toBe(
-    '<div>my <vq-crypt cipher="AES" length="128" hint="">zz</vq-crypt> word</div>',
-  );
+  expect(text()).toBe('<div>my <vq-crypt cipher="AES" length="128" hint="">zz</vq-crypt> word</div>');
   run({ decrypt: { cryptInfo: { id: cryptInfo.id, revert: true }, plainText: 'secret' } });
   expect(text()).toBe('<div>my secret word</div>');
 });

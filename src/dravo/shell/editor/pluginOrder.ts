@@ -34,6 +34,7 @@ import { Copy, Cut, InsertHtml, InsertText } from '../../content/clipboard/clipb
 import { Paste } from '../../content/clipboard/Paste';
 import { Crypt } from '../../content/crypt/Crypt';
 import { CryptListener } from '../../content/crypt/CryptListener';
+import { TypeBehindListener } from '../../content/typebehind/TypeBehindListener';
 import { tablesMediaCommands, tablesMediaListeners } from '../../tables-media/tablesMediaPlugins';
 import { ControlTodos } from '../../tasks-comments-templates/todo/ControlTodos';
 import { InsertTodo } from '../../tasks-comments-templates/todo/InsertTodo';
@@ -85,6 +86,7 @@ const commands = [
  */
 const listeners: (new () => BasePlugin)[] = [
   SelectionListener,
+  TypeBehindListener,
   ...tablesMediaListeners,
   EnterListener,
   ListListener,

@@ -40,14 +40,15 @@ export class InsertTodo extends SingleCommand {
 
   override execCommandInternal(_: string, value?: unknown): unknown {
     const range = this.editor!.getRange()!;
-    if (value === 'toggle') return this.toggleBefore(range.startContainer);
+    if (value === 'toggle') return this.toggleBefore(range);
     if (range.collapsed) this.insertAtCaret();
     else this.changeLines(range);
     return true;
   }
 
-  private toggleBefore(node: Node): boolean {
-    for (let before = node.previousSibling; before; before = before.previousSibling)
+  private toggleBefore({ startContainer: node, startOffset }: Range): boolean {
+    const nearest = isTextNode(node) ? node.previousSibling : node.childNodes[startOffset - 1];
+    for (let before: Node | null = nearest ?? null; before; before = before.previousSibling)
       if (isTodo(before)) {
         setChecked(before, !isChecked(before));
         return true;

@@ -32,10 +32,12 @@ export class TodoListListener extends BasePlugin {
       return false;
     if (range.startContainer === paragraph && range.startOffset === 0) return false;
     editor.dispatchBeforeChange();
-    if (hasVisibleContent(paragraph, { excluding: todo })) {
-      editor.execCommand('insertparagraph');
-      editor.execCommand('inserttodo');
-    } else {
+    if (hasVisibleContent(paragraph, { excluding: todo }))
+      editor.undoRedo?.asOneStep(() => {
+        editor.execCommand('insertparagraph');
+        editor.execCommand('inserttodo');
+      });
+    else {
       createPendingStyles(editor);
       emptyParagraph(paragraph, editor);
       clearPendingStyles(editor);

@@ -1,58 +1,8 @@
 import { type EditorState, Plugin } from 'prosemirror-state';
+import { emojiNamed, loadEmojis, smileyOf } from '../../../../../common/text/emoticons';
 import { trackMarkdownUsage } from '../../../../base/analytics/markdownUsage';
-import { getLogger } from '../../../../base/log/logging';
 import type { MatchResult, Trigger, TypebehindRule } from '../TypebehindRule';
 import { deleteWithin } from './typedText';
-
-const log = getLogger('typebehind');
-
-/** What people type with punctuation. */
-const smileys = {
-  '🙂': [':)', ':-)', '=)'],
-  '😃': [':D', ':-D', '=D'],
-  '😆': ['xD', 'XD', 'x-)', 'X-)'],
-  '😉': [';)', ';-)'],
-  '😇': ['O:)', 'o:)', 'O:-)', 'o:-)'],
-  '😎': ['8-)', 'B-)'],
-  '😛': [':P', ':-P', ':p', ':-p'],
-  '😗': [':*', ':-*'],
-  '😐': [':|', ':-|'],
-  '😕': [':/', ':-/'],
-  '😮': [':o', ':-o', ':O', ':-O'],
-  '🙁': [':(', ':-('],
-  '😢': [":'(", ":'-("],
-  '😂': [":')", ":'-)"],
-  '😠': ['>:(', '>:-('],
-  '😈': ['>:)', '>:-)'],
-  '❤️': ['<3'],
-  '💔': ['</3'],
-};
-
-function byAlias(table: { readonly [emoji: string]: readonly string[] }): ReadonlyMap<string, string> {
-  const found = new Map<string, string>();
-  for (const [emoji, aliases] of Object.entries(table)) {
-    for (const alias of aliases) {
-      if (found.has(alias)) log.warn(`pattern collision for alias: ${alias}`);
-      found.set(alias, emoji);
-    }
-  }
-  return found;
-}
-
-const smileyOf = byAlias(smileys);
-
-let emojis: { readonly [alias: string]: string } = {};
-let areAsked = false;
-
-async function loadEmojis(): Promise<void> {
-  if (areAsked) return;
-  areAsked = true;
-  try {
-    emojis = (await import('markdown-it-emoji/lib/data/full.mjs')).default;
-  } catch {
-    areAsked = false;
-  }
-}
 
 /** There are almost two thousand names: they come when the first colon is typed. */
 export const emojiNamesPlugin = () =>
@@ -93,8 +43,8 @@ const emoji: TypebehindRule = {
   name: 'emoji',
   match(_state, text): MatchResult | null {
     const [typed, alias] = /:([^\s:]+):$/.exec(text) ?? [];
-    const name = alias?.toLowerCase();
-    return name && Object.hasOwn(emojis, name) ? [typed, emojis[name]] : null;
+    const symbol = alias && emojiNamed(alias);
+    return symbol ? [typed, symbol] : null;
   },
   process: smiley.process,
 };

@@ -1,0 +1,194 @@
+import { emojiNamed, smileyOf } from '../../../common/text/emoticons';
+import { closest } from '../../base/dom/walkNodes';
+import { listFor } from '../../base/lists/listQueries';
+import { emptyParagraph, insertParagraphAfter, paragraphFor } from '../../base/paragraphs/paragraph';
+import { selectRange } from '../../base/range/rangePoints';
+import { itemAllowedInRange } from '../../base/structure/structureRules';
+import { PHONE_NUMBER, SIMPLE_EMAIL, SIMPLE_URL, withScheme } from '../../base/text/addressPatterns';
+import type { TypebehindRule } from './TypebehindRule';
+
+const allows = (item: string) => (caret: Range) => itemAllowedInRange(item, caret);
+const isOutsideCode = (caret: Range) => !closest(caret.startContainer, '.vq-code');
+
+function replaceBy(matched: Range, node: Node): Node {
+  matched.deleteContents();
+  matched.insertNode(node);
+  return node;
+}
+
+function linkTo(matched: Range, address: string, text: string): HTMLElement {
+  const link = document.createElement('a');
+  link.setAttribute('href', address);
+  link.textContent = text;
+  replaceBy(matched, link);
+  return link;
+}
+
+/** Takes the typed sign away; a line that held nothing else stays a line. */
+function clearSign(matched: Range): HTMLElement | null {
+  const paragraph = paragraphFor(matched.startContainer);
+  matched.deleteContents();
+  if (paragraph && !paragraph.textContent?.trim() && !paragraph.querySelector('img')) {
+    emptyParagraph(paragraph);
+    const start = document.createRange();
+    start.setStart(paragraph, 0);
+    selectRange(start);
+  } else selectRange(matched);
+  return paragraph;
+}
+
+const escaped = (text: string) => text.replace(/[$()*+./?[\\\]^{|}]/g, '\\$&');
+
+const code: TypebehindRule = {
+  name: 'code',
+  pattern: '```',
+  matchBeginningOfLine: true,
+  suppressTriggerKey: true,
+  contextReplaceable(caret) {
+    const block = closest(caret.startContainer, '.vq-code');
+    return block
+      ? Boolean(block.lastElementChild?.contains(caret.startContainer))
+      : itemAllowedInRange('CODE', caret);
+  },
+  insertReplacement(matched, _, editor) {
+    const block = closest(matched.startContainer, '.vq-code');
+    const line = clearSign(matched);
+    if (!block) {
+      editor.execCommand('codeblock');
+      return null;
+    }
+    if (line && !line.textContent) line.remove();
+    const next = (block.nextElementSibling as HTMLElement | null) ?? insertParagraphAfter(block);
+    if (!block.textContent) block.remove();
+    editor.selectStart(next);
+    return null;
+  },
+};
+
+const email: TypebehindRule = {
+  name: 'email',
+  pattern: SIMPLE_EMAIL,
+  contextReplaceable: isOutsideCode,
+  insertReplacement: (matched, [address]) => linkTo(matched, `mailto:${address}`, address),
+};
+
+const emoji: TypebehindRule = {
+  name: 'emoji',
+  pattern: ':([^\\s:]{1,40}):',
+  contextReplaceable: allows('EMOTICON'),
+  insertReplacement: (matched, [typed, alias]) =>
+    replaceBy(matched, document.createTextNode(emojiNamed(alias) ?? typed)),
+};
+
+const smiley: TypebehindRule = {
+  name: 'smiley',
+  pattern: [...smileyOf.keys()].map(escaped).join('|'),
+  contextReplaceable: allows('EMOTICON'),
+  insertReplacement: (matched, [typed]) =>
+    replaceBy(matched, document.createTextNode(smileyOf.get(typed) ?? typed)),
+};
+
+const hr: TypebehindRule = {
+  name: 'hr',
+  pattern: '\\*{3,}|-{3,}|={3,}',
+  matchBeginningOfLine: true,
+  suppressTriggerKey: true,
+  contextReplaceable: (caret, key) => key === 'Enter' && itemAllowedInRange('HR', caret),
+  insertReplacement(matched, _, editor) {
+    clearSign(matched);
+    editor.execCommand('inserthorizontalrule');
+    return null;
+  },
+};
+
+const ol: TypebehindRule = {
+  name: 'ol',
+  pattern: '(\\d{1,9})[.)]',
+  matchBeginningOfLine: true,
+  suppressTriggerKey: true,
+  contextReplaceable: allows('TYPE_LIST'),
+  insertReplacement(matched, [, number], editor) {
+    clearSign(matched);
+    editor.execCommand('insertorderedlist');
+    const list = listFor(editor.getRange()?.startContainer);
+    if (Number(number) > 1) list?.setAttribute('start', String(Number(number)));
+    return null;
+  },
+};
+
+const ul: TypebehindRule = {
+  name: 'ul',
+  pattern: '\\*|-',
+  matchBeginningOfLine: true,
+  suppressTriggerKey: true,
+  contextReplaceable: allows('TYPE_LIST'),
+  insertReplacement(matched, _, editor) {
+    clearSign(matched);
+    editor.execCommand('insertunorderedlist');
+    return null;
+  },
+};
+
+const phone: TypebehindRule = {
+  name: 'phone',
+  pattern: PHONE_NUMBER,
+  contextReplaceable: isOutsideCode,
+  insertReplacement(matched, [number]) {
+    const link = linkTo(matched, `tel:${number}`, number);
+    link.className = 'vq-phone';
+    return link;
+  },
+};
+
+const table: TypebehindRule = {
+  name: 'table',
+  pattern: '((?:\\[\\s*\\]){2,})(?:x(\\d{1,3}))?',
+  matchBeginningOfLine: true,
+  suppressTriggerKey: true,
+  contextReplaceable: allows('TABLE'),
+  insertReplacement(matched, [, pairs, rows = '1'], editor) {
+    clearSign(matched);
+    editor.execCommand('inserttable', { columns: pairs.split(']').length - 1, rows: Number(rows) });
+    return null;
+  },
+};
+
+const todo: TypebehindRule = {
+  name: 'todo',
+  pattern: '\\[[\\sx]?\\]',
+  suppressTriggerKey: true,
+  contextReplaceable: allows('TODO'),
+  insertReplacement(matched, [typed], editor) {
+    clearSign(matched);
+    editor.execCommand('inserttodo');
+    if (/x/i.test(typed)) editor.execCommand('inserttodo', 'toggle');
+    return null;
+  },
+};
+
+const url: TypebehindRule = {
+  name: 'url',
+  pattern: SIMPLE_URL,
+  contextReplaceable: isOutsideCode,
+  insertReplacement: (matched, [address]) => linkTo(matched, withScheme(address), address),
+};
+
+const textlink: TypebehindRule = {
+  name: 'textlink',
+  pattern: `\\[([^\\]\\n\\r]*)\\]\\((${SIMPLE_URL.replaceAll('<>"', '<>")')})\\)`,
+  contextReplaceable: isOutsideCode,
+  insertReplacement: (matched, [, label, address]) => linkTo(matched, withScheme(address), label || address),
+};
+
+/** From the setting that switches them on to the rules; the first that fits is taken. */
+export const rulesBySwitch = {
+  code: [code],
+  email: [email],
+  emoticon: [emoji, smiley],
+  horizontalrule: [hr],
+  list: [ol, ul],
+  phone: [phone],
+  table: [table],
+  todo: [todo],
+  url: [url, textlink],
+} as const satisfies Record<string, readonly TypebehindRule[]>;

@@ -1,0 +1,75 @@
+import { isPrecededByInlineContent } from '../../base/dom/emptiness';
+import { isTextNode } from '../../base/dom/nodeKinds';
+import { blockAncestor, closest } from '../../base/dom/walkNodes';
+import type { Editor } from '../../base/editor/Editor';
+import { EditorLogger } from '../../base/log/editorLog';
+import { fromInfo, selectRange } from '../../base/range/rangePoints';
+import type { TypebehindRule } from './TypebehindRule';
+
+const log = new EditorLogger('dravo.util.typebehind');
+const gap = '\u00a0\u00a0 \u00a0';
+const compiled = new WeakMap<TypebehindRule, RegExp>();
+
+function patternOf(rule: TypebehindRule): RegExp {
+  let pattern = compiled.get(rule);
+  if (!pattern) {
+    const before = rule.matchBeginningOfLine ? '^[\\s\\u200b]{0,4}' : '(?:^|[\\s\\u200b]{1,4})';
+    pattern = new RegExp(`${before}(${rule.pattern})\\u200b?$`, 'i');
+    compiled.set(rule, pattern);
+  }
+  return pattern;
+}
+
+function placeAfter(node: Node): void {
+  const caret = document.createRange();
+  caret.setStartAfter(node);
+  selectRange(caret);
+}
+
+/** Applies the first rule that what was typed before the caret calls for. True: the key is used up. */
+export function tryReplacements(
+  event: KeyboardEvent,
+  rules: readonly TypebehindRule[],
+  editor: Editor,
+): boolean {
+  const range = editor.getRange();
+  const text = range?.endContainer;
+  if (!range?.collapsed || !isTextNode(text) || closest(text, 'a')) return false;
+  const typed = text.data.slice(0, range.endOffset);
+  // A word of that length was pasted, or a cat sat down.
+  const token = typed.slice(-2000);
+  if (!token) return false;
+  const isAtLineStart = !isPrecededByInlineContent(text, blockAncestor(text));
+  for (const rule of rules) {
+    if (rule.matchBeginningOfLine && (!isAtLineStart || token !== typed)) continue;
+    if (!rule.contextReplaceable(range, event.key)) continue;
+    const match = patternOf(rule).exec(token);
+    if (!match?.[1]) continue;
+    const start = typed.lastIndexOf(match[1]);
+    const matched = fromInfo(
+      { container: text, offset: start },
+      { container: text, offset: start + match[1].length },
+    );
+    const replace = () => rule.insertReplacement(matched, match.slice(1), editor);
+    // What was typed is a step of its own: it can come back.
+    const node = editor.undoRedo ? editor.undoRedo.asOneStep(replace) : replace();
+    log.info(`Executed ${rule.name} typebehind`);
+    return finish(event, rule, node, editor);
+  }
+  return false;
+}
+
+function finish(event: KeyboardEvent, rule: TypebehindRule, node: Node | null, editor: Editor): boolean {
+  if (node) placeAfter(node);
+  let isSwallowed = Boolean(rule.suppressTriggerKey);
+  if (!isSwallowed && node && event.key === 'Tab') {
+    const blanks = document.createElement('span');
+    blanks.textContent = gap;
+    (node as ChildNode).after(blanks);
+    placeAfter(blanks);
+    isSwallowed = true;
+  }
+  if (isSwallowed) event.preventDefault();
+  editor.dispatchChange();
+  return isSwallowed || event.key !== 'Enter';
+}

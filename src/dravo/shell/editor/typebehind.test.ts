@@ -1,0 +1,55 @@
+import { afterEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import type { Editor } from '../../base/editor/Editor';
+import { savedContent, startEditor } from '../testing/startEditor';
+
+let editor: Editor;
+afterEach(() => editor?.cleanup());
+
+const typebehind = Object.fromEntries(
+  ['code', 'email', 'emoticon', 'horizontalrule', 'list', 'phone', 'table', 'todo', 'url'].map(name => [
+    name,
+    true,
+  ]),
+);
+
+const type = async (keys: string, settings: object = typebehind) => {
+  editor = await startEditor('<vq-note><div><br /></div></vq-note>', { rte: { typebehind: settings } });
+  editor.field.focus();
+  editor.placeCursorAtStart();
+  await userEvent.keyboard(keys);
+  return savedContent(editor)
+    .replaceAll('\u00a0', ' ')
+    .replace(/(?:<div><br \/><\/div>)+$/, '');
+};
+
+test.each([
+  ['- a', '<ul><li><div>a</div></li></ul>'],
+  ['5) a', '<ol start="5"><li><div>a</div></li></ol>'],
+  ['b 1. a', '<div>b 1. a</div>'],
+  ['[[x] a', '<div><vq-todo checked="true" />a</div>'],
+  ['---{Enter}a', '<hr /><div>a</div>'],
+  ['--- a', '<div>--- a</div>'],
+  ['see a.com/x now', '<div>see <a href="http://a.com/x">a.com/x</a> now</div>'],
+  ['https://a.b/c{Enter}d', '<div><a href="https://a.b/c">https://a.b/c</a></div><div>d</div>'],
+  ['[[site](a.org) d', '<div><a href="http://a.org">site</a> d</div>'],
+  ['me@a.org d', '<div><a href="mailto:me@a.org">me@a.org</a> d</div>'],
+  ['call 555-1234 d', '<div>call <a href="tel:555-1234">555-1234</a> d</div>'],
+  ['on 10 12 2025 d', '<div>on 10 12 2025 d</div>'],
+  ['hi :) d', '<div>hi 🙂 d</div>'],
+])('%s becomes %s', async (typed, expected) => {
+  expect(await type(typed)).toBe(expected);
+});
+
+test('what was typed comes back, and isn’t replaced again', async () => {
+  await type('1. ');
+  editor.context.typebehind.undo = true;
+  await userEvent.keyboard('{Backspace}');
+  expect(savedContent(editor)).toBe('<div>1.</div>');
+  await userEvent.keyboard(' ');
+  expect(editor.field.textContent).toMatch(/^1\.\s$/);
+});
+
+test('only what the host switched on is replaced', async () => {
+  expect(await type('- a.com b', { url: true })).toBe('<div>- <a href="http://a.com">a.com</a> b</div>');
+});
