@@ -228,6 +228,13 @@ test('a note gets the whole tree, without what is folded being said', async () =
   expect(outline.getData().children![0].isFolded).toBe(true);
 });
 
+test('a tree that nobody has changed stays the very same text', async () => {
+  const data = tree();
+  await open(data);
+  await write('b');
+  expect(JSON.stringify(outline.getData())).toBe(JSON.stringify(data));
+});
+
 test('the host hears of a text while it is still written', async () => {
   await open();
   await write('b');

@@ -3,7 +3,7 @@ import { createRoot, type Root } from 'react-dom/client';
 import { Provider, type ProviderProps } from 'react-redux';
 import { Editor, Transforms } from 'slate';
 import { getAIServiceStatus } from '../core/ai/getAIServiceStatus';
-import { PLATFORM } from '../core/constants/pageConstants';
+import { PLATFORM, ROOT_ID } from '../core/constants/pageConstants';
 import type { CommandTable, EditorDelegator } from '../core/EditorDelegator';
 import { EventManager } from '../core/events/EventManager';
 import type { MindMapConfigs } from '../core/MindMapConfigs';
@@ -43,11 +43,16 @@ const { dispatch, getState } = appStore;
 const toRecord = (value: any) => (typeof value === 'string' ? JSON.parse(value) : value);
 const container = () => document.getElementById(TREE_CONTAINER_ID);
 
-/** Trees of earlier clients don't say which nodes are folded: it shows in where the children are. */
+/**
+ * Trees of earlier clients don't say which nodes are folded: it shows in where the children are. All
+ * else stays as it is, so that a note nobody has written in isn't saved anew.
+ */
 function withFolding<Node extends MindMapNode>(node: Node): Node {
-  if (node.isFolded !== undefined) return node;
-  if (node._children?.length) return fold({ ...node, _children: node._children.map(withFolding) }) as Node;
-  return { ...node, isFolded: false, ...(node.children && { children: node.children.map(withFolding) }) };
+  const { isFolded, children, _children } = node;
+  if (isFolded !== undefined) return node;
+  if (_children?.length) return fold({ ...node, _children: _children.map(withFolding) }) as Node;
+  const checked = children?.map(withFolding);
+  return checked?.some((child, i) => child !== children![i]) ? { ...node, children: checked } : node;
 }
 
 function addressAsksForAI(): boolean {
@@ -69,7 +74,7 @@ export class Outline implements EditorDelegator {
   private isGone = false;
 
   constructor({ data, ...configs }: MindMapConfigs) {
-    this.init(withFolding(data ?? { id: '1', name: '' }), configs);
+    this.init(withFolding(data?.id ? data : { ...data, id: ROOT_ID, name: data?.name ?? '' }), configs);
   }
 
   async init(data: MindMapRoot, configs: MindMapConfigs): Promise<void> {

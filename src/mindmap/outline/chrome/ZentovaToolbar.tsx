@@ -106,6 +106,7 @@ function ToolbarItem({ id, tooltip, name, icon, run, popover }: Tool) {
     return Boolean(toolbar[`could${id}`]);
   });
   const [isOpen, setOpen] = useState(false);
+  const [isHinting, setHinting] = useState(false);
   const item = useRef<HTMLDivElement>(null);
   useEffect(() => {
     if (!isOpen) return;
@@ -121,17 +122,22 @@ function ToolbarItem({ id, tooltip, name, icon, run, popover }: Tool) {
         id={name}
         aria-label={label}
         aria-disabled={!isEnabled}
+        onMouseEnter={() => setHinting(true)}
+        onMouseLeave={() => setHinting(false)}
         aria-expanded={popover ? isOpen : undefined}
         onClick={() => {
+          setHinting(false);
           setOpen(Boolean(popover) && !isOpen);
           run?.();
         }}
       >
         <Icon icon={icon} size={20} />
       </button>
-      <span className="outline__hint" role="tooltip">
-        {label}
-      </span>
+      {isHinting && isEnabled && !isOpen && (
+        <span className="outline__hint" role="tooltip">
+          {label}
+        </span>
+      )}
       {popover && isOpen && isEnabled && (
         // biome-ignore lint/a11y/noStaticElementInteractions: what is in it takes keys and clicks.
         // biome-ignore lint/a11y/useKeyWithClickEvents: see above.
