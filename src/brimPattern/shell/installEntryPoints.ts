@@ -40,6 +40,7 @@ export function installEntryPoints(publish: Publish): void {
     page.store?.deactivateSync();
     const store = new GalleryTemplateStore(config, setLoading);
     const { classList } = document.body;
+    classList.remove('brimSyncing');
     store.on('sync.start', () => classList.add('brimSyncing'));
     store.on('sync.stop', () => setTimeout(() => classList.remove('brimSyncing'), 3000));
     page.store = store;

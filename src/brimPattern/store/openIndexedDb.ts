@@ -39,6 +39,25 @@ export async function openIndexedDb(
       await database.put(store, { ...value, [stores[store]]: key });
     },
     removeItem: (store: string, key: IDBValidKey): Promise<void> => database.delete(store, key),
+    /** Changes one record, which nobody else changes meanwhile. Without a new one it stays as it is. */
+    async updateItem(
+      store: string,
+      key: IDBValidKey,
+      change: (record: any) => object | undefined,
+    ): Promise<void> {
+      const transaction = database.transaction(store, 'readwrite');
+      const changed = change(await transaction.store.get(key));
+      if (changed) transaction.store.put({ ...changed, [stores[store]]: key });
+      await transaction.done;
+    },
+    /** As `updateItem`, for all records of the store. */
+    async updateAll(store: string, change: (records: any[]) => readonly object[]): Promise<void> {
+      const transaction = database.transaction(store, 'readwrite');
+      const changed = change(await transaction.store.getAll());
+      transaction.store.clear();
+      for (const record of changed) transaction.store.put(record);
+      await transaction.done;
+    },
     /** Replaces all that the store holds, or nothing when it fails. */
     replaceAll: (store: string, records: readonly object[]): Promise<void> =>
       run(store, writable => {

@@ -4,7 +4,7 @@ import { getLogger } from '../../../common/log/loggers';
 import form from '../../../common/ui/controls/form.module.css';
 import { useGallery } from '../../shell/galleryContext';
 import { t } from '../../shell/galleryL10n';
-import { useGalleryState } from '../../shell/galleryState';
+import { updateApplying, useGalleryState } from '../../shell/galleryState';
 import { notifyHost, sendGalleryAnalytics } from '../../shell/hostBridge';
 import { notesOf, type TemplateNoteRef, type TemplateRecord } from '../../store/catalogue/catalogueTypes';
 import { ApplyingOverlay } from '../controls/ApplyingOverlay';
@@ -66,7 +66,10 @@ export function TemplatePreviewPage() {
   useEffect(() => setClosed(false), [pageInfo]);
   useEffect(() => {
     const { brimPattern = {} } = globalThis as { brimPattern?: Record<string, unknown> };
-    brimPattern.webviewClosed = () => setClosed(true);
+    brimPattern.webviewClosed = () => {
+      setClosed(true);
+      updateApplying(false, true);
+    };
   }, []);
   useEffect(() => {
     if (!templateId) return;

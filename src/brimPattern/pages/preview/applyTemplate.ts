@@ -33,6 +33,13 @@ export async function applyTemplate(
   try {
     const template = await store.applyTemplate(templateId);
     notifyHost('applyTemplate', { template, type });
+    // The host goes on to what it made. Who comes back to this page may apply another.
+    const onReturn = () => {
+      if (document.visibilityState !== 'visible') return;
+      document.removeEventListener('visibilitychange', onReturn);
+      updateApplying(false, isModal);
+    };
+    document.addEventListener('visibilitychange', onReturn);
   } catch (failure) {
     const { fast, error } = failure as ApplyFailure;
     getLogger('template.sync').warn('template not applied', errorText(failure));

@@ -97,17 +97,17 @@ test('inside the gallery the host renames, deletes and applies', async () => {
     capabilities: { formDialog: '2', confirmAlert: '1' },
     templates: { embedded: true, id: 'vq-templatemanager' },
   });
+  const host = TM as unknown as Record<string, (answer: any) => void>;
+  // The gallery's search field was in use before the list was there.
+  host.updateTemplateFilter('nothing');
+  await page.getByRole('button', { name: 'Clear search' }).click();
+  expect(named('clearSearchField')).toHaveLength(1);
   await expect.element(page.getByText('One', { exact: true })).toBeVisible();
 
   TM.run('template-dialog', { type: 'update', guid: 'a', title: 'One' });
   await expect.poll(() => named('updateTemplate')).toMatchObject([{ titleIcon: 'template' }]);
-  const host = TM as unknown as Record<string, (answer: object) => void>;
   host.resolveUpdateTemplate({ values: { title: { value: 'Two' } } });
   await expect.element(page.getByText('Two', { exact: true })).toBeVisible();
-  host.updateTemplateFilter('nothing' as any);
-  await page.getByRole('button', { name: 'Clear search' }).click();
-  expect(named('clearSearchField')).toHaveLength(1);
-
   await page.getByRole('button', { name: 'Two' }).click();
   await expect
     .poll(() => named('applyTemplate'))

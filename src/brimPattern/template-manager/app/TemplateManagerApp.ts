@@ -109,6 +109,13 @@ export class TemplateManagerApp implements MediatorApp {
   }
 
   private async showList(): Promise<void> {
+    // The page around the list may have a search text before there is a list.
+    let filterText = '';
+    Object.assign(this.mediator, {
+      updateTemplateFilter(text: string) {
+        filterText = text;
+      },
+    });
     const { renderTemplateManager, unmountTemplateManager } = await import(
       '../components/view/renderTemplateManager'
     );
@@ -123,6 +130,7 @@ export class TemplateManagerApp implements MediatorApp {
       isBusinessAdmin: this.user.isBusinessAdmin,
       id: this.settings.templates.id,
       mediator: this.mediator,
+      filterText,
     });
   }
 

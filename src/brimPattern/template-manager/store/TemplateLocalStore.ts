@@ -22,13 +22,23 @@ export class TemplateLocalStore {
   }
 
   async getCollection(): Promise<TemplateCollection> {
-    const records = await (await this.open()).getAll('items');
-    const { id: _id, ...fields } = records.find(({ id }) => id === header) ?? {};
-    return { ...fields, items: records.filter(({ id }) => id !== header) };
+    return toCollection(await (await this.open()).getAll('items'));
   }
 
-  async setCollection({ items, ...fields }: TemplateCollection): Promise<void> {
-    await (await this.open()).replaceAll('items', [{ ...fields, id: header }, ...items.map(storable)]);
+  /** Changes the collection in one step: what others write meanwhile is not lost. */
+  async updateCollection(change: (collection: TemplateCollection) => TemplateCollection): Promise<void> {
+    await (await this.open()).updateAll('items', records => {
+      const { items, ...fields } = change(toCollection(records));
+      return [{ ...fields, id: header }, ...items.map(storable)];
+    });
+  }
+
+  /** As `updateCollection`, for one template. */
+  async updateItem(id: string, change: (entry?: TemplateEntry) => TemplateEntry | undefined): Promise<void> {
+    await (await this.open()).updateItem('items', id, record => {
+      const changed = change(record);
+      return changed && storable(changed);
+    });
   }
 
   async getItem(id: string): Promise<TemplateEntry | undefined> {
@@ -69,6 +79,11 @@ export class TemplateLocalStore {
   async setSetting(key: string, value: unknown): Promise<void> {
     await (await this.open()).setItem('settings', key, { value });
   }
+}
+
+function toCollection(records: any[]): TemplateCollection {
+  const { id: _id, ...fields } = records.find(({ id }) => id === header) ?? {};
+  return { ...fields, items: records.filter(({ id }) => id !== header) };
 }
 
 /** A picture's address means nothing once its page has gone, and the content has a store of its own. */

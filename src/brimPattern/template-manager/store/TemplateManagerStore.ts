@@ -82,6 +82,12 @@ export class TemplateManagerStore extends EventObserver {
 
   /** Syncs, and waits for what the sync says under that name. */
   getPendingPromise(name: string, timeout?: number): Promise<any> {
+    const outcome = this.outcomeOf(name, timeout);
+    this.sync();
+    return outcome;
+  }
+
+  private outcomeOf(name: string, timeout?: number): Promise<any> {
     return new Promise((resolve, reject) => {
       const stop = this.once(name, outcome => {
         clearTimeout(timer);
@@ -95,7 +101,6 @@ export class TemplateManagerStore extends EventObserver {
             reject(new Error('timeout'));
           }, timeout)
         : undefined;
-      this.sync();
     });
   }
 
@@ -121,12 +126,16 @@ export class TemplateManagerStore extends EventObserver {
 
   /** The template with its content, or a failure when there is none to be had. */
   async getTemplate(id: string, fast: boolean): Promise<TemplateItem> {
-    let entry = fast ? await this.localStore.getItem(id) : await this.setItemFlag(id, 'pending_fetch', false);
-    if (!entry) throw new Error(`template ${id} doesn't exist`);
-    if (!fast) {
-      const marked = entry;
-      entry = (await this.getPendingPromise(id, longestWait).catch(() => marked)) as TemplateEntry;
+    if (fast) {
+      const known = await this.localStore.getItem(id);
+      if (!known) throw new Error(`template ${id} doesn't exist`);
+      return this.decorator.decorateItem(known, true);
     }
+    // A sync that is under way may answer as soon as the template is marked.
+    const outcome = this.outcomeOf(id, longestWait).catch(() => undefined);
+    const marked = await this.setItemFlag(id, 'pending_fetch', false);
+    this.sync();
+    const entry: TemplateEntry = (await outcome) ?? marked;
     return this.decorator.decorateItem(entry, true);
   }
 
@@ -192,12 +201,14 @@ export class TemplateManagerStore extends EventObserver {
     mustExist: boolean,
     changes: Partial<TemplateItem> = {},
   ): Promise<TemplateEntry> {
-    const known = await this.localStore.getItem(id);
-    if (!known && mustExist) throw new Error(`template ${id} doesn't exist`);
-    const entry: TemplateEntry = known ?? { id, tmp: true, item: {} as TemplateItem };
-    Object.assign(entry.item, changes);
-    entry[mark] = Date.now();
-    await this.localStore.setItem(id, entry);
+    let entry: TemplateEntry = { id, tmp: true, item: {} as TemplateItem };
+    await this.localStore.updateItem(id, known => {
+      if (!known && mustExist) throw new Error(`template ${id} doesn't exist`);
+      if (known) entry = known;
+      Object.assign(entry.item, changes);
+      entry[mark] = Date.now();
+      return entry;
+    });
     this.emitChange();
     return entry;
   }

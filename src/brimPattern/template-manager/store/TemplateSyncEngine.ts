@@ -224,22 +224,24 @@ export class TemplateSyncEngine {
 
   /** Unless the user changed the template again meanwhile: that goes out with the next sync. */
   private async storeAnswer(entry: TemplateEntry, sent: TemplateEntry): Promise<void> {
-    const current = await this.localStore.getItem(entry.id);
-    if (current && marks.some(mark => current[mark] !== sent[mark])) this.wantsToSync = true;
-    else await this.localStore.setItem(entry.id, entry);
+    await this.localStore.updateItem(entry.id, current => {
+      if (!current || !marks.some(mark => current[mark] !== sent[mark])) return entry;
+      this.wantsToSync = true;
+    });
   }
 
   private async fetchOwnList(fetches: TemplateEntry[]): Promise<void> {
     try {
       const fetched = await this.networkClient.listTemplates();
-      const collection = await this.localStore.getCollection();
       this.log.debug(`full list fetch received ${fetched.length}`);
-      await this.localStore.setCollection(mergeOwnTemplates(fetched, collection));
-      // The list also answers who has asked for one of its templates meanwhile.
       const listed = new Set(fetched.map(({ guid }) => guid));
-      for (const entry of collection.items)
-        if (entry.pending_fetch && listed.has(entry.id) && !fetches.some(({ id }) => id === entry.id))
-          fetches.push(entry);
+      await this.localStore.updateCollection(collection => {
+        // The list also answers who has asked for one of its templates meanwhile.
+        for (const entry of collection.items)
+          if (entry.pending_fetch && listed.has(entry.id) && !fetches.some(({ id }) => id === entry.id))
+            fetches.push(entry);
+        return mergeOwnTemplates(fetched, collection);
+      });
       this.changed = true;
     } catch (error) {
       if (this.isFinal(error)) return;
@@ -251,9 +253,8 @@ export class TemplateSyncEngine {
   private async fetchPublicList(): Promise<void> {
     try {
       const fetched = await this.networkClient.listPublicTemplates(this.locale);
-      const collection = await this.localStore.getCollection();
       this.log.debug(`full public template list fetch received ${fetched.length}`);
-      await this.localStore.setCollection(mergePublicTemplates(fetched, collection));
+      await this.localStore.updateCollection(collection => mergePublicTemplates(fetched, collection));
       this.changed = true;
     } catch (error) {
       if (this.isFinal(error)) return;

@@ -27,11 +27,11 @@ function lastListType(): ListType {
 
 /** The user's templates, or those of the gallery. The search field belongs to the page around it. */
 export function TemplateList() {
-  const { templateStore, mediator, businessID, marginInfo, client = 'web' } = useView();
+  const { templateStore, mediator, businessID, marginInfo, client = 'web', filterText } = useView();
   const [templates, setTemplates] = useState<TemplateItem[]>([]);
   const [isInitializing, setInitializing] = useState(true);
   const [listType] = useState(lastListType);
-  const [text, setText] = useState('');
+  const [text, setText] = useState(filterText);
   const [group, setGroup] = useState<GalleryGroup>();
 
   useEffect(() => {

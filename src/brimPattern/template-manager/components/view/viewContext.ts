@@ -11,6 +11,8 @@ export interface ViewProps {
   serviceHost?: string;
   businessID?: number;
   isBusinessAdmin?: number;
+  /** What the list is searched for at first. */
+  filterText: string;
   /** The page has an element for the view. */
   id?: string;
 }
