@@ -84,6 +84,16 @@ test.each([
   expect(await page.getByRole('menu').count()).toBe(0);
 });
 
+test.each(['ul', 'todolist'])('a line made a %s goes on where the caret was', async blockType => {
+  const editor = await EditorPage.open(browser, 'mac');
+  await editor.initialize();
+  await editor.setup('<vq-note><div>one two</div></vq-note>');
+  await editor.call('execCommand', 'selection', { anchor: 4, head: 4, focus: true });
+  expect(await editor.call('execCommand', 'convertblock', { pos: 0, blockType })).toBe('true');
+  await editor.page.keyboard.type('!');
+  expect(await editor.content()).toContain('one! two');
+});
+
 test('a word selected by the mouse gets the bar of formats', async () => {
   const { page } = await open();
   await page.getByText('Last').dblclick();

@@ -1,5 +1,5 @@
 import type { Node } from 'prosemirror-model';
-import { NodeSelection, TextSelection } from 'prosemirror-state';
+import { NodeSelection, type Selection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { asUndoStep } from '../../../base/commands/undoSteps';
 import { getEditorInstance } from '../../../base/editor/editorInstance';
@@ -46,6 +46,15 @@ export function deleteBlockAction(view: EditorView, node: Node, _blockType: stri
   };
 }
 
+/** The caret goes back to its place in the text: left selected, all of it would be gone with the next key. */
+function selectAsBefore(view: EditorView, before: Selection, whole: Selection): void {
+  const { tr, doc, selection } = view.state;
+  const wasInside = before instanceof TextSelection && before.from >= whole.from && before.to <= whole.to;
+  const moved = (pos: number) =>
+    doc.resolve(wasInside ? Math.min(selection.from + pos - whole.from, selection.to) : selection.to);
+  view.dispatch(tr.setSelection(TextSelection.between(moved(before.anchor), moved(before.head))));
+}
+
 /** What a block's menu does: copy, delete, and turn it into another kind. */
 export function blockActions(view: EditorView, node: Node, blockType: string, pos: number) {
   return {
@@ -56,11 +65,12 @@ export function blockActions(view: EditorView, node: Node, blockType: string, po
       // The list commands make lists of paragraphs, and other lists of lists.
       if (!list || !['p', 'li', ...lists].includes(node.type.name))
         return convertBlock(view, node, blockType, pos, target);
-      const { tr, doc } = view.state;
-      const $start = doc.resolve(pos + 1);
-      const $end = doc.resolve(pos + node.nodeSize - 1);
-      view.dispatch(tr.setSelection(TextSelection.between($start, $end)));
-      return getEditorInstance()?.execCommand(list);
+      const { tr, doc, selection } = view.state;
+      const whole = TextSelection.between(doc.resolve(pos + 1), doc.resolve(pos + node.nodeSize - 1));
+      view.dispatch(tr.setSelection(whole));
+      const done = getEditorInstance()?.execCommand(list);
+      selectAsBefore(view, selection, whole);
+      return done;
     },
   };
 }
