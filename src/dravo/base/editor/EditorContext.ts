@@ -64,7 +64,11 @@ function initialContext(payload: EditorPayload, config: DravoEditorConfig, readO
     },
     inNormalizedRegion: undefined,
     layoutManager: { list: layout('list'), table: layout('table'), todo: layout('todo') },
-    lookup: { query: '', data: [], callback: undefined },
+    lookup: {
+      query: '',
+      data: [] as unknown[],
+      callback: undefined as ((data: unknown[]) => void) | undefined,
+    },
     statusbar: createStatusBar(config, readOnly),
     operation: { inNormalizedRegion: undefined, structures: [] },
     pendingTodo: false,

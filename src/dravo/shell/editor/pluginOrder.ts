@@ -17,9 +17,11 @@ import { EnterListener } from '../../commands/listeners/EnterListener';
 import { NoteListener } from '../../commands/listeners/NoteListener';
 import { SelectionListener } from '../../commands/listeners/SelectionListener';
 import { SmartScrollListener } from '../../commands/listeners/SmartScrollListener';
+import { TextInputListener } from '../../commands/listeners/TextInputListener';
 import { Indent, Outdent, Tab } from '../../commands/lists/indentCommands';
 import { List } from '../../commands/lists/List';
 import { ListListener } from '../../commands/lists/ListListener';
+import { pageCommandPlugins } from '../../commands/page/pageCommandPlugins';
 import { Active } from '../../commands/selection/Active';
 import { CaretLocation } from '../../commands/selection/CaretLocation';
 import { DiffMode } from '../../commands/selection/DiffMode';
@@ -32,6 +34,7 @@ import { Content } from '../../content/Content';
 import { ClipboardListener } from '../../content/clipboard/ClipboardListener';
 import { Copy, Cut, InsertHtml, InsertText } from '../../content/clipboard/clipboardCommands';
 import { Paste } from '../../content/clipboard/Paste';
+import { PrePaste } from '../../content/clipboard/PrePaste';
 import { Crypt } from '../../content/crypt/Crypt';
 import { CryptListener } from '../../content/crypt/CryptListener';
 import { TypeBehindListener } from '../../content/typebehind/TypeBehindListener';
@@ -62,6 +65,7 @@ const commands = [
   Crypt,
   Copy,
   Cut,
+  PrePaste,
   Paste,
   InsertHtml,
   InsertText,
@@ -73,6 +77,7 @@ const commands = [
   Underline,
   Strikethrough,
   ...writingCommands,
+  ...pageCommandPlugins,
   Bounds,
   Changes,
   Count,
@@ -85,6 +90,7 @@ const commands = [
  * place (a table's cell, a list's item) stands before those for any place.
  */
 const listeners: (new () => BasePlugin)[] = [
+  TextInputListener,
   SelectionListener,
   TypeBehindListener,
   ...tablesMediaListeners,

@@ -1,0 +1,20 @@
+import type { BasePlugin } from '../../base/plugins/BasePlugin';
+import { Connection } from './Connection';
+import { DisplayCounter } from './DisplayCounter';
+import { ActiveEditor, SwitchEditor } from './editorChoice';
+import { Lookup } from './Lookup';
+import { SetNoteGuid } from './SetNoteGuid';
+import { Shutdown } from './Shutdown';
+import { ZoomScale } from './ZoomScale';
+
+/** What the host asks of the page around the note. */
+export const pageCommandPlugins: (new () => BasePlugin)[] = [
+  DisplayCounter,
+  ZoomScale,
+  SwitchEditor,
+  ActiveEditor,
+  SetNoteGuid,
+  Lookup,
+  Connection,
+  Shutdown,
+];

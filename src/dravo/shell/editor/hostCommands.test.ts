@@ -1,0 +1,68 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { cdp } from 'vitest/browser';
+import type { Editor } from '../../base/editor/Editor';
+import { countText } from '../../commands/information/Count';
+import { stepFrom } from '../../commands/page/ZoomScale';
+import { placeCaret, savedContent, startEditor } from '../testing/startEditor';
+
+let editor: Editor;
+afterEach(() => editor?.cleanup());
+
+test.each([
+  ['', 0, 0, 0, 1, 1],
+  ["it's 2 cats", 3, 9, 11, 1, 1],
+  ['中文abc a-b', 5, 8, 9, 1, 1],
+  ['a\n\nb', 2, 2, 2, 2, 3],
+  ['😀', 0, 2, 2, 1, 1],
+])('the counts of %j', (text, words, charsWithoutSpaces, charsWithSpaces, paragraphs, lines) => {
+  expect(countText(text)).toEqual({ words, charsWithoutSpaces, charsWithSpaces, paragraphs, lines });
+});
+
+test.each([
+  [1, 1.1, 0.9],
+  [1.05, 1.25, 1],
+  [2, 2, 1.75],
+  [0.75, 0.9, 0.75],
+  [5, 2, 2],
+])('the steps from zoom %d', (zoom, larger, smaller) => {
+  expect([stepFrom(zoom, 1), stepFrom(zoom, -1)]).toEqual([larger, smaller]);
+});
+
+test('a note is locked before it closes, and says so once', async () => {
+  editor = await startEditor('<vq-note><div>a</div></vq-note>', { realtime: { enabled: true } });
+  editor.execCommand('active', true);
+  editor.context.realtime.saved = false;
+  const complete = vi.fn();
+  editor.on('shutdowncomplete', complete);
+  expect(editor.execCommand('shutdown')).toBe(true);
+  expect(editor.readOnly).toBe(true);
+  expect(complete).not.toHaveBeenCalled();
+  editor.context.realtime.saved = true;
+  for (let i = 0; i < 2; i++) editor.dispatchEvent('realtimeNoteSavedNotification');
+  expect(complete).toHaveBeenCalledOnce();
+  expect(complete.mock.lastCall![0]).toMatchObject({ code: 'success' });
+});
+
+test('the selection can be asked for and set again', async () => {
+  editor = await startEditor('<vq-note><div>one</div><div>two</div></vq-note>');
+  placeCaret(editor, 'tw');
+  const info = editor.queryCommandValue('selection');
+  expect(info).toMatchObject({ startNode: [1, 0], startOffset: 2, collapsed: true });
+  editor.placeCursorAtStart();
+  expect(editor.execCommand('selection', info)).toBe(true);
+  expect(editor.queryCommandValue('selection')).toEqual(info);
+  expect(editor.execCommand('selection', { ...(info as object), startNode: [9] })).toBe(false);
+});
+
+test('a keyboard that only tells what it writes makes lists too', async () => {
+  editor = await startEditor('<vq-note><div>-</div></vq-note>', { rte: { typebehind: { list: true } } });
+  editor.field.focus();
+  placeCaret(editor, '-');
+  const unnamed = { key: 'Unidentified', keyCode: 229, bubbles: true };
+  editor.field.dispatchEvent(new KeyboardEvent('keydown', unnamed));
+  // As a keyboard on glass does it: without keys.
+  const keyboard = cdp() as unknown as { send(method: string, info: object): Promise<void> };
+  await keyboard.send('Input.insertText', { text: ' ' });
+  await keyboard.send('Input.insertText', { text: 'a' });
+  expect(savedContent(editor)).toBe('<ul><li><div>a</div></li></ul>');
+});
