@@ -1,4 +1,7 @@
 import type { BasePlugin } from '../base/plugins/BasePlugin';
+import { AIFormatRequest } from './ai/AIFormatRequest';
+import { AIFormatResult } from './ai/AIFormatResult';
+import { AIClientEnable, AIConfig } from './ai/aiSwitches';
 import { CodeBlock } from './code/CodeBlock';
 import { CodeBlockListener } from './code/CodeBlockListener';
 import { InsertHorizontalRule } from './code/InsertHorizontalRule';
@@ -23,6 +26,8 @@ import { Accentuate } from './search/Accentuate';
 import { Find } from './search/Find';
 import { Search } from './search/Search';
 import { SearchResizeListener } from './search/SearchResizeListener';
+import { Summary } from './summary/Summary';
+import { ApplyTemplate, CreateTemplate } from './templates/templateCommands';
 
 type PluginClass = new () => BasePlugin;
 
@@ -53,6 +58,13 @@ export const writingCommands: PluginClass[] = [
   Snapshot,
   SnapshotFinish,
   ExportWord,
+  AIFormatRequest,
+  AIFormatResult,
+  AIClientEnable,
+  AIConfig,
+  Summary,
+  ApplyTemplate,
+  CreateTemplate,
 ];
 
 export const writingListeners: PluginClass[] = [

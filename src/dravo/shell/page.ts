@@ -10,6 +10,7 @@ import { dispatch } from '../base/store/pageStore';
 import { BackgroundApp } from './apps/BackgroundApp';
 import { DravoApp } from './apps/DravoApp';
 import { EditorChooserApp } from './apps/EditorChooserApp';
+import { TemplateManagerLink } from './apps/TemplateManagerLink';
 import { mountComponents } from './components/mountComponents';
 import { DravoMediator } from './DravoMediator';
 
@@ -50,6 +51,7 @@ const VQ: DravoMediator = new DravoMediator({
           declared: ({ platform = {} }) => platform,
         }),
     ),
+    templatemanager: bundled(() => new TemplateManagerLink()),
     background: bundled(() => new BackgroundApp()),
   },
   record: {

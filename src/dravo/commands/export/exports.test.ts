@@ -111,12 +111,13 @@ test('a note is drawn page by page, with its title on the first', async () => {
   editor.execCommand('snapshotStart', { title: 'Title' });
   expect(notifyAsync.mock.calls[0][0]).toBe('snapshotReady');
   expect(editor.execCommand('snapshot')).toBe(true);
-  await expect.poll(() => notifyAsync.mock.lastCall?.[1].pageIndex, { timeout: 10_000 }).toBeGreaterThan(1);
+  const drawing = () => document.getElementById('__snapshotWrapper__');
+  await expect.poll(drawing, { timeout: 10_000 }).toBeNull();
   const pages = notifyAsync.mock.calls.slice(1).map(([, page]) => page);
+  expect(pages.length).toBeGreaterThan(1);
   expect(pages).toHaveLength(pages[0].pageTotal);
   for (const { success, data } of pages)
     expect([success, data.slice(0, 22)]).toEqual([true, 'data:image/png;base64,']);
-  await expect.poll(() => document.getElementById('__snapshotWrapper__')).toBeNull();
   editor.execCommand('snapshotFinish');
   expect(document.querySelector('vq-noteheader')).toBeNull();
 });

@@ -6,11 +6,9 @@ import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { normalize } from '../../base/range/normalize';
 import { selectRange } from '../../base/range/rangePoints';
 import { isolate, wholeNodes } from '../formatting/isolateSelection';
+import { runsCode } from './runsCode';
 
 type LinkRequest = string | { url?: string; title?: string; scrolldown?: boolean };
-
-/** A browser overlooks blanks and control characters in a scheme. */
-const runsCode = (url: string) => /^(?:java|vb)script:/i.test(url.replace(/[^!-~]/g, ''));
 
 /** The selected inline content, in runs of siblings: each becomes one link. */
 function inlineRuns(range: Range): ChildNode[][] {

@@ -5,6 +5,7 @@ import { BasicTextFormatterFilter } from '../../commands/formatting/BasicTextFor
 import { FontSizeFilter } from '../../commands/formatting/FontSizeFilter';
 import { IndentFilter } from '../../commands/lists/IndentFilter';
 import { ListFilter } from '../../commands/lists/ListFilter';
+import { PhoneFilter } from '../../commands/phone/PhoneFilter';
 import { CryptFilter } from '../../content/crypt/CryptFilter';
 import { DarkModeFilter } from '../../content/filters/DarkModeFilter';
 import { GDocsFilter } from '../../content/filters/GDocsFilter';
@@ -48,7 +49,7 @@ const chain: { [name: string]: FilterClass | null } = {
   FontSizeFilter,
   ZoomScaleFilter,
   CopyFilter: null,
-  PhoneFilter: null,
+  PhoneFilter,
   DarkModeFilter,
 };
 

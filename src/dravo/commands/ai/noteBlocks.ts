@@ -1,0 +1,15 @@
+import { isParagraph } from '../../base/paragraphs/paragraph';
+
+/** The note's blocks. Some notes stand in one element as a whole. */
+export function topLevelBlocks(field: HTMLElement): HTMLElement[] {
+  const blocks = [...field.children] as HTMLElement[];
+  return blocks.length === 1 && blocks[0].localName === 'span'
+    ? ([...blocks[0].children] as HTMLElement[])
+    : blocks;
+}
+
+/** Those that may become headings, with their place among all. */
+export const textBlocks = (field: HTMLElement): { block: HTMLElement; index: number }[] =>
+  topLevelBlocks(field)
+    .map((block, index) => ({ block, index }))
+    .filter(({ block }) => isParagraph(block) && !block.querySelector('a[href], .vq-todo'));

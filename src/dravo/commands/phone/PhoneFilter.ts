@@ -1,0 +1,44 @@
+import { flattenElement } from '../../base/dom/changeNodes';
+import { closest } from '../../base/dom/walkNodes';
+import { BasePlugin } from '../../base/plugins/BasePlugin';
+import { PHONE_NUMBER } from '../../base/text/addressPatterns';
+
+/** Text directly in these is no text to read, or a link already. */
+const passedOver = 'a, head, style, title, link, meta, script, object, iframe';
+
+/** Shows phone numbers as links to call; the stored note has their text alone. */
+export class PhoneFilter extends BasePlugin {
+  constructor() {
+    super('dravo.filters.PhoneFilter');
+  }
+
+  private get isOn(): boolean {
+    return Boolean(this.editor!.config.typebehind.phone);
+  }
+
+  override prepareContentsDom(content: DocumentFragment): void {
+    if (!this.isOn) return;
+    const pattern = new RegExp(`(?<=^|\\s)${PHONE_NUMBER}`, 'gi');
+    const walker = document.createTreeWalker(content, NodeFilter.SHOW_TEXT);
+    const texts: Text[] = [];
+    while (walker.nextNode()) texts.push(walker.currentNode as Text);
+    for (const text of texts) {
+      const { parentElement } = text;
+      if (!parentElement || parentElement.matches(passedOver) || closest(text, '.vq-code')) continue;
+      // From the last on: the places of those before stay right.
+      for (const { index, 0: number } of [...text.data.matchAll(pattern)].reverse()) {
+        const link = document.createElement('a');
+        link.href = `tel:${number}`;
+        link.className = 'vq-phone';
+        const found = text.splitText(index);
+        found.splitText(number.length);
+        found.replaceWith(link);
+        link.append(found);
+      }
+    }
+  }
+
+  override cleanContentsDom(copy: HTMLElement): void {
+    if (this.isOn) for (const link of copy.querySelectorAll('.vq-phone')) flattenElement(link);
+  }
+}

@@ -1,0 +1,74 @@
+import { isEmpty } from '../../base/dom/emptiness';
+import { pageCommands } from '../../base/host/pageCommands';
+import { SingleCommand } from '../../base/plugins/SingleCommand';
+
+interface TemplateManager {
+  isEnabled?(name: string): boolean;
+  setup(config: object): unknown;
+  run(name: string, request: object): unknown;
+}
+
+const managerApp = 'templatemanager';
+const noteClasses = ['corvanta.realtime', 'L10N'];
+
+/** Fills the note from a template. */
+export class ApplyTemplate extends SingleCommand {
+  override readonly activeOnUneditableFields = true;
+
+  constructor() {
+    super('ApplyTemplate', 'applytemplate');
+  }
+
+  override execCommandInternal(_: string, template: unknown): boolean {
+    return Boolean(pageCommands().run('template-apply', { template }));
+  }
+}
+
+/** Opens the dialog that saves the note as a template. */
+export class CreateTemplate extends SingleCommand {
+  override readonly activeOnUneditableFields = true;
+
+  constructor() {
+    super('CreateTemplate', 'createtemplate');
+  }
+
+  override queryCommandValue() {
+    const { field, config } = this.editor!;
+    const { contentClass, guid } = config.note;
+    return {
+      featureEnabled: Boolean(pageCommands().isEnabled(managerApp)),
+      hasNoteGuid: Boolean(guid),
+      hasValidContent:
+        !isEmpty(field, { ignoreAttachments: true }) &&
+        (!contentClass || noteClasses.includes(contentClass)) &&
+        !field.querySelector('.vq-crypt, .vq-crypt-revealed'),
+    };
+  }
+
+  override queryCommandEnabled(): boolean {
+    return Object.values(this.queryCommandValue()).every(Boolean);
+  }
+
+  override execCommand(_: string, value?: { title?: string; isBusinessNote?: boolean }): boolean {
+    const editor = this.editor!;
+    const { TM: manager } = globalThis as unknown as { TM?: TemplateManager };
+    if (!manager) return false;
+    const range = editor.getRange()?.cloneRange();
+    if (!manager.isEnabled?.(managerApp)) {
+      const { config = {} } = pageCommands() as unknown as { config?: Record<string, any> };
+      const templates = { ...config.templates, enabled: true };
+      manager.setup({ ...config, templates, defaultApp: managerApp, enabledApps: [] });
+    }
+    const request = {
+      title: value?.title,
+      hasResources: editor.field.querySelector('.vq-media') !== null,
+      access: 'private',
+      type: 'create',
+      guid: null,
+      isBusinessNote: value?.isBusinessNote,
+      restoreRange: () => range && editor.restoreRange(range),
+    };
+    setTimeout(() => manager.run('template-dialog', request));
+    return true;
+  }
+}
