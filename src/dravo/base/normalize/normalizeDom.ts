@@ -77,6 +77,24 @@ export function removeEmptyNodes(root: Node, keep: readonly string[] = [], parti
   }
 }
 
+/** Old markup says how a block is aligned in an attribute. */
+function migrateFormattingAttributesToStyles(root: ParentNode): void {
+  for (const block of root.querySelectorAll<HTMLElement>('[align]')) {
+    const align = block.getAttribute('align')!.toLowerCase();
+    if (!isBlockNode(block) || !/^(?:left|center|right|justify)$/.test(align)) continue;
+    block.style.textAlign ||= align;
+    block.removeAttribute('align');
+  }
+}
+
+/** What another page's editor needed while it ran. */
+function removeExternalPasteRuntimeStyles(root: ParentNode): void {
+  for (const element of root.querySelectorAll<HTMLElement>('[style*="caret-color"]')) {
+    element.style.removeProperty('caret-color');
+    if (element.getAttribute('style') === '') element.removeAttribute('style');
+  }
+}
+
 /** Brings content into the editor's form, in place. */
 export function normalizeDom(root: ParentNode & Node, options: NormalizeOptions = {}): void {
   root.normalize();
@@ -85,5 +103,7 @@ export function normalizeDom(root: ParentNode & Node, options: NormalizeOptions 
   replaceBrsByParagraphs(root.querySelectorAll('br'));
   removeEmptyNodes(root, [], options.partial);
   normalizeLists(root);
+  if (!options.partial) migrateFormattingAttributesToStyles(root);
+  if (options.externalContent) removeExternalPasteRuntimeStyles(root);
   partialNormalize(root, options);
 }

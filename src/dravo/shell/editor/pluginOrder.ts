@@ -37,6 +37,7 @@ import { Paste } from '../../content/clipboard/Paste';
 import { PrePaste } from '../../content/clipboard/PrePaste';
 import { Crypt } from '../../content/crypt/Crypt';
 import { CryptListener } from '../../content/crypt/CryptListener';
+import { DragDropListener } from '../../content/drag/DragDropListener';
 import { TypeBehindListener } from '../../content/typebehind/TypeBehindListener';
 import { tablesMediaCommands, tablesMediaListeners } from '../../tables-media/tablesMediaPlugins';
 import { ControlTodos } from '../../tasks-comments-templates/todo/ControlTodos';
@@ -100,6 +101,7 @@ const listeners: (new () => BasePlugin)[] = [
   TodoListener,
   DeleteListener,
   ClipboardListener,
+  DragDropListener,
   CryptListener,
   NoteListener,
   AutoCorrectListener,
