@@ -11,11 +11,10 @@ export class ControlTodos extends SingleCommand {
     super('ControlTodos', 'controltodos');
   }
 
-  override execCommandInternal(_: string, value?: unknown): boolean {
+  override execCommandInternal(_: string, value?: unknown): void {
     const range = this.editor!.getRange();
     const isMeant = (checkbox: Node) => !range || range.collapsed || range.intersectsNode(checkbox);
     for (const checkbox of allTodos(this.editor!.field).filter(isMeant))
       setChecked(checkbox, value === 'on' || (value !== 'off' && !isChecked(checkbox)));
-    return true;
   }
 }

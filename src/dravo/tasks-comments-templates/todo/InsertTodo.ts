@@ -1,28 +1,27 @@
 import { zeroWidthSpace } from '../../base/dom/emptiness';
 import { isBr, isInlineNode, isTextNode, isWhitespaceNode } from '../../base/dom/nodeKinds';
-import { closest } from '../../base/dom/walkNodes';
-import { allInSelection } from '../../base/paragraphs/paragraph';
 import { Mode } from '../../base/plugins/EditorMultiRange';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
+import { truncateTrailingOpenTag } from '../../base/range/normalize';
 import { selectRange } from '../../base/range/rangePoints';
+import { itemAllowedInRange } from '../../base/structure/structureRules';
 import { withPendingStyles } from '../../base/styles/pendingStyles';
-import { allTodos, createTodo, isChecked, isTodo, setChecked } from './todo';
-
-/** Takes a check box out, and the blanks that kept its text apart. */
-export function removeTodo(checkbox: HTMLElement): void {
-  let next = checkbox.nextSibling;
-  while (next && isWhitespaceNode(next)) next = next.nextSibling;
-  if (isTextNode(next)) {
-    const text = next.data.trimStart();
-    if (text) next.data = text;
-    else next.remove();
-  }
-  const cell = closest(checkbox, 'td, th');
-  checkbox.remove();
-  if (cell && !cell.textContent && !cell.querySelector('img')) cell.innerHTML = '<div><br></div>';
-}
+import { removeTodo } from './removeTodo';
+import { allTodos, createTodo, isTodo, toggle } from './todo';
 
 const hasContent = (line: HTMLElement) => Boolean(line.textContent?.trim() || line.querySelector('img'));
+
+/** Inside the formatting of the line's first words, so that the box is as large as they are. */
+function addTodo(line: HTMLElement): void {
+  let first: Node = line;
+  for (;;) {
+    const child = [...first.childNodes].find(node => !isWhitespaceNode(node));
+    if (!child) break;
+    first = child;
+  }
+  if (first === line) line.append(createTodo());
+  else (first as ChildNode).before(createTodo());
+}
 
 /** Puts a check box at the caret, or one before each selected line; where there are some, it takes them out. */
 export class InsertTodo extends SingleCommand {
@@ -35,7 +34,7 @@ export class InsertTodo extends SingleCommand {
 
   override queryCommandEnabled(): boolean {
     const range = this.editor!.getRange();
-    return Boolean(range && !closest(range.commonAncestorContainer, '.vq-code, .vq-crypt-revealed'));
+    return Boolean(range && itemAllowedInRange('CMD_TODO', range));
   }
 
   override execCommandInternal(_: string, value?: unknown): unknown {
@@ -43,14 +42,13 @@ export class InsertTodo extends SingleCommand {
     if (value === 'toggle') return this.toggleBefore(range);
     if (range.collapsed) this.insertAtCaret();
     else this.changeLines(range);
-    return true;
   }
 
   private toggleBefore({ startContainer: node, startOffset }: Range): boolean {
     const nearest = isTextNode(node) ? node.previousSibling : node.childNodes[startOffset - 1];
     for (let before: Node | null = nearest ?? null; before; before = before.previousSibling)
       if (isTodo(before)) {
-        setChecked(before, !isChecked(before));
+        toggle(before);
         return true;
       }
     return false;
@@ -76,10 +74,11 @@ export class InsertTodo extends SingleCommand {
     for (const checkbox of present) removeTodo(checkbox);
     if (present.length) return;
     const { endContainer, endOffset } = range;
-    const lines = allInSelection(range).filter(
-      line => [...line.childNodes].every(isInlineNode) && hasContent(line),
+    const selected = truncateTrailingOpenTag(range);
+    const lines = [...this.editor!.field.querySelectorAll<HTMLElement>('div, li')].filter(
+      line => selected.intersectsNode(line) && [...line.childNodes].every(isInlineNode) && hasContent(line),
     );
-    for (const line of lines) line.prepend(createTodo());
+    for (const line of lines) addTodo(line);
     if (lines.length) this.editor!.select(lines[0], 0, endContainer, endOffset);
   }
 }

@@ -1,15 +1,15 @@
+import type { Editor } from '../../base/editor/Editor';
 import { format } from '../../base/editor/format';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 import {
   allClipboardTodos,
   allTodos,
-  clientForms,
   convertTodoInClipboard,
   convertTodoToClipboardElement,
-  createTodo,
-  isChecked,
+  decorate,
   undecorate,
 } from './todo';
+import { setClient, todoVariant } from './todoVariants';
 
 /** Check boxes between the form of the editor and those of the note, the clipboard and the clients. */
 export class TodoFilter extends BasePlugin {
@@ -17,20 +17,18 @@ export class TodoFilter extends BasePlugin {
     super('dravo.filters.TodoFilter');
   }
 
-  private get clientForm() {
-    return clientForms[this.editor!.config.client];
+  override registerFieldObject(editor: Editor): void {
+    super.registerFieldObject(editor);
+    setClient(editor.config.client);
   }
 
   override prepareContentsDom(content: DocumentFragment): void {
     const { format: source } = this.editor!.context;
-    if (source === format.VQML)
-      for (const stored of content.querySelectorAll('vq-todo'))
-        stored.replaceWith(createTodo(isChecked(stored)));
+    const { findTodosInClientHtml, convertClientElementToTodo } = todoVariant();
+    if (source === format.VQML) for (const stored of content.querySelectorAll('vq-todo')) decorate(stored);
     else if (source === format.CLIPBOARD)
       for (const written of allClipboardTodos(content)) written.replaceWith(convertTodoInClipboard(written));
-    else if (this.clientForm)
-      for (const element of content.querySelectorAll(this.clientForm.selector))
-        element.replaceWith(createTodo(this.clientForm.isChecked(element)));
+    else for (const element of findTodosInClientHtml(content)) convertClientElementToTodo(element);
   }
 
   override cleanContentsDom(copy: HTMLElement): void {
@@ -38,6 +36,6 @@ export class TodoFilter extends BasePlugin {
     for (const checkbox of allTodos(copy).reverse())
       if (target === format.VQML) undecorate(checkbox);
       else if (target === format.CLIPBOARD) checkbox.replaceWith(convertTodoToClipboardElement(checkbox));
-      else this.clientForm?.convert(checkbox);
+      else todoVariant().convertTodoToClientElement(checkbox);
   }
 }

@@ -2,6 +2,7 @@ import { emptyParagraph, hasVisibleContent, paragraphFor } from '../../base/para
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 import { clearPendingStyles, createPendingStyles } from '../../base/styles/pendingStyles';
 import { getLeadingTodo } from './getLeadingTodo';
+import { todoVariant } from './todoVariants';
 
 /** Enter continues a list of check boxes, line by line, and ends it at an empty one. */
 export class TodoListListener extends BasePlugin {
@@ -12,9 +13,21 @@ export class TodoListListener extends BasePlugin {
   override handleKeyDown(event: KeyboardEvent): boolean {
     if (event.key !== 'Enter' || event.isComposing || event.shiftKey) return false;
     const editor = this.editor!;
-    const isTaken = event.altKey ? editor.execCommand('inserttodo') : this.continueList();
-    if (isTaken) event.preventDefault();
-    return isTaken;
+    if (event.altKey) editor.execCommand('inserttodo');
+    else if (!this.continueList()) return false;
+    if (!editor.context.pendingTodo) {
+      event.preventDefault();
+      event.stopPropagation();
+    }
+    return true;
+  }
+
+  /** Some keyboards on screen don't say which key went up. */
+  override handleKeyUp({ keyCode }: KeyboardEvent): void {
+    const { context } = this.editor!;
+    if (!context.pendingTodo || (keyCode !== 13 && keyCode !== 0)) return;
+    context.pendingTodo = false;
+    this.editor!.execCommand('inserttodo');
   }
 
   private continueList(): boolean {
@@ -22,22 +35,19 @@ export class TodoListListener extends BasePlugin {
     const range = editor.getRange();
     const paragraph = paragraphFor(range?.startContainer);
     const todo = paragraph && getLeadingTodo(paragraph);
+    if (!range || !todo) return false;
     // Before the check box, Enter makes room above the line.
-    if (
-      !range ||
-      !todo ||
-      (range.collapsed &&
-        todo.compareDocumentPosition(range.startContainer) === Node.DOCUMENT_POSITION_PRECEDING)
-    )
-      return false;
-    if (range.startContainer === paragraph && range.startOffset === 0) return false;
+    const beforeTodo = document.createRange();
+    beforeTodo.setStartBefore(todo);
+    if (range.compareBoundaryPoints(Range.START_TO_START, beforeTodo) <= 0) return false;
     editor.dispatchBeforeChange();
-    if (hasVisibleContent(paragraph, { excluding: todo }))
-      editor.undoRedo?.asOneStep(() => {
-        editor.execCommand('insertparagraph');
-        editor.execCommand('inserttodo');
-      });
-    else {
+    if (hasVisibleContent(paragraph, { excluding: todo })) {
+      const insertNext = () => {
+        editor.context.pendingTodo = !todoVariant().tryToInsertTodo(editor);
+      };
+      if (editor.undoRedo) editor.undoRedo.asOneStep(insertNext);
+      else insertNext();
+    } else {
       createPendingStyles(editor);
       emptyParagraph(paragraph, editor);
       clearPendingStyles(editor);

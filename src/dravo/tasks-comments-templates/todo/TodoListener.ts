@@ -1,6 +1,7 @@
+import { index } from '../../base/dom/walkNodes';
 import { EventType } from '../../base/field/eventTypes';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
-import { isChecked, isTodo, setChecked } from './todo';
+import { isTodo, toggle } from './todo';
 
 /** A click on a check box checks it. */
 export class TodoListener extends BasePlugin {
@@ -14,13 +15,18 @@ export class TodoListener extends BasePlugin {
     const checkbox = event.target as Node;
     if (!isTodo(checkbox)) return false;
     const editor = this.editor!;
-    event.preventDefault();
     if (editor.readOnly) {
       editor.dispatchEvent(EventType.ACTION_DENIED, { reason: { readOnly: true } });
-      return true;
+      return false;
     }
+    if (editor.config.client === 'android') {
+      editor.select(checkbox.parentNode!, index(checkbox) + 1);
+      // Checking a list off needs no keyboard.
+      editor.field.blur();
+    }
+    event.preventDefault();
     editor.dispatchBeforeChange();
-    setChecked(checkbox, !isChecked(checkbox));
+    toggle(checkbox);
     editor.dispatchChange();
     return true;
   }

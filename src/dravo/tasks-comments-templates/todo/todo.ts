@@ -1,8 +1,6 @@
-import type { Client } from '../../base/editor/env';
 import { setStyle } from '../../base/styles/styleText';
 
 const transparentImage = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
-const windowsImage = 'vq-resource://database/check';
 
 export const isTodo = (node: Node | null): node is HTMLElement =>
   node instanceof Element && node.matches('.vq-todo, .-vq-todo');
@@ -25,6 +23,10 @@ export function createTodo(checked = false): HTMLImageElement {
   return checkbox;
 }
 
+export const toggle = (checkbox: Element): void => setChecked(checkbox, !isChecked(checkbox));
+
+export const decorate = (stored: Element): void => stored.replaceWith(createTodo(isChecked(stored)));
+
 export function undecorate(checkbox: HTMLElement): void {
   const stored = checkbox.ownerDocument.createElement('vq-todo');
   setChecked(stored, isChecked(checkbox));
@@ -44,30 +46,3 @@ export function convertTodoToClipboardElement(checkbox: HTMLElement): HTMLElemen
   setStyle(written, '-vq-todo', true);
   return written;
 }
-
-interface ClientForm {
-  selector: string;
-  isChecked(element: Element): boolean;
-  convert(checkbox: HTMLElement): void;
-}
-
-function replaceByImage(checkbox: HTMLElement, attributes: Record<string, string>): void {
-  const image = checkbox.ownerDocument.createElement('img');
-  for (const [name, value] of Object.entries(attributes)) image.setAttribute(name, value);
-  checkbox.replaceWith(image);
-}
-
-/** Check boxes in the HTML of the clients that have a form of their own. */
-export const clientForms: Partial<Record<Client, ClientForm>> = {
-  mac: {
-    selector: 'img.vq-todo',
-    isChecked: element => element.classList.contains('vq-todo-checked'),
-    convert: checkbox =>
-      replaceByImage(checkbox, { class: isChecked(checkbox) ? 'vq-todo vq-todo-checked' : 'vq-todo' }),
-  },
-  win: {
-    selector: `img[src^="${windowsImage}"]`,
-    isChecked: element => /database\/check0*[13]:\d/.test(element.getAttribute('src') ?? ''),
-    convert: checkbox => replaceByImage(checkbox, { src: `${windowsImage}${isChecked(checkbox) ? 1 : 0}:0` }),
-  },
-};
