@@ -51,7 +51,7 @@ export function SceneTemplates({ searchText }: { searchText: string }) {
       <div className={controls.message}>
         {isSynced ? (
           <>
-            {t(navigator.onLine ? 'Template.empty' : 'NoSearchResult.offLine')}
+            {t(navigator.onLine ? 'Template.failed' : 'NoSearchResult.offLine')}
             <button type="button" className={form.button} onClick={() => store?.activateSync(true)}>
               {t('Template.retry')}
             </button>

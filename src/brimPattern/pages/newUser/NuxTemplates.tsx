@@ -61,7 +61,7 @@ export function NuxTemplates() {
           {isLoading ? (
             <span className={controls.spinner} />
           ) : (
-            t(navigator.onLine ? 'Template.empty' : 'NoSearchResult.offLine')
+            t(navigator.onLine ? 'Template.failed' : 'NoSearchResult.offLine')
           )}
         </div>
       )}

@@ -3,7 +3,7 @@ export const en = {
   'Template.operator.title': 'Templates',
   'Template.operator.cancel': 'Cancel',
   'Template.retry': 'Try again',
-  'Template.empty': 'No templates yet',
+  'Template.failed': 'The templates couldn’t be loaded',
   'Navbar.scene.templates': 'Gallery',
   'Navbar.my.templates': 'My templates',
   'Navbar.team.templates': 'Team templates',

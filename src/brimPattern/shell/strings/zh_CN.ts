@@ -3,7 +3,7 @@ export const zh_CN = {
   'Template.operator.title': '模板库',
   'Template.operator.cancel': '取消',
   'Template.retry': '点击重试',
-  'Template.empty': '暂时没有模板',
+  'Template.failed': '模板加载失败',
   'Navbar.scene.templates': '场景模板',
   'Navbar.my.templates': '我的模板',
   'Navbar.team.templates': '团队模板',
