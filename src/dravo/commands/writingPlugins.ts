@@ -5,6 +5,8 @@ import { AIClientEnable, AIConfig } from './ai/aiSwitches';
 import { CodeBlock } from './code/CodeBlock';
 import { CodeBlockListener } from './code/CodeBlockListener';
 import { InsertHorizontalRule } from './code/InsertHorizontalRule';
+import { Context } from './context/Context';
+import { Info } from './context/Info';
 import { PrintMode } from './export/print/PrintMode';
 import { PrintPreview } from './export/print/PrintPreview';
 import { NoteHeader } from './export/snapshot/NoteHeader';
@@ -65,6 +67,8 @@ export const writingCommands: PluginClass[] = [
   Summary,
   ApplyTemplate,
   CreateTemplate,
+  Context,
+  Info,
 ];
 
 export const writingListeners: PluginClass[] = [

@@ -1,7 +1,7 @@
 import { isEmpty } from '../../base/dom/emptiness';
 import { isCodeBlock, isVqnote } from '../../base/dom/nodeKinds';
 import { closest } from '../../base/dom/walkNodes';
-import { paragraphFor } from '../../base/paragraphs/paragraph';
+import { insertParagraphAfter, paragraphFor } from '../../base/paragraphs/paragraph';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { containerElement } from '../../base/range/rangePoints';
 import { keepingSelection } from '../../base/range/saveCursor';
@@ -50,6 +50,8 @@ export class CodeBlock extends SingleCommand {
     const code = range.collapsed ? '' : ((editor.queryCommandValue('cut') as { plain: string }).plain ?? '');
     const block = createCodeBlock();
     this.makeRoom().replaceWith(block);
+    // There would be no way to write below it.
+    if (!block.nextElementSibling) insertParagraphAfter(block);
     editor.selectStart(block);
     if (code) {
       const lines = code.split('\n').map(text => {

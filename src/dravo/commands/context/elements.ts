@@ -1,0 +1,46 @@
+import { pageCommands } from '../../base/host/pageCommands';
+
+export type Content = string | Node | null | undefined | false;
+
+/** An element with a class; what the host hands in is text, never markup. */
+export function part(className: string, ...content: Content[]): HTMLDivElement {
+  const element = document.createElement('div');
+  element.className = className.trim();
+  element.append(...content.filter(each => each !== null && each !== undefined && each !== false));
+  return element;
+}
+
+export function inlinePart(className: string, text: string): HTMLSpanElement {
+  const element = document.createElement('span');
+  element.className = className;
+  element.textContent = text;
+  return element;
+}
+
+interface OpenLink {
+  href: string;
+  module: string;
+  kind: string;
+  sharing: boolean;
+}
+
+/** A tap tells the host, and nobody else. */
+export function opens(element: HTMLElement, link: OpenLink, after?: () => void): void {
+  element.addEventListener('click', event => {
+    event.preventDefault();
+    event.stopPropagation();
+    pageCommands().notifyAsync('openLink', link);
+    after?.();
+  });
+}
+
+export const isNothing = (value: unknown): boolean =>
+  !value || (typeof value === 'object' && !Object.keys(value).length);
+
+/** Whether that much of the element shows in the window. */
+export function isOnScreen(element: Element | null, least: number): boolean {
+  if (!element?.getClientRects().length) return false;
+  const { top, bottom, height } = element.getBoundingClientRect();
+  const shown = Math.min(bottom, window.innerHeight) - Math.max(top, 0);
+  return shown >= Math.min(least, height);
+}
