@@ -13,7 +13,7 @@ import { listenToPage } from './input/listenToPage';
 import { findNode, type LayoutLink, type LayoutNode, type PositionMap } from './layout/LayoutNode';
 import { resetNodeSize } from './layout/measureNode';
 import { placeTree, setNodeThemeColors } from './layout/placeTree';
-import { bothSides, foldStoredSides, splitSides, storeSides } from './layout/sides';
+import { bothSides, foldStoredSides, sortSides, splitSides, storeSides } from './layout/sides';
 import type { MindMapConfigs } from './MindMapConfigs';
 import { NodeChanges } from './NodeChanges';
 import { toDataUrl } from './picture/toDataUrl';
@@ -184,6 +184,7 @@ export class TreeLayout {
       this.openData();
       isFirstRender = true;
     }
+    if (this.treeDirection === TREE_DIRECTION.BOTH) sortSides(this.data);
     // A node that grows downwards is measured by other rules than one that grows sideways.
     const measureAll = isFirstRender || this.treeDirection === TREE_DIRECTION.ORGANIZATION;
     resetNodeSize(this.data, this.theme, measureAll, this.treeDirection);

@@ -29,6 +29,11 @@ export function bothSides(root: MindMapNode): MindMapNode[] {
   return [...onSide(RIGHT, all), ...onSide(LEFT, all)];
 }
 
+/** One order for all: a place among the root's children, once recorded, stays the same place. */
+export function sortSides(root: MindMapNode): void {
+  if (root.children) root.children = [...onSide(RIGHT, root.children), ...onSide(LEFT, root.children)];
+}
+
 export function toggleSide(root: MindMapNode, side: Side): void {
   const { isShow } = sideState(root, side);
   const other = sideState(root, side === LEFT ? RIGHT : LEFT);
