@@ -20,7 +20,12 @@ export class UndoRedo extends BasePlugin {
   override registerFieldObject(editor: Editor): void {
     super.registerFieldObject(editor);
     this.history = new ChangeHistory(editor.field);
-    editor.listen(editor.field, 'beforeinput', () => this.updateUndoCursorPosition());
+    editor.listen(editor.field, 'beforeinput', ({ inputType }: InputEvent) => {
+      // A new line is a step of its own.
+      if (inputType === 'insertParagraph' || inputType === 'insertLineBreak') this.updateCurrentState_();
+      this.updateUndoCursorPosition();
+    });
+    editor.listen(editor.field, 'compositionstart', () => this.updateCurrentState_());
     editor.on('beforechange', () => this.updateCurrentState_());
     editor.on('beforeexeccommand', () => {
       this.updateCurrentState_();

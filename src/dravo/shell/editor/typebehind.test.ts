@@ -34,7 +34,6 @@ test.each([
   ['https://a.b/c{Enter}d', '<div><a href="https://a.b/c">https://a.b/c</a></div><div>d</div>'],
   ['[[site](a.org) d', '<div><a href="http://a.org">site</a> d</div>'],
   ['me@a.org d', '<div><a href="mailto:me@a.org">me@a.org</a> d</div>'],
-  ['call 555-1234 d', '<div>call <a href="tel:555-1234">555-1234</a> d</div>'],
   ['on 10 12 2025 d', '<div>on 10 12 2025 d</div>'],
   ['hi :) d', '<div>hi 🙂 d</div>'],
 ])('%s becomes %s', async (typed, expected) => {
@@ -48,6 +47,11 @@ test('what was typed comes back, and isn’t replaced again', async () => {
   expect(savedContent(editor)).toBe('<div>1.</div>');
   await userEvent.keyboard(' ');
   expect(editor.field.textContent).toMatch(/^1\.\s$/);
+});
+
+test('a phone number can be called from the editor, and is stored as text', async () => {
+  expect(await type('call 555-1234 d')).toBe('<div>call 555-1234 d</div>');
+  expect(editor.field.querySelector('a.vq-phone')?.getAttribute('href')).toBe('tel:555-1234');
 });
 
 test('only what the host switched on is replaced', async () => {
