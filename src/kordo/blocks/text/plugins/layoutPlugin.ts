@@ -2,8 +2,8 @@ import { Plugin, PluginKey } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { unobserved } from '../../../base/views/unobserved';
 
-/** Notes up to this length are laid out at once. */
-const longNote = 300;
+/** So many blocks at once are laid out with the page. */
+const most = 300;
 const perSlice = 1000;
 
 const mark = 'laid-out-later';
@@ -11,34 +11,45 @@ const mark = 'laid-out-later';
 /** Only where the web view keeps the text in place while heights above it become known. */
 const canWait = CSS.supports('overflow-anchor', 'auto') && 'requestIdleCallback' in globalThis;
 
-interface Opening {
-  /** The blocks that were made for a long note, until its first layout. */
+/** Many blocks come at once: a long note opens, or a long text is pasted. */
+interface Growth {
+  /** Those that the view has made for it. */
   readonly blocks: HTMLElement[];
   isDrawn: boolean;
 }
 
-const layoutKey = new PluginKey<Opening>('layout');
+const growthBy = (count: number): Growth => ({ blocks: [], isDrawn: !canWait || count <= most });
+
+const layoutKey = new PluginKey<Growth>('layout');
 
 /** A block's view hands over its element before that is in the page. */
 export function mayLayOutLater(view: EditorView, block: HTMLElement): void {
-  const opening = layoutKey.getState(view.state);
-  if (!opening || opening.isDrawn) return;
+  const growth = layoutKey.getState(view.state);
+  if (!growth || growth.isDrawn) return;
   block.classList.add(mark);
-  opening.blocks.push(block);
+  growth.blocks.push(block);
 }
 
 class LaterLayout {
-  constructor(
-    private readonly view: EditorView,
-    private readonly blocks: HTMLElement[],
-  ) {
+  private waiting: HTMLElement[] = [];
+
+  constructor(private readonly view: EditorView) {
     this.update(view);
-    this.continue();
+  }
+
+  update(view: EditorView): void {
+    const growth = layoutKey.getState(view.state)!;
+    if (!growth.isDrawn) {
+      growth.isDrawn = true;
+      // What is on screen comes first.
+      if (!this.waiting.length) requestAnimationFrame(() => this.continueSoon());
+      this.waiting = this.waiting.concat(growth.blocks);
+    }
+    if (this.waiting.length) this.layOutCaret(view);
   }
 
   /** What is typed into a block before its first layout would land outside of its text. */
-  update(view: EditorView): void {
-    if (!this.blocks.length) return;
+  private layOutCaret(view: EditorView): void {
     const { $from, $to } = view.state.selection;
     for (const $end of [$from, $to]) {
       const block = $end.depth ? view.nodeDOM($end.before(1)) : null;
@@ -46,12 +57,11 @@ class LaterLayout {
     }
   }
 
-  private continue(): void {
-    if (!this.blocks.length) return;
+  private continueSoon(): void {
     requestIdleCallback(() => {
       if (this.view.isDestroyed) return;
-      this.layOut(this.blocks.splice(0, perSlice));
-      this.continue();
+      this.layOut(this.waiting.splice(0, perSlice));
+      if (this.waiting.length) this.continueSoon();
     });
   }
 
@@ -67,15 +77,14 @@ class LaterLayout {
  * over what is out of sight: to find out what that is would cost each Enter more than the layout does.
  */
 export const layoutPlugin = () =>
-  new Plugin<Opening>({
+  new Plugin<Growth>({
     key: layoutKey,
     state: {
-      init: (_config, { doc }) => ({ blocks: [], isDrawn: !canWait || doc.childCount <= longNote }),
-      apply: (_tr, opening) => opening,
+      init: (_config, { doc }) => growthBy(doc.childCount),
+      apply: (tr, growth) => {
+        const added = tr.doc.childCount - tr.before.childCount;
+        return added > most ? growthBy(added) : growth;
+      },
     },
-    view(view) {
-      const opening = layoutKey.getState(view.state)!;
-      opening.isDrawn = true;
-      return new LaterLayout(view, opening.blocks);
-    },
+    view: view => new LaterLayout(view),
   });
