@@ -20,6 +20,7 @@ import { ForeColor } from './formatting/ForeColor';
 import { Highlight } from './formatting/Highlight';
 import { HighlightListener } from './formatting/HighlightListener';
 import { PlainText, RemoveFormat, SimpleText } from './formatting/removalCommands';
+import { Graph } from './graph/Graph';
 import { CreateLink } from './links/CreateLink';
 import { Linkinfo } from './links/Linkinfo';
 import { LinkListener } from './links/LinkListener';
@@ -69,6 +70,7 @@ export const writingCommands: PluginClass[] = [
   CreateTemplate,
   Context,
   Info,
+  Graph,
 ];
 
 export const writingListeners: PluginClass[] = [

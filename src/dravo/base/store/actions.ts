@@ -1,6 +1,7 @@
 import type { DeferredAction, StoreAction } from '../../../common/store/slice';
 import { uniqueKey } from '../../../common/store/uniqueKey';
 import type { ToastEntry } from '../../../common/ui/toast/ToastList';
+import type { LinkGraph } from './slices/biDirectionalLink';
 import type { Margin } from './slices/client';
 import type { PlaceholderState } from './slices/placeholder';
 
@@ -49,6 +50,10 @@ const updateComponent = (name: string, data: object): StoreAction => ({
 });
 export const showCounter = (show: boolean) => updateComponent('counter', { show });
 export const updateCounter = (count: number) => updateComponent('counter', { count });
+
+export const showBiDirectionalLinkPage = creator<LinkGraph>('SHOW_BIDIRECTIONALLINK_PAGE');
+export const loadBiDirectionalLinkPage = creator<LinkGraph>('LOAD_BIDIRECTIONALLINK_PAGE');
+export const hideBiDirectionalLinkPage = (): StoreAction => ({ type: 'HIDE_BIDIRECTIONALLINK_PAGE' });
 
 export const showHighlightBar = (): StoreAction => ({ type: 'HIGHLIGHT_SHOW' });
 export const hiddenHighlightBar = (): StoreAction => ({ type: 'HIGHLIGHT_HIDDEN' });

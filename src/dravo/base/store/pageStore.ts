@@ -1,6 +1,7 @@
 import { getLogger } from '../../../common/log/loggers';
 import { createPageStore } from '../../../common/store/createPageStore';
 import { type Reducer, replace, sliceReducer } from '../../../common/store/slice';
+import { biDirectionalLink } from './slices/biDirectionalLink';
 import { client } from './slices/client';
 import { components } from './slices/components';
 import { highlightBar } from './slices/highlightBar';
@@ -29,6 +30,7 @@ const slices = {
   awareness: whole<object>('SET_AWARENESS_DATA', {}),
   components,
   highlightBar,
+  biDirectionalLink,
 };
 
 /** Every slice starts again when the store is reset. */

@@ -8,13 +8,14 @@ import { ToastList } from '../../../common/ui/toast/ToastList';
 import { cleanupToast } from '../../base/store/actions';
 import { dispatch, store } from '../../base/store/pageStore';
 import { HighlightBar } from './HighlightBar';
+import { NoteLinkPanel } from './NoteLinkPanel';
 import { NotePlaceholder } from './NotePlaceholder';
 
 const cleanup = (id: string) => void dispatch(cleanupToast(id));
 
 /** What the page shows beside the note, all of it from the store. */
 function Components({ mediator }: { mediator: Mediator }) {
-  const { placeholder, toast, components, client, highlightBar } = useSyncExternalStore(
+  const { placeholder, toast, components, client, highlightBar, biDirectionalLink } = useSyncExternalStore(
     store.subscribe,
     store.getState,
   );
@@ -24,6 +25,15 @@ function Components({ mediator }: { mediator: Mediator }) {
       <NotePlaceholder visible={placeholder.visible} margin={client.margin} />
       <ToastList toasts={toast.toasts} cleanup={cleanup} className="toastcontainer" />
       {highlightBar.visible && <HighlightBar positions={highlightBar.positions} />}
+      {mediator.config?.biDiUrl && (
+        <NoteLinkPanel
+          state={biDirectionalLink}
+          url={mediator.config.biDiUrl}
+          graphConfig={{ locale: mediator.config.rte?.locale, darkmode: client.darkmode }}
+          client={client.client}
+          notify={mediator.notify}
+        />
+      )}
       {show && (
         <CounterBadge
           count={count}

@@ -2,6 +2,7 @@ import { elementToPng } from '../../../../common/snapshot/elementToPng';
 import { pageCommands } from '../../../base/host/pageCommands';
 import { SingleCommand } from '../../../base/plugins/SingleCommand';
 import { pagination } from './pagination';
+import './snapshot.css';
 
 /** Stands around the blocks of a page as the live element does around all. */
 function emptyCopy(element: HTMLElement): HTMLElement {
