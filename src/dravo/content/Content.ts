@@ -2,9 +2,12 @@ import { plainText } from '../base/dom/plainText';
 import type { ResourceDict } from '../base/editor/EditorContext';
 import { type ContentFormat, format } from '../base/editor/format';
 import { EventType } from '../base/field/eventTypes';
+import { loc } from '../base/l10n/loc';
 import { BasePlugin } from '../base/plugins/BasePlugin';
 import { selectRange } from '../base/range/rangePoints';
 import { saveCursor } from '../base/range/saveCursor';
+import { createToast } from '../base/store/actions';
+import { dispatch } from '../base/store/pageStore';
 import { type CryptInfo, getDirtyCrypto, updateCryptNodes } from './crypt/crypto';
 
 interface ContentRequest {
@@ -55,6 +58,9 @@ function unwrapClientHtml(content: string, empty: string): string {
 export class Content extends BasePlugin {
   override readonly activeOnUneditableFields = true;
   private load = 0;
+  /** What is on screen isn't the note that the host handed over: it must never be saved as that. */
+  private isUnread = false;
+  private wasActive = false;
 
   constructor() {
     super('dravo.commands.Content');
@@ -73,7 +79,14 @@ export class Content extends BasePlugin {
     Object.assign(context.resources, resources);
     const isClientHtml = context.format === format.CLIENT_HTML;
     if (allowUndo) editor.dispatchBeforeChange();
-    editor.setHtml(isClientHtml ? unwrapClientHtml(content, config.defaults.html) : content);
+    try {
+      editor.setHtml(isClientHtml ? unwrapClientHtml(content, config.defaults.html) : content);
+      if (this.isUnread && this.wasActive) editor.execCommand('active', true);
+      this.isUnread = false;
+    } catch (error) {
+      this.refuse(error);
+      return false;
+    }
     if (allowUndo) editor.dispatchChange();
     else editor.undoRedo?.refreshCurrentState();
     this.restoreSelection();
@@ -81,6 +94,17 @@ export class Content extends BasePlugin {
     editor.updateEmpty();
     if (!allowUndo) editor.undoRedo?.refreshCurrentState();
     return true;
+  }
+
+  /** Locks the page, and says why. */
+  private refuse(error: unknown): void {
+    const { stack = '' } = error as Error;
+    // The message may quote the note.
+    this.log.severe(`a note could not be read ${stack.slice(stack.indexOf('\n') + 1)}`);
+    if (!this.isUnread) this.wasActive = !this.editor!.readOnly;
+    this.isUnread = true;
+    this.editor!.execCommand('active', false);
+    dispatch(createToast({ type: 'error', messageText: loc.t('unreadable-note'), timeout: 3600 }));
   }
 
   /** Selects what was selected when the note was saved, at the same height of the window. */
@@ -122,6 +146,7 @@ export class Content extends BasePlugin {
 
   override queryCommandValue(_name: string, query: ContentQuery = {}): ContentResult {
     const { type, saveSelection, cryptInfo, resetChangesState = true } = query ?? {};
+    if (this.isUnread) return { success: false };
     const editor = this.editor!;
     const { context, field } = editor;
     const formatBefore = context.format;

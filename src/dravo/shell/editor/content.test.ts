@@ -1,5 +1,6 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import type { Editor } from '../../base/editor/Editor';
+import { editorLog } from '../../base/log/editorLog';
 import { savedContent, startEditor } from '../testing/startEditor';
 
 let editor: Editor;
@@ -126,4 +127,23 @@ test('the selection travels with the note, without a step to undo', async () => 
   editor.execCommand('content', value);
   expect(String(document.getSelection())).toBe('w');
   expect(editor.field.textContent).toBe('one two');
+});
+
+test('a note that can’t be read is locked, and never given back as another', async () => {
+  editor = await startEditor(note('<div>first</div>'));
+  const filter = editor.plugins.get('dravo.filters.NormalizeFilter')!;
+  filter.prepareContentsDom = () => {
+    throw new Error('secret text');
+  };
+  const written = vi.fn();
+  editorLog.outputs.add(written);
+  expect(editor.execCommand('content', note('<div>second</div>'))).toBe(false);
+  editorLog.outputs.delete(written);
+  expect(JSON.stringify(written.mock.calls)).not.toContain('secret');
+  expect(editor.queryCommandValue('content')).toEqual({ success: false });
+  expect(editor.inEditMode()).toBe(false);
+  delete (filter as Partial<typeof filter>).prepareContentsDom;
+  expect(editor.execCommand('content', note('<div>third</div>'))).toBe(true);
+  expect(savedContent(editor)).toBe('<div>third</div>');
+  expect(editor.inEditMode()).toBe(true);
 });

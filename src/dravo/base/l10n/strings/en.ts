@@ -37,4 +37,5 @@ export const en: Strings = {
   'Delete Table': 'Delete table',
   'Note Link': 'Note Link',
   'unreadable-note': 'This note can’t be shown here. It is kept as it was.',
+  'unreadable-note': 'This note can’t be shown here. The original has been left unchanged.',
 };

@@ -37,4 +37,5 @@ export const zh_CN: Strings = {
   'Delete Table': '删除表格',
   'Note Link': '笔记链接',
   'unreadable-note': '此处无法显示这条笔记，笔记内容保持不变。',
+  'unreadable-note': '此处无法显示这条笔记，笔记内容保持不变。',
 };
