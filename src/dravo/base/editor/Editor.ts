@@ -234,7 +234,7 @@ export class Editor extends EditorPlugins {
     if (!plugin || plugin.queryCommandEnabled?.(name, value) === false) return false;
     const runsOnAll = fromHost && plugin.multiRangeMode === Mode.ALL;
     if (fromHost) this.recordCommand?.(name);
-    return this.multirange.invoke(runsOnAll ? Mode.ALL : Mode.NONE, () => {
+    const run = () => {
       const { format: formatBefore } = this.context;
       this.dispatchEvent('beforeexeccommand', { command: name });
       try {
@@ -244,7 +244,10 @@ export class Editor extends EditorPlugins {
         this.dispatchEvent('afterexeccommand', { command: name });
         this.context.format = formatBefore;
       }
-    });
+    };
+    const { multirange, undoRedo } = this;
+    if (!runsOnAll || multirange.isEmpty() || !undoRedo) return multirange.invoke(Mode.NONE, run);
+    return undoRedo.asOneStep(() => multirange.invoke(Mode.ALL, run));
   }
 
   /** A plugin that edits at the selection does so only in the note. */

@@ -1,0 +1,58 @@
+import { afterEach, expect, test } from 'vitest';
+import type { Editor } from '../../base/editor/Editor';
+import { startEditor } from '../../shell/testing/startEditor';
+
+let editor: Editor;
+afterEach(() => editor?.cleanup());
+
+const table =
+  '<table><tbody><tr><td><div>one</div></td><td><div>two</div></td><td><div>three</div></td></tr></tbody></table>';
+
+/** Selects the first and the last cell, as a table's own selection does. */
+async function selectCells(): Promise<HTMLElement[]> {
+  editor = await startEditor(`<vq-note><div>a</div>${table}</vq-note>`);
+  editor.field.focus();
+  const cells = [...editor.field.querySelectorAll('td')];
+  editor.selectStart(cells[0]);
+  for (const cell of [cells[0], cells[2]]) {
+    const range = document.createRange();
+    range.selectNodeContents(cell);
+    editor.multirange.addTextRange(range);
+  }
+  return cells;
+}
+
+test.each([
+  ['fontsize', 30, 'font-size: 30px'],
+  ['forecolor', '#ff0000', 'color="#ff0000"'],
+  ['highlight', undefined, 'background-color: rgb(255, 250, 165)'],
+  ['bold', undefined, '<b>'],
+  ['underline', undefined, '<u>'],
+  ['uppercase', undefined, 'E'],
+  ['insertunorderedlist', undefined, '<ul>'],
+  ['delete', undefined, '<div><br></div>'],
+])('%s on the selected cells, and back in one step', async (name, value, mark) => {
+  const [first, second, third] = await selectCells();
+  const before = editor.field.innerHTML;
+  expect(editor.execCommand(name, value, undefined, true)).toBe(true);
+  for (const cell of [first, third]) expect(cell.innerHTML).toContain(mark);
+  expect(second.textContent).toBe('two');
+  expect(second.innerHTML).not.toContain(mark);
+  editor.multirange.clear();
+  editor.execCommand('undo');
+  expect(editor.field.querySelectorAll('td')[0].textContent).toBe('one');
+  expect(editor.field.innerHTML).toBe(before);
+});
+
+test('plain text and no formatting in selected cells leave the table whole', async () => {
+  for (const name of ['removeformat', 'simpletext', 'plaintext']) {
+    await selectCells();
+    editor.execCommand(name, undefined, undefined, true);
+    expect([...editor.field.querySelectorAll('td')].map(cell => cell.textContent)).toEqual([
+      'one',
+      'two',
+      'three',
+    ]);
+    editor.cleanup();
+  }
+});
