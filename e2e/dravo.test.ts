@@ -37,7 +37,7 @@ test('the page takes a note from its host as the boot script does, and gives it 
     lockDefaultApp: true,
     defaultApp: 'wj',
     platform: { confirmAlert: '1' },
-    user: { userID: '1', authToken: 'token' },
+    user: { userID: '1', authToken: 'token', serviceHost: 'https://notes.corvanta.com' },
     clipboard: { intercept: true },
     stayInEditMode: false,
   });
@@ -61,6 +61,23 @@ test('the page takes a note from its host as the boot script does, and gives it 
   await expect.poll(() => sent('pasteRequested')).toMatchObject({ plain: false });
   await call('execCommand', 'paste', { values: [{ type: 'text/plain', value: ' three' }] });
   expect(await saved()).toContain('<div>one two three</div>');
+});
+
+test('a copied link to a note can be opened by others', async () => {
+  await call(
+    'execCommand',
+    'content',
+    '<vq-note><div><a href="corvanta:///view/7/s1/abc/abc/">note</a></div></vq-note>',
+  );
+  const html = await page.evaluate(() => {
+    const field = document.querySelector('vq-note')!;
+    getSelection()!.selectAllChildren(field);
+    const clipboardData = new DataTransfer();
+    field.dispatchEvent(new ClipboardEvent('copy', { clipboardData, bubbles: true, cancelable: true }));
+    return clipboardData.getData('text/html');
+  });
+  expect(html).toContain('href="https://notes.corvanta.com/shard/s1/nl/7/abc"');
+  expect(await saved()).toContain('href="corvanta:///view/7/s1/abc/abc/"');
 });
 
 test('another note takes the place of the first', async () => {

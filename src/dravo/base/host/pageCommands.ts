@@ -12,6 +12,8 @@ export interface PageCommands {
   query: (name: string, ...args: unknown[]) => Promise<any>;
   activate: (name: string) => unknown;
   isEnabled: (name: string) => boolean;
+  /** Others can open a note by its public address only. */
+  convertCorvantaLinkToPublicLink: (href: string) => string;
   notify: Notify;
   notifyAsync: Notify;
 }

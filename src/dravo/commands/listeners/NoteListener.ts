@@ -1,5 +1,11 @@
 import { zeroWidthSpace } from '../../base/dom/emptiness';
-import { isBlockNode, isImageLikeElement, isInlineWrapper, matches } from '../../base/dom/nodeKinds';
+import {
+  isBlockNode,
+  isImageLikeElement,
+  isInlineWrapper,
+  isTextNode,
+  matches,
+} from '../../base/dom/nodeKinds';
 import { EventType } from '../../base/field/eventTypes';
 import { pageCommands } from '../../base/host/pageCommands';
 import { createParagraph } from '../../base/paragraphs/paragraph';
@@ -11,6 +17,10 @@ import { renderedText } from '../information/renderedText';
 
 /** Whether the selection only crosses from one block to the next. */
 function holdsNothing(range: Range): boolean {
+  const { startContainer, startOffset, endContainer, endOffset } = range;
+  // Nearly every selection is told by its ends; only the others are looked through.
+  if (isTextNode(startContainer) && startOffset < startContainer.length) return false;
+  if (isTextNode(endContainer) && endOffset > 0) return false;
   const content = range.cloneContents();
   return !content.textContent && !content.querySelector('img, hr, vq-media, vq-table, table');
 }

@@ -2,6 +2,14 @@ import { pageCommands } from '../../base/host/pageCommands';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 import type { ClipboardPayload } from './copy';
 
+const noteLink = /(<a\b[^>]*?\shref=")\s*(corvanta:\/\/[^"]*?)\s*"/gi;
+
+const withPublicLinks = (html: string) =>
+  html.replace(noteLink, (_, before: string, href: string) => {
+    const link = pageCommands().convertCorvantaLinkToPublicLink(href);
+    return `${before}${link.replaceAll('"', '&quot;')}"`;
+  });
+
 /** Fills the browser's clipboard events, and asks the host for what is to be pasted. */
 export class ClipboardListener extends BasePlugin {
   override readonly activeOnUneditableFields = true;
@@ -28,7 +36,7 @@ export class ClipboardListener extends BasePlugin {
     const payload = this.editor!.queryCommandValue(command) as ClipboardPayload | undefined;
     if (!payload || !event.clipboardData) return;
     event.clipboardData.setData('text/plain', payload.plain || ' ');
-    event.clipboardData.setData('text/html', payload.html);
+    event.clipboardData.setData('text/html', withPublicLinks(payload.html));
     event.preventDefault();
   }
 

@@ -2,6 +2,7 @@ import { Auth } from '../../../common/host/Auth';
 import { Cache } from '../../../common/host/Cache';
 import type { AppHandles, MediatorApp, SetupConfig } from '../../../common/host/mediator/MediatorApp';
 import { hostRoutes, Router } from '../../../common/host/Router';
+import { errorText } from '../../../common/log/errorText';
 import { parseJson } from '../../../common/text/parseJson';
 import { analytics } from '../../base/analytics/analytics';
 import { commandState } from '../../base/editor/commandState';
@@ -10,12 +11,13 @@ import { Editor } from '../../base/editor/Editor';
 import { eventGate } from '../../base/field/eventGate';
 import { EventType } from '../../base/field/eventTypes';
 import { ConsoleLogger } from '../../base/log/ConsoleLogger';
-import { editorLog, isLevel } from '../../base/log/editorLog';
+import { EditorLogger, editorLog, isLevel } from '../../base/log/editorLog';
 import { PluginManager } from '../../base/plugins/PluginManager';
-import { setStatusBarState, showCounter } from '../../base/store/actions';
+import { setStatusBarState, showCounter, updateCounter } from '../../base/store/actions';
 import { getMargin } from '../../base/store/dravoStoreSelectors';
 import { dispatch, store } from '../../base/store/pageStore';
 import type { Margin } from '../../base/store/slices/client';
+import type { TextCounts } from '../../commands/information/Count';
 import { createPlugins } from '../editor/pluginOrder';
 import { translateEvents } from './notifications';
 import { version } from './version';
@@ -50,6 +52,8 @@ export class DravoApp implements MediatorApp {
 
   constructor() {
     editorLog.outputs.add(this.logs.addLogRecord);
+    const log = new EditorLogger('dravo.api.wj');
+    window.addEventListener('error', ({ error }) => log.severe(`Unhandled error: ${errorText(error)}`));
   }
 
   init(_mediator: unknown, handles: AppHandles): void {
@@ -71,7 +75,14 @@ export class DravoApp implements MediatorApp {
       recordCommand: analytics.trackDravo,
     });
     this.editor = editor;
-    editor.on(EventType.CONTENT_LOADED, () => dispatch(showCounter(Boolean(config.components?.counter))));
+    editor.on(EventType.CONTENT_LOADED, () => {
+      const isCounted = Boolean(config.components?.counter);
+      if (isCounted) {
+        const { charsWithSpaces } = editor.queryCommandValue('count') as TextCounts;
+        dispatch(updateCounter(charsWithSpaces));
+      }
+      dispatch(showCounter(isCounted));
+    });
     translateEvents(editor, config.rte.imageConfig, this.handles);
     this.followStatus(editor);
     editor.setup();
