@@ -1,4 +1,9 @@
 import type { BasePlugin } from '../base/plugins/BasePlugin';
+import { Annotate } from './images/Annotate';
+import { FullSize } from './images/FullSize';
+import { ImgListener } from './images/ImgListener';
+import { InsertDrawing } from './menus/InsertDrawing';
+import { Locateresources } from './menus/Locateresources';
 import { Resources } from './resources/Resources';
 import {
   TableAlign,
@@ -21,16 +26,22 @@ import {
 } from './tables/commands/structureCommands';
 import { TableListener } from './tables/TableListener';
 import { AttachmentListener } from './tiles/AttachmentListener';
+import { FindBlock } from './tiles/FindBlock';
 import { ForceRenderResource } from './tiles/ForceRenderResource';
 
 type PluginClass = new () => BasePlugin;
 
 /** They take only what happens on a table, a file or a picture. */
-export const tablesMediaListeners: PluginClass[] = [TableListener, AttachmentListener];
+export const tablesMediaListeners: PluginClass[] = [TableListener, AttachmentListener, ImgListener];
 
 export const tablesMediaCommands: PluginClass[] = [
   Resources,
   ForceRenderResource,
+  FindBlock,
+  Locateresources,
+  FullSize,
+  Annotate,
+  InsertDrawing,
   InsertTable,
   InsertTableCol,
   InsertTableRow,

@@ -143,8 +143,9 @@ export class ImageResizer {
     document.documentElement.classList.remove('nwse-resizing');
     this.layout();
     layout(closest(target, 'vq-table'));
-    editor.execCommand('focus', true);
+    // A command would end the step before it counts as a change.
     editor.dispatchChange();
+    editor.execCommand('focus', true);
     this.take(event);
   }
 }

@@ -8,6 +8,12 @@ let scrollContainer: Element | null = null;
 let scrollTimer: ReturnType<typeof setTimeout> | undefined;
 let resizer: ImageResizer | null = null;
 let stopWatching = () => {};
+let onSelected: (image: HTMLImageElement | null, editor?: Editor) => void = () => {};
+
+/** Who shows what can be done with the selected picture. */
+export const whenSelected = (show: typeof onSelected): void => {
+  onSelected = show;
+};
 
 /** A new editor brings its own handle, if its pictures can be resized at all. */
 export function preloadTools(editor: Editor): void {
@@ -26,7 +32,7 @@ function findScrollContainer(image: Element): Element | null {
   return null;
 }
 
-export function setSelected(image: HTMLImageElement | null, _editor?: Editor): void {
+export function setSelected(image: HTMLImageElement | null, editor?: Editor): void {
   if (resizer?.resizing || image === selected) return;
   selected?.classList.remove('vq-media-selected');
   if (selected?.getAttribute('class') === '') selected.removeAttribute('class');
@@ -35,12 +41,14 @@ export function setSelected(image: HTMLImageElement | null, _editor?: Editor): v
   scrollContainer = image && findScrollContainer(image);
   if (!image) {
     resizer?.detach();
+    onSelected(null);
     return;
   }
   image.classList.add('vq-media-selected');
   selectNode(image);
   resizer?.attach(image);
   stopWatching = watchLayout(image, layoutResizer);
+  onSelected(image, editor);
 }
 
 /** Whether the node is the selected picture, or the range holds just that. */

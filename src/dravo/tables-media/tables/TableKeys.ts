@@ -4,6 +4,7 @@ import { closest, endContent, startContent } from '../../base/dom/walkNodes';
 import { BasePlugin, type CommandEvent } from '../../base/plugins/BasePlugin';
 import { selectRange } from '../../base/range/rangePoints';
 import { getActive, getActiveCell, scrollCellIntoView, setActive } from './activeTable';
+import { layout } from './adornments';
 import { clear, create, isActive, isPending, selectTo } from './cellSelection';
 import { resetTd } from './cells';
 import * as drag from './dragLines';
@@ -186,6 +187,10 @@ export class TableKeys extends BasePlugin {
     for (const proxy of document.querySelectorAll('cursor-proxy')) proxy.remove();
     this.selectable = true;
     const { tables, tableOffsets } = this;
+    // The marks of the active table were taken back, too.
+    const active = getActive();
+    for (const table of tables) table.classList.toggle('active', table === active);
+    layout(active, true);
     const marked = tables.flatMap(cellsForNode).find(cell => cell.classList.contains('selected'));
     const table = vqTablefor(marked);
     if (marked && table) {

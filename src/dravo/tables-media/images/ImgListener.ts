@@ -1,0 +1,179 @@
+import { closest, index } from '../../base/dom/walkNodes';
+import type { Editor } from '../../base/editor/Editor';
+import { EventType } from '../../base/field/eventTypes';
+import { pageCommands } from '../../base/host/pageCommands';
+import { loc } from '../../base/l10n/loc';
+import { BasePlugin } from '../../base/plugins/BasePlugin';
+import { fromInfo, selectFromInfo } from '../../base/range/rangePoints';
+import { mouseRecorder } from '../menus/mouseRecorder';
+import { hashFor, isResource, mimeTypeFor, referenceFor, urlFor } from '../resources/resource';
+import { askForTouch } from '../tables/cellSelection';
+import * as hoverMenu from './hoverMenu';
+import {
+  getSelectedImage,
+  hideToolsOnScrollIfNeeded,
+  isSelected,
+  preloadTools,
+  setSelected,
+  whenSelected,
+} from './imageSelection';
+import { isImageSlug } from './imageSlug';
+import { clearPopoverMenu, presentImagePopoverMenu } from './popoverMenu';
+import { requestOpen } from './preview';
+import * as touch from './touch';
+import './images.css';
+
+const linkData = (slug: Element, eventType: 'tap' | 'press') => ({
+  action: 'open',
+  eventType,
+  hash: hashFor(slug),
+  href: urlFor(slug),
+  mime: mimeTypeFor(slug),
+  module: 'resource',
+  reference: referenceFor(slug),
+});
+
+/** The first click selects a picture, the next one shows it large. */
+function selectOrOpen(event: MouseEvent, editor: Editor): boolean {
+  const image = event.target as Node;
+  if (!isImageSlug(image)) return false;
+  if (editor.readOnly) {
+    event.preventDefault();
+    requestOpen(editor, image);
+  } else if (getSelectedImage() !== image) setSelected(image, editor);
+  else if (event.button === 0 || !editor.config.isWKWebview) requestOpen(editor, image);
+  const { url = null, reference = '' } = image.dataset;
+  editor.dispatchEvent(EventType.IMAGE_CLICK, { name: '', src: url, tagname: 'img', reference });
+  return true;
+}
+
+/** Near its edges a tap puts the caret beside the picture; elsewhere the host opens it. */
+function openOrPlaceCaret(event: MouseEvent, editor: Editor): boolean {
+  const image = event.target as Node;
+  if (!isImageSlug(image)) return false;
+  const { horizontalThreshold: margin } = editor.config.images;
+  const { left, width } = image.getBoundingClientRect();
+  const x = event.clientX - left;
+  if (width > 3 * margin && (x < margin || x > width - margin)) {
+    const place = { container: image.parentNode!, offset: index(image) + (x < margin ? 0 : 1) };
+    if (editor.inEditMode()) setTimeout(() => image.isConnected && selectFromInfo(place));
+    else editor.enterEditMode({ range: fromInfo(place) });
+    return true;
+  }
+  const anchorHref = closest(image, 'a')?.getAttribute('href') ?? undefined;
+  const data = { ...linkData(image, 'tap'), ...(anchorHref && { anchorHref }) };
+  editor.dispatchEvent(EventType.LINK_CLICK, { target: image, data });
+  event.preventDefault();
+  return true;
+}
+
+function openBySpace(event: KeyboardEvent, editor: Editor, delay: number): boolean {
+  const image = getSelectedImage();
+  if (!image || event.key !== ' ') return false;
+  event.preventDefault();
+  if (delay) setTimeout(() => requestOpen(editor, image), delay);
+  else requestOpen(editor, image);
+  return true;
+}
+
+/** A picture of a chart that the host can open for editing. */
+function isFlowchart({ config }: Editor, target: EventTarget | null): target is HTMLImageElement {
+  const { contentClass, sourceApplication } = config.note;
+  return (
+    target instanceof HTMLImageElement &&
+    ['win', 'mac'].includes(config.client) &&
+    contentClass === 'morvelin.flowchart' &&
+    sourceApplication === 'morvelin.chartNote.web'
+  );
+}
+
+const hasModifier = ({ metaKey, ctrlKey, altKey, shiftKey }: MouseEvent) =>
+  metaKey || ctrlKey || altKey || shiftKey;
+
+const mouse = {
+  handleImgResourceClick: selectOrOpen,
+  handleImgResourceKeyDown: (event: KeyboardEvent, editor: Editor) => openBySpace(event, editor, 0),
+};
+const fingers = { handleImgResourceClick: openOrPlaceCaret, handleImgResourceKeyDown: () => false };
+
+const clients = {
+  generic: mouse,
+  mac: {
+    ...mouse,
+    // The host's own view opens on the key's way up otherwise, and closes at once.
+    handleImgResourceKeyDown: (event: KeyboardEvent, editor: Editor) => openBySpace(event, editor, 250),
+    handleRightMouseDown: (event: MouseEvent, editor: Editor) =>
+      event.button === 2 && !hasModifier(event) && selectOrOpen(event, editor),
+  },
+  ios: fingers,
+  android: {
+    ...fingers,
+    handleLongTouch({ target }: Event, editor: Editor) {
+      if (!isResource(target as Node)) return false;
+      editor.dispatchEvent(EventType.LINK_CLICK, { target, data: linkData(target as Element, 'press') });
+      return true;
+    },
+  },
+};
+
+/** What the pointer and keys do with pictures. */
+export class ImgListener extends BasePlugin {
+  override readonly activeOnUneditableFields = true;
+
+  constructor() {
+    super('dravo.listeners.ImgListener', clients);
+  }
+
+  override registerFieldObject(editor: Editor): void {
+    super.registerFieldObject(editor);
+    setSelected(null);
+    preloadTools(editor);
+    mouseRecorder.init();
+    whenSelected((image, owner) => {
+      if (image && owner) presentImagePopoverMenu(image, owner);
+      else clearPopoverMenu();
+    });
+    touch.init(editor);
+    askForTouch(touch.touching);
+  }
+
+  override handleClick(event: MouseEvent): boolean {
+    return !hasModifier(event) && this.client.handleImgResourceClick(event, this.editor);
+  }
+
+  override handleMouseDown(event: MouseEvent): boolean {
+    return this.client.handleRightMouseDown?.(event, this.editor) ?? false;
+  }
+
+  override handleLongTouch(event: Event): unknown {
+    return this.client.handleLongTouch?.(event, this.editor);
+  }
+
+  override handleNativeSelectionChange(): void {
+    const range = this.editor!.getRange();
+    if (range && !isSelected(range)) setSelected(null, this.editor!);
+  }
+
+  override handleKeyDown(event: KeyboardEvent): boolean {
+    return this.client.handleImgResourceKeyDown(event, this.editor);
+  }
+
+  override handleScroll({ target }: Event): void {
+    hideToolsOnScrollIfNeeded(target);
+  }
+
+  override handleMouseOver({ target }: MouseEvent): unknown {
+    const editor = this.editor!;
+    if (!isFlowchart(editor, target) || editor.config.note.shared) return undefined;
+    hoverMenu.show(target, [
+      { label: loc.t('open url to edit'), onClick: () => pageCommands().notify('openFlowchart', {}) },
+    ]);
+    return true;
+  }
+
+  override handleMouseOut({ target }: MouseEvent): unknown {
+    if (!isFlowchart(this.editor!, target)) return undefined;
+    hoverMenu.hide();
+    return true;
+  }
+}

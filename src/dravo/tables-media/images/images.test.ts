@@ -1,0 +1,126 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import type { Editor } from '../../base/editor/Editor';
+import { placeCaret, savedContent, startEditor } from '../../shell/testing/startEditor';
+import { getSelectedImage } from './imageSelection';
+
+function draw(width: number, height: number, colour: string): string {
+  const canvas = Object.assign(document.createElement('canvas'), { width, height });
+  const context = canvas.getContext('2d')!;
+  context.fillStyle = colour;
+  context.fillRect(0, 0, width, height);
+  return canvas.toDataURL();
+}
+
+let editor: Editor;
+const notify = vi.fn();
+afterEach(() => {
+  editor?.cleanup();
+  notify.mockClear();
+});
+
+const open = async (content: string, client = 'generic', rte: object = {}) => {
+  Object.assign(globalThis, { VQ: { notify, notifyAsync: notify } });
+  document.getElementById('vq-tools')?.remove();
+  const tools = document.createElement('vq-tools');
+  tools.id = 'vq-tools';
+  document.body.append(tools);
+  editor = await startEditor(`<vq-note>${content}</vq-note>`, {
+    env: { client, isWKWebview: client === 'mac' },
+    rte: {
+      resources: {
+        a1: { hash: 'a1', mime: 'image/png', url: draw(200, 100, 'green') },
+        b2: { hash: 'b2', mime: 'image/png', url: draw(100, 100, 'blue') },
+        c3: { hash: 'c3', mime: 'application/pdf', url: 'c.pdf', filename: 'c.pdf' },
+      },
+      imageConfig: { resize: true, preview: true, annotate: true },
+      resourceConfig: { openLinkNotifications: true },
+      ...rte,
+    },
+  });
+  await expect
+    .poll(() => [...editor.field.querySelectorAll('img')].every(image => image.complete))
+    .toBe(true);
+  return [...editor.field.querySelectorAll<HTMLImageElement>('.vq-media')];
+};
+const media = (hash: string) => `<vq-media hash="${hash}" type="image/png"/>`;
+
+const drag = async (element: Element, x: number, y: number) => {
+  const { left, top } = element.getBoundingClientRect();
+  const send = (target: EventTarget, type: string, clientX: number, clientY: number) =>
+    target.dispatchEvent(
+      new PointerEvent(type, { bubbles: true, cancelable: true, clientX, clientY, button: 0 }),
+    );
+  send(element, 'pointerdown', left + 6, top + 6);
+  send(window, 'pointermove', left + 6 + x, top + 6 + y);
+  send(window, 'pointerup', left + 6 + x, top + 6 + y);
+};
+
+test('a picture is selected, resized by its corner, and saved so', async () => {
+  const [image] = await open(`<div>text ${media('a1')}</div>`);
+  await userEvent.click(image);
+  await new Promise(resolve => setTimeout(resolve, 50));
+  expect(getSelectedImage()).toBe(image);
+  const handle = document.querySelector<HTMLElement>('.vq-imageresizer-trigger')!;
+  expect(handle.style.display).toBe('block');
+  await drag(handle, -100, -50);
+  expect(savedContent(editor)).toBe('<div>text <vq-media hash="a1" type="image/png" width="100" /></div>');
+  await drag(handle, -500, -250);
+  expect(image.getAttribute('width')).toBe('54');
+  editor.execCommand('undo');
+  expect(editor.field.querySelector('img')!.getAttribute('width')).toBe('100');
+  placeCaret(editor, 'text');
+  await expect.poll(getSelectedImage).toBeNull();
+  expect(handle.style.display).toBe('none');
+});
+
+test('the host lends the whole screen for the pictures', async () => {
+  const [, second] = await open(`<div>${media('a1')}</div><div>${media('b2')}</div>`);
+  await userEvent.click(second);
+  await new Promise(resolve => setTimeout(resolve, 50));
+  await userEvent.keyboard(' ');
+  expect(notify).toHaveBeenCalledWith('fullsize', expect.objectContaining({ action: 'open', hash: 'b2' }));
+  const bounds = { top: 0, left: 0, width: 300, height: 200 };
+  expect(editor.execCommand('fullsize', { action: 'open' })).toBe(false);
+  expect(editor.execCommand('fullsize', { action: 'open', bounds })).toBe(true);
+  await expect.poll(() => document.querySelector('vq-preview dialog[open]')?.textContent).toContain('2 / 2');
+  expect(editor.readOnly).toBe(true);
+  expect(editor.execCommand('fullsize', { action: 'close' })).toBe(false);
+  document.querySelector<HTMLDialogElement>('vq-preview dialog')!.close();
+  await expect
+    .poll(() => notify.mock.calls)
+    .toContainEqual(['fullsize', { action: 'close', sender: 'preview' }]);
+  expect(editor.execCommand('fullsize', { action: 'close' })).toBe(true);
+  expect(document.querySelector('vq-preview')).toBeNull();
+  await expect.poll(() => editor.readOnly).toBe(false);
+  expect(editor.field.getAttribute('style') || '').toBe('');
+});
+
+test.each([
+  [10, 'before'],
+  [190, 'after'],
+  [100, 'open'],
+])('a tap at %i of a picture on a phone: %s', async (x, expected) => {
+  const [image] = await open(`<div>a${media('a1')}b</div>`, 'ios', { smartMarginThreshold: 20 });
+  const heard = vi.fn();
+  editor.on('linkclick', heard);
+  await userEvent.click(image, { position: { x, y: 50 } });
+  await new Promise(resolve => setTimeout(resolve, 30));
+  expect(heard).toHaveBeenCalledTimes(expected === 'open' ? 1 : 0);
+  if (expected === 'open') return;
+  await userEvent.keyboard('!');
+  expect(image.previousSibling?.textContent).toBe(expected === 'before' ? 'a!' : 'a');
+});
+
+test.each([
+  ['mac', 235, 'previewResource'],
+  ['mac', 260, 'openLink'],
+  ['mac', 198, 'annotate'],
+  ['generic', 60, 'linkclick'],
+  ['android', 312, 'showOptions'],
+])('a click on a file on %s at %i: %s', async (client, x, expected) => {
+  const [tile] = await open('<div><vq-media hash="c3" type="application/pdf"/></div>', client);
+  editor.on('linkclick', () => notify('linkclick'));
+  await userEvent.click(tile, { position: { x, y: 30 } });
+  expect(notify.mock.calls.map(([name]) => name)).toContain(expected);
+});
