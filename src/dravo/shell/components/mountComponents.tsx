@@ -7,6 +7,8 @@ import { ErrorBoundary } from '../../../common/ui/ErrorBoundary';
 import { ToastList } from '../../../common/ui/toast/ToastList';
 import { cleanupToast } from '../../base/store/actions';
 import { dispatch, store } from '../../base/store/pageStore';
+import { TaskListOverlay } from '../../tasks-comments-templates/tasks/interface/TaskListOverlay';
+import type { TasksState } from '../../tasks-comments-templates/tasks/tasksState';
 import { HighlightBar } from './HighlightBar';
 import { NoteLinkPanel } from './NoteLinkPanel';
 import { NotePlaceholder } from './NotePlaceholder';
@@ -15,15 +17,14 @@ const cleanup = (id: string) => void dispatch(cleanupToast(id));
 
 /** What the page shows beside the note, all of it from the store. */
 function Components({ mediator }: { mediator: Mediator }) {
-  const { placeholder, toast, components, client, highlightBar, biDirectionalLink } = useSyncExternalStore(
-    store.subscribe,
-    store.getState,
-  );
+  const { placeholder, toast, components, client, highlightBar, biDirectionalLink, tasks } =
+    useSyncExternalStore(store.subscribe, store.getState);
   const { show, count } = components.counter;
   return (
     <>
       <NotePlaceholder visible={placeholder.visible} margin={client.margin} />
       <ToastList toasts={toast.toasts} cleanup={cleanup} className="toastcontainer" />
+      {tasks && <TaskListOverlay {...(tasks as TasksState)} />}
       {highlightBar.visible && <HighlightBar positions={highlightBar.positions} />}
       {mediator.config?.biDiUrl && (
         <NoteLinkPanel

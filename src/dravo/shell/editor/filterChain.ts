@@ -18,6 +18,7 @@ import { VqmlFilter } from '../../content/filters/VqmlFilter';
 import { ZoomScaleFilter } from '../../content/filters/ZoomScaleFilter';
 import { ResourceFilter } from '../../tables-media/resources/ResourceFilter';
 import { TableFilter } from '../../tables-media/tables/TableFilter';
+import { TaskFilter } from '../../tasks-comments-templates/tasks/TaskFilter';
 import { TodoFilter } from '../../tasks-comments-templates/todo/TodoFilter';
 
 type FilterClass = new () => BasePlugin;
@@ -42,7 +43,7 @@ const chain: { [name: string]: FilterClass | null } = {
   RichlinkFilter: null,
   SectionBreakFilter,
   TableFilter,
-  TaskFilter: null,
+  TaskFilter,
   BasicTextFormatterFilter,
   ListFilter,
   CodeBlockFilter,

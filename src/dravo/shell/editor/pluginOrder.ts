@@ -40,6 +40,8 @@ import { CryptListener } from '../../content/crypt/CryptListener';
 import { DragDropListener } from '../../content/drag/DragDropListener';
 import { TypeBehindListener } from '../../content/typebehind/TypeBehindListener';
 import { tablesMediaCommands, tablesMediaListeners } from '../../tables-media/tablesMediaPlugins';
+import { Task } from '../../tasks-comments-templates/tasks/Task';
+import { TaskListener } from '../../tasks-comments-templates/tasks/TaskListener';
 import { ControlTodos } from '../../tasks-comments-templates/todo/ControlTodos';
 import { InsertTodo } from '../../tasks-comments-templates/todo/InsertTodo';
 import { TodoListener } from '../../tasks-comments-templates/todo/TodoListener';
@@ -62,6 +64,7 @@ const commands = [
   InsertParagraph,
   InsertTodo,
   ControlTodos,
+  Task,
   ...tablesMediaCommands,
   Crypt,
   Copy,
@@ -99,6 +102,7 @@ const listeners: (new () => BasePlugin)[] = [
   ListListener,
   TodoListListener,
   TodoListener,
+  TaskListener,
   DeleteListener,
   ClipboardListener,
   DragDropListener,

@@ -1,6 +1,8 @@
 import { emptyParagraph, hasVisibleContent, paragraphFor } from '../../base/paragraphs/paragraph';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 import { clearPendingStyles, createPendingStyles } from '../../base/styles/pendingStyles';
+import { cleanCandidateMarks } from '../tasks/candidate';
+import { tasksOf } from '../tasks/tasksState';
 import { getLeadingTodo } from './getLeadingTodo';
 import { todoVariant } from './todoVariants';
 
@@ -53,6 +55,7 @@ export class TodoListListener extends BasePlugin {
       clearPendingStyles(editor);
       editor.selectStart(paragraph);
     }
+    cleanCandidateMarks(tasksOf(editor), editor.field);
     editor.dispatchChange();
     return true;
   }

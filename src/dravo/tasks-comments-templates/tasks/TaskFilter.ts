@@ -1,0 +1,69 @@
+import { format } from '../../base/editor/format';
+import { BasePlugin } from '../../base/plugins/BasePlugin';
+import { setMetadata } from '../../base/styles/metadata';
+import { transparentImage } from './placeholder';
+import { storedPicture } from './storedPicture';
+import { decodeData, decodeSequence, duplicateData, encodeData, mergeData, notifyHost } from './taskData';
+import { type TaskList, type TaskRecord, tasksOf } from './tasksState';
+import { waitWithSkeleton } from './waitWithSkeleton';
+
+const clipboardData = 'data-tasks-clipboard';
+const metadata = 'data-vq-tasks';
+
+/** Task lists between the picture that a note stores and the place that the editor draws over. */
+export class TaskFilter extends BasePlugin {
+  constructor() {
+    super('dravo.filters.TaskFilter');
+  }
+
+  override prepareContentsDom(content: DocumentFragment): void {
+    const editor = this.editor!;
+    if (!editor.config.tasks) return;
+    const tasks = tasksOf(editor);
+    const isPaste = editor.context.format === format.CLIPBOARD;
+    const copied: TaskRecord[] = [];
+    const missing: string[] = [];
+    for (const element of content.querySelectorAll(`[${metadata}]`)) {
+      const ref = tasks.nonce++;
+      const list: TaskList = { ref, sequence: [], position: null };
+      tasks.lists = { ...tasks.lists, [ref]: list };
+      if (isPaste) {
+        const records = duplicateData(decodeData(element.getAttribute(clipboardData)), ref);
+        list.sequence = records.map(({ id }) => id);
+        mergeData(tasks, records);
+        copied.push(...records);
+      } else {
+        list.sequence = decodeSequence(element.getAttribute(metadata) ?? '');
+        const unknown = list.sequence.filter(id => !tasks.data[id]);
+        missing.push(...unknown);
+        if (unknown.length) waitWithSkeleton(tasks, list);
+      }
+      element.className = 'tasklist';
+      element.setAttribute('data-ref', String(ref));
+      element.setAttribute('src', transparentImage);
+      for (const name of ['style', clipboardData]) element.removeAttribute(name);
+      setMetadata(element, metadata, null);
+    }
+    if (copied.length) notifyHost(editor, 'create', copied);
+    if (missing.length) notifyHost(editor, 'get', missing);
+  }
+
+  override cleanContentsDom(copy: HTMLElement): void {
+    const editor = this.editor!;
+    if (!editor.config.tasks) return;
+    const tasks = tasksOf(editor);
+    for (const placeholder of copy.querySelectorAll('.tasklist[data-ref]')) {
+      const { sequence = [] } = tasks.lists[Number(placeholder.getAttribute('data-ref'))] ?? {};
+      if (sequence.length && editor.context.format === format.CLIPBOARD) {
+        placeholder.removeAttribute('style');
+        placeholder.setAttribute(clipboardData, encodeData(sequence, tasks));
+        setMetadata(placeholder, metadata, 'clipboard');
+      } else if (sequence.length) {
+        placeholder.setAttribute('src', storedPicture);
+        placeholder.setAttribute('style', 'width: 289px; height: 70px');
+        setMetadata(placeholder, metadata, sequence.join());
+      }
+      for (const name of ['data-ref', 'class']) placeholder.removeAttribute(name);
+    }
+  }
+}

@@ -1,0 +1,146 @@
+import { type KeyboardEvent, type SyntheticEvent, useLayoutEffect, useRef } from 'react';
+import { loc } from '../../../base/l10n/loc';
+import type { Dispatch, FocusType, TaskRecord, TasksState } from '../tasksState';
+import { AssigneeControl } from './AssigneeControl';
+import { DueDateControl } from './DueDateControl';
+import { TaskIcon } from './TaskIcon';
+import classes from './tasks.module.css';
+
+interface TaskRowProps {
+  task: TaskRecord;
+  dispatch: Dispatch;
+  lookup: TasksState['lookup'];
+  tappable: boolean;
+  selected: boolean;
+  focus: FocusType | null;
+  onLayout(id: string, height: number): void;
+}
+
+const maxLength = 1024;
+
+/** One task: its check box, title, date and person. */
+export function TaskRow({ task, dispatch, lookup, tappable, selected, focus, onLayout }: TaskRowProps) {
+  const { id, title, checked } = task;
+  const field = useRef<HTMLTextAreaElement>(null);
+  const lastFocus = useRef<FocusType | null>(null);
+  const wasTouched = useRef(false);
+
+  useLayoutEffect(() => {
+    const box = field.current!;
+    box.style.height = 'auto';
+    box.style.height = `${box.scrollHeight}px`;
+    onLayout(id, box.parentElement!.offsetHeight);
+  });
+
+  useLayoutEffect(() => {
+    const box = field.current!;
+    const before = lastFocus.current;
+    lastFocus.current = focus;
+    if (focus === 'field' && document.activeElement !== box) {
+      box.focus();
+      box.setSelectionRange(0, 0);
+    } else if (!focus && before === 'field') box.blur();
+  });
+
+  /** A tap is reported as a touch and again as a click. */
+  const isRepeated = ({ type }: SyntheticEvent) => wasTouched.current && !type.startsWith('touch');
+  const onTap = (act: () => void) => {
+    const handle = (event: SyntheticEvent) => {
+      if (isRepeated(event)) return;
+      if (event.type === 'touchend') event.preventDefault();
+      act();
+    };
+    return { onClick: handle, onTouchEnd: handle };
+  };
+
+  const press = (event: SyntheticEvent<HTMLElement, MouseEvent | TouchEvent>) => {
+    const target = event.target as Element;
+    const isOtherBox = target.matches('input, textarea') && target !== field.current;
+    if (event.defaultPrevented || isOtherBox || isRepeated(event)) return;
+    const { metaKey, shiftKey } = event.nativeEvent;
+    let type: string | undefined;
+    if (metaKey) type = 'toggle';
+    else if (shiftKey && !focus) type = 'range';
+    else if (!selected && focus !== 'field' && target !== field.current) type = 'single';
+    if (!type) return;
+    event.preventDefault();
+    event.stopPropagation();
+    dispatch('select', { id, type });
+  };
+
+  const pressKey = (event: KeyboardEvent<HTMLTextAreaElement>) => {
+    const { key, shiftKey, ctrlKey, metaKey, currentTarget: box } = event;
+    if (event.nativeEvent.isComposing) return;
+    if (key === 'Tab') event.preventDefault();
+    else if (key === 'Enter' && !shiftKey) {
+      event.preventDefault();
+      if (title) dispatch('insert', { after: id });
+      else dispatch('break', { id });
+    } else if (key.toLowerCase() === 'a' && (ctrlKey || metaKey)) {
+      if (box.selectionStart !== 0 || box.selectionEnd !== box.value.length) return;
+      event.preventDefault();
+      // Else the next press, which the page hears of, would be this one.
+      event.stopPropagation();
+      dispatch('select', { id, type: 'single' });
+    }
+  };
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: a press selects the row; its controls are the buttons
+    <div
+      className={classes.row}
+      data-checked={checked}
+      data-selected={selected}
+      data-focused={Boolean(focus)}
+      data-tappable={tappable}
+      onTouchStart={() => {
+        wasTouched.current = true;
+      }}
+      onMouseDown={press}
+      onTouchEnd={press}
+    >
+      <button
+        type="button"
+        aria-pressed={checked}
+        aria-label={title}
+        className={classes.check}
+        onMouseDown={event => event.preventDefault()}
+        {...onTap(() => dispatch('mutate', { id, checked: !checked }))}
+      >
+        {checked && <TaskIcon shape="check" />}
+      </button>
+      <div className={classes.field}>
+        <textarea
+          ref={field}
+          rows={1}
+          value={title}
+          placeholder={checked ? undefined : loc.t('Write task')}
+          onChange={({ target }) => {
+            if (!checked && target.value.length <= maxLength) dispatch('mutate', { id, title: target.value });
+          }}
+          onFocus={() => dispatch('focus', { id, type: 'field' })}
+          onBlur={() => dispatch('focus', { id: null })}
+          onKeyDown={pressKey}
+        />
+      </div>
+      <DueDateControl task={task} dispatch={dispatch} tappable={tappable} isFocused={focus === 'duedate'} />
+      <AssigneeControl
+        task={task}
+        dispatch={dispatch}
+        lookup={lookup}
+        tappable={tappable}
+        isFocused={focus === 'assignee'}
+      />
+      {tappable && !checked && (
+        <button
+          type="button"
+          className={classes.control}
+          aria-label={title}
+          {...onTap(() => dispatch('open', { id }))}
+        >
+          <TaskIcon shape="open" />
+        </button>
+      )}
+    </div>
+  );
+}
