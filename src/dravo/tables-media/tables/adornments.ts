@@ -156,7 +156,8 @@ export function translateX(frame: Element): void {
     part(selector)!.style.transform = `translateX(${-scrollLeft}px)`;
   part('.lscroll')!.style.opacity = String(clamp(scrollLeft / 10));
   part('.rscroll')!.style.opacity = String(clamp((scrollWidth - clientWidth - scrollLeft) / 10));
-  const ratio = scrollWidth ? clientWidth / scrollWidth : 1;
+  // Fractions of a pixel are nothing to scroll for.
+  const ratio = scrollWidth - clientWidth > 1 ? clientWidth / scrollWidth : 1;
   thumb.parentElement!.style.display = ratio >= 1 ? '' : 'block';
   if (ratio >= 1) return;
   thumb.style.width = `${clientWidth * ratio}px`;

@@ -5,7 +5,7 @@ import { getTagName, isBr, isCodeBlock, isDiv, isHr, isTable, isVqtable } from '
 import { createParagraph } from '../../base/paragraphs/paragraph';
 import { attachAdornments, clearAdornments } from './adornments';
 import { createEmptyTd, insertTd, normalizeCellBorder, setRowSpan } from './cells';
-import { cellsForNode, vqTablefor } from './findTables';
+import { cellsForNode, colsOf, vqTablefor } from './findTables';
 import { isCompatible, isSmartTable } from './isCompatible';
 import { matrix } from './matrix';
 import { normalizeColgroup } from './normalizeColgroup';
@@ -88,7 +88,10 @@ function normalizeOne(found: HTMLTableElement, foreignSource?: boolean): void {
   const table = (frame ? clearAdornments(frame) : found) as HTMLTableElement;
   const compatible = isCompatible(table, { foreignSource });
   normalizeStructure(table);
-  normalizeColgroup(table, compatible);
+  // Columns without widths follow their content, and go on doing so in a table that is only shown.
+  const cols = colsOf(table);
+  const areFree = cols.length > 0 && cols.every(col => !col.style.width && !col.hasAttribute('width'));
+  if (compatible || !areFree) normalizeColgroup(table, compatible);
   if (compatible) normalizeStyles(table);
   if (frame) attachAdornments(table);
 }

@@ -12,7 +12,7 @@ interface ThumbDrag {
 let running: ThumbDrag | null = null;
 
 const containerOf = (vqTable: Element) => vqTable.querySelector('.container')!;
-const fits = ({ clientWidth, scrollWidth }: Element) => clientWidth >= scrollWidth;
+const fits = ({ clientWidth, scrollWidth }: Element) => scrollWidth - clientWidth <= 1;
 
 export function start(vqTable: HTMLElement, thumb: HTMLElement, clientX: number): void {
   end();
