@@ -5,9 +5,12 @@ import { isSelectionInList } from '../../base/lists/listQueries';
 import { emptyParagraph, hasVisibleContent } from '../../base/paragraphs/paragraph';
 import { splitParagraph } from '../../base/paragraphs/splitParagraph';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
+import { CaretParking } from './CaretParking';
 
 /** Enter and Tab in the items of lists. */
 export class ListListener extends BasePlugin {
+  private readonly parking = new CaretParking();
+
   constructor() {
     super('dravo.listeners.ListListener');
   }
@@ -22,10 +25,15 @@ export class ListListener extends BasePlugin {
       return false;
     editor.dispatchBeforeChange();
     if (!(event.key === 'Tab' ? this.tab(event.shiftKey) : this.enter(event.shiftKey))) return false;
-    event.preventDefault();
+    if (event.key === 'Enter' && !event.shiftKey && CaretParking.isNeeded()) this.parking.park(editor);
+    else event.preventDefault();
     editor.dispatchChange();
     editor.dispatchSelectionChangeEvent();
     return true;
+  }
+
+  override handleInput(): void {
+    this.parking.leave(this.editor!);
   }
 
   private tab(isBack: boolean): boolean {
