@@ -13,6 +13,7 @@ import { findChromium } from '../scripts/chromium.mjs';
 const dist = path.resolve(process.env.DIST ?? 'dist');
 const sizes = (process.env.BLOCKS ?? '100,1000,10000').split(',').map(Number);
 const keys = 60;
+const enters = 12;
 
 const linesOf = blocks =>
   Array.from(
@@ -100,13 +101,21 @@ async function measure(page, { open, save, note, blocks }) {
     await page.keyboard.press('x');
     await page.evaluate(() => window.painted());
   }
-  const times = (await page.evaluate(() => window.keyTimes)).slice(10);
+  // A second Enter within a tenth of a second counts as a slip.
+  for (let i = 0; i < enters; i++) {
+    await page.waitForTimeout(110);
+    await page.keyboard.press('Enter');
+    await page.evaluate(() => window.painted());
+  }
+  const pressed = await page.evaluate(() => window.keyTimes);
+  const times = pressed.slice(10, 10 + keys);
   const again = await page.evaluate(save);
   return {
     first: opening.first,
     all: opening.all,
     key: quantile(times, 0.5),
     key95: quantile(times, 0.95),
+    enter: quantile(pressed.slice(-enters), 0.5),
     saving,
     again,
     memory,
@@ -158,6 +167,7 @@ try {
     ['all', 'opened', 'ms'],
     ['key', 'key press', 'ms'],
     ['key95', 'key press, 95th', 'ms'],
+    ['enter', 'Enter', 'ms'],
     ['saving', 'saving', 'ms'],
     ['again', 'saving after keys', 'ms'],
     ['memory', 'memory', 'MB'],
