@@ -1,4 +1,5 @@
 import { changeTagName } from '../../base/dom/changeNodes';
+import { isB } from '../../base/dom/nodeKinds';
 import { format } from '../../base/editor/format';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 
@@ -12,9 +13,11 @@ export class GDocsFilter extends BasePlugin {
     const { config, context } = this.editor!;
     if (context.format !== format.CLIPBOARD) return;
     const isInBrowser = config.client === 'web' || config.client === 'pelvane';
-    const wrapper = [...content.querySelectorAll<HTMLElement>(':scope > b, :scope > * > b')].find(
-      ({ id, style }) =>
-        style.fontWeight === 'normal' && (isInBrowser || id.startsWith('docs-internal-guid-')),
+    const wrapper = [...(content.firstElementChild?.children ?? [])].find(
+      (child): child is HTMLElement =>
+        isB(child) &&
+        child.style.fontWeight === 'normal' &&
+        (isInBrowser || child.id.startsWith('docs-internal-guid-')),
     );
     if (!wrapper) return;
     const block = changeTagName(wrapper, 'div');

@@ -131,6 +131,34 @@ test('what is copied comes back with its form, and as text', async () => {
   expect(savedContent(editor)).not.toContain('clipboard');
 });
 
+const officeLine = (text: string, level: number, sign: string) =>
+  `<p class="MsoListParagraph" style="mso-list:l0 level${level} lfo1"><span style="mso-list:Ignore">${sign}</span>${text}</p>`;
+
+test.each([
+  [
+    'the lists of an office program',
+    officeLine('a', 1, '·') + officeLine('b', 2, '1.') + officeLine('c', 1, '·'),
+    '<ul><li><div>a</div></li><ol><li><div>b</div></li></ol><li><div>c</div></li></ul>',
+  ],
+  [
+    'an online document’s wrapper',
+    '<b id="docs-internal-guid-1" style="font-weight:normal"><p>a</p><p>b</p></b>',
+    /^<div[^>]*>a<\/div><div[^>]*>b<\/div>$/,
+  ],
+  [
+    'addresses in text',
+    'see a.com or me@b.org.',
+    '<div>see <a href="http://a.com">a.com</a> or <a href="mailto:me@b.org">me@b.org</a>.</div>',
+  ],
+])('%s paste as what they are', async (_, html, expected) => {
+  await start('<div><br /></div>', '', 'before').catch(() => {});
+  editor.placeCursorAtStart();
+  paste(html);
+  const saved = savedContent(editor).replace(/<div><br \/><\/div>$/, '');
+  if (typeof expected === 'string') expect(saved).toBe(expected);
+  else expect(saved).toMatch(expected);
+});
+
 test('plain text keeps its lines and blanks', async () => {
   await start('<div><br /></div><div>z</div>', 'z', 'before');
   editor.placeCursorAtStart();
