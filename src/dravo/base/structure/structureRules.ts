@@ -31,20 +31,26 @@ function typeOf(node: Node): Container | undefined {
   if (isVqnote(node)) return 'NOTE';
 }
 
+const structures =
+  'li, ol, ul, table, vq-table, hr, .vq-code, [data-vq-codeblock], .vq-crypt, .vq-crypt-revealed, .vq-todo, vq-media, .vq-media';
+
+const allows = (container: Container, item: string) => allowed[container].split(' ').includes(item);
+
 /** Whether the content may stand at the node, by the nearest structure around it. */
 export function itemAllowed(item: string, node: Node): boolean {
   let container: Container | undefined;
   for (let at: Node | null = node; at && !container; at = at.parentNode) container = typeOf(at);
-  return allowed[container ?? 'NOTE'].split(' ').includes(item);
+  return allows(container ?? 'NOTE', item);
 }
 
 /** Whether it may stand wherever something is selected; `containerOnly` saves looking at each place. */
 export function itemAllowedInRange(item: string, given: Range, containerOnly = false): boolean {
   const range = normalize(given);
   const container = range.commonAncestorContainer;
-  if (range.collapsed || containerOnly || !container.firstChild) return itemAllowed(item, container);
-  const walker = document.createTreeWalker(container);
-  while (walker.nextNode())
-    if (range.intersectsNode(walker.currentNode) && !itemAllowed(item, walker.currentNode)) return false;
+  if (!itemAllowed(item, container)) return false;
+  if (range.collapsed || containerOnly || !(container instanceof Element)) return true;
+  // All that stands in no structure of its own is answered for by the container.
+  for (const structure of container.querySelectorAll(structures))
+    if (!allows(typeOf(structure)!, item) && range.intersectsNode(structure)) return false;
   return true;
 }
