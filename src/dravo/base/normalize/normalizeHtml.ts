@@ -27,6 +27,12 @@ const itemWithEmptyLines = new RegExp(`(<li\\b[^>]*>(?:(?!</li)[^\\n])*?)${empty
 const preAsLines = (_: string, attributes: string, content: string) =>
   `<div${attributes}>${content.replace(/\r?\n/g, '<br>').replaceAll('\t', '&nbsp;'.repeat(4))}</div>`;
 
+const withEndTag = (tag: string, name: string, attributes: string) =>
+  voidElements.test(name) ? tag : `<${name}${attributes}></${name}>`;
+
+/** An HTML parser takes what follows a self-closed element for its content. */
+export const addEndTags = (markup: string): string => markup.replace(selfClosed, withEndTag);
+
 /** Characters rather than code units: half of a pair would be lost. */
 const asReferences = (_: string, text: string) =>
   Array.from(text, character => `&#${character.codePointAt(0)};`).join('');
@@ -42,9 +48,7 @@ export function normalizeHtml(markup: string, { simplifyFormat }: NormalizeOptio
     .replace(/<pre((?:\s[^>]*)?)>([\s\S]*?)<\/pre>/g, preAsLines)
     .replace(/^<div><span>([^\n]*)<\/span>\n<\/div>$/, '<div>$1</div>')
     .replace(styleComment, '')
-    .replace(selfClosed, (tag, name, attributes) =>
-      voidElements.test(name) ? tag : `<${name}${attributes}></${name}>`,
-    )
+    .replace(selfClosed, withEndTag)
     .replace(/<!\[CDATA\[([\s\S]*?)\]\]>/g, asReferences);
   const spaced = simplifyFormat ? text.replace(/([^ ])&nbsp;([^ ])/g, '$1 $2') : text;
   return removeExcessiveEmptyLinesInHtml(spaced);

@@ -18,10 +18,13 @@ import { getMargin } from '../../base/store/dravoStoreSelectors';
 import { dispatch, store } from '../../base/store/pageStore';
 import type { Margin } from '../../base/store/slices/client';
 import type { TextCounts } from '../../commands/information/Count';
+import { allResources, toDict } from '../../tables-media/resources/resource';
+import { Template } from '../../tasks-comments-templates/template/Template';
 import { createPlugins } from '../editor/pluginOrder';
 import { translateEvents } from './notifications';
 import { version } from './version';
 
+const contactCard = 'corvanta.contact.1';
 const trackedStates = 'bold italic underline highlight strikethrough subscript superscript'.split(' ');
 const trackedValues = 'justifyleft justifyright justifycenter fontsize fontname forecolor'.split(' ');
 
@@ -48,6 +51,7 @@ export class DravoApp implements MediatorApp {
   private readonly receivers = new PluginManager();
   private purgesLogs = false;
   private editor?: Editor;
+  private template?: Template;
   private storeUnsubscribe = () => {};
 
   constructor() {
@@ -85,12 +89,36 @@ export class DravoApp implements MediatorApp {
     });
     translateEvents(editor, config.rte.imageConfig, this.handles);
     this.followStatus(editor);
+    const template = new Template(config.id ?? 'vq-note', config, editor, root =>
+      allResources(root).map(media => toDict(media)),
+    );
+    this.template = template;
     editor.setup();
-    editor.field.style.removeProperty('display');
+    this.showCardOrNote(config, editor, template);
+    this.receivers.add(template);
     this.receivers.add(editor);
     editor.context.statusbar.version = this.getVersion();
     dispatch(setStatusBarState({ ...editor.context.statusbar }));
     return true;
+  }
+
+  /** A contact card has a surface of its own, in the place of the note's field. */
+  private showCardOrNote(config: EditorPayload, editor: Editor, template: Template): void {
+    const { note = {}, rte } = config;
+    const isCard = Boolean(config.template) || note.contentClass === contactCard;
+    if (isCard) {
+      config.template ??= {};
+      const { template: card } = config;
+      card.contentClass ??= note.contentClass;
+      if (!card.html && !card.vqml) {
+        card.html = config.html ?? rte.html ?? '';
+        card.vqml = config.vqml ?? rte.vqml ?? '';
+      }
+      editor.stopListening();
+      template.setup(config);
+    }
+    editor.field.style.display = isCard ? 'none' : '';
+    template.getElement().style.display = isCard ? '' : 'none';
   }
 
   private setupLogging(config: EditorPayload): void {
@@ -108,6 +136,7 @@ export class DravoApp implements MediatorApp {
 
   cleanupInternal_(): true {
     this.editor?.cleanup();
+    this.template?.cleanup();
     this.receivers.clear();
     document.body.scrollTo(0, 0);
     window.scrollTo(0, 0);
@@ -130,6 +159,7 @@ export class DravoApp implements MediatorApp {
   private applyMargin(): void {
     this.currentMargin = getMargin();
     this.editor?.setFieldMargins(this.currentMargin);
+    this.template?.setFieldMargins(this.currentMargin);
   }
 
   deactivate(): void {

@@ -1,0 +1,26 @@
+import { plainTextHTMLFromElement } from '../plainTextHTMLFromElement';
+import { setupPlainTextField } from '../setupPlainTextField';
+import { Field } from './Field';
+
+export class TitleField extends Field {
+  override getHTML(): string {
+    return plainTextHTMLFromElement(this.fieldInfo.node);
+  }
+}
+
+export class PlainTextField extends TitleField {
+  override setup(): void {
+    setupPlainTextField(this.fieldInfo);
+  }
+}
+
+export class PlainTextArea extends Field {
+  override setup(): void {
+    this.fieldInfo.isMultiline = true;
+    setupPlainTextField(this.fieldInfo);
+  }
+
+  override getHTML(): string {
+    return plainTextHTMLFromElement(this.fieldInfo.node, true);
+  }
+}
