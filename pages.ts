@@ -91,6 +91,13 @@ export const evaluatedScripts: Record<string, string> = {
   ...clipperScripts('findRemoteSheets', 'replaceRemoteStyleSheet', 'qzdomclipper/FindCoverVideoSources'),
 };
 
+/** Scripts that the app fills in before it runs them in a page. */
+export const bootScripts: Record<string, string> = {
+  'wj_local/init': './src/wj_local/init.js.template',
+  'wj_local/init_classic': './src/wj_local/init_classic.js.template',
+  'template_local/init': './src/template_local/init.js.template',
+};
+
 function clipperScripts(...names: string[]): Record<string, string> {
   return Object.fromEntries(names.map(name => [`clipper/${name}`, `./src/clipper/scripts/${name}.ts`]));
 }

@@ -1,8 +1,8 @@
-import { copyFileSync, readFileSync, writeFileSync } from 'node:fs';
+import { copyFileSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { defineConfig, type RsbuildPlugin } from '@rsbuild/core';
 import { pluginReact } from '@rsbuild/plugin-react';
-import { evaluatedScripts, pages, scripts } from './pages.ts';
+import { bootScripts, evaluatedScripts, pages, scripts } from './pages.ts';
 
 /** `PAGES=a,b` builds only these, `DIST=folder` writes elsewhere: for work on one program. */
 const only = process.env.PAGES?.split(',');
@@ -21,6 +21,19 @@ const copyPages: RsbuildPlugin = {
       for (const [name, page] of chosenPages)
         for (const copy of page.copies ?? [])
           copyFileSync(path.join(dist, `${name}.html`), path.join(dist, `${copy}.html`));
+    });
+  },
+};
+
+const copyBootScripts: RsbuildPlugin = {
+  name: 'copy-boot-scripts',
+  setup(api) {
+    api.onAfterBuild(() => {
+      for (const [name, template] of chosen(bootScripts)) {
+        const file = path.join(dist, `${name}.js`);
+        mkdirSync(path.dirname(file), { recursive: true });
+        copyFileSync(template, file);
+      }
     });
   },
 };
@@ -61,7 +74,7 @@ const onlyWoff2 = {
 
 export default defineConfig({
   tools: { postcss: (_, { addPlugins }) => addPlugins(onlyWoff2) },
-  plugins: [pluginReact(), copyPages, valueOfScripts],
+  plugins: [pluginReact(), copyPages, copyBootScripts, valueOfScripts],
   output: { cleanDistPath: true, legalComments: 'linked' },
   environments: {
     ...(chosenPages.length > 0 && {

@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { Browser, Page } from 'playwright';
@@ -78,6 +79,30 @@ test('a copied link to a note can be opened by others', async () => {
   });
   expect(html).toContain('href="https://notes.corvanta.com/shard/s1/nl/7/abc"');
   expect(await saved()).toContain('href="corvanta:///view/7/s1/abc/abc/"');
+});
+
+const filled: Record<string, unknown> = {
+  noteGuid: 'n1',
+  newNote: false,
+  trackStateChanges: ['insertunorderedlist'],
+  trackValueChanges: [],
+  trackEnabledChanges: [],
+  locale: 'en',
+  defaultApp: 'wj',
+};
+
+test.each(['wj_local/init', 'template_local/init'])('the app’s script %s sets the page up', async name => {
+  const template = readFileSync(path.resolve(process.env.DIST ?? 'dist', `${name}.js`), 'utf8');
+  const script = template.replace(/\$\{(\w+)\}/g, (_, key) => JSON.stringify(filled[key] ?? ''));
+  await call('cleanup');
+  await page.evaluate(() => {
+    const setVersion = (version: string) => Object.assign(window, { version });
+    Object.assign((window as any).noteEditor, { onWebViewResized() {}, setVersion });
+    (window as any).sent.length = 0;
+  });
+  await page.evaluate(script);
+  await expect.poll(() => sent('setupDone')).toMatchObject({ module: 'document' });
+  expect(await page.evaluate(() => (window as any).version)).toMatch(/^76\./);
 });
 
 test('another note takes the place of the first', async () => {
