@@ -1,10 +1,12 @@
 import type { BasePlugin } from '../base/plugins/BasePlugin';
+import { AccentuateListener } from './images/AccentuateListener';
 import { Annotate } from './images/Annotate';
 import { FullSize } from './images/FullSize';
 import { ImgListener } from './images/ImgListener';
 import { InsertDrawing } from './menus/InsertDrawing';
 import { Locateresources } from './menus/Locateresources';
 import { Resources } from './resources/Resources';
+import { RichlinkListener } from './richlinks/RichlinkListener';
 import {
   TableAlign,
   TableBorderColor,
@@ -32,7 +34,13 @@ import { ForceRenderResource } from './tiles/ForceRenderResource';
 type PluginClass = new () => BasePlugin;
 
 /** They take only what happens on a table, a file or a picture. */
-export const tablesMediaListeners: PluginClass[] = [TableListener, AttachmentListener, ImgListener];
+export const tablesMediaListeners: PluginClass[] = [
+  TableListener,
+  AttachmentListener,
+  RichlinkListener,
+  ImgListener,
+  AccentuateListener,
+];
 
 export const tablesMediaCommands: PluginClass[] = [
   Resources,

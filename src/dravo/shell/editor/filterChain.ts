@@ -17,6 +17,7 @@ import { SectionBreakFilter } from '../../content/filters/SectionBreakFilter';
 import { VqmlFilter } from '../../content/filters/VqmlFilter';
 import { ZoomScaleFilter } from '../../content/filters/ZoomScaleFilter';
 import { ResourceFilter } from '../../tables-media/resources/ResourceFilter';
+import { RichlinkFilter } from '../../tables-media/richlinks/RichlinkFilter';
 import { TableFilter } from '../../tables-media/tables/TableFilter';
 import { TaskFilter } from '../../tasks-comments-templates/tasks/TaskFilter';
 import { TodoFilter } from '../../tasks-comments-templates/todo/TodoFilter';
@@ -40,7 +41,7 @@ const chain: { [name: string]: FilterClass | null } = {
   PasteFilter,
   CryptFilter,
   ResourceFilter,
-  RichlinkFilter: null,
+  RichlinkFilter,
   SectionBreakFilter,
   TableFilter,
   TaskFilter,

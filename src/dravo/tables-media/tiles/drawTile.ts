@@ -64,7 +64,14 @@ function drawKind(context: Context, x: number, y: number, size: number, label: s
   context.restore();
 }
 
-const drawFile = (context: Context, filename: string | undefined, x: number, y: number, size: number) => {
+/** The picture for a file of that name. */
+export const drawFile = (
+  context: Context,
+  filename: string | undefined,
+  x: number,
+  y: number,
+  size: number,
+) => {
   const { label, colour } = fileKind(filename);
   drawKind(context, x, y, size, label, colour);
 };

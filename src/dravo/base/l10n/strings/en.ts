@@ -48,4 +48,13 @@ export const en: Strings = {
   Unassign: 'Unassign',
   'Reassign task': 'Reassign task',
   'Add assignee': 'Add assignee',
+  'Google Drive': 'Google Drive',
+  'Not available offline': 'Not available offline',
+  'Not available': 'Not available',
+  Modified: 'Modified',
+  'Connect Google account': 'Connect Google account',
+  'Tap to request access': 'Tap to request access',
+  'Click to request access': 'Click to request access',
+  Connect: 'Connect',
+  'Connect to see more': 'Connect to see more',
 };

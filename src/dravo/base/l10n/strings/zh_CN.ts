@@ -48,4 +48,13 @@ export const zh_CN: Strings = {
   Unassign: '取消分配',
   'Reassign task': '重新分配任务',
   'Add assignee': '添加负责人',
+  'Google Drive': 'Google Drive',
+  'Not available offline': '离线时不可用',
+  'Not available': '不可用',
+  Modified: '修改于',
+  'Connect Google account': '关联 Google 账号',
+  'Tap to request access': '点击申请访问权限',
+  'Click to request access': '点击申请访问权限',
+  Connect: '关联',
+  'Connect to see more': '关联后查看更多',
 };

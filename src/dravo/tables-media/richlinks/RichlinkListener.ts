@@ -1,0 +1,28 @@
+import { BasePlugin } from '../../base/plugins/BasePlugin';
+import { componentElementFor, offer } from './richlink';
+
+/** Hands what happens on a card to the service that it belongs to. */
+export class RichlinkListener extends BasePlugin {
+  override readonly activeOnUneditableFields = true;
+
+  constructor() {
+    super('dravo.listeners.RichlinkListener');
+  }
+
+  private offer(name: 'handleClick' | 'handleMouseMove' | 'handleMouseOut', event: MouseEvent): unknown {
+    const card = componentElementFor(event.target as Node);
+    return card ? offer(name, card, event, this.editor!) : undefined;
+  }
+
+  override handleClick(event: MouseEvent): unknown {
+    return this.offer('handleClick', event);
+  }
+
+  override handleMouseMove(event: MouseEvent): unknown {
+    return this.offer('handleMouseMove', event);
+  }
+
+  override handleMouseOut(event: MouseEvent): unknown {
+    return this.offer('handleMouseOut', event);
+  }
+}

@@ -1,0 +1,90 @@
+import { isBlockNode, isP, matches } from '../../base/dom/nodeKinds';
+import { closest } from '../../base/dom/walkNodes';
+import type { Editor } from '../../base/editor/Editor';
+import { googledrive } from './googledrive';
+import type { RichlinkProvider } from './RichlinkProvider';
+
+/** How a link is shown. A note keeps it in the link's `rev`. */
+export const DISPLAY_TYPE = {
+  NONE: 'vq_rl_none',
+  MINIMAL: 'vq_rl_minimal',
+  TEXT: 'vq_rl_text',
+  SMALL: 'vq_rl_small',
+} as const;
+
+const cardClass = 'vq-richlink';
+const pendingClass = 'vq-richlink-pending';
+const providers: readonly RichlinkProvider[] = [googledrive];
+
+export const componentElementFor = (node: Node | null): HTMLElement | null => closest(node, `.${cardClass}`);
+
+const find = <Found extends HTMLElement>(root: ParentNode, selector: string): Found[] => [
+  ...root.querySelectorAll<Found>(selector),
+];
+export const all = (root: ParentNode) => find(root, `.${cardClass}`);
+export const allPlain = (root: ParentNode) => find<HTMLAnchorElement>(root, `a:not(.${cardClass})`);
+export const allPending = (root: ParentNode) => find<HTMLAnchorElement>(root, `a.${pendingClass}`);
+export const allUndecorated = (root: ParentNode) =>
+  allPlain(root).filter(({ rev }) => (Object.values(DISPLAY_TYPE) as string[]).includes(rev));
+
+const getProvider = (anchor: Element) =>
+  providers.find(provider => provider.canDecorate(anchor.getAttribute('href') ?? ''));
+const providerOf = (card: HTMLElement) => providers.find(({ name }) => name === card.dataset.provider);
+
+export const canDecorate = (anchor: Element): boolean => getProvider(anchor) !== undefined;
+
+export function setPending(element: Element, isPending: boolean): void {
+  element.classList.toggle(pendingClass, isPending);
+  if (!element.className) element.removeAttribute('class');
+}
+
+function hasNeighbourInLine(element: Node): boolean {
+  for (let at: Node | null = element; at && !isBlockNode(at); at = at.parentNode)
+    for (const sibling of at.parentNode?.childNodes ?? []) {
+      if (sibling === at || isBlockNode(sibling)) continue;
+      if (sibling.textContent?.trim() || matches(sibling, '.vq-todo, vq-todo')) return true;
+    }
+  return false;
+}
+
+/** In running text a link stays a link; alone in its line it becomes a card. */
+export function getDisplayType(element: Element): string {
+  const rev = element.getAttribute('rev');
+  if (rev !== null) return rev || DISPLAY_TYPE.SMALL;
+  const isInText = closest(element, 'ul, ol, dl, td') || hasNeighbourInLine(element);
+  return isInText ? DISPLAY_TYPE.MINIMAL : DISPLAY_TYPE.SMALL;
+}
+
+const hasNonDecoratableChildren = (anchor: Element) =>
+  [...anchor.querySelectorAll('*')].some(
+    child => matches(child, 'img') || (isBlockNode(child) && !isP(child)),
+  );
+
+export function decorate(anchor: HTMLAnchorElement, editor: Editor): void {
+  const href = anchor.getAttribute('href');
+  if (!editor.config.richlinks.enabled || !href || hasNonDecoratableChildren(anchor)) return;
+  const text = anchor.textContent ?? '';
+  const provider = getProvider(anchor);
+  if ((!anchor.rev && text !== href) || !provider) return;
+  Object.assign(anchor.dataset, { provider: provider.name, title: text, href });
+  anchor.setAttribute('rev', getDisplayType(anchor));
+  provider.decorate(anchor, editor);
+}
+
+/** The plain link again, for the note. */
+export function undecorate(card: HTMLElement): void {
+  const provider = providerOf(card);
+  if (!provider) return;
+  const { href = '', title = '' } = card.dataset;
+  const anchor = provider.undecorate(card);
+  anchor.setAttribute('href', href);
+  anchor.removeAttribute('class');
+  anchor.textContent = title || href;
+  for (const name of anchor.getAttributeNames()) if (name.startsWith('data-')) anchor.removeAttribute(name);
+}
+
+type CardEvent = 'handleClick' | 'handleMouseMove' | 'handleMouseOut';
+
+/** Lets the card's service have the event. */
+export const offer = (name: CardEvent, card: HTMLElement, event: MouseEvent, editor: Editor): boolean =>
+  providerOf(card)?.[name](card, event, editor) ?? false;
