@@ -44,6 +44,7 @@ import { Task } from '../../tasks-comments-templates/tasks/Task';
 import { TaskListener } from '../../tasks-comments-templates/tasks/TaskListener';
 import { ControlTodos } from '../../tasks-comments-templates/todo/ControlTodos';
 import { InsertTodo } from '../../tasks-comments-templates/todo/InsertTodo';
+import { TodoDragListener } from '../../tasks-comments-templates/todo/TodoDragListener';
 import { TodoListener } from '../../tasks-comments-templates/todo/TodoListener';
 import { TodoListListener } from '../../tasks-comments-templates/todo/TodoListListener';
 import { All } from './filterChain';
@@ -101,6 +102,7 @@ const listeners: (new () => BasePlugin)[] = [
   EnterListener,
   ListListener,
   TodoListListener,
+  TodoDragListener,
   TodoListener,
   TaskListener,
   DeleteListener,
