@@ -1,6 +1,7 @@
 import { changeTagName } from '../dom/changeNodes';
 import { isEmpty, zeroWidthSpace } from '../dom/emptiness';
-import { isElementNode, isHeader, isInlineWrapper } from '../dom/nodeKinds';
+import { isElementNode, isHeader, isInlineWrapper, isTextNode } from '../dom/nodeKinds';
+import { startContent } from '../dom/walkNodes';
 import type { Editor } from '../editor/Editor';
 import { getCustomProperties } from '../styles/nodeStyle';
 import { withPendingStyles } from '../styles/pendingStyles';
@@ -18,6 +19,9 @@ export function splitTree(paragraph: HTMLElement, caret: Range): HTMLElement {
   const next = paragraph.cloneNode(false) as HTMLElement;
   next.removeAttribute('id');
   next.append(content);
+  // At the start of a line a plain blank doesn't show, and the browser drops it as soon as one writes there.
+  const first = startContent(next);
+  if (isTextNode(first) && first.data.startsWith(' ')) first.replaceData(0, 1, '\u00a0');
   return next;
 }
 

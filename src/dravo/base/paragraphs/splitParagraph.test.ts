@@ -1,0 +1,13 @@
+import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { placeCaret, startEditor } from '../../shell/testing/startEditor';
+
+test('a blank at the start of the new line outlives what is written before it', async () => {
+  const editor = await startEditor('<vq-note><ul><li><div>one two</div></li></ul></vq-note>');
+  editor.field.focus();
+  placeCaret(editor, 'one');
+  await userEvent.keyboard('{Enter}x');
+  const items = [...editor.field.querySelectorAll('li')].map(({ textContent }) => textContent);
+  expect(items.map(text => text?.replaceAll('\u00a0', ' '))).toEqual(['one', 'x two']);
+  editor.cleanup();
+});
