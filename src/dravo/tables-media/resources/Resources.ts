@@ -7,6 +7,7 @@ import { emptyParagraph, paragraphFor } from '../../base/paragraphs/paragraph';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { selectRange } from '../../base/range/rangePoints';
 import { scrollSelectionIntoView } from '../../base/range/scrollSelectionIntoView';
+import { itemAllowed } from '../../base/structure/structureRules';
 import { ratioResizeIfNeeded } from '../images/naturalSize';
 import { fitColumnToSlug } from './fitColumnToSlug';
 import { renewSlug } from './renewSlug';
@@ -163,6 +164,6 @@ export class Resources extends SingleCommand {
   override queryCommandEnabled(_: string, value?: ResourceAction | ResourceAction[]): boolean {
     const inserts = [value].flat().some(entry => entry?.action === 'insert');
     const range = this.editor!.getRange();
-    return !inserts || !range || !closest(range.commonAncestorContainer, '.vq-code, .vq-crypt-revealed');
+    return !inserts || !range || itemAllowed('RESOURCE', range.commonAncestorContainer);
   }
 }

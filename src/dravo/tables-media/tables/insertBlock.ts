@@ -1,16 +1,14 @@
 import { isEmpty } from '../../base/dom/emptiness';
-import { closest } from '../../base/dom/walkNodes';
 import type { Editor } from '../../base/editor/Editor';
 import { paragraphFor } from '../../base/paragraphs/paragraph';
+import { itemAllowedInRange } from '../../base/structure/structureRules';
 import { normalizeDOMPlacement } from './normalizeTable';
 
-/** Where a block of its own has no place. */
-const closedPlaces = 'ul, ol, table, vq-table, .vq-code, .vq-crypt-revealed, .vq-media';
-
+/** Whether a block that is no text may come in at the selection. */
 export function isBlockAllowed(editor: Editor): boolean {
   const range = editor.getRange();
   if (!range || !editor.field.contains(range.commonAncestorContainer)) return false;
-  return [range.startContainer, range.endContainer].every(node => !closest(node, closedPlaces));
+  return itemAllowedInRange('TABLE', range);
 }
 
 /** Puts the block into an empty paragraph at the caret, and parts a line around it. */

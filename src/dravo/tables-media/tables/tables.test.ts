@@ -169,6 +169,19 @@ test('a key replaces the active one of several selected cells', async () => {
   expect(savedContent(editor!)).not.toMatch(/selected|cursor-proxy/);
 });
 
+test.each(['{Backspace}', '{Delete}'])('%s empties all selected cells', async key => {
+  const table = await open('abc', 'def');
+  const cells = cellsForNode(table);
+  setActive(table, cells[0]);
+  create(table, editor!.multirange, cells[0], cells[4]);
+  await settle();
+  await userEvent.keyboard(key);
+  await settle();
+  expect(grid(table)).toEqual(['--c', '--f']);
+  editor!.execCommand('undo');
+  expect(grid(editor!.field.querySelector('vq-table')!)).toEqual(['abc', 'def']);
+});
+
 test('arrow keys keep to the column', async () => {
   const table = await open('ab', 'cd');
   placeCaret(editor!, 'b');
