@@ -24,8 +24,14 @@ const styleComment = /\n\n\/\*\*\/\n<!--[\s\w{:}#;-]+>\n\/\*\*\/\n/g;
 const emptyLines = /(?:<div><br ?\/><\/div>){6,}/;
 const itemWithEmptyLines = new RegExp(`(<li\\b[^>]*>(?:(?!</li)[^\\n])*?)${emptyLines.source}`, 'g');
 
-const preAsLines = (_: string, attributes: string, content: string) =>
-  `<div${attributes}>${content.replace(/\r?\n/g, '<br>').replaceAll('\t', '&nbsp;'.repeat(4))}</div>`;
+/** Outside such an element, blanks at the start of a line and beside each other would collapse. */
+const preAsLines = (_: string, attributes: string, content: string) => {
+  const lines = content
+    .replace(/^ +| {2,}/gm, blanks => '&nbsp;'.repeat(blanks.length))
+    .replace(/\r?\n/g, '<br>')
+    .replaceAll('\t', '&nbsp;'.repeat(4));
+  return `<div${attributes}>${lines}</div>`;
+};
 
 const withEndTag = (tag: string, name: string, attributes: string) =>
   voidElements.test(name) ? tag : `<${name}${attributes}></${name}>`;

@@ -51,8 +51,13 @@ const isOpaque = (node: Node) =>
 const carriesText = (node: Node) =>
   isTextNode(node) || isImg(node) || matches(node, 'vq-media, .vq-media, vq-todo, vq-crypt');
 
+/** Their looks are all that they are, and can stand on another element. */
+const isMovable = (element: HTMLElement) =>
+  isBlockNode(element) || matches(element, 'a, span, font') || getTagName(element) in tagFormats;
+
 /** What is said of an element beside its looks, and would be lost with it. */
 const hasOwnMeaning = (element: HTMLElement) =>
+  !isMovable(element) ||
   hasLayoutStyle(element) ||
   hasMetadata(element) ||
   isRelativeSize(element.style.fontSize) ||

@@ -18,6 +18,7 @@ test.each([
   ['nested lists', '<ul><li><div>a</div></li><ul><li><div>b</div></li></ul></ul>'],
   ['a link with its kind', '<div><a href="https://corvanta.com/" rev="vq_rl_small">site</a></div>'],
   ['an aligned group', '<div style="text-align: center;"><div>a</div><div>b</div></div>'],
+  ['old elements of text', '<div><tt>a</tt><big>b</big><del>c</del><ins>d</ins><code>e</code></div>'],
   ['direction and language', '<div dir="rtl"><span lang="he">שלום</span></div>'],
 ])('a note with %s comes back as it was', async (_, content) => {
   editor = await startEditor(note(content));
@@ -60,6 +61,7 @@ test.each([
     ['<div><span style="font-size: x-large;">x</span></div>'],
   ],
   ['a heading keeps its lines', '<h1>a<br/>b</h1>', ['<h1>a<br />b</h1>']],
+  ['blanks that were laid out stay', '<pre>a\n  b</pre>', ['<div>a</div><div>\u00a0\u00a0b</div>']],
   ['text in a character section stays whole', '<div><![CDATA[a<b>😀]]></div>', ['<div>a&lt;b&gt;😀</div>']],
 ])('%s', async (_, stored, expected) => {
   editor = await startEditor(note(stored));
