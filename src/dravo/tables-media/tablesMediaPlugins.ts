@@ -3,8 +3,10 @@ import { AccentuateListener } from './images/AccentuateListener';
 import { Annotate } from './images/Annotate';
 import { FullSize } from './images/FullSize';
 import { ImgListener } from './images/ImgListener';
+import { Contextmenudom } from './menus/Contextmenudom';
 import { InsertDrawing } from './menus/InsertDrawing';
 import { Locateresources } from './menus/Locateresources';
+import { Setrangeincurrmouse } from './menus/Setrangeincurrmouse';
 import { Resources } from './resources/Resources';
 import { RichlinkListener } from './richlinks/RichlinkListener';
 import {
@@ -50,6 +52,8 @@ export const tablesMediaCommands: PluginClass[] = [
   FullSize,
   Annotate,
   InsertDrawing,
+  Contextmenudom,
+  Setrangeincurrmouse,
   InsertTable,
   InsertTableCol,
   InsertTableRow,

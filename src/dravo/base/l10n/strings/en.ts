@@ -57,4 +57,6 @@ export const en: Strings = {
   'Click to request access': 'Click to request access',
   Connect: 'Connect',
   'Connect to see more': 'Connect to see more',
+  Edit: 'Edit',
+  Delete: 'Delete',
 };

@@ -57,4 +57,6 @@ export const zh_CN: Strings = {
   'Click to request access': '点击申请访问权限',
   Connect: '关联',
   'Connect to see more': '关联后查看更多',
+  Edit: '编辑',
+  Delete: '删除',
 };
