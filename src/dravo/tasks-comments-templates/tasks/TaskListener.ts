@@ -22,8 +22,8 @@ export class TaskListener extends BasePlugin {
     this.observer.observe(editor.field, { childList: true, subtree: true });
     window.addEventListener('resize', this.sync);
     window.addEventListener('input', this.sync);
-    // A picture that has come moves what is below it.
-    editor.field.addEventListener('load', this.sync, true);
+    // A picture that has come moves what is below it, and a wide table what is in it.
+    for (const name of ['load', 'scroll']) editor.field.addEventListener(name, this.sync, true);
     // In a read-only note too, where listeners don't hear of it.
     editor.on('afterexeccommand', ({ command }: CommandEvent) => {
       if (command === 'content') sync(editor, { isReload: true });
@@ -35,7 +35,7 @@ export class TaskListener extends BasePlugin {
     this.observer?.disconnect();
     window.removeEventListener('resize', this.sync);
     window.removeEventListener('input', this.sync);
-    this.editor?.field.removeEventListener('load', this.sync, true);
+    for (const name of ['load', 'scroll']) this.editor?.field.removeEventListener(name, this.sync, true);
     if (this.editor)
       for (const { waitTimer } of Object.values(tasksOf(this.editor).lists))
         clearTimeout(waitTimer ?? undefined);

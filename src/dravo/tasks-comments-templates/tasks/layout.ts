@@ -11,15 +11,14 @@ export const rowHeight = ({ heights }: TasksState, id: string): number => height
 
 export const rowStep = (tasks: TasksState, id: string): number => rowHeight(tasks, id) + gap;
 
-/** Relative to the page, from within a table's cell too. */
+/** In the page, where the lists are drawn. */
 function positionOf(placeholder: HTMLElement): NonNullable<TaskList['position']> {
-  let left = 0;
-  let top = 0;
-  for (let at: HTMLElement | null = placeholder; at; at = at.offsetParent as HTMLElement | null) {
-    left += at.offsetLeft;
-    top += at.offsetTop;
-  }
-  return { left, top, width: placeholder.clientWidth };
+  const { left, top } = placeholder.getBoundingClientRect();
+  return {
+    left: Math.round(left + window.scrollX),
+    top: Math.round(top + window.scrollY),
+    width: placeholder.clientWidth,
+  };
 }
 
 interface LayoutOptions {

@@ -2,7 +2,7 @@ import { addressTest } from '../../../../common/dom/addressTest';
 import { pageCommands } from '../../../base/host/pageCommands';
 import { setStyle } from '../../../base/styles/styleText';
 import { findSubElementByName } from '../FieldInfo';
-import { setupPlainTextField } from '../setupPlainTextField';
+import { setupPlainTextFieldFormFieldInfo } from '../setupPlainTextFieldFormFieldInfo';
 import { Field } from './Field';
 
 const isOpened = addressTest();
@@ -44,7 +44,7 @@ export class LinkField extends Field {
     place.replaceChildren(line, preview);
     info.node = line;
     this.hasLine = true;
-    setupPlainTextField(info);
+    setupPlainTextFieldFormFieldInfo(info);
 
     const showLine = (isShown: boolean) => {
       line.classList.toggle('vq-editable-hidden', !isShown);

@@ -1,5 +1,5 @@
 import { plainTextHTMLFromElement } from '../plainTextHTMLFromElement';
-import { setupContextField } from '../setupContextField';
+import { setupContextFieldFromFieldInfo } from '../setupContextFieldFromFieldInfo';
 import { createLink, LinkField } from './LinkField';
 
 const services = {
@@ -17,7 +17,7 @@ export class AddressField extends LinkField {
 export class EmailField extends LinkField {
   override setup(): void {
     super.setup();
-    setupContextField(this.fieldInfo, ['email', 'home', 'work', 'other']);
+    setupContextFieldFromFieldInfo(this.fieldInfo, ['email', 'home', 'work', 'other']);
   }
 
   override createRepresentationElement(value: string): Node {
@@ -30,7 +30,7 @@ export class PhoneField extends LinkField {
   override setup(): void {
     super.setup();
     const contexts = ['phone', 'home', 'work', 'mobile', 'main', 'home-fax', 'work-fax', 'other'];
-    setupContextField(this.fieldInfo, contexts);
+    setupContextFieldFromFieldInfo(this.fieldInfo, contexts);
   }
 
   override createRepresentationElement(value: string): Node {

@@ -1,5 +1,5 @@
 import { plainTextHTMLFromElement } from '../plainTextHTMLFromElement';
-import { setupPlainTextField } from '../setupPlainTextField';
+import { setupPlainTextFieldFormFieldInfo } from '../setupPlainTextFieldFormFieldInfo';
 import { Field } from './Field';
 
 export class TitleField extends Field {
@@ -10,14 +10,14 @@ export class TitleField extends Field {
 
 export class PlainTextField extends TitleField {
   override setup(): void {
-    setupPlainTextField(this.fieldInfo);
+    setupPlainTextFieldFormFieldInfo(this.fieldInfo);
   }
 }
 
 export class PlainTextArea extends Field {
   override setup(): void {
     this.fieldInfo.isMultiline = true;
-    setupPlainTextField(this.fieldInfo);
+    setupPlainTextFieldFormFieldInfo(this.fieldInfo);
   }
 
   override getHTML(): string {

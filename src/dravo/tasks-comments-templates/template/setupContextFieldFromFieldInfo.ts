@@ -6,12 +6,12 @@ import {
   markerOf,
   TEMPLATE_STYLE_ATTR_CONTEXT_NAME,
 } from './FieldInfo';
-import { valueDidChange } from './setupPlainTextField';
+import { valueDidChangeForFieldInfo } from './setupPlainTextFieldFormFieldInfo';
 
 const log = new EditorLogger('dravo.template.util');
 
 /** Lets one choose of which kind the value is: at home, at work… */
-export function setupContextField(info: FieldInfo, contexts: string[]): void {
+export function setupContextFieldFromFieldInfo(info: FieldInfo, contexts: string[]): void {
   const { container, template } = info;
   const { localization } = template.opt;
   const context = findSubElementByName(container, 'context');
@@ -36,7 +36,7 @@ export function setupContextField(info: FieldInfo, contexts: string[]): void {
   chooser.addEventListener('change', () => {
     setStyle(context, TEMPLATE_STYLE_ATTR_CONTEXT_NAME, chooser.value);
     shown.textContent = localization[`${chooser.value}-label`] || chooser.value;
-    valueDidChange(info);
+    valueDidChangeForFieldInfo(info);
   });
   context.classList.add('vq-editable-context');
   context.replaceChildren(shown, chooser);

@@ -7,7 +7,8 @@ import {
 } from './FieldInfo';
 import { plainTextHTMLFromElement } from './plainTextHTMLFromElement';
 
-export const valueDidChange = ({ template }: FieldInfo): void => void template.execCommand('changes', true);
+export const valueDidChangeForFieldInfo = ({ template }: FieldInfo): void =>
+  void template.execCommand('changes', true);
 
 export function normalizeEditableTextElement(info: FieldInfo): HTMLElement {
   const { node, isMultiline } = info;
@@ -30,11 +31,11 @@ function listen(info: FieldInfo): void {
     setTimeout(() => document.activeElement === node && document.getSelection()?.selectAllChildren(node));
     tellFocus(true);
   });
-  node.addEventListener('input', () => valueDidChange(info));
+  node.addEventListener('input', () => valueDidChangeForFieldInfo(info));
   node.addEventListener('blur', () => {
     document.getSelection()?.removeAllRanges();
     normalizeEditableTextElement(info);
-    if (info.object?.getHTML() !== before) valueDidChange(info);
+    if (info.object?.getHTML() !== before) valueDidChangeForFieldInfo(info);
     tellFocus(false);
   });
   node.addEventListener('keydown', event => {
@@ -48,7 +49,7 @@ function listen(info: FieldInfo): void {
 }
 
 /** Makes the field's element a text that is written in, and shows what to write there. */
-export function setupPlainTextField(info: FieldInfo): void {
+export function setupPlainTextFieldFormFieldInfo(info: FieldInfo): void {
   const { node, name, type, template, container } = info;
   const { localization, stripStyle } = template.opt;
   node.title = `${localization[`${name}-placeholder-title`] ?? '...'}\u00a0\u00a0\u00a0`;
