@@ -1,5 +1,6 @@
 import { errorText } from '../../../common/log/errorText';
 import { formatLogValue } from '../../../common/log/HostLog';
+import { showWatermark } from '../../../common/ui/watermark';
 import { normalizeCommandName } from '../../base/commands/normalizeCommandName';
 import { editorConfig } from '../../base/config/editorConfig';
 import { HostNotifier } from '../../base/host/hostNotifier';
@@ -11,7 +12,6 @@ import { KordoEditor } from '../editor/KordoEditor';
 import type { SetupOption } from '../editor/setupOption';
 import type { EditorMediatorApp } from './EditorMediatorApp';
 import { release } from './release';
-import { showWatermark } from '../../../common/ui/watermark';
 
 /** Commands that run too often, or say too much, for the host's log. */
 const unloggedCommands = ['context', 'contextInfo', 'bookmark'];
