@@ -8,6 +8,3 @@ const international = 'https://template.corvanta.example';
 export function serviceAddress(serviceHost?: string): string {
   return serviceHost === morvelin.host ? morvelin.address : international;
 }
-
-/** The account lives with the Chinese service. */
-export const isMorvelinHost = (serviceHost = ''): boolean => /(?:^|\.)morvelin\.example$/.test(serviceHost);

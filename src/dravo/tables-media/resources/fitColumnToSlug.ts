@@ -1,8 +1,6 @@
-import type { Editor } from '../../base/editor/Editor';
 import { fitColumnContent, fitColumnIfNeeded } from '../tables/columnWidths';
 import { tdFor, vqTablefor } from '../tables/findTables';
 import { colIndex } from '../tables/matrix';
-import { allResources, isFileUI } from './resource';
 import { variant } from './variants/variant';
 
 /** On some clients a table's column makes room for a file in one of its cells. */
@@ -12,8 +10,4 @@ export function fitColumnToSlug(slug: HTMLElement): boolean {
   const { fitsColumn } = variant();
   if (!cell || !frame || !fitsColumn) return false;
   return (fitsColumn === 'always' ? fitColumnContent : fitColumnIfNeeded)(frame, colIndex(cell));
-}
-
-export function fitColumnsToFiles({ field }: Editor): void {
-  for (const slug of allResources(field)) if (isFileUI(slug)) fitColumnToSlug(slug);
 }

@@ -8,3 +8,20 @@ export interface FullsizeHandler {
 
 /** Who can fill the whole window, by the name under which it asks the host for it. */
 export const fullsizeHandlers: { [sender: string]: FullsizeHandler | undefined } = {};
+
+/** The view's `fullsize` property: who fills, or has asked to fill, the whole window. */
+export interface FullsizeState {
+  sender?: string;
+  senderData?: any;
+  enabled?: boolean;
+  /** The host has been asked and answers with the command `fullsize`. */
+  pending?: boolean;
+  scrollY?: number;
+  currentEditable?: boolean;
+}
+
+export const fullsizeState = (view: EditorView): FullsizeState =>
+  (view.props as { fullsize?: FullsizeState }).fullsize ?? {};
+
+export const updateFullsize = (view: EditorView, change: FullsizeState): void =>
+  view.setProps({ fullsize: { ...fullsizeState(view), ...change } } as object);

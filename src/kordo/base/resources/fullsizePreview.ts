@@ -2,27 +2,12 @@ import type { ResolvedPos } from 'prosemirror-model';
 import { NodeSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { platform } from '../config/platform';
+import { fullsizeState, updateFullsize } from '../editor/fullsizeHandlers';
 import { HostNotifier } from '../host/hostNotifier';
 import { getLogger } from '../log/logging';
 
 const log = getLogger('fullsize');
 const sender = 'preview';
-
-/** The view's `fullsize` property: who fills, or has asked to fill, the whole window. */
-interface FullsizeState {
-  sender?: string;
-  senderData?: any;
-  enabled?: boolean;
-  /** The host has been asked and answers with the command `fullsize`. */
-  pending?: boolean;
-  scrollY?: number;
-  currentEditable?: boolean;
-}
-
-const stateOf = (view: EditorView): FullsizeState => (view.someProp('fullsize') as FullsizeState) ?? {};
-
-const update = (view: EditorView, change: FullsizeState) =>
-  view.setProps({ fullsize: { ...stateOf(view), ...change } });
 
 const imageAt = (place: ResolvedPos | NodeSelection) =>
   place instanceof NodeSelection ? place.node : place.nodeAfter;
@@ -30,7 +15,7 @@ const imageAt = (place: ResolvedPos | NodeSelection) =>
 /** Asks the host to show the note's images, beginning with this one, in the whole window. */
 export function requestFullsizeOpen(view: EditorView, place: ResolvedPos | NodeSelection): true {
   const isMac = platform.getIsMac();
-  const { enabled, pending } = stateOf(view);
+  const { enabled, pending } = fullsizeState(view);
   if (!isMac && (enabled || pending)) {
     log.warn(
       enabled
@@ -39,7 +24,7 @@ export function requestFullsizeOpen(view: EditorView, place: ResolvedPos | NodeS
     );
     return true;
   }
-  update(view, {
+  updateFullsize(view, {
     enabled: false,
     pending: true,
     scrollY: window.scrollY,
@@ -64,7 +49,7 @@ export function requestFullsizeOpen(view: EditorView, place: ResolvedPos | NodeS
 
 export function requestFullsizeClose(view: EditorView): void {
   const isMac = platform.getIsMac();
-  const { enabled, pending } = stateOf(view);
+  const { enabled, pending } = fullsizeState(view);
   if (!isMac && (!enabled || pending)) {
     log.warn(
       enabled
@@ -74,6 +59,6 @@ export function requestFullsizeClose(view: EditorView): void {
     return;
   }
   // The sender stays until the host has answered: by it the answer finds who closes.
-  update(view, { pending: true });
+  updateFullsize(view, { pending: true });
   if (!isMac) HostNotifier.send('fullsize', { action: 'close', sender });
 }

@@ -1,6 +1,7 @@
 import type { ResolvedPos } from 'prosemirror-model';
 import { NodeSelection, type Selection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { fullsizeState } from '../../base/editor/fullsizeHandlers';
 import { requestFullsizeClose } from '../../base/resources/fullsizePreview';
 import { setPreviewState } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
@@ -23,7 +24,7 @@ function picturesOf(view: EditorView): PreviewItem[] {
 export function openImageGallery(view: EditorView, place?: ResolvedPos | Selection): true {
   const items = picturesOf(view);
   const start = place && ('pos' in place ? place.pos : place.from);
-  const { scrollY = 0 } = (view.someProp('fullsize') as { scrollY?: number }) ?? {};
+  const { scrollY = 0 } = fullsizeState(view);
   dispatchToStore(
     setPreviewState({
       initialIndex: Math.max(

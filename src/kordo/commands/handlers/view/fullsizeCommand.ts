@@ -1,27 +1,11 @@
 import type { EditorView } from 'prosemirror-view';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { editorConfig } from '../../../base/config/editorConfig';
-import { fullsizeHandlers } from '../../../base/editor/fullsizeHandlers';
+import { fullsizeHandlers, fullsizeState, updateFullsize } from '../../../base/editor/fullsizeHandlers';
 import { getLogger } from '../../../base/log/logging';
 import { focusEditor, setEditable } from '../editing/focusCommands';
 
 const log = getLogger('fullsize');
-
-interface FullsizeState {
-  /** Who asked the host for the whole window. */
-  sender?: string;
-  senderData?: any;
-  enabled?: boolean;
-  /** The host has been asked and answers with this command. */
-  pending?: boolean;
-  scrollY?: number;
-  currentEditable?: boolean;
-}
-
-const stateOf = (view: EditorView): FullsizeState =>
-  (view.props as { fullsize?: FullsizeState }).fullsize ?? {};
-const update = (view: EditorView, change: FullsizeState) =>
-  view.setProps({ fullsize: { ...stateOf(view), ...change } } as object);
 
 const boxStyles = ['position', 'overflow', 'top', 'left', 'width', 'height'] as const;
 let scrollToRestore = 0;
@@ -30,14 +14,14 @@ function restore(view: EditorView): void {
   for (const name of boxStyles) view.dom.style[name] = '';
   document.body.classList.remove('fullsize');
   if (editorConfig.getConfig()?.activeAfterSetup) {
-    setEditable(view, stateOf(view).currentEditable ?? true);
+    setEditable(view, fullsizeState(view).currentEditable ?? true);
     focusEditor(view.state, view);
   }
   (document.scrollingElement ?? document.body).scrollTop = scrollToRestore;
 }
 
 function open(view: EditorView, bounds: Record<'top' | 'left' | 'width' | 'height', number>): boolean {
-  const { enabled, sender = '', senderData, scrollY = 0 } = stateOf(view);
+  const { enabled, sender = '', senderData, scrollY = 0 } = fullsizeState(view);
   if (enabled) {
     log.warn('Fullsize is already open. Blocking request.');
     return false;
@@ -54,7 +38,7 @@ function open(view: EditorView, bounds: Record<'top' | 'left' | 'width' | 'heigh
   scrollToRestore = scrollY;
   setEditable(view, false);
   const opened = handler.open(view, senderData);
-  update(view, { pending: false, enabled: opened });
+  updateFullsize(view, { pending: false, enabled: opened });
   if (opened) return true;
   log.warn(`Fullsize open handler returned unsuccessfully for sender: ${sender}`);
   restore(view);
@@ -62,7 +46,7 @@ function open(view: EditorView, bounds: Record<'top' | 'left' | 'width' | 'heigh
 }
 
 function close(view: EditorView): boolean {
-  const { enabled, sender = '', senderData } = stateOf(view);
+  const { enabled, sender = '', senderData } = fullsizeState(view);
   if (!enabled) {
     log.warn('Fullsize is already closed. Blocking request.');
     return false;
@@ -74,7 +58,7 @@ function close(view: EditorView): boolean {
     return false;
   }
   const closed = handler.close(view, senderData);
-  update(view, { pending: false, enabled: false, currentEditable: undefined });
+  updateFullsize(view, { pending: false, enabled: false, currentEditable: undefined });
   if (!closed) log.warn(`Fullsize close handler returned unsuccessfully for sender: ${sender}`);
   return closed;
 }
@@ -83,7 +67,7 @@ function close(view: EditorView): boolean {
 export const fullsizeCommand: CommandModule = {
   execCommand(_name, value, _state, _dispatch, view) {
     if (!value || !view) return false;
-    if (!stateOf(view).sender) {
+    if (!fullsizeState(view).sender) {
       log.warn('Fullsize is missing request owner.');
       return false;
     }
@@ -92,9 +76,9 @@ export const fullsizeCommand: CommandModule = {
     log.warn(`Invalid action specified for fullsize: ${value.action}`);
     return false;
   },
-  queryCommandValue: (_name, _value, _state, _dispatch, view) => !!stateOf(view).enabled,
+  queryCommandValue: (_name, _value, _state, _dispatch, view) => !!fullsizeState(view).enabled,
   queryCommandEnabled(_name, value, _state, _dispatch, view) {
-    const { enabled, pending, sender = '' } = stateOf(view);
+    const { enabled, pending, sender = '' } = fullsizeState(view);
     const handler = fullsizeHandlers[sender];
     if (value?.action === 'open') return !enabled && !!pending && !!value.bounds && !!handler?.open;
     return value?.action === 'close' && !!enabled && !!pending && !!handler?.close;
