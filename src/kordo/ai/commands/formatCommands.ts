@@ -3,11 +3,11 @@ import type { EditorState, Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
+import { numberedLevel } from '../../../common/text/headingPatterns';
 import type { CommandModule, Dispatch } from '../../base/commands/commandModule';
 import { asUndoStep, joinUndoStep } from '../../base/commands/undoSteps';
 import { pageCommands } from '../../base/editor/pageCommands';
 import { HostNotifier } from '../../base/host/hostNotifier';
-import { numberedLevel } from './headingPatterns';
 
 const log = getLogger('ai');
 const indent = 8;
