@@ -4,7 +4,7 @@ import { xml } from '../../../../common/word/xml';
 import { type ExportNode, exportNode } from './ExportNode';
 import { resolveSpans } from './resolveSpans';
 import { documentFileContent } from './wordFrame';
-import { pictureAlignment, pictureRun } from './wordPicture';
+import { notePictureRun, pictureAlignment } from './wordPicture';
 import { textRun } from './wordRuns';
 
 /** What Word can show. */
@@ -126,7 +126,7 @@ export class WordWriter {
     const extension = getImageType(attrs.mime);
     if (!pictureTypes.includes(extension)) return '';
     const id = this.relate('image', `media/${attrs.hash}.${extension}`);
-    const run = pictureRun(id, this.relationships.length, attrs);
+    const run = notePictureRun(id, this.relationships.length, attrs);
     if (parent?.type === 'codeblock') return run;
     if (parent?.type === 'li') return xml('w:p', {}, run);
     return `<w:p/>${xml('w:p', {}, properties('pPr', [pictureAlignment(attrs) || null]), run)}`;

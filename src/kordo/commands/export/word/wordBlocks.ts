@@ -1,3 +1,4 @@
+import { pictureRun } from '../../../../common/word/pictureRun';
 import {
   type Property,
   properties,
@@ -6,7 +7,7 @@ import {
   textColor,
   textSize,
 } from '../../../../common/word/properties';
-import { type XmlAttributes, xml } from '../../../../common/word/xml';
+import { xml } from '../../../../common/word/xml';
 import { decodeBase64Text } from '../../../base/utils/textCodecUtils';
 import type { ExportNode } from './exportNode';
 import { wordBoxBorders, wordSpacing } from './wordParagraphProperties';
@@ -38,68 +39,16 @@ export function wordCodeParagraph(node: ExportNode): string {
   );
 }
 
-const pixel = 9525;
-/** What isn't laid out gets this size. */
-const unknownSize = 1_000_000;
-/** The room between the margins of the page. */
-const textWidth = 6_120_000;
-
-/** How large the picture is in the note, as far as it fits the page. */
-function pictureSize({ type, attrs = {} }: ExportNode): { cx: number; cy: number } {
+function shownPicture({ type, attrs = {} }: ExportNode): Element | null {
   const [name, value] = type === 'img' ? ['data-url', attrs.url] : ['reference', attrs.reference];
   const shown = value && document.querySelector(`img[${name}="${CSS.escape(String(value))}"]`);
-  const plain =
-    !shown && attrs.url ? document.querySelector(`vq-note img[src="${CSS.escape(attrs.url)}"]`) : null;
-  const { width = 0, height = 0 } = (shown || plain)?.getBoundingClientRect() ?? {};
-  if (!width || !height) return { cx: unknownSize, cy: unknownSize };
-  const scale = Math.min(1, textWidth / (width * pixel));
-  return { cx: Math.round(width * pixel * scale), cy: Math.round(height * pixel * scale) };
+  return shown || (attrs.url ? document.querySelector(`vq-note img[src="${CSS.escape(attrs.url)}"]`) : null);
 }
 
-const drawingNamespace = 'http://schemas.openxmlformats.org/drawingml/2006/';
-const office2010Drawing = 'http://schemas.microsoft.com/office/drawing/2010/main';
-const localDpi = '{28A0092B-C50C-407E-A947-70E740481C1C}';
-
 /** `number` tells the pictures of one document apart. */
-export function wordPictureParagraph(node: ExportNode, id: string, number: number): string {
+export function wordPictureParagraph(node: ExportNode, relationship: string, number: number): string {
   const name = node.attrs?.filename || `Picture ${number}`;
-  const size: XmlAttributes = { ...pictureSize(node) };
-  const main = { 'xmlns:a': `${drawingNamespace}main` };
-  const picture = xml(
-    'pic:pic',
-    { 'xmlns:pic': `${drawingNamespace}picture` },
-    xml('pic:nvPicPr', {}, xml('pic:cNvPr', { id: number, name }), '<pic:cNvPicPr/>'),
-    xml(
-      'pic:blipFill',
-      {},
-      xml(
-        'a:blip',
-        { 'r:embed': id },
-        xml(
-          'a:extLst',
-          {},
-          xml('a:ext', { uri: localDpi }, xml('a14:useLocalDpi', { 'xmlns:a14': office2010Drawing, val: 0 })),
-        ),
-      ),
-      '<a:stretch><a:fillRect/></a:stretch>',
-    ),
-    xml(
-      'pic:spPr',
-      {},
-      xml('a:xfrm', {}, '<a:off x="0" y="0"/>', xml('a:ext', size)),
-      '<a:prstGeom prst="rect"><a:avLst/></a:prstGeom>',
-    ),
-  );
-  const drawing = xml(
-    'wp:inline',
-    { distT: 0, distB: 0, distL: 0, distR: 0 },
-    xml('wp:extent', size),
-    '<wp:effectExtent l="0" t="0" r="2540" b="5080"/>',
-    xml('wp:docPr', { id: number, name }),
-    xml('wp:cNvGraphicFramePr', {}, xml('a:graphicFrameLocks', { ...main, noChangeAspect: 1 })),
-    xml('a:graphic', main, xml('a:graphicData', { uri: `${drawingNamespace}picture` }, picture)),
-  );
-  return paragraph(wordSpacing(node), xml('w:r', {}, xml('w:drawing', {}, drawing)));
+  return paragraph(wordSpacing(node), pictureRun({ relationship, number, name, shown: shownPicture(node) }));
 }
 
 const linked = (id: string, text: unknown) =>

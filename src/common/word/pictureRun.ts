@@ -1,0 +1,65 @@
+import { xml } from './xml';
+
+/** The units of a picture's size in a pixel. */
+const perPixel = 9525;
+/** What isn't laid out gets this size. */
+const unknownSize = 1_000_000;
+/** The room between the margins of the page. */
+const textWidth = 6_120_000;
+
+const drawing = 'http://schemas.openxmlformats.org/drawingml/2006/';
+const picture = `${drawing}picture`;
+const main = { 'xmlns:a': `${drawing}main` };
+const office2010Drawing = 'http://schemas.microsoft.com/office/drawing/2010/main';
+const localDpi = '{28A0092B-C50C-407E-A947-70E740481C1C}';
+
+/** How large the picture is in the note, as far as it fits the page. */
+function sizeOf(shown: Element | null): { cx: number; cy: number } {
+  const { width = 0, height = 0 } = shown?.getBoundingClientRect() ?? {};
+  if (!width || !height) return { cx: unknownSize, cy: unknownSize };
+  const scale = Math.min(1, textWidth / (width * perPixel));
+  return { cx: Math.round(width * perPixel * scale), cy: Math.round(height * perPixel * scale) };
+}
+
+export interface WordPicture {
+  relationship: string;
+  /** Tells the pictures of one document apart. */
+  number: number;
+  name: string;
+  /** The picture in the note. */
+  shown: Element | null;
+}
+
+/** A run that shows a picture as large as the note does. */
+export function pictureRun({ relationship, number, name, shown }: WordPicture): string {
+  const size = sizeOf(shown);
+  const dpi = xml('a14:useLocalDpi', { 'xmlns:a14': office2010Drawing, val: 0 });
+  const extensions = xml('a:extLst', {}, xml('a:ext', { uri: localDpi }, dpi));
+  const graphic = xml(
+    'pic:pic',
+    { 'xmlns:pic': picture },
+    xml('pic:nvPicPr', {}, xml('pic:cNvPr', { id: number, name }), '<pic:cNvPicPr/>'),
+    xml(
+      'pic:blipFill',
+      {},
+      xml('a:blip', { 'r:embed': relationship }, extensions),
+      '<a:stretch><a:fillRect/></a:stretch>',
+    ),
+    xml(
+      'pic:spPr',
+      {},
+      xml('a:xfrm', {}, '<a:off x="0" y="0"/>', xml('a:ext', size)),
+      '<a:prstGeom prst="rect"><a:avLst/></a:prstGeom>',
+    ),
+  );
+  const inline = xml(
+    'wp:inline',
+    { distT: 0, distB: 0, distL: 0, distR: 0 },
+    xml('wp:extent', size),
+    '<wp:effectExtent l="0" t="0" r="2540" b="5080"/>',
+    xml('wp:docPr', { id: number, name }),
+    xml('wp:cNvGraphicFramePr', {}, xml('a:graphicFrameLocks', { ...main, noChangeAspect: 1 })),
+    xml('a:graphic', main, xml('a:graphicData', { uri: picture }, graphic)),
+  );
+  return xml('w:r', {}, xml('w:drawing', {}, inline));
+}
