@@ -46,7 +46,8 @@ test('a table goes only while it is selected as a whole', async () => {
   await open(`<div>a</div>${table}<div>b</div>`, 'b');
   await userEvent.keyboard('{Backspace}');
   expect(String(document.getSelection())).toContain('x');
-  placeCaret(editor, 'x');
+  // From behind the text the selection would reach into the next cell, and take the caret to the cells.
+  placeCaret(editor, 'x', 'before');
   await userEvent.keyboard('{Shift>}{ArrowRight}{/Shift}{Backspace}');
   expect(editor.field.querySelectorAll('td')).toHaveLength(2);
   placeCaret(editor, 'b', 'before');
