@@ -14,7 +14,7 @@ function place(file) {
   if (top !== 'src') return { program: top, floor: 9, room: top };
   if (program === 'common') return { program, floor: 0, room: program };
   if (!['kordo', 'dravo', 'mindmap'].includes(program)) return { program, floor: 2, room: program };
-  const floor = { base: 1, core: 1, shell: 3, page: 3 }[room] ?? 2;
+  const floor = { base: 1, shell: 3, page: 3 }[room] ?? 2;
   return { program, floor, room: `${program}/${room}` };
 }
 

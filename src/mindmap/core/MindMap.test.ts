@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import '../../common/ui/tokens.css';
+import type { MindMapConfigs } from '../base/MindMapConfigs';
+import type { MindMapNode, MindMapRoot } from '../base/tree/treeRecord';
 import { MindMap } from './MindMap';
-import type { MindMapConfigs } from './MindMapConfigs';
-import type { MindMapNode, MindMapRoot } from './tree/treeRecord';
 
 const node = (id: string, parent: string, more: Partial<MindMapNode> = {}): MindMapNode => ({
   id,

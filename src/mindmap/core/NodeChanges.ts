@@ -1,14 +1,14 @@
+import type { RichTextValue } from '../base/richText/RichTextEditor';
+import { batchGenerateNodes } from '../base/tree/batchGenerateNodes';
+import type { MindMapNode, NodeRemark, RelatedImage, RelatedUrl } from '../base/tree/treeRecord';
+import { locate } from '../base/tree/walkTree';
+import { tellUser } from '../base/ui/tellUser';
 import { HISTORY_ACTION_TYPE, type HistoryActionType } from './history/historyTypes';
 import type { LayoutNode } from './layout/LayoutNode';
 import { measureNodes } from './layout/measureNode';
 import type { Side } from './layout/sides';
 import { TASK_PRIORITY, TASK_TYPE } from './render/renderTasks';
-import type { RichTextValue } from './richText/RichTextEditor';
 import type { TreeLayout } from './TreeLayout';
-import { batchGenerateNodes } from './tree/batchGenerateNodes';
-import type { MindMapNode, NodeRemark, RelatedImage, RelatedUrl } from './tree/treeRecord';
-import { locate } from './tree/walkTree';
-import { tellUser } from './ui/tellUser';
 
 /** The operations that users can take back: the handler does the work, and each is recorded here. */
 export class NodeChanges {

@@ -1,21 +1,21 @@
-import { KEY_CODE, TREE_DIRECTION } from './constants/layoutConstants';
-import { ROOT_ID } from './constants/pageConstants';
+import { ROOT_ID } from '../base/pageConstants';
+import type { RichTextValue } from '../base/richText/RichTextEditor';
+import { getRichtextStatus } from '../base/richText/richTextStatus';
+import type { MindMapNode, NodeRemark, RelatedImage, RelatedUrl } from '../base/tree/treeRecord';
+import { locate, newNodeId } from '../base/tree/walkTree';
 import { History } from './history/History';
 import { HISTORY_ACTION_TYPE, type HistoryEntry } from './history/historyTypes';
 import { redoChange, undoChange } from './history/undoRedo';
+import { i18n } from './i18n';
 import { findSiblingNode } from './layout/findSiblingNode';
 import type { LayoutNode } from './layout/LayoutNode';
 import { measureNodes } from './layout/measureNode';
 import { type Side, sideOf, sideState, toggleSide } from './layout/sides';
 import { toggleChildren } from './layout/toggleChildren';
+import { KEY_CODE, TREE_DIRECTION } from './layoutConstants';
 import { TASK_PRIORITY, TASK_TYPE } from './render/renderTasks';
-import type { RichTextValue } from './richText/RichTextEditor';
-import { getRichtextStatus } from './richText/richTextStatus';
 import { store } from './store';
 import type { TreeLayout } from './TreeLayout';
-import { i18n } from './texts/i18n';
-import type { MindMapNode, NodeRemark, RelatedImage, RelatedUrl } from './tree/treeRecord';
-import { locate, newNodeId } from './tree/walkTree';
 import { checkClickedNodeVisible } from './viewport';
 
 const { LEFT, RIGHT, BOTH } = TREE_DIRECTION;

@@ -1,12 +1,9 @@
+import { EventManager } from '../base/events/EventManager';
+import type { MindMapConfigs } from '../base/MindMapConfigs';
+import { env, isMobile } from '../base/platform';
+import type { BaseUrl, MindMapNode, MindMapRoot } from '../base/tree/treeRecord';
+import { walkTree } from '../base/tree/walkTree';
 import { TreeTemplate } from './chrome/TreeTemplate';
-import {
-  isTreeDirection,
-  NODE_PATH_TYPE,
-  type RenderType,
-  TREE_DIRECTION,
-  type TreeDirection,
-} from './constants/layoutConstants';
-import { EventManager } from './events/EventManager';
 import { HISTORY_ACTION_TYPE } from './history/historyTypes';
 import type { DropPlace } from './input/dragNode';
 import { listenToPage } from './input/listenToPage';
@@ -14,17 +11,20 @@ import { findNode, type LayoutLink, type LayoutNode, type PositionMap } from './
 import { resetNodeSize } from './layout/measureNode';
 import { placeTree, setNodeThemeColors } from './layout/placeTree';
 import { bothSides, foldStoredSides, sortSides, splitSides, storeSides } from './layout/sides';
-import type { MindMapConfigs } from './MindMapConfigs';
+import {
+  isTreeDirection,
+  NODE_PATH_TYPE,
+  type RenderType,
+  TREE_DIRECTION,
+  type TreeDirection,
+} from './layoutConstants';
 import { NodeChanges } from './NodeChanges';
 import { toDataUrl } from './picture/toDataUrl';
-import { env, isMobile } from './platform';
 import { TreeRenderer } from './render/TreeRenderer';
 import { showEditing, showSelection } from './selectionEffects';
 import { TreeHandler } from './TreeHandler';
 import type { TreeTheme } from './themes/TreeTheme';
 import { type NamedTheme, resolveTheme } from './themes/themes';
-import type { BaseUrl, MindMapNode, MindMapRoot } from './tree/treeRecord';
-import { walkTree } from './tree/walkTree';
 import { createCanvas, stepScale, treeContainer, type View, zoomTo } from './viewport';
 
 export type Selection = LayoutNode | LayoutNode[] | null;

@@ -1,6 +1,6 @@
-import { env } from './platform';
+import { env } from '../base/platform';
+import { element, removeById } from '../base/ui/element';
 import type { TreeLayout } from './TreeLayout';
-import { element, removeById } from './ui/element';
 import { treeContainer } from './viewport';
 
 const titleId = 'mindmap__snapshot-title';

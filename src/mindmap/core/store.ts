@@ -1,4 +1,4 @@
-import type { RichTextEditor } from './richText/RichTextEditor';
+import type { RichTextEditor } from '../base/richText/RichTextEditor';
 
 interface CoreState {
   /** The editor that is open: a node's text or its remark. */

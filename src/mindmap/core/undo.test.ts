@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
-import { TREE_DIRECTION } from './constants/layoutConstants';
+import type { MindMapConfigs } from '../base/MindMapConfigs';
+import type { MindMapNode } from '../base/tree/treeRecord';
 import { HISTORY_ACTION_TYPE } from './history/historyTypes';
 import { descendants } from './layout/LayoutNode';
 import { bothSides } from './layout/sides';
+import { TREE_DIRECTION } from './layoutConstants';
 import { MindMap } from './MindMap';
-import type { MindMapConfigs } from './MindMapConfigs';
 import type { TreeLayout } from './TreeLayout';
-import type { MindMapNode } from './tree/treeRecord';
 
 const openMap = () =>
   new Promise<MindMap>(resolve => {

@@ -1,6 +1,6 @@
-import { type RenderType, TREE_CONTAINER_PADDING, TREE_DIRECTION } from './constants/layoutConstants';
+import { svgElement } from '../base/ui/svgElement';
 import { boxOf, treeBounds } from './layout/nodeBox';
-import { svgElement } from './render/svgElement';
+import { type RenderType, TREE_CONTAINER_PADDING, TREE_DIRECTION } from './layoutConstants';
 import type { TreeLayout } from './TreeLayout';
 
 const { HORIZONTAL, VERTICAL } = TREE_CONTAINER_PADDING;

@@ -1,5 +1,5 @@
 import type { ComponentType } from 'react';
-import type { RichTextEditor } from '../core/richText/RichTextEditor';
+import type { RichTextEditor } from '../base/richText/RichTextEditor';
 
 /** In what the outline of the mind map page and the one that stands alone differ. */
 export interface Edition {

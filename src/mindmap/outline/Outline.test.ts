@@ -1,8 +1,8 @@
 import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import '../../common/ui/tokens.css';
-import type { MindMapConfigs } from '../core/MindMapConfigs';
-import type { MindMapNode, MindMapRoot } from '../core/tree/treeRecord';
+import type { MindMapConfigs } from '../base/MindMapConfigs';
+import type { MindMapNode, MindMapRoot } from '../base/tree/treeRecord';
 import { Outline } from './Outline';
 
 let outline: Outline;

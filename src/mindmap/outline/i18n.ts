@@ -1,4 +1,4 @@
-import { StringTable } from '../core/texts/StringTable';
+import { StringTable } from '../base/texts/StringTable';
 
 /** The outline's texts. */
 export const i18n = new StringTable();

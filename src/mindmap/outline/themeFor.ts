@@ -1,4 +1,4 @@
-import { isMobile } from '../core/platform';
+import { isMobile } from '../base/platform';
 
 /** Phones have a darker dark. */
 export function themeFor(platform: string | undefined, isDark: boolean): string {

@@ -1,7 +1,7 @@
-import type { EditorDelegator } from '../core/EditorDelegator';
-import type { EventHandler } from '../core/events/EventManager';
-import { getHashMap } from '../core/tree/treeImages';
-import type { MindMapRoot, RelatedUrl } from '../core/tree/treeRecord';
+import type { EditorDelegator } from '../base/EditorDelegator';
+import type { EventHandler } from '../base/events/EventManager';
+import { getHashMap } from '../base/tree/treeImages';
+import type { MindMapRoot, RelatedUrl } from '../base/tree/treeRecord';
 import { CLIENT_NOTIFY } from './clientNotify';
 import type { MindMapPage } from './MindMapPage';
 import type { NotifyDelegator } from './NotifyDelegator';

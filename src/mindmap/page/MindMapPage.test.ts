@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { EventManager } from '../core/events/EventManager';
-import type { MindMapConfigs } from '../core/MindMapConfigs';
-import type { MindMapRoot } from '../core/tree/treeRecord';
-import { generateVqmlWithData } from '../core/tree/treeStorage';
+import { EventManager } from '../base/events/EventManager';
+import type { MindMapConfigs } from '../base/MindMapConfigs';
+import type { MindMapRoot } from '../base/tree/treeRecord';
+import { generateVqmlWithData } from '../base/tree/treeStorage';
 import { MindMapPage } from './MindMapPage';
 import { log } from './pageLog';
 

@@ -1,9 +1,9 @@
 import { parseJson } from '../../common/text/parseJson';
-import { PLATFORM, SETUP_STATE } from '../core/constants/pageConstants';
-import type { EditorDelegator } from '../core/EditorDelegator';
-import type { MindMapConfigs } from '../core/MindMapConfigs';
-import { getHashProperty } from '../core/tree/treeImages';
-import type { BaseUrl, MindMapRoot, ResourceMap } from '../core/tree/treeRecord';
+import type { EditorDelegator } from '../base/EditorDelegator';
+import type { MindMapConfigs } from '../base/MindMapConfigs';
+import { PLATFORM, SETUP_STATE } from '../base/pageConstants';
+import { getHashProperty } from '../base/tree/treeImages';
+import type { BaseUrl, MindMapRoot, ResourceMap } from '../base/tree/treeRecord';
 import { Connector } from './Connector';
 import { type CoreLoaders, coreOf, cores } from './cores';
 import { NotifyDelegator } from './NotifyDelegator';

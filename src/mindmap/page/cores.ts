@@ -1,4 +1,4 @@
-import type { EditorCore } from '../core/EditorDelegator';
+import type { EditorCore } from '../base/EditorDelegator';
 
 export type CoreModule = EditorCore | { default: EditorCore };
 export type CoreLoaders = Partial<Record<string, () => Promise<CoreModule>>>;

@@ -1,8 +1,8 @@
 import { parseJson } from '../../common/text/parseJson';
-import type { AIConfig, MindMapConfigs } from '../core/MindMapConfigs';
-import { setNodeImageUrl } from '../core/tree/treeImages';
-import type { MindMapResource, MindMapRoot, ResourceMap } from '../core/tree/treeRecord';
-import { newTreeMarkup, retrieveDataFromVqml } from '../core/tree/treeStorage';
+import type { AIConfig, MindMapConfigs } from '../base/MindMapConfigs';
+import { setNodeImageUrl } from '../base/tree/treeImages';
+import type { MindMapResource, MindMapRoot, ResourceMap } from '../base/tree/treeRecord';
+import { newTreeMarkup, retrieveDataFromVqml } from '../base/tree/treeStorage';
 import { log, redact } from './pageLog';
 
 /** What the host sends to set the page up. */

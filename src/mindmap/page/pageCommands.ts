@@ -1,7 +1,7 @@
 import { parseJson } from '../../common/text/parseJson';
-import { getHashProperty } from '../core/tree/treeImages';
-import type { BaseUrl, MindMapResource, MindMapRoot } from '../core/tree/treeRecord';
-import { generateVqmlWithData, retrieveDataFromVqml } from '../core/tree/treeStorage';
+import { getHashProperty } from '../base/tree/treeImages';
+import type { BaseUrl, MindMapResource, MindMapRoot } from '../base/tree/treeRecord';
+import { generateVqmlWithData, retrieveDataFromVqml } from '../base/tree/treeStorage';
 import type { MindMapPage } from './MindMapPage';
 
 const toRecord = (value: any) => (typeof value === 'string' ? parseJson(value) : value);

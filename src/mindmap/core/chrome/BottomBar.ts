@@ -1,7 +1,7 @@
+import { element, iconButton, iconElement } from '../../base/ui/element';
+import { mindMapIcons } from '../../base/ui/mindMapIcons';
+import { i18n } from '../i18n';
 import type { TreeLayout } from '../TreeLayout';
-import { i18n } from '../texts/i18n';
-import { element, iconButton, iconElement } from '../ui/element';
-import { mindMapIcons } from '../ui/mindMapIcons';
 
 const id = 'mindmap__zentova-bottom-bar';
 

@@ -1,8 +1,8 @@
-import { displayMarkup } from '../render/displayMarkup';
+import { displayMarkup } from '../../base/richText/displayMarkup';
+import { element, iconButton } from '../../base/ui/element';
+import { mindMapIcons } from '../../base/ui/mindMapIcons';
+import { i18n } from '../i18n';
 import type { TreeLayout } from '../TreeLayout';
-import { i18n } from '../texts/i18n';
-import { element, iconButton } from '../ui/element';
-import { mindMapIcons } from '../ui/mindMapIcons';
 
 export interface ModalCallbacks {
   onOk(): void;

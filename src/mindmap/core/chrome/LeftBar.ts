@@ -1,14 +1,14 @@
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
-import { NODE_PATH_TYPE, TREE_DIRECTION } from '../constants/layoutConstants';
-import { announceAI } from '../guide/announceAI';
+import { announceAI } from '../../base/guide/announceAI';
+import { createIconSelector } from '../../base/icons/iconSelector';
+import { element, iconButton, iconElement } from '../../base/ui/element';
+import { mindMapIcons } from '../../base/ui/mindMapIcons';
 import { HISTORY_ACTION_TYPE } from '../history/historyTypes';
-import { createIconSelector } from '../icons/iconSelector';
+import { i18n } from '../i18n';
+import { NODE_PATH_TYPE, TREE_DIRECTION } from '../layoutConstants';
 import type { TreeLayout } from '../TreeLayout';
-import { i18n } from '../texts/i18n';
 import { lightTheme } from '../themes/baseThemes';
 import { TREE_THEMES, themeOf } from '../themes/themes';
-import { element, iconButton, iconElement } from '../ui/element';
-import { mindMapIcons } from '../ui/mindMapIcons';
 
 const id = 'mindmap__zentova-toolbar';
 

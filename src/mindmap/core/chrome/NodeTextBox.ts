@@ -1,16 +1,16 @@
 import { Editor as Slates, Transforms } from 'slate';
 import { escapeMarkup } from '../../../common/text/escapeMarkup';
+import { Editor, useSelectAllEditor } from '../../base/richText/Editor';
+import type { HotkeyHandler } from '../../base/richText/EditorProps';
+import { menuLabel } from '../../base/richText/menuLabel';
+import type { RichTextEditor, RichTextValue } from '../../base/richText/RichTextEditor';
+import { isAtEmptyText, liftOutOfLists, removeMarks } from '../../base/richText/richTextCommands';
+import { element } from '../../base/ui/element';
 import type { LayoutNode } from '../layout/LayoutNode';
 import { getImageBoundingRect } from '../layout/measureNode';
-import { Editor, useSelectAllEditor } from '../richText/Editor';
-import type { HotkeyHandler } from '../richText/EditorProps';
-import { menuLabel } from '../richText/menuLabel';
-import type { RichTextEditor, RichTextValue } from '../richText/RichTextEditor';
-import { isAtEmptyText, liftOutOfLists, removeMarks } from '../richText/richTextCommands';
 import { store } from '../store';
 import type { TreeLayout } from '../TreeLayout';
 import { levelStyle } from '../themes/TreeTheme';
-import { element } from '../ui/element';
 
 /** At the very start of a list, Backspace first takes the line out of it. */
 export const leaveList: HotkeyHandler = (_event, editor) => {

@@ -2,15 +2,15 @@ import { useState } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { textIcons } from '../../../common/ui/icons/textIcons';
+import { Editor, useSelectAllEditor } from '../../base/richText/Editor';
+import type { RichTextEditor } from '../../base/richText/RichTextEditor';
+import { toggleBlock, toggleMark } from '../../base/richText/richTextCommands';
+import { ColorPicker } from '../../base/ui/ColorPicker';
+import { element } from '../../base/ui/element';
+import { i18n } from '../i18n';
 import type { LayoutNode } from '../layout/LayoutNode';
-import { Editor, useSelectAllEditor } from '../richText/Editor';
-import type { RichTextEditor } from '../richText/RichTextEditor';
-import { toggleBlock, toggleMark } from '../richText/richTextCommands';
 import { store } from '../store';
 import type { TreeLayout } from '../TreeLayout';
-import { i18n } from '../texts/i18n';
-import { ColorPicker } from '../ui/ColorPicker';
-import { element } from '../ui/element';
 import { breakLine, leaveList } from './NodeTextBox';
 
 const formats = [

@@ -1,14 +1,14 @@
+import { createIconSelector } from '../../base/icons/iconSelector';
+import { element, iconButton, removeById } from '../../base/ui/element';
+import { mindMapIcons } from '../../base/ui/mindMapIcons';
 import type { History } from '../history/History';
 import type { HistoryEntry } from '../history/historyTypes';
-import { createIconSelector } from '../icons/iconSelector';
+import { i18n } from '../i18n';
 import type { LayoutNode } from '../layout/LayoutNode';
 import type { NodeView } from '../render/NodeView';
 import type { TreeLayout } from '../TreeLayout';
-import { i18n } from '../texts/i18n';
 import { levelStyle } from '../themes/TreeTheme';
-import { element, iconButton, removeById } from '../ui/element';
-import { mindMapIcons } from '../ui/mindMapIcons';
-import './chrome.css';
+import '../../base/ui/controls.css';
 import './cards.css';
 import { MindmapBottomBar } from './BottomBar';
 import { type ModalOptions, remarkIds, showLinkModal, showRemarkModal } from './HoverModal';
@@ -187,12 +187,12 @@ export class TreeTemplate {
 
   /** Few users write with the AI: what it takes is fetched when one does. */
   async openAIDialog(): Promise<void> {
-    const { openAIDialog } = await import('../ai/mindMapAI');
+    const { openAIDialog } = await import('../mindMapAI');
     openAIDialog(this.layout);
   }
 
   async writeWithAI(text: string): Promise<void> {
-    const { writeNodes } = await import('../ai/mindMapAI');
+    const { writeNodes } = await import('../mindMapAI');
     writeNodes(this.layout, text);
   }
 

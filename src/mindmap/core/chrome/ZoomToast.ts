@@ -1,4 +1,4 @@
-import { element } from '../ui/element';
+import { element } from '../../base/ui/element';
 
 /** Shows a phone's user how large the map has become. */
 export class ZoomToast {

@@ -1,9 +1,9 @@
+import { element, iconButton } from '../../base/ui/element';
+import { mindMapIcons } from '../../base/ui/mindMapIcons';
+import { i18n } from '../i18n';
 import { getImageBoundingRect } from '../layout/measureNode';
 import type { NodeView } from '../render/NodeView';
 import type { TreeLayout } from '../TreeLayout';
-import { i18n } from '../texts/i18n';
-import { element, iconButton } from '../ui/element';
-import { mindMapIcons } from '../ui/mindMapIcons';
 
 export const MAX_IMAGE_WIDTH = 400;
 export const MIN_IMAGE_WIDTH = 72;

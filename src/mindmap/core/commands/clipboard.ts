@@ -1,18 +1,14 @@
 import { Editor } from 'slate';
 import { escapeMarkup } from '../../../common/text/escapeMarkup';
+import { COPY_MUTI_NODE_TEXT, COPY_PLACEHOLDER } from '../../base/copyMarks';
+import type { RichTextBlock, RichTextEditor } from '../../base/richText/RichTextEditor';
+import { getResourcesList } from '../../base/tree/treeImages';
+import type { MindMapNode } from '../../base/tree/treeRecord';
 import { HISTORY_ACTION_TYPE } from '../history/historyTypes';
-import type { RichTextBlock, RichTextEditor } from '../richText/RichTextEditor';
 import { store } from '../store';
 import type { TreeLayout } from '../TreeLayout';
-import { getResourcesList } from '../tree/treeImages';
-import type { MindMapNode } from '../tree/treeRecord';
 import { type CoreCommand, layoutOf, toRecord } from './CoreCommand';
 import { pasteNode } from './pasteNode';
-
-/** Marks what comes from a mind map; the last copy is kept under this key. */
-export const COPY_PLACEHOLDER = '[_MORVELIN_MINDMAP_]';
-/** Stands before each name in the text of several nodes. */
-export const COPY_MUTI_NODE_TEXT = '[_MORVELIN_MUTI_TEXT_]';
 
 export interface MindMapClipboardPayload {
   plain: string;

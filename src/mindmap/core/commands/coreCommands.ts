@@ -1,10 +1,10 @@
 import { debounce } from '../../../common/timing/debounce';
-import { PopupCacheStatus, PopupData } from '../guide/guideData';
-import { showGuide } from '../guide/showGuide';
+import { PopupCacheStatus, PopupData } from '../../base/guide/guideData';
+import { showGuide } from '../../base/guide/showGuide';
+import type { MindMapRoot } from '../../base/tree/treeRecord';
+import { generateBlockVqml } from '../../base/tree/treeStorage';
 import { generateImageDataUrl, toDataUrl } from '../picture/toDataUrl';
-import { clearHighlight, highlight, isHighlighted } from '../search/searchHighlight';
-import type { MindMapRoot } from '../tree/treeRecord';
-import { generateBlockVqml } from '../tree/treeStorage';
+import { clearHighlight, highlight, isHighlighted } from '../searchHighlight';
 import { type CoreCommand, layoutOf, toRecord } from './CoreCommand';
 import { copy, cut, paste, queryCopy } from './clipboard';
 import { editNodeBlock, editNodeMark } from './formatting';

@@ -1,6 +1,6 @@
-import type { RichTextEditor } from '../richText/RichTextEditor';
-import { toggleBlock, toggleMark } from '../richText/richTextCommands';
-import { getRichtextStatus } from '../richText/richTextStatus';
+import type { RichTextEditor } from '../../base/richText/RichTextEditor';
+import { toggleBlock, toggleMark } from '../../base/richText/richTextCommands';
+import { getRichtextStatus } from '../../base/richText/richTextStatus';
 import { store } from '../store';
 import { type CoreCommand, layoutOf, toRecord } from './CoreCommand';
 

@@ -1,7 +1,7 @@
+import type { MindMapNode } from '../../base/tree/treeRecord';
+import { newNodeId } from '../../base/tree/walkTree';
 import { HISTORY_ACTION_TYPE } from '../history/historyTypes';
 import type { TreeLayout } from '../TreeLayout';
-import type { MindMapNode } from '../tree/treeRecord';
-import { newNodeId } from '../tree/walkTree';
 
 /** The node and all below it get ids of their own. */
 function renew(node: MindMapNode, parent: string): MindMapNode {

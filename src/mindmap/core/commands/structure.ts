@@ -1,15 +1,15 @@
-import { TREE_DIRECTION } from '../constants/layoutConstants';
-import { ROOT_ID } from '../constants/pageConstants';
+import { ROOT_ID } from '../../base/pageConstants';
+import type { MindMapNode } from '../../base/tree/treeRecord';
+import { locate, newNodeId, walkTree } from '../../base/tree/walkTree';
 import { HISTORY_ACTION_TYPE } from '../history/historyTypes';
+import { i18n } from '../i18n';
 import type { LayoutNode } from '../layout/LayoutNode';
 import { sideState, toggleSide } from '../layout/sides';
 import { toggleChildren as toggle } from '../layout/toggleChildren';
+import { TREE_DIRECTION } from '../layoutConstants';
 import { TASK_PRIORITY, TASK_TYPE } from '../render/renderTasks';
 import { store } from '../store';
 import type { TreeLayout } from '../TreeLayout';
-import { i18n } from '../texts/i18n';
-import type { MindMapNode } from '../tree/treeRecord';
-import { locate, newNodeId, walkTree } from '../tree/walkTree';
 import { checkClickedNodeVisible } from '../viewport';
 import { type CoreCommand, layoutOf, toRecord } from './CoreCommand';
 

@@ -1,7 +1,7 @@
+import { setAttributes, svgElement } from '../../base/ui/svgElement';
 import type { ModalCallbacks, ModalOptions } from '../chrome/HoverModal';
 import type { BadgeGestures } from '../render/drawBadges';
 import type { NodeView } from '../render/NodeView';
-import { setAttributes, svgElement } from '../render/svgElement';
 import type { TreeLayout } from '../TreeLayout';
 
 const frameKind = 'hover frame';

@@ -1,11 +1,11 @@
-import { DRAG_PLACEHOLDER_ID, spacingOfNonSiblingNodes, TREE_DIRECTION } from '../constants/layoutConstants';
+import type { MindMapNode } from '../../base/tree/treeRecord';
+import { locate } from '../../base/tree/walkTree';
 import type { LayoutNode } from '../layout/LayoutNode';
 import { type Side, sideOf, sideState, toggleSide } from '../layout/sides';
 import { toggleChildren } from '../layout/toggleChildren';
+import { DRAG_PLACEHOLDER_ID, spacingOfNonSiblingNodes, TREE_DIRECTION } from '../layoutConstants';
 import type { NodeView } from '../render/NodeView';
 import type { TreeLayout } from '../TreeLayout';
-import type { MindMapNode } from '../tree/treeRecord';
-import { locate } from '../tree/walkTree';
 
 const { LEFT, RIGHT, BOTH, ORGANIZATION } = TREE_DIRECTION;
 

@@ -1,5 +1,5 @@
-import { ImagePreview } from '../imagePreview/ImagePreview';
-import { isDesktopClient } from '../platform';
+import { ImagePreview } from '../../base/imagePreview/ImagePreview';
+import { isDesktopClient } from '../../base/platform';
 import type { ImageGestures } from '../render/drawImage';
 import type { TreeLayout } from '../TreeLayout';
 

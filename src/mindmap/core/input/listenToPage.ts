@@ -1,7 +1,7 @@
 import { debounce } from '../../../common/timing/debounce';
-import { KEY_CODE } from '../constants/layoutConstants';
+import { env } from '../../base/platform';
 import { HISTORY_ACTION_TYPE } from '../history/historyTypes';
-import { env } from '../platform';
+import { KEY_CODE } from '../layoutConstants';
 import type { TreeLayout } from '../TreeLayout';
 import { pinchTo, repositionTheTree } from '../viewport';
 

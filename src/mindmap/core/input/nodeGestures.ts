@@ -1,7 +1,7 @@
-import { DRAG_PLACEHOLDER_ID, EVENTWHICH_RIGHTCLICK } from '../constants/layoutConstants';
 import type { Side } from '../layout/sides';
+import { DRAG_PLACEHOLDER_ID, EVENTWHICH_RIGHTCLICK } from '../layoutConstants';
 import type { NodeView } from '../render/NodeView';
-import { clearHighlight } from '../search/searchHighlight';
+import { clearHighlight } from '../searchHighlight';
 import type { TreeLayout } from '../TreeLayout';
 import { startDrag } from './dragNode';
 

@@ -1,4 +1,4 @@
-import type { MindMapNode } from '../tree/treeRecord';
+import type { MindMapNode } from '../../base/tree/treeRecord';
 
 /** A record with its place in the drawn tree: only what isn't folded away has one. */
 export interface LayoutNode {

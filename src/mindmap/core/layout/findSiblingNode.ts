@@ -1,4 +1,4 @@
-import { TREE_DIRECTION } from '../constants/layoutConstants';
+import { TREE_DIRECTION } from '../layoutConstants';
 import type { LayoutNode } from './LayoutNode';
 import { sideOf } from './sides';
 

@@ -1,4 +1,4 @@
-import { NODE_PATH_TYPE, PATH_PADDING, TREE_DIRECTION } from '../constants/layoutConstants';
+import { NODE_PATH_TYPE, PATH_PADDING, TREE_DIRECTION } from '../layoutConstants';
 
 type Point = readonly [number, number];
 const radius = 15;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { MindMapNode, MindMapRoot } from '../tree/treeRecord';
+import type { MindMapNode, MindMapRoot } from '../../base/tree/treeRecord';
 import { findSiblingNode } from './findSiblingNode';
 import { generatePathByType } from './generatePathByType';
 import { findNode } from './LayoutNode';

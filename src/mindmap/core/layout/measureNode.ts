@@ -1,13 +1,13 @@
+import { displayMarkup } from '../../base/richText/displayMarkup';
+import type { MindMapNode, RelatedImage } from '../../base/tree/treeRecord';
 import {
   NODE_ICON,
   REMARK_ICON,
   spacingOfNonSiblingNodes,
   TREE_DIRECTION,
   URL_ICON,
-} from '../constants/layoutConstants';
-import { displayMarkup } from '../render/displayMarkup';
+} from '../layoutConstants';
 import { levelStyle, type TreeTheme } from '../themes/TreeTheme';
-import type { MindMapNode, RelatedImage } from '../tree/treeRecord';
 import type { LayoutNode } from './LayoutNode';
 
 export interface Size {

@@ -1,4 +1,4 @@
-import { spacingOfNonSiblingNodes, TREE_DIRECTION } from '../constants/layoutConstants';
+import { spacingOfNonSiblingNodes, TREE_DIRECTION } from '../layoutConstants';
 import type { LayoutNode, PositionMap } from './LayoutNode';
 
 export interface Box {

@@ -1,6 +1,6 @@
 import { flextree } from 'd3-flextree';
-import { DRAG_PLACEHOLDER_ID, spacingOfNonSiblingNodes, TREE_DIRECTION } from '../constants/layoutConstants';
-import type { MindMapNode } from '../tree/treeRecord';
+import type { MindMapNode } from '../../base/tree/treeRecord';
+import { DRAG_PLACEHOLDER_ID, spacingOfNonSiblingNodes, TREE_DIRECTION } from '../layoutConstants';
 import { descendants, type LayoutLink, type LayoutNode, type PositionMap } from './LayoutNode';
 import { type Side, sideOf } from './sides';
 

@@ -1,5 +1,5 @@
-import { TREE_DIRECTION } from '../constants/layoutConstants';
-import type { MindMapNode, MindMapRoot } from '../tree/treeRecord';
+import type { MindMapNode, MindMapRoot } from '../../base/tree/treeRecord';
+import { TREE_DIRECTION } from '../layoutConstants';
 
 const { LEFT, RIGHT } = TREE_DIRECTION;
 

@@ -1,6 +1,6 @@
-import { TREE_DIRECTION } from '../constants/layoutConstants';
-import { ROOT_ID } from '../constants/pageConstants';
-import type { MindMapNode } from '../tree/treeRecord';
+import { ROOT_ID } from '../../base/pageConstants';
+import type { MindMapNode } from '../../base/tree/treeRecord';
+import { TREE_DIRECTION } from '../layoutConstants';
 import { type Side, toggleSide } from './sides';
 
 const { BOTH, LEFT, RIGHT } = TREE_DIRECTION;

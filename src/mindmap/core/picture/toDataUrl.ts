@@ -1,6 +1,6 @@
-import { HTagDefaultStyle, MAX_CANVAS_SIZE } from '../constants/layoutConstants';
+import { svgAddress } from '../../base/ui/svgElement';
 import { treeBounds } from '../layout/nodeBox';
-import { svgAddress } from '../render/svgElement';
+import { HTagDefaultStyle, MAX_CANVAS_SIZE } from '../layoutConstants';
 import type { TreeLayout } from '../TreeLayout';
 
 const margin = 50;

@@ -1,6 +1,6 @@
-import { DRAG_PLACEHOLDER_ID } from '../constants/layoutConstants';
+import { svgElement } from '../../base/ui/svgElement';
 import type { LayoutNode } from '../layout/LayoutNode';
-import { svgElement } from './svgElement';
+import { DRAG_PLACEHOLDER_ID } from '../layoutConstants';
 
 /** What is drawn of one node. */
 export class NodeView {

@@ -1,7 +1,7 @@
-import type { RenderType } from '../constants/layoutConstants';
 import { createBadgeGestures } from '../input/badgeGestures';
 import { createImageGestures } from '../input/imageGestures';
 import { listenToNode, toggleNode } from '../input/nodeGestures';
+import type { RenderType } from '../layoutConstants';
 import type { TreeLayout } from '../TreeLayout';
 import { onCanvas, repositionTheTree } from '../viewport';
 import { type BadgeGestures, drawIcons, drawLink, drawRemark } from './drawBadges';

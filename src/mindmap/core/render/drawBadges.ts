@@ -1,11 +1,11 @@
-import { NODE_DRAG_DETECTION_SECTION, NODE_ICON, REMARK_ICON, URL_ICON } from '../constants/layoutConstants';
-import { nodeIcons } from '../icons/nodeIcons';
+import { nodeIcons } from '../../base/icons/nodeIcons';
+import { setAttributes, svgAddress, svgElement } from '../../base/ui/svgElement';
 import { getImageBoundingRect, isFilled } from '../layout/measureNode';
+import { NODE_DRAG_DETECTION_SECTION, NODE_ICON, REMARK_ICON, URL_ICON } from '../layoutConstants';
 import type { TreeLayout } from '../TreeLayout';
 import { levelStyle } from '../themes/TreeTheme';
 import { boxWidth, isVertical } from './drawContent';
 import type { NodeView } from './NodeView';
-import { setAttributes, svgAddress, svgElement } from './svgElement';
 
 /** What a hover, a click or a leaving pointer on a badge does. */
 export interface BadgeGestures {

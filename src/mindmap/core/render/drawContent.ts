@@ -1,17 +1,17 @@
+import { displayMarkup, opacityOf } from '../../base/richText/displayMarkup';
+import { setAttributes } from '../../base/ui/svgElement';
+import { getImageBoundingRect, isFilled } from '../layout/measureNode';
+import { anchorOf } from '../layout/nodeBox';
 import {
   DEFAULT_OPACITY,
   DRAG_PLACEHOLDER_ID,
   NODE_DRAG_DETECTION_SECTION,
   spacingOfNonSiblingNodes,
   TREE_DIRECTION,
-} from '../constants/layoutConstants';
-import { getImageBoundingRect, isFilled } from '../layout/measureNode';
-import { anchorOf } from '../layout/nodeBox';
+} from '../layoutConstants';
 import type { TreeLayout } from '../TreeLayout';
 import { levelStyle } from '../themes/TreeTheme';
-import { displayMarkup, opacityOf } from './displayMarkup';
 import type { NodeView } from './NodeView';
-import { setAttributes } from './svgElement';
 
 export const cornerRadius = 8;
 const placeholderSize = { width: 81, height: 30 };

@@ -1,9 +1,9 @@
+import type { RelatedImage } from '../../base/tree/treeRecord';
+import { setAttributes, svgAddress, svgElement } from '../../base/ui/svgElement';
 import { getImageBoundingRect, isFilled } from '../layout/measureNode';
 import type { TreeLayout } from '../TreeLayout';
-import type { RelatedImage } from '../tree/treeRecord';
 import { boxWidth, isVertical } from './drawContent';
 import type { NodeView } from './NodeView';
-import { setAttributes, svgAddress, svgElement } from './svgElement';
 
 export interface ImageGestures {
   imageClick(view: NodeView, event: Event): void;

@@ -1,8 +1,8 @@
-import { DRAG_PLACEHOLDER_ID, spacingOfNonSiblingNodes, TREE_DIRECTION } from '../constants/layoutConstants';
+import { setAttributes, svgElement } from '../../base/ui/svgElement';
 import { generatePathByType } from '../layout/generatePathByType';
 import type { LayoutLink } from '../layout/LayoutNode';
+import { DRAG_PLACEHOLDER_ID, spacingOfNonSiblingNodes, TREE_DIRECTION } from '../layoutConstants';
 import type { TreeLayout } from '../TreeLayout';
-import { setAttributes, svgElement } from './svgElement';
 
 const { LEFT, ORGANIZATION, DENDRIFORM } = TREE_DIRECTION;
 

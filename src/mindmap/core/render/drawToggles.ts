@@ -1,15 +1,11 @@
-import {
-  spacingOfNonSiblingNodes,
-  TREE_DIRECTION,
-  VERTICAL_TOGGLE_DEVIATION,
-} from '../constants/layoutConstants';
+import type { MindMapNode } from '../../base/tree/treeRecord';
+import { walkTree } from '../../base/tree/walkTree';
+import { setAttributes, svgElement } from '../../base/ui/svgElement';
 import { type Side, sideState } from '../layout/sides';
+import { spacingOfNonSiblingNodes, TREE_DIRECTION, VERTICAL_TOGGLE_DEVIATION } from '../layoutConstants';
 import type { TreeLayout } from '../TreeLayout';
-import type { MindMapNode } from '../tree/treeRecord';
-import { walkTree } from '../tree/walkTree';
 import { boxWidth, directionOf, isVertical } from './drawContent';
 import type { NodeView } from './NodeView';
-import { setAttributes, svgElement } from './svgElement';
 
 const { LEFT, RIGHT, BOTH, DENDRIFORM } = TREE_DIRECTION;
 

@@ -1,4 +1,4 @@
-import { isMobile } from '../platform';
+import { isMobile } from '../../base/platform';
 import { darkTheme, lightTheme, mobileDarkTheme } from './baseThemes';
 import { buildPickedThemes } from './pickedThemes';
 import type { TreeTheme } from './TreeTheme';

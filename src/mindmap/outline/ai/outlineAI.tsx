@@ -1,7 +1,7 @@
-import { AIModal } from '../../core/ai/AIModal';
-import { runAIWriting } from '../../core/ai/runAIWriting';
-import { type AIUser, withAIAccess } from '../../core/ai/withAIAccess';
-import { isDesktopClient } from '../../core/platform';
+import { AIModal } from '../../base/ai/AIModal';
+import { runAIWriting } from '../../base/ai/runAIWriting';
+import { type AIUser, withAIAccess } from '../../base/ai/withAIAccess';
+import { isDesktopClient } from '../../base/platform';
 import { i18n } from '../i18n';
 import { appStore } from '../store/appStore';
 import { track } from '../store/track';

@@ -1,8 +1,8 @@
 import { useEffect } from 'react';
 import { useSelector } from 'react-redux';
 import { Icon } from '../../../common/ui/icons/Icon';
-import { PLATFORM } from '../../core/constants/pageConstants';
-import { mindMapIcons } from '../../core/ui/mindMapIcons';
+import { PLATFORM } from '../../base/pageConstants';
+import { mindMapIcons } from '../../base/ui/mindMapIcons';
 import { i18n } from '../i18n';
 import { exitFullscreen, fullscreen } from '../store/actions';
 import { appStore } from '../store/appStore';

@@ -1,9 +1,9 @@
 import { useEffect, useRef } from 'react';
-import { createIconSelector } from '../../core/icons/iconSelector';
+import { createIconSelector } from '../../base/icons/iconSelector';
 import { editNodeIcon } from '../store/actions';
 import { appStore } from '../store/appStore';
 import { track } from '../store/track';
-import '../../core/chrome/chrome.css';
+import '../../base/ui/controls.css';
 
 function pick(icon: string): void {
   const { editNodeId, eventManager } = appStore.getState();

@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { useSelector } from 'react-redux';
 import { Icon } from '../../../common/ui/icons/Icon';
-import { mindMapIcons } from '../../core/ui/mindMapIcons';
+import { mindMapIcons } from '../../base/ui/mindMapIcons';
 import { i18n } from '../i18n';
 import { openNodeIconSelector } from '../store/actions';
 import { appStore } from '../store/appStore';

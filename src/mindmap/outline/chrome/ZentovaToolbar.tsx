@@ -2,9 +2,9 @@ import { type MouseEvent, type ReactNode, useEffect, useRef, useState } from 're
 import { useSelector } from 'react-redux';
 import { Icon } from '../../../common/ui/icons/Icon';
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
-import { PLATFORM } from '../../core/constants/pageConstants';
-import { isMobile } from '../../core/platform';
-import { mindMapIcons } from '../../core/ui/mindMapIcons';
+import { PLATFORM } from '../../base/pageConstants';
+import { isMobile } from '../../base/platform';
+import { mindMapIcons } from '../../base/ui/mindMapIcons';
 import { openAIDialog } from '../ai/outlineAI';
 import { decreaseIndent, increaseIndent, stepThroughHistory } from '../editing/nodeChanges';
 import { i18n } from '../i18n';

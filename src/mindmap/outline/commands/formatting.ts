@@ -1,8 +1,8 @@
 import { Editor, Element, type Node, Transforms } from 'slate';
 import { parseJson } from '../../../common/text/parseJson';
-import type { RichTextEditor } from '../../core/richText/RichTextEditor';
-import { isMarkActive, liftOutOfLists } from '../../core/richText/richTextCommands';
-import { getRichtextStatus as coreStatus } from '../../core/richText/richTextStatus';
+import type { RichTextEditor } from '../../base/richText/RichTextEditor';
+import { isMarkActive, liftOutOfLists } from '../../base/richText/richTextCommands';
+import { getRichtextStatus as coreStatus } from '../../base/richText/richTextStatus';
 import { appStore } from '../store/appStore';
 
 const finishable = ['bulleted-list', 'numbered-list', 'h1', 'h2', 'h3', 'paragraph', 'list-item'];

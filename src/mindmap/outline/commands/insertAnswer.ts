@@ -1,9 +1,9 @@
 import DOMPurify from 'dompurify';
 import { parseInert } from '../../../common/dom/inertDocument';
 import { parseJson } from '../../../common/text/parseJson';
-import { isDesktopClient } from '../../core/platform';
-import { batchGenerateNodes } from '../../core/tree/batchGenerateNodes';
-import { Toast } from '../../core/ui/Toast';
+import { isDesktopClient } from '../../base/platform';
+import { batchGenerateNodes } from '../../base/tree/batchGenerateNodes';
+import { Toast } from '../../base/ui/Toast';
 import { storeText } from '../editing/openText';
 import { batchUpdateNodes, cancelEditNode } from '../store/actions';
 import { appStore } from '../store/appStore';

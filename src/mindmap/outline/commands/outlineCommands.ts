@@ -1,8 +1,8 @@
 import { getLogger } from '../../../common/log/loggers';
 import { parseJson } from '../../../common/text/parseJson';
-import type { CommandTable } from '../../core/EditorDelegator';
-import type { MindMapRoot } from '../../core/tree/treeRecord';
-import { generateBlockVqml } from '../../core/tree/treeStorage';
+import type { CommandTable } from '../../base/EditorDelegator';
+import type { MindMapRoot } from '../../base/tree/treeRecord';
+import { generateBlockVqml } from '../../base/tree/treeStorage';
 import { treeWithWrittenText } from '../editing/openText';
 import { toDataUrl } from '../picture/drawOutline';
 import { changeReadonlyStatus, changeTheme, selectNodesEnd, updateAIConfig } from '../store/actions';

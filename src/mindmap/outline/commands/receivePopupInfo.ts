@@ -1,5 +1,5 @@
-import { PopupCacheStatus, PopupData } from '../../core/guide/guideData';
-import { showGuide } from '../../core/guide/showGuide';
+import { PopupCacheStatus, PopupData } from '../../base/guide/guideData';
+import { showGuide } from '../../base/guide/showGuide';
 import { appStore } from '../store/appStore';
 import { track } from '../store/track';
 

@@ -1,6 +1,6 @@
 import { parseJson } from '../../../common/text/parseJson';
 import { debounce } from '../../../common/timing/debounce';
-import { markWord } from '../../core/search/markWords';
+import { markWord } from '../../base/search/markWords';
 import { NODE_CONTENT_CLASSNAME, ROOT_NODE_CLASSNAME } from '../constants';
 import {
   cancelAllSelectedNodes,

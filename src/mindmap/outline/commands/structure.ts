@@ -1,4 +1,4 @@
-import { isMobile } from '../../core/platform';
+import { isMobile } from '../../base/platform';
 import { decreaseIndent, increaseIndent, reportStatus, stepThroughHistory } from '../editing/nodeChanges';
 import { dropText } from '../editing/openText';
 import {

@@ -1,5 +1,5 @@
 import { Editor, Range } from 'slate';
-import type { RichTextEditor } from '../../core/richText/RichTextEditor';
+import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 
 export const isTextEmpty = (editor: RichTextEditor): boolean => Editor.string(editor, []) === '';
 

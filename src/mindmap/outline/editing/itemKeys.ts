@@ -1,8 +1,8 @@
 import { Editor, type Element, Range, Transforms } from 'slate';
 import { ReactEditor } from 'slate-react';
-import type { HotkeyHandler } from '../../core/richText/EditorProps';
-import type { RichTextEditor } from '../../core/richText/RichTextEditor';
-import { isAtEmptyText, removeMarks } from '../../core/richText/richTextCommands';
+import type { HotkeyHandler } from '../../base/richText/EditorProps';
+import type { RichTextEditor } from '../../base/richText/RichTextEditor';
+import { isAtEmptyText, removeMarks } from '../../base/richText/richTextCommands';
 import type { Edition } from '../Edition';
 import { editNode, selectAllNodes } from '../store/actions';
 import { appStore } from '../store/appStore';

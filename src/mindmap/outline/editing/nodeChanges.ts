@@ -1,5 +1,5 @@
-import type { RichTextValue } from '../../core/richText/RichTextEditor';
-import { locate } from '../../core/tree/walkTree';
+import type { RichTextValue } from '../../base/richText/RichTextEditor';
+import { locate } from '../../base/tree/walkTree';
 import {
   cancelAllSelectedNodes,
   decreaseIndent as decrease,

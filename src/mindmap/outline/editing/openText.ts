@@ -1,6 +1,6 @@
 import { debounce } from '../../../common/timing/debounce';
-import type { RichTextEditor, RichTextValue } from '../../core/richText/RichTextEditor';
-import type { MindMapRoot } from '../../core/tree/treeRecord';
+import type { RichTextEditor, RichTextValue } from '../../base/richText/RichTextEditor';
+import type { MindMapRoot } from '../../base/tree/treeRecord';
 import { changeTextStatus, updateEditor, updateNodeContent } from '../store/actions';
 import { appStore } from '../store/appStore';
 import { changeNode } from '../tree/treeEdits';

@@ -1,7 +1,7 @@
 import { type Element, Range, Transforms } from 'slate';
-import { isDesktopClient } from '../../core/platform';
-import type { RichTextEditor } from '../../core/richText/RichTextEditor';
-import { isListType, liftOutOfLists } from '../../core/richText/richTextCommands';
+import { isDesktopClient } from '../../base/platform';
+import type { RichTextEditor } from '../../base/richText/RichTextEditor';
+import { isListType, liftOutOfLists } from '../../base/richText/richTextCommands';
 import { editNodeIcon } from '../store/actions';
 import { appStore } from '../store/appStore';
 import { findNodeById } from '../tree/findNodeById';

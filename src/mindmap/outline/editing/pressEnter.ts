@@ -1,6 +1,6 @@
 import { Range } from 'slate';
-import type { RichTextEditor } from '../../core/richText/RichTextEditor';
-import type { MindMapNode } from '../../core/tree/treeRecord';
+import type { RichTextEditor } from '../../base/richText/RichTextEditor';
+import type { MindMapNode } from '../../base/tree/treeRecord';
 import { appendChildNode, insertAdjacentNode } from '../store/actions';
 import { appStore } from '../store/appStore';
 import { checkChildrenExist, findNodeById } from '../tree/findNodeById';

@@ -1,6 +1,6 @@
 import { Editor, Element, Node, Path, Transforms } from 'slate';
-import type { RichTextBlock, RichTextEditor, RichTextValue } from '../../core/richText/RichTextEditor';
-import { isListType } from '../../core/richText/richTextCommands';
+import type { RichTextBlock, RichTextEditor, RichTextValue } from '../../base/richText/RichTextEditor';
+import { isListType } from '../../base/richText/richTextCommands';
 
 /** Takes the text behind the caret out of the editor. The rest of a list stays a list of its kind. */
 export function splitText(editor: RichTextEditor): RichTextValue {

@@ -1,4 +1,4 @@
-import { isMobile } from '../../core/platform';
+import { isMobile } from '../../base/platform';
 import { DRAG_HOTSPOT_CLASS_NAME, NODE_CONTENT_CLASSNAME, TREE_CONTAINER_ID } from '../constants';
 import { storeText } from '../editing/openText';
 import { batchRemoveNodes, cancelAllSelectedNodes } from '../store/actions';

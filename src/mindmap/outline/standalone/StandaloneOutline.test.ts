@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import '../../../common/ui/tokens.css';
-import type { MindMapNode, MindMapRoot } from '../../core/tree/treeRecord';
+import type { MindMapNode, MindMapRoot } from '../../base/tree/treeRecord';
 import { addToSelectedGroup } from '../store/actions';
 import { appStore } from '../store/appStore';
 import { StandaloneOutline } from './StandaloneOutline';

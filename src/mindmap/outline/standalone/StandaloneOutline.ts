@@ -1,7 +1,7 @@
 import { Transforms } from 'slate';
 import { parseInert } from '../../../common/dom/inertDocument';
-import type { MindMapConfigs } from '../../core/MindMapConfigs';
-import type { MindMapRoot } from '../../core/tree/treeRecord';
+import type { MindMapConfigs } from '../../base/MindMapConfigs';
+import type { MindMapRoot } from '../../base/tree/treeRecord';
 import { outlineCommands } from '../commands/outlineCommands';
 import { storeText } from '../editing/openText';
 import { Outline } from '../Outline';

@@ -2,7 +2,7 @@ import { type MouseEvent, useEffect, useRef, useState } from 'react';
 import { useSelector } from 'react-redux';
 import { Icon } from '../../../common/ui/icons/Icon';
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
-import { mindMapIcons } from '../../core/ui/mindMapIcons';
+import { mindMapIcons } from '../../base/ui/mindMapIcons';
 import { indentIcons } from '../chrome/indentIcons';
 import { decreaseIndent, increaseIndent, stepThroughHistory } from '../editing/nodeChanges';
 import { batchRemoveNodes } from '../store/actions';

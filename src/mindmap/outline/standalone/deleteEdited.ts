@@ -1,5 +1,5 @@
 import { Editor, Transforms } from 'slate';
-import type { RichTextEditor } from '../../core/richText/RichTextEditor';
+import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import { isTextEmpty } from '../editing/caretPlaces';
 import { dropText } from '../editing/openText';
 import { deleteNode, editNode } from '../store/actions';

@@ -1,6 +1,6 @@
 import { Editor, Range, Transforms } from 'slate';
-import type { RichTextEditor } from '../../core/richText/RichTextEditor';
-import type { MindMapNode } from '../../core/tree/treeRecord';
+import type { RichTextEditor } from '../../base/richText/RichTextEditor';
+import type { MindMapNode } from '../../base/tree/treeRecord';
 import { isAtEnd, isAtStart } from '../editing/caretPlaces';
 import { storeText } from '../editing/openText';
 import { emptyContent, enteringWith, goOnBehind } from '../editing/pressEnter';

@@ -1,8 +1,8 @@
-import type { CommandTable } from '../../core/EditorDelegator';
-import type { EventManager } from '../../core/events/EventManager';
-import type { AIConfig } from '../../core/MindMapConfigs';
-import type { RichTextEditor } from '../../core/richText/RichTextEditor';
-import type { BaseUrl, MindMapRoot } from '../../core/tree/treeRecord';
+import type { CommandTable } from '../../base/EditorDelegator';
+import type { EventManager } from '../../base/events/EventManager';
+import type { AIConfig } from '../../base/MindMapConfigs';
+import type { RichTextEditor } from '../../base/richText/RichTextEditor';
+import type { BaseUrl, MindMapRoot } from '../../base/tree/treeRecord';
 
 export interface OutlineState {
   /** Without an id until a tree is shown. */

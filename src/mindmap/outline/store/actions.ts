@@ -1,6 +1,6 @@
-import type { AIConfig } from '../../core/MindMapConfigs';
-import type { RichTextEditor, RichTextValue } from '../../core/richText/RichTextEditor';
-import type { BaseUrl, MindMapNode, RelatedImage, RelatedUrl } from '../../core/tree/treeRecord';
+import type { AIConfig } from '../../base/MindMapConfigs';
+import type { RichTextEditor, RichTextValue } from '../../base/richText/RichTextEditor';
+import type { BaseUrl, MindMapNode, RelatedImage, RelatedUrl } from '../../base/tree/treeRecord';
 import { GLOBAL_OPERATION_ACTIONS as Global, NODE_OPERATION_ACTIONS as Node } from './actionTypes';
 import type { OutlineState } from './OutlineState';
 

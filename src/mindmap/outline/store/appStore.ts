@@ -1,5 +1,5 @@
 import { applyMiddleware, legacy_createStore, type Middleware, type Store } from 'redux';
-import { locate } from '../../core/tree/walkTree';
+import { locate } from '../../base/tree/walkTree';
 import { NODE_OPERATION_ACTIONS as Node } from './actionTypes';
 import type { OutlineState } from './OutlineState';
 import { outlineReducer } from './outlineReducer';

@@ -1,5 +1,5 @@
-import type { MindMapNode, MindMapRoot } from '../../core/tree/treeRecord';
-import { locate } from '../../core/tree/walkTree';
+import type { MindMapNode, MindMapRoot } from '../../base/tree/treeRecord';
+import { locate } from '../../base/tree/walkTree';
 
 export interface Capabilities {
   couldIncreaseIndent: boolean;

@@ -1,5 +1,5 @@
-import type { MindMapNode } from '../../core/tree/treeRecord';
-import { newNodeId } from '../../core/tree/walkTree';
+import type { MindMapNode } from '../../base/tree/treeRecord';
+import { newNodeId } from '../../base/tree/walkTree';
 import type { NewNodeData } from './actions';
 
 /** A node for the tree. What an editor has written comes with its bare words, which name the node. */

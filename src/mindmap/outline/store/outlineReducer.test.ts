@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { MindMapNode, MindMapRoot } from '../../core/tree/treeRecord';
+import type { MindMapNode, MindMapRoot } from '../../base/tree/treeRecord';
 import * as actions from './actions';
 import { capabilitiesOf } from './capabilities';
 import { initialState } from './OutlineState';

@@ -1,5 +1,5 @@
 import { merge, type Reducer, set, sliceReducer } from '../../../common/store/slice';
-import type { MindMapNode, MindMapRoot } from '../../core/tree/treeRecord';
+import type { MindMapNode, MindMapRoot } from '../../base/tree/treeRecord';
 import { appendHtml } from '../tree/appendHtml';
 import { countNodeAmount } from '../tree/findNodeById';
 import { behind, changeNode, fold, insertNodes, moveNode, removeNode, unfold } from '../tree/treeEdits';

@@ -1,4 +1,4 @@
-import type { RelatedUrl } from '../../core/tree/treeRecord';
+import type { RelatedUrl } from '../../base/tree/treeRecord';
 import { capabilitiesOf } from './capabilities';
 import type { OutlineState } from './OutlineState';
 

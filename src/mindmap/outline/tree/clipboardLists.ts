@@ -1,6 +1,6 @@
 import { escapeMarkup } from '../../../common/text/escapeMarkup';
-import type { MindMapNode } from '../../core/tree/treeRecord';
-import { newNodeId } from '../../core/tree/walkTree';
+import type { MindMapNode } from '../../base/tree/treeRecord';
+import { newNodeId } from '../../base/tree/walkTree';
 import { EMPTY_NODE_CONTENT_PLACEHOLDER } from '../constants';
 import { findNodeById } from './findNodeById';
 

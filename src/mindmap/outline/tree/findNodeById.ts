@@ -1,4 +1,4 @@
-import type { MindMapNode } from '../../core/tree/treeRecord';
+import type { MindMapNode } from '../../base/tree/treeRecord';
 
 /** Looks level by level, among the shown nodes unless folded ones are wanted too. */
 export function findNodeById(

@@ -1,4 +1,4 @@
-import type { MindMapNode } from '../../core/tree/treeRecord';
+import type { MindMapNode } from '../../base/tree/treeRecord';
 import { findNodeById } from './findNodeById';
 
 /**

@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useState } from 'react';
 import { useSelector } from 'react-redux';
-import { PLATFORM } from '../../core/constants/pageConstants';
-import { isMobile } from '../../core/platform';
+import { PLATFORM } from '../../base/pageConstants';
+import { isMobile } from '../../base/platform';
 import { NodeIconSelector } from '../chrome/NodeIconSelector';
 import { TREE_CONTAINER_ID } from '../constants';
 import type { Edition } from '../Edition';

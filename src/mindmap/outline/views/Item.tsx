@@ -1,8 +1,8 @@
 import { type MouseEvent, memo, type PointerEvent } from 'react';
-import { nodeIcons } from '../../core/icons/nodeIcons';
-import { isMobile } from '../../core/platform';
-import { displayMarkup, opacityOf } from '../../core/render/displayMarkup';
-import type { MindMapNode } from '../../core/tree/treeRecord';
+import { nodeIcons } from '../../base/icons/nodeIcons';
+import { isMobile } from '../../base/platform';
+import { displayMarkup, opacityOf } from '../../base/richText/displayMarkup';
+import type { MindMapNode } from '../../base/tree/treeRecord';
 import { DRAG_HOTSPOT_CLASS_NAME, NODE_CONTENT_CLASSNAME } from '../constants';
 import { i18n } from '../i18n';
 import { cancelAllSelectedNodes, changeFoldingStatus, editNode } from '../store/actions';

@@ -1,11 +1,11 @@
 import { type MouseEvent, type PointerEvent, useEffect, useRef, useState } from 'react';
 import { useSelector } from 'react-redux';
 import { Icon } from '../../../common/ui/icons/Icon';
-import { PLATFORM } from '../../core/constants/pageConstants';
-import { ImagePreview } from '../../core/imagePreview/ImagePreview';
-import { isDesktopClient, isMobile } from '../../core/platform';
-import type { MindMapNode } from '../../core/tree/treeRecord';
-import { mindMapIcons } from '../../core/ui/mindMapIcons';
+import { ImagePreview } from '../../base/imagePreview/ImagePreview';
+import { PLATFORM } from '../../base/pageConstants';
+import { isDesktopClient, isMobile } from '../../base/platform';
+import type { MindMapNode } from '../../base/tree/treeRecord';
+import { mindMapIcons } from '../../base/ui/mindMapIcons';
 import { DEFAULT_IMAGE_WIDTH, TREE_CONTAINER_ID } from '../constants';
 import { i18n } from '../i18n';
 import { deleteImage, resizeImage } from '../store/actions';

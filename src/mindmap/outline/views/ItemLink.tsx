@@ -1,9 +1,9 @@
 import { type MouseEvent, useRef, useState } from 'react';
 import { Icon } from '../../../common/ui/icons/Icon';
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
-import { isMobile } from '../../core/platform';
-import type { MindMapNode, RelatedUrl } from '../../core/tree/treeRecord';
-import { mindMapIcons } from '../../core/ui/mindMapIcons';
+import { isMobile } from '../../base/platform';
+import type { MindMapNode, RelatedUrl } from '../../base/tree/treeRecord';
+import { mindMapIcons } from '../../base/ui/mindMapIcons';
 import { DRAG_LINE_ID } from '../constants';
 import { i18n } from '../i18n';
 import { deleteLink, editNode } from '../store/actions';

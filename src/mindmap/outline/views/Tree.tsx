@@ -1,8 +1,8 @@
 import { memo, useEffect, useMemo, useRef } from 'react';
 import { useSelector } from 'react-redux';
 import { debounce } from '../../../common/timing/debounce';
-import { PLATFORM } from '../../core/constants/pageConstants';
-import type { MindMapNode } from '../../core/tree/treeRecord';
+import { PLATFORM } from '../../base/pageConstants';
+import type { MindMapNode } from '../../base/tree/treeRecord';
 import { NODE_CLASSNAME, ROOT_NODE_CLASSNAME, SELECTED_NODE_CLASSNAME } from '../constants';
 import type { Edition } from '../Edition';
 import { listenToTree } from '../gestures/listenToTree';

@@ -1,4 +1,4 @@
-import { menuLabel } from '../../core/richText/menuLabel';
+import { menuLabel } from '../../base/richText/menuLabel';
 import { writeNodes } from '../ai/outlineAI';
 import { appStore } from '../store/appStore';
 

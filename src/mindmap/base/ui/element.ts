@@ -1,6 +1,6 @@
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
 import { provideSymbol } from '../../../common/ui/icons/iconSprite';
-import { setAttributes, svgElement } from '../render/svgElement';
+import { setAttributes, svgElement } from './svgElement';
 
 type Attributes = Record<string, string | number | undefined>;
 

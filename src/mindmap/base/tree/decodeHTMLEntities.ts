@@ -1,4 +1,4 @@
-import { parseInert } from '../../common/dom/inertDocument';
+import { parseInert } from '../../../common/dom/inertDocument';
 
 /** Earlier clients stored names with character references. What looks like markup stays text. */
 export function decodeHTMLEntities(text: string): string {

@@ -1,7 +1,7 @@
 import { Editor, type Node } from 'slate';
-import { rgbToHex } from '../colours';
-import { ALIGN_TYPES } from '../constants/pageConstants';
+import { ALIGN_TYPES } from '../pageConstants';
 import type { RichTextEditor } from './RichTextEditor';
+import { rgbToHex } from './rgbToHex';
 import { isBlockActive, isMarkActive } from './richTextCommands';
 
 /** What the host's formatting buttons show. */

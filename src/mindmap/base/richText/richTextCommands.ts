@@ -1,5 +1,5 @@
 import { Editor, Element, Range, Text, Transforms } from 'slate';
-import { ALIGN_TYPES, LIST_TYPES } from '../constants/pageConstants';
+import { ALIGN_TYPES, LIST_TYPES } from '../pageConstants';
 import type { Marks, RichTextBlock, RichTextEditor } from './RichTextEditor';
 
 const isAlignment = (format: string) => (ALIGN_TYPES as readonly string[]).includes(format);

@@ -1,4 +1,4 @@
-import { svgAddress } from '../render/svgElement';
+import { svgAddress } from '../ui/svgElement';
 
 const picture = (drawing: string) =>
   svgAddress(

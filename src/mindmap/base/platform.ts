@@ -1,4 +1,4 @@
-import { PLATFORM } from './constants/pageConstants';
+import { PLATFORM } from './pageConstants';
 
 /** The client that shows the page; set once, before anything is drawn. */
 class PlatformEnvironment {

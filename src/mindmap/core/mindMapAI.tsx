@@ -1,9 +1,9 @@
-import { isDesktopClient } from '../platform';
-import type { TreeLayout } from '../TreeLayout';
-import { i18n } from '../texts/i18n';
-import { AIModal } from './AIModal';
-import { runAIWriting } from './runAIWriting';
-import { type AIUser, withAIAccess } from './withAIAccess';
+import { AIModal } from '../base/ai/AIModal';
+import { runAIWriting } from '../base/ai/runAIWriting';
+import { type AIUser, withAIAccess } from '../base/ai/withAIAccess';
+import { isDesktopClient } from '../base/platform';
+import { i18n } from './i18n';
+import type { TreeLayout } from './TreeLayout';
 
 const userOf = (layout: TreeLayout): AIUser => ({
   configs: layout.configs,

@@ -1,7 +1,7 @@
-import type { TreeLayout } from '../TreeLayout';
-import { element, removeById } from '../ui/element';
-import { markWord } from './markWords';
-import './search.css';
+import { markWord } from '../base/search/markWords';
+import { element, removeById } from '../base/ui/element';
+import type { TreeLayout } from './TreeLayout';
+import '../base/search/search.css';
 
 const barId = 'highlightbar';
 let searched: TreeLayout | undefined;
