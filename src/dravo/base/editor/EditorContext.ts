@@ -1,3 +1,4 @@
+import { createDragState } from '../drag/DragState';
 import type { PendingStyles } from '../styles/pendingStyles';
 import type { DravoEditorConfig, EditorPayload } from './DravoEditorConfig';
 import { featureFlags } from './featureFlags';
@@ -117,32 +118,5 @@ function initialContext(payload: EditorPayload, config: DravoEditorConfig, readO
     /** State queries may answer without looking at everything that is selected. */
     isLargeNote: false,
     pastingInPartialTypebehind: false,
-  };
-}
-
-function createDragState() {
-  return {
-    dragStartedInNote: false,
-    nativeDrag: false,
-    selection: undefined,
-    dataTransfer: undefined,
-    dataTransferContent: {},
-    handleOutsideDrop: undefined,
-    dropTarget: undefined,
-    dropline: undefined,
-    dragType: '',
-    target: undefined,
-    dragging: false,
-    hintKeyPressed: false,
-    mousedown: false,
-    preventDrag: false,
-    dragContentTypes: [] as string[],
-    draggedNodes: [] as Node[],
-    scrolling: false,
-    position: {},
-    scrollId: 0,
-    ghost: undefined,
-    copiedContent: undefined,
-    initialCoordinates: {},
   };
 }
