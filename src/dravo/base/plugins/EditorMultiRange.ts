@@ -24,9 +24,21 @@ export function fillContainer(range: CellRange): Range {
   return whole;
 }
 
+/** Cells of a table that are selected as wholes, as the table code keeps them. */
+export interface CellSelection {
+  getCells(): HTMLTableCellElement[];
+  /** The cell at the first selected row and column. */
+  getPasteCell(): HTMLTableCellElement | null;
+  getPastableHtml(dark: boolean): string;
+  /** Takes its marks off the table. */
+  end(): void;
+}
+
 /** The ranges that are selected separately: the selected cells of a table. */
 export class EditorMultiRange {
   private ranges: Range[] = [];
+  /** Whose ranges they are. It ends when they are cleared. */
+  cellSelection: CellSelection | null = null;
   private invoking = false;
   private at = -1;
 
@@ -70,8 +82,16 @@ export class EditorMultiRange {
     return this.at >= this.ranges.length - 1;
   }
 
+  /** Many at once, none of which lies within another. */
+  setTextRanges(ranges: Range[]): void {
+    this.ranges = ranges;
+  }
+
   clear(): void {
+    const { cellSelection } = this;
     this.ranges = [];
+    this.cellSelection = null;
+    cellSelection?.end();
   }
 
   /** Runs the function on the selection, or with each stored range selected in turn. */

@@ -3,6 +3,7 @@ import { selectNodeContents } from '../../base/range/rangePoints';
 import { getActive, setActive } from './activeTable';
 import { generateAdornments, updateAdornments } from './adornments';
 import { type Cell, cellsForNode, tableFor } from './findTables';
+import { getPastableHtml } from './getPastableHtml';
 import { expandIntoRectIndexes, infoForCell, infosOf, type Matrix, matrix, type RectIndexes } from './matrix';
 import { Axis, type AxisValue, CELL_HTML, State } from './tableDefs';
 
@@ -154,25 +155,30 @@ export function create(
     rowVector: handlesOf(vqTable, 'rows'),
     matrix: matrix(vqTable)!,
   };
+  const state = selection;
+  multirange.cellSelection = {
+    getCells,
+    getPasteCell,
+    getPastableHtml: dark => getPastableHtml(getCells(), dark),
+    end: () => end(state),
+  };
   parkCaret(selection);
   return startCell ? selectTo(endCell ?? startCell, axis) : apply(selection, marked, true);
 }
 
 /** Ends a selection that is still on its way, or whose table has gone. */
 function abandon(): void {
-  if (!selection) return;
-  clearTimeout(selection.activationTimer ?? undefined);
-  end(selection);
+  selection?.multirange.clear();
 }
 
 function end(state: TableSelectionState): void {
+  clearTimeout(state.activationTimer ?? undefined);
   for (const { node } of infosOf(state.matrix)) {
     node.classList.remove('selected');
     if (node.className === '') node.removeAttribute('class');
   }
   for (const { node } of [...state.colVector, ...state.rowVector])
     node.classList.remove('selected', 'wselected', 'draggable');
-  state.multirange.clear();
   state.cursorProxy.remove();
   state.vqTable.classList.remove('multirange');
   selection = null;
@@ -237,7 +243,7 @@ export function toggleAt(cell: Cell, axis?: AxisValue): boolean {
 }
 
 export function clear(): void {
-  if (selection && isActive() && selection.vqTable.isConnected) end(selection);
+  if (selection && isActive() && selection.vqTable.isConnected) abandon();
 }
 
 const indexesOf = (vector: HandleState[] | undefined, flag: number): number[] =>
