@@ -1,0 +1,94 @@
+import DOMPurify from 'dompurify';
+import { addressRuns, sourceRuns } from './addresses';
+import { cleanStyle } from './noteStyles';
+
+const list = (names: string) => names.split(' ');
+
+const documentTags = list(
+  'a abbr acronym address area article aside b bdi bdo big blockquote br caption center cite code col colgroup ' +
+    'dd del details dfn div dl dt em figcaption figure font footer h1 h2 h3 h4 h5 h6 header hr i img ins kbd li ' +
+    'main map mark nav ol p pre q rp rt ruby s samp section small span strike strong sub summary sup table tbody ' +
+    'td tfoot th thead time tr tt u ul var wbr',
+);
+
+const documentAttributes = list(
+  'abbr align alt bgcolor border cellpadding cellspacing char charoff cite clear color colspan compact coords ' +
+    'datetime dir face headers height href hspace lang noshade nowrap reversed rowspan scope shape size span src ' +
+    'start style summary title type usemap valign value vspace width',
+);
+
+const storedTags = list('vq-note vq-media vq-todo vq-crypt');
+
+const storedAttributes = list(
+  'accesskey charset checked cipher hash hint hreflang ismap length longdesc name nohref rel rev tabindex target ' +
+    'text xml:lang xml:space',
+);
+
+const sources = new Set(list('src srcset poster background'));
+const addresses = new Set(list('href xlink:href action formaction cite data longdesc usemap'));
+
+/** No event handler, no address that runs, no name that markup can't hold. */
+export function isSafeAttribute(tag: string, name: string, value: string): boolean {
+  const [element, attribute] = [tag.toLowerCase(), name.toLowerCase()];
+  if (!/^(?:xml:)?[a-z_][\w.-]*$/.test(attribute) || /^(?:on|xmlns$|srcdoc$)/.test(attribute)) return false;
+  if (sources.has(attribute))
+    return !(/^(?:embed|iframe|frame)$/.test(element) ? addressRuns : sourceRuns)(value);
+  return !addresses.has(attribute) || !addressRuns(value);
+}
+
+/** What a caller knows how to handle, beyond what documents are made of. */
+export interface Further {
+  tags?: readonly string[];
+  /** `data-*` stands for all of them. */
+  attributes?: readonly string[];
+}
+
+type Cleaner = (markup: string | Node, further?: Further) => DocumentFragment;
+
+function cleaner(own: Required<Further>, loads: boolean): Cleaner {
+  let purify: typeof DOMPurify | undefined;
+  let attributes: Set<string>;
+
+  const create = () => {
+    const created = DOMPurify(window);
+    // The library would trim every value and test it as an address: a hint like "pet: first dog" is none.
+    created.addHook('uponSanitizeAttribute', (element, attribute) => {
+      const { attrName: name } = attribute;
+      const value = element.getAttribute(name) ?? '';
+      const isListed = attributes.has(name) || (name.startsWith('data-') && attributes.has('data-*'));
+      // A picture's name would hide the document's member of that name.
+      const hidesMember = name === 'name' && element.localName !== 'a' && value in document;
+      attribute.keepAttr = isListed && !hidesMember && isSafeAttribute(element.localName, name, value);
+      attribute.forceKeepAttr = attribute.keepAttr;
+      if (name !== 'style' || !attribute.keepAttr) return;
+      const style = cleanStyle(value, { loads });
+      if (style !== value) element.setAttribute('style', style);
+    });
+    return created;
+  };
+
+  return (markup, further = {}) => {
+    purify ??= create();
+    attributes = new Set([...own.attributes, ...(further.attributes ?? [])]);
+    return purify.sanitize(markup, {
+      ALLOWED_TAGS: [...own.tags, ...(further.tags ?? [])],
+      // Values may hold "-->" and the like: no listed element is read as raw text, where that would matter.
+      SAFE_FOR_XML:
+        further.tags?.some(tag => /^(?:svg|math|style|xmp|textarea|noscript)$/.test(tag)) ?? false,
+      RETURN_DOM_FRAGMENT: true,
+    });
+  };
+}
+
+/**
+ * Clipboard content, drops, clipped pages and answers of the AI: only what documents are made of, without
+ * classes, ids and whatever else could pass for the page's own. Other elements give way to their text. The
+ * result belongs to no page, and loads nothing until it is put into one.
+ */
+export const cleanForeignMarkup = cleaner({ tags: documentTags, attributes: documentAttributes }, false);
+
+/** A note as the host stores it. What can't run or cover the page stays as it is: the next save writes it. */
+export const cleanStoredMarkup = cleaner(
+  { tags: [...documentTags, ...storedTags], attributes: [...documentAttributes, ...storedAttributes] },
+  true,
+);

@@ -1,0 +1,4 @@
+import { NoteLives } from '../../../common/note/NoteLives';
+
+/** Whatever works for the open note ties itself to `noteLives.current`. */
+export const noteLives = new NoteLives();
