@@ -1,3 +1,4 @@
+import { localStore } from '../../common/storage/localStore';
 import '../../common/ui/tokens.css';
 import './gallery.css';
 import { createRoot } from 'react-dom/client';
@@ -5,6 +6,6 @@ import { setupLoggers } from '../../common/log/loggers';
 import { GalleryApp } from './GalleryApp';
 
 // The embedded manager opens on the user's own templates: the gallery itself shows the others.
-localStorage.setItem('lastActiveTemplateListType', 'my-templates');
+localStore.setItem('lastActiveTemplateListType', 'my-templates');
 setupLoggers({ rootName: 'brimPattern' });
 createRoot(document.getElementById('root')!).render(<GalleryApp />);

@@ -1,12 +1,15 @@
+import { fromWindow, receiveMessages } from '../../common/trust/windowMessages';
 import type { Bridge, MessageHandlers } from '../page/clipperWindow';
 
 /** The bridge of a frame: its messages go to the parent window, which alone may answer. */
 export function createFrameBridge(): Bridge {
   const msgMap: MessageHandlers = Object.create(null);
-  window.addEventListener('message', ({ source, data }) => {
-    const name: unknown = data?.name;
-    if (source === window.parent && typeof name === 'string') msgMap[name]?.(data);
-  });
+  receiveMessages(
+    fromWindow(() => window.parent),
+    message => {
+      if (typeof message.name === 'string') msgMap[message.name]?.(message);
+    },
+  );
   return {
     addMessageHandlers(handlers) {
       Object.assign(msgMap, handlers);

@@ -76,7 +76,7 @@ function cleaner(own: Required<Further>, loads: boolean): Cleaner {
       SAFE_FOR_XML:
         further.tags?.some(tag => /^(?:svg|math|style|xmp|textarea|noscript)$/.test(tag)) ?? false,
       RETURN_DOM_FRAGMENT: true,
-    });
+    }) as DocumentFragment;
   };
 }
 

@@ -79,7 +79,7 @@ test('a summary stands above the note, with what the host hands in as text', asy
 });
 
 test('a template is applied by its manager, and made of a note that may be one', async () => {
-  const TM = { isEnabled: () => false, setup: vi.fn(), run: vi.fn() };
+  const TM = { isEnabled: () => false, setup: vi.fn(), cleanup: vi.fn(), run: vi.fn() };
   vi.stubGlobal('TM', TM);
   await open('<div>text</div>', { note: { guid: 'g1' } });
   placeCaret(editor, 'text');

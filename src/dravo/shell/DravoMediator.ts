@@ -1,6 +1,7 @@
 import { Mediator, type MediatorOptions } from '../../common/host/mediator/Mediator';
 import type { SetupConfig } from '../../common/host/mediator/MediatorApp';
 import { getLogger } from '../../common/log/loggers';
+import { serviceOrigin } from '../../common/trust/addresses';
 import { analytics } from '../base/analytics/analytics';
 import { nativeLog } from '../base/log/nativeLog';
 import { setBookCover } from '../base/store/actions';
@@ -89,9 +90,9 @@ export class DravoMediator extends Mediator {
 
   convertCorvantaLinkToPublicLink(href: string): string {
     const [, user, shard, guid] = /^corvanta:\/\/\/view\/([^/]+)\/([^/]+)\/([^/]+)/.exec(href) ?? [];
-    const { serviceHost } = this.config?.user ?? {};
-    if (!guid || !serviceHost) return href;
-    return `https://${String(serviceHost).replace(/^https?:\/\//, '')}/shard/${shard}/nl/${user}/${guid}`;
+    const service = serviceOrigin(this.config?.user?.serviceHost);
+    if (!guid || !service) return href;
+    return `${service}/shard/${shard}/nl/${user}/${guid}`;
   }
 
   // Answered by the editor

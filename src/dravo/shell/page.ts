@@ -4,13 +4,13 @@ import type { AppDescriptor, MediatorApp } from '../../common/host/mediator/Medi
 import { PlatformCapabilitiesApp } from '../../common/host/PlatformCapabilitiesApp';
 import { getLogger, setupLoggers } from '../../common/log/loggers';
 import { filterLogObject } from '../base/host/redaction';
+import { templateManager } from '../base/host/templateManager';
 import { nativeLog } from '../base/log/nativeLog';
 import { setActiveApp, setEnabledApp, setIsSabrotel, setUserInfo } from '../base/store/actions';
 import { dispatch } from '../base/store/pageStore';
 import { BackgroundApp } from './apps/BackgroundApp';
 import { DravoApp } from './apps/DravoApp';
 import { EditorChooserApp } from './apps/EditorChooserApp';
-import { TemplateManagerLink } from './apps/TemplateManagerLink';
 import { mountComponents } from './components/mountComponents';
 import { DravoMediator } from './DravoMediator';
 
@@ -51,7 +51,7 @@ const VQ: DravoMediator = new DravoMediator({
           declared: ({ platform = {} }) => platform,
         }),
     ),
-    templatemanager: bundled(() => new TemplateManagerLink()),
+    templatemanager: bundled(() => templateManager),
     background: bundled(() => new BackgroundApp()),
   },
   record: {

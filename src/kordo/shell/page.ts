@@ -1,3 +1,4 @@
+import { localStore } from '../../common/storage/localStore';
 import '../../common/ui/tokens.css';
 import './note.css';
 import { trackNotification } from '../base/analytics/analyticsTracker';
@@ -8,7 +9,7 @@ import { installDeveloperGlobals } from '../base/utils/developerGlobals';
 import { entryObject } from './entry/entryObject';
 import { receiveFrameMessages } from './entry/frameMessages';
 
-localStorage.setItem('websocketDebug', 'false');
+localStore.setItem('websocketDebug', 'false');
 setupLogging();
 installDeveloperGlobals();
 HostNotifier.connect({

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { localStore } from '../../../common/storage/localStore';
 import { useGallery } from '../../shell/galleryContext';
 import { t } from '../../shell/galleryL10n';
 import { useGalleryState } from '../../shell/galleryState';
@@ -22,7 +23,7 @@ const tabKey = 'lastActiveNav';
 export function HomePage() {
   const { config, store, pageInfo } = useGallery();
   const ownTab: Tab = config?.user?.businessID ? 'team-templates' : 'my-templates';
-  const [chosen, setChosen] = useState(() => localStorage.getItem(tabKey) ?? 'scene-templates');
+  const [chosen, setChosen] = useState(() => localStore.getItem(tabKey) ?? 'scene-templates');
   const active: Tab = chosen === 'scene-templates' ? 'scene-templates' : ownTab;
   const searchText = useGalleryState(({ searchField }) => searchField.searchText);
 
@@ -32,7 +33,7 @@ export function HomePage() {
   }, [tab]);
   const choose = (next: Tab) => {
     setChosen(next);
-    localStorage.setItem(tabKey, next);
+    localStore.setItem(tabKey, next);
   };
 
   return (

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
+import { receiveMessages } from '../../../common/trust/windowMessages';
 import { useGallery } from '../../shell/galleryContext';
 import { localPageOrigins } from '../../shell/localPageOrigins';
 import type { TemplateNoteRef } from '../../store/catalogue/catalogueTypes';
@@ -58,21 +59,20 @@ export function EditorPreview({ note, onSetupDone }: EditorPreviewProps) {
     });
     showNote();
   });
-  const onMessage = useEffectEvent(({ data, origin, source }: MessageEvent) => {
-    const isExpected = localPageOrigins.includes(origin) || origin === address.origin;
-    if (source !== frame.current?.contentWindow || !isExpected) return;
-    if (data?.name === 'ready') start();
-    if (data?.name !== 'setupDone') return;
+  const isFromEditor = useEffectEvent(
+    ({ origin, source }: MessageEvent) =>
+      source === frame.current?.contentWindow &&
+      (localPageOrigins.includes(origin) || origin === address.origin),
+  );
+  const onMessage = useEffectEvent(({ name }: Record<string, unknown>) => {
+    if (name === 'ready') start();
+    if (name !== 'setupDone') return;
     post('execCommand', { command: 'active', value: false });
     post('execCommand', { command: 'setscrolltop', value: 0 });
     onSetupDone();
   });
 
-  useEffect(() => {
-    const listener = (event: MessageEvent) => onMessage(event);
-    window.addEventListener('message', listener);
-    return () => window.removeEventListener('message', listener);
-  }, []);
+  useEffect(() => receiveMessages(isFromEditor, onMessage), []);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another note, or its text, is what counts.
   useEffect(() => showNote(), [note?.noteid, note?.version, note?.content]);
   const darkmode = config?.darkmode === true;

@@ -1,8 +1,10 @@
+import { localStore } from '../../../common/storage/localStore';
+
 const serviceOrigin = 'https://app.corvanta.example';
 
 /** Where the editor's pages lie. An Android app serves them under the service's own address. */
 export function editorBaseUrl(client?: string): string {
-  const developers = localStorage.getItem('DEBUG_WJ_PATH');
+  const developers = localStore.getItem('DEBUG_WJ_PATH');
   if (developers) return developers;
   // Opened from the same folder or server as the editor, the page finds it beside itself.
   const isServedByApp = client === 'android' && location.origin === serviceOrigin;

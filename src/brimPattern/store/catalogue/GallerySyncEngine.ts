@@ -1,5 +1,6 @@
 import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
+import { localStore as deviceStore } from '../../../common/storage/localStore';
 import { parseJson } from '../../../common/text/parseJson';
 import type { GalleryUser } from '../service/TemplateGrpcClient';
 import type { TemplateServiceClient } from '../service/TemplateServiceClient';
@@ -80,13 +81,13 @@ export class GallerySyncEngine {
     const statistics = user.businessID ? undefined : await networkClient.getTemplateStatistics();
     const { bannersList } = await networkClient.getBanners();
 
-    const isOtherSchema = localStorage.getItem(schemaKey) !== schema;
-    const isOtherUser = localStorage.getItem(userKey) !== String(user.userID);
+    const isOtherSchema = deviceStore.getItem(schemaKey) !== schema;
+    const isOtherUser = deviceStore.getItem(userKey) !== String(user.userID);
     if (this.isFetchNeeded(seriesCollection) || isOtherUser) {
       try {
         await this.fetchCatalogue(catalogue, isOtherSchema);
-        localStorage.setItem(userKey, String(user.userID));
-        localStorage.setItem(schemaKey, schema);
+        deviceStore.setItem(userKey, String(user.userID));
+        deviceStore.setItem(schemaKey, schema);
         this.changed = true;
       } catch (error) {
         this.log.info('[FULL FETCH ERROR]:', errorText(error));

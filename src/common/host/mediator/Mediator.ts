@@ -1,6 +1,7 @@
 import { browserChecks } from '../../dom/browserChecks';
 import { EventEmitter } from '../../events/EventEmitter';
 import { getLogger } from '../../log/loggers';
+import { localStore } from '../../storage/localStore';
 import { parseJson } from '../../text/parseJson';
 import { appChannels } from '../appChannels';
 import { assert, callText, HostRoutes, inSetupOrder, toObject } from '../hostCalls';
@@ -254,7 +255,7 @@ export class Mediator {
   // To the host
 
   notify = (name: string, info: object = {}): boolean => {
-    if (localStorage.getItem('wj_logNotify') !== 'false') {
+    if (localStore.getItem('wj_logNotify') !== 'false') {
       const shown = () => json(this.options.filterLogObject(`noti_${name}`, info));
       this.info(() => `NOTIFICATION : ${name} : ${shown()}${breaks}`);
     }

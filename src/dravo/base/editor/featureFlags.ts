@@ -1,3 +1,4 @@
+import { localStore } from '../../../common/storage/localStore';
 import { EditorLogger } from '../log/editorLog';
 
 const log = new EditorLogger('dravo.featureflags');
@@ -14,7 +15,7 @@ function attempt<Result>(run: () => Result, otherwise: Result): Result {
   }
 }
 
-const stored = (): Record<string, unknown> => JSON.parse(localStorage.getItem(entry) ?? '{}') ?? {};
+const stored = (): Record<string, unknown> => JSON.parse(localStore.getItem(entry) ?? '{}') ?? {};
 
 /** Switches for developers, kept on the device. */
 export const featureFlags = {
@@ -22,12 +23,12 @@ export const featureFlags = {
 
   save(name: string, value: unknown): void {
     if (known.includes(name))
-      attempt(() => localStorage.setItem(entry, JSON.stringify({ ...stored(), [name]: value })), undefined);
+      attempt(() => localStore.setItem(entry, JSON.stringify({ ...stored(), [name]: value })), undefined);
   },
 
   flush: (): boolean =>
     attempt(() => {
-      localStorage.removeItem(entry);
+      localStore.removeItem(entry);
       return true;
     }, false),
 };

@@ -1,10 +1,12 @@
-import type { Notify } from '../../../common/host/mediator/MediatorApp';
+import type { Notify, SetupConfig } from '../../../common/host/mediator/MediatorApp';
 
 type Call = (name: string, value?: any, extra?: any) => any;
 
 /** The page's command object as the editor itself uses it; the host calls the same one. */
 export interface PageCommands {
   activeApp: string | null;
+  /** The host's last setup payload. */
+  config?: SetupConfig;
   execCommand: Call;
   queryCommandEnabled: Call;
   queryCommandValue: Call;

@@ -1,12 +1,7 @@
 import { isEmpty } from '../../base/dom/emptiness';
 import { pageCommands } from '../../base/host/pageCommands';
+import { templateManager } from '../../base/host/templateManager';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
-
-interface TemplateManager {
-  isEnabled?(name: string): boolean;
-  setup(config: object): unknown;
-  run(name: string, request: object): unknown;
-}
 
 const managerApp = 'templatemanager';
 const noteClasses = ['corvanta.realtime', 'L10N'];
@@ -51,24 +46,12 @@ export class CreateTemplate extends SingleCommand {
 
   override execCommand(_: string, value?: { title?: string; isBusinessNote?: boolean }): boolean {
     const editor = this.editor!;
-    const { TM: manager } = globalThis as unknown as { TM?: TemplateManager };
-    if (!manager) return false;
     const range = editor.getRange()?.cloneRange();
-    if (!manager.isEnabled?.(managerApp)) {
-      const { config = {} } = pageCommands() as unknown as { config?: Record<string, any> };
-      const templates = { ...config.templates, enabled: true };
-      manager.setup({ ...config, templates, defaultApp: managerApp, enabledApps: [] });
-    }
-    const request = {
+    return templateManager.showCreateDialog({
       title: value?.title,
       hasResources: editor.field.querySelector('.vq-media') !== null,
-      access: 'private',
-      type: 'create',
-      guid: null,
       isBusinessNote: value?.isBusinessNote,
       restoreRange: () => range && editor.restoreRange(range),
-    };
-    setTimeout(() => manager.run('template-dialog', request));
-    return true;
+    });
   }
 }

@@ -3,6 +3,7 @@ import { Cache } from '../../../common/host/Cache';
 import type { AppHandles, MediatorApp, SetupConfig } from '../../../common/host/mediator/MediatorApp';
 import { hostRoutes, Router } from '../../../common/host/Router';
 import { errorText } from '../../../common/log/errorText';
+import { localStore } from '../../../common/storage/localStore';
 import { parseJson } from '../../../common/text/parseJson';
 import { analytics } from '../../base/analytics/analytics';
 import { commandState } from '../../base/editor/commandState';
@@ -123,7 +124,7 @@ export class DravoApp implements MediatorApp {
 
   private setupLogging(config: EditorPayload): void {
     const { level, cachingEnabled, maxEntries = 1000, purgeLogsOnSetup = true } = config.logging ?? {};
-    this.setLogLevel(localStorage.getItem('wj_loglevel') ?? level ?? 'CONFIG');
+    this.setLogLevel(localStore.getItem('wj_loglevel') ?? level ?? 'CONFIG');
     this.logs.configure({ cachingEnabled: cachingEnabled ?? Boolean(page.DEBUG), maxEntries });
     this.purgesLogs = purgeLogsOnSetup;
   }

@@ -2,6 +2,7 @@ import { EventAction, EventCategory } from '../../../common/analytics/vocabulary
 import type { Mediator } from '../../../common/host/mediator/Mediator';
 import type { MediatorApp, SetupConfig } from '../../../common/host/mediator/MediatorApp';
 import { getLogger } from '../../../common/log/loggers';
+import { localStore } from '../../../common/storage/localStore';
 import { analytics } from '../../base/analytics/analytics';
 import { setEditorLocked } from '../../base/store/actions';
 import { isEditorLocked } from '../../base/store/dravoStoreSelectors';
@@ -52,7 +53,7 @@ export class EditorChooserApp implements MediatorApp {
     this.config = config;
     const locked = this.getEditorLocked(config);
     if (locked) this.editorLocked = true;
-    const remembered = localStorage.getItem(rememberedChoice) === 'dravo' ? 'dravo' : 'kordo';
+    const remembered = localStore.getItem(rememberedChoice) === 'dravo' ? 'dravo' : 'kordo';
     const chosen: EditorName = locked === 'dravo' ? locked : config.preferredEditor || remembered;
     // A page that has only one editor shows the note in that.
     this.editorName = this.mediator.hasApp(chosen) ? chosen : this.otherEditor(chosen);
@@ -109,7 +110,7 @@ export class EditorChooserApp implements MediatorApp {
           isClassic ? EventAction.SwitchToClassic : EventAction.SwitchToBeta,
         );
         this.editorName = target;
-        localStorage.setItem(rememberedChoice, target);
+        localStore.setItem(rememberedChoice, target);
       } else {
         this.log.error(`unable to switch to editor ${target}`);
         mediator.enableApp(before, true);

@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react';
+import { fromWindow, receiveMessages } from '../../../common/trust/windowMessages';
 import { loc } from '../../base/l10n/loc';
 import { hideBiDirectionalLinkPage } from '../../base/store/actions';
 import { dispatch } from '../../base/store/pageStore';
@@ -36,16 +37,18 @@ export function NoteLinkPanel({ state, url, graphConfig, client, notify }: Props
     window.addEventListener('showLinkInfo', event => post('linkInfo', (event as CustomEvent).detail), {
       signal,
     });
-    window.addEventListener(
-      'message',
-      ({ source, data }) => {
-        if (source !== frame.current?.contentWindow || data?.origin !== 'bidi') return;
-        if (data.name === 'biDiReady') latest.current();
-        if (data.name === 'getLinkInfo') notify('getLinkInfo', data.info);
+    const stop = receiveMessages(
+      fromWindow(() => frame.current?.contentWindow),
+      ({ origin, name, info }) => {
+        if (origin !== 'bidi') return;
+        if (name === 'biDiReady') latest.current();
+        if (name === 'getLinkInfo') notify('getLinkInfo', Object(info));
       },
-      { signal },
     );
-    return () => listening.abort();
+    return () => {
+      listening.abort();
+      stop();
+    };
   }, [url]);
   return (
     <section className="vq-note-link" hidden={!visible}>

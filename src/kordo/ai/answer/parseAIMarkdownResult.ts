@@ -1,3 +1,4 @@
+import { localStore } from '../../../common/storage/localStore';
 import { getLogger } from '../../base/log/logging';
 import { isDevEnvironment } from '../../base/utils/buildFlags';
 import { randomBase64UrlId } from '../../base/utils/ids';
@@ -6,7 +7,7 @@ import type { AIRequestInfo, AIResultBlock } from './answerTypes';
 import { readTokens } from './readTokens';
 
 /** A developer may look at what became of an answer. */
-const isLogged = () => isDevEnvironment && localStorage.getItem('AIParseMarkDownResult_log') === 'true';
+const isLogged = () => isDevEnvironment && localStore.getItem('AIParseMarkDownResult_log') === 'true';
 
 /** The blocks that an answer's markdown describes. */
 export function parseAIMarkdownResult(text = '', info?: AIRequestInfo): AIResultBlock[] {

@@ -1,5 +1,6 @@
 import type { EditorView } from 'prosemirror-view';
-import { parseJson } from '../../../common/text/parseJson';
+import { localStore } from '../../../common/storage/localStore';
+import { serviceOrigin } from '../../../common/trust/addresses';
 import { platform } from '../../base/config/platform';
 import { popupHelpers } from '../../base/editor/popupHelpers';
 import { kordoL10n } from '../../base/l10n/localizer';
@@ -16,19 +17,11 @@ const listOf = (value: unknown): any[] => (Array.isArray(value) ? value : []);
 const caches = { presetList: 'AI_PresetList', orderedScenarioList: 'AI_OrderedScenarioList' } as const;
 
 function readCache(name: keyof typeof caches): any[] {
-  try {
-    return listOf(parseJson(localStorage.getItem(caches[name]) ?? ''));
-  } catch {
-    return [];
-  }
+  return listOf(localStore.getJson(caches[name]));
 }
 
 function writeCache(name: keyof typeof caches, list: unknown[]): void {
-  try {
-    localStorage.setItem(caches[name], JSON.stringify(list));
-  } catch {
-    // The list is shown all the same.
-  }
+  localStore.setItem(caches[name], JSON.stringify(list));
 }
 
 /** What the gateway answers beside the texts it writes. No operation throws. */
@@ -42,8 +35,7 @@ export class AIGatewayClient extends AIBlockManager {
   constructor(view: EditorView) {
     super(view);
     // Not every host names one; its notes open all the same.
-    const serviceHost = editorStore.getState().user.serviceHost ?? '';
-    this.ORIGIN = serviceHost.startsWith('http') ? serviceHost : `https://${serviceHost}`;
+    this.ORIGIN = serviceOrigin(editorStore.getState().user.serviceHost) ?? '';
   }
 
   protected get token(): string {
@@ -51,7 +43,7 @@ export class AIGatewayClient extends AIBlockManager {
   }
 
   protected get hasService(): boolean {
-    return /^https?:\/\/[^/]/.test(this.ORIGIN);
+    return this.ORIGIN !== '';
   }
 
   /** Without a service there is nobody to ask. */

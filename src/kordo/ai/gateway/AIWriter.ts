@@ -1,5 +1,6 @@
 import { Selection } from 'prosemirror-state';
 import { getLogger } from '../../../common/log/loggers';
+import { localStore } from '../../../common/storage/localStore';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { kordoL10n } from '../../base/l10n/localizer';
@@ -159,7 +160,7 @@ export class AIWriter extends AIGatewayClient {
       description: toBase64Url(JSON.stringify(description)),
       ...(token && { auth: token }),
     };
-    const other = isDevEnvironment ? localStorage.getItem('aiRequestUrl') : null;
+    const other = isDevEnvironment ? localStore.getItem('aiRequestUrl') : null;
     const stream = new EventStream(other || this.ORIGIN + streamPath, {
       headers: { 'Content-Type': 'application/json' },
       credentials: token ? 'omit' : 'include',

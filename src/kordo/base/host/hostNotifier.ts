@@ -1,6 +1,7 @@
 import { appChannels } from '../../../common/host/appChannels';
 import { deliver } from '../../../common/host/hostSender';
 import { getLogger } from '../../../common/log/loggers';
+import { localStore } from '../../../common/storage/localStore';
 import { filterLogObject } from './redaction';
 
 export interface NotificationHooks {
@@ -29,7 +30,7 @@ class Notifier {
     if (!unrecorded.includes(name)) this.hooks.record?.(name, info);
     const logger = getLogger();
     // Some notifications go out at every key press: nothing is spelt out that nobody reads.
-    if (logger.getLevel() <= logger.levels.INFO && localStorage.getItem('wj_logNotify') !== 'false') {
+    if (logger.getLevel() <= logger.levels.INFO && localStore.getItem('wj_logNotify') !== 'false') {
       const shown = JSON.stringify(filterLogObject(`noti_${name}`, info), null, 2);
       logger.info(`NOTIFICATION : ${name} : ${shown}\n\n\n`);
     }

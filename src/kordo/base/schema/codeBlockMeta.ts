@@ -1,3 +1,4 @@
+import { localStore } from '../../../common/storage/localStore';
 /** How one code block is shown. */
 export interface CodeBlockMeta {
   title: string;
@@ -17,8 +18,7 @@ export const CodeBlockStorageKeys = {
 } as const;
 
 export function defaultCodeBlockMeta(): CodeBlockMeta {
-  const stored = (name: keyof typeof CodeBlockStorageKeys) =>
-    localStorage.getItem(CodeBlockStorageKeys[name]);
+  const stored = (name: keyof typeof CodeBlockStorageKeys) => localStore.getItem(CodeBlockStorageKeys[name]);
   return {
     title: '',
     lang: stored('lang') || 'Plain Text',

@@ -1,3 +1,4 @@
+import { localStore } from '../../../common/storage/localStore';
 import { createPageStore } from '../../../common/store/createPageStore';
 import type { StoreDispatch } from '../../../common/store/slice';
 import { getLogger } from '../log/logging';
@@ -7,11 +8,7 @@ export type { StoreState } from './slices';
 
 /** Keeps the developers' switch in storage, so that it can be found and turned on there. */
 function keepSwitch(key: string): void {
-  try {
-    if (!localStorage.getItem(key)) localStorage.setItem(key, JSON.stringify(false));
-  } catch {
-    // A view may run without storage.
-  }
+  if (!localStore.getItem(key)) localStore.setItem(key, JSON.stringify(false));
 }
 
 /** The page's one store of interface state. */
@@ -22,7 +19,7 @@ export const dispatchToStore: StoreDispatch<StoreState> = (action: any) =>
 
 keepSwitch('rdxLog');
 try {
-  if (localStorage.getItem('env') === 'dev') Object.assign(window.top ?? window, { store: editorStore });
+  if (localStore.getItem('env') === 'dev') Object.assign(window.top ?? window, { store: editorStore });
 } catch {
-  // Without storage, or in a frame of another origin, there is nothing to inspect.
+  // In a frame of another origin there is nothing to inspect.
 }

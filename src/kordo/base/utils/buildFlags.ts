@@ -1,13 +1,6 @@
-function storedEnvironment(): string | null {
-  try {
-    return localStorage.getItem('env');
-  } catch {
-    return null;
-  }
-}
-
+import { localStore } from '../../../common/storage/localStore';
 /** False in a shipped build. */
 export const isDevBuild = process.env.NODE_ENV === 'development';
 
 /** A developer can switch a shipped page's aids on: local storage "env" = "dev". */
-export const isDevEnvironment = isDevBuild || storedEnvironment() === 'dev';
+export const isDevEnvironment = isDevBuild || localStore.getItem('env') === 'dev';

@@ -1,5 +1,6 @@
 import type { Node, ResolvedPos } from 'prosemirror-model';
 import type { Transaction } from 'prosemirror-state';
+import { localStore } from '../../../common/storage/localStore';
 import { CodeBlockStorageKeys, isOldLang } from '../schema/codeBlockMeta';
 import { SetAttrsStep } from '../views/SetAttrsStep';
 
@@ -81,6 +82,6 @@ export function changeCodeBlock(
 export function rememberCodeBlockSettings(value: CodeBlockSettings): void {
   for (const [name, key] of Object.entries(CodeBlockStorageKeys)) {
     const chosen = value[name as keyof typeof CodeBlockStorageKeys];
-    if (chosen !== undefined) localStorage.setItem(key, String(chosen));
+    if (chosen !== undefined) localStore.setItem(key, String(chosen));
   }
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { isInternalLink, isScriptUrl, parseLinkUrl } from './linkUrl';
+import { addressRuns } from '../../../common/trust/addresses';
+import { isInternalLink, parseLinkUrl } from './linkUrl';
 
 test.each([
   ['intranet/page', 'http://', 'intranet/page', 'http://intranet/page'],
@@ -28,5 +29,5 @@ test.each([
   ['https://a.b/javascript:x', false],
   ['database:1', false],
 ])('%j runs code: %s', (href, runs) => {
-  expect(isScriptUrl(href)).toBe(runs);
+  expect(addressRuns(href)).toBe(runs);
 });

@@ -16,10 +16,3 @@ export function parseLinkUrl(text: string | null | undefined): LinkUrl | undefin
 export function isInternalLink(href: string | null | undefined): boolean {
   return /^(?:corvanta|sabrotel):\/\//.test(href ?? '');
 }
-
-/** Addresses that a browser would run instead of open. No note, peer or host may make one a link. */
-export function isScriptUrl(href: string | null | undefined): boolean {
-  // Browsers skip control characters and blanks in front of and inside a scheme.
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: see above
-  return /^(?:javascript|vbscript|data):/i.test((href ?? '').replace(/[\u0000-\u0020\u007f-\u00a0]/g, ''));
-}

@@ -1,4 +1,4 @@
-import { isScriptUrl } from '../utils/linkUrl';
+import { addressRuns } from '../../../common/trust/addresses';
 import { splitsAtSpaces } from './markupNormalizer';
 import { styleDeclarations } from './styleUtils';
 
@@ -40,7 +40,7 @@ function isRegular(node: Node, inTable: boolean, inList: boolean): boolean {
   const style = element.getAttribute('style');
   if (style && !isRegularStyle(style)) return false;
   if (pieces.has(tag)) {
-    if (tag === 'a' && isScriptUrl(element.getAttribute('href'))) return false;
+    if (tag === 'a' && addressRuns(element.getAttribute('href'))) return false;
     return childrenAre(element, pieces, inTable, inList);
   }
   if (!blocks.has(tag)) return tag === 'vq-todo' ? !inList : leaves.has(tag);

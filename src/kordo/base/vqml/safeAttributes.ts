@@ -1,4 +1,4 @@
-import { isScriptUrl } from '../utils/linkUrl';
+import { addressRuns } from '../../../common/trust/addresses';
 
 /** What runs, loads or restyles, and holds no text of a document. */
 export const activeElements =
@@ -12,7 +12,7 @@ const addresses = new Set(
 export function isSafeAttribute(element: Element, name: string, value: string): boolean {
   if (!/^[a-z_][\w.-]*$/i.test(name) && name !== 'xml:lang') return false;
   if (/^(?:on|xmlns$|srcdoc$)/i.test(name)) return false;
-  if (!addresses.has(name.toLowerCase()) || !isScriptUrl(value)) return true;
+  if (!addresses.has(name.toLowerCase()) || !addressRuns(value)) return true;
   return (
     /^\s*data:(?:image|audio|video)\//i.test(value) &&
     !['A', 'AREA', 'EMBED', 'FORM'].includes(element.nodeName)

@@ -1,6 +1,6 @@
 import type { MarkType, NodeType } from 'prosemirror-model';
+import { addressRuns } from '../../../common/trust/addresses';
 import type { KordoNodeSpec } from '../../base/schema/specTypes';
-import { isScriptUrl } from '../../base/utils/linkUrl';
 
 type Attrs = Record<string, any>;
 
@@ -27,7 +27,7 @@ const elementNames: Record<string, (value: unknown) => unknown> = {
 function cleanValue(owner: string, name: string, value: unknown): unknown {
   const toName = elementNames[`${owner}.${name}`];
   if (toName) return toName(value);
-  const runs = addresses.includes(name) && typeof value === 'string' && isScriptUrl(value);
+  const runs = addresses.includes(name) && typeof value === 'string' && addressRuns(value);
   return runs && !(name !== 'href' && pictures.test(value)) ? null : value;
 }
 

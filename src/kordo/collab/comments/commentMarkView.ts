@@ -1,5 +1,6 @@
 import type { Mark } from 'prosemirror-model';
 import type { EditorView, MarkView } from 'prosemirror-view';
+import { localStore } from '../../../common/storage/localStore';
 import { debounce } from '../../../common/timing/debounce';
 import { eventBus } from '../../base/config/eventBus';
 import { ThreadStatus } from './commentDocument';
@@ -48,7 +49,7 @@ export class commentMarkView implements MarkView {
       dom.classList.toggle('open', status === ThreadStatus.CREATED);
       const isResolved = status === ThreadStatus.RESOLVED;
       dom.classList.toggle('resolved', isResolved);
-      dom.classList.toggle('show', isResolved && localStorage.getItem('env') === 'dev');
+      dom.classList.toggle('show', isResolved && localStore.getItem('env') === 'dev');
     }
     dom.setAttribute('thread-id', String(id));
     dom.setAttribute('thread-status', String(status));

@@ -1,4 +1,5 @@
 import type { EditorState } from 'prosemirror-state';
+import { localStore } from '../../../common/storage/localStore';
 import { editorStore } from '../../base/store/editorStore';
 import type { CollabBinding } from '../binding/CollabBinding';
 import type { DisplacedPosition } from '../binding/relativePositionMapping';
@@ -37,15 +38,7 @@ export interface ThreadInfo {
   range?: (DisplacedPosition | null)[];
 }
 
-function storedLimit(): number {
-  try {
-    return Number.parseInt(localStorage.getItem('threadCommentLimit') ?? '', 10) || 50;
-  } catch {
-    return 50;
-  }
-}
-
-export const threadCommentLimit = storedLimit();
+export const threadCommentLimit = Number.parseInt(localStore.getItem('threadCommentLimit') ?? '', 10) || 50;
 
 /** Fails in a note that isn't a real-time note. */
 export function delegatorOfNote(): commentingDelegator | undefined {

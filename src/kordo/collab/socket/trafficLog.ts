@@ -1,3 +1,4 @@
+import { localStore } from '../../../common/storage/localStore';
 import { getLogger } from '../../base/log/logging';
 
 const log = getLogger('websocket');
@@ -5,7 +6,7 @@ const steps = ['step 1', 'step 2', 'update'];
 const documentProtocols = [0, 7];
 
 /** Off only where local storage says so. */
-export const isTrafficLogged = (): boolean => localStorage.getItem('websocketDebug') !== 'false';
+export const isTrafficLogged = (): boolean => localStore.getItem('websocketDebug') !== 'false';
 
 /** What travels, but never its bytes: they hold the note's text. */
 export function logFrame(direction: 'sent' | 'received', frame: Uint8Array): void {

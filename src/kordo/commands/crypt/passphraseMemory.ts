@@ -1,3 +1,4 @@
+import { localStore } from '../../../common/storage/localStore';
 import { editorStore } from '../../base/store/editorStore';
 import { decryptText, encryptText } from './textCipher';
 
@@ -21,7 +22,7 @@ const currentUser = () => {
 /** The record of the current user; one of anybody else counts as none. */
 function readRecord(): PassphraseRecord | undefined {
   try {
-    const record: PassphraseRecord | null = JSON.parse(localStorage.getItem(storageKey) ?? 'null');
+    const record: PassphraseRecord | null = JSON.parse(localStore.getItem(storageKey) ?? 'null');
     const { userId, serviceHost } = currentUser();
     const isOwn = String(record?.userId) === String(userId) && record?.serviceHost === serviceHost;
     return record && isOwn ? record : undefined;
@@ -46,7 +47,7 @@ export function passphraseMemory({ type, options = {} }: { type: string; options
     case 'set':
       return async () => {
         const hash = await encryptText(key, marker);
-        localStorage.setItem(storageKey, JSON.stringify({ hash, hint, ...currentUser() }));
+        localStore.setItem(storageKey, JSON.stringify({ hash, hint, ...currentUser() }));
       };
     case 'hint':
       return readRecord()?.hint ?? false;

@@ -1,13 +1,14 @@
 import { Plugin, PluginKey } from 'prosemirror-state';
 import { useEffect, useRef, useState } from 'react';
 import { debounce } from '../../../common/timing/debounce';
+import { mayFrame } from '../../../common/trust/addresses';
+import { receiveMessages } from '../../../common/trust/windowMessages';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { defineIcon } from '../../../common/ui/icons/iconSprite';
 import { analyticsHelper } from '../../base/analytics/analyticsPlugin';
 import { eventBus } from '../../base/config/eventBus';
 import { platform } from '../../base/config/platform';
 import { kordoL10n } from '../../base/l10n/localizer';
-import { isScriptUrl } from '../../base/utils/linkUrl';
 import type { NodeViewRecord } from '../../base/views/BaseNodeView';
 import { VisibilityObserver } from '../../base/views/VisibilityObserver';
 import { CardFrame, openCardLink, serviceCardMenu } from './serviceCard';
@@ -51,7 +52,7 @@ export function MapCard(block: NodeViewRecord) {
       </div>
       {platform.getIsApplet() ? null : !isSeen ? (
         <div className="map-frame" />
-      ) : navigator.onLine && !isScriptUrl(address) ? (
+      ) : navigator.onLine && mayFrame(address) ? (
         <div className="map-frame">
           <button
             type="button"
@@ -83,19 +84,20 @@ export const mapCardPlugin = () =>
   new Plugin({
     key: new PluginKey('baidumap'),
     view(view) {
-      const onMessage = ({ source, data }: MessageEvent) => {
-        const frames = [...view.dom.querySelectorAll<HTMLIFrameElement>('iframe#baidumap')];
-        if (!data?.mobileUrl || !data.desktopUrl || !frames.some(frame => frame.contentWindow === source))
-          return;
-        openCardLink(platform.getIsMobile() ? data.mobileUrl : data.desktopUrl);
+      const isFromMap = ({ source }: MessageEvent) =>
+        [...view.dom.querySelectorAll<HTMLIFrameElement>('iframe#baidumap')].some(
+          frame => frame.contentWindow === source,
+        );
+      const stopListening = receiveMessages(isFromMap, ({ mobileUrl, desktopUrl }) => {
+        if (!mobileUrl || !desktopUrl) return;
+        openCardLink(String(platform.getIsMobile() ? mobileUrl : desktopUrl));
         analyticsHelper('baidumap_view', 'note_editor_block');
-      };
+      });
       const onScroll = debounce(() => eventBus.trigger('editorScroll'), 300, { leading: true, maxWait: 300 });
-      window.addEventListener('message', onMessage);
       window.addEventListener('scroll', onScroll, { passive: true });
       return {
         destroy() {
-          window.removeEventListener('message', onMessage);
+          stopListening();
           window.removeEventListener('scroll', onScroll);
         },
       };

@@ -1,4 +1,5 @@
 import { type MouseEvent, useEffect, useRef, useState } from 'react';
+import { mayFrame } from '../../../common/trust/addresses';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { defineIcon } from '../../../common/ui/icons/iconSprite';
 import { platform } from '../../base/config/platform';
@@ -7,7 +8,6 @@ import { showContextMenu } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { copyAddress } from '../../base/utils/copyAddress';
-import { isScriptUrl } from '../../base/utils/linkUrl';
 import type { NodeViewRecord } from '../../base/views/BaseNodeView';
 import { VisibilityObserver } from '../../base/views/VisibilityObserver';
 import { hoverMenuIcons } from '../../base/widgets/chrome/hoverMenuIcons';
@@ -86,8 +86,7 @@ export function OnlineVideo(block: NodeViewRecord) {
     }));
     dispatchToStore(showContextMenu({ pos: { left: event.pageX, top: event.pageY }, menus }));
   };
-  const video =
-    isSeen && !platform.getIsApplet() && !isScriptUrl(href) ? getOnlineVideoInfo(href, width) : {};
+  const video = isSeen && !platform.getIsApplet() && mayFrame(href) ? getOnlineVideoInfo(href, width) : {};
   return (
     <CardFrame block={block} type="onlinevideo" innerClass="online-video" menu={menu}>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the menu's items are in the bar above, too. */}

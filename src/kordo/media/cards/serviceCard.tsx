@@ -2,12 +2,12 @@ import type { Node as DocNode } from 'prosemirror-model';
 import { NodeSelection, Plugin, PluginKey } from 'prosemirror-state';
 import type { EditorView, NodeViewConstructor } from 'prosemirror-view';
 import { type ComponentType, type ReactNode, useState } from 'react';
+import { addressRuns } from '../../../common/trust/addresses';
 import { platform } from '../../base/config/platform';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { copyByPlatform } from '../../base/utils/browserUtils';
 import { findAncestorNode } from '../../base/utils/docUtils';
-import { isScriptUrl } from '../../base/utils/linkUrl';
 import { getMouseButton, MouseButton } from '../../base/utils/mouseButton';
 import { BaseNodeView, type NodeViewRecord } from '../../base/views/BaseNodeView';
 import { NodeAwareness } from '../../base/widgets/awareness/NodeAwareness';
@@ -32,7 +32,7 @@ export interface ServiceCard {
 }
 
 export function openCardLink(href: string | null | undefined): void {
-  if (!isScriptUrl(href)) HostNotifier.send('openLink', { action: 'open', module: 'link', href });
+  if (!addressRuns(href)) HostNotifier.send('openLink', { action: 'open', module: 'link', href });
 }
 
 interface MenuTexts {

@@ -2,6 +2,7 @@ import type { Node } from 'prosemirror-model';
 import { EditorState, type Plugin, Selection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import type { Router } from '../../../common/host/Router';
+import { localStore } from '../../../common/storage/localStore';
 import { uniqueKey } from '../../../common/store/uniqueKey';
 import { normalizeCommandName } from '../../base/commands/normalizeCommandName';
 import { editorConfig } from '../../base/config/editorConfig';
@@ -278,7 +279,7 @@ export class KordoEditor implements EditorInstance {
   }
 
   addDevTools(): void {
-    if (localStorage.getItem('kordo_dev_tools') !== 'true') return;
+    if (localStore.getItem('kordo_dev_tools') !== 'true') return;
     import('../entry/developerTools').then(({ installDeveloperTools }) => installDeveloperTools(this));
   }
 

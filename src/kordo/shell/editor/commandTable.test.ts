@@ -13,7 +13,6 @@ import { HostNotifier } from '../../base/host/hostNotifier';
 import { createSchema } from '../../base/schema/createSchema';
 import { resetContext, setContentLoaded, setNoteInformation } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
-import { awaitedCommands } from '../../commands/table/awaitedCommands';
 import { buildCommandTable } from '../../commands/table/buildCommandTable';
 import { features } from './features';
 
@@ -185,7 +184,7 @@ beforeEach(() => {
   editorConfig.init({ env: { client: 'web' }, rte: {}, user: {} } as never);
   Object.assign(globalThis, {
     VQ: { run: () => true, execCommand: () => true },
-    TM: { setup() {}, run() {} },
+    TM: { isEnabled: () => false, cleanup() {}, setup() {}, run() {} },
   });
   dispatchToStore(resetContext());
   dispatchToStore(setNoteInformation({ editable: true }));
@@ -201,13 +200,13 @@ afterEach(() => {
   }
 });
 
-test('each name has a module or stands in the list of what is awaited', () => {
-  const awaited = Object.values(awaitedCommands).flat() as string[];
+test('each name has a module, but for those without behaviour', () => {
+  // The page answers `setbookcover` before it gets here.
+  const idle = ['changes.v2', 'copyblock', 'find', 'setSelectionToNode', 'updateUserInfo', 'setbookcover'];
   const bound = commandNames.filter(name => table.execs.has(name) || table.queryValue.has(name));
-  expect(new Set(awaited).size).toBe(awaited.length);
   // Of this one the host only asks whether it can be done.
   bound.push('comment');
-  expect([...bound, ...awaited].sort()).toEqual([...commandNames].sort());
+  expect([...bound, ...idle].sort()).toEqual([...commandNames].sort());
 });
 
 test.each(Object.entries(places))('asking in %s changes nothing', (_place, selection) => {
@@ -218,7 +217,7 @@ test.each(Object.entries(places))('asking in %s changes nothing', (_place, selec
     for (const value of [undefined, values[name]]) {
       const answer = isEnabled(view, name, value);
       const module = modules[name];
-      module?.execCommand?.(name, value, view.state, undefined, view);
+      module?.execCommand?.({ name, value, state: view.state, view });
       const after = pageNow(view);
       expect([name, answer, after]).toEqual([name, answer, before]);
       expect(after.store).toBe(before.store);

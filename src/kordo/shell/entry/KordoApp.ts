@@ -1,5 +1,6 @@
 import { errorText } from '../../../common/log/errorText';
 import { formatLogValue } from '../../../common/log/HostLog';
+import { localStore } from '../../../common/storage/localStore';
 import { showWatermark } from '../../../common/ui/watermark';
 import { normalizeCommandName } from '../../base/commands/normalizeCommandName';
 import { editorConfig } from '../../base/config/editorConfig';
@@ -87,7 +88,7 @@ export class KordoApp implements EditorMediatorApp {
   }
 
   private installDeveloperTools(): void {
-    if (!(globalThis as { DEBUG?: boolean }).DEBUG && localStorage.getItem('env') !== 'dev') return;
+    if (!(globalThis as { DEBUG?: boolean }).DEBUG && localStore.getItem('env') !== 'dev') return;
     import('./developerTools').then(tools => tools.installDeveloperTools(this.editor));
   }
 

@@ -8,6 +8,7 @@ import {
   type Step,
 } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
+import { localStore } from '../../../common/storage/localStore';
 import { changedRanges } from '../../base/utils/selectionUtils';
 
 interface PrintOptions {
@@ -113,7 +114,7 @@ type Dispatch = (this: EditorView, tr: Transaction) => void;
 function transactionLogger(view: EditorView) {
   let saved: Dispatch | undefined;
   return (on: boolean) => {
-    localStorage.setItem('wj_logTr', JSON.stringify(on));
+    localStore.setItem('wj_logTr', JSON.stringify(on));
     if (on === Boolean(saved)) return;
     if (on) {
       const dispatch = view.props.dispatchTransaction as Dispatch;
@@ -137,7 +138,7 @@ function transactionLogger(view: EditorView) {
 let ownSetters: Pick<Selection, 'setBaseAndExtent' | 'addRange'> | undefined;
 
 function logSelections(on: boolean): void {
-  localStorage.setItem('wj_trackRange', JSON.stringify(on));
+  localStore.setItem('wj_trackRange', JSON.stringify(on));
   const { prototype } = Selection;
   if (on === Boolean(ownSetters)) return;
   if (ownSetters) {
@@ -164,9 +165,9 @@ export function installDeveloperTools(editor: { readonly view: EditorView } & Pa
   const { view } = editor;
   editor.print = (node = view.state.doc, options = { all: true }) => inspect(node, options, 0, -1) as Element;
   editor.logTransactions ??= transactionLogger(view);
-  editor.logNotifications = on => localStorage.setItem('wj_logNotify', on ? '' : 'false');
+  editor.logNotifications = on => localStore.setItem('wj_logNotify', on ? '' : 'false');
   editor.logSelections = logSelections;
-  const isOn = (key: string) => localStorage.getItem(key) === 'true';
+  const isOn = (key: string) => localStore.getItem(key) === 'true';
   editor.logTransactions(isOn('wj_logTr'));
   editor.logSelections(isOn('wj_trackRange'));
 }

@@ -1,3 +1,6 @@
+import { fromWindow, receiveCalls } from '../../../common/trust/windowMessages';
+import { pageCommands } from '../../base/editor/pageCommands';
+
 const operations = [
   'initializeKordo',
   'setup',
@@ -11,15 +14,13 @@ const operations = [
 ];
 
 /**
- * Lets the page that frames this one drive it by messages: `name` is an operation of `VQ`, `opt` the
- * JSON text of an object whose values are the operation's arguments. No other window is listened to.
+ * Lets the page that frames this one drive it by messages. No other window is listened to.
  */
 export function receiveFrameMessages(): void {
   if (window.parent === window) return;
-  window.addEventListener('message', event => {
-    const { name, opt } = event.data ?? {};
-    if (event.source !== window.parent || !operations.includes(name)) return;
-    const commands = (globalThis as Record<string, any>).VQ;
-    commands[name]?.(...Object.values(opt ? JSON.parse(opt) : {}));
-  });
+  receiveCalls(
+    fromWindow(() => window.parent),
+    operations,
+    pageCommands,
+  );
 }

@@ -2,6 +2,7 @@ import { PlatformCapabilitiesApp } from '../../../common/host/PlatformCapabiliti
 import { editorConfig } from '../../base/config/editorConfig';
 import type { InitConfig } from '../../base/config/initConfig';
 import { HostNotifier } from '../../base/host/hostNotifier';
+import { templateManager } from '../../base/host/templateManager';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { getLogger } from '../../base/log/logging';
 import {
@@ -19,7 +20,6 @@ import { mountComponents } from '../toolbar/mountComponents';
 import { ClientManagerApp } from './ClientManagerApp';
 import { EditorMediator } from './EditorMediator';
 import { KordoApp } from './KordoApp';
-import { TemplateManagerLink } from './TemplateManagerLink';
 
 const platformCapabilities = () =>
   new PlatformCapabilitiesApp<unknown>({
@@ -32,12 +32,12 @@ const platformCapabilities = () =>
 export function startEditor(option: InitConfig, argument: InitConfig | string): void {
   const { rte, env, user, components, darkmode = false } = option;
   const { displayName, userID, serviceHost, authToken, avatar, accountType } = user;
-  const { formalName, shardID, email, isBusiness, businessID } = user;
+  const { formalName, shardID, email, isBusiness, businessID, businessAuthToken, isBusinessAdmin } = user;
   dispatchToStore(
     setUserInfo({
       ...{ displayName, userID, serviceHost, authToken, avatar, accountType, formalName, shardID, email },
       isBusiness: isBusiness === true || isBusiness === 'true',
-      businessID,
+      ...{ businessID, businessAuthToken, isBusinessAdmin },
     } as UserState),
   );
   dispatchToStore(showCounter(components?.counter ?? false));
@@ -58,7 +58,7 @@ export function startEditor(option: InitConfig, argument: InitConfig | string): 
     kordo: new KordoApp(),
     platformcapabilities: platformCapabilities(),
     clientmanager: new ClientManagerApp(),
-    templatemanager: new TemplateManagerLink(),
+    templatemanager: templateManager,
   });
   mediator.initConfig = argument;
   (globalThis as { VQ?: unknown }).VQ = mediator;

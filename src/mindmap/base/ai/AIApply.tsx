@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { localStore } from '../../../common/storage/localStore';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { textIcons } from '../../../common/ui/icons/textIcons';
@@ -158,7 +159,7 @@ function PhoneBinding({ eventManager, onConfirm }: Pick<AIApplyProps, 'eventMana
 export function AIApply({ status, onClose, onConfirm, user, eventManager }: AIApplyProps) {
   const [hasAgreed, setAgreed] = useState(false);
   const agree = () => {
-    localStorage.setItem(agreementKey, 'true');
+    localStore.setItem(agreementKey, 'true');
     if (user?.mobile) onConfirm?.();
     else setAgreed(true);
   };

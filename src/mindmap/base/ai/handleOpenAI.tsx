@@ -1,4 +1,5 @@
 import { createRoot, type Root } from 'react-dom/client';
+import { localStore } from '../../../common/storage/localStore';
 import { AIApply, AIApplyStatus, agreementKey } from './AIApply';
 import { getAIRegistrationStatus } from './accountServices';
 
@@ -33,7 +34,7 @@ export async function handleOpenAI({ callback, eventManager, user }: OpenAIOptio
   if (status !== INIT && status !== APPROVED && status !== NOT_EXIST) return;
 
   const root = createModalRoot();
-  const hasAgreed = localStorage.getItem(agreementKey) === 'true';
+  const hasAgreed = localStore.getItem(agreementKey) === 'true';
   if (status !== INIT && hasAgreed && user?.mobile) {
     callback(root);
     return;

@@ -1,3 +1,4 @@
+import { localStore } from '../../../common/storage/localStore';
 import { createGuideCard } from './guideCard';
 import { aiAnnouncement } from './guideData';
 
@@ -5,9 +6,9 @@ const storageKey = 'aiPopover';
 
 /** Tells a user once, beside the AI button, that the AI is there. */
 export function announceAI(place: Element | null | undefined): void {
-  if (!place || localStorage.getItem(storageKey) === 'true') return;
+  if (!place || localStore.getItem(storageKey) === 'true') return;
   const card = createGuideCard(aiAnnouncement, 'directivityPopupContainer popupMac', () => {
-    localStorage.setItem(storageKey, 'true');
+    localStore.setItem(storageKey, 'true');
     card.remove();
   });
   place.append(card);

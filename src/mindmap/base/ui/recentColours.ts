@@ -1,9 +1,11 @@
+import { localStore } from '../../../common/storage/localStore';
+
 const storageKey = 'recentlyUsedColor';
 const capacity = 8;
 
 function load(): string[] {
   try {
-    const stored = JSON.parse(localStorage.getItem(storageKey) ?? '[]');
+    const stored = JSON.parse(localStore.getItem(storageKey) ?? '[]');
     return Array.isArray(stored) ? [...new Set<string>(stored)].slice(0, capacity) : [];
   } catch {
     return [];
@@ -20,5 +22,5 @@ export const recentColours = (): readonly string[] => {
 
 export function rememberColour(colour: string): void {
   colours = [colour, ...recentColours().filter(other => other !== colour)].slice(0, capacity);
-  localStorage.setItem(storageKey, JSON.stringify(colours));
+  localStore.setItem(storageKey, JSON.stringify(colours));
 }

@@ -1,3 +1,4 @@
+import { localStore } from '../../../common/storage/localStore';
 import { element, iconButton } from '../../base/ui/element';
 import { mindMapIcons } from '../../base/ui/mindMapIcons';
 import { i18n } from '../i18n';
@@ -80,7 +81,7 @@ export function showDesktopImageToolbar(layout: TreeLayout, view: NodeView): voi
   resize.addEventListener('pointerdown', press => {
     press.preventDefault();
     resize.setPointerCapture(press.pointerId);
-    localStorage.setItem('userResizeImage', id);
+    localStore.setItem('userResizeImage', id);
     let wanted = size;
     resize.onpointermove = event => {
       const width = size.width + (event.clientX - press.clientX) / layout.scale;
@@ -89,7 +90,7 @@ export function showDesktopImageToolbar(layout: TreeLayout, view: NodeView): voi
       frame.style.height = `${wanted.height * layout.scale}px`;
     };
     resize.onlostpointercapture = () => {
-      localStorage.removeItem('userResizeImage');
+      localStore.removeItem('userResizeImage');
       frame.remove();
       if (wanted.width !== size.width)
         layout.changes.handleNodeImageChange(id, {

@@ -1,4 +1,5 @@
 import { Editor } from 'slate';
+import { localStore } from '../../../common/storage/localStore';
 import { escapeMarkup } from '../../../common/text/escapeMarkup';
 import { COPY_MUTI_NODE_TEXT, COPY_PLACEHOLDER } from '../../base/copyMarks';
 import type { RichTextBlock, RichTextEditor } from '../../base/richText/RichTextEditor';
@@ -65,7 +66,7 @@ export const queryCopy: CoreCommand = core => {
   if (hash)
     return JSON.stringify({ html: '', plain: '', resources: [{ hash }], noteGuid: layout.configs.noteGuid });
   const payload = JSON.stringify(selectedNodes(layout));
-  localStorage.setItem(COPY_PLACEHOLDER, payload);
+  localStore.setItem(COPY_PLACEHOLDER, payload);
   return payload;
 };
 
@@ -87,7 +88,7 @@ export const copy: CoreCommand = core => {
   if (!answer) return;
   const payload: MindMapClipboardPayload = toRecord(answer);
   copyText(payload.plain);
-  localStorage.setItem(COPY_PLACEHOLDER, JSON.stringify(payload));
+  localStore.setItem(COPY_PLACEHOLDER, JSON.stringify(payload));
   return true;
 };
 
@@ -176,7 +177,7 @@ function pasteIntoDialog(dialog: Element, { plain, plaintext }: Pasted): void {
 }
 
 export const paste: CoreCommand = (core, given) => {
-  const value = given || localStorage.getItem(COPY_PLACEHOLDER);
+  const value = given || localStore.getItem(COPY_PLACEHOLDER);
   if (!value) return;
   const pasted = readPasted(value);
   const dialog = dialogWithSelection();

@@ -1,3 +1,4 @@
+import { localStore } from '../../../common/storage/localStore';
 import { debounce } from '../../../common/timing/debounce';
 import { env } from '../../base/platform';
 import { HISTORY_ACTION_TYPE } from '../history/historyTypes';
@@ -35,7 +36,7 @@ function listenToKeys(layout: TreeLayout): (event: KeyboardEvent) => void {
     event.stopPropagation();
     const target = event.target as HTMLElement;
     if (document.getElementById('mindmap__remarkEditor-container') || layout.configs.readonly) return;
-    if (env.isZentova() && localStorage.getItem('userPreviewImage')) {
+    if (env.isZentova() && localStore.getItem('userPreviewImage')) {
       onPreview(event);
       return;
     }

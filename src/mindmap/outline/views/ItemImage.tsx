@@ -1,5 +1,6 @@
 import { type MouseEvent, type PointerEvent, useEffect, useRef, useState } from 'react';
 import { useSelector } from 'react-redux';
+import { localStore } from '../../../common/storage/localStore';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { ImagePreview } from '../../base/imagePreview/ImagePreview';
 import { PLATFORM } from '../../base/pageConstants';
@@ -61,7 +62,7 @@ export function ItemImage({ id, relatedImage: image = {} }: MindMapNode) {
 
   const select = (event: MouseEvent) => {
     event.stopPropagation();
-    if (canEdit && source && !localStorage.getItem(resizeFlag)) setSelected(true);
+    if (canEdit && source && !localStore.getItem(resizeFlag)) setSelected(true);
   };
   const openRequest = {
     action: 'open',
@@ -93,7 +94,7 @@ export function ItemImage({ id, relatedImage: image = {} }: MindMapNode) {
     const container = document.getElementById(TREE_CONTAINER_ID)!;
     const end = new AbortController();
     handle.setPointerCapture(event.pointerId);
-    localStorage.setItem(resizeFlag, 'true');
+    localStore.setItem(resizeFlag, 'true');
     container.style.cursor = 'grabbing';
     const natural = [width || frame.offsetWidth, height || frame.offsetHeight] as const;
     let size = { width: frame.offsetWidth, height: frame.offsetHeight };
@@ -103,7 +104,7 @@ export function ItemImage({ id, relatedImage: image = {} }: MindMapNode) {
     };
     const onEnd = () => {
       end.abort();
-      localStorage.removeItem(resizeFlag);
+      localStore.removeItem(resizeFlag);
       container.style.cursor = '';
       keepImageWidth(imageKey(id), size.width);
       appStore.dispatch(resizeImage({ nodeId: id, ...size }));

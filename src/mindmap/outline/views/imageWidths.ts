@@ -1,3 +1,4 @@
+import { localStore } from '../../../common/storage/localStore';
 import { DEFAULT_IMAGE_WIDTH, MAX_IMAGE_WIDTH, MIN_IMAGE_WIDTH } from '../constants';
 import { appStore } from '../store/appStore';
 
@@ -5,7 +6,7 @@ const storageKey = 'userScaleImageWidthMap';
 
 function widths(): Record<string, string> {
   try {
-    return JSON.parse(localStorage.getItem(storageKey) ?? '{}') ?? {};
+    return JSON.parse(localStore.getItem(storageKey) ?? '{}') ?? {};
   } catch {
     return {};
   }
@@ -17,12 +18,12 @@ export const imageKey = (nodeId: string): string => `${appStore.getState().noteG
 export const getImageWidth = (key: string): number => Number(widths()[key]) || DEFAULT_IMAGE_WIDTH;
 
 export function keepImageWidth(key: string, width: number): void {
-  localStorage.setItem(storageKey, JSON.stringify({ ...widths(), [key]: String(Math.ceil(width)) }));
+  localStore.setItem(storageKey, JSON.stringify({ ...widths(), [key]: String(Math.ceil(width)) }));
 }
 
 export function forgetImageWidth(key: string): void {
   const known = widths();
-  if (known[key]) localStorage.setItem(storageKey, JSON.stringify({ ...known, [key]: '' }));
+  if (known[key]) localStore.setItem(storageKey, JSON.stringify({ ...known, [key]: '' }));
 }
 
 /** The size that an image may take when the user pulls it to a width. */

@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useState } from 'react';
+import { localStore } from '../../../../common/storage/localStore';
 import { managerL10n } from '../../app/managerL10n';
 import type { TemplateItem } from '../../store/templateTypes';
 import {
@@ -18,7 +19,7 @@ const storageKey = 'lastActiveTemplateListType';
 
 function lastListType(): ListType {
   try {
-    const stored = localStorage.getItem(storageKey) ?? '';
+    const stored = localStore.getItem(storageKey) ?? '';
     return Object.hasOwn(templateListTypeConfig, stored) ? (stored as ListType) : 'my-templates';
   } catch {
     return 'community-templates';

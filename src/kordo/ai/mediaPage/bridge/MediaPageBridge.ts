@@ -1,6 +1,7 @@
 import { errorText } from '../../../../common/log/errorText';
 import { getLogger } from '../../../../common/log/loggers';
 import { parseJson } from '../../../../common/text/parseJson';
+import { fromWindow, receiveMessages } from '../../../../common/trust/windowMessages';
 import { isLanguage, setLanguage } from '../texts/translate';
 import { describePayload } from './describePayload';
 import { FrameSizer } from './FrameSizer';
@@ -249,7 +250,11 @@ export class MediaPageBridge {
   }
 
   setupMessageListener(): void {
-    if (!this.isListening) window.addEventListener('message', this.receive);
+    if (!this.isListening)
+      receiveMessages(
+        fromWindow(() => this.frameWindow),
+        this.receive,
+      );
     this.isListening = true;
     const frame = this.frameWindow as Record<string, unknown> | null | undefined;
     if (!frame) return;
@@ -265,11 +270,11 @@ export class MediaPageBridge {
     }
   }
 
-  private readonly receive = ({ source, data }: MessageEvent): void => {
-    if (!this.frameWindow || source !== this.frameWindow || data?.source) return;
+  private readonly receive = (data: Record<string, unknown>): void => {
+    if (data.source) return;
     try {
       const { name } = data;
-      const info = parseJson(data.info);
+      const info = parseJson(String(data.info));
       if (typeof name !== 'string') throw new TypeError('a notification without a name');
       if (this.filterNotification(name, info)) this.forwardToClient({ name, info });
     } catch (error) {

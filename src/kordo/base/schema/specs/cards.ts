@@ -1,5 +1,5 @@
 import type { DOMOutputSpec, Node } from 'prosemirror-model';
-import { isScriptUrl } from '../../utils/linkUrl';
+import { addressRuns } from '../../../../common/trust/addresses';
 import { attrsFromMarkup, attrsToMarkup } from '../../vqml/attrCodec';
 import { formulaPlaceholderImage } from '../editorConstants';
 import { meetingValueCodec } from '../meetingValueCodec';
@@ -65,7 +65,7 @@ const readVideo: MarkupRule[] = [
     priority: 52,
     getAttrs(element) {
       const read = attrsFromMarkup(element, videoAttrs);
-      return read.type === 'onlinevideo' && !isScriptUrl(read.href) && read;
+      return read.type === 'onlinevideo' && !addressRuns(read.href) && read;
     },
   },
 ];
@@ -102,7 +102,7 @@ const bookmarkTexts = ['title', 'description', 'icon', 'thumbnail'];
 /** The texts stand in the link, each in a `var` that names its attribute. */
 function readBookmark(element: HTMLElement): Attrs | false {
   const read = attrsFromMarkup(element, bookmarkAttrs);
-  if (read.type !== 'bookmark' || isScriptUrl(read.href)) return false;
+  if (read.type !== 'bookmark' || addressRuns(read.href)) return false;
   const texts: Attrs = {};
   for (const child of Array.from(element.children)) {
     const holder = child.localName === 'var' ? child : child.firstElementChild;

@@ -1,7 +1,8 @@
 import type { DOMOutputSpec, Mark } from 'prosemirror-model';
+import { addressRuns } from '../../../../common/trust/addresses';
 import { platformFontNames } from '../../config/platformFontNames';
 import { colorToHex } from '../../utils/colourConversion';
-import { isInternalLink, isScriptUrl } from '../../utils/linkUrl';
+import { isInternalLink } from '../../utils/linkUrl';
 import { attrsFromMarkup, attrsToDom, attrsToMarkup } from '../../vqml/attrCodec';
 import { markupStructureSchema } from '../../vqml/htmlStructureSchema';
 import { parseLengthWithUnit, styleDeclarationOf } from '../../vqml/styleUtils';
@@ -125,7 +126,7 @@ const link: KordoMarkSpec = {
       tag: 'a[href]',
       getAttrs: element => {
         const read = attrsFromMarkup(element, linkAttrs, false);
-        if (isScriptUrl(read.href)) return false;
+        if (addressRuns(read.href)) return false;
         return {
           ...read,
           rev: read.rev || 'vq_rl_none',
@@ -143,7 +144,7 @@ const link: KordoMarkSpec = {
   toDOM({ attrs }) {
     const { href, ...shown } = attrsToDom(attrs, linkAttrs);
     // A collaborator's link comes without having been read from markup.
-    return ['a', { ...shown, ...(!isScriptUrl(href) && { href }), class: linkClass(attrs.href) }, 0];
+    return ['a', { ...shown, ...(!addressRuns(href) && { href }), class: linkClass(attrs.href) }, 0];
   },
 };
 

@@ -1,5 +1,6 @@
 import { NodeSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { localStore } from '../../../../common/storage/localStore';
 import { getEditorInstance } from '../../editor/editorInstance';
 import { pluginKeys } from '../../editor/pluginKeys';
 import { kordoL10n } from '../../l10n/localizer';
@@ -16,15 +17,7 @@ export const countThreads = (): number =>
     ({ status }: { status: number }) => status !== deleted,
   ).length;
 
-function storedLimit(): number {
-  try {
-    return Number.parseInt(localStorage.getItem('threadLimit') ?? '', 10) || 500;
-  } catch {
-    return 500;
-  }
-}
-
-const threadLimit = storedLimit();
+const threadLimit = Number.parseInt(localStore.getItem('threadLimit') ?? '', 10) || 500;
 
 /** Whether the note takes one more comment thread. */
 export function canCreateThread(): boolean {

@@ -1,4 +1,5 @@
 import { type FormEvent, useEffect, useState } from 'react';
+import { addressRuns } from '../../../../common/trust/addresses';
 import form from '../../../../common/ui/controls/form.module.css';
 import { FloatingPanel } from '../../../../common/ui/popover/FloatingPanel';
 import { getEditorInstance } from '../../../base/editor/editorInstance';
@@ -11,7 +12,7 @@ import {
 } from '../../../base/store/actions';
 import { dispatchToStore, type StoreState } from '../../../base/store/editorStore';
 import { useStoreValue } from '../../../base/store/useStoreValue';
-import { isScriptUrl, parseLinkUrl } from '../../../base/utils/linkUrl';
+import { parseLinkUrl } from '../../../base/utils/linkUrl';
 import { selectionRect } from '../../../base/utils/selectionRect';
 
 const popoverOf = (state: StoreState) => state.bookmarkPopover;
@@ -37,7 +38,7 @@ function close(): void {
  */
 function makeCard(address: string, isLink: boolean): void {
   const url = parseLinkUrl(address)?.full;
-  if (!url || isScriptUrl(url) || !URL.canParse(url)) {
+  if (!url || addressRuns(url) || !URL.canParse(url)) {
     dispatchToStore(showBookmarkPopoverErrorInfo({ error: 'invalid' }));
     return;
   }

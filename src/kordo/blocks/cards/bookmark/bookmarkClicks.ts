@@ -2,6 +2,7 @@ import type { Node as DocNode, ResolvedPos } from 'prosemirror-model';
 import { NodeSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import type { Gesture } from '../../../../common/dom/touchGestures';
+import { addressRuns } from '../../../../common/trust/addresses';
 import { analyticsHelper } from '../../../base/analytics/analyticsTracker';
 import { editorConfig } from '../../../base/config/editorConfig';
 import { platform } from '../../../base/config/platform';
@@ -10,7 +11,6 @@ import { dismissBookmarkPopover } from '../../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
 import { findAncestorPos } from '../../../base/utils/docUtils';
 import { findAncestorElement } from '../../../base/utils/domUtils';
-import { isScriptUrl } from '../../../base/utils/linkUrl';
 import { getMouseButton, MouseButton } from '../../../base/utils/mouseButton';
 import { wholeRect } from '../../../base/utils/wholeRect';
 import { canAddThread, threadListFor } from '../../../base/widgets/chrome/blockComments';
@@ -19,7 +19,7 @@ const isBookmark = (node: DocNode | null | undefined) => node?.type.name === 'bo
 const cardSelector = '[type="bookmark"]';
 
 function openCardLink({ attrs: { href } }: DocNode): void {
-  if (!isScriptUrl(href)) HostNotifier.send('openLink', { action: 'open', module: 'link', href });
+  if (!addressRuns(href)) HostNotifier.send('openLink', { action: 'open', module: 'link', href });
 }
 
 function showOptions(view: EditorView, card: DocNode, element: Element | null, pos?: number): void {

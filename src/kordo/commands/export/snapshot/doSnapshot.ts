@@ -1,4 +1,5 @@
 import { elementToPng } from '../../../../common/snapshot/elementToPng';
+import { localStore } from '../../../../common/storage/localStore';
 import { HostNotifier } from '../../../base/host/hostNotifier';
 import { getLogger } from '../../../base/log/logging';
 import { type PagePiece, pagination, printedLines } from './pagination';
@@ -101,7 +102,7 @@ class SnapshotWrapper {
 }
 
 function offerDownload(data: string): void {
-  if (localStorage.getItem('env') !== 'dev') return;
+  if (localStore.getItem('env') !== 'dev') return;
   const link = document.createElement('a');
   Object.assign(link, { href: data, download: 'snapshot.png' });
   link.click();

@@ -1,9 +1,9 @@
 import { type EditorState, NodeSelection } from 'prosemirror-state';
+import { addressRuns } from '../../../../common/trust/addresses';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { platform } from '../../../base/config/platform';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
 import { childrenText, findInSelection, isInGroup } from '../../../base/utils/docUtils';
-import { isScriptUrl } from '../../../base/utils/linkUrl';
 import { markExtentAt, rangesShareMarks } from '../../../base/utils/markUtils';
 import {
   canCarryLink,
@@ -46,11 +46,11 @@ function popoverKind(state: EditorState): string {
     : LINK_CREATE_HREF_ONLY;
 }
 
-export const createLinkCommand: CommandModule = {
-  execCommand(_name, value, state, dispatch, view) {
+export const createLinkCommand: CommandModule<string | { url?: string; title?: string }> = {
+  execCommand({ value, state, dispatch, view }) {
     const { url, title } = typeof value === 'string' ? { url: value, title: '' } : (value ?? {});
     const refused = url
-      ? isScriptUrl(url) || (state.selection instanceof NodeSelection && !canCarryLink(state.selection.node))
+      ? addressRuns(url) || (state.selection instanceof NodeSelection && !canCarryLink(state.selection.node))
       : !takesLink(state);
     if (refused) return false;
     if (!dispatch) return true;
@@ -65,7 +65,7 @@ export const createLinkCommand: CommandModule = {
     dispatch(tr);
     return true;
   },
-  queryCommandValue(_name, _value, state) {
+  queryCommandValue({ state }) {
     const { selection, doc, schema } = state;
     const link = markExtentAt(selection.$from, schema.marks.link);
     if (link && selection.to <= link.to) {

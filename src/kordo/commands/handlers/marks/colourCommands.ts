@@ -1,4 +1,5 @@
 import type { EditorState } from 'prosemirror-state';
+import { localStore } from '../../../../common/storage/localStore';
 import { addAnalyticsMeta } from '../../../base/analytics/analyticsPlugin';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { editorConfig } from '../../../base/config/editorConfig';
@@ -22,15 +23,19 @@ function isApplied(state: EditorState, mark: string, attr: string, colour: unkno
 
 function remember(key: string, colour: string, menuField: 'fontColor' | 'highlightColor'): void {
   if (editorConfig.getConfig()?.topMenuEnabled) dispatchToStore(updateTopMenu({ [menuField]: colour }));
-  localStorage.setItem(key, colour);
+  localStore.setItem(key, colour);
 }
 
-export const foreColourCommand: CommandModule = {
-  execCommand(_name, value, state, dispatch, view) {
+export const foreColourCommand: CommandModule<string | { color?: string; info?: { category?: string } }> = {
+  execCommand({ value, state, dispatch, view }) {
     if (!dispatch) return true;
     const type = state.schema.marks.forecolor;
     const colour: string = (typeof value === 'object' ? value?.color : value) ?? '';
-    if (value?.info?.category === 'systemPalette' && document.getSelection()?.anchorNode) {
+    if (
+      typeof value === 'object' &&
+      value?.info?.category === 'systemPalette' &&
+      document.getSelection()?.anchorNode
+    ) {
       view.dom.blur();
     }
     const applies = colour !== '' && !isApplied(state, 'forecolor', 'color', value);
@@ -41,7 +46,7 @@ export const foreColourCommand: CommandModule = {
     if (applies) remember(lastForeColour, colour, 'fontColor');
     return true;
   },
-  queryCommandValue(_name, _value, state) {
+  queryCommandValue({ state }) {
     const type = state.schema.marks.forecolor;
     const { empty, ranges } = state.selection;
     const colour = empty
@@ -52,10 +57,10 @@ export const foreColourCommand: CommandModule = {
 };
 
 export const highlightCommand: CommandModule = {
-  execCommand(_name, value, state, dispatch) {
+  execCommand({ value, state, dispatch }) {
     if (!dispatch) return true;
     const type = state.schema.marks.highlight;
-    const colour = String(value || localStorage.getItem(lastHighlight) || '#FFF199');
+    const colour = String(value || localStore.getItem(lastHighlight) || '#FFF199');
     const applies = colour !== 'transparent' && !isApplied(state, 'highlight', 'bgColor', colour);
     dispatch(
       applies
@@ -65,7 +70,7 @@ export const highlightCommand: CommandModule = {
     if (applies) remember(lastHighlight, colour, 'highlightColor');
     return true;
   },
-  queryCommandValue(_name, _value, { schema, selection }) {
+  queryCommandValue({ state: { schema, selection } }) {
     const type = schema.marks.highlight;
     const colour = selection.empty
       ? markAttrInSet(selection.$from.marks(), type, 'bgColor')

@@ -1,8 +1,9 @@
 import type { Node } from 'prosemirror-model';
 import type { Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { addressRuns } from '../../../../common/trust/addresses';
 import { HostNotifier } from '../../../base/host/hostNotifier';
-import { isScriptUrl, parseLinkUrl } from '../../../base/utils/linkUrl';
+import { parseLinkUrl } from '../../../base/utils/linkUrl';
 import { type MarkExtent, markExtentAt } from '../../../base/utils/markUtils';
 
 export function linkHrefOfNode(node: Node | null | undefined): string | undefined {
@@ -102,7 +103,7 @@ export function createOrUpdateLink(
   title: string,
   view: EditorView,
 ): Transaction {
-  if (isScriptUrl(url)) return tr;
+  if (addressRuns(url)) return tr;
   const { link } = tr.doc.type.schema.marks;
   const before = tr.steps.length;
   for (const { $from, $to } of tr.selection.ranges) {

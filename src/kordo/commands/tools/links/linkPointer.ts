@@ -1,12 +1,12 @@
 import type { Node as DocNode } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
+import { addressRuns } from '../../../../common/trust/addresses';
 import { analyticsHelper } from '../../../base/analytics/analyticsPlugin';
 import { editorConfig } from '../../../base/config/editorConfig';
 import { platform } from '../../../base/config/platform';
 import { getEditorInstance } from '../../../base/editor/editorInstance';
 import { HostNotifier } from '../../../base/host/hostNotifier';
 import { editorStore } from '../../../base/store/editorStore';
-import { isScriptUrl } from '../../../base/utils/linkUrl';
 import { markExtentAt } from '../../../base/utils/markUtils';
 import { linkHrefOfNode } from './linkHelpers';
 
@@ -18,7 +18,7 @@ export interface TapGesture {
 }
 
 export function openLink(href: string): void {
-  if (!isScriptUrl(href)) HostNotifier.send('openLink', { action: 'open', module: 'link', href });
+  if (!addressRuns(href)) HostNotifier.send('openLink', { action: 'open', module: 'link', href });
 }
 
 /** Opens a link on a click with Ctrl or Command. */

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { localStore } from '../../../../common/storage/localStore';
 import { EventLabel } from '../../../base/analytics/analyticsVocabulary';
 import { platform } from '../../../base/config/platform';
 import { kordoL10n } from '../../../base/l10n/localizer';
@@ -13,8 +14,8 @@ const tipKey = 'BrimLeaf_showFontSettingTips';
 
 /** Once for each installation. */
 function takeTip(): boolean {
-  const isNew = localStorage.getItem(tipKey) !== 'false';
-  localStorage.setItem(tipKey, 'false');
+  const isNew = localStore.getItem(tipKey) !== 'false';
+  localStore.setItem(tipKey, 'false');
   return isNew;
 }
 

@@ -1,3 +1,4 @@
+import { serviceOrigin } from '../../../../common/trust/addresses';
 import { editorStore } from '../../../base/store/editorStore';
 
 export interface Contact {
@@ -23,7 +24,8 @@ async function readJson(request: Promise<Response>): Promise<any> {
 /** Whom the user knows, as the contact service of his host says. */
 export async function fetchContacts(): Promise<Contact[]> {
   const { serviceHost, authToken, userID } = editorStore.getState().user;
-  const host = `https://${serviceHost.replace(/^https?:\/\//, '').replace(/\/$/, '')}`;
+  const host = serviceOrigin(serviceHost);
+  if (!host) return [];
   const body = JSON.stringify({
     token: authToken || '$' + '{auth}',
     userId: String(userID),

@@ -13,6 +13,9 @@ export interface UserState {
   accountType: string;
   isBusiness: boolean;
   businessID: number;
+  /** For the templates of a team. */
+  businessAuthToken?: string;
+  isBusinessAdmin?: number;
 }
 
 export const SET_USER_INFO = 'SET_USER_INFO';

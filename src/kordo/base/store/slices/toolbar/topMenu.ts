@@ -1,3 +1,4 @@
+import { localStore } from '../../../../../common/storage/localStore';
 import { merge, sliceReducer } from '../../../../../common/store/slice';
 import { RESET_CONTEXT } from '../../resetActions';
 
@@ -34,20 +35,11 @@ export const defaultHighlight = '#FFF199';
 export const UPDATE_TOP_MENU = 'UPDATE_TOP_MENU';
 export const updateTopMenu = (payload: Partial<TopMenuState>) => ({ type: UPDATE_TOP_MENU, payload });
 
-function stored(key: string): string | null {
-  try {
-    return localStorage.getItem(key);
-  } catch {
-    // A view may run without storage.
-    return null;
-  }
-}
-
 const initialState = (): TopMenuState => ({
   hasRange: false,
   focused: true,
-  fontColor: stored(lastForeColorKey) || '#FF0000',
-  highlightColor: stored(lastHighlightKey) || defaultHighlight,
+  fontColor: localStore.getItem(lastForeColorKey) || '#FF0000',
+  highlightColor: localStore.getItem(lastHighlightKey) || defaultHighlight,
   titleFocused: false,
   nodeSelectionNodeType: null,
   cannotTransform: false,

@@ -1,0 +1,10 @@
+import { TemplateManagerLink } from '../../../common/host/TemplateManagerLink';
+import { editorConfig } from '../config/editorConfig';
+import { noteLives } from '../editor/noteLives';
+import { editorStore } from '../store/editorStore';
+
+export const templateManager = new TemplateManagerLink(() => {
+  const { user, noteInformation } = editorStore.getState();
+  const { debug, templates, locale, env, client } = editorConfig.getConfig();
+  return { debug, templates, user, note: noteInformation, rte: { locale }, env: { ...env, client } };
+}, noteLives);
