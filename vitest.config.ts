@@ -1,10 +1,10 @@
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import packageJson from './package.json' with { type: 'json' };
-import { findChromium } from './scripts/chromium.mjs';
+import { launchOptions } from './scripts/chromium.mjs';
 
-/** Keys that belong together come apart on a machine that is busy with everything at once. */
-const retry = process.env.CI ? 2 : 0;
+/** A condition that holds ends the wait at once: only a failure takes this long, however busy the machine. */
+const expect = { poll: { timeout: 10_000 } };
 
 export default defineConfig({
   test: {
@@ -17,6 +17,7 @@ export default defineConfig({
             ...Object.keys(packageJson.dependencies).filter(name => !['lib0', 'y-protocols'].includes(name)),
             '@bufbuild/protobuf/reflect',
             '@bufbuild/protobuf/wkt',
+            'fast-check',
             'lib0/encoding',
             'lib0/decoding',
             'y-protocols/awareness',
@@ -31,26 +32,30 @@ export default defineConfig({
           name: 'unit',
           include: ['src/**/*.test.{ts,tsx}'],
           css: { include: /.+/ },
+          setupFiles: ['scripts/seedProperties.ts'],
           testTimeout: 30_000,
-          retry,
+          expect,
           browser: {
             enabled: true,
             headless: true,
             screenshotFailures: false,
-            provider: playwright({ launchOptions: { executablePath: findChromium() } }),
+            provider: playwright({ launchOptions: launchOptions() }),
             instances: [{ browser: 'chromium' }],
           },
         },
       },
-      { test: { name: 'node', include: ['{host,scripts,bench}/**/*.test.ts'], retry } },
+      { test: { name: 'node', include: ['{host,scripts,bench}/**/*.test.ts'], testTimeout: 30_000, expect } },
       {
         // Opens the built pages from their files: `npm run build` comes first.
         test: {
           name: 'e2e',
           include: ['e2e/**/*.test.ts'],
-          testTimeout: 30_000,
+          setupFiles: ['e2e/failOnPageErrors.ts'],
+          testTimeout: 60_000,
           hookTimeout: 60_000,
-          retry,
+          expect,
+          // Real keys and gestures come apart on a busy machine. `npm test` names each test that needed it.
+          retry: process.env.CI ? 1 : 0,
         },
       },
     ],

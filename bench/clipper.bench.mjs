@@ -12,7 +12,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 
 import path from 'node:path';
 import { parseArgs } from 'node:util';
 import { chromium } from 'playwright';
-import { findChromium } from '../scripts/chromium.mjs';
+import { launchOptions } from '../scripts/chromium.mjs';
 import { asHtml, clipPage } from './clipPage.mjs';
 
 const site = 'http://pages.test';
@@ -76,7 +76,7 @@ async function main() {
   const names = readdirSync(folder)
     .filter(name => existsSync(path.join(folder, name, 'source.html')))
     .filter(name => !values.only || name === values.only);
-  const browser = await chromium.launch({ executablePath: findChromium() });
+  const browser = await chromium.launch(launchOptions());
   const rows = [];
   for (const name of names) {
     const context = await browser.newContext({ viewport: { width: Number(values.width), height: 900 } });

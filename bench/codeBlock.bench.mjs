@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { chromium } from 'playwright';
-import { findChromium } from '../scripts/chromium.mjs';
+import { launchOptions } from '../scripts/chromium.mjs';
 import { buildBarePage } from './buildBarePage.mjs';
 
 const dist = path.resolve(process.env.DIST ?? 'dist');
@@ -96,10 +96,7 @@ async function measure(browser, address, open) {
 
 const folder = mkdtempSync(path.join(tmpdir(), 'bench-'));
 // Frames come as fast as they are drawn, so that nothing is rounded up to the screen's rhythm.
-const browser = await chromium.launch({
-  executablePath: findChromium(),
-  args: ['--disable-frame-rate-limit', '--disable-gpu-vsync'],
-});
+const browser = await chromium.launch(launchOptions('--disable-frame-rate-limit', '--disable-gpu-vsync'));
 try {
   const bare = await buildBarePage(folder, './bench/bare/codeEditor.ts', '');
   const note = pathToFileURL(path.join(dist, 'kordo-web.html')).href;

@@ -8,7 +8,7 @@ import path from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { createRsbuild } from '@rsbuild/core';
 import { chromium } from 'playwright';
-import { findChromium } from '../scripts/chromium.mjs';
+import { launchOptions } from '../scripts/chromium.mjs';
 
 const dist = path.resolve(process.env.DIST ?? 'dist');
 const sizes = (process.env.BLOCKS ?? '100,1000,10000').split(',').map(Number);
@@ -155,10 +155,9 @@ const bare = {
 
 const folder = mkdtempSync(path.join(tmpdir(), 'bare-'));
 // Frames come as fast as they are drawn, so that a key press isn't rounded up to the screen's rhythm.
-const browser = await chromium.launch({
-  executablePath: findChromium(),
-  args: ['--disable-frame-rate-limit', '--disable-gpu-vsync', '--enable-precise-memory-info'],
-});
+const browser = await chromium.launch(
+  launchOptions('--disable-frame-rate-limit', '--disable-gpu-vsync', '--enable-precise-memory-info'),
+);
 try {
   const bareAddress = await buildBarePage(folder);
   const ourAddress = pathToFileURL(path.join(dist, 'kordo-web.html')).href;

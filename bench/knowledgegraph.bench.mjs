@@ -7,7 +7,7 @@ import { createRequire } from 'node:module';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { chromium } from 'playwright';
-import { findChromium } from '../scripts/chromium.mjs';
+import { launchOptions } from '../scripts/chromium.mjs';
 
 const dist = path.resolve(process.env.DIST ?? 'dist');
 const page = pathToFileURL(path.join(dist, 'knowledgegraph/index.html')).href;
@@ -93,10 +93,7 @@ const frames = ({ kind, count }) =>
     requestAnimationFrame(step);
   });
 
-const browser = await chromium.launch({
-  executablePath: findChromium(),
-  args: ['--disable-frame-rate-limit', '--disable-gpu-vsync'],
-});
+const browser = await chromium.launch(launchOptions('--disable-frame-rate-limit', '--disable-gpu-vsync'));
 const rows = {};
 for (const count of [100, 500, 1000, 5000]) {
   const context = await browser.newContext({ viewport: { width: 390, height: 844 } });

@@ -5,7 +5,7 @@
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { chromium } from 'playwright';
-import { findChromium } from '../scripts/chromium.mjs';
+import { launchOptions } from '../scripts/chromium.mjs';
 
 const dist = path.resolve(process.env.DIST ?? 'dist');
 const address = pathToFileURL(path.join(dist, 'kordo-web.html')).href;
@@ -55,7 +55,7 @@ const measure = () => {
   };
 };
 
-const browser = await chromium.launch({ executablePath: findChromium() });
+const browser = await chromium.launch(launchOptions());
 console.log('blocks   key press   toolbar   share   regex   search   ratio   note search   ratio');
 for (const blocks of [100, 1000, 10_000]) {
   const page = await browser.newPage();

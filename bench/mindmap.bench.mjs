@@ -5,7 +5,7 @@
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { chromium } from 'playwright';
-import { findChromium } from '../scripts/chromium.mjs';
+import { launchOptions } from '../scripts/chromium.mjs';
 
 const address = pathToFileURL(path.resolve(process.env.DIST ?? 'dist', 'mindmap/index.html')).href;
 
@@ -66,7 +66,7 @@ const measure = ([kind, vqml]) =>
 
 const middle = times => times.sort((a, b) => a - b)[Math.floor(times.length / 2)];
 
-const browser = await chromium.launch({ executablePath: findChromium() });
+const browser = await chromium.launch(launchOptions());
 const rows = {};
 for (const count of [100, 1000, 5000]) {
   const times = { open: [], add: [], fold: [], key: [], bare: [] };

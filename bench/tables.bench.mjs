@@ -7,7 +7,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { chromium } from 'playwright';
-import { findChromium } from '../scripts/chromium.mjs';
+import { launchOptions } from '../scripts/chromium.mjs';
 import { buildBarePage } from './buildBarePage.mjs';
 
 const dist = path.resolve(process.env.DIST ?? 'dist');
@@ -86,10 +86,7 @@ const openNote = html => {
 };
 
 const folder = mkdtempSync(path.join(tmpdir(), 'bare-tables-'));
-const browser = await chromium.launch({
-  executablePath: findChromium(),
-  args: ['--disable-frame-rate-limit', '--disable-gpu-vsync'],
-});
+const browser = await chromium.launch(launchOptions('--disable-frame-rate-limit', '--disable-gpu-vsync'));
 try {
   const bare = await buildBarePage(
     folder,

@@ -1,9 +1,7 @@
-import path from 'node:path';
-import { pathToFileURL } from 'node:url';
-import { type Browser, chromium, type Page } from 'playwright';
-import { findChromium } from '../scripts/chromium.mjs';
+import type { Browser, Page } from 'playwright';
+import { builtPage } from './browser.ts';
 
-export const launch = () => chromium.launch({ executablePath: findChromium() });
+export { launch } from './browser.ts';
 
 export interface Notification {
   name: string;
@@ -30,8 +28,7 @@ export class EditorPage {
         },
       });
     });
-    const file = path.resolve(process.env.DIST ?? 'dist', `kordo-${client}.html`);
-    await page.goto(pathToFileURL(file).href);
+    await page.goto(builtPage(`kordo-${client}`));
     return new EditorPage(page, client);
   }
 

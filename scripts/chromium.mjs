@@ -9,3 +9,9 @@ export function findChromium() {
   const folders = (process.env.PATH ?? '').split(path.delimiter);
   return names.flatMap(name => folders.map(folder => path.join(folder, name))).find(file => existsSync(file));
 }
+
+/** How tests and benchmarks start it: no name outside this machine resolves, whatever a page asks for. */
+export const launchOptions = (...args) => ({
+  executablePath: findChromium(),
+  args: ['--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE localhost, EXCLUDE 127.0.0.1', ...args],
+});

@@ -46,6 +46,12 @@ async function test(name, ...projects) {
   const result = existsSync(report) ? JSON.parse(readFileSync(report, 'utf8')) : {};
   passed += result.numPassedTests ?? 0;
   failed += result.numFailedTests ?? 0;
+  for (const file of result.testResults ?? [])
+    for (const { status, fullName, failureMessages } of file.assertionResults)
+      if (status === 'passed' && failureMessages?.length)
+        console.log(
+          `! passed only when tried again: ${path.relative(root, file.name)}: ${fullName}\n${failureMessages[0]}`,
+        );
   // A file that doesn't load, or an error outside any test, has no test to count.
   if (!ok && !result.numFailedTests) failed += 1;
 }
@@ -70,9 +76,11 @@ await Promise.all([
   check('types', 'npx', 'tsc'),
   check('format and lint', 'npx', 'biome', 'check'),
   check('import rules', 'node', 'scripts/check-imports.mjs'),
-  check('build', 'npx', 'rsbuild', 'build').then(() => test('pages', 'e2e')),
-  test('units', 'unit', 'node'),
+  check('build', 'npx', 'rsbuild', 'build'),
 ]);
+// One after the other: side by side they starve each other.
+await test('units', 'unit', 'node');
+await test('pages', 'e2e');
 
 console.log(`${passed} passed, ${failed} failed`);
 process.exitCode = failed ? 1 : 0;

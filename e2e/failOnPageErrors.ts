@@ -1,0 +1,4 @@
+import { afterEach, expect } from 'vitest';
+import { takePageErrors } from './browser.ts';
+
+afterEach(() => expect(takePageErrors(), 'errors that the page did not catch').toEqual([]));
