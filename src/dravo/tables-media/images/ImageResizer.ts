@@ -1,7 +1,7 @@
 import { closest } from '../../base/dom/walkNodes';
 import type { Editor } from '../../base/editor/Editor';
-import { layout } from '../tables/adornments';
-import { getNoteWidth } from '../tables/noteWidth';
+import { getNoteWidth } from '../../base/styles/noteWidth';
+import { layout } from '../tables/adornments/adornments';
 import { contentBox, getZoom } from './contentBox';
 
 interface Gesture {

@@ -2,12 +2,13 @@ import { closest, index } from '../../base/dom/walkNodes';
 import type { Editor } from '../../base/editor/Editor';
 import { EventType } from '../../base/field/eventTypes';
 import { pageCommands } from '../../base/host/pageCommands';
+import { mouseRecorder } from '../../base/input/mouseRecorder';
+import * as touch from '../../base/input/touch';
 import { loc } from '../../base/l10n/loc';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 import { fromInfo, selectFromInfo } from '../../base/range/rangePoints';
-import { mouseRecorder } from '../menus/mouseRecorder';
 import { hashFor, isResource, mimeTypeFor, referenceFor, urlFor } from '../resources/resource';
-import { askForTouch } from '../tables/cellSelection';
+import { askForTouch } from '../tables/selection/cellSelection';
 import * as hoverMenu from './hoverMenu';
 import {
   getSelectedImage,
@@ -20,7 +21,6 @@ import {
 import { isImageSlug } from './imageSlug';
 import { clearPopoverMenu, presentImagePopoverMenu } from './popoverMenu';
 import { requestOpen } from './preview';
-import * as touch from './touch';
 import './images.css';
 
 const linkData = (slug: Element, eventType: 'tap' | 'press') => ({

@@ -4,8 +4,8 @@ import type { Editor } from '../../base/editor/Editor';
 import { closeFullSize, openFullSize } from '../../base/editor/fullSize';
 import { loc } from '../../base/l10n/loc';
 import { fileNameFor, findByHash, hashFor, urlFor } from '../resources/resource';
-import { scrollCellIntoView } from '../tables/activeTable';
-import { tdFor } from '../tables/findTables';
+import { scrollCellIntoView } from '../tables/adornments/activeTable';
+import { tdFor } from '../tables/model/findTables';
 import { setSelected } from './imageSelection';
 import { allImages, isImageSlug } from './imageSlug';
 

@@ -1,5 +1,5 @@
+import { mouseRecorder } from '../../base/input/mouseRecorder';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
-import { mouseRecorder } from './mouseRecorder';
 
 /** Tells the host on what a menu was asked for last. */
 export class Contextmenudom extends SingleCommand {

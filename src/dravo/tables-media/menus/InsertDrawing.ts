@@ -1,6 +1,6 @@
 import { Mode } from '../../base/plugins/EditorMultiRange';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
-import { insertBlock, isBlockAllowed } from '../tables/insertBlock';
+import { insertBlock, isBlockAllowed } from '../tables/normalizing/insertBlock';
 
 /** Puts an empty drawing into the note. */
 export class InsertDrawing extends SingleCommand {

@@ -1,6 +1,6 @@
+import { mouseRecorder } from '../../base/input/mouseRecorder';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { createFromPoints } from '../../base/range/rangePoints';
-import { mouseRecorder } from './mouseRecorder';
 
 /** Puts the caret where the pointer was last. */
 export class Setrangeincurrmouse extends SingleCommand {

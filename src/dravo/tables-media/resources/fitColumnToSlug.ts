@@ -1,6 +1,6 @@
-import { fitColumnContent, fitColumnIfNeeded } from '../tables/columnWidths';
-import { tdFor, vqTablefor } from '../tables/findTables';
-import { colIndex } from '../tables/matrix';
+import { fitColumnContent, fitColumnIfNeeded } from '../tables/model/columnWidths';
+import { tdFor, vqTablefor } from '../tables/model/findTables';
+import { colIndex } from '../tables/model/matrix';
 import { variant } from './variants/variant';
 
 /** On some clients a table's column makes room for a file in one of its cells. */

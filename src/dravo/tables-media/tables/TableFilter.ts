@@ -4,10 +4,10 @@ import { isVqtable } from '../../base/dom/nodeKinds';
 import { format } from '../../base/editor/format';
 import { allParagraphs } from '../../base/paragraphs/paragraph';
 import { BasePlugin, type DomUpdateEvent } from '../../base/plugins/BasePlugin';
-import { attachAdornments, clearAdornments, layout } from './adornments';
-import { cellsForNode, vqTablefor } from './findTables';
-import { normalize, normalizeDOMPlacement } from './normalizeTable';
-import { CELL_HTML } from './tableDefs';
+import { CELL_HTML } from '../../base/structure/tableDefs';
+import { attachAdornments, clearAdornments, layout } from './adornments/adornments';
+import { cellsForNode, vqTablefor } from './model/findTables';
+import { normalize, normalizeDOMPlacement } from './normalizing/normalizeTable';
 
 /** The table's formatting goes to the paragraphs in its cells, where they have none of their own. */
 function moveStyleToParagraphs(table: HTMLTableElement): void {

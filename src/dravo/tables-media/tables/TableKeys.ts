@@ -3,12 +3,13 @@ import { isBr, isTextNode } from '../../base/dom/nodeKinds';
 import { closest, endContent, startContent } from '../../base/dom/walkNodes';
 import { BasePlugin, type CommandEvent } from '../../base/plugins/BasePlugin';
 import { selectRange } from '../../base/range/rangePoints';
-import { getActive, getActiveCell, scrollCellIntoView, setActive } from './activeTable';
-import { layout } from './adornments';
-import { clear, create, isActive, isPending, selectTo } from './cellSelection';
-import { resetTd } from './cells';
-import * as drag from './dragLines';
-import { type Cell, cellsForNode, vqTablefor } from './findTables';
+import { CELL_HTML } from '../../base/structure/tableDefs';
+import { getActive, getActiveCell, scrollCellIntoView, setActive } from './adornments/activeTable';
+import { layout } from './adornments/adornments';
+import * as drag from './gestures/dragLines';
+import { resetTd } from './model/cells';
+import { type Cell, cellsForNode, vqTablefor } from './model/findTables';
+import { clear, create, isActive, isPending, selectTo } from './selection/cellSelection';
 import {
   createKeyState,
   isProcessedRange,
@@ -19,8 +20,7 @@ import {
   prevCell,
   processRange,
   type RangeState,
-} from './navigation';
-import { CELL_HTML } from './tableDefs';
+} from './selection/navigation';
 
 const changesText = ({ key }: KeyboardEvent) =>
   [...key].length === 1 || ['Enter', 'Tab', 'Process'].includes(key);

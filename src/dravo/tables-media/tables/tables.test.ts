@@ -1,18 +1,18 @@
 import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { Editor } from '../../base/editor/Editor';
+import { Axis } from '../../base/structure/tableDefs';
 import { placeCaret, savedContent, startEditor } from '../../shell/testing/startEditor';
-import { getActive, setActive } from './activeTable';
-import { create, getCells, isActive } from './cellSelection';
-import { createTable } from './createTable';
-import { deleteColumns, deleteRows, insertColumns, insertRows } from './editStructure';
-import { type Cell, cellsForNode } from './findTables';
-import { flatten } from './flattenTables';
-import { expandIntoRectIndexes, matrix } from './matrix';
-import { mergeCells, splitCell } from './mergeCells';
-import { moveLines } from './moveLines';
-import { normalizeColgroup } from './normalizeColgroup';
-import { Axis } from './tableDefs';
+import { getActive, setActive } from './adornments/activeTable';
+import { moveLines } from './gestures/moveLines';
+import { createTable } from './model/createTable';
+import { deleteColumns, deleteRows, insertColumns, insertRows } from './model/editStructure';
+import { type Cell, cellsForNode } from './model/findTables';
+import { expandIntoRectIndexes, matrix } from './model/matrix';
+import { mergeCells, splitCell } from './model/mergeCells';
+import { flatten } from './normalizing/flattenTables';
+import { normalizeColgroup } from './normalizing/normalizeColgroup';
+import { create, getCells, isActive } from './selection/cellSelection';
 
 let editor: Editor | undefined;
 afterEach(() => {

@@ -1,7 +1,7 @@
 import { SingleCommand } from '../../../base/plugins/SingleCommand';
-import { createTable, type TableOptions } from '../createTable';
-import { cellsForNode } from '../findTables';
-import { insertBlock, isBlockAllowed } from '../insertBlock';
+import { createTable, type TableOptions } from '../model/createTable';
+import { cellsForNode } from '../model/findTables';
+import { insertBlock, isBlockAllowed } from '../normalizing/insertBlock';
 
 export class InsertTable extends SingleCommand {
   override readonly activeOnUneditableFields = true;

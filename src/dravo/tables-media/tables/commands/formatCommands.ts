@@ -3,12 +3,12 @@ import { Mode } from '../../../base/plugins/EditorMultiRange';
 import { SingleCommand } from '../../../base/plugins/SingleCommand';
 import { selectNodeContents, selectRange } from '../../../base/range/rangePoints';
 import { isDarkmodeEnabled } from '../../../base/store/dravoStoreSelectors';
-import { getActive } from '../activeTable';
-import { type Alignment, getAlignment, setAlignment } from '../alignment';
-import { getColumnIndexes } from '../cellSelection';
-import { equalizeColumns, fitNote } from '../columnWidths';
-import { type Cell, cellsForNode, cellsForRange } from '../findTables';
-import { BORDER_COLOR, BORDER_COLOR_DARK } from '../tableDefs';
+import { BORDER_COLOR, BORDER_COLOR_DARK } from '../../../base/structure/tableDefs';
+import { getActive } from '../adornments/activeTable';
+import { type Alignment, getAlignment, setAlignment } from '../model/alignment';
+import { equalizeColumns, fitNote } from '../model/columnWidths';
+import { type Cell, cellsForNode, cellsForRange } from '../model/findTables';
+import { getColumnIndexes } from '../selection/cellSelection';
 
 class ActiveTableCommand extends SingleCommand {
   override queryCommandEnabled(): boolean {

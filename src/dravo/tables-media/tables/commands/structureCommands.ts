@@ -2,8 +2,15 @@ import { SingleCommand } from '../../../base/plugins/SingleCommand';
 import { normalize } from '../../../base/range/normalize';
 import { fromInfo, selectRange } from '../../../base/range/rangePoints';
 import { keepingSelection } from '../../../base/range/saveCursor';
-import { getActive, getActiveCell } from '../activeTable';
-import { attachAdornments } from '../adornments';
+import { getActive, getActiveCell } from '../adornments/activeTable';
+import { attachAdornments } from '../adornments/adornments';
+import { deleteColumns, deleteRows, deleteTable, insertColumns, insertRows } from '../model/editStructure';
+import { type Cell, cellForStructureChange, tableFor, vqTablefor } from '../model/findTables';
+import { colIndex, infoForCell, rowIndex } from '../model/matrix';
+import { mergeable, mergeCells, splitCells, unmergeable } from '../model/mergeCells';
+import { flatten } from '../normalizing/flattenTables';
+import { markCompatible } from '../normalizing/isCompatible';
+import { normalizeDOMPlacement, normalize as normalizeTables } from '../normalizing/normalizeTable';
 import {
   clear,
   create,
@@ -12,14 +19,7 @@ import {
   getRowIndexes,
   isActive,
   isPending,
-} from '../cellSelection';
-import { deleteColumns, deleteRows, deleteTable, insertColumns, insertRows } from '../editStructure';
-import { type Cell, cellForStructureChange, tableFor, vqTablefor } from '../findTables';
-import { flatten } from '../flattenTables';
-import { markCompatible } from '../isCompatible';
-import { colIndex, infoForCell, rowIndex } from '../matrix';
-import { mergeable, mergeCells, splitCells, unmergeable } from '../mergeCells';
-import { normalizeDOMPlacement, normalize as normalizeTables } from '../normalizeTable';
+} from '../selection/cellSelection';
 
 class StructureCommand extends SingleCommand {
   /** While cells are selected as wholes, the caret is in none of them. */

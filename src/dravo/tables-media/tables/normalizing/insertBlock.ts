@@ -1,7 +1,7 @@
-import { isEmpty } from '../../base/dom/emptiness';
-import type { Editor } from '../../base/editor/Editor';
-import { paragraphFor } from '../../base/paragraphs/paragraph';
-import { itemAllowedInRange } from '../../base/structure/structureRules';
+import { isEmpty } from '../../../base/dom/emptiness';
+import type { Editor } from '../../../base/editor/Editor';
+import { paragraphFor } from '../../../base/paragraphs/paragraph';
+import { itemAllowedInRange } from '../../../base/structure/structureRules';
 import { normalizeDOMPlacement } from './normalizeTable';
 
 /** Whether a block that is no text may come in at the selection. */

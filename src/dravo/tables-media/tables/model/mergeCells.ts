@@ -1,10 +1,10 @@
-import { isEmpty } from '../../base/dom/emptiness';
-import { isInlineNode } from '../../base/dom/nodeKinds';
-import { layout } from './adornments';
+import { isEmpty } from '../../../base/dom/emptiness';
+import { isInlineNode } from '../../../base/dom/nodeKinds';
+import { State } from '../../../base/structure/tableDefs';
+import { layout } from '../adornments/adornments';
 import { createEmptyTd, insertTd, normalizeCellBorders, setColSpan, setRowSpan } from './cells';
 import { type Cell, tableFor, vqTablefor } from './findTables';
 import { type CellInfo, infoForCell, type Matrix, matrix } from './matrix';
-import { State } from './tableDefs';
 
 /** The cells of a full rectangle, row by row, or null when the cells don't fill one. */
 export function infosForMerge(cells: readonly Cell[], grid?: Matrix | null): CellInfo[] | null {

@@ -1,5 +1,5 @@
+import { type Cell, vqTablefor } from '../model/findTables';
 import { layout } from './adornments';
-import { type Cell, vqTablefor } from './findTables';
 
 let activeTable: HTMLElement | null = null;
 let activeCell: Cell | null = null;

@@ -1,5 +1,5 @@
-import { type Matrix, matrix } from './matrix';
-import { Axis, type AxisValue } from './tableDefs';
+import { Axis, type AxisValue } from '../../../base/structure/tableDefs';
+import { type Matrix, matrix } from '../model/matrix';
 
 export interface DropZone {
   /** In the coordinates of the table's container. */

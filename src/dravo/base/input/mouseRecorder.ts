@@ -1,5 +1,5 @@
-import { isRevealedCrypt } from '../../base/dom/nodeKinds';
-import { closest } from '../../base/dom/walkNodes';
+import { isRevealedCrypt } from '../dom/nodeKinds';
+import { closest } from '../dom/walkNodes';
 
 const nothing = { type: '', src: '', reference: '', hash: '', 'crypt-id': '', 'crypt-revealed': 0 };
 

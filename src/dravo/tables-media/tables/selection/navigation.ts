@@ -1,8 +1,8 @@
-import { normalize } from '../../base/range/normalize';
-import { fromInfo, selectRange } from '../../base/range/rangePoints';
-import { scrollCellIntoView, setActive } from './activeTable';
-import { type Cell, tableFor, tdFor, vqTablefor } from './findTables';
-import { infoForCell, matrix } from './matrix';
+import { normalize } from '../../../base/range/normalize';
+import { fromInfo, selectRange } from '../../../base/range/rangePoints';
+import { scrollCellIntoView, setActive } from '../adornments/activeTable';
+import { type Cell, tableFor, tdFor, vqTablefor } from '../model/findTables';
+import { infoForCell, matrix } from '../model/matrix';
 
 /** An arrow key in a cell, kept until the caret has moved. */
 export interface KeyState {

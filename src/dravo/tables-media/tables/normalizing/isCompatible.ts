@@ -1,4 +1,4 @@
-import { isTable } from '../../base/dom/nodeKinds';
+import { isTable } from '../../../base/dom/nodeKinds';
 
 interface CompatibleOptions {
   /** Asks only for a sound structure. */

@@ -1,7 +1,7 @@
-import { layoutMenuButton } from './activeTable';
-import { setColWidth, translateX, updateAdornments, updateWidth } from './adornments';
-import { getColumnsMinWidth } from './columnWidths';
-import { colWidths, tableFor } from './findTables';
+import { layoutMenuButton } from '../adornments/activeTable';
+import { setColWidth, translateX, updateAdornments, updateWidth } from '../adornments/adornments';
+import { getColumnsMinWidth } from '../model/columnWidths';
+import { colWidths, tableFor } from '../model/findTables';
 
 interface Resize {
   vqTable: HTMLElement;

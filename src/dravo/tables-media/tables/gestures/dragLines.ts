@@ -1,10 +1,10 @@
-import type { EditorMultiRange } from '../../base/plugins/EditorMultiRange';
-import { setLine } from './adornments';
-import { getColumnIndexes, getRowIndexes, isActive } from './cellSelection';
+import type { EditorMultiRange } from '../../../base/plugins/EditorMultiRange';
+import { Axis, type AxisValue, State } from '../../../base/structure/tableDefs';
+import { setLine } from '../adornments/adornments';
+import { handleToObject } from '../adornments/handles';
+import { getColumnIndexes, getRowIndexes, isActive } from '../selection/cellSelection';
 import { type DropZone, dropZones } from './dropZones';
-import { handleToObject } from './handles';
 import { moveLines } from './moveLines';
-import { Axis, type AxisValue, State } from './tableDefs';
 
 interface Prepared {
   vqTable: HTMLElement;

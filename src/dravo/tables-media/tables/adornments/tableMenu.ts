@@ -1,12 +1,12 @@
-import { parseColour, toHex } from '../../../common/colour/parseColour';
-import type { MenuEntry } from '../../../common/ui/menu/menuTypes';
-import type { Editor } from '../../base/editor/Editor';
-import { selectRange } from '../../base/range/rangePoints';
-import { isDarkmodeEnabled } from '../../base/store/dravoStoreSelectors';
-import { showMenu } from '../menus/showMenu';
+import { parseColour, toHex } from '../../../../common/colour/parseColour';
+import type { MenuEntry } from '../../../../common/ui/menu/menuTypes';
+import type { Editor } from '../../../base/editor/Editor';
+import { selectRange } from '../../../base/range/rangePoints';
+import { isDarkmodeEnabled } from '../../../base/store/dravoStoreSelectors';
+import { showMenu } from '../../menus/showMenu';
+import { mergeable, unmergeable } from '../model/mergeCells';
+import { getCells, getColumnIndexes, isActive } from '../selection/cellSelection';
 import { getActiveCell } from './activeTable';
-import { getCells, getColumnIndexes, isActive } from './cellSelection';
-import { mergeable, unmergeable } from './mergeCells';
 
 const divider: MenuEntry = { type: 'divider' };
 

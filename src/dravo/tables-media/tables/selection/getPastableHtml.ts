@@ -1,8 +1,8 @@
-import { inertDocument } from '../../../common/dom/inertDocument';
-import { CELL_HTML } from '../../base/range/selected';
-import { type Cell, colsOf, tableFor } from './findTables';
-import { expandIntoRectIndexes, infosOf, matrix } from './matrix';
-import { BORDER_COLOR, BORDER_COLOR_DARK, State } from './tableDefs';
+import { inertDocument } from '../../../../common/dom/inertDocument';
+import { CELL_HTML } from '../../../base/range/selected';
+import { BORDER_COLOR, BORDER_COLOR_DARK, State } from '../../../base/structure/tableDefs';
+import { type Cell, colsOf, tableFor } from '../model/findTables';
+import { expandIntoRectIndexes, infosOf, matrix } from '../model/matrix';
 
 /** Selected cells as they are copied: one as its content, several as the rectangle around them. */
 export function getPastableHtml(cells: Cell[], dark: boolean): string {

@@ -1,11 +1,18 @@
-import type { EditorMultiRange } from '../../base/plugins/EditorMultiRange';
-import { selectNodeContents } from '../../base/range/rangePoints';
-import { getActive, setActive } from './activeTable';
-import { generateAdornments, updateAdornments } from './adornments';
-import { type Cell, cellsForNode, tableFor } from './findTables';
+import type { EditorMultiRange } from '../../../base/plugins/EditorMultiRange';
+import { selectNodeContents } from '../../../base/range/rangePoints';
+import { Axis, type AxisValue, CELL_HTML, State } from '../../../base/structure/tableDefs';
+import { getActive, setActive } from '../adornments/activeTable';
+import { generateAdornments, updateAdornments } from '../adornments/adornments';
+import { type Cell, cellsForNode, tableFor } from '../model/findTables';
+import {
+  expandIntoRectIndexes,
+  infoForCell,
+  infosOf,
+  type Matrix,
+  matrix,
+  type RectIndexes,
+} from '../model/matrix';
 import { getPastableHtml } from './getPastableHtml';
-import { expandIntoRectIndexes, infoForCell, infosOf, type Matrix, matrix, type RectIndexes } from './matrix';
-import { Axis, type AxisValue, CELL_HTML, State } from './tableDefs';
 
 interface HandleState {
   node: Element;

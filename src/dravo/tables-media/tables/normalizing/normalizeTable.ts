@@ -1,15 +1,15 @@
-import { parseColour } from '../../../common/colour/parseColour';
-import { changeTagName } from '../../base/dom/changeNodes';
-import { isEmpty } from '../../base/dom/emptiness';
-import { getTagName, isBr, isCodeBlock, isDiv, isHr, isTable, isVqtable } from '../../base/dom/nodeKinds';
-import { createParagraph } from '../../base/paragraphs/paragraph';
-import { attachAdornments, clearAdornments } from './adornments';
-import { createEmptyTd, insertTd, normalizeCellBorder, setRowSpan } from './cells';
-import { cellsForNode, colsOf, vqTablefor } from './findTables';
+import { parseColour } from '../../../../common/colour/parseColour';
+import { changeTagName } from '../../../base/dom/changeNodes';
+import { isEmpty } from '../../../base/dom/emptiness';
+import { getTagName, isBr, isCodeBlock, isDiv, isHr, isTable, isVqtable } from '../../../base/dom/nodeKinds';
+import { createParagraph } from '../../../base/paragraphs/paragraph';
+import { CELL_HTML } from '../../../base/structure/tableDefs';
+import { attachAdornments, clearAdornments } from '../adornments/adornments';
+import { createEmptyTd, insertTd, normalizeCellBorder, setRowSpan } from '../model/cells';
+import { cellsForNode, colsOf, vqTablefor } from '../model/findTables';
+import { matrix } from '../model/matrix';
 import { isCompatible, isSmartTable } from './isCompatible';
-import { matrix } from './matrix';
 import { normalizeColgroup } from './normalizeColgroup';
-import { CELL_HTML } from './tableDefs';
 
 const rowsIn = (section: Element) => [...section.children].filter(child => getTagName(child) === 'tr');
 

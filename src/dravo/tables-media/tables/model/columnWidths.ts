@@ -1,10 +1,10 @@
-import { isEmpty } from '../../base/dom/emptiness';
-import { isVqtable } from '../../base/dom/nodeKinds';
-import { layout, setColWidth } from './adornments';
+import { isEmpty } from '../../../base/dom/emptiness';
+import { isVqtable } from '../../../base/dom/nodeKinds';
+import { CELL_MIN_WIDTH } from '../../../base/structure/tableDefs';
+import { getNoteWidth } from '../../../base/styles/noteWidth';
+import { layout, setColWidth } from '../adornments/adornments';
 import { colWidths, tableFor, tdFor } from './findTables';
 import { infoForCell, infosOf, matrix } from './matrix';
-import { getNoteWidth } from './noteWidth';
-import { CELL_MIN_WIDTH } from './tableDefs';
 
 let measuring: HTMLTableElement | undefined;
 

@@ -1,9 +1,9 @@
-import { fromHsl, parseColour, toHex, toHsl } from '../../../common/colour/parseColour';
-import { attachAdornments } from './adornments';
+import { fromHsl, parseColour, toHex, toHsl } from '../../../../common/colour/parseColour';
+import { BORDER_COLOR, CELL_WIDTH } from '../../../base/structure/tableDefs';
+import { attachAdornments } from '../adornments/adornments';
+import { markCompatible } from '../normalizing/isCompatible';
 import { type Alignment, setAlignment } from './alignment';
 import { createEmptyTd } from './cells';
-import { markCompatible } from './isCompatible';
-import { BORDER_COLOR, CELL_WIDTH } from './tableDefs';
 
 export interface TableOptions {
   rows?: number;

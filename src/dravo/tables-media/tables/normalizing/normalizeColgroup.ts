@@ -1,7 +1,7 @@
-import { cellsForNode, colsOf } from './findTables';
-import { infosOf, matrix } from './matrix';
-import { getNoteWidth } from './noteWidth';
-import { CELL_MIN_WIDTH, CELL_WIDTH } from './tableDefs';
+import { CELL_MIN_WIDTH, CELL_WIDTH } from '../../../base/structure/tableDefs';
+import { getNoteWidth } from '../../../base/styles/noteWidth';
+import { cellsForNode, colsOf } from '../model/findTables';
+import { infosOf, matrix } from '../model/matrix';
 
 type Unit = 'px' | '%' | undefined;
 

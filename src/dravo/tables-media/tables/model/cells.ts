@@ -1,8 +1,8 @@
-import { parseColour } from '../../../common/colour/parseColour';
-import { isEmptyContent } from '../../base/dom/emptiness';
+import { parseColour } from '../../../../common/colour/parseColour';
+import { isEmptyContent } from '../../../base/dom/emptiness';
+import { CELL_HTML } from '../../../base/structure/tableDefs';
 import { type Cell, cellsForNode, tableFor } from './findTables';
 import { type Matrix, matrix } from './matrix';
-import { CELL_HTML } from './tableDefs';
 
 interface CellAttributes {
   style?: string | null;

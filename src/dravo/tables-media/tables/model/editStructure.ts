@@ -1,10 +1,10 @@
-import { isVqtable } from '../../base/dom/nodeKinds';
-import { layoutMenuButton } from './activeTable';
-import { layout, updateAdornments } from './adornments';
+import { isVqtable } from '../../../base/dom/nodeKinds';
+import { Axis } from '../../../base/structure/tableDefs';
+import { layoutMenuButton } from '../adornments/activeTable';
+import { layout, updateAdornments } from '../adornments/adornments';
 import { createEmptyTd, insertTd, normalizeCellBorders, setColSpan, setRowSpan } from './cells';
 import { colsOf, tableFor, vqTablefor } from './findTables';
 import { type CellInfo, infosOf, type Matrix, matrix } from './matrix';
-import { Axis } from './tableDefs';
 
 /** Brings an edited table's borders and handles in line with its new columns. */
 export function columnsChanged(element: Element): void {

@@ -1,6 +1,6 @@
-import { isTable, isVqtable } from '../../base/dom/nodeKinds';
+import { isTable, isVqtable } from '../../../base/dom/nodeKinds';
+import { State } from '../../../base/structure/tableDefs';
 import { type Cell, tableFor } from './findTables';
-import { State } from './tableDefs';
 
 /** One cell, and the places of the grid that it covers. */
 export interface CellInfo {

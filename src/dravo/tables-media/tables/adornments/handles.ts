@@ -1,4 +1,4 @@
-import { Axis, type AxisValue } from './tableDefs';
+import { Axis, type AxisValue } from '../../../base/structure/tableDefs';
 
 interface GridPlace {
   axis: AxisValue;

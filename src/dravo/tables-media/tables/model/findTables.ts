@@ -1,5 +1,5 @@
-import { isTable, isTd, isVqtable } from '../../base/dom/nodeKinds';
-import { closest } from '../../base/dom/walkNodes';
+import { isTable, isTd, isVqtable } from '../../../base/dom/nodeKinds';
+import { closest } from '../../../base/dom/walkNodes';
 
 export type Cell = HTMLTableCellElement;
 type Found = Node | null | undefined;

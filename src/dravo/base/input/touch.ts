@@ -1,5 +1,5 @@
-import { closest } from '../../base/dom/walkNodes';
-import type { Editor } from '../../base/editor/Editor';
+import { closest } from '../dom/walkNodes';
+import type { Editor } from '../editor/Editor';
 
 /** A finger that stays within these pixels doesn't move. */
 const slack = 5;

@@ -1,12 +1,12 @@
-import type { EditorMultiRange } from '../../base/plugins/EditorMultiRange';
-import { setActive } from './activeTable';
-import { layout } from './adornments';
-import { clear, create } from './cellSelection';
-import { createEmptyTd, insertTd, normalizeCellBorders } from './cells';
-import { insertColumns, insertRows } from './editStructure';
-import { type Cell, colsOf, tableFor, tdFor } from './findTables';
-import { matrix } from './matrix';
-import { Axis, type AxisValue } from './tableDefs';
+import type { EditorMultiRange } from '../../../base/plugins/EditorMultiRange';
+import { Axis, type AxisValue } from '../../../base/structure/tableDefs';
+import { setActive } from '../adornments/activeTable';
+import { layout } from '../adornments/adornments';
+import { createEmptyTd, insertTd, normalizeCellBorders } from '../model/cells';
+import { insertColumns, insertRows } from '../model/editStructure';
+import { type Cell, colsOf, tableFor, tdFor } from '../model/findTables';
+import { matrix } from '../model/matrix';
+import { clear, create } from '../selection/cellSelection';
 
 /** The cells of a row or column that begin there; null where another cell covers the place. */
 type Line = (Cell | null)[];

@@ -1,4 +1,4 @@
-import { translateX } from './adornments';
+import { translateX } from '../adornments/adornments';
 
 interface ThumbDrag {
   vqTable: HTMLElement;

@@ -1,10 +1,10 @@
-import { isEmptyContent } from '../../base/dom/emptiness';
-import { setColWidth } from './adornments';
-import { insertColumns, insertRows } from './editStructure';
-import { type Cell, colWidths, tableFor, tdFor } from './findTables';
-import { infoForCell, infosOf, matrix } from './matrix';
-import { mergeCells } from './mergeCells';
-import { CELL_MIN_WIDTH } from './tableDefs';
+import { isEmptyContent } from '../../../base/dom/emptiness';
+import { CELL_MIN_WIDTH } from '../../../base/structure/tableDefs';
+import { setColWidth } from '../adornments/adornments';
+import { insertColumns, insertRows } from '../model/editStructure';
+import { type Cell, colWidths, tableFor, tdFor } from '../model/findTables';
+import { infoForCell, infosOf, matrix } from '../model/matrix';
+import { mergeCells } from '../model/mergeCells';
 
 function cut(cell: Cell, nested: Element): { before: Node[]; after: Node[] } {
   const range = document.createRange();

@@ -1,11 +1,11 @@
-import { isVqtable } from '../../base/dom/nodeKinds';
-import { getClient } from '../../base/editor/env';
-import { EditorLogger } from '../../base/log/editorLog';
-import { cellsForNode, colsOf, colWidths, tableFor, vqTablefor } from './findTables';
-import { isCompatible } from './isCompatible';
-import { infosOf, matrix } from './matrix';
-import { normalizeColgroup } from './normalizeColgroup';
-import { Axis, type AxisValue, CELL_PADDING } from './tableDefs';
+import { isVqtable } from '../../../base/dom/nodeKinds';
+import { getClient } from '../../../base/editor/env';
+import { EditorLogger } from '../../../base/log/editorLog';
+import { Axis, type AxisValue, CELL_PADDING } from '../../../base/structure/tableDefs';
+import { cellsForNode, colsOf, colWidths, tableFor, vqTablefor } from '../model/findTables';
+import { infosOf, matrix } from '../model/matrix';
+import { isCompatible } from '../normalizing/isCompatible';
+import { normalizeColgroup } from '../normalizing/normalizeColgroup';
 
 const log = new EditorLogger('dravo.util.table');
 
