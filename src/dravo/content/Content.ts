@@ -6,8 +6,7 @@ import { loc } from '../base/l10n/loc';
 import { BasePlugin } from '../base/plugins/BasePlugin';
 import { selectRange } from '../base/range/rangePoints';
 import { saveCursor } from '../base/range/saveCursor';
-import { createToast } from '../base/store/actions';
-import { dispatch } from '../base/store/pageStore';
+import { showToast } from '../base/store/uiHelpers';
 import { type CryptInfo, getDirtyCrypto, updateCryptNodes } from './crypt/crypto';
 
 interface ContentRequest {
@@ -58,8 +57,6 @@ function unwrapClientHtml(content: string, empty: string): string {
 export class Content extends BasePlugin {
   override readonly activeOnUneditableFields = true;
   private load = 0;
-  /** What is on screen isn't the note that the host handed over: it must never be saved as that. */
-  private isUnread = false;
   private wasActive = false;
 
   constructor() {
@@ -81,8 +78,8 @@ export class Content extends BasePlugin {
     if (allowUndo) editor.dispatchBeforeChange();
     try {
       editor.setHtml(isClientHtml ? unwrapClientHtml(content, config.defaults.html) : content);
-      if (this.isUnread && this.wasActive) editor.execCommand('active', true);
-      this.isUnread = false;
+      if (editor.life.state === 'unreadable' && this.wasActive) editor.execCommand('active', true);
+      editor.life.stand();
     } catch (error) {
       this.refuse(error);
       return false;
@@ -101,10 +98,11 @@ export class Content extends BasePlugin {
     const { stack = '' } = error as Error;
     // The message may quote the note.
     this.log.severe(`a note could not be read ${stack.slice(stack.indexOf('\n') + 1)}`);
-    if (!this.isUnread) this.wasActive = !this.editor!.readOnly;
-    this.isUnread = true;
+    const { life, readOnly } = this.editor!;
+    if (life.state !== 'unreadable') this.wasActive = !readOnly;
+    life.fail();
     this.editor!.execCommand('active', false);
-    dispatch(createToast({ type: 'error', messageText: loc.t('unreadable-note'), timeout: 3600 }));
+    showToast({ type: 'error', messageText: loc.t('unreadable-note'), timeout: 3600 });
   }
 
   /** Selects what was selected when the note was saved, at the same height of the window. */
@@ -146,8 +144,8 @@ export class Content extends BasePlugin {
 
   override queryCommandValue(_name: string, query: ContentQuery = {}): ContentResult {
     const { type, saveSelection, cryptInfo, resetChangesState = true } = query ?? {};
-    if (this.isUnread) return { success: false };
     const editor = this.editor!;
+    if (!editor.life.stands) return { success: false };
     const { context, field } = editor;
     const formatBefore = context.format;
     context.format = type === 'plain' ? format.CLIPBOARD : formatOf(type);

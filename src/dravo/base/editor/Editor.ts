@@ -1,6 +1,7 @@
 import type { Auth } from '../../../common/host/Auth';
 import type { Cache } from '../../../common/host/Cache';
 import type { Router } from '../../../common/host/Router';
+import type { Untie } from '../../../common/note/NoteLife';
 import { showWatermark } from '../../../common/ui/watermark';
 import { isEmpty } from '../dom/emptiness';
 import { EventType } from '../field/eventTypes';
@@ -10,7 +11,8 @@ import { loc } from '../l10n/loc';
 import type { BasePlugin } from '../plugins/BasePlugin';
 import { Mode } from '../plugins/EditorMultiRange';
 import { containerElement, equal, selectRange } from '../range/rangePoints';
-import { setPlaceholderState, showCounter } from '../store/actions';
+import { closeNote } from '../store/actions';
+import { renderCounter, renderNavbar, renderPlaceholder } from '../store/ComponentManager';
 import { isPlaceholderVisible } from '../store/dravoStoreSelectors';
 import { dispatch } from '../store/pageStore';
 import type { Margin } from '../store/slices/client';
@@ -27,6 +29,7 @@ import {
 import { createContext, type EditorContext, type StyleChange } from './EditorContext';
 import { EditorPlugins } from './EditorPlugins';
 import { format } from './format';
+import { noteLives } from './noteLives';
 
 /** Host commands that analytics hears of. */
 type CommandRecorder = (name: string) => void;
@@ -36,8 +39,8 @@ interface EditorOptions {
   recordCommand?: CommandRecorder;
 }
 
-/** One timer serves the whole page: the next editor's state replaces the last one's. */
-let styleTimer: ReturnType<typeof setTimeout>;
+/** From this many blocks or characters on, state queries don't look at everything that is selected. */
+const largeNote = { blocks: 1000, characters: 100_000 };
 
 /** The note as a person edits it, in an element of the page. */
 export class Editor extends EditorPlugins {
@@ -57,10 +60,11 @@ export class Editor extends EditorPlugins {
   /** The text whose style the toolbar shows: while the caret stays in it, nothing has changed. */
   private styledText: Node | null = null;
   private waitingTasks: [action: string, data: unknown][] = [];
-  private setupTimer?: ReturnType<typeof setTimeout>;
+  private cancelStyleChange?: Untie;
+  private isLoadDue = false;
 
   constructor(id: string, payload: EditorPayload, { plugins, recordCommand }: EditorOptions) {
-    super(id);
+    super(id, noteLives.begin());
     initRequiredOptions(payload);
     this.readOnly = payload.rte.active === false || Boolean(payload.realtime.enabled);
     this.config = createConfig(payload);
@@ -106,6 +110,8 @@ export class Editor extends EditorPlugins {
     this.on(EventType.LOAD, () => this.onLoad());
     this.on(EventType.DELAYEDCHANGE, () => this.updateEmpty());
     this.on(EventType.CONTENT_LOADED, () => this.sendWaitingTasks());
+    for (const type of [EventType.DELAYEDCHANGE, EventType.CONTENT_LOADED])
+      this.on(type, () => this.measureNote());
     this.on(EventType.SELECTIONCHANGE, () => this.followCaret());
     this.on('afterexeccommand', () => {
       this.styledText = null;
@@ -120,28 +126,33 @@ export class Editor extends EditorPlugins {
 
   /** Makes the field editable; its content comes on a timer, after this has returned. */
   setup(): true {
-    const { config, field } = this;
-    const request = {
-      type: config.initialContentFormat.format,
-      content: config.initialContent || config.defaults.html,
-    };
+    const { field } = this;
     this.makeEditable();
-    if (this.readOnly) this.leaveEditMode();
     field.classList.add('dravo');
     field.removeAttribute('role');
     this.multirange.clear();
-    if (isClipNote(config.note)) request.content = adaptClipNote(request.content, config.note);
-    this.setupTimer = setTimeout(() => {
-      if (config.initialContent !== undefined) this.execCommand('content', request);
-      else {
-        field.innerHTML = config.defaults.html;
-        this.undoRedo?.refreshCurrentState();
-        dispatch(showCounter(Boolean(config.components.counter)));
-      }
-      this.updateEmpty();
-      this.isSetup = true;
-    });
+    this.isLoadDue = true;
+    this.life.setTimeout(() => this.loadInitialContent());
     return true;
+  }
+
+  private loadInitialContent(): void {
+    if (!this.isLoadDue || this.life.isOver) return;
+    this.isLoadDue = false;
+    const { initialContent, initialContentFormat, defaults, note, components, biDiEnabled } = this.config;
+    if (initialContent === undefined) {
+      this.field.innerHTML = defaults.html;
+      this.undoRedo?.refreshCurrentState();
+      this.life.stand();
+      renderCounter(Boolean(components.counter));
+    } else {
+      const markup = initialContent || defaults.html;
+      const content = isClipNote(note) ? adaptClipNote(markup, note) : markup;
+      this.execCommand('content', { type: initialContentFormat.format, content });
+    }
+    this.updateEmpty();
+    if (biDiEnabled) renderNavbar({ biDiVisible: true });
+    this.isSetup = true;
   }
 
   private onLoad(): void {
@@ -152,16 +163,18 @@ export class Editor extends EditorPlugins {
     defaults.fontSize = fontSize;
     defaults.fontFamily = fontFamily.replace(/["']/g, '');
     if (!this.readOnly && this.config.stayInEditMode) this.enterEditMode({ focus: false });
-    else setTimeout(() => this.leaveEditMode(true));
+    else this.leaveEditMode(true);
   }
 
-  override cleanup(): void {
-    clearTimeout(this.setupTimer);
-    super.cleanup();
+  protected override unload(): void {
+    super.unload();
     for (const plugin of [...this.allPluginsInOrder]) this.unregisterPlugin(plugin);
+    this.multirange.clear();
     // The next editor starts on the same element.
+    this.field.replaceChildren();
     this.field.removeAttribute('contenteditable');
     this.field.classList.remove('editmode', 'viewmode');
+    dispatch(closeNote());
   }
 
   get undoRedo(): UndoRedo | undefined {
@@ -227,6 +240,8 @@ export class Editor extends EditorPlugins {
   // Commands
 
   execCommand(name: string, value?: any, extra?: any, fromHost = false): boolean {
+    // Else the load would come after the command, and write over what that did.
+    this.loadInitialContent();
     const plugin = this.allPluginsInOrder.find(
       candidate =>
         candidate.isEnabled(this) && candidate.isSupportedCommand(name) && this.admitsRange(candidate),
@@ -322,8 +337,8 @@ export class Editor extends EditorPlugins {
     }
     for (const map of ['state', 'value', 'enabled'] as const) Object.assign(style[map], change[map]);
     style.hasChanges = true;
-    clearTimeout(styleTimer);
-    styleTimer = setTimeout(() => {
+    this.cancelStyleChange?.();
+    this.cancelStyleChange = this.life.setTimeout(() => {
       if (!style.hasChanges) return;
       style.hasChanges = false;
       const { state, value, enabled } = style;
@@ -371,9 +386,15 @@ export class Editor extends EditorPlugins {
       document.body.scrollTo(0, 0);
       clearPendingStyles(this);
     }
-    const isWanted = isNowEmpty && !readOnly;
-    if (isWanted !== isPlaceholderVisible()) dispatch(setPlaceholderState({ visible: isWanted }));
+    const isWanted = isNowEmpty && !readOnly && this.life.stands;
+    if (isWanted !== isPlaceholderVisible()) renderPlaceholder({ visible: isWanted });
     this.empty = isNowEmpty;
+  }
+
+  private measureNote(): void {
+    const { field, context } = this;
+    context.isLargeNote =
+      field.childElementCount >= largeNote.blocks || (field.textContent?.length ?? 0) >= largeNote.characters;
   }
 
   hasForeignSource(): boolean {
@@ -422,9 +443,8 @@ export class Editor extends EditorPlugins {
       // What the host doesn't say is for the style sheet.
       field.style.paddingTop = pixels(top);
       field.style.paddingRight = pixels(right);
-      field.style.paddingBottom = pixels(
-        bottom === undefined ? bottom : bottom + (keyboardOffset?.height ?? 0),
-      );
+      const keyboard = keyboardOffset?.height;
+      field.style.paddingBottom = pixels(keyboard ? (bottom ?? 0) + keyboard : bottom);
       field.style.paddingLeft = pixels(left);
     }
     this.updateEmpty();

@@ -8,10 +8,12 @@ interface NoteSource {
   sourceURL?: string;
 }
 
-export const isClipNote = ({ sourceURL = '' }: NoteSource): boolean =>
-  clipNoteSites.some(site => sourceURL.includes(site));
+export const isClipNote = ({ sourceURL }: NoteSource): boolean =>
+  clipNoteSites.some(site => sourceURL?.includes(site));
 
-const widthDeclaration = /( ?)(?<![\w-])(?:min-)?width\s*:[ \da-z][^;"']*;? ?/gi;
+const declaration = / ?([\w-]+)\s*:[ \da-z][^;"']*;? ?/gi;
+const withoutWidths = (style: string) =>
+  style.replace(declaration, (all, name) => (/^(?:min-)?width$/i.test(name) ? '' : all));
 const imageStyle = 'max-width: 100%; height: auto; object-fit: contain;';
 const fitsAlready = /max-width:\s*100%;\s*height:\s*auto;\s*object-fit:\s*contain;\s*$/;
 const fixedLayout =
@@ -28,7 +30,7 @@ function adaptTag(tag: string, name: string): string {
     return mapStyle(tag, style =>
       fitsAlready.test(style) ? style : `${style}${style.endsWith(';') ? '' : ';'}${imageStyle}`,
     );
-  return /^(?:col|td)$/i.test(name) ? tag : mapStyle(tag, style => style.replace(widthDeclaration, ''));
+  return /^(?:col|td)$/i.test(name) ? tag : mapStyle(tag, withoutWidths);
 }
 
 /** Lets a clipped page take the note's width. */

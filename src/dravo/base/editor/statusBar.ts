@@ -43,6 +43,8 @@ export function createStatusBar(config: DravoEditorConfig, readonly: boolean) {
   };
 }
 
+export type StatusBar = ReturnType<typeof createStatusBar>;
+
 /** Switches for developers: each sets what the editor reads now, and what the next one starts with. */
 export function createFeatures(context: EditorContext, config: DravoEditorConfig): Feature[] {
   const feature = (name: string, flag: string, store: (checked: boolean) => void): Feature => ({

@@ -1,4 +1,5 @@
 import { EventEmitter } from '../../../common/events/EventEmitter';
+import type { NoteLife, Untie } from '../../../common/note/NoteLife';
 import { currentRange } from '../range/rangePoints';
 import { eventGate } from './eventGate';
 import { EventType } from './eventTypes';
@@ -8,17 +9,22 @@ const changeDelay = 250;
 /** An element of the page that a person writes in: what it says of changes, focus and selection. */
 export class EditableField {
   readonly field: HTMLElement;
-  private readonly events = new EventEmitter();
+  private events = new EventEmitter();
   private readonly listening = new AbortController();
-  private changeTimer?: ReturnType<typeof setTimeout>;
-  private selectionTimer?: ReturnType<typeof setTimeout>;
+  private cancelChange?: Untie;
+  private cancelSelectionChange?: Untie;
   private modified = false;
   private focused = false;
 
-  constructor(id = 'editor') {
+  /** The field serves one note: it ends with that note's life, and so does all that is tied to `life`. */
+  constructor(
+    id: string,
+    readonly life: NoteLife,
+  ) {
     const field = document.getElementById(id);
     if (!field) throw new Error(`the page has no element ${id}`);
     this.field = field;
+    life.onEnd(() => this.unload());
   }
 
   // Events of its own, and listeners that end with it
@@ -52,14 +58,19 @@ export class EditableField {
 
   /** From now on the field answers to nothing. */
   cleanup(): void {
+    this.life.close();
+  }
+
+  protected unload(): void {
     this.dispatchEvent(EventType.UNLOAD);
     this.stopListening();
+    this.events = new EventEmitter();
   }
 
   stopListening(): void {
     this.listening.abort();
-    clearTimeout(this.changeTimer);
-    clearTimeout(this.selectionTimer);
+    this.cancelChange?.();
+    this.cancelSelectionChange?.();
   }
 
   // Focus and selection
@@ -74,8 +85,8 @@ export class EditableField {
 
   /** Told once for a burst of changes. */
   dispatchSelectionChangeEvent(): void {
-    clearTimeout(this.selectionTimer);
-    this.selectionTimer = setTimeout(() => this.dispatchEvent(EventType.SELECTIONCHANGE));
+    this.cancelSelectionChange?.();
+    this.cancelSelectionChange = this.life.setTimeout(() => this.dispatchEvent(EventType.SELECTIONCHANGE));
   }
 
   private setFocused(focused: boolean): void {
@@ -102,7 +113,7 @@ export class EditableField {
   dispatchChange(): void {
     this.modified = true;
     this.dispatchEvent('change');
-    clearTimeout(this.changeTimer);
-    this.changeTimer = setTimeout(() => this.dispatchEvent(EventType.DELAYEDCHANGE), changeDelay);
+    this.cancelChange?.();
+    this.cancelChange = this.life.setTimeout(() => this.dispatchEvent(EventType.DELAYEDCHANGE), changeDelay);
   }
 }

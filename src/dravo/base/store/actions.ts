@@ -1,13 +1,22 @@
 import type { DeferredAction, StoreAction } from '../../../common/store/slice';
 import { uniqueKey } from '../../../common/store/uniqueKey';
+import type { MenuRecord } from '../../../common/ui/menu/menuTypes';
 import type { ToastEntry } from '../../../common/ui/toast/ToastList';
+import { CLOSE_NOTE } from './pageStore';
 import type { LinkGraph } from './slices/biDirectionalLink';
 import type { Margin } from './slices/client';
+import type { MenuState } from './slices/menu';
+import type { NavbarState } from './slices/navBar';
 import type { PlaceholderState } from './slices/placeholder';
+import type { PopoverMenuState } from './slices/popoverMenu';
+import type { PreviewState } from './slices/preview';
 
 const creator =
   <Payload>(type: string) =>
   (payload: Payload): StoreAction => ({ type, payload });
+
+/** Takes away all that is shown for the note. */
+export const closeNote = (): StoreAction => ({ type: CLOSE_NOTE });
 
 export const setMarginStyles = creator<Partial<Margin>>('SET_MARGIN_STYLES');
 export const setDarkmode = creator<boolean>('SET_DARKMODE_ENABLED');
@@ -38,6 +47,8 @@ export const setStatusBarState = creator<object | null>('SET_STATUSBAR_STATE');
 export const setTasksState = creator<object | null>('SET_TASKS_STATE');
 export const setTemplateDialogState = creator<object | null>('SET_TEMPLATE_DIALOG_STATE');
 export const setPlaceholderState = creator<PlaceholderState>('SET_PLACEHOLDER_STATE');
+export const setPreviewState = creator<PreviewState | null>('SET_PREVIEW_STATE');
+export const setPopoverMenuState = creator<PopoverMenuState>('SET_POPOVERMENU_STATE');
 export const setAwarenessData = creator<object>('SET_AWARENESS_DATA');
 export const setBookCover = (cover?: object): StoreAction => ({
   type: 'SET_BOOK_COVER',
@@ -54,7 +65,37 @@ export const updateCounter = (count: number) => updateComponent('counter', { cou
 export const showBiDirectionalLinkPage = creator<LinkGraph>('SHOW_BIDIRECTIONALLINK_PAGE');
 export const loadBiDirectionalLinkPage = creator<LinkGraph>('LOAD_BIDIRECTIONALLINK_PAGE');
 export const hideBiDirectionalLinkPage = (): StoreAction => ({ type: 'HIDE_BIDIRECTIONALLINK_PAGE' });
+export const toggleBiDirectionalLinkPage = (): StoreAction => ({ type: 'TOGGLE_BIDIRECTIONALLINK_PAGE' });
 
+export const setNavbarState = creator<Partial<NavbarState>>('SET_NAVBAR_STATE');
+export const showBiDiNavbar = (): StoreAction => ({ type: 'SHOW_BIDINAVBAR' });
+
+export const setMenuState = creator<MenuState>('SET_MENU_STATE');
+export const createMenu = (record: Omit<MenuRecord, 'id' | 'enabled'>): DeferredAction<string> => {
+  return dispatch => {
+    const id = uniqueKey();
+    dispatch({ type: 'CREATE_MENU', payload: { menu: { ...record, enabled: true, id } } });
+    return id;
+  };
+};
+export const updateMenu = (menu: MenuRecord): StoreAction => ({ type: 'UPDATE_MENU', payload: { menu } });
+export const dismissMenu = creator<string>('DISMISS_MENU');
+export const cleanupMenu = creator<string>('CLEANUP_MENU');
+export const cleanupAllMenus = (): StoreAction => ({ type: 'CLEANUP_ALL_MENUS' });
+
+/** Hosts set the usual size with every note: that is nothing to tell until someone has zoomed. */
+let hasZoomed = false;
+
+export function showZoomPopover({ zoom }: { zoom: number }): StoreAction {
+  hasZoomed ||= zoom !== 1;
+  return { type: 'SHOW_ZOOM_POPOVER', payload: { zoom, timestamp: Date.now(), show: hasZoomed } };
+}
+export const hideZoomPopover = (): StoreAction => ({
+  type: 'HIDE_ZOOM_POPOVER',
+  payload: { show: false, timestamp: undefined },
+});
+
+export const clearHighlightBar = (): StoreAction => ({ type: 'HIGHLIGHT_CLEAR' });
 export const showHighlightBar = (): StoreAction => ({ type: 'HIGHLIGHT_SHOW' });
 export const hiddenHighlightBar = (): StoreAction => ({ type: 'HIGHLIGHT_HIDDEN' });
 export const updateHighlightPosition = (positions: { top: number }[][] = []): StoreAction => ({

@@ -1,49 +1,69 @@
 import { getLogger } from '../../../common/log/loggers';
+import { localStore } from '../../../common/storage/localStore';
 import { createPageStore } from '../../../common/store/createPageStore';
 import { type Reducer, replace, sliceReducer } from '../../../common/store/slice';
+import type { StatusBar } from '../editor/statusBar';
 import { biDirectionalLink } from './slices/biDirectionalLink';
 import { client } from './slices/client';
 import { components } from './slices/components';
 import { highlightBar } from './slices/highlightBar';
 import { mediator } from './slices/mediator';
+import { menu } from './slices/menu';
+import { navBar } from './slices/navBar';
 import { placeholder } from './slices/placeholder';
+import { popoverMenu } from './slices/popoverMenu';
+import { preview } from './slices/preview';
 import { toast } from './slices/toast';
 import { user } from './slices/user';
+import { zoomPopover } from './slices/zoomPopover';
 
 export const RESET_STORE = 'RESET_STORE';
+export const CLOSE_NOTE = 'CLOSE_NOTE';
 
 /** A slice whose state is what its one action brings. */
 const whole = <State>(type: string, initial: State): Reducer<State> =>
   sliceReducer(() => initial, { [type]: replace });
 
+const bookCover = sliceReducer<object | null>(() => null, {
+  SET_BOOK_COVER: (state, cover: object | null) => cover && { ...state, ...cover },
+});
+
+/** The slice starts again at these actions. */
+function endingAt<State>(types: string[], reducer: Reducer<State>): Reducer<State> {
+  return (state, action) => reducer(types.includes(action.type) ? undefined : state, action);
+}
+
+const ofPage = <State>(reducer: Reducer<State>) => endingAt([RESET_STORE], reducer);
+/** What it shows belongs to the open note, and goes with it. */
+const ofNote = <State>(reducer: Reducer<State>) => endingAt([RESET_STORE, CLOSE_NOTE], reducer);
+
 const slices = {
-  toast,
-  mediator,
-  client,
-  comments: whole<object | null>('SET_COMMENT_STATE', null),
-  bookCover: whole<object | null>('SET_BOOK_COVER', null),
-  placeholder,
-  statusbar: whole<object | null>('SET_STATUSBAR_STATE', null),
-  tasks: whole<object | null>('SET_TASKS_STATE', null),
-  templateDialog: whole<object | null>('SET_TEMPLATE_DIALOG_STATE', null),
-  user,
-  awareness: whole<object>('SET_AWARENESS_DATA', {}),
-  components,
-  highlightBar,
-  biDirectionalLink,
+  menu: ofNote(menu),
+  toast: ofNote(toast),
+  mediator: ofPage(mediator),
+  client: ofPage(client),
+  comments: ofNote(whole<object | null>('SET_COMMENT_STATE', null)),
+  bookCover: ofPage(bookCover),
+  zoomPopover: ofPage(zoomPopover),
+  placeholder: ofNote(placeholder),
+  popoverMenu: ofNote(popoverMenu),
+  preview: ofNote(preview),
+  statusbar: ofNote(whole<StatusBar | null>('SET_STATUSBAR_STATE', null)),
+  tasks: ofNote(whole<object | null>('SET_TASKS_STATE', null)),
+  templateDialog: ofNote(whole<object | null>('SET_TEMPLATE_DIALOG_STATE', null)),
+  user: ofPage(user),
+  navBar: ofNote(navBar),
+  biDirectionalLink: ofNote(biDirectionalLink),
+  awareness: ofNote(whole<object>('SET_AWARENESS_DATA', {})),
+  highlightBar: ofNote(highlightBar),
+  components: ofNote(components),
 };
-
-/** Every slice starts again when the store is reset. */
-const resettable = <State>(reducer: Reducer<State>): Reducer<State> => {
-  return (state, action) => reducer(action.type === RESET_STORE ? undefined : state, action);
-};
-
-const resettableSlices = Object.fromEntries(
-  Object.entries(slices).map(([name, slice]) => [name, resettable(slice as Reducer<any>)]),
-) as typeof slices;
 
 /** What the page's panels, menus and popovers show. */
-export const store = createPageStore(resettableSlices, error => getLogger().error(error));
+export const store = createPageStore(slices, error => getLogger().error(error));
+
+if (localStore.getItem('rdxLog') === null) localStore.setItem('rdxLog', 'false');
+if (localStore.getItem('env') === 'dev') Object.assign(globalThis, { store });
 
 export type PageState = ReturnType<typeof store.getState>;
 

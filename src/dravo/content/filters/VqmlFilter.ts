@@ -36,7 +36,8 @@ export class VqmlFilter extends BasePlugin {
     const end = endTag.exec(text);
     if (this.isVqml) this.keepRootAttributes(start?.[0] ?? '');
     if (emptyRoot.test(text)) return '';
-    if (start && end) return text.slice(start.index + start[0].length, end.index).trim();
+    // A note that was cut off still has its text.
+    if (start) return text.slice(start.index + start[0].length, end?.index).trim();
     if (this.isVqml) {
       this.log.info('html:');
       this.log.severe('Cannot find vq-note node in VQML');

@@ -15,7 +15,8 @@ export async function startEditor(vqml = '', payload: Record<string, any> = {}):
     { plugins: createPlugins },
   );
   editor.setup();
-  await new Promise(resolve => setTimeout(resolve, 20));
+  // The content comes on a timer, and the word that it is there on the next.
+  for (let turn = 0; turn < 3; turn++) await new Promise(resolve => setTimeout(resolve));
   return editor;
 }
 

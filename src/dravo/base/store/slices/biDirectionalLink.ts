@@ -19,4 +19,5 @@ export const biDirectionalLink = sliceReducer<LinkPanelState>(() => initial, {
   SHOW_BIDIRECTIONALLINK_PAGE: (_, graph: LinkGraph) => ({ visible: true, ...graph }),
   LOAD_BIDIRECTIONALLINK_PAGE: ({ visible }, graph: LinkGraph) => ({ visible, ...graph }),
   HIDE_BIDIRECTIONALLINK_PAGE: () => ({ visible: false }),
+  TOGGLE_BIDIRECTIONALLINK_PAGE: ({ visible }) => ({ visible: !visible }),
 });

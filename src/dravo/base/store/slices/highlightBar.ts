@@ -10,6 +10,7 @@ const initial: HighlightBarState = { visible: false, positions: [] };
 
 /** The bar beside the note that marks where the search hits are. */
 export const highlightBar = sliceReducer<HighlightBarState>(() => initial, {
+  HIGHLIGHT_CLEAR: () => initial,
   HIGHLIGHT_SHOW: state => ({ ...state, visible: true }),
   HIGHLIGHT_HIDDEN: state => ({ ...state, visible: false }),
   HIGHLIGHT_UPDATE_POSITIONS: (state, { positions }: Pick<HighlightBarState, 'positions'>) => ({

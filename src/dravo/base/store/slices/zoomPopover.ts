@@ -1,0 +1,13 @@
+import { merge, sliceReducer } from '../../../../common/store/slice';
+
+export interface ZoomPopoverState {
+  show: boolean;
+  zoom: number;
+  /** When it was last shown. */
+  timestamp?: number;
+}
+
+export const zoomPopover = sliceReducer<ZoomPopoverState>(
+  () => ({ show: false, zoom: 1, timestamp: Date.now() }),
+  { SHOW_ZOOM_POPOVER: merge, HIDE_ZOOM_POPOVER: merge },
+);
