@@ -54,13 +54,13 @@ export function selectNode(view: EditorView, pos: number): void {
 }
 
 export const run = (view: EditorView, module: CommandModule, name: string, value?: unknown): unknown =>
-  module.execCommand?.(name, value, view.state, view.dispatch.bind(view), view);
+  module.execCommand?.({ name, value, state: view.state, dispatch: view.dispatch.bind(view), view });
 
 export const canRun = (view: EditorView, module: CommandModule, name: string, value?: unknown): unknown =>
-  module.execCommand?.(name, value, view.state, undefined, view);
+  module.execCommand?.({ name, value, state: view.state, view });
 
 export const ask = (view: EditorView, module: CommandModule, name: string, value?: unknown): unknown =>
-  module.queryCommandValue?.(name, value, view.state, view.dispatch.bind(view), view);
+  module.queryCommandValue?.({ name, value, state: view.state, dispatch: view.dispatch.bind(view), view });
 
 /** The document as text: `p(a bold(b))`. Only what a test is about shows. */
 export function shape(view: EditorView, ...attributes: readonly string[]): string {

@@ -56,7 +56,13 @@ const shapeOf = (doc: Node) => {
 };
 
 const run = (name: string, value?: unknown) =>
-  tablesFeature.commands?.[name as 'mergecells']?.execCommand?.(name, value, view.state, view.dispatch, view);
+  tablesFeature.commands?.[name as 'mergecells']?.execCommand?.({
+    name,
+    value,
+    state: view.state,
+    dispatch: view.dispatch,
+    view,
+  });
 
 it.each([
   ['table', 'inserttablecol inserttablerow deletetablecol deletetablerow mergecells'],

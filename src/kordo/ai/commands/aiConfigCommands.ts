@@ -7,7 +7,7 @@ import { AIWriter } from '../gateway/AIWriter';
 import '../gateway/viewAIHelper';
 
 export const aiClientEnableCommand: CommandModule = {
-  execCommand(_name, value, _state, dispatch) {
+  execCommand({ value, dispatch }) {
     if (dispatch) Object.assign(aiConfig(), value);
     return true;
   },
@@ -24,7 +24,7 @@ function fieldsOf(value: unknown): object | undefined {
 }
 
 export const aiConfigCommand: CommandModule = {
-  execCommand(_name, value, _state, dispatch, view) {
+  execCommand({ value, dispatch, view }) {
     const fields = fieldsOf(value);
     if (!fields) return false;
     if (!dispatch) return true;

@@ -40,7 +40,7 @@ function makeRoom(view: EditorView): void {
 }
 
 export const aiContinueCommand: CommandModule = {
-  execCommand(_name, _value, _state, dispatch, view) {
+  execCommand({ dispatch, view }) {
     const writer = view.AIHelper;
     const last = writer?.prevRequestInfo;
     const record = writer?.aiWriteRecordList.at(-1);

@@ -36,8 +36,11 @@ function insertResult(view: EditorView, blockList: KeptAnswer[], input: unknown)
 }
 
 /** Inserts the answers that the host was handed earlier. */
-export const aiInsertResultCommand: CommandModule = {
-  execCommand(_name, value, _state, dispatch, view) {
+export const aiInsertResultCommand: CommandModule<{
+  content?: string;
+  input?: Parameters<typeof insertResult>[2];
+}> = {
+  execCommand({ value, dispatch, view }) {
     if (dispatch && !isAIEnabled()) return false;
     const writer = view.AIHelper;
     const { blockList, prevRequestInfo } = readResult(value?.content);
@@ -47,8 +50,8 @@ export const aiInsertResultCommand: CommandModule = {
     writer.requestId = prevRequestInfo?.requestId ?? null;
     if (!Array.isArray(blockList) || !blockList.length) return false;
     if (!isMarkdownLoaded()) {
-      void loadAnswerMarkdown().then(() => insertResult(view, blockList, value.input));
-    } else insertResult(view, blockList, value.input);
+      void loadAnswerMarkdown().then(() => insertResult(view, blockList, value?.input));
+    } else insertResult(view, blockList, value?.input);
     return true;
   },
 };

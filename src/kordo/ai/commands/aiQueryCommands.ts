@@ -13,7 +13,7 @@ import { offerAI } from './offerAI';
 
 /** Which of its menus the host is to show. */
 export const aiMenuCommand: CommandModule = {
-  queryCommandValue(_name, _value, state, dispatch, view) {
+  queryCommandValue({ state, dispatch, view }) {
     if (!isAIEnabled()) return false;
     offerAI(state, dispatch, view);
     const { selection } = view.state;
@@ -23,8 +23,8 @@ export const aiMenuCommand: CommandModule = {
 };
 
 /** What a request of the host's own would send of the note. */
-export const aiRequestParamsCommand: CommandModule = {
-  queryCommandValue(_name, value, { selection }) {
+export const aiRequestParamsCommand: CommandModule<{ scenarioName?: string }> = {
+  queryCommandValue({ value, state: { selection } }) {
     if (!isAIEnabled()) return false;
     const type = scenarioOf(value?.scenarioName || aiConfig().defaultScenarioName)?.type;
     const hasText = selection instanceof TextSelection && !selection.empty;

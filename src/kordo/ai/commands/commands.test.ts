@@ -26,11 +26,16 @@ function open(...blocks: Node[]): void {
 }
 
 const run = (name: keyof typeof commands, value?: unknown) =>
-  commands[name]!.execCommand!(name, value, view.state, view.dispatch.bind(view), view);
-const can = (name: keyof typeof commands) =>
-  commands[name]!.execCommand!(name, undefined, view.state, undefined, view);
+  commands[name]!.execCommand!({ name, value, state: view.state, dispatch: view.dispatch.bind(view), view });
+const can = (name: keyof typeof commands) => commands[name]!.execCommand!({ name, state: view.state, view });
 const ask = (name: keyof typeof commands, value?: unknown) =>
-  commands[name]!.queryCommandValue!(name, value, view.state, view.dispatch.bind(view), view);
+  commands[name]!.queryCommandValue!({
+    name,
+    value,
+    state: view.state,
+    dispatch: view.dispatch.bind(view),
+    view,
+  });
 
 beforeEach(() => {
   gateway = new TestGateway();

@@ -114,7 +114,7 @@ function attempt(complaint: string, step: () => void): void {
 
 /** Tidies the whole note: headings, first-line indents, no empty lines, the recommended spacing. */
 export const aiFormatResultCommand: CommandModule = {
-  execCommand(_name, _value, state, dispatch, view) {
+  execCommand({ state, dispatch, view }) {
     if (!dispatch) return true;
     const spacing = { lineHeight: 'recommend', paragraphSpacing: 'recommend' };
     const madeHeadings = makeHeadings(state, dispatch);
@@ -126,7 +126,7 @@ export const aiFormatResultCommand: CommandModule = {
 };
 
 export const aiFormatRequestCommand: CommandModule = {
-  queryCommandValue(_name, _value, state) {
+  queryCommandValue({ state }) {
     const { doc } = state;
     const first = doc.firstChild;
     const isEmpty =

@@ -56,7 +56,7 @@ export function offerAI(state: EditorState, dispatch: Dispatch | undefined, view
 }
 
 export const aiCommand: CommandModule = {
-  execCommand: (_name, _value, state, dispatch, view) => offerAI(state, dispatch, view),
+  execCommand: ({ state, dispatch, view }) => offerAI(state, dispatch, view),
   queryCommandValue() {
     if (!aiConfig().helpMeWriteEnabled) return { limit: 0, counter: 0 };
     const { limit, counter } = editorStore.getState().aiPopover;

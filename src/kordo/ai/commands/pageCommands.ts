@@ -19,8 +19,12 @@ function tellSize(): void {
 }
 
 /** Line height, paragraph spacing and title size of the note. */
-export const changePageSettingCommand: CommandModule = {
-  execCommand(_name, value, _state, dispatch, view) {
+export const changePageSettingCommand: CommandModule<{
+  lineHeight?: string;
+  paragraphSpacing?: string;
+  titleFontSize?: string;
+}> = {
+  execCommand({ value, dispatch, view }) {
     if (!value) return false;
     if (!dispatch) return true;
     const { lineHeight, paragraphSpacing, titleFontSize = '28' } = value;
@@ -47,14 +51,14 @@ export const changePageSettingCommand: CommandModule = {
 };
 
 export const toggleNavBarCommand: CommandModule = {
-  execCommand(_name, value, _state, dispatch) {
+  execCommand({ value, dispatch }) {
     if (dispatch) dispatchToStore(setNavbarState(value === 'hide'));
     return true;
   },
 };
 
 export const resetSelectionCommand: CommandModule = {
-  execCommand(_name, _value, { tr, selection }, dispatch) {
+  execCommand({ state: { tr, selection }, dispatch }) {
     dispatch?.(tr.setSelection(Selection.near(selection.$to, -1)));
     return true;
   },

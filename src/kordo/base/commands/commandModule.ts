@@ -5,37 +5,29 @@ import type { CommandName } from './commandNames';
 
 export type Dispatch = (transaction: Transaction) => void;
 
-/**
- * One command's code. Without `dispatch`, `execCommand` is a dry run: it changes nothing (document,
- * store, page, storage, host) and says whether the command could run.
- */
-export interface CommandModule {
-  execCommand?: {
-    (
-      name: string,
-      value: any,
-      state: EditorState,
-      dispatch: Dispatch | undefined,
-      view: EditorView,
-      editor?: EditorInstance,
-    ): unknown;
-    /** The operation takes `{ value, options }` in place of the value. */
-    usesOptions?: boolean;
-  };
-  queryCommandValue?(
-    name: string,
-    value: any,
-    state: EditorState,
-    dispatch: Dispatch,
-    view: EditorView,
-  ): unknown;
-  queryCommandEnabled?(
-    name: string,
-    value: any,
-    state: EditorState,
-    dispatch: Dispatch | undefined,
-    view: EditorView,
-  ): unknown;
+/** What a command is called with. `Value` is what a host is meant to send; it may send nothing. */
+export interface CommandCall<Value = unknown> {
+  /** Without the prefix that a host may put before it. */
+  readonly name: string;
+  readonly value?: Value;
+  readonly state: EditorState;
+  /** Missing in a dry run, which changes nothing (document, store, page, storage, host). */
+  readonly dispatch?: Dispatch;
+  readonly view: EditorView;
+  readonly editor?: EditorInstance;
+}
+
+export interface QueryCall<Argument = unknown> extends CommandCall<Argument> {
+  readonly dispatch: Dispatch;
+}
+
+/** One command's code. Without `queryCommandEnabled`, a dry run says whether the command could run. */
+export interface CommandModule<Value = unknown, Argument = Value> {
+  execCommand?(call: CommandCall<Value>): unknown;
+  /** `execCommand` takes `{ value, options }` in place of the value. */
+  readonly usesOptions?: boolean;
+  queryCommandValue?(call: QueryCall<Argument>): unknown;
+  queryCommandEnabled?(call: CommandCall<Value>): unknown;
 }
 
 /** What a feature adds to the command table. Names that share a module repeat it. */

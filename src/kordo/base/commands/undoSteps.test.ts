@@ -18,14 +18,14 @@ test('a command is undone whole, and apart from what was typed right before and 
   };
   const { insertLine } = inUndoSteps({
     insertLine: {
-      execCommand(_name, text, { tr }, run) {
-        run?.(tr.insertText(text));
+      execCommand({ value: text, state: { tr }, dispatch: run }) {
+        run?.(tr.insertText(String(text)));
         return true;
       },
     },
   });
   dispatch(state.tr.insertText('a'));
-  insertLine?.execCommand?.('insertLine', 'B', state, dispatch, {} as EditorView);
+  insertLine?.execCommand?.({ name: 'insertLine', value: 'B', state, dispatch, view: {} as EditorView });
   dispatch(state.tr.insertText('c'));
   const texts = [state.doc.textContent];
   while (undoDepth(state)) {

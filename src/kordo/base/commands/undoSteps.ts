@@ -18,11 +18,13 @@ export function joinUndoStep(tr: Transaction, state: EditorState): Transaction {
 /** The same commands, each of whose changes is undone alone and whole. */
 export function inUndoSteps(modules: CommandModules): CommandModules {
   const wrap = (module: CommandModule): CommandModule => {
-    const exec = module.execCommand;
-    if (!exec) return module;
-    const execCommand: typeof exec = (name, value, state, dispatch, view, editor) =>
-      exec(name, value, state, dispatch && (tr => dispatch(asUndoStep(tr))), view, editor);
-    return { ...module, execCommand: Object.assign(execCommand, { usesOptions: exec.usesOptions }) };
+    const { execCommand } = module;
+    if (!execCommand) return module;
+    return {
+      ...module,
+      execCommand: ({ dispatch, ...call }) =>
+        execCommand({ ...call, dispatch: dispatch && (tr => dispatch(asUndoStep(tr))) }),
+    };
   };
   return Object.fromEntries(Object.entries(modules).map(([name, module]) => [name, wrap(module)]));
 }

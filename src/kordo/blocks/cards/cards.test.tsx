@@ -50,7 +50,13 @@ function open(...content: Node[]) {
   setEditorInstance({ view, execCommand, queryCommandEnabled: () => false } as unknown as EditorInstance);
 }
 const run = (name: string, value?: unknown) =>
-  cardsFeature.commands?.[name as 'mathblock']?.execCommand?.(name, value, view.state, view.dispatch, view);
+  cardsFeature.commands?.[name as 'mathblock']?.execCommand?.({
+    name,
+    value,
+    state: view.state,
+    dispatch: view.dispatch,
+    view,
+  });
 const select = (pos: number) =>
   view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, pos)));
 const caret = (pos: number) =>
@@ -98,7 +104,7 @@ describe('formulas', () => {
     caret(4);
     expect(run('mathblock', { type: 'insert', latex: 'x' })).toBe(false);
     const command = cardsFeature.commands?.mathblock?.execCommand;
-    expect(command?.('mathblock', { type: 'insert' }, view.state, undefined, view)).toBe(false);
+    expect(command?.({ name: 'mathblock', value: { type: 'insert' }, state: view.state, view })).toBe(false);
     expect(shape()).toBe('quoted');
   });
 

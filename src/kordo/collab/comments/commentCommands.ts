@@ -1,3 +1,4 @@
+import type { EditorView } from 'prosemirror-view';
 import { Doc, decodeRelativePosition, encodeRelativePosition, type RelativePosition } from 'yjs';
 import type { CommandModule, CommandModules } from '../../base/commands/commandModule';
 import { platform } from '../../base/config/platform';
@@ -43,15 +44,13 @@ interface MentionUser {
 }
 
 /** A dry run answers like a run that would work: these commands check what they are given when they run. */
-const exec = (
-  run: (value: any, view: Parameters<NonNullable<CommandModule['execCommand']>>[4]) => boolean,
-): Pick<CommandModule, 'execCommand'> => ({
-  execCommand: (_name, value, _state, dispatch, view) =>
+const exec = (run: (value: any, view: EditorView) => boolean): Pick<CommandModule, 'execCommand'> => ({
+  execCommand: ({ value, dispatch, view }) =>
     dispatch ? run(value ?? {}, view) : Boolean(editorStore.getState().noteInformation.realtime),
 });
 
 const query = (answer: (value: any, view: any, name: string) => unknown): CommandModule => ({
-  queryCommandValue: (name, value, _state, _dispatch, view) => answer(value ?? {}, view, name),
+  queryCommandValue: ({ name, value, view }) => answer(value ?? {}, view, name),
 });
 
 /** Fails where the note has no comment document. */
@@ -168,15 +167,15 @@ const deleteThread: CommandModule = {
   ...query(({ threadId }) => delegatorOfNote()?.getThread(threadId)?.status === ThreadStatus.DELETE),
 };
 
-const deleteComment: CommandModule = {
-  execCommand(name, value, state, dispatch, view, editor) {
+const deleteComment: CommandModule<{ threadId?: string; commentId?: string }> = {
+  execCommand({ name, value, state, dispatch, view, editor }) {
     if (!dispatch) return Boolean(editorStore.getState().noteInformation.realtime);
     const { threadId, commentId } = value ?? {};
     if (!threadId || !commentId || !comments().getComment(threadId, commentId)) return false;
     // The thread's first comment has its guid, whatever order the document gives them in.
     if (commentId === threadId) {
       log.warn('正在尝试删除第一条评论，请使用deleteThread接口');
-      return removeThread.execCommand?.(name, value, state, dispatch, view, editor);
+      return removeThread.execCommand?.({ name, value, state, dispatch, view, editor });
     }
     comments().updateComment({ guid: commentId, threadGuid: threadId, status: CommentStatus.DELETED });
     return true;
@@ -213,7 +212,7 @@ const encode = (position: RelativePosition) => bytesToBase64(encodeRelativePosit
 
 const commentPosition: CommandModule = {
   execCommand: () => true,
-  queryCommandValue(_name, _value, state) {
+  queryCommandValue({ state }) {
     const binding = bindingOf(state);
     if (!binding) throw new Error('the note is not shared yet');
     const { anchor, head } = relativeSelection(binding, state);
@@ -221,8 +220,8 @@ const commentPosition: CommandModule = {
   },
 };
 
-const prosemirrorPos: CommandModule = {
-  queryCommandValue(_name, value, state) {
+const prosemirrorPos: CommandModule<{ anchor?: unknown; head?: unknown }> = {
+  queryCommandValue({ value, state }) {
     const { anchor, head } = value ?? {};
     const binding = bindingOf(state);
     if (typeof anchor !== 'string' || typeof head !== 'string' || !binding) return false;
@@ -235,7 +234,7 @@ const prosemirrorPos: CommandModule = {
 };
 
 const setContactMembers: CommandModule = {
-  execCommand(_name, value, _state, dispatch, view) {
+  execCommand({ value, dispatch, view }) {
     if (!dispatch) return true;
     const { members = [], allMembers = [] }: { members?: Contact[]; allMembers?: Contact[] } = value ?? {};
     contactsCache.setContacts(members);
@@ -251,12 +250,12 @@ const setContactMembers: CommandModule = {
 };
 
 const triggerThreadEditor: CommandModule = {
-  execCommand(name, _value, state, dispatch, view) {
+  execCommand({ name, state, dispatch, view }) {
     // On phones the host has its own comment editor.
     if (!platform.getIsDesktop()) return true;
     const isShared = Boolean(editorStore.getState().noteInformation.realtime);
     if (!dispatch || !isShared) return isShared;
-    const ySelection = ySelectionCommand.queryCommandValue?.(name, undefined, state, dispatch, view);
+    const ySelection = ySelectionCommand.queryCommandValue?.({ name, state, dispatch, view });
     dispatchToStore(setCommentYSelectionData(ySelection));
     dispatchToStore(showOneNavbarAndHideOthers('comment'));
     return true;
@@ -264,7 +263,7 @@ const triggerThreadEditor: CommandModule = {
 };
 
 const convertRte: CommandModule = {
-  execCommand(_name, _value, _state, dispatch) {
+  execCommand({ dispatch }) {
     const { noteInformation, user } = editorStore.getState();
     const { guid, realtime } = noteInformation;
     if (!guid || !user.authToken || realtime) return false;
@@ -298,7 +297,7 @@ export const commentCommands: CommandModules = {
   ),
   setContactMembers,
   comment: {
-    queryCommandEnabled: (_name, _value, _state, _dispatch, view) => canCommentSelection(view),
+    queryCommandEnabled: ({ view }) => canCommentSelection(view),
   },
   threadCount: query(() => delegatorOfNote() && countThreads()),
   threadState: query(({ threadId }, view) => {

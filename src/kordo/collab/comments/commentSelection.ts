@@ -113,7 +113,7 @@ function selectionAnchor(view: EditorView): SelectionAnchor | null {
 }
 
 export const ySelectionCommand: CommandModule = {
-  queryCommandValue(_name, _value, _state, _dispatch, view) {
+  queryCommandValue({ view }) {
     if (!delegatorOfNote() || !canCommentSelection(view)) return null;
     const anchor = selectionAnchor(view);
     if (!anchor) return null;

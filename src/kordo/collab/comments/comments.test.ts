@@ -45,9 +45,9 @@ afterEach(() => {
 
 const names = commentCommands as Record<string, any>;
 const run = (name: string, value?: unknown) =>
-  names[name].execCommand(name, value, view.state, view.dispatch, view);
+  names[name].execCommand({ name, value, state: view.state, dispatch: view.dispatch, view });
 const ask = (name: string, value?: unknown) =>
-  names[name].queryCommandValue(name, value, view.state, view.dispatch, view);
+  names[name].queryCommandValue({ name, value, state: view.state, dispatch: view.dispatch, view });
 const threads = (type: string, more = {}): ThreadInfo[] =>
   ask('getThreadList', { type: [type], ...more })[type];
 const select = (from: number, to: number) =>
@@ -168,9 +168,25 @@ test.each<[string, Node, boolean]>([
 ])('%s can be commented: %s', async (_what, line, possible) => {
   await openNote(line);
   view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 1, 1 + line.content.size)));
-  expect(names.comment.queryCommandEnabled('comment', null, view.state, view.dispatch, view)).toBe(possible);
+  expect(
+    names.comment.queryCommandEnabled({
+      name: 'comment',
+      value: null,
+      state: view.state,
+      dispatch: view.dispatch,
+      view,
+    }),
+  ).toBe(possible);
   dispatchToStore(setNoteInformation({ editable: false }));
-  expect(names.comment.queryCommandEnabled('comment', null, view.state, view.dispatch, view)).toBe(false);
+  expect(
+    names.comment.queryCommandEnabled({
+      name: 'comment',
+      value: null,
+      state: view.state,
+      dispatch: view.dispatch,
+      view,
+    }),
+  ).toBe(false);
 });
 
 test('old annotations become threads', async () => {

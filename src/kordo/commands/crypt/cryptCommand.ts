@@ -54,8 +54,8 @@ function reveal(view: EditorView, decrypted: Decrypted): boolean {
 }
 
 /** Asks for the pass phrase that locks the selected text; on a phone the host has one unlocked. */
-export const cryptCommand: CommandModule = {
-  execCommand(_name, value, state, dispatch, view) {
+export const cryptCommand: CommandModule<{ decrypt?: Decrypted; close?: boolean }> = {
+  execCommand({ value, state, dispatch, view }) {
     if (dispatch && platform.getIsMobile() && value?.decrypt) return reveal(view, value.decrypt);
     const texts = plainSelection(state);
     if (!texts) return false;

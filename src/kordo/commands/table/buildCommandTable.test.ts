@@ -17,7 +17,7 @@ test('holds every name, and a name without a module answers false', () => {
 });
 
 test('judges a command without an enabled query by a dry run', () => {
-  const execCommand = vi.fn((_name, value, _state, dispatch) => (dispatch ? 'ran' : value === 'fits'));
+  const execCommand = vi.fn(({ value, dispatch }) => (dispatch ? 'ran' : value === 'fits'));
   const table = buildCommandTable([{ delete: { execCommand } }]);
   const enabled = table.queryEnabled.get('delete')!;
   expect(enabled('delete', 'fits', state, dispatch, view)).toBe(true);
@@ -33,8 +33,9 @@ test('a module with only a value query is never enabled', () => {
 });
 
 test('passes on which commands take options', () => {
-  const execCommand = Object.assign(() => true, { usesOptions: true });
-  const table = buildCommandTable([{ delete: { execCommand }, bold: { execCommand: () => true } }]);
+  const table = buildCommandTable([
+    { delete: { execCommand: () => true, usesOptions: true }, bold: { execCommand: () => true } },
+  ]);
   expect(table.execs.get('delete')?.usesOptions).toBe(true);
   expect(table.execs.get('bold')?.usesOptions).toBe(false);
 });

@@ -34,24 +34,20 @@ export interface CommandTable {
   readonly queryEnabled: ReadonlyMap<string, QueryEntry>;
 }
 
-function execEntry({ execCommand }: CommandModule): ExecEntry | undefined {
+function execEntry({ execCommand, usesOptions = false }: CommandModule): ExecEntry | undefined {
   if (!execCommand) return;
-  const run = (...call: Parameters<ExecEntry>) => {
-    trackExecCommand(call[0], call[1]);
-    return execCommand(...call);
+  const run = (...[name, value, state, dispatch, view, editor]: Parameters<ExecEntry>) => {
+    trackExecCommand(name, value);
+    return execCommand({ name, value, state, dispatch, view, editor });
   };
-  return Object.assign(run, { usesOptions: execCommand.usesOptions === true });
+  return Object.assign(run, { usesOptions });
 }
 
-function enabledEntry(module: CommandModule | undefined): QueryEntry {
-  if (module?.queryCommandEnabled) {
-    return (name, value, state, dispatch, view) =>
-      module.queryCommandEnabled?.(name, value, state, dispatch, view);
-  }
-  const exec = module?.execCommand;
-  return exec
-    ? (name, value, state, _dispatch, view) => exec(name, value, state, undefined, view)
-    : () => false;
+function enabledEntry({ queryCommandEnabled, execCommand }: CommandModule = {}): QueryEntry {
+  return (name, value, state, dispatch, view) =>
+    queryCommandEnabled
+      ? queryCommandEnabled({ name, value, state, dispatch, view })
+      : (execCommand?.({ name, value, state, view }) ?? false);
 }
 
 /** Binds every command name to its module. Where two features bring the same name, the later one's counts. */
@@ -65,7 +61,9 @@ export function buildCommandTable(features: readonly CommandModules[]): CommandT
     const exec = module && execEntry(module);
     if (exec) execs.set(name, exec);
     if (module?.queryCommandValue) {
-      queryValue.set(name, (...call) => module.queryCommandValue?.(...call));
+      queryValue.set(name, (name, value, state, dispatch, view) =>
+        module.queryCommandValue?.({ name, value, state, dispatch, view }),
+      );
     }
     queryEnabled.set(name, enabledEntry(module));
   }

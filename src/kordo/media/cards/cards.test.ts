@@ -1,12 +1,18 @@
 import { expect, test } from 'vitest';
 import { block, openNote, p, shape } from '../../base/testing/noteView';
 import { mediaFeature } from '../mediaFeature';
-import { updateWemeetBlock } from './meeting';
+import { type MeetingCommandValue, updateWemeetBlock } from './meeting';
 import { getOnlineVideoInfo } from './OnlineVideo';
 
 const open = (...blocks: ReturnType<typeof p>[]) => openNote([mediaFeature], blocks);
-const run = (view: ReturnType<typeof open>, value: object) =>
-  updateWemeetBlock.execCommand?.('updateWemeetBlock', value, view.state, view.dispatch, view);
+const run = (view: ReturnType<typeof open>, value: MeetingCommandValue) =>
+  updateWemeetBlock.execCommand?.({
+    name: 'updateWemeetBlock',
+    value,
+    state: view.state,
+    dispatch: view.dispatch,
+    view,
+  });
 
 test('a meeting is inserted with a line to go on in, changed, and removed wherever it stands', () => {
   const view = open(p('text|'));
@@ -23,7 +29,13 @@ test('a meeting is inserted with a line to go on in, changed, and removed wherev
 test('a dry run leaves the note alone', () => {
   const view = open(block('wemeet', { guid: 'm1' }), p('text'));
   const before = view.state.doc;
-  const dryRun = (value: object) => updateWemeetBlock.execCommand?.('', value, view.state, undefined, view);
+  const dryRun = (value: object) =>
+    updateWemeetBlock.execCommand?.({
+      name: '',
+      value: value as MeetingCommandValue,
+      state: view.state,
+      view,
+    });
   expect([dryRun({ type: 'del', guid: 'm1' }), dryRun({ type: 'toString' }), dryRun({})]).toEqual([
     true,
     false,

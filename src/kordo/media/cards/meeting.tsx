@@ -1,6 +1,5 @@
 import type { Node as DocNode } from 'prosemirror-model';
 import { type EditorState, Selection, type Transaction } from 'prosemirror-state';
-import type { EditorView } from 'prosemirror-view';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { defineIcon } from '../../../common/ui/icons/iconSprite';
 import type { CommandModule } from '../../base/commands/commandModule';
@@ -12,7 +11,7 @@ import type { NodeViewRecord } from '../../base/views/BaseNodeView';
 import { SetAttrsStep } from '../../base/views/SetAttrsStep';
 import { CardFrame, type ServiceCard, serviceCardMenu } from './serviceCard';
 
-interface MeetingCommandValue {
+export interface MeetingCommandValue {
   type: 'insert' | 'update' | 'del' | 'query';
   guid?: string;
   name?: string;
@@ -91,8 +90,8 @@ function openMeetingService(state: EditorState): false {
 }
 
 /** The host makes, changes, removes and opens a note's meetings. */
-export const updateWemeetBlock: CommandModule = {
-  execCommand(_name, value: MeetingCommandValue, state, dispatch, view: EditorView) {
+export const updateWemeetBlock: CommandModule<MeetingCommandValue> = {
+  execCommand({ value, state, dispatch, view }) {
     const operations = {
       insert: insertMeeting,
       update: updateMeeting,

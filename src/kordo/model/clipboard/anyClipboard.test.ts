@@ -38,7 +38,13 @@ function open(markup: string, from = 0, to = from): void {
 }
 
 function paste(html: string): void {
-  pasteCommand.execCommand!('paste', html, view.state, tr => view.dispatch(tr), view);
+  pasteCommand.execCommand!({
+    name: 'paste',
+    value: html,
+    state: view.state,
+    dispatch: tr => view.dispatch(tr),
+    view,
+  });
   view.state.doc.check();
 }
 
@@ -90,7 +96,12 @@ test('any part of a note can be copied into another', () => {
     fc.property(place, place, (a, b) => {
       open(note, Math.min(a, b), Math.max(a, b));
       const { from, to } = view.state.selection;
-      const { html } = copyCommand.execCommand!('copy', {}, view.state, undefined, view) as ClipboardPayload;
+      const { html } = copyCommand.execCommand!({
+        name: 'copy',
+        value: {},
+        state: view.state,
+        view,
+      }) as ClipboardPayload;
       const text = view.state.doc.textBetween(from, to);
       open('');
       paste(html);

@@ -34,13 +34,25 @@ function editor(markup = ''): EditorView {
 }
 
 function paste(view: EditorView, request: PasteRequest): string {
-  pasteCommand.execCommand!('paste', request, view.state, tr => view.dispatch(tr), view);
+  pasteCommand.execCommand!({
+    name: 'paste',
+    value: request,
+    state: view.state,
+    dispatch: tr => view.dispatch(tr),
+    view,
+  });
   return view.state.doc.toString();
 }
 
 function copy(view: EditorView, from: number, to: number, name = 'copy'): ClipboardPayload {
   view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, from, to)));
-  return copyCommand.execCommand!(name, {}, view.state, tr => view.dispatch(tr), view) as ClipboardPayload;
+  return copyCommand.execCommand!({
+    name,
+    value: {},
+    state: view.state,
+    dispatch: tr => view.dispatch(tr),
+    view,
+  }) as ClipboardPayload;
 }
 
 beforeAll(loadMarkdown);
@@ -273,13 +285,12 @@ describe('copying', () => {
   test('a code block copies as itself, with its text', () => {
     const view = editor('<div style="--vq-codeblock:true">a  b\nc</div>');
     view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, 0)));
-    const { html, plain } = copyCommand.execCommand!(
-      'copy',
-      {},
-      view.state,
-      undefined,
+    const { html, plain } = copyCommand.execCommand!({
+      name: 'copy',
+      value: {},
+      state: view.state,
       view,
-    ) as ClipboardPayload;
+    }) as ClipboardPayload;
     expect(plain).toBe('a  b\nc');
     expect(html).toContain('>a&nbsp;&nbsp;b<br>c</div>');
     expect(paste(editor(), html)).toBe('doc(codeblock("a  b\\nc"))');
@@ -290,13 +301,12 @@ describe('copying', () => {
     const { doc, tr } = source.state;
     const selection = from ? TextSelection.create(doc, from, doc.content.size - 3) : new AllSelection(doc);
     source.dispatch(tr.setSelection(selection));
-    const { html } = copyCommand.execCommand!(
-      'copy',
-      {},
-      source.state,
-      undefined,
-      source,
-    ) as ClipboardPayload;
+    const { html } = copyCommand.execCommand!({
+      name: 'copy',
+      value: {},
+      state: source.state,
+      view: source,
+    }) as ClipboardPayload;
     expect(paste(editor(), html)).toBe(`doc(codeblock("${from ? 'bc' : 'abc'}"), h("d"), ul(li(p("e"))))`);
   });
 
@@ -314,13 +324,12 @@ describe('copying', () => {
     });
     const column = CellSelection.create(source.state.doc, cells[1], cells[3]);
     source.dispatch(source.state.tr.setSelection(column));
-    const { html } = copyCommand.execCommand!(
-      'copy',
-      {},
-      source.state,
-      undefined,
-      source,
-    ) as ClipboardPayload;
+    const { html } = copyCommand.execCommand!({
+      name: 'copy',
+      value: {},
+      state: source.state,
+      view: source,
+    }) as ClipboardPayload;
     const target = editor();
     expect(paste(target, html)).toBe(`doc(${type}(tr(td(p("b"))), tr(td(p("d")))))`);
     const { cols, headInfos } = target.state.doc.firstChild!.attrs;

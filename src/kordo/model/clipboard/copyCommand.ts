@@ -1,9 +1,7 @@
-import type { EditorState } from 'prosemirror-state';
 import { NodeSelection } from 'prosemirror-state';
 import { CellSelection, TableMap } from 'prosemirror-tables';
-import type { EditorView } from 'prosemirror-view';
 import { EventAction, EventCategory, track } from '../../base/analytics/analyticsTracker';
-import type { CommandModule, Dispatch } from '../../base/commands/commandModule';
+import type { CommandCall, CommandModule } from '../../base/commands/commandModule';
 import { platform } from '../../base/config/platform';
 import { anchorChildNode, findAncestorElement } from '../../base/utils/domUtils';
 import {
@@ -58,13 +56,13 @@ function copyBesideDocument(
   return { resources: [], html: html ? markup : '', plain: plain ? clipboardPlainText(markup) : '' };
 }
 
-function copy(
-  name: string,
-  value: Partial<CopyOptions> | null | undefined,
-  state: EditorState,
-  dispatch: Dispatch | undefined,
-  view: EditorView,
-): ClipboardPayload {
+function copy({
+  name,
+  value,
+  state,
+  dispatch,
+  view,
+}: CommandCall<Partial<CopyOptions> | null>): ClipboardPayload {
   const options: CopyOptions = { html: true, plain: true, resources: true, ...value };
   const { selection } = state;
   const domSelection = getSelection();
@@ -99,4 +97,4 @@ function copy(
   return payload;
 }
 
-export const copyCommand: CommandModule = { execCommand: copy };
+export const copyCommand: CommandModule<Partial<CopyOptions> | null> = { execCommand: copy };

@@ -1,11 +1,11 @@
 import { Fragment, Slice } from 'prosemirror-model';
-import { type EditorState, Selection, type Transaction } from 'prosemirror-state';
+import { Selection, type Transaction } from 'prosemirror-state';
 import { handlePaste as pasteCells } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { EventAction, EventCategory, track } from '../../base/analytics/analyticsTracker';
 import { parseClipboardHtml } from '../../base/clipboard/parseClipboardHtml';
 import type { PasteOptions } from '../../base/clipboard/pasteOptions';
-import type { CommandModule, Dispatch } from '../../base/commands/commandModule';
+import type { CommandCall, CommandModule, Dispatch } from '../../base/commands/commandModule';
 import { ResourceManager } from '../../base/resources/ResourceManager';
 import { anchorChildNode } from '../../base/utils/domUtils';
 import { findTextInput, insertIntoTextInput, isInsideTextInput } from '../../base/utils/inputHelpers';
@@ -63,13 +63,7 @@ function insertSlice(view: EditorView, pasted: Slice, options: PasteOptions, dis
   if (!view.hasFocus()) view.focus();
 }
 
-function paste(
-  _name: string,
-  request: PasteRequest,
-  state: EditorState,
-  dispatch: Dispatch | undefined,
-  view: EditorView,
-): boolean {
+function paste({ value: request, state, dispatch, view }: CommandCall<PasteRequest>): boolean {
   if (!dispatch) return view.editable;
   const options = normalizePasteRequest(request);
   if (!options.pasteValue) return false;
@@ -108,4 +102,4 @@ function paste(
   return true;
 }
 
-export const pasteCommand: CommandModule = { execCommand: paste };
+export const pasteCommand: CommandModule<PasteRequest> = { execCommand: paste };

@@ -4,7 +4,7 @@ import { getLogger } from '../../base/log/logging';
 
 /** Enter in the title: writing goes on in an empty paragraph at the note's top. */
 export const insertEmptyBlockToTop: CommandModule = {
-  execCommand(_name, _value, state, dispatch, view) {
+  execCommand({ state, dispatch, view }) {
     if (!view?.editable || !dispatch) return false;
     const { doc, tr, schema } = state;
     if (doc.nodeSize > 4) {

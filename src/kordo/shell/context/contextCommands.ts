@@ -8,21 +8,21 @@ import {
 } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 
-const isEmpty = (value: ContextRecord | undefined) => Object.keys(value ?? {}).length === 0;
+const hasMembers = (value?: ContextRecord): value is ContextRecord => Object.keys(value ?? {}).length > 0;
 
 /** The host's finds for the note; an empty object takes them away. */
-export const contextCommand: CommandModule = {
-  execCommand(_name, value, _state, dispatch) {
+export const contextCommand: CommandModule<ContextRecord> = {
+  execCommand({ value, dispatch }) {
     if (dispatch && !editorStore.getState().diffMode.enabled)
-      dispatchToStore(isEmpty(value) ? cleanContextRecommend() : setContextRecommend(value));
+      dispatchToStore(hasMembers(value) ? setContextRecommend(value) : cleanContextRecommend());
     return true;
   },
 };
 
 /** What explains those finds. */
-export const contextInfoCommand: CommandModule = {
-  execCommand(_name, value, _state, dispatch) {
-    if (dispatch) dispatchToStore(isEmpty(value) ? cleanContextInfo() : setContextInfo(value));
+export const contextInfoCommand: CommandModule<ContextRecord> = {
+  execCommand({ value, dispatch }) {
+    if (dispatch) dispatchToStore(hasMembers(value) ? setContextInfo(value) : cleanContextInfo());
     return true;
   },
 };

@@ -9,6 +9,7 @@ import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { ChangeState } from '../../base/editor/ChangeState';
 import { type EditorInstance, setEditorInstance } from '../../base/editor/editorInstance';
+import { noteLives } from '../../base/editor/noteLives';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { nativeLog } from '../../base/log/nativeLog';
 import { ResourceManager } from '../../base/resources/ResourceManager';
@@ -18,10 +19,11 @@ import { contextMenuTracker } from '../../base/utils/contextMenuTracker';
 import { usedFontIds } from '../../base/utils/fontUtils';
 import { generateNoteDoc, readFirstScreen } from '../../base/vqml/generateNoteDoc';
 import { getVQML, writeAhead } from '../../base/vqml/vqmlWriter';
+import { updateExperienceEditMarks } from '../../blocks/marker/markerFeature';
 import { buildCommandTable } from '../../commands/table/buildCommandTable';
 import { type FullSetupConfig, toSetupOption } from '../entry/fullSetup';
 import { collabServices, type WebsocketProvider } from './collabServices';
-import { features, notePlugins, pageHooks, prepareDoc } from './features';
+import { features, notePlugins, prepareDoc } from './features';
 import { initView } from './initView';
 import { NoteLoader } from './noteLoader';
 import { followColumnWidth, layOutNote, observeNoteSize } from './noteSize';
@@ -43,6 +45,14 @@ const activeValues: { readonly [name: string]: string } = {
   insertunorderedlist: 'ul',
   inserttodolist: 'todolist',
 };
+
+/** What shows for one note, and `RESET_CONTEXT` leaves open. */
+function closeLastingMenus(): void {
+  dispatchToStore(actions.hideMobileContainer());
+  dispatchToStore(actions.hideImageLinkMenu());
+  dispatchToStore(actions.closeOrderedListMenu());
+  dispatchToStore(actions.hideAIPopover());
+}
 
 /** The page's one editor: its view, its commands, and the note that the host has handed over. */
 export class KordoEditor implements EditorInstance {
@@ -83,6 +93,7 @@ export class KordoEditor implements EditorInstance {
     this.tovrasilEditableChange(editorStore.getState().noteInformation.editable);
     watchStoreFor(this);
     followParagraphSpacing();
+    noteLives.onEveryEnd(closeLastingMenus);
     this.addDevTools();
     if (platform.getIsDesktop()) observeNoteSize(this);
     else followColumnWidth(this);
@@ -120,22 +131,25 @@ export class KordoEditor implements EditorInstance {
       return;
     }
     try {
-      // Left unopened, the note before it would be saved in its place.
       this.openNote(isWhole ? toSetupOption(option as FullSetupConfig) : option);
     } catch (error) {
-      this.note.fail();
+      this.setupFailed();
       throw error;
     }
     return true;
   }
 
-  /** The host's payload couldn't be read at all. */
+  /** The host's payload can't be read. It has left the note before, which must not stand in for this one. */
   setupFailed(): void {
+    noteLives.begin();
+    this.forgetNote();
+    dispatchToStore(actions.setNoteInformation({ guid: null, realtime: null }));
     this.note.fail();
   }
 
   private openNote(option: SetupOption): void {
     const note = toSetupNote(option);
+    const life = noteLives.begin();
     this.setupOption = option;
     ResourceManager.clear();
     const { mode, preview, fontPalette } = editorConfig.getConfig();
@@ -149,6 +163,7 @@ export class KordoEditor implements EditorInstance {
     const isMarker = option.contentClass === 'morvelin.marker';
     const { bookCover } = option;
     const isShorthand = bookCover?.isShorthand ?? (isMarker && option.source === 'morvelin.marker.ssc');
+    dispatchToStore(actions.clearBookcover());
     dispatchToStore(actions.setBookCover(bookCover && { ...bookCover, isShorthand }));
     const { classList } = document.body;
     classList.toggle('marker-note', isMarker);
@@ -156,7 +171,7 @@ export class KordoEditor implements EditorInstance {
     if (preview) classList.add('preview');
     if (platform.getIsMac()) classList.add('wkWebview');
     // Queued after the timer that loads the note, so that it sees the new document.
-    setTimeout(() => this.note.withWholeNote(() => this.requestFonts()));
+    life.setTimeout(() => this.note.withWholeNote(() => this.requestFonts()));
     contextMenuTracker.init(this.view);
     this.styleState.reset();
     this.note.withWholeNote(this.maybeStyleChangedNotification);
@@ -169,8 +184,14 @@ export class KordoEditor implements EditorInstance {
 
   cleanup(): void {
     nativeLog.logHostCall('cleanup');
-    this.note.close();
+    noteLives.end();
+    this.forgetNote();
+  }
+
+  private forgetNote(): void {
     this.clearNoteView();
+    dispatchToStore(actions.setContentLoaded(false));
+    dispatchToStore(actions.clearBookcover());
     dispatchToStore(actions.updateEditable(false));
     dispatchToStore(actions.setNoteTitle(' '));
     dispatchToStore(actions.resetContext());
@@ -184,13 +205,12 @@ export class KordoEditor implements EditorInstance {
 
   noteInformationChanged(
     prev: readonly unknown[],
-    [contextKey, editable, vqml, realtime, flatten]: readonly unknown[],
+    [contextKey, , vqml, realtime, flatten]: readonly unknown[],
   ): void {
     if (contextKey !== prev[0]) this.note.loadSoon();
-    else if (this.note.isShown && (vqml !== prev[2] || realtime !== prev[3])) this.note.load();
+    else if (this.note.isShown && (vqml !== prev[2] || (realtime && realtime !== prev[3]))) this.note.load();
     // The document stays: it may hold what the host hasn't saved yet.
     else this.refreshView();
-    if (editable !== prev[1]) this.tovrasilEditableChange(Boolean(editable));
     if (flatten !== prev[4] && platform.getIsDesktop()) layOutNote(this);
   }
 
@@ -269,13 +289,8 @@ export class KordoEditor implements EditorInstance {
     this.view.setProps({ active });
   }
 
-  showBookCover(shown: boolean): void {
-    if (shown) pageHooks.mountBookCover?.();
-    else pageHooks.unmountBookCover?.();
-  }
-
   tovrasilEditableChange(editable: boolean): void {
-    pageHooks.markerGroupsEditable?.(editable);
+    updateExperienceEditMarks(editable);
   }
 
   addDevTools(): void {
@@ -291,11 +306,19 @@ export class KordoEditor implements EditorInstance {
     this.note.loadWaiting();
     const { view } = this;
     const fillsView = name === 'content' && !this.note.isShown;
-    if (fillsView) this.resetEditorState({ doc: view.state.doc, plugins: notePlugins() });
+    if (fillsView) this.prepareForContent();
     const input = exec.usesOptions ? { value, options } : value;
     const result = exec(name, input, view.state, view.dispatch, view, this) || false;
     if (fillsView && result) this.note.shown();
     return result;
+  }
+
+  /** `content` may bring a note where no setup did. One that is still connecting keeps its binding. */
+  private prepareForContent(): void {
+    if (this.websocketProvider) return;
+    if (noteLives.current.isOver) noteLives.begin();
+    dispatchToStore(actions.updateRealtime(null));
+    this.resetEditorState({ doc: this.view.state.doc, plugins: notePlugins() });
   }
 
   queryCommandValue(fullName: string, argument?: unknown): unknown {

@@ -9,12 +9,7 @@ import { fixTables, simplifyForeignContent } from '../../base/vqml/foreignConten
 import { calloutFeature } from '../../blocks/callout/calloutFeature';
 import { cardsFeature } from '../../blocks/cards/cardsFeature';
 import { codeBlockFeature } from '../../blocks/code/codeBlockFeature';
-import {
-  markerFeature,
-  mountBookCover,
-  unmountBookCover,
-  updateExperienceEditMarks,
-} from '../../blocks/marker/markerFeature';
+import { markerFeature } from '../../blocks/marker/markerFeature';
 import { textFeature } from '../../blocks/text/textFeature';
 import { collabFeature } from '../../collab/collabFeature';
 import { realtimeServices } from '../../collab/realtimeServices';
@@ -69,17 +64,3 @@ export function prepareDoc(doc: Node): Node {
   const { doc: regular } = simplifyForeignContent(fixTables(EditorState.create({ doc })));
   return closeFoldedBlocks(regular);
 }
-
-interface PageHooks {
-  mountBookCover?(): void;
-  unmountBookCover?(): void;
-  /** Shows or hides the edit icons of a book's thoughts. */
-  markerGroupsEditable?(editable: boolean): void;
-}
-
-/** What features show outside the document. */
-export const pageHooks: PageHooks = {
-  mountBookCover,
-  unmountBookCover,
-  markerGroupsEditable: updateExperienceEditMarks,
-};

@@ -5,6 +5,7 @@ import { Cache } from '../../../common/host/Cache';
 import { hostRoutes, Router } from '../../../common/host/Router';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
+import { noteLives } from '../../base/editor/noteLives';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { createSchema } from '../../base/schema/createSchema';
@@ -50,9 +51,10 @@ function onFocus(view: EditorView): void {
   }
   // By then the keyboard has appeared.
   const delay = platform.getIsAndroid() ? 500 : 300;
-  setTimeout(() => {
-    if (!view.isDestroyed) view.dispatch(view.state.tr.scrollIntoView().setMeta('scrollIntoView', true));
-  }, delay);
+  noteLives.current.setTimeout(
+    () => view.dispatch(view.state.tr.scrollIntoView().setMeta('scrollIntoView', true)),
+    delay,
+  );
 }
 
 function onBlur(view: EditorView): void {

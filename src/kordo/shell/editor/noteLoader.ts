@@ -1,6 +1,7 @@
 import type { Node } from 'prosemirror-model';
 import type { Plugin } from 'prosemirror-state';
 import { errorText } from '../../../common/log/errorText';
+import { noteLives } from '../../base/editor/noteLives';
 import { getLogger } from '../../base/log/logging';
 import { type NoteInformation, setContentLoaded } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
@@ -39,15 +40,6 @@ interface NoteTarget {
   refreshView(): void;
 }
 
-/**
- * - closed: no note was set up, or the last one was cleaned up
- * - waiting: a setup has arrived, its document isn't built yet
- * - connecting: the document comes from those who edit the note too
- * - shown: the view holds the note
- * - unreadable: the setup or its markup was faulty; the host keeps the original
- */
-type NoteStatus = 'closed' | 'waiting' | 'connecting' | 'shown' | 'unreadable';
-
 const textIn = (markup: string) =>
   markup
     .replace(/<center[^>]*display\s*:\s*none[^>]*>.*?<\/center>/gs, '')
@@ -60,33 +52,42 @@ const isBlank = ({ childCount, firstChild }: Node) =>
 
 /** After the page has drawn what it holds now, or soon when it draws nothing. */
 function afterPaint(task: () => void): void {
-  const frame = requestAnimationFrame(() => setTimeout(run));
-  const timer = setTimeout(run, 200);
+  const life = noteLives.current;
+  const stopFrame = life.requestFrame(() => life.setTimeout(run));
+  const stopTimer = life.setTimeout(run, 200);
   function run() {
-    cancelAnimationFrame(frame);
-    clearTimeout(timer);
+    stopFrame();
+    stopTimer();
     task();
   }
 }
 
 /** Brings the note of the last setup into the view, and knows whether the view may be saved. */
 export class NoteLoader {
-  private status: NoteStatus = 'closed';
+  /** A setup has arrived whose document isn't built yet. */
+  private isWaiting = false;
   /** The first screen of a long note stands, the rest is still to come. */
   private isPartial = false;
   private readonly whenWhole: (() => void)[] = [];
 
-  constructor(private readonly target: NoteTarget) {}
+  constructor(private readonly target: NoteTarget) {
+    noteLives.onEveryEnd(() => {
+      this.isWaiting = false;
+      this.isPartial = false;
+      this.whenWhole.length = 0;
+      hideUnreadableNotice();
+      target.clearRte();
+    });
+  }
 
   /** Only then the view holds what the host may save or the user edit. */
   get isShown(): boolean {
-    return this.status === 'shown';
+    return noteLives.current.stands;
   }
 
   /** A setup has stored its note. */
   expect(): void {
-    this.status = 'waiting';
-    this.whenWhole.length = 0;
+    this.isWaiting = true;
     const { realtime, vqml } = editorStore.getState().noteInformation;
     try {
       this.isPartial = !realtime && this.target.showFirstScreen(vqml);
@@ -102,15 +103,11 @@ export class NoteLoader {
     else task();
   }
 
-  close(): void {
-    this.status = 'closed';
-    hideUnreadableNotice();
-  }
-
   /** The view holds a whole note. */
   shown(): void {
     const wasShown = this.isShown;
-    this.status = 'shown';
+    this.isWaiting = false;
+    noteLives.current.stand();
     endLoadTimer();
     hideUnreadableNotice();
     if (!wasShown) this.target.refreshView();
@@ -126,10 +123,12 @@ export class NoteLoader {
 
   /** Loads what waits: on the timer after the setup, or earlier when the host already asks for the note. */
   loadWaiting(): void {
-    if (this.status === 'waiting') this.load();
+    if (this.isWaiting) this.load();
   }
 
   load(): void {
+    const life = noteLives.current;
+    this.isWaiting = false;
     this.isPartial = false;
     const note = editorStore.getState().noteInformation;
     const wasShown = this.isShown;
@@ -138,14 +137,10 @@ export class NoteLoader {
       if (note.realtime) {
         const isConverted = note.realtime.convertToRTE && !wasShown;
         const doc = isConverted ? this.readWhole(note.vqml) : undefined;
-        this.status = 'connecting';
-        hideUnreadableNotice();
-        // The connection outlives a note that was closed, and may still speak of it.
-        const isOpen = () =>
-          this.status === 'connecting' &&
-          editorStore.getState().noteInformation.contextKey === note.contextKey;
+        let isConnecting = true;
         const onShown = () => {
-          if (!isOpen()) return;
+          if (life.isOver || !isConnecting) return;
+          isConnecting = false;
           initSharedForms();
           this.shown();
         };
@@ -162,7 +157,10 @@ export class NoteLoader {
 
   /** Empties the view and says why. Nothing of it can be edited or saved over the note. */
   fail(): void {
-    this.status = 'unreadable';
+    this.isWaiting = false;
+    this.isPartial = false;
+    noteLives.current.fail();
+    this.target.clearRte();
     endLoadTimer();
     this.target.clearNoteView();
     showUnreadableNotice();

@@ -1,4 +1,5 @@
 import { platform } from '../../base/config/platform';
+import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { type EditorInfo, setEditorInfo } from '../../base/store/actions';
@@ -7,6 +8,7 @@ import { storeSelectors } from '../../base/store/storeSelectors';
 import { watchStore } from '../../base/store/watchStore';
 import { computeNoteLayout } from '../../base/utils/noteLayout';
 import { applyNotePadding } from '../../base/utils/notePadding';
+import { mountBookCover, unmountBookCover } from '../../blocks/marker/markerFeature';
 import type { KordoEditor } from './KordoEditor';
 
 function zoomTo(editor: KordoEditor, zoom: number): void {
@@ -58,7 +60,7 @@ export function watchStoreFor(editor: KordoEditor): void {
   watchStore(
     state => [state.client.contentLoaded],
     ({ currValue: [isLoaded] }) => {
-      if (!isLoaded) return;
+      if (!isLoaded || !noteLives.current.stands) return;
       editor.view.someProp('onContentLoaded', handle => handle(editor.view));
       HostNotifier.send('setupDone');
     },
@@ -76,10 +78,8 @@ export function watchStoreFor(editor: KordoEditor): void {
     },
   );
   watchStore(
-    state => [state.bookCover],
-    ({ prevValue: [before], currValue: [cover] }) => {
-      if (Boolean(before) !== Boolean(cover)) editor.showBookCover(Boolean(cover));
-    },
+    state => [Boolean(state.bookCover)],
+    ({ currValue: [hasCover] }) => (hasCover ? mountBookCover() : unmountBookCover()),
   );
   watchStore(state => [storeSelectors.getAffectLayoutNavBarFolded(state)], makeRoomForSideBars);
   watchStore(

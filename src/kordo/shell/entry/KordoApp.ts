@@ -4,6 +4,7 @@ import { localStore } from '../../../common/storage/localStore';
 import { showWatermark } from '../../../common/ui/watermark';
 import { normalizeCommandName } from '../../base/commands/normalizeCommandName';
 import { editorConfig } from '../../base/config/editorConfig';
+import { noteLives } from '../../base/editor/noteLives';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { filterLogObject } from '../../base/host/redaction';
 import { nativeLog } from '../../base/log/nativeLog';
@@ -83,7 +84,7 @@ export class KordoApp implements EditorMediatorApp {
     showWatermark(watermarkContent);
     if (printMode) this.editor.execCommand('printmode', true);
     if (aiWriteMode && aiRequestInfo && Object.keys(aiRequestInfo).length)
-      setTimeout(() => this.editor.execCommand('aiRequest', aiRequestInfo));
+      noteLives.current.setTimeout(() => this.editor.execCommand('aiRequest', aiRequestInfo));
     return true;
   }
 

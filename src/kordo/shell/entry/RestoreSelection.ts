@@ -1,4 +1,5 @@
 import { parseJson } from '../../../common/text/parseJson';
+import { noteLives } from '../../base/editor/noteLives';
 import type { PageCommands } from '../../base/editor/pageCommands';
 
 interface SavedSelection {
@@ -25,7 +26,7 @@ export class RestoreSelection {
     }
     this.currState = selection;
     this.mediator.execCommand('selection', { anchor, head: anchor });
-    setTimeout(() => {
+    noteLives.current.setTimeout(() => {
       if (this.currState) this.mediator.execCommand('selection', this.currState);
     }, value?.time || 500);
     return true;

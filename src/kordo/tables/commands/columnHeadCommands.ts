@@ -50,8 +50,8 @@ function tableAt({ doc }: EditorState, pos: unknown): TableInfo | null {
   return isInside ? findSmartTable(doc.resolve(pos)) : null;
 }
 
-const columnHeadCommand: CommandModule = {
-  execCommand(name, request: HeadRequest | undefined, state, dispatch) {
+const columnHeadCommand: CommandModule<HeadRequest> = {
+  execCommand({ name, value: request, state, dispatch }) {
     const { pos, column } = request ?? {};
     if (!name || typeof column !== 'number') return false;
     const table = tableAt(state, pos);
@@ -69,8 +69,8 @@ interface HeadStyleRequest {
 }
 
 /** Colours one head, or all. */
-const headStyleCommand = (part: Part, key: string): CommandModule => ({
-  execCommand(_name, { color, info = {} }: HeadStyleRequest = {}, state, dispatch) {
+const headStyleCommand = (part: Part, key: string): CommandModule<HeadStyleRequest> => ({
+  execCommand({ value: { color, info = {} } = {}, state, dispatch }) {
     const table = findSmartTable(state.selection.$from);
     if (!table) return false;
     const heads = headInfosOf(table.node);

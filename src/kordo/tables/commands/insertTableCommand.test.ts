@@ -8,7 +8,13 @@ import { tablesFeature } from '../tablesFeature';
 test.each(['a|b', '|ab', 'ab|', '|'])('a table in "%s" takes the caret into its first cell', text => {
   const view = openNote([tablesFeature], [p(text), p('c')]);
   const { execCommand } = tablesFeature.commands!.inserttable!;
-  execCommand!('inserttable', { rows: 1, columns: 2 }, view.state, view.dispatch, view);
+  execCommand!({
+    name: 'inserttable',
+    value: { rows: 1, columns: 2 },
+    state: view.state,
+    dispatch: view.dispatch,
+    view,
+  });
   expect(view.state.selection.$from.node(-1)).toBe(
     view.state.doc.children.find(isTable)?.firstChild?.firstChild,
   );
@@ -20,7 +26,7 @@ test.each(['inserttable', 'insertsmarttable'] as const)('%s lays the table out b
   dispatchToStore(setNoteInformation({ editable: true }));
   const view = openNote([tablesFeature], [p('|'), p('below')]);
   const { execCommand } = tablesFeature.commands![name]!;
-  execCommand!(name, {}, view.state, view.dispatch, view);
+  execCommand!({ name, value: {}, state: view.state, dispatch: view.dispatch, view });
   const isLaidOut = () =>
     getComputedStyle(view.dom.querySelector('td')!.closest('.container')!).contentVisibility === 'visible';
   expect(isLaidOut()).toBe(true);

@@ -28,7 +28,7 @@ export function createTable({ nodes }: Schema, { rows = 2, columns = 2 } = {}): 
 type CreateTable = (schema: Schema, size: { rows?: number; columns?: number }) => Node;
 
 export const insertTableCommand = (create: CreateTable): CommandModule => ({
-  execCommand(_name, value, { schema, selection, tr }, dispatch, view) {
+  execCommand({ value, state: { schema, selection, tr }, dispatch, view }) {
     if (!takesTable(selection)) return false;
     if (!dispatch) return true;
     tr.deleteSelection();

@@ -25,8 +25,8 @@ export function tableAfter(doc: Node, pos: unknown): TableInfo | null {
   return isInside ? findSmartTable(doc.resolve(pos), true) : null;
 }
 
-const statisticsCommand: CommandModule = {
-  execCommand(_name, value, state, dispatch) {
+const statisticsCommand: CommandModule<{ pos?: number }> = {
+  execCommand({ value, state, dispatch }) {
     const table = tableAround(state, kind) ?? tableAfter(state.doc, value?.pos);
     if (!dispatch || !table) return false;
     dispatch(state.tr.setNodeAttribute(table.pos, 'showCount', !table.node.attrs.showCount));

@@ -36,7 +36,7 @@ export function tableCommand(
   change: (task: TableTask) => boolean | undefined,
 ): CommandModule {
   return {
-    execCommand(_name, value, state, dispatch, view) {
+    execCommand({ value, state, dispatch, view }) {
       const table = tableAround(state, kind);
       if (!table) return false;
       if (!dispatch) return true;
@@ -45,6 +45,6 @@ export function tableCommand(
       dispatch(tr);
       return true;
     },
-    queryCommandEnabled: (_name, _value, state) => !!tableAround(state, kind),
+    queryCommandEnabled: ({ state }) => !!tableAround(state, kind),
   };
 }

@@ -158,14 +158,14 @@ export function tableCommandsOf(kind: TableKind) {
 
   const merge: CommandModule = {
     ...command(() => undefined),
-    execCommand(_name, value, state, dispatch) {
+    execCommand({ value, state, dispatch }) {
       if (!tableAround(state, kind)) return false;
       const isMerge = value === undefined || !!value;
       const tr = dispatch && (isMerge ? resultOf(mergeCells, state) : splitCells(state));
       if (tr) dispatch(addAnalyticsMeta(tr, category, isMerge ? 'cell-merge' : 'cell-unmerge'));
       return true;
     },
-    queryCommandValue(_name, _value, { selection }) {
+    queryCommandValue({ state: { selection } }) {
       if (!(selection instanceof CellSelection)) return false;
       const { colspan, rowspan } = selection.$anchorCell.nodeAfter?.attrs ?? {};
       return selection.ranges.length === 1 && (colspan > 1 || rowspan > 1);
@@ -174,7 +174,7 @@ export function tableCommandsOf(kind: TableKind) {
 
   const colour: CommandModule = {
     ...command(() => undefined),
-    execCommand(_name, value, state, dispatch) {
+    execCommand({ value, state, dispatch }) {
       dispatch?.(colourCells(state, value, isPlain ? '#FFFFFF' : '#ffffff'));
       return true;
     },
@@ -199,7 +199,7 @@ export function tableCommandsOf(kind: TableKind) {
         tr.setNodeAttribute(pos, 'align', value === 'center' || value === 'right' ? value : null);
         return true;
       }),
-      queryCommandValue: (_name: string, _value: unknown, state: EditorState) =>
+      queryCommandValue: ({ state }) =>
         isPlain || tableAround(state, kind) ? attrOf(state, 'align') || 'left' : '',
     } satisfies CommandModule,
     borderColour: {
@@ -207,8 +207,7 @@ export function tableCommandsOf(kind: TableKind) {
         setTableWide(task, 'borderColor', task.value);
         return true;
       }),
-      queryCommandValue: (_name: string, _value: unknown, state: EditorState) =>
-        attrOf(state, 'borderColor') ?? '',
+      queryCommandValue: ({ state }) => attrOf(state, 'borderColor') ?? '',
     } satisfies CommandModule,
     borderWidth: {
       ...command(task => {
@@ -220,8 +219,7 @@ export function tableCommandsOf(kind: TableKind) {
         setTableWide(task, 'borderWidth', `${width}px`);
         return true;
       }),
-      queryCommandValue: (_name: string, _value: unknown, state: EditorState) =>
-        Number.parseInt(attrOf(state, 'borderWidth'), 10) || 0,
+      queryCommandValue: ({ state }) => Number.parseInt(attrOf(state, 'borderWidth'), 10) || 0,
     } satisfies CommandModule,
     verticalAlign: command(task => {
       const value = alignment(task.value, verticals, 'vertical');

@@ -54,7 +54,13 @@ const selectCells = (from: string, to = from) =>
   view.dispatch(view.state.tr.setSelection(CellSelection.create(view.state.doc, cellAt(from), cellAt(to))));
 
 const run = (name: string, value?: unknown) =>
-  tablesFeature.commands?.[name as 'mergecells']?.execCommand?.(name, value, view.state, view.dispatch, view);
+  tablesFeature.commands?.[name as 'mergecells']?.execCommand?.({
+    name,
+    value,
+    state: view.state,
+    dispatch: view.dispatch,
+    view,
+  });
 
 /** Cells by row, those that are selected with a star. */
 function cells(index = 0): string {

@@ -23,7 +23,13 @@ export function runTableMenuCommand(
   focuses = true,
 ): void {
   if (!view.editable) return;
-  execCommand?.('', picked ?? fixed, view.state, tr => view.dispatch(asUndoStep(tr)), view);
+  execCommand?.({
+    name: '',
+    value: picked ?? fixed,
+    state: view.state,
+    dispatch: tr => view.dispatch(asUndoStep(tr)),
+    view,
+  });
   if (focuses) view.focus();
 }
 

@@ -3,8 +3,8 @@ import { tableAfter } from '../commands/smartTableCommands';
 import { showEditTableSheet } from './smartTableMenus';
 
 /** The host's button of a smart table opens the sheet of what can be done with it. */
-export const moreActionCommand: CommandModule = {
-  execCommand(_name, value, state, dispatch, view) {
+export const moreActionCommand: CommandModule<{ pos?: number }> = {
+  execCommand({ value, state, dispatch, view }) {
     const table = tableAfter(state.doc, value?.pos);
     if (!dispatch || !table) return false;
     showEditTableSheet(view, table.pos);

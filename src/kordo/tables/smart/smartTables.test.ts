@@ -72,7 +72,13 @@ const select = (from: [number, number], to = from) =>
     view.state.tr.setSelection(CellSelection.create(view.state.doc, cellPos(...from), cellPos(...to))),
   );
 const run = (name: string, value?: unknown) =>
-  tablesFeature.commands?.[name as 'mergecells']?.execCommand?.(name, value, view.state, view.dispatch, view);
+  tablesFeature.commands?.[name as 'mergecells']?.execCommand?.({
+    name,
+    value,
+    state: view.state,
+    dispatch: view.dispatch,
+    view,
+  });
 
 describe('the structure', () => {
   it('has a head for each column, and rows with the types of the columns', async () => {

@@ -25,7 +25,13 @@ const isDialogShown = (state: StoreState) => state.mathDialog.show;
 
 function editBlock({ view }: NodeViewRecord, pos: number): void {
   view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, pos)));
-  mathBlockCommand.execCommand?.('mathblock', { type: 'edit' }, view.state, view.dispatch, view);
+  mathBlockCommand.execCommand?.({
+    name: 'mathblock',
+    value: { type: 'edit' },
+    state: view.state,
+    dispatch: view.dispatch,
+    view,
+  });
 }
 
 function menuOf(block: NodeViewRecord, pos: number): HoverMenuItem[] {

@@ -1,6 +1,5 @@
 import { type EditorState, NodeSelection, TextSelection, type Transaction } from 'prosemirror-state';
-import type { EditorView } from 'prosemirror-view';
-import type { CommandModule, Dispatch } from '../../../base/commands/commandModule';
+import type { CommandCall, CommandModule, Dispatch } from '../../../base/commands/commandModule';
 import { asUndoStep } from '../../../base/commands/undoSteps';
 import { platform } from '../../../base/config/platform';
 import { HostNotifier } from '../../../base/host/hostNotifier';
@@ -57,13 +56,7 @@ function update(state: EditorState, { type: _, latex, ...fields }: MathValue): T
   return tr.setSelection(NodeSelection.create(tr.doc, block.pos)).scrollIntoView();
 }
 
-function execCommand(
-  _name: string,
-  value: MathValue | null | undefined,
-  state: EditorState,
-  dispatch: Dispatch | undefined,
-  view: EditorView,
-): boolean {
+function execCommand({ value, state, dispatch, view }: CommandCall<MathValue | null>): boolean {
   if (value?.type === 'insert' && !selectionOutsideContainers(state.selection)) return false;
   if (!dispatch) return true;
   if (!value?.type) {
@@ -77,4 +70,4 @@ function execCommand(
   return true;
 }
 
-export const mathBlockCommand: CommandModule = { execCommand };
+export const mathBlockCommand: CommandModule<MathValue | null> = { execCommand };

@@ -25,7 +25,7 @@ export const aiRequestCommand: CommandModule = {
 };
 
 export const aiStopCommand: CommandModule = {
-  execCommand(_name, _value, _state, dispatch, view) {
+  execCommand({ dispatch, view }) {
     const writer = writerOf(view);
     if (!dispatch || !writer) return true;
     void writer.setUserCancelCount();
@@ -37,14 +37,14 @@ export const aiStopCommand: CommandModule = {
 };
 
 export const aiWriteResultCommand: CommandModule = {
-  queryCommandValue(_name, _value, _state, _dispatch, view) {
+  queryCommandValue({ view }) {
     const writer = writerOf(view);
     return { blockList: writer?.aiWriteRecordList ?? [], prevRequestInfo: writer?.prevRequestInfo ?? null };
   },
 };
 
 export const aiRefreshCustomConfigCommand: CommandModule = {
-  execCommand(_name, _value, _state, dispatch, view) {
+  execCommand({ dispatch, view }) {
     const writer = writerOf(view);
     if (!dispatch || !writer) return true;
     void writer.getUserHistory();

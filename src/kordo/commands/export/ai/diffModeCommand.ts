@@ -7,7 +7,7 @@ import { pageComponents } from '../print/printModeCommand';
 
 /** Shows the note for comparison: all of it, with nothing that could change it. */
 export const diffModeCommand: CommandModule = {
-  execCommand(_name, _value, { tr }, dispatch) {
+  execCommand({ state: { tr }, dispatch }) {
     if (!dispatch) return true;
     dispatch(applyFoldedBlocks(tr, undefined, FoldState.Open));
     pageCommands().execCommand('active', false);

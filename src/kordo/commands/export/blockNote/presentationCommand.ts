@@ -38,6 +38,6 @@ export function toBlockNoteDocument(view: EditorView): { status: true; data: str
 }
 
 export const presentationCommand: CommandModule = {
-  execCommand: (_name, _value, _state, dispatch, view) => !dispatch || toBlockNoteDocument(view),
-  queryCommandValue: (_name, _value, _state, _dispatch, view) => toBlockNoteDocument(view),
+  execCommand: ({ dispatch, view }) => !dispatch || toBlockNoteDocument(view),
+  queryCommandValue: ({ view }) => toBlockNoteDocument(view),
 };

@@ -23,7 +23,7 @@ function setPrintMode(tr: Transaction, doc: Node, printMode: boolean): void {
 
 /** The note as it is printed: nothing folded, no panels, tables and code as wide as the page. */
 export const printModeCommand: CommandModule = {
-  execCommand(_name, value, state, dispatch) {
+  execCommand({ value, state, dispatch }) {
     if (!dispatch) return true;
     const isOn = value === true || value === 'true';
     const { tr, doc } = state;

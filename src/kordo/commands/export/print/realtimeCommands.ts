@@ -11,9 +11,10 @@ function versions() {
 }
 
 /** A real-time note as it was, with what has changed since a version before. */
-export const rteVersionCommand: CommandModule = {
-  execCommand(_name, value, { tr }, dispatch) {
+export const rteVersionCommand: CommandModule<{ snapshot: string; prevSnapshot?: string }> = {
+  execCommand({ value, state: { tr }, dispatch }) {
     if (!dispatch) return true;
+    if (!value) return false;
     const { decode, empty } = versions();
     const snapshot = decode(base64ToBytes(value.snapshot));
     const prevSnapshot = value.prevSnapshot ? decode(base64ToBytes(value.prevSnapshot)) : empty;
@@ -34,9 +35,9 @@ function caretTop({ state, coordsAtPos }: EditorView, clientID: number): number 
   return cursor ? coordsAtPos(Math.min(cursor.anchor, cursor.head)).top : 0;
 }
 
-export const locateAwarenessCommand: CommandModule = {
-  execCommand(_name, value, _state, dispatch, view) {
-    const top = caretTop(view, value?.clientID);
+export const locateAwarenessCommand: CommandModule<{ clientID: number }> = {
+  execCommand({ value, dispatch, view }) {
+    const top = value && caretTop(view, value.clientID);
     if (!top) return false;
     if (!dispatch) return true;
     const scrollTop = window.scrollY + top - roomAbove;

@@ -1,5 +1,6 @@
 import type { CommandModule } from '../../../base/commands/commandModule';
 import {
+  type BiDirectionalLinkState,
   hideMobileContainer,
   loadBiDirectionalLinkPage,
   showBiDirectionalLinkPage,
@@ -8,7 +9,7 @@ import { dispatchToStore } from '../../../base/store/editorStore';
 
 /** A command that only acts on the page, and always can. */
 const pageCommand = (act: (view: HTMLElement) => void): CommandModule => ({
-  execCommand(_name, _value, _state, dispatch, view) {
+  execCommand({ dispatch, view }) {
     if (dispatch) act(view.dom);
     return true;
   },
@@ -32,9 +33,9 @@ export const confirmAudioMarkCommand = pageCommand(() =>
 const linkPageActions = { setup: showBiDirectionalLinkPage, update: loadBiDirectionalLinkPage };
 
 /** The notes that link to this one, and those that it links to. */
-export const graphCommand: CommandModule = {
-  execCommand(_name, value, _state, dispatch) {
-    const { type, currentNodeGuid, nodes, edges } = value ?? {};
+export const graphCommand: CommandModule<Omit<BiDirectionalLinkState, 'visible'>> = {
+  execCommand({ value, dispatch }) {
+    const { type = '', currentNodeGuid, nodes, edges } = value ?? {};
     const isKnown = Object.hasOwn(linkPageActions, type);
     if (!dispatch) return isKnown;
     if (!isKnown) throw new Error('Invalid parameters');
@@ -46,7 +47,7 @@ export const graphCommand: CommandModule = {
 
 /** Where an end of the selection is, for an interface that the host puts beside it. */
 export const selectionCoordsCommand: CommandModule = {
-  queryCommandValue(_name, value, { selection }, _dispatch, view) {
+  queryCommandValue({ value, state: { selection }, view }) {
     const pos = value === 'from' ? selection.from : selection.to;
     const { left, right, top, bottom } = view.coordsAtPos(pos);
     const page = view.domAtPos(pos)?.node.ownerDocument?.defaultView;

@@ -53,8 +53,8 @@ async function tellReady(left: Promise<void>): Promise<void> {
 }
 
 /** The first of three commands by which the host shares a note as pictures: the note as one reads it. */
-export const snapshotStartCommand: CommandModule = {
-  execCommand(_name, value, _state, dispatch) {
+export const snapshotStartCommand: CommandModule<{ title?: string }> = {
+  execCommand({ value, dispatch }) {
     if (!dispatch) return true;
     try {
       if (value?.title) dispatchToStore(setNoteTitle(value.title));
@@ -74,7 +74,7 @@ export const snapshotStartCommand: CommandModule = {
 };
 
 export const snapshotCommand: CommandModule = {
-  execCommand(_name, _value, _state, dispatch) {
+  execCommand({ dispatch }) {
     if (!dispatch) return true;
     return doSnapshot({ header: headerElement(), note: noteElement()! });
   },
@@ -82,7 +82,7 @@ export const snapshotCommand: CommandModule = {
 
 /** Back to the note as one writes it. */
 export const snapshotFinishCommand: CommandModule = {
-  execCommand(_name, _value, _state, dispatch) {
+  execCommand({ dispatch }) {
     if (!dispatch) return true;
     try {
       run('screenshotmode', { start: false });

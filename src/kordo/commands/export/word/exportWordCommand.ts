@@ -116,6 +116,6 @@ export function wordExport(doc: Node): WordExport {
 }
 
 export const exportWordCommand: CommandModule = {
-  execCommand: (_name, _value, { doc }, dispatch) => !dispatch || wordExport(doc),
-  queryCommandValue: (_name, _value, { doc }) => wordExport(doc),
+  execCommand: ({ state: { doc }, dispatch }) => !dispatch || wordExport(doc),
+  queryCommandValue: ({ state: { doc } }) => wordExport(doc),
 };

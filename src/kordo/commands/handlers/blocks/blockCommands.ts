@@ -8,20 +8,20 @@ import { markerKindOf } from '../../tools/markers/markerGroups';
 const nodeAt = (doc: Node, pos: unknown) =>
   typeof pos === 'number' && pos >= 0 && pos < doc.content.size ? doc.resolve(pos).nodeAfter : null;
 
-export const deleteBlockCommand: CommandModule = {
-  execCommand(_name, value, { doc }, dispatch, view) {
+export const deleteBlockCommand: CommandModule<{ pos: number }> = {
+  execCommand({ value, state: { doc }, dispatch, view }) {
     const node = nodeAt(doc, value?.pos);
-    if (!node) return false;
+    if (!value || !node) return false;
     if (dispatch) blockActions(view, node, node.type.name, value.pos).del();
     return true;
   },
 };
 
-export const convertBlockCommand: CommandModule = {
-  execCommand(_name, value, { doc }, dispatch, view) {
+export const convertBlockCommand: CommandModule<{ pos: number; blockType: string }> = {
+  execCommand({ value, state: { doc }, dispatch, view }) {
     if (!dispatch) return true;
     const node = nodeAt(doc, value?.pos);
-    if (!node?.isBlock) return false;
+    if (!value || !node?.isBlock) return false;
     const type = blockTypeOf(node);
     blockActions(view, node, type, value.pos).convert(value.blockType);
     return view.state.doc !== doc;
@@ -30,7 +30,7 @@ export const convertBlockCommand: CommandModule = {
 
 /** The texts of all passages that the reader marked, and the notes on them. */
 export const summaryCommand: CommandModule = {
-  queryCommandValue: (_name, _value, { doc }) =>
+  queryCommandValue: ({ state: { doc } }) =>
     doc.children
       .filter(node => markerKindOf(node))
       .map(node => node.textContent)
@@ -38,7 +38,7 @@ export const summaryCommand: CommandModule = {
 };
 
 export const removeSummaryCommand: CommandModule = {
-  execCommand(_name, _value, { doc, tr }, dispatch) {
+  execCommand({ state: { doc, tr }, dispatch }) {
     const found: { from: number; to: number }[] = [];
     doc.forEach((node, pos) => {
       if (markerKindOf(node)) found.unshift({ from: pos, to: pos + node.nodeSize });
@@ -52,8 +52,8 @@ export const removeSummaryCommand: CommandModule = {
   queryCommandEnabled: () => false,
 };
 
-export const placeInsertBlockCommand: CommandModule = {
-  execCommand(_name, value, state, dispatch, view) {
+export const placeInsertBlockCommand: CommandModule<{ scrollIntoView?: boolean; focus?: boolean }> = {
+  execCommand({ value, state, dispatch, view }) {
     if (!dispatch) return canPlaceInsertBlock(state);
     const placed = placeInsertBlock(view, value?.scrollIntoView);
     if (value?.focus) view.focus();

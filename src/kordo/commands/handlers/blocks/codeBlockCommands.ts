@@ -2,6 +2,7 @@ import type { Node } from 'prosemirror-model';
 import { NodeSelection } from 'prosemirror-state';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { getLogger } from '../../../base/log/logging';
+import type { CodeBlockMeta } from '../../../base/schema/codeBlockMeta';
 import { copyByPlatform } from '../../../base/utils/browserUtils';
 import { changeCodeBlock, rememberCodeBlockSettings } from '../../../base/utils/codeBlocks';
 
@@ -12,11 +13,11 @@ function nodeAt(doc: Node, pos: unknown): Node | null {
   return typeof pos === 'number' && pos >= 0 && pos <= doc.content.size ? doc.resolve(pos).nodeAfter : null;
 }
 
-export const codeBlockSettingCommand: CommandModule = {
-  execCommand(_name, value, { doc, tr }, dispatch) {
+export const codeBlockSettingCommand: CommandModule<{ pos: number } & Partial<CodeBlockMeta>> = {
+  execCommand({ value, state: { doc, tr }, dispatch }) {
     const node = nodeAt(doc, value?.pos);
     if (!dispatch) return !!node;
-    if (!node?.attrs.meta) {
+    if (!value || !node?.attrs.meta) {
       log.error('execCommand("codeblockSetting") 失败', 'no code block there');
       return false;
     }
@@ -26,11 +27,11 @@ export const codeBlockSettingCommand: CommandModule = {
   },
 };
 
-export const languageSelectCommand: CommandModule = {
-  execCommand(_name, value, { doc, tr }, dispatch) {
+export const languageSelectCommand: CommandModule<{ pos: number; language?: string }> = {
+  execCommand({ value, state: { doc, tr }, dispatch }) {
     if (!dispatch) return true;
     const node = nodeAt(doc, value?.pos);
-    if (!node?.attrs.meta || !value.language) return false;
+    if (!node?.attrs.meta || !value?.language) return false;
     const change = { lang: value.language };
     dispatch(changeCodeBlock(tr, value.pos, node, change));
     rememberCodeBlockSettings(change);
@@ -38,9 +39,10 @@ export const languageSelectCommand: CommandModule = {
   },
 };
 
-export const codeBlockContentCommand: CommandModule = {
-  queryCommandValue(_name, value, { doc }) {
+export const codeBlockContentCommand: CommandModule<{ pos: number }> = {
+  queryCommandValue({ value, state: { doc } }) {
     try {
+      if (!value) throw new TypeError('no position');
       const node = nodeAt(doc, value.pos);
       if (!node) return null;
       const span = document.createElement('span');
@@ -53,9 +55,9 @@ export const codeBlockContentCommand: CommandModule = {
   },
 };
 
-export const copyCodeBlockCommand: CommandModule = {
-  execCommand(_name, value, { doc, tr }, dispatch) {
-    if (!nodeAt(doc, value?.pos)) return false;
+export const copyCodeBlockCommand: CommandModule<{ pos: number }> = {
+  execCommand({ value, state: { doc, tr }, dispatch }) {
+    if (!value || !nodeAt(doc, value.pos)) return false;
     if (!dispatch) return true;
     try {
       dispatch(tr.setSelection(NodeSelection.create(doc, value.pos)));

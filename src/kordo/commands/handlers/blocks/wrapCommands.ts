@@ -29,7 +29,7 @@ interface Wrapper {
 function wrapCommand({ name, action, canWrap, options }: Wrapper): CommandModule {
   const isOn = ({ selection, schema }: EditorState) => selectionTouches(selection, schema.nodes[name]);
   return {
-    execCommand(_name, _value, state, dispatch, view) {
+    execCommand({ state, dispatch, view }) {
       const unwraps = isOn(state);
       if (!canWrap(state) || (!unwraps && holdsMoreThanText(state.selection, name !== 'codeblock')))
         return false;
@@ -40,7 +40,7 @@ function wrapCommand({ name, action, canWrap, options }: Wrapper): CommandModule
       if (name === 'callout') view.focus();
       return true;
     },
-    queryCommandValue: (_name, _value, state) => isOn(state),
+    queryCommandValue: ({ state }) => isOn(state),
   };
 }
 

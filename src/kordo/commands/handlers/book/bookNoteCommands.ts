@@ -33,8 +33,8 @@ function passageBlocks(schema: Schema, { book = '', highlight, pageNum, time, gu
 }
 
 /** `tovrasil`: appends a passage that was marked in a book. */
-export const addPassageCommand: CommandModule = {
-  execCommand(_name, value, { tr, doc, schema }, dispatch, view) {
+export const addPassageCommand: CommandModule<Passage> = {
+  execCommand({ value, state: { tr, doc, schema }, dispatch, view }) {
     if (!dispatch) return true;
     const blocks = passageBlocks(schema, value ?? {});
     const last = doc.lastChild;
@@ -48,8 +48,8 @@ export const addPassageCommand: CommandModule = {
 };
 
 /** Corrects the page number of a passage. */
-export const updatePageNumberCommand: CommandModule = {
-  execCommand(_name, value, { tr, doc }, dispatch) {
+export const updatePageNumberCommand: CommandModule<Passage> = {
+  execCommand({ value, state: { tr, doc }, dispatch }) {
     if (!value?.guid) return false;
     if (!dispatch) return true;
     doc.descendants((node, pos) => {

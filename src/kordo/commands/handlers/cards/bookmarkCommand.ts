@@ -42,8 +42,10 @@ function update(state: EditorState, dispatch: Dispatch, card: Card): void {
   dispatch(state.tr.setNodeMarkup($card.pos, null, { ...attrs, ...card }));
 }
 
-export const bookmarkCommand: CommandModule = {
-  execCommand(_name, value, state, dispatch) {
+export const bookmarkCommand: CommandModule<
+  Card & { type?: string; url?: string; error?: { type: string } }
+> = {
+  execCommand({ value, state, dispatch }) {
     const { type, url, error, ...fields } = value ?? {};
     if (!error && type === 'update' && isShared()) return false;
     if (!dispatch) return true;

@@ -1,3 +1,4 @@
+import type { Attrs } from 'prosemirror-model';
 import { NodeSelection } from 'prosemirror-state';
 import { analyticsHelper } from '../../../base/analytics/analyticsPlugin';
 import type { CommandModule } from '../../../base/commands/commandModule';
@@ -5,8 +6,8 @@ import { showCreateMapPopover } from '../../../base/store/actions';
 import { dispatchToStore } from '../../../base/store/editorStore';
 import { insertCardAtCaret, insertCardAtSelection } from './insertCard';
 
-export const baiduMapCommand: CommandModule = {
-  execCommand(_name, value, state, dispatch, view) {
+export const baiduMapCommand: CommandModule<Attrs> = {
+  execCommand({ value, state, dispatch, view }) {
     if (!dispatch) return true;
     if (!value) {
       dispatchToStore(showCreateMapPopover());
@@ -17,12 +18,12 @@ export const baiduMapCommand: CommandModule = {
     analyticsHelper('baidumap_create_suc', 'note_editor_block');
     return true;
   },
-  queryCommandValue: (_name, _value, { selection }) =>
+  queryCommandValue: ({ state: { selection } }) =>
     selection instanceof NodeSelection && selection.node.type.name === 'baidumap',
 };
 
-export const baiduPanCommand: CommandModule = {
-  execCommand(_name, files, state, dispatch) {
+export const baiduPanCommand: CommandModule<Attrs[]> = {
+  execCommand({ value: files, state, dispatch }) {
     if (!dispatch) return true;
     const { tr, schema } = state;
     for (const { state: status, name, mime, size, path, icon = '' } of files ?? []) {

@@ -4,6 +4,7 @@ import type { CommandModule } from '../../../base/commands/commandModule';
 import { platform } from '../../../base/config/platform';
 import { dateChipCallback, findDateChipByTask, updateTaskMap } from '../../../base/dates/dateChips';
 import { openMobileDatePicker } from '../../../base/dates/openMobileDatePicker';
+import { noteLives } from '../../../base/editor/noteLives';
 import { showDateTimePopover } from '../../../base/store/actions';
 import { dispatchToStore } from '../../../base/store/editorStore';
 
@@ -37,31 +38,33 @@ function openPicker(view: EditorView): void {
 }
 
 export const dateCommand: CommandModule = {
-  execCommand(_name, _value, { selection, schema, tr }, dispatch, view) {
+  execCommand({ state: { selection, schema, tr }, dispatch, view }) {
     if (!inText(selection)) return false;
     if (!dispatch) return true;
     const chip = schema.nodes.date.create({ timestamp: Date.now(), newly: true });
     const after = selection.to + chip.nodeSize;
     tr.insert(selection.to, chip).setSelection(TextSelection.create(tr.doc, after));
     dispatch(tr);
-    setTimeout(() => openPicker(view), 100);
+    noteLives.current.setTimeout(() => openPicker(view), 100);
     return true;
   },
-  queryCommandValue: (_name, _value, { selection }) => inText(selection),
+  queryCommandValue: ({ state: { selection } }) => inText(selection),
 };
 
-export const deleteDateTaskCommand: CommandModule = {
-  execCommand(_name, value, { tr }, dispatch, view) {
-    const { node, pos } = findDateChipByTask(view, value?.guid);
+export const deleteDateTaskCommand: CommandModule<{ guid: string }> = {
+  execCommand({ value, state: { tr }, dispatch, view }) {
+    if (!value) return false;
+    const { node, pos } = findDateChipByTask(view, value.guid);
     if (!dispatch || !node || pos === null) return false;
     dispatch(tr.setNodeMarkup(pos, null, { ...node.attrs, task: null }));
     return true;
   },
 };
 
-export const selectDateTaskCommand: CommandModule = {
-  execCommand(_name, value, { tr }, dispatch, view) {
-    const { pos } = findDateChipByTask(view, value?.guid);
+export const selectDateTaskCommand: CommandModule<{ guid: string }> = {
+  execCommand({ value, state: { tr }, dispatch, view }) {
+    if (!value) return false;
+    const { pos } = findDateChipByTask(view, value.guid);
     if (!dispatch || pos === null) return false;
     dispatch(tr.setSelection(TextSelection.create(tr.doc, pos + 1)).scrollIntoView());
     view.focus();
@@ -69,9 +72,11 @@ export const selectDateTaskCommand: CommandModule = {
   },
 };
 
-export const dateTaskInfoCommand: CommandModule = {
-  execCommand(_name, value, _state, dispatch) {
-    if (dispatch) updateTaskMap(null, { [value.guid]: { syncStatus: 1, title: value.title } });
+export const dateTaskInfoCommand: CommandModule<{ guid: string; title: string }> = {
+  execCommand({ value, dispatch }) {
+    if (!dispatch) return true;
+    if (!value) return false;
+    updateTaskMap(null, { [value.guid]: { syncStatus: 1, title: value.title } });
     return true;
   },
 };

@@ -4,8 +4,8 @@ import { editorStore } from '../../../base/store/editorStore';
 import { encodedDocs, markupOf } from './savedForms';
 
 /** Whether the note or its comments differ from what the host saved last; `reset` makes them the last saved. */
-export const changesCommand: CommandModule = {
-  execCommand(_name, value, { doc }, dispatch) {
+export const changesCommand: CommandModule<{ action?: string; involved?: unknown }, { reset?: boolean }> = {
+  execCommand({ value, state: { doc }, dispatch }) {
     const { action, involved } = value ?? {};
     if (action !== 'reset' || (involved !== undefined && !Array.isArray(involved))) return false;
     if (!dispatch) return true;
@@ -19,7 +19,7 @@ export const changesCommand: CommandModule = {
     ChangeState.getInstance().setPrevString(forms);
     return true;
   },
-  queryCommandValue(_name, value, { doc }) {
+  queryCommandValue({ value, state: { doc } }) {
     const reset = value?.reset !== false;
     const { yDoc, commentYDoc } = encodedDocs();
     const { realtime } = editorStore.getState().noteInformation;

@@ -4,7 +4,7 @@ import { ChangeState } from '../../../base/editor/ChangeState';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
 import { resetChanges } from '../../../base/editor/resetChanges';
 import { editorStore } from '../../../base/store/editorStore';
-import { loadContent } from './loadContent';
+import { type ContentRequest, loadContent } from './loadContent';
 import { encodedDocs, markupOf } from './savedForms';
 import { docWithSelectionMarkers } from './selectionMarkers';
 
@@ -18,12 +18,15 @@ export interface ContentSnapshot {
   commentYDoc?: string;
 }
 
-export const contentCommand: CommandModule = {
-  execCommand(_name, value, state, dispatch, view, editor) {
+export const contentCommand: CommandModule<
+  ContentRequest,
+  { resetChangesState?: boolean; saveSelection?: boolean }
+> = {
+  execCommand({ value, state, dispatch, view, editor }) {
     if (!dispatch) return true;
     return typeof value?.content === 'string' && loadContent(value, state, view, editor);
   },
-  queryCommandValue(_name, value, state, _dispatch, view): ContentSnapshot {
+  queryCommandValue({ value, state, view }): ContentSnapshot {
     if (!editorStore.getState().client.contentLoaded) return { success: false };
     const { resetChangesState = true, saveSelection = false } = value ?? {};
     if (resetChangesState) resetChanges(view.state, view.dispatch);

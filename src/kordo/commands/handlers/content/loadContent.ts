@@ -4,6 +4,7 @@ import type { EditorView } from 'prosemirror-view';
 import { asUndoStep } from '../../../base/commands/undoSteps';
 import { ChangeState } from '../../../base/editor/ChangeState';
 import type { EditorInstance } from '../../../base/editor/editorInstance';
+import { noteLives } from '../../../base/editor/noteLives';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
 import { resetChanges } from '../../../base/editor/resetChanges';
 import { getLogger } from '../../../base/log/logging';
@@ -106,7 +107,7 @@ export function loadContent(
   const darkmode = pluginKeys.darkmode.getState(view.state);
   if (darkmode) view.dispatch(view.state.tr.setMeta(pluginKeys.darkmode, darkmode));
   if ((view.props as { components?: { counter?: unknown } }).components?.counter) {
-    setTimeout(() => dispatchToStore(showCounter(true)));
+    noteLives.current.setTimeout(() => dispatchToStore(showCounter(true)));
   }
   if (!allowUndo) resetChanges(view.state, view.dispatch);
   if (!marked.selection && !pluginKeys.editor.getState(state)?.loaded) clearSelection(view);

@@ -9,6 +9,12 @@ import { base64ToBytes } from '../../../base/utils/textCodecUtils';
 
 const log = getLogger('rtecontent');
 
+interface KeptUpdates {
+  yDocRemoteBase64?: string;
+  yDocLocalBase64?: string;
+  commentYDocBase64?: string;
+}
+
 interface Update {
   from: 'commentYDoc' | 'remoteYDoc' | 'localYDoc';
   base64?: string;
@@ -17,8 +23,8 @@ interface Update {
 }
 
 /** Feeds a real-time note with the updates that the host kept. */
-export const rteContentCommand: CommandModule = {
-  execCommand(_name, value, _state, dispatch, view) {
+export const rteContentCommand: CommandModule<KeptUpdates> = {
+  execCommand({ value, dispatch, view }) {
     if (!dispatch) return true;
     const { realtime } = editorStore.getState().noteInformation;
     if (!realtime) return false;

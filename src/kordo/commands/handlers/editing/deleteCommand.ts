@@ -6,7 +6,7 @@ import {
   selectNodeBackward,
   selectNodeForward,
 } from 'prosemirror-commands';
-import type { CommandModule } from '../../../base/commands/commandModule';
+import type { CommandCall, CommandModule } from '../../../base/commands/commandModule';
 import { editorStore } from '../../../base/store/editorStore';
 import { focusChildNode } from '../../../base/utils/domUtils';
 import { isInsideTextInput } from '../../../base/utils/inputHelpers';
@@ -16,9 +16,11 @@ const forward = chainCommands(deleteSelection, joinForward, selectNodeForward);
 
 const deleteInTextField = () => document.execCommand('delete');
 
-function run(
-  ...[, value, state, dispatch, view]: Parameters<NonNullable<CommandModule['execCommand']>>
-): boolean {
+interface DeleteRequest {
+  options?: { forward?: boolean };
+}
+
+function run({ value, state, dispatch, view }: CommandCall<DeleteRequest>): boolean {
   const isForward = value?.options?.forward === true;
   if (dispatch) {
     if (isInsideTextInput(focusChildNode(document.getSelection()))) return deleteInTextField();
@@ -29,17 +31,15 @@ function run(
   return !!dispatch && document.execCommand(isForward ? 'forwardDelete' : 'delete');
 }
 
-export const deleteCommand: CommandModule = {
-  execCommand: Object.assign(
-    (...call: Parameters<typeof run>) => {
-      try {
-        return run(...call);
-      } catch (error) {
-        if ((error as Error)?.name === 'NS_ERROR_FAILURE') return false;
-        throw error;
-      }
-    },
-    { usesOptions: true },
-  ),
+export const deleteCommand: CommandModule<DeleteRequest> = {
+  usesOptions: true,
+  execCommand(call) {
+    try {
+      return run(call);
+    } catch (error) {
+      if ((error as Error)?.name === 'NS_ERROR_FAILURE') return false;
+      throw error;
+    }
+  },
   queryCommandValue: () => '',
 };

@@ -41,12 +41,12 @@ export function focusEditor(state: EditorState, view: EditorView | undefined, is
 }
 
 export const focusCommand: CommandModule = {
-  execCommand: (_name, _value, state, dispatch, view) => focusEditor(state, view, !dispatch),
-  queryCommandValue: (_name, _value, _state, _dispatch, view) => view.hasFocus(),
+  execCommand: ({ state, dispatch, view }) => focusEditor(state, view, !dispatch),
+  queryCommandValue: ({ view }) => view.hasFocus(),
 };
 
 export const blurCommand: CommandModule = {
-  execCommand(_name, _value, _state, dispatch, view) {
+  execCommand({ dispatch, view }) {
     if (!view?.editable) return false;
     if (!dispatch) return true;
     view.dom.blur();
@@ -71,15 +71,15 @@ export function setEditable(view: EditorView, value: unknown): void {
 }
 
 export const activeCommand: CommandModule = {
-  execCommand(_name, value, _state, dispatch, view) {
+  execCommand({ value, dispatch, view }) {
     if (dispatch) setEditable(view, value);
     return true;
   },
-  queryCommandValue: (_name, _value, _state, _dispatch, view) => view.editable,
+  queryCommandValue: ({ view }) => view.editable,
 };
 
 export const focusedInputCommand: CommandModule = {
-  queryCommandValue(_name, _value, _state, _dispatch, view) {
+  queryCommandValue({ view }) {
     const node = focusChildNode(document.getSelection());
     const { activeElement } = document;
     const isCommentEditor =
@@ -92,7 +92,7 @@ export const focusedInputCommand: CommandModule = {
 };
 
 export const destroyHighlightBarCommand: CommandModule = {
-  execCommand(_name, _value, _state, dispatch, view) {
+  execCommand({ dispatch, view }) {
     if (!dispatch) return true;
     dispatchToStore(hiddenHighlightBar());
     view.focus();
@@ -101,6 +101,6 @@ export const destroyHighlightBarCommand: CommandModule = {
 };
 
 export const contextMenuDomCommand: CommandModule = {
-  execCommand: (_name, _value, _state, dispatch) => !dispatch || contextMenuTracker.getRecord(),
+  execCommand: ({ dispatch }) => !dispatch || contextMenuTracker.getRecord(),
   queryCommandValue: () => contextMenuTracker.getRecord(),
 };

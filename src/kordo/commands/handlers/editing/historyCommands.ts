@@ -20,7 +20,7 @@ interface Direction {
 
 function historyCommand({ event, depth, run, shared, sharedHas }: Direction): CommandModule {
   return {
-    execCommand(_name, _value, state, dispatch, _view, editor) {
+    execCommand({ state, dispatch, editor }) {
       const isShared = !!editorStore.getState().noteInformation.realtime;
       const sharedHistory = isShared ? pluginKeys.yUndo.getState(state) : undefined;
       if (!dispatch) return isShared ? !!sharedHistory?.[sharedHas] : depth(state) > 0;

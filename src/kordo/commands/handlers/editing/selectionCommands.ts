@@ -16,7 +16,7 @@ import { isInsideTextInput } from '../../../base/utils/inputHelpers';
 import { codeBlockAround } from './codeBlockAround';
 
 export const selectAllCommand: CommandModule = {
-  execCommand(_name, _value, { selection, doc, tr }, dispatch) {
+  execCommand({ state: { selection, doc, tr }, dispatch }) {
     if (!dispatch) return true;
     const codeBlock = codeBlockAround(selection.$anchor);
     const { activeElement } = document;
@@ -51,21 +51,26 @@ function select(tr: Transaction, { anchor, head, type = '' }: SelectionRequest):
   return tr.setSelection(NodeSelection.create(tr.doc, start)).scrollIntoView();
 }
 
-export const selectionCommand: CommandModule = {
-  execCommand(_name, value, { tr }, dispatch, view) {
+export const selectionCommand: CommandModule<SelectionRequest> = {
+  execCommand({ value, state: { tr }, dispatch, view }) {
     if (!dispatch) return true;
+    if (!value) return false;
     dispatch(select(tr, value));
     if (value.focus) view.focus();
     return true;
   },
-  queryCommandValue: (_name, _value, { selection: { anchor, head } }) => ({ anchor, head }),
+  queryCommandValue: ({
+    state: {
+      selection: { anchor, head },
+    },
+  }) => ({ anchor, head }),
 };
 
 const noteEnd = (doc: Node) =>
   Selection.findFrom(doc.resolve(doc.content.size), -1, true) ?? Selection.atEnd(doc);
 
 export const selectEndCommand: CommandModule = {
-  execCommand(_name, _value, { tr, doc }, dispatch) {
+  execCommand({ state: { tr, doc }, dispatch }) {
     dispatch?.(tr.setSelection(noteEnd(doc)).scrollIntoView());
     return true;
   },
@@ -82,13 +87,13 @@ export function clearSelection(view: EditorView): boolean {
 }
 
 export const clearSelectionCommand: CommandModule = {
-  execCommand: (_name, _value, _state, dispatch, view) => !dispatch || clearSelection(view),
+  execCommand: ({ dispatch, view }) => !dispatch || clearSelection(view),
 };
 
-export const caretLocationCommand: CommandModule = {
-  execCommand(_name, value, { tr, doc }, dispatch, view) {
-    const x = Number.parseInt(value?.x, 10);
-    const y = Number.parseInt(value?.y, 10);
+export const caretLocationCommand: CommandModule<{ x?: number | string; y?: number | string }> = {
+  execCommand({ value, state: { tr, doc }, dispatch, view }) {
+    const x = Number.parseInt(String(value?.x), 10);
+    const y = Number.parseInt(String(value?.y), 10);
     if (Number.isNaN(x) || Number.isNaN(y)) return false;
     if (!dispatch) return true;
     const found = view.posAtCoords({ left: x, top: y });
@@ -117,7 +122,7 @@ function positionAtMouse({ doc }: EditorState, view: EditorView): number | undef
 }
 
 export const setRangeInMouseCommand: CommandModule = {
-  execCommand(_name, _value, state, dispatch, view) {
+  execCommand({ state, dispatch, view }) {
     const pos = positionAtMouse(state, view);
     if (pos === undefined) return false;
     if (dispatch) view.dispatch(state.tr.setSelection(Selection.near(state.doc.resolve(pos))));

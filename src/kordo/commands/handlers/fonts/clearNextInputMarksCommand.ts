@@ -4,7 +4,7 @@ import { marksInEffect } from '../marks/marksInEffect';
 
 /** What is typed next is plain, but for the paragraph's line height. */
 export const clearNextInputMarksCommand: CommandModule = {
-  execCommand(_name, _value, state, dispatch) {
+  execCommand({ state, dispatch }) {
     if (!state.selection.empty) return false;
     dispatch?.(state.tr.setStoredMarks(marksInEffect(state).filter(isLineHeightMark)));
     return true;

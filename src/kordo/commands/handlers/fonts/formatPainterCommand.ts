@@ -35,7 +35,7 @@ function askForFonts(marks: readonly Mark[]): void {
 }
 
 export const formatPainterCommand: CommandModule = {
-  execCommand(_name, value, state, dispatch, view) {
+  execCommand({ value, state, dispatch, view }) {
     const { selection, doc, tr } = state;
     if (!dispatch) return false;
     if (value === 'cancelformatpainter') return cancelFormatPainter({ state, dispatch });

@@ -51,16 +51,16 @@ function takeFonts(
   }
 }
 
-export const setFontsInfoCommand: CommandModule = {
-  execCommand(_name, value, state, dispatch) {
+export const setFontsInfoCommand: CommandModule<{ fonts?: HostFont[] }> = {
+  execCommand({ value, state, dispatch }) {
     if (dispatch) takeFonts(value, state, dispatch, fonts => dispatchToStore(setUsedFonts(fonts)));
     return true;
   },
 };
 
 /** Answers nothing, which the host reads as false. */
-export const setRecentlyUsedFontsCommand: CommandModule = {
-  execCommand(_name, value, state, dispatch) {
+export const setRecentlyUsedFontsCommand: CommandModule<{ fonts?: HostFont[] }> = {
+  execCommand({ value, state, dispatch }) {
     if (dispatch) takeFonts(value, state, dispatch, fonts => dispatchToStore(setRecentlyUsedFonts(fonts)));
   },
 };

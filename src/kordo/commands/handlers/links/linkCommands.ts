@@ -4,16 +4,16 @@ import { removeLink, selectionHasLink } from '../../tools/links/linkHelpers';
 import type { LinkMeta } from '../../tools/links/linkPopoverPlugin';
 
 export const unlinkCommand: CommandModule = {
-  execCommand(_name, _value, state, dispatch, view) {
+  execCommand({ state, dispatch, view }) {
     dispatch?.(removeLink(state.tr, view));
     return true;
   },
-  queryCommandValue: (_name, _value, state) => selectionHasLink(state),
+  queryCommandValue: ({ state }) => selectionHasLink(state),
 };
 
 /** Passes what the host knows about a link to the popover, or asks for the knowledge-graph panel. */
-export const linkInfoCommand: CommandModule = {
-  execCommand(_name, value, state, dispatch) {
+export const linkInfoCommand: CommandModule<LinkMeta['payload'] & { graph?: unknown }> = {
+  execCommand({ value, state, dispatch }) {
     if (!dispatch) return true;
     if (value?.graph) window.dispatchEvent(new CustomEvent('showLinkInfo', { detail: value }));
     else {

@@ -78,7 +78,7 @@ function convertLine({ block, words }: Line, convert: (word: string) => string):
 }
 
 export const changeCaseCommand: CommandModule = {
-  execCommand(name, _value, { doc, selection, tr }, dispatch) {
+  execCommand({ name, state: { doc, selection, tr }, dispatch }) {
     const { ranges } = selection;
     if (!dispatch) return ranges.some(range => !linesIn(doc, range).next().done);
     const found = ranges.map(range => [...linesIn(doc, range)]).filter(lines => lines.length);

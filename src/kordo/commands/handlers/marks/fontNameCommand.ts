@@ -48,8 +48,8 @@ function titleFontTransaction(state: EditorState, fontname: string) {
 const isBuiltIn = (fontname: string) =>
   fontname.split(',').some(part => builtInFontNames.includes(part.replace(/"/g, '').trim()));
 
-export const fontNameCommand: CommandModule = {
-  execCommand(_name, value, state, dispatch) {
+export const fontNameCommand: CommandModule<string> = {
+  execCommand({ value, state, dispatch }) {
     if (!dispatch) return true;
     const type = state.schema.marks.fontname;
     if (!value || value === 'app') {
@@ -69,7 +69,7 @@ export const fontNameCommand: CommandModule = {
     dispatch(addMarkToSelection(state, type.create({ fontname })));
     return true;
   },
-  queryCommandValue(_name, _value, _state, _dispatch, view) {
+  queryCommandValue({ view }) {
     const { selection, storedMarks, schema, doc } = view.state;
     const type = schema.marks.fontname;
     const { $from, empty } = selection;

@@ -25,7 +25,7 @@ function shownFontSize(view: EditorView): FontSize {
 }
 
 export const fontSizeCommand: CommandModule = {
-  execCommand(_name, value, state, dispatch) {
+  execCommand({ value, state, dispatch }) {
     const type = state.schema.marks.fontsize;
     const size = value ? parseFontSize(String(value)) : undefined;
     if (size && Number.isNaN(size.value)) return false;
@@ -37,7 +37,7 @@ export const fontSizeCommand: CommandModule = {
     dispatch(size ? addMarkToSelection(state, type.create(size)) : removeMarkFromSelection(state, type));
     return true;
   },
-  queryCommandValue(_name, _value, _state, _dispatch, view) {
+  queryCommandValue({ view }) {
     const { selection, storedMarks, schema } = view.state;
     const atCaret = selection instanceof TextSelection && selection.empty;
     if (atCaret && selection.$from.parent.type.name === 'codeblock') return '';

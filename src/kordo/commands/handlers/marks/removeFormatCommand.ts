@@ -4,7 +4,7 @@ import { takesLineHeight } from '../../../base/utils/lineHeightMarks';
 import { clearAllFormatting } from '../../../base/utils/resetBlockFormatting';
 
 export const removeFormatCommand: CommandModule = {
-  execCommand(_name, _value, { selection, doc, schema, tr }, dispatch) {
+  execCommand({ state: { selection, doc, schema, tr }, dispatch }) {
     if (selection.empty) return false;
     if (!dispatch) return true;
     for (const { $from, $to } of selection.ranges) {

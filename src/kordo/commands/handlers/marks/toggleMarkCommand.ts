@@ -23,7 +23,7 @@ function isActive(state: EditorState, type: MarkType): boolean {
 
 /** `bold` and its siblings: the mark has the command's name. */
 export const toggleMarkCommand: CommandModule = {
-  execCommand(name, _value, state, dispatch) {
+  execCommand({ name, state, dispatch }) {
     const type = state.schema.marks[name];
     const { selection } = state;
     if (selection.empty && !(selection instanceof TextSelection)) return false;
@@ -36,5 +36,5 @@ export const toggleMarkCommand: CommandModule = {
     }
     return true;
   },
-  queryCommandValue: (name, _value, state) => isActive(state, state.schema.marks[name]),
+  queryCommandValue: ({ name, state }) => isActive(state, state.schema.marks[name]),
 };

@@ -35,12 +35,12 @@ function addressOf(source: string): string | undefined {
 const sourceOf = (value: unknown) =>
   typeof value === 'string' ? value : (value as { source?: string } | undefined)?.source;
 
-export const onlineVideoCommand: CommandModule = {
-  execCommand(_name, value, { tr, schema, selection }, dispatch, view) {
+export const onlineVideoCommand: CommandModule<string | { source?: string; videoType?: string }> = {
+  execCommand({ value, state: { tr, schema, selection }, dispatch, view }) {
     if (!dispatch) return true;
     const source = sourceOf(value);
     if (!source) {
-      dispatchToStore(showVideoPopover({ videoType: value?.videoType ?? '' }));
+      dispatchToStore(showVideoPopover({ videoType: (typeof value === 'object' && value?.videoType) || '' }));
       return true;
     }
     const href = addressOf(source)
@@ -56,9 +56,14 @@ export const onlineVideoCommand: CommandModule = {
     if (platform.getIsMobile()) analyticsHelper('video_insert_block_online_suc', 'note_editor_block');
     return true;
   },
-  queryCommandValue: (_name, _value, { selection }) =>
+  queryCommandValue: ({ state: { selection } }) =>
     selection instanceof NodeSelection && selection.node.type.name === 'onlinevideo',
-  queryCommandEnabled(_name, value, { selection: { $from, $to } }) {
+  queryCommandEnabled({
+    value,
+    state: {
+      selection: { $from, $to },
+    },
+  }) {
     const fits = [$from, $to].every(({ depth, parent }) => depth === 1 && parent.type.name === 'p');
     const source = sourceOf(value);
     return fits && (!source || (!!addressOf(source) && !!playerAddress(source)));
@@ -66,10 +71,12 @@ export const onlineVideoCommand: CommandModule = {
 };
 
 /** Sets one attribute of the resource at `pos` to what the host says. */
-const attributeCommand = (attribute: string): CommandModule => ({
-  execCommand(_name, value, { tr, doc }, dispatch) {
+const attributeCommand = (
+  attribute: string,
+): CommandModule<{ pos: number; [attribute: string]: unknown }> => ({
+  execCommand({ value, state: { tr, doc }, dispatch }) {
     if (!dispatch) return true;
-    const node = doc.nodeAt(value.pos);
+    const node = value && doc.nodeAt(value.pos);
     if (!node) return false;
     tr.step(new SetAttrsStep(value.pos, { ...node.attrs, [attribute]: value[attribute] }));
     // No markup holds it: nothing to save, nothing to undo.
@@ -81,9 +88,10 @@ const attributeCommand = (attribute: string): CommandModule => ({
 export const playAudioCommand = attributeCommand('playing');
 export const attachmentStatusCommand = attributeCommand('viewAsAttachment');
 
-export const audioWaveDataCommand: CommandModule = {
-  execCommand(_name, value, _state, dispatch) {
+export const audioWaveDataCommand: CommandModule<{ hash: string; data?: number[] }> = {
+  execCommand({ value, dispatch }) {
     if (!dispatch) return true;
+    if (!value) return false;
     const { waveMap } = editorStore.getState().audio;
     const count = Number(waveMap[value.hash]?.count ?? 0);
     const data = value.data ?? Array.from({ length: count }, Math.random);
@@ -92,9 +100,11 @@ export const audioWaveDataCommand: CommandModule = {
   },
 };
 
-export const audioDurationCommand: CommandModule = {
-  execCommand(_name, value, _state, dispatch) {
-    if (dispatch) dispatchToStore(setAudioDuration({ [value.hash]: value.duration }));
+export const audioDurationCommand: CommandModule<{ hash: string; duration: number }> = {
+  execCommand({ value, dispatch }) {
+    if (!dispatch) return true;
+    if (!value) return false;
+    dispatchToStore(setAudioDuration({ [value.hash]: value.duration }));
     return true;
   },
 };
@@ -102,8 +112,8 @@ export const audioDurationCommand: CommandModule = {
 /** Names of attachments change in the note; the host's own renaming needs nothing here. */
 export const renameAttachmentCommand: CommandModule = { execCommand: () => false };
 
-export const uploadProgressCommand: CommandModule = {
-  execCommand(_name, value, _state, dispatch) {
+export const uploadProgressCommand: CommandModule<{ hash?: string; progress?: unknown }> = {
+  execCommand({ value, dispatch }) {
     const { hash, progress } = value ?? {};
     if (!dispatch || !hash || !(typeof progress === 'number' && progress >= 0)) return true;
     dispatchToStore(setResourceUploadProgress(hash, progress));
@@ -114,7 +124,7 @@ export const uploadProgressCommand: CommandModule = {
 
 /** Whether anything is selected, in the note or in a field of the page. */
 export const hasSelectionCommand: CommandModule = {
-  queryCommandValue(_name, _value, state) {
+  queryCommandValue({ state }) {
     const selection = document.getSelection();
     const anchor = anchorChildNode(selection) ?? document.activeElement;
     const element = anchor instanceof Element ? anchor : anchor?.parentElement;

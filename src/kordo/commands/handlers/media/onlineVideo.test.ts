@@ -17,7 +17,13 @@ test.each([
   platform.init(name as 'web');
   const view = openEditor(p('|'));
   const { state, dispatch } = view;
-  const isPossible = onlineVideoCommand.queryCommandEnabled!('onlinevideo', source, state, dispatch, view);
+  const isPossible = onlineVideoCommand.queryCommandEnabled!({
+    name: 'onlinevideo',
+    value: source,
+    state,
+    dispatch,
+    view,
+  });
   expect(isPossible).toBe(href !== undefined);
   expect(run(view, onlineVideoCommand, 'onlinevideo', source)).toBe(href !== undefined);
   const video = view.state.doc.children.find(({ type }) => type.name === 'onlinevideo');

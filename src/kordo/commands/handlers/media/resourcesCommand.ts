@@ -50,8 +50,8 @@ const isIn = ($pos: ResolvedPos, ...types: string[]) =>
 const inTopParagraph = ({ depth, parent }: ResolvedPos) => depth === 1 && parent.type.name === 'p';
 
 /** Inserts what the host was asked for, and passes on what it says about the note's resources. */
-export const resourcesCommand: CommandModule = {
-  execCommand(_name, value, state, dispatch, view: ResourceView) {
+export const resourcesCommand: CommandModule<ResourceAction | ResourceAction[]> = {
+  execCommand({ value, state, dispatch, view }) {
     if (!dispatch) return true;
     const records: ResourceAction[] = [value ?? []].flat().map(record => ({ ...record }));
     const { tr } = state;
@@ -63,7 +63,7 @@ export const resourcesCommand: CommandModule = {
     }
     dispatch(tr);
     if (records.some(({ action }) => action === 'insert')) {
-      view.insertMindMapPos = undefined;
+      (view as ResourceView).insertMindMapPos = undefined;
       view.waitInsertResourceCellId = undefined;
     }
     const onlyInserts = records.length > 0 && records.every(({ action }) => action === 'insert');
@@ -71,11 +71,15 @@ export const resourcesCommand: CommandModule = {
     return true;
   },
   /** The resources that the note shows, as JSON text. */
-  queryCommandValue: (_name, _value, { doc }, _dispatch, view) =>
+  queryCommandValue: ({ state: { doc }, view }) =>
     JSON.stringify(
       collectResourceRecords(view, { $from: doc.resolve(0), $to: doc.resolve(doc.content.size) }),
     ),
-  queryCommandEnabled(_name, _value, { selection: { $from, $to } }) {
+  queryCommandEnabled({
+    state: {
+      selection: { $from, $to },
+    },
+  }) {
     if (inTopParagraph($from) && inTopParagraph($to)) return true;
     if (isIn($from, 'table') && isIn($to, 'table')) return true;
     return [$from, $to].every($pos => isIn($pos, 'smarttable') && isIn($pos, 'p'));

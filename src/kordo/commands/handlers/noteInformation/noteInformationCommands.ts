@@ -19,7 +19,7 @@ const shownText = ({ dom }: EditorView) => dom.innerText;
 
 /** What the host's status line shows. */
 export const statsCommand: CommandModule = {
-  queryCommandValue(_name, _value, { doc, selection }, _dispatch, view) {
+  queryCommandValue({ state: { doc, selection }, view }) {
     let todo = 0;
     let link = 0;
     let previous: string | undefined;
@@ -47,11 +47,11 @@ export const statsCommand: CommandModule = {
 };
 
 export const countCommand: CommandModule = {
-  queryCommandValue: (_name, _value, { doc }) => countText(doc),
+  queryCommandValue: ({ state: { doc } }) => countText(doc),
 };
 
 export const plainContentCommand: CommandModule = {
-  queryCommandValue: (_name, _value, _state, _dispatch, view) => ({
+  queryCommandValue: ({ view }) => ({
     content:
       shownText(view)
         .replace(/\r\n?|\n/g, '')
@@ -60,16 +60,17 @@ export const plainContentCommand: CommandModule = {
 };
 
 export const titleCommand: CommandModule = {
-  execCommand(_name, value, _state, dispatch) {
-    if (dispatch) dispatchToStore(setNoteTitle(value ?? ''));
+  execCommand({ value, dispatch }) {
+    if (dispatch) dispatchToStore(setNoteTitle(String(value ?? '')));
     return true;
   },
   queryCommandValue: () => editorStore.getState().noteInformation.title,
 };
 
-export const setNoteGuidCommand: CommandModule = {
-  execCommand(_name, value, _state, dispatch) {
+export const setNoteGuidCommand: CommandModule<{ guid: string }> = {
+  execCommand({ value, dispatch }) {
     if (!dispatch) return !editorStore.getState().noteInformation.guid;
+    if (!value) return false;
     const { guid } = value;
     dispatchToStore(setNoteInformation({ guid }));
     pageCommands().run('template-updatenote', { guid });
@@ -79,7 +80,7 @@ export const setNoteGuidCommand: CommandModule = {
 };
 
 export const displayCounterCommand: CommandModule = {
-  execCommand(_name, value, _state, dispatch) {
+  execCommand({ value, dispatch }) {
     if (dispatch) dispatchToStore(showCounter(value !== false && value !== 'false'));
     return true;
   },
@@ -87,7 +88,7 @@ export const displayCounterCommand: CommandModule = {
 
 /** Folds the table of contents, or unfolds it. */
 export const tableContentCommand: CommandModule = {
-  execCommand(_name, value, state, dispatch) {
+  execCommand({ value, state, dispatch }) {
     if (!dispatch) return true;
     dispatch(state.tr.setMeta(pluginKeys.tableContent, { type: 'folded', payload: !value }));
     (document.activeElement as HTMLElement | null)?.blur?.();

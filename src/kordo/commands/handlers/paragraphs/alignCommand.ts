@@ -24,7 +24,7 @@ function eachTextblock(
 const alignmentOf = (name: string) => name.replace('justify', '').replace('full', 'justify');
 
 export const alignCommand: CommandModule = {
-  execCommand(name, _value, { selection, tr }, dispatch) {
+  execCommand({ name, state: { selection, tr }, dispatch }) {
     const textAlign = alignmentOf(name);
     const found = eachTextblock(selection, ({ attrs, type }, pos) => {
       if (!dispatch) return false;
@@ -36,7 +36,7 @@ export const alignCommand: CommandModule = {
     return found;
   },
   /** The alignment that all selected text shares; none when it differs. */
-  queryCommandValue(_name, _value, { selection }) {
+  queryCommandValue({ state: { selection } }) {
     let shared: string | undefined;
     eachTextblock(selection, ({ attrs }) => {
       const own = attrs.textAlign || 'left';

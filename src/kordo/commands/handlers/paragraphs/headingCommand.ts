@@ -20,7 +20,7 @@ function* convertible({ ranges }: Selection): Generator<PlacedBlock> {
 const nameOf = ({ type, attrs }: Node) => (type.name === 'h' ? `h${attrs.level}` : type.name);
 
 export const headingCommand: CommandModule = {
-  execCommand(_name, value, { selection, schema, tr }, dispatch) {
+  execCommand({ value, state: { selection, schema, tr }, dispatch }) {
     const blocks = convertible(selection);
     const { value: first } = blocks.next();
     if (!first || selectionInMarkers(selection)) return false;
@@ -34,7 +34,7 @@ export const headingCommand: CommandModule = {
     return true;
   },
   /** The kind of block that the selection is in, or holds; none when it touches several. */
-  queryCommandValue(_name, _value, { selection }) {
+  queryCommandValue({ state: { selection } }) {
     const names = new Set<string>();
     for (const { $from, $to } of selection.ranges) {
       const add = (node: Node) => isInGroup(node, 'section') && names.add(nameOf(node));

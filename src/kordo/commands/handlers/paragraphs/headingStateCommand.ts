@@ -4,7 +4,7 @@ import { editorStore } from '../../../base/store/editorStore';
 import { foldedBlockIds } from '../../../base/utils/foldedBlocks';
 
 export const headingStateCommand: CommandModule = {
-  queryCommandValue: (_name, _value, state) =>
+  queryCommandValue: ({ state }) =>
     editorConfig.getConfig()?.mode !== 'history' && {
       noteGuid: editorStore.getState().noteInformation.guid,
       folded: foldedBlockIds(state),

@@ -27,7 +27,7 @@ function codeLines(doc: Node, { $from, $to }: ResolvedRange): number[] {
 
 /** `indent` and `outdent`: one level for every list item, line of code and other paragraph of the selection. */
 export const indentCommand: CommandModule = {
-  execCommand(name, _value, state, dispatch) {
+  execCommand({ name, state, dispatch }) {
     const { selection, doc, tr, storedMarks } = state;
     const range = trimSelectionRange(selection.ranges[0]);
     const code = codeLines(doc, range);

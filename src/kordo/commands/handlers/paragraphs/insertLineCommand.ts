@@ -17,8 +17,8 @@ function blockRange({ selection, doc }: EditorState): { from: number; to: number
     : { from: $from.pos, to: Math.min($from.pos + ($from.nodeAfter?.nodeSize ?? 0), doc.content.size) };
 }
 
-export const insertLineCommand: CommandModule = {
-  execCommand(_name, value, state, dispatch, view) {
+export const insertLineCommand: CommandModule<{ position?: string; content?: unknown }> = {
+  execCommand({ value, state, dispatch, view }) {
     if (!dispatch) return true;
     const { schema, tr } = state;
     const text: string = typeof value?.content === 'string' ? value.content : '';

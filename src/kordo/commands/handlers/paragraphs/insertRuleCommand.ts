@@ -5,7 +5,7 @@ import { insertHorizontalRule } from '../../../base/utils/insertHorizontalRule';
 import { canWrapIn } from '../../../base/utils/placementChecks';
 
 export const insertRuleCommand: CommandModule = {
-  execCommand(_name, _value, state, dispatch, view) {
+  execCommand({ state, dispatch, view }) {
     const { selection, schema } = state;
     const takesRule = ($pos: ResolvedPos) =>
       canWrapIn($pos.node(Math.max($pos.depth - 1, 0)).type, schema.nodes.hr);

@@ -20,9 +20,9 @@ function eachParagraph({ ranges }: Selection, visit: (paragraph: Node, pos: numb
   return found;
 }
 
-export const lineHeightCommand: CommandModule = {
-  execCommand(_name, value, { selection, schema, tr }, dispatch) {
-    if (value && !/^\d+(\.\d+)?$/.test(value)) return false;
+export const lineHeightCommand: CommandModule<string | number> = {
+  execCommand({ value, state: { selection, schema, tr }, dispatch }) {
+    if (value && !/^\d+(\.\d+)?$/.test(String(value))) return false;
     const { abbr } = schema.marks;
     const isDefault = !value || Number(value) === Number(defaultLineHeight);
     const mark = isDefault ? null : abbr.create({ lang: 'lineHeight', style: `line-height: ${value};` });
@@ -43,7 +43,7 @@ export const lineHeightCommand: CommandModule = {
     dispatch(tr);
     return true;
   },
-  queryCommandValue(_name, _value, { selection, storedMarks, schema }) {
+  queryCommandValue({ state: { selection, storedMarks, schema } }) {
     const { $from, empty } = selection;
     const stored = empty && findLineHeightMark(storedMarks ?? []);
     if (stored) return lineHeightOfText(schema.text(' ', [stored]))[1];

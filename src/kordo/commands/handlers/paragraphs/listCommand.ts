@@ -79,7 +79,7 @@ function headingsToLines(tr: Transaction, ranges: readonly SelectionRange[]): Se
 
 /** The three list commands: makes a list of the selected text, changes its kind, or ends it. */
 export const listCommand: CommandModule = {
-  execCommand(name, value, state, dispatch) {
+  execCommand({ name, value, state, dispatch }) {
     const { selection, tr, storedMarks } = state;
     const { kind, action } = kinds[name];
     if (selectionInMarkers(selection) || !canBecomeList(state)) return false;
@@ -101,7 +101,7 @@ export const listCommand: CommandModule = {
     dispatch(addAnalyticsMeta(tr.setStoredMarks(storedMarks), 'note-format', action));
     return true;
   },
-  queryCommandValue(_name, _value, state) {
+  queryCommandValue({ state }) {
     const found = new Set(state.selection.ranges.map(range => kindOf(state.doc, range)));
     found.delete(null);
     return found.size > 1 ? 'none' : ([...found][0] ?? null);

@@ -21,7 +21,7 @@ function requestOf(value: unknown): ReplaceRequest | null {
 
 /** Replaces every occurrence of a keyword; one that runs over formats isn't found. */
 export const replaceCommand: CommandModule = {
-  execCommand(_name, value, { tr, doc, schema }, dispatch) {
+  execCommand({ value, state: { tr, doc, schema }, dispatch }) {
     const { keyword, target = '', caseSensitive = true } = requestOf(value) ?? {};
     if (!keyword) return false;
     if (!dispatch) return true;
@@ -42,8 +42,8 @@ export const replaceCommand: CommandModule = {
 };
 
 /** Shows where in the note's length the host found something inside resources. */
-export const locateResourcesCommand: CommandModule = {
-  execCommand(_name, value, _state, dispatch) {
+export const locateResourcesCommand: CommandModule<{ y: number }[]> = {
+  execCommand({ value, dispatch }) {
     if (!dispatch) return true;
     const { positions } = editorStore.getState().highlightBar;
     const found = [value ?? []].flat().map(record => [{ top: record.y, ...record }]);
@@ -52,14 +52,11 @@ export const locateResourcesCommand: CommandModule = {
   },
 };
 
-const termOf = (value: unknown) =>
-  (typeof value === 'string' ? value : (value as { term?: string })?.term) ?? '';
-
 /** Marks every occurrence of a term; without one, none. */
-export const accentuateCommand: CommandModule = {
-  execCommand(_name, value, { tr }, dispatch) {
-    const term = termOf(value);
-    const isClear = !term || value?.action === 'clear';
+export const accentuateCommand: CommandModule<string | { term?: string; action?: string }> = {
+  execCommand({ value, state: { tr }, dispatch }) {
+    const { term, action } = typeof value === 'string' ? { term: value, action: '' } : (value ?? {});
+    const isClear = !term || action === 'clear';
     dispatch?.(tr.setMeta(pluginKeys.find, isClear ? { action: 'clear' } : { action: 'accentuate', term }));
     return true;
   },
@@ -67,7 +64,7 @@ export const accentuateCommand: CommandModule = {
 
 /** Marks the media blocks whose resources the host's search found. */
 export const findBlockCommand: CommandModule = {
-  execCommand(_name, value, { tr }, dispatch) {
+  execCommand({ value, state: { tr }, dispatch }) {
     if (!value) return false;
     dispatch?.(tr.setMeta(pluginKeys.findBlock, value));
     return true;

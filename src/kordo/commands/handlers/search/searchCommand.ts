@@ -94,8 +94,8 @@ function report(
   result.index = Math.max(result.index, 0);
 }
 
-export const searchCommand: CommandModule = {
-  queryCommandValue(_name, given, state, dispatch, view): SearchResult {
+export const searchCommand: CommandModule<SearchOptions> = {
+  queryCommandValue({ value: given, state, dispatch, view }): SearchResult {
     const options: SearchOptions = { limit: defaultLimit, ...editorConfig.getConfig()?.find, ...given };
     const { value, excludeMatches, noteSearchMatching } = options;
     const limit = limitOf(options.limit);

@@ -13,7 +13,7 @@ const atCaret = ({ selection }: EditorState) => selection instanceof TextSelecti
 
 /** `inserttodo`: a check box at the caret, or one at the start of every selected paragraph. */
 export const insertTodoCommand: CommandModule = {
-  execCommand(_name, value, state, dispatch) {
+  execCommand({ value, state, dispatch }) {
     const { selection, schema, tr } = state;
     // Code is text only: a check box there would be gone with the next save.
     if (atCaret(state) && selection.$from.parent.type.name === 'codeblock') return false;
@@ -39,13 +39,13 @@ export const insertTodoCommand: CommandModule = {
     dispatch(tr.ensureMarks(stored));
     return true;
   },
-  queryCommandValue: (_name, _value, { selection }) =>
+  queryCommandValue: ({ state: { selection } }) =>
     selection instanceof NodeSelection && isTodo(selection.node),
 };
 
 /** `controltodos`: checks, clears or flips the selected check boxes; at a caret those of the whole note. */
 export const controlTodosCommand: CommandModule = {
-  execCommand(_name, value, state, dispatch) {
+  execCommand({ value, state, dispatch }) {
     if (!dispatch) return true;
     const { selection, doc, tr } = state;
     const found = atCaret(state) ? findDescendants(doc, isTodo) : findInRange(selection.ranges[0], isTodo);

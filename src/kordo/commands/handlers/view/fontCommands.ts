@@ -24,8 +24,8 @@ function fontFace({ fontname, src }: WebFont): string | undefined {
   return `@font-face { font-family: ${family}; src: ${sources}; }`;
 }
 
-export const injectFontCommand: CommandModule = {
-  execCommand(_name, value, _state, dispatch) {
+export const injectFontCommand: CommandModule<WebFont | WebFont[]> = {
+  execCommand({ value, dispatch }) {
     const rules = [value ?? []].flat().flatMap(font => fontFace(font) ?? []);
     if (!rules.length || !dispatch) return rules.length > 0;
     const style = document.createElement('style');
@@ -35,10 +35,14 @@ export const injectFontCommand: CommandModule = {
   },
 };
 
-export const setDefaultFontCommand: CommandModule = {
-  execCommand(_name, value, _state, dispatch, view) {
+export const setDefaultFontCommand: CommandModule<{
+  fontSize?: string | number;
+  fontFamily?: string;
+  fontDisplayName?: string;
+}> = {
+  execCommand({ value, dispatch, view }) {
     const { fontSize, fontFamily, fontDisplayName } = value ?? {};
-    const size = Number.parseInt(fontSize, 10);
+    const size = Number.parseInt(String(fontSize), 10);
     if (!(size > 0) && !fontFamily) return false;
     if (!dispatch) return true;
     let style = '';

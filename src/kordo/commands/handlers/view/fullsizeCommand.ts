@@ -20,7 +20,9 @@ function restore(view: EditorView): void {
   (document.scrollingElement ?? document.body).scrollTop = scrollToRestore;
 }
 
-function open(view: EditorView, bounds: Record<'top' | 'left' | 'width' | 'height', number>): boolean {
+type Bounds = Record<'top' | 'left' | 'width' | 'height', number>;
+
+function open(view: EditorView, bounds?: Bounds): boolean {
   const { enabled, sender = '', senderData, scrollY = 0 } = fullsizeState(view);
   if (enabled) {
     log.warn('Fullsize is already open. Blocking request.');
@@ -64,8 +66,8 @@ function close(view: EditorView): boolean {
 }
 
 /** The host's answer to a request for the whole window. */
-export const fullsizeCommand: CommandModule = {
-  execCommand(_name, value, _state, _dispatch, view) {
+export const fullsizeCommand: CommandModule<{ action?: string; bounds?: Bounds }> = {
+  execCommand({ value, view }) {
     if (!value || !view) return false;
     if (!fullsizeState(view).sender) {
       log.warn('Fullsize is missing request owner.');
@@ -76,8 +78,8 @@ export const fullsizeCommand: CommandModule = {
     log.warn(`Invalid action specified for fullsize: ${value.action}`);
     return false;
   },
-  queryCommandValue: (_name, _value, _state, _dispatch, view) => !!fullsizeState(view).enabled,
-  queryCommandEnabled(_name, value, _state, _dispatch, view) {
+  queryCommandValue: ({ view }) => !!fullsizeState(view).enabled,
+  queryCommandEnabled({ value, view }) {
     const { enabled, pending, sender = '' } = fullsizeState(view);
     const handler = fullsizeHandlers[sender];
     if (value?.action === 'open') return !enabled && !!pending && !!value.bounds && !!handler?.open;

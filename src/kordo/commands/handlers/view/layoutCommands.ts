@@ -1,5 +1,6 @@
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { editorConfig } from '../../../base/config/editorConfig';
+import type { NoteMargin } from '../../../base/config/initConfig';
 import { platform } from '../../../base/config/platform';
 import { getLogger } from '../../../base/log/logging';
 import {
@@ -15,16 +16,17 @@ import { computeNoteLayout } from '../../../base/utils/noteLayout';
 
 const log = getLogger('layout');
 
-export const setMarginCommand: CommandModule = {
-  execCommand(_name, value, _state, dispatch, view) {
+export const setMarginCommand: CommandModule<{ note?: NoteMargin }> = {
+  execCommand({ value, dispatch, view }) {
     if (!view) return false;
     if (!dispatch) return true;
     const own = { top: editorConfig.getConfig()?.aiWriteMode ? 0 : 15, bottom: 0, left: 0, right: 0 };
     const names = { top: 'paddingTop', bottom: 'paddingBottom', left: 'paddingLeft', right: 'paddingRight' };
     const paddings = Object.fromEntries(
-      (['top', 'bottom', 'left', 'right'] as const)
-        .filter(side => typeof value?.note?.[side] === 'number' && value.note[side] >= 0)
-        .map(side => [names[side], value.note[side] + own[side]]),
+      (['top', 'bottom', 'left', 'right'] as const).flatMap(side => {
+        const margin = value?.note?.[side];
+        return typeof margin === 'number' && margin >= 0 ? [[names[side], margin + own[side]]] : [];
+      }),
     );
     if (Object.keys(paddings).length) dispatchToStore(setEditorInfo(paddings));
     return true;
@@ -35,7 +37,7 @@ const bookCover = () => document.querySelector<HTMLElement>('vq-book-cover');
 
 /** The rectangle that the note takes up in the page. */
 export const boundsCommand: CommandModule = {
-  queryCommandValue(_name, _value, _state, _dispatch, view) {
+  queryCommandValue({ view }) {
     const box = view.dom.getBoundingClientRect();
     const parent = view.dom.parentElement;
     const cover = bookCover();
@@ -54,8 +56,8 @@ export const boundsCommand: CommandModule = {
 const screenshotClass = 'screen-shot-mode';
 
 /** For a screenshot the note moves up over the place that its book cover keeps free. */
-export const screenshotModeCommand: CommandModule = {
-  execCommand(_name, value, _state, dispatch) {
+export const screenshotModeCommand: CommandModule<{ start?: boolean }> = {
+  execCommand({ value, dispatch }) {
     if (!dispatch) return true;
     try {
       const start = !!value?.start;
@@ -88,8 +90,8 @@ function layOut(): void {
 }
 
 export const zoomScaleCommand: CommandModule = {
-  execCommand(_name, value, _state, dispatch) {
-    const number = Number.parseFloat(value);
+  execCommand({ value, dispatch }) {
+    const number = Number.parseFloat(String(value));
     const isStep = value === '+' || value === '-';
     if (!dispatch) return value === undefined || isStep || number > 0;
     if (!isStep && !(number > 0)) return false;

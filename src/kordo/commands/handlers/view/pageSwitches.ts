@@ -6,7 +6,7 @@ import { storeSelectors } from '../../../base/store/storeSelectors';
 import { applyThemeVariables } from '../../../base/utils/themeVariables';
 
 export const darkModeCommand: CommandModule = {
-  execCommand(_name, value, _state, dispatch) {
+  execCommand({ value, dispatch }) {
     if (!dispatch) return true;
     const dark = value === true || value === 'true';
     dispatchToStore(setDarkmode(dark));
@@ -18,7 +18,7 @@ export const darkModeCommand: CommandModule = {
 
 /** Whether the host keeps the page's log in full. */
 export const saveLogInfoCommand: CommandModule = {
-  execCommand(_name, value, _state, dispatch) {
+  execCommand({ value, dispatch }) {
     if (dispatch) nativeLog.setVerboseLog(value === true || value === 'true');
     return true;
   },

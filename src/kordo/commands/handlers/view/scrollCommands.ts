@@ -19,7 +19,7 @@ const scrollSelection = debounce((view: EditorView) => {
 
 /** On iOS the keyboard comes late: the caret scrolls once a burst of these has ended. */
 export const scrollIntoViewCommand: CommandModule = {
-  execCommand(_name, _value, _state, dispatch, view) {
+  execCommand({ dispatch, view }) {
     if (dispatch && platform.getIsIos()) scrollSelection(view);
     return true;
   },
@@ -37,16 +37,15 @@ function scrollPage(top: (element: HTMLElement) => number): boolean {
 }
 
 export const setScrollTopCommand: CommandModule = {
-  execCommand: (_name, value, _state, dispatch) => !dispatch || scrollPage(() => Number(value)),
+  execCommand: ({ value, dispatch }) => !dispatch || scrollPage(() => Number(value)),
 };
 
 export const scrollToBottomCommand: CommandModule = {
-  execCommand: (_name, _value, _state, dispatch) =>
-    !dispatch || scrollPage(({ scrollHeight }) => scrollHeight),
+  execCommand: ({ dispatch }) => !dispatch || scrollPage(({ scrollHeight }) => scrollHeight),
 };
 
-export const scrollToCursorCommand: CommandModule = {
-  execCommand(_name, offset, _state, dispatch) {
+export const scrollToCursorCommand: CommandModule<number> = {
+  execCommand({ value: offset, dispatch }) {
     if (!dispatch) return true;
     try {
       scrollCaretIntoView(offset ?? 60, () => {}, true);
@@ -56,7 +55,7 @@ export const scrollToCursorCommand: CommandModule = {
       return false;
     }
   },
-  queryCommandValue(_name, offset) {
+  queryCommandValue({ value: offset }) {
     try {
       return caretScrollTop(offset ?? 60);
     } catch (error) {
@@ -67,7 +66,7 @@ export const scrollToCursorCommand: CommandModule = {
 };
 
 export const expandMobileContainerCommand: CommandModule = {
-  execCommand(_name, _value, _state, dispatch) {
+  execCommand({ dispatch }) {
     if (dispatch) dispatchToStore(expandMobileContainer());
     return true;
   },

@@ -3,7 +3,7 @@ import type { CommandModule } from '../../../base/commands/commandModule';
 import { withVirtualSelection } from '../../tools/virtualCursor/virtualCursorPlugin';
 
 export const virtualSelectionCommand: CommandModule = {
-  execCommand(_name, value, { tr }, dispatch) {
+  execCommand({ value, state: { tr }, dispatch }) {
     dispatch?.(withVirtualSelection(closeHistory(tr), value !== false));
     return true;
   },
