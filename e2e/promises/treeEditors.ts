@@ -1,0 +1,117 @@
+import { Editor, type Note } from './Editor.ts';
+
+interface TreeNode {
+  name?: string;
+  relatedUrl?: { url?: string; title?: string };
+  children?: TreeNode[];
+}
+
+const textOfNode = ({ name, relatedUrl, children = [] }: TreeNode): string =>
+  [name, relatedUrl?.title, ...children.map(textOfNode)].join(' ');
+
+abstract class TreeEditor extends Editor {
+  readonly file = 'mindmap/index';
+  readonly area = '#tree__container';
+  override readonly unreadable =
+    '<vq-note><center style="display:none;">{"id":"1","name":</center></vq-note>';
+  protected abstract readonly isOutline: boolean;
+
+  /** Every note has the same ids, so that what is meant for one would find its place in the next. */
+  protected markupOf({ words, link }: Note): string {
+    const children = words.map((name, i) => ({ id: `c${i}`, name, parent: '1' }));
+    const tree = { id: '1', name: link, children };
+    return `<vq-note><center style="display:none;">${JSON.stringify(tree)}</center></vq-note>`;
+  }
+
+  protected payload = ({ guid, readOnly }: Note, vqml: string) => ({
+    note: { guid },
+    rte: {
+      ...{ vqml, locale: 'en', active: !readOnly, outlineModeEnabled: this.isOutline },
+      platform: this.isPhone ? 'android' : 'windows',
+    },
+  });
+
+  async textOf(markup: string): Promise<string> {
+    const tree = await this.page.evaluate(
+      text => new DOMParser().parseFromString(text, 'text/html').querySelector('center')!.textContent!,
+      markup,
+    );
+    return textOfNode(JSON.parse(tree));
+  }
+
+  hasChanges = () => this.call<boolean>('queryCommandState', 'rte.changes');
+  setReadOnly = (on: boolean) => this.exec('content.active', !on);
+
+  async search(word: string): Promise<void> {
+    await this.exec('find', JSON.stringify([word]));
+    await this.page.locator('.highlight').first().waitFor();
+  }
+
+  endSearch = () => this.exec('destroyhighlightbar');
+
+  async putCaretAfter(word: string): Promise<void> {
+    await this.press(word);
+    await this.openText();
+    await this.page.waitForFunction(wanted => {
+      const field = document.activeElement as HTMLElement;
+      return field.isContentEditable && field.textContent!.includes(wanted);
+    }, word);
+    await this.page.keyboard.press('End');
+  }
+
+  protected async openText(): Promise<void> {}
+
+  override async finishWriting(): Promise<void> {
+    await this.exec('cancelediting');
+  }
+
+  /** The host's dialog for a node's link. */
+  async ask(word: string, stranger: string) {
+    await this.putCaretAfter(word);
+    await this.exec('createlinkbymenu');
+    return () => this.exec('createlink', { type: 'link', url: 'https://late.example/', title: stranger });
+  }
+
+  async cut(word: string) {
+    await this.press(word);
+    await this.selectForCut();
+    await this.selectionIsKnown(word);
+    const copied = JSON.parse(await this.copy());
+    await this.remove();
+    return () => this.paste({ ...copied, plaintext: copied.plain });
+  }
+
+  protected abstract selectForCut(): Promise<unknown>;
+  protected abstract remove(): Promise<unknown>;
+  protected abstract paste(copied: object): Promise<unknown>;
+}
+
+export class MindMap extends TreeEditor {
+  protected readonly isOutline = false;
+
+  protected override async openText(): Promise<void> {
+    await this.exec('editNode');
+  }
+
+  protected selectForCut = () => this.exec('cancelediting');
+  protected remove = () => this.exec('deleteChildNode');
+
+  protected async paste(copied: object) {
+    await this.press('link');
+    await this.exec('cancelediting');
+    await this.exec('paste', copied);
+  }
+}
+
+export class Outline extends TreeEditor {
+  protected readonly isOutline = true;
+
+  protected async selectForCut() {
+    await this.page.waitForFunction(() => (document.activeElement as HTMLElement).isContentEditable);
+    await this.page.keyboard.press('End');
+    await this.page.keyboard.press('Shift+Home');
+  }
+
+  protected remove = () => this.page.keyboard.press('Backspace');
+  protected paste = (copied: object) => this.exec('paste', copied);
+}
