@@ -10,6 +10,12 @@ import {
   resetSelectionCommand,
   toggleNavBarCommand,
 } from './commands/pageCommands';
+import {
+  aiRefreshCustomConfigCommand,
+  aiRequestCommand,
+  aiStopCommand,
+  aiWriteResultCommand,
+} from './commands/writerCommands';
 import { aiHelperPlugin } from './gateway/aiHelperPlugin';
 
 /** The writing assistant. */
@@ -21,6 +27,10 @@ export const aiFeature: EditorFeature = {
     aiContinue: aiContinueCommand,
     aiInsertResult: aiInsertResultCommand,
     aiMenu: aiMenuCommand,
+    aiRefreshCustomConfig: aiRefreshCustomConfigCommand,
+    aiRequest: aiRequestCommand,
+    aiStop: aiStopCommand,
+    aiWriteResult: aiWriteResultCommand,
     aiRequestParams: aiRequestParamsCommand,
     aiformatresult: aiFormatResultCommand,
     aiformatrequest: aiFormatRequestCommand,

@@ -8,6 +8,7 @@ import { nativeLog } from '../base/log/nativeLog';
 import { installDeveloperGlobals } from '../base/utils/developerGlobals';
 import { entryObject } from './entry/entryObject';
 import { receiveFrameMessages } from './entry/frameMessages';
+import { startMirroring } from './toolbar/mirrorToParent';
 
 localStore.setItem('websocketDebug', 'false');
 setupLogging();
@@ -18,3 +19,4 @@ HostNotifier.connect({
 });
 (globalThis as Record<string, any>).VQ = entryObject;
 receiveFrameMessages();
+startMirroring();

@@ -1,7 +1,7 @@
-import type { HTMLAttributes } from 'react';
+import type { ComponentProps } from 'react';
 import classes from './controls.module.css';
 
-export interface ThinScrollAreaProps extends HTMLAttributes<HTMLDivElement> {
+export interface ThinScrollAreaProps extends ComponentProps<'div'> {
   /** As high as its content, up to `autoHeightMax` pixels. */
   autoHeight?: boolean;
   autoHeightMax?: number;

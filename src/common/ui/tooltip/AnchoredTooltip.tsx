@@ -48,10 +48,15 @@ export function AnchoredTooltip({
   const [place, setPlace] = useState<ReturnType<typeof placeTooltip>>();
 
   useLayoutEffect(() => {
-    const { offsetWidth, offsetHeight } = element.current!;
-    const { innerWidth, innerHeight, scrollX, scrollY } = window;
+    const { offsetWidth, offsetHeight, offsetParent, ownerDocument } = element.current!;
+    const { innerWidth, innerHeight, scrollX, scrollY } = ownerDocument.defaultView ?? window;
     const view = { width: innerWidth, height: innerHeight, scrollX, scrollY };
-    setPlace(placeTooltip(rect, { width: offsetWidth, height: offsetHeight }, view, horizontal));
+    const onPage = placeTooltip(rect, { width: offsetWidth, height: offsetHeight }, view, horizontal);
+    // A given container may be placed itself.
+    const origin =
+      offsetParent && offsetParent !== ownerDocument.body && offsetParent.getBoundingClientRect();
+    const [x, y] = origin ? [origin.left + scrollX, origin.top + scrollY] : [0, 0];
+    setPlace({ ...onPage, left: onPage.left - x, top: onPage.top - y });
   }, [rect, horizontal]);
 
   const arrow = [

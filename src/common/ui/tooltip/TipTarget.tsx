@@ -18,7 +18,8 @@ const delay = 400;
 
 export function pageRect(element: Element): TargetRect {
   const { left, top, width, height } = element.getBoundingClientRect();
-  return { x: left + window.scrollX, y: top + window.scrollY, width, height };
+  const { scrollX, scrollY } = element.ownerDocument.defaultView ?? window;
+  return { x: left + scrollX, y: top + scrollY, width, height };
 }
 
 /** Shows a tooltip when the pointer rests on what it holds. */

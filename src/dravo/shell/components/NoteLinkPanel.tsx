@@ -1,5 +1,7 @@
-import { useEffect, useRef } from 'react';
-import { fromWindow, receiveMessages } from '../../../common/trust/windowMessages';
+import { useMemo } from 'react';
+import { commonIcons } from '../../../common/ui/icons/commonIcons';
+import { Icon } from '../../../common/ui/icons/Icon';
+import { LinkPageFrame } from '../../../common/ui/LinkPageFrame';
 import { loc } from '../../base/l10n/loc';
 import { hideBiDirectionalLinkPage } from '../../base/store/actions';
 import { dispatch } from '../../base/store/pageStore';
@@ -14,42 +16,12 @@ interface Props {
   notify: (name: string, info: object) => unknown;
 }
 
-/** A local file has no origin that a message could be sent to. */
-function originOf(url: string): string {
-  const { origin } = new URL(url, document.baseURI);
-  return origin === 'null' || origin.startsWith('file:') ? '*' : origin;
-}
-
 /** How the note is linked with others: a page in a frame, which gets its data by messages. */
-export function NoteLinkPanel({ state, url, graphConfig, client, notify }: Props) {
-  const frame = useRef<HTMLIFrameElement>(null);
-  const latest = useRef<() => void>(() => {});
-  const post = (name: string, info: unknown) =>
-    frame.current?.contentWindow?.postMessage({ name, info }, originOf(url));
-  const { visible, ...graph } = state;
-  latest.current = () => post('loadListAndGraph', { ...graph, graphConfig, client });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each new state is told once.
-  useEffect(() => latest.current(), [state]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the listeners last as long as the address.
-  useEffect(() => {
-    const listening = new AbortController();
-    const { signal } = listening;
-    window.addEventListener('showLinkInfo', event => post('linkInfo', (event as CustomEvent).detail), {
-      signal,
-    });
-    const stop = receiveMessages(
-      fromWindow(() => frame.current?.contentWindow),
-      ({ origin, name, info }) => {
-        if (origin !== 'bidi') return;
-        if (name === 'biDiReady') latest.current();
-        if (name === 'getLinkInfo') notify('getLinkInfo', Object(info));
-      },
-    );
-    return () => {
-      listening.abort();
-      stop();
-    };
-  }, [url]);
+export function NoteLinkPanel({ state, ...page }: Props) {
+  const { visible, graph } = useMemo(() => {
+    const { visible, ...graph } = state;
+    return { visible, graph };
+  }, [state]);
   return (
     <section className="vq-note-link" hidden={!visible}>
       <header>
@@ -59,10 +31,10 @@ export function NoteLinkPanel({ state, url, graphConfig, client, notify }: Props
           aria-label={loc.t('Close')}
           onClick={() => dispatch(hideBiDirectionalLinkPage())}
         >
-          ✕
+          <Icon icon={commonIcons.close} />
         </button>
       </header>
-      <iframe ref={frame} src={url} title={loc.t('Note Link')} />
+      <LinkPageFrame {...page} graph={graph} title={loc.t('Note Link')} />
     </section>
   );
 }

@@ -1,4 +1,5 @@
 import type { MouseEvent, ReactNode, RefObject } from 'react';
+import { ThinScrollArea } from '../../../common/ui/controls/ThinScrollArea';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import classes from './menu.module.css';
@@ -34,7 +35,9 @@ export function MenuEntries({
   asideOf,
 }: MenuEntriesProps) {
   return (
-    <div
+    <ThinScrollArea
+      autoHeight
+      autoHeightMax={256}
       ref={list}
       role="menu"
       tabIndex={-1}
@@ -66,7 +69,7 @@ export function MenuEntries({
           {asideOf?.(entry)}
         </div>
       ))}
-    </div>
+    </ThinScrollArea>
   );
 }
 

@@ -1,9 +1,9 @@
 import { AnalyticsTracker } from '../../../common/analytics/AnalyticsTracker';
+import { EventCategory } from '../../../common/analytics/vocabulary';
 import { platform } from '../config/platform';
 import { HostNotifier } from '../host/hostNotifier';
-import { EventCategory } from './analyticsVocabulary';
 
-export * from './analyticsVocabulary';
+export * from '../../../common/analytics/vocabulary';
 
 export const analytics = new AnalyticsTracker();
 export const { track, trackExecCommand, trackNotification } = analytics;

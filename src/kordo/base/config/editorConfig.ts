@@ -39,7 +39,8 @@ function artificialIntelligenceOf({ aiConfig }: InitConfig['rte']) {
 }
 
 function configOf(option: InitConfig) {
-  const { rte, env, user, platform = {}, templates } = option;
+  const { rte, env, user, templates } = option;
+  const platform = option.platform ?? {};
   const client = env.client || 'web';
   return {
     activeAfterSetup: rte.active !== false,

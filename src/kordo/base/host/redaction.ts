@@ -59,5 +59,7 @@ export const filterLogObject = createLogFilter({
   qcv_ySelection: [],
   qcv_getThread: [],
   qcv_getThreadList: [],
+  noti_titleChanged: ['title'],
+  noti_titleFocused: ['title'],
   noti_encrypt: ['plainText'],
 });

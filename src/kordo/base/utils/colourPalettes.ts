@@ -50,13 +50,14 @@ export const textColorPalette: ColourPalette = {
 
 export const highlightPalette: ColourPalette = pairs(
   ['#FFF199', '#5C5022'],
-  ['#FFE0C2', '#5E3F22'],
-  ['#FFD6D6', '#5E2F31'],
-  ['#FBD9EC', '#5A2F48'],
-  ['#EBDCFB', '#46325E'],
-  ['#DCE6FF', '#2E3F66'],
-  ['#CFEFFA', '#23495A'],
-  ['#D3F2E6', '#234E3F'],
+  ['#EEF3B4', '#4C5224'],
   ['#DDF3CF', '#37502A'],
+  ['#D3F2E6', '#234E3F'],
+  ['#CFEFFA', '#23495A'],
+  ['#DCE6FF', '#2E3F66'],
+  ['#EBDCFB', '#46325E'],
+  ['#FBD9EC', '#5A2F48'],
+  ['#FFD6D6', '#5E2F31'],
+  ['#FFE0C2', '#5E3F22'],
   ['#E9E9EC', '#44444A'],
 );

@@ -1,6 +1,7 @@
 import { EventEmitter } from '../../../common/events/EventEmitter';
 import { platform } from '../config/platform';
-import { editorStore } from '../store/editorStore';
+import { setEditorInfo } from '../store/actions';
+import { dispatchToStore, editorStore } from '../store/editorStore';
 import { storeSelectors } from '../store/storeSelectors';
 
 /** Says when the note's width has changed, so that pictures and tables measure again. */
@@ -57,5 +58,16 @@ export function computeNoteLayout({ editorWidth }: { editorWidth: number }): Not
   const zoom = zoomValue || 1;
   layout.padding = Math.floor(layout.padding / zoom);
   layout.marginRight = Math.floor(layout.marginRight / zoom);
+  return layout;
+}
+
+/** Fits the note's column into the page as it is now; the paddings follow the store. */
+export function storeNoteLayout(): NoteLayout {
+  const layout = computeNoteLayout({ editorWidth: document.body.offsetWidth });
+  const { noteWidth, padding, marginRight } = layout;
+  const paddingRight = Math.ceil(platform.getIsMobile() ? padding - 2 : padding);
+  dispatchToStore(
+    setEditorInfo({ width: noteWidth, paddingLeft: Math.floor(padding), paddingRight, marginRight }),
+  );
   return layout;
 }

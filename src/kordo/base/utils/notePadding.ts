@@ -1,18 +1,16 @@
 import { platform } from '../config/platform';
+import type { EditorInfo } from '../store/actions';
 
-export interface NotePaddings {
-  paddingTop?: number;
-  paddingBottom?: number;
-  paddingLeft: number;
-  paddingRight: number;
-  marginRight: number;
+/** A phone's note has the same margins whatever the host says. */
+export function sidePaddings(sides: Pick<EditorInfo, 'paddingLeft' | 'paddingRight' | 'marginRight'>) {
+  if (platform.getIsMobile()) return { paddingLeft: 20, paddingRight: 20, marginRight: 0 };
+  const { paddingLeft, paddingRight, marginRight } = sides;
+  return { paddingLeft: paddingLeft ?? 0, paddingRight: paddingRight ?? 0, marginRight: marginRight ?? 0 };
 }
 
 /** Places the note's content inside the host's margins. A top or bottom padding of 0 keeps the old one. */
-export function applyNotePadding({ paddingTop, paddingBottom, ...sides }: NotePaddings): void {
-  const { paddingLeft, paddingRight, marginRight } = platform.getIsMobile()
-    ? { paddingLeft: 20, paddingRight: 20, marginRight: 0 }
-    : sides;
+export function applyNotePadding({ paddingTop, paddingBottom, ...sides }: Omit<EditorInfo, 'width'>): void {
+  const { paddingLeft, paddingRight, marginRight } = sidePaddings(sides);
   const find = (tag: string) => document.querySelector<HTMLElement>(tag);
   const note = find('vq-note');
   const cover = find('vq-book-cover');

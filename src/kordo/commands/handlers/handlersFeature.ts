@@ -26,6 +26,7 @@ import {
 } from './cards/dateCommands';
 import { changesCommand } from './content/changesCommand';
 import { contentCommand } from './content/contentCommand';
+import { locateAwarenessCommand, rteVersionCommand } from './content/realtimeCommands';
 import { rteContentCommand } from './content/rteContentCommand';
 import { deleteCommand } from './editing/deleteCommand';
 import {
@@ -93,6 +94,7 @@ import {
 import { searchCommand } from './search/searchCommand';
 import { applyTemplateCommand, createTemplateCommand } from './todo/templateCommands';
 import { controlTodosCommand, insertTodoCommand } from './todo/todoCommands';
+import { diffModeCommand } from './view/diffModeCommand';
 import { injectFontCommand, setDefaultFontCommand } from './view/fontCommands';
 import { fullsizeCommand } from './view/fullsizeCommand';
 import {
@@ -109,9 +111,23 @@ import {
   scrollToCursorCommand,
   setScrollTopCommand,
 } from './view/scrollCommands';
+import {
+  confirmAudioMarkCommand,
+  focusHeaderCommand,
+  graphCommand,
+  hideSmartTableMenuCommand,
+  selectionCoordsCommand,
+  unselectCommand,
+} from './view/viewCommands';
 import { virtualSelectionCommand } from './view/virtualSelectionCommand';
 
-const content = { content: contentCommand, rtecontent: rteContentCommand, changes: changesCommand };
+const content = {
+  content: contentCommand,
+  rtecontent: rteContentCommand,
+  locateawarenesspos: locateAwarenessCommand,
+  rteversion: rteVersionCommand,
+  changes: changesCommand,
+};
 
 const marks = {
   bold: toggleMarkCommand,
@@ -207,6 +223,13 @@ const view = {
   scrollToCursor: scrollToCursorCommand,
   expandmobilecontainer: expandMobileContainerCommand,
   darkmode: darkModeCommand,
+  confirmaudiomark: confirmAudioMarkCommand,
+  focusheader: focusHeaderCommand,
+  graph: graphCommand,
+  hidesmarttablemenu: hideSmartTableMenuCommand,
+  selectioncoords: selectionCoordsCommand,
+  unselect: unselectCommand,
+  diffmode: diffModeCommand,
   saveLogInfo: saveLogInfoCommand,
 };
 

@@ -1,6 +1,6 @@
 import type { EditorView } from 'prosemirror-view';
 import { expect, test } from 'vitest';
-import { make, openEditor, p, shape } from '../testEditor';
+import { make, openEditor, p, shape } from '../testing/testEditor';
 import { blockActions } from './convertMenu/blockActions';
 import { blockTypeOf } from './convertMenu/blockTypeOf';
 

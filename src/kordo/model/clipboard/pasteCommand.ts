@@ -2,10 +2,12 @@ import { Fragment, Slice } from 'prosemirror-model';
 import { Selection, type Transaction } from 'prosemirror-state';
 import { handlePaste as pasteCells } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
+import { parseInert } from '../../../common/dom/inertDocument';
 import { EventAction, EventCategory, track } from '../../base/analytics/analyticsTracker';
 import { parseClipboardHtml } from '../../base/clipboard/parseClipboardHtml';
 import type { PasteOptions } from '../../base/clipboard/pasteOptions';
 import type { CommandCall, CommandModule, Dispatch } from '../../base/commands/commandModule';
+import { focusedTitleField } from '../../base/editor/noteHeader';
 import { ResourceManager } from '../../base/resources/ResourceManager';
 import { anchorChildNode } from '../../base/utils/domUtils';
 import { findTextInput, insertIntoTextInput, isInsideTextInput } from '../../base/utils/inputHelpers';
@@ -69,6 +71,8 @@ function paste({ value: request, state, dispatch, view }: CommandCall<PasteReque
   if (!options.pasteValue) return false;
   const plain = options.values.find(({ type }) => type === 'text/plain')?.value;
 
+  const title = focusedTitleField();
+  if (title) return insertIntoTextInput(title, plain ?? parseInert(options.pasteValue).textContent) ?? false;
   const anchor = anchorChildNode(getSelection());
   if (view.dom.contains(anchor) && isInsideTextInput(anchor))
     return insertIntoTextInput(findTextInput(anchor), plain ?? options.pasteValue) ?? false;

@@ -1,20 +1,8 @@
 import type { MouseEvent } from 'react';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { HostNotifier } from '../../base/host/hostNotifier';
-import { toolbarIcons } from '../toolbar/toolbarIcons';
-
-export interface ContextItem {
-  sourceId: string;
-  /** "note", "news", "people", "company", or another. */
-  kind: string;
-  author: string;
-  thumbnail: string;
-  link: string;
-  title: string;
-  date: string;
-  text: string;
-  canShare: boolean;
-}
+import type { ContextItem } from '../../base/store/actions';
+import { editorIcons } from '../../base/widgets/editorIcons';
 
 const business = 'corvanta.business';
 const businessIds = [business, `profile.${business}`];
@@ -28,11 +16,29 @@ const iconNames: { readonly [sourceId: string]: string } = {
   'nikkei.bp.business': 'nikkeibp',
   'nikkei.bp.itpro': 'itpro',
   'nikkei.bp.tech': 'techon',
+  'nikkei.bp.health': 'health',
 };
-const knownIcons = new Set(
-  'factiva fastcompany inc lifehacker linkedin pandodaily techcrunch theverge corvanta-business wsj forbes nikkei nikkeibp techon itpro'.split(
-    ' ',
-  ),
+
+/** The letters that a source's badge shows, by its icon name. */
+const badges = new Map(
+  Object.entries({
+    factiva: 'F',
+    fastcompany: 'FC',
+    inc: 'Inc',
+    lifehacker: 'LH',
+    linkedin: 'L',
+    pandodaily: 'PD',
+    techcrunch: 'TC',
+    theverge: 'V',
+    'corvanta-business': 'C',
+    wsj: 'WSJ',
+    forbes: 'Fb',
+    nikkei: 'N',
+    nikkeibp: 'BP',
+    techon: 'TO',
+    itpro: 'IT',
+    health: 'H',
+  }),
 );
 
 const shortened = (name: string) => (name.length > 5 ? `${name.slice(0, 5)}...` : name);
@@ -42,7 +48,9 @@ function Source({ item: { sourceId, author } }: { item: ContextItem }) {
   const isBlue = businessIds.includes(sourceId);
   return (
     <div className="vq-context-source">
-      {knownIcons.has(icon) && <span className={`vq-context-source-img ${icon}`} />}
+      {badges.has(icon) && (
+        <span className={`vq-context-source-img ${icon}`} data-letters={badges.get(icon)} />
+      )}
       <span className={isBlue ? 'vq-context-source-text-blue' : undefined}>
         {sourceId === business && shortened(author)}
       </span>
@@ -73,7 +81,7 @@ export function ContextCard({ item, shareLabel }: { item: ContextItem; shareLabe
           {date && (
             <span className={kind === 'note' ? 'vq-context-note-date' : 'vq-context-news-date'}>{date}</span>
           )}
-          {kind === 'news' ? author && `${date && ' | '}${author}` : text}
+          {kind === 'news' ? author && `${date ? '| ' : ''}${author}` : text}
         </span>
         {hasSource && <Source item={item} />}
       </button>
@@ -91,7 +99,7 @@ export function ContextCard({ item, shareLabel }: { item: ContextItem; shareLabe
           )}
           {canShare && (
             <span className={`vq-context-share ${thumbnail ? '' : 'vq-context-solid'}`}>
-              <Icon icon={toolbarIcons.comment} size={16} />
+              <Icon icon={editorIcons.comment} size={16} />
               {shareLabel}
             </span>
           )}

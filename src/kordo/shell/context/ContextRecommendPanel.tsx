@@ -1,9 +1,11 @@
 import { type MouseEvent, useEffect, useRef, useState } from 'react';
+import { commonIcons } from '../../../common/ui/icons/commonIcons';
+import { Icon } from '../../../common/ui/icons/Icon';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { type ContextRecord, foldContextRecommend, hideContextFirstLoadInfo } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 import { useStoreValue } from '../../base/store/useStoreValue';
-import { ContextCard, type ContextItem } from './ContextCard';
+import { ContextCard } from './ContextCard';
 import './contextPanels.css';
 
 const module = 'context';
@@ -47,7 +49,7 @@ function useArrival(data: ContextRecord) {
 
 function Panel({ data }: { data: ContextRecord }) {
   const arrival = useArrival(data);
-  const items: ContextItem[] = data.items ?? [];
+  const items = data.items ?? [];
   const toggle = () => {
     const expanded = !data.expanded;
     dispatchToStore(foldContextRecommend(expanded));
@@ -88,6 +90,7 @@ function Panel({ data }: { data: ContextRecord }) {
           <small>{data.toastNotificationHeaderLabel ?? 'FIX HEADER'}</small>
           <div className={items[0]?.kind}>{items[0]?.title}</div>
           <small>{data.toastNotificationFooterLabel ?? 'FIX HEADER'}</small>
+          <Icon icon={commonIcons.chevronDown} size={16} />
         </div>
       )}
     </section>

@@ -1,5 +1,6 @@
 import type { CommandModule } from '../../base/commands/commandModule';
 import {
+  type ContextInfoRecord,
   type ContextRecord,
   cleanContextInfo,
   cleanContextRecommend,
@@ -8,7 +9,8 @@ import {
 } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 
-const hasMembers = (value?: ContextRecord): value is ContextRecord => Object.keys(value ?? {}).length > 0;
+const hasMembers = <Value extends object>(value?: Value): value is Value =>
+  Object.keys(value ?? {}).length > 0;
 
 /** The host's finds for the note; an empty object takes them away. */
 export const contextCommand: CommandModule<ContextRecord> = {
@@ -20,7 +22,7 @@ export const contextCommand: CommandModule<ContextRecord> = {
 };
 
 /** What explains those finds. */
-export const contextInfoCommand: CommandModule<ContextRecord> = {
+export const contextInfoCommand: CommandModule<ContextInfoRecord> = {
   execCommand({ value, dispatch }) {
     if (dispatch) dispatchToStore(hasMembers(value) ? setContextInfo(value) : cleanContextInfo());
     return true;

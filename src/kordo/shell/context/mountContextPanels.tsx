@@ -1,21 +1,28 @@
+import type { ReactNode } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
+import { useStoreValue } from '../../base/store/useStoreValue';
+import { sidePaddings } from '../../base/utils/notePadding';
 import { ComponentErrorBoundary } from '../portal/ComponentErrorBoundary';
 import { ContextInfoPanel } from './ContextInfoPanel';
 import { ContextRecommendPanel } from './ContextRecommendPanel';
 
 let root: Root | undefined;
 
+function NoteColumn({ children }: { children: ReactNode }) {
+  return <div style={sidePaddings(useStoreValue(state => state.editorInfo))}>{children}</div>;
+}
+
 /** Draws the related content below the note. */
 export function mountContextPanels(element: HTMLElement): void {
   root ??= createRoot(element);
   root.render(
-    <>
+    <NoteColumn>
       <ComponentErrorBoundary name="context">
         <ContextRecommendPanel />
       </ComponentErrorBoundary>
       <ComponentErrorBoundary name="contextInfo">
         <ContextInfoPanel />
       </ComponentErrorBoundary>
-    </>,
+    </NoteColumn>,
   );
 }

@@ -12,7 +12,6 @@ import { codeBlockFeature } from '../../blocks/code/codeBlockFeature';
 import { markerFeature } from '../../blocks/marker/markerFeature';
 import { textFeature } from '../../blocks/text/textFeature';
 import { collabFeature } from '../../collab/collabFeature';
-import { realtimeServices } from '../../collab/realtimeServices';
 import { cryptFeature } from '../../commands/crypt/cryptFeature';
 import { exportFeature } from '../../commands/export/exportFeature';
 import { handlersFeature } from '../../commands/handlers/handlersFeature';
@@ -23,10 +22,27 @@ import { inputFeature, patternsFeature } from '../../model/input/inputFeature';
 import { pluginsFeature } from '../../model/plugins/pluginsFeature';
 import { tablesFeature } from '../../tables/tablesFeature';
 import { contextCommand, contextInfoCommand } from '../context/contextCommands';
-import { collab } from './collabServices';
 
 const shellFeature: EditorFeature = {
   commands: { context: contextCommand, contextInfo: contextInfoCommand },
+  panels: {
+    formatBar: {
+      isShown: state => state.selectMenu.show,
+      load: async () => (await import('../toolbar/FormatBar')).FormatBar,
+    },
+    zoomIndicator: {
+      isShown: state => state.zoomPopover.show,
+      load: async () => (await import('../panels/ZoomIndicator')).ZoomIndicator,
+    },
+    highlightBar: {
+      isShown: state => state.highlightBar.visible,
+      load: async () => (await import('../panels/HighlightBar')).HighlightBar,
+    },
+    noteLinks: {
+      isShown: state => state.biDirectionalLink.visible,
+      load: async () => (await import('../panels/NoteLinksBar')).NoteLinksBar,
+    },
+  },
   plugins: () => [history(), analyticsPlugin()],
 };
 
@@ -51,8 +67,6 @@ export const features: readonly EditorFeature[] = [
   inputFeature,
   shellFeature,
 ];
-
-collab.services = realtimeServices;
 
 /** The plugins of one loaded note. */
 export function notePlugins(): Plugin[] {

@@ -33,7 +33,7 @@ function noteStyle(): string {
   const { defaultFontFamily, defaultFontSize } = client;
   const size = Math.trunc(defaultFontSize) || 16;
   const pixels = platform.getIsWin() ? ptToPx(size) : size;
-  const family = defaultFontFamily && `font-family: ${defaultFontFamily}; `;
+  const family = defaultFontFamily ? `font-family: ${defaultFontFamily}; ` : '';
   const lineHeight = noteInformation.lineHeight ? `; line-height: ${noteInformation.lineHeight}` : '';
   return `${family}font-size: ${pixels}px${lineHeight}`;
 }
@@ -103,8 +103,9 @@ export function initView(editor: ViewOwner): { view: EditorView; router: Router 
       editor.maybeStyleChangedNotification();
     },
   };
-  const view = new EditorView({ mount: note }, props);
-  bindMobileCustomBlur(view, note);
+  // Before the view's own listeners, which then leave alone what this one has handled.
+  bindMobileCustomBlur(() => view, note);
+  const view: EditorView = new EditorView({ mount: note }, props);
   initMobileTapEvent(view, note);
   mountPortalRoot(view);
   return { view, router };

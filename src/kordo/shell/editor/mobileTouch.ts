@@ -13,11 +13,12 @@ function hidesKeyboard(event: Event): boolean {
   return !has('preventhidekeyboard') && has('contenteditable');
 }
 
-export function bindMobileCustomBlur(view: EditorView, note: HTMLElement): void {
+export function bindMobileCustomBlur(viewOfNote: () => EditorView, note: HTMLElement): void {
   if (!platform.getIsMobile()) return;
   note.addEventListener('mousedown', event => {
     if (!hidesKeyboard(event)) return;
     event.preventDefault();
+    const view = viewOfNote();
     for (const plugin of view.state.plugins)
       plugin.props.handleDOMEvents?.mousedown?.call(plugin, view, event);
     note.blur();

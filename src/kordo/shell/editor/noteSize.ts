@@ -1,9 +1,10 @@
 import type { EditorView } from 'prosemirror-view';
 import { debounce } from '../../../common/timing/debounce';
 import { HostNotifier } from '../../base/host/hostNotifier';
-import { hideSelectMenu, setEditorInfo } from '../../base/store/actions';
-import { dispatchToStore } from '../../base/store/editorStore';
-import { computeNoteLayout, NOTE_WIDTH_CHANGE, noteWidthEmitter } from '../../base/utils/noteLayout';
+import { hideSelectMenu } from '../../base/store/actions';
+import { dispatchToStore, editorStore } from '../../base/store/editorStore';
+import { NOTE_WIDTH_CHANGE, noteWidthEmitter, storeNoteLayout } from '../../base/utils/noteLayout';
+import { applyNotePadding } from '../../base/utils/notePadding';
 
 interface SizedEditor {
   readonly view: EditorView;
@@ -15,16 +16,9 @@ interface SizedEditor {
 
 /** Fits the note's column into the page and tells all who measure by it. */
 export function layOutNote(editor: SizedEditor): void {
-  const { noteWidth, fullWidth, padding, marginRight } = computeNoteLayout({
-    editorWidth: document.body.offsetWidth,
-  });
-  const [paddingLeft, paddingRight] = [Math.floor(padding), Math.ceil(padding)];
-  dispatchToStore(setEditorInfo({ width: noteWidth, paddingLeft, paddingRight, marginRight }));
-  const paddings = { paddingLeft: `${paddingLeft}px`, paddingRight: `${paddingRight}px` };
-  Object.assign(document.getElementById('vq-note')?.style ?? {}, paddings, {
-    marginRight: `${marginRight}px`,
-  });
-  Object.assign(document.querySelector<HTMLElement>('vq-tags')?.style ?? {}, paddings);
+  const { noteWidth, fullWidth } = storeNoteLayout();
+  // At once: those who are told measure the page.
+  applyNotePadding(editorStore.getState().editorInfo);
   tellWidths(editor, noteWidth, fullWidth);
 }
 

@@ -6,12 +6,12 @@ import { paragraphSpacingStyle, type SpacingKind, type SpacingMode } from '../..
  * belongs to a book's passage has none.
  */
 const selectors: readonly (readonly [kind: SpacingKind, selector: string])[] = [
-  ['', '.kordo > .kordo-block:not(ol, ul, .p, .heading, vq-blockquote), .kordo > hr'],
+  ['', '.kordo > .kordo-block:not(ol, ul, .p, .heading, vq-blockquote), .kordo > :is(hr, vq-table)'],
   ['p', '.kordo > .p > .p-content:not([data-summary])'],
   ...([1, 2, 3, 4, 5, 6] as const).map(level => [`h${level}`, `.kordo > h${level}`] as const),
   ['li', '.kordo > :is(ol, ul) li.kordo-block'],
   ['blockquote', '.kordo > vq-blockquote'],
-  ['smarttable', '.kordo > .smarttable'],
+  ['smarttable', '.kordo > vq-smarttable'],
 ];
 
 const ruleTexts = (mode: SpacingMode) =>

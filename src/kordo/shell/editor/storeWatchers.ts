@@ -1,12 +1,10 @@
-import { platform } from '../../base/config/platform';
 import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { HostNotifier } from '../../base/host/hostNotifier';
-import { type EditorInfo, setEditorInfo } from '../../base/store/actions';
-import { dispatchToStore, editorStore } from '../../base/store/editorStore';
+import { editorStore } from '../../base/store/editorStore';
 import { storeSelectors } from '../../base/store/storeSelectors';
 import { watchStore } from '../../base/store/watchStore';
-import { computeNoteLayout } from '../../base/utils/noteLayout';
+import { storeNoteLayout } from '../../base/utils/noteLayout';
 import { applyNotePadding } from '../../base/utils/notePadding';
 import { mountBookCover, unmountBookCover } from '../../blocks/marker/markerFeature';
 import type { KordoEditor } from './KordoEditor';
@@ -15,28 +13,6 @@ function zoomTo(editor: KordoEditor, zoom: number): void {
   const value = zoom === 1 ? '' : String(zoom);
   editor.view.dom.style.setProperty('zoom', value);
   document.querySelector<HTMLElement>('vq-noteheader')?.style.setProperty('zoom', value);
-}
-
-function makeRoomForSideBars(): void {
-  const { noteWidth, padding, marginRight } = computeNoteLayout({ editorWidth: document.body.offsetWidth });
-  dispatchToStore(
-    setEditorInfo({
-      width: noteWidth,
-      paddingLeft: Math.floor(padding),
-      paddingRight: Math.ceil(platform.getIsMobile() ? padding - 2 : padding),
-      marginRight,
-    }),
-  );
-}
-
-function padNote(info: EditorInfo): void {
-  applyNotePadding({
-    paddingTop: info.paddingTop ?? 0,
-    paddingBottom: info.paddingBottom ?? 0,
-    paddingLeft: info.paddingLeft ?? 0,
-    paddingRight: info.paddingRight ?? 0,
-    marginRight: info.marginRight ?? 0,
-  });
 }
 
 /** Carries changes of the store over to the document and the page. */
@@ -65,10 +41,10 @@ export function watchStoreFor(editor: KordoEditor): void {
       HostNotifier.send('setupDone');
     },
   );
-  padNote(editorStore.getState().editorInfo);
+  applyNotePadding(editorStore.getState().editorInfo);
   watchStore(
     state => [state.editorInfo],
-    ({ currValue: [info] }) => padNote(info),
+    ({ currValue: [info] }) => applyNotePadding(info),
   );
   watchStore(
     state => [state.insertMenu.show],
@@ -81,7 +57,7 @@ export function watchStoreFor(editor: KordoEditor): void {
     state => [Boolean(state.bookCover)],
     ({ currValue: [hasCover] }) => (hasCover ? mountBookCover() : unmountBookCover()),
   );
-  watchStore(state => [storeSelectors.getAffectLayoutNavBarFolded(state)], makeRoomForSideBars);
+  watchStore(state => [storeSelectors.getAffectLayoutNavBarFolded(state)], storeNoteLayout);
   watchStore(
     state => [state.client.defaultFontSize],
     ({ prevValue: [before], currValue: [size] }) => {

@@ -5,7 +5,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { cdp, userEvent } from 'vitest/browser';
 import { hideInsertMenu } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
-import { make, marked, p } from '../../commands/testEditor';
+import { make, marked, p } from '../../commands/testing/testEditor';
 import { entryObject } from '../entry/entryObject';
 import { notePlugins } from './features';
 import { KordoEditor } from './KordoEditor';

@@ -77,13 +77,13 @@ export function toInitConfig(config: FullSetupConfig): InitConfig {
 }
 
 /** The note's part of the payload, as the mediator's `setup` takes it. */
-export function toSetupOption({ rte, realtime, note = {}, pageSetting, bookCover }: FullSetupConfig) {
+export function toSetupOption({ rte, realtime, note, pageSetting, bookCover }: FullSetupConfig) {
   const { convertToRTE, yDocLocal, yDocRemote, commentYDocLocal } = realtime;
   return {
-    guid: note.guid ?? '',
-    contentClass: note.contentClass ?? '',
-    title: note.title ?? '',
-    source: note.source ?? '',
+    guid: note?.guid ?? '',
+    contentClass: note?.contentClass ?? '',
+    title: note?.title ?? '',
+    source: note?.source ?? '',
     vqml: rte.vqml ?? '',
     editable: rte.active,
     imageConfig: { annotate: true },

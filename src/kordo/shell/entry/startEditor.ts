@@ -15,8 +15,9 @@ import {
 } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 import { applyThemeVariables } from '../../base/utils/themeVariables';
+import { followRelatedContent } from '../context/followRelatedContent';
 import { mountNoteHeader } from '../header/mountNoteHeader';
-import { mountComponents } from '../toolbar/mountComponents';
+import { mountPanels } from '../panels/mountPanels';
 import { ClientManagerApp } from './ClientManagerApp';
 import { EditorMediator } from './EditorMediator';
 import { KordoApp } from './KordoApp';
@@ -30,7 +31,8 @@ const platformCapabilities = () =>
 
 /** Everything of the page's initialisation that the store, the editor and the panels take part in. */
 export function startEditor(option: InitConfig, argument: InitConfig | string): void {
-  const { rte, env, user, components, darkmode = false } = option;
+  const { rte, env, user, components } = option;
+  const darkmode = option.darkmode ?? false;
   const { displayName, userID, serviceHost, authToken, avatar, accountType } = user;
   const { formalName, shardID, email, isBusiness, businessID, businessAuthToken, isBusinessAdmin } = user;
   dispatchToStore(
@@ -46,7 +48,7 @@ export function startEditor(option: InitConfig, argument: InitConfig | string): 
   document.body.classList.toggle('aiWriteMode', rte.aiWriteMode === true);
   dispatchToStore(
     setDefaultFont({
-      defaultFontFamily: env.defaultNoteFont,
+      defaultFontFamily: env.defaultNoteFont ?? '',
       defaultFontSize: Number.parseInt(env.defaultFontSize as string, 10),
     }),
   );
@@ -62,8 +64,6 @@ export function startEditor(option: InitConfig, argument: InitConfig | string): 
   });
   mediator.initConfig = argument;
   (globalThis as { VQ?: unknown }).VQ = mediator;
-  mountComponents();
-  const related = document.getElementById('vq-context-recommend-root');
-  if (related)
-    import('../context/mountContextPanels').then(({ mountContextPanels }) => mountContextPanels(related));
+  mountPanels();
+  followRelatedContent();
 }

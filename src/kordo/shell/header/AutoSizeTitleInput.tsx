@@ -12,8 +12,9 @@ import { rangeFromPoint } from '../../base/utils/domGeometry';
 import classes from './noteHeader.module.css';
 
 export interface TitleInputHandle {
-  /** Puts the caret where the point lies in the text; false when it lies elsewhere. */
-  placeCaretAt(point: { x: number; y: number }): boolean;
+  /** Puts the caret where the point lies in the text; the field is left when it lies elsewhere. */
+  placeCaretAt(point: { x: number; y: number }): void;
+  hasFocus(): boolean;
 }
 
 interface TitleInputProps
@@ -25,6 +26,11 @@ interface TitleInputProps
   style?: CSSProperties;
   /** Hears of a text that an input method writes once it is finished. */
   onChange: (value: string) => void;
+}
+
+/** Half a character can't be stored. */
+function cutTo(text: string, length: number): string {
+  return text.length > length ? text.slice(0, length).replace(/[\ud800-\udbff]$/, '') : text;
 }
 
 /**
@@ -50,16 +56,19 @@ export function AutoSizeTitleInput({
 
   useImperativeHandle(ref, () => ({
     placeCaretAt({ x, y }) {
-      if (!input.current || !mirror.current) return false;
+      if (!input.current || !mirror.current) return;
       const { style } = mirror.current;
       Object.assign(style, { visibility: 'visible', pointerEvents: 'auto', zIndex: '1' });
       const range = rangeFromPoint(x, y);
       Object.assign(style, { visibility: '', pointerEvents: '', zIndex: '' });
-      if (!range || !mirror.current.contains(range.startContainer)) return false;
+      if (!range || !mirror.current.contains(range.startContainer)) {
+        input.current.blur();
+        return;
+      }
       input.current.focus();
       input.current.setSelectionRange(range.startOffset, range.endOffset);
-      return true;
     },
+    hasFocus: () => input.current?.ownerDocument.activeElement === input.current,
   }));
 
   const accept = (event: ChangeEvent<HTMLTextAreaElement>) => {
@@ -73,7 +82,7 @@ export function AutoSizeTitleInput({
     emit(text);
   };
   const emit = (text: string) => {
-    const next = (allowLineBreaks ? text : text.replaceAll('\n', ' ')).slice(0, maxLength);
+    const next = cutTo(allowLineBreaks ? text : text.replaceAll('\n', ' '), maxLength);
     hasChangeToEmit.current = false;
     setCurrValue(next);
     onChange(next);

@@ -1,14 +1,15 @@
 import { type DragEvent, type KeyboardEvent, useEffect, useRef } from 'react';
 import { debounce } from '../../../common/timing/debounce';
-import { platform } from '../../base/config/platform';
 import { getEditorInstance } from '../../base/editor/editorInstance';
+import { noteLives } from '../../base/editor/noteLives';
 import { pageCommands } from '../../base/editor/pageCommands';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { setNoteTitle, updateTopMenu } from '../../base/store/actions';
-import { dispatchToStore } from '../../base/store/editorStore';
+import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { isCaretAtInputEnd } from '../../base/utils/inputHelpers';
+import { sidePaddings } from '../../base/utils/notePadding';
 import { AutoSizeTitleInput, type TitleInputHandle } from './AutoSizeTitleInput';
 import classes from './noteHeader.module.css';
 import { selectDocumentEdge } from './selectDocumentEdge';
@@ -21,13 +22,16 @@ const sendTitleChanged = debounce((title: string) => HostNotifier.send('titleCha
   maxWait: 1000,
 });
 
+noteLives.onEveryEnd(sendTitleChanged.cancel);
+
 function changeTitle(text: string): void {
   const title = text.replaceAll('\n', ' ');
   sendTitleChanged(title.trim());
   dispatchToStore(setNoteTitle(title));
 }
 
-function reportFocus(focus: boolean, title: string): void {
+function reportFocus(focus: boolean): void {
+  const title = editorStore.getState().noteInformation.title ?? '';
   if (focus) {
     pageCommands().execCommand('clearselection');
     pageCommands().execCommand('virtualselection', false);
@@ -64,22 +68,56 @@ function onDrop(event: DragEvent): void {
   const value = event.dataTransfer.getData('text/plain');
   const { clientX: x, clientY: y } = event;
   event.preventDefault();
-  setTimeout(() => {
+  noteLives.current.setTimeout(() => {
     pageCommands().execCommand('caretlocation', { x, y });
     pageCommands().execCommand('paste', { values: [{ type: 'text/plain', value }] });
   });
 }
 
-/** A drop puts the caret into the title before the dropped text arrives there as a paste. */
-function useCaretAtDrop() {
+/** The title of a note that can be changed. */
+function TitleField({ title, fontSize }: { title: string; fontSize: number }) {
   const input = useRef<TitleInputHandle>(null);
-  const placed = useRef(false);
-  const coords = useStoreValue(state => state.dropCoords.coords);
+  const contextKey = useStoreValue(state => state.noteInformation.contextKey);
+
+  // A drop puts the caret into the title before its text arrives as a paste, which may be at once.
   useEffect(() => {
-    if (!coords) placed.current = false;
-    else if (!placed.current) placed.current = input.current?.placeCaretAt(coords) ?? false;
-  }, [coords]);
-  return input;
+    let { coords } = editorStore.getState().dropCoords;
+    return editorStore.subscribe(() => {
+      const before = coords;
+      ({ coords } = editorStore.getState().dropCoords);
+      if (coords && coords !== before) input.current?.placeCaretAt(coords);
+    });
+  }, []);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each note's toolbar starts afresh.
+  useEffect(() => {
+    if (input.current?.hasFocus()) dispatchToStore(updateTopMenu({ titleFocused: true }));
+  }, [contextKey]);
+
+  // A field that is taken away hears of no blur.
+  useEffect(
+    () => () => {
+      if (editorStore.getState().topMenu.titleFocused) reportFocus(false);
+    },
+    [],
+  );
+
+  return (
+    <AutoSizeTitleInput
+      ref={input}
+      value={title}
+      style={{ fontSize }}
+      placeholder={kordoL10n.t('Title')}
+      maxLength={longestTitle}
+      allowLineBreaks={false}
+      onChange={changeTitle}
+      onFocus={() => reportFocus(true)}
+      onBlur={() => reportFocus(false)}
+      onKeyDown={onKeyDown}
+      onDragOver={onDragOver}
+      onDrop={onDrop}
+    />
+  );
 }
 
 /** The title row above the note. */
@@ -87,41 +125,16 @@ export function NoteHeader() {
   const title = useStoreValue(state => state.noteInformation.title);
   const editable = useStoreValue(state => state.noteInformation.editable);
   const fontSize = useStoreValue(state => state.noteInformation.titleFontSize);
-  const guid = useStoreValue(state => state.noteInformation.guid);
-  const { paddingLeft, paddingRight, marginRight } = useStoreValue(state => state.editorInfo);
+  const editorInfo = useStoreValue(state => state.editorInfo);
   // The placeholder is in the page's language.
   useStoreValue(state => state.client.locale);
-  const input = useCaretAtDrop();
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another note must not get this one's title.
-  useEffect(() => sendTitleChanged.cancel, [guid]);
-
   if (title === null || title === undefined) return null;
-  // A phone's note has the same margins whatever the host says.
-  const side = platform.getIsMobile() ? 20 : undefined;
-  const style = {
-    paddingLeft: side ?? paddingLeft ?? 0,
-    paddingRight: side ?? paddingRight ?? 0,
-    marginRight: marginRight ?? 0,
-  };
-  const placeholder = kordoL10n.t('Title');
+  // Without a note there is none whose title it would be.
+  const hasNote = ['loading', 'standing'].includes(noteLives.current.state);
   return (
-    <div className={classes.header} style={style}>
-      {editable ? (
-        <AutoSizeTitleInput
-          ref={input}
-          value={title}
-          style={{ fontSize }}
-          placeholder={placeholder}
-          maxLength={longestTitle}
-          allowLineBreaks={false}
-          onChange={changeTitle}
-          onFocus={() => reportFocus(true, title)}
-          onBlur={() => reportFocus(false, title)}
-          onKeyDown={onKeyDown}
-          onDragOver={onDragOver}
-          onDrop={onDrop}
-        />
+    <div className={classes.header} style={sidePaddings(editorInfo)}>
+      {editable && hasNote ? (
+        <TitleField title={title} fontSize={fontSize} />
       ) : (
         // biome-ignore lint/a11y/useKeyWithClickEvents: the host only explains why nothing happens.
         // biome-ignore lint/a11y/noNoninteractiveElementInteractions: as above.
@@ -130,7 +143,7 @@ export function NoteHeader() {
           style={{ fontSize }}
           onClick={() => HostNotifier.send('actionDenied', { readOnly: true, noteHeader: true })}
         >
-          {title || placeholder}
+          {title || kordoL10n.t('Title')}
         </h1>
       )}
     </div>

@@ -12,6 +12,7 @@ function placeHeader(): HTMLElement {
   const below = document.querySelector('vq-tags') ?? document.getElementById('vq-note');
   if (container) container.append(header);
   else document.body.insertBefore(header, below ?? document.body.firstElementChild);
+  noteHeader.element = header;
   return header;
 }
 

@@ -51,7 +51,8 @@ function AIGroups({ isChinese, size }: { isChinese: boolean; size: number }) {
   const { openMenu, menu } = useMoreMenu();
   const all = [entries.aiWrite(), ...entries.aiScenarios(isChinese)];
   const groups = entries.inGroups(all, size);
-  const hasMore = Array.isArray(editorConfig.getConfig().artificialIntelligence.placeholderMore);
+  const hasMore =
+    platform.getIsMobile() || Array.isArray(editorConfig.getConfig().artificialIntelligence.placeholderMore);
   // Four to a row is full for it already at three.
   const room = Math.min(size, 3);
   return (
@@ -69,13 +70,11 @@ function AIGroups({ isChinese, size }: { isChinese: boolean; size: number }) {
 function AIRow({ more = [] }: { more?: entries.PlaceholderEntry[] }) {
   const { openMenu, menu } = useMoreMenu();
   const { scenario } = editorConfig.getConfig().artificialIntelligence;
-  const hasScenarios = Object.keys(scenario ?? {}).length > 0;
+  const hasMore = platform.getIsMobile() || Object.keys(scenario ?? {}).length > 0;
   return (
     <>
       <Title>{kordoL10n.t('qz ai')}</Title>
-      <Group
-        entries={[entries.aiWrite(), ...more, ...(hasScenarios ? [entries.aiMore(openMenu, false)] : [])]}
-      />
+      <Group entries={[entries.aiWrite(), ...more, ...(hasMore ? [entries.aiMore(openMenu, false)] : [])]} />
       {menu}
     </>
   );
@@ -99,9 +98,10 @@ function DesktopPlaceholder({ lineHeight, aiMode, isMarker, isChinese }: LayoutP
       <Invitation style={{ lineHeight: lineHeight ?? undefined }}>
         {kordoL10n.t(isAI ? 'placeholder-ai' : 'placeholder-copy-kordo')}
       </Invitation>
-      {!isMarker && (
+      {(isAI || !isMarker) && (
         <div className={classes.panel} style={{ top }}>
           {isAI && <AIGroups isChinese={isChinese} size={4} />}
+          {isAI && <hr className={classes.divider} />}
           {!isAI && !platform.getIsWeb() && <Group entries={[entries.templates()]} />}
           <Title>{operations()}</Title>
           <Group entries={lists} />
@@ -128,6 +128,13 @@ function TemplateRow({ lineHeight }: Pick<LayoutProps, 'lineHeight'>) {
 function MobilePlaceholder({ lineHeight, aiMode, isMarker, isChinese }: LayoutProps) {
   const { mode, artificialIntelligence } = editorConfig.getConfig();
   const hasAI = artificialIntelligence.helpMeWriteEnabled && mode !== 'pagewell';
+  if (hasAI && aiMode)
+    return (
+      <>
+        <TemplateRow lineHeight={lineHeight} />
+        <AIGroups isChinese={isChinese} size={2} />
+      </>
+    );
   if (platform.getIsApplet() || isMarker)
     return (
       <>
@@ -140,13 +147,6 @@ function MobilePlaceholder({ lineHeight, aiMode, isMarker, isChinese }: LayoutPr
             <Group entries={[entries.smartTable(), entries.image()]} />
           </>
         )}
-      </>
-    );
-  if (hasAI && aiMode)
-    return (
-      <>
-        <TemplateRow lineHeight={lineHeight} />
-        <AIGroups isChinese={isChinese} size={2} />
       </>
     );
   return (
@@ -174,10 +174,9 @@ function VoicePlaceholder() {
 function Placeholder({ isMobile }: { isMobile: boolean }) {
   const note = useStoreValue(state => state.noteInformation);
   const isChinese = useStoreValue(state => state.client.isChinese);
-  const mode = useStoreValue(state => (state.client as { mode?: string }).mode);
   const isInsertMenuOpen = useStoreValue(state => state.insertMenu.show);
   const isAssistantOpen = useStoreValue(state => state.aiPopover.show);
-  if (mode === 'voice') return <VoicePlaceholder />;
+  if (editorConfig.getConfig().mode === 'voice') return <VoicePlaceholder />;
   if (isAssistantOpen || (!isMobile && isInsertMenuOpen)) return null;
   const Layout = isMobile ? MobilePlaceholder : DesktopPlaceholder;
   return (

@@ -7,6 +7,7 @@ import {
 } from '../../base/analytics/analyticsTracker';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
+import { getEditorInstance } from '../../base/editor/editorInstance';
 import { pageCommands } from '../../base/editor/pageCommands';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { editorStore } from '../../base/store/editorStore';
@@ -70,13 +71,19 @@ const drawsAssistant = () =>
 
 function askHost(notification: string, info?: object): void {
   const { clientEnabled } = editorConfig.getConfig().artificialIntelligence;
-  HostNotifier.send(clientEnabled === false ? 'aiClientDisabled' : notification, info);
+  if (clientEnabled === false) {
+    HostNotifier.send('aiClientDisabled');
+    return;
+  }
+  getEditorInstance()?.view.dom.blur();
+  HostNotifier.send(notification, info);
 }
 
 /** Opens the assistant, for one scenario or for any. */
 export function openAssistant(open: (scenarioName?: string) => void, scenarioName?: string): void {
   countAI(EventLabel.BlankPage + (scenarioName ? `_${scenarioName.toLowerCase()}` : ''));
-  if (scenarioName?.toLowerCase() === 'aippt') HostNotifier.send('copilotWithAiPPT');
+  if (platform.getIsDesktop() && scenarioName?.toLowerCase() === 'aippt')
+    HostNotifier.send('copilotWithAiPPT');
   else if (drawsAssistant()) open(scenarioName);
   else if (scenarioName) askHost('aiButtonClick', { scenarioName });
   else askHost('aiWriteButtonClick');

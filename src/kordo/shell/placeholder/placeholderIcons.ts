@@ -1,6 +1,6 @@
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { defineIcon } from '../../../common/ui/icons/iconSprite';
-import { toolbarIcons } from '../toolbar/toolbarIcons';
+import { editorIcons } from '../../base/widgets/editorIcons';
 
 /** The entries of an empty note. */
 export const placeholderIcons = {
@@ -8,13 +8,13 @@ export const placeholderIcons = {
     'ph-templates',
     '<rect x="4" y="4.500" width="16" height="15" rx="2"/><path d="M4 9h16M9.500 9v10.500"/>',
   ),
-  smartTable: toolbarIcons.smartTable,
-  bulletedList: toolbarIcons.bulletedList,
-  numberedList: toolbarIcons.numberedList,
-  checkbox: toolbarIcons.checkbox,
-  todoList: toolbarIcons.todoList,
-  image: toolbarIcons.image,
-  files: toolbarIcons.attachment,
+  smartTable: editorIcons.smartTable,
+  bulletedList: editorIcons.bulletedList,
+  numberedList: editorIcons.numberedList,
+  checkbox: editorIcons.checkbox,
+  todoList: editorIcons.todoList,
+  image: editorIcons.image,
+  files: editorIcons.attachment,
   audio: defineIcon(
     'ph-audio',
     '<rect x="9.500" y="4" width="5" height="10" rx="2.500"/><path d="M6 11.500a6 6 0 0012 0M12 17.500V20"/>',
@@ -23,7 +23,7 @@ export const placeholderIcons = {
     'ph-video',
     '<rect x="4" y="6" width="11" height="12" rx="2"/><path d="M15 11l5-3v8l-5-3z"/>',
   ),
-  ai: toolbarIcons.ai,
+  ai: editorIcons.ai,
   more: commonIcons.more,
   slides: defineIcon(
     'ph-slides',

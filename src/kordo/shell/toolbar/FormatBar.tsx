@@ -1,14 +1,15 @@
+import { computePosition, flip, offset, shift } from '@floating-ui/dom';
 import { type MouseEvent, useContext, useLayoutEffect, useRef } from 'react';
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
 import { analyticsHelper, EventAction, EventLabel } from '../../base/analytics/analyticsTracker';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { viewContext } from '../../base/views/viewContext';
+import { editorIcons as icons } from '../../base/widgets/editorIcons';
 import { runToolbarCommand } from './runToolbarItem';
 import { ToolbarButton } from './ToolbarButton';
 import classes from './toolbar.module.css';
-import { toolbarIcons as icons } from './toolbarIcons';
 import { toolbarHeight } from './toolbarPlace';
-import { shownHighlight, shownTextColor, useToolbarState } from './toolbarState';
+import { highlightBarColor, shownTextColor, useToolbarState } from './toolbarState';
 
 interface BarButton {
   cmd: string;
@@ -45,12 +46,18 @@ const marks: BarButton[] = [
 const gap = 8;
 
 /** Above the start of the selection, or below it where the page begins; never outside the window. */
-function place(bar: HTMLElement, line: { left: number; top: number; bottom: number }): void {
-  const { offsetWidth: width, offsetHeight: height } = bar;
-  const above = line.top - height - gap;
-  const left = Math.max(gap, Math.min(line.left, document.documentElement.clientWidth - width - gap));
-  bar.style.left = `${left}px`;
-  bar.style.top = `${above > toolbarHeight ? above : line.bottom + gap}px`;
+async function place(bar: HTMLElement, line: { left: number; top: number; bottom: number }): Promise<void> {
+  const start = { getBoundingClientRect: () => new DOMRect(line.left, line.top, 0, line.bottom - line.top) };
+  const { x, y } = await computePosition(start, bar, {
+    strategy: 'fixed',
+    placement: 'top-start',
+    middleware: [
+      offset(gap),
+      flip({ padding: { top: toolbarHeight }, crossAxis: false }),
+      shift({ padding: gap }),
+    ],
+  });
+  Object.assign(bar.style, { left: `${x}px`, top: `${y}px` });
 }
 
 function Bar({ from }: { from: number }) {
@@ -61,7 +68,8 @@ function Bar({ from }: { from: number }) {
   useLayoutEffect(() => {
     if (!view) return;
     const follow = () => {
-      if (bar.current && from <= view.state.doc.content.size) place(bar.current, view.coordsAtPos(from, 1));
+      if (bar.current && from <= view.state.doc.content.size)
+        void place(bar.current, view.coordsAtPos(from, 1));
     };
     follow();
     const moves = ['scroll', 'resize'];
@@ -114,7 +122,7 @@ function Bar({ from }: { from: number }) {
       <ToolbarButton
         label="SelectMenu.Highlight"
         icon={icons.highlight}
-        color={shownHighlight(topMenu.highlightColor, dark)}
+        color={highlightBarColor(topMenu.highlightColor, dark)}
         selected={Boolean(styles.state.highlight)}
         data-cmd="highlight"
         data-value={topMenu.highlightColor}
@@ -135,7 +143,9 @@ function Bar({ from }: { from: number }) {
 
 /** The bar that stands over a text selection on the desktop. */
 export function FormatBar() {
-  const isShown = useStoreValue(state => state.selectMenu.show && state.noteInformation.editable);
+  const isShown = useStoreValue(
+    state => state.selectMenu.show && state.noteInformation.editable && !state.convertMenu.show,
+  );
   const from = useStoreValue(state => state.selectMenu.from);
   return isShown && from !== null && <Bar from={from} />;
 }

@@ -3,10 +3,10 @@ import { analyticsHelper, EventAction, EventLabel } from '../../base/analytics/a
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { hideInsertMenu, showInsertMenu, type TopMenuState } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
+import { editorIcons } from '../../base/widgets/editorIcons';
 import { closeSubmenu } from './runToolbarItem';
 import { ToolbarButton } from './ToolbarButton';
 import classes from './toolbar.module.css';
-import { toolbarIcons } from './toolbarIcons';
 import type { ToolbarState } from './toolbarState';
 
 /** Where the caret stands, a new block has no place. */
@@ -42,7 +42,7 @@ export function InsertBlockButton({ state }: { state: ToolbarState }) {
     <ToolbarButton
       tabIndex={0}
       label="SelectMenu.InsertBlock"
-      icon={toolbarIcons.insert}
+      icon={editorIcons.insert}
       className={classes.insert}
       disabled={isDimmed(state.topMenu)}
       selected={state.isInsertMenuOpen}

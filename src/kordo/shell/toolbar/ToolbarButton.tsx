@@ -1,4 +1,4 @@
-import { type ButtonHTMLAttributes, memo } from 'react';
+import { type ButtonHTMLAttributes, createContext, memo, useContext } from 'react';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
@@ -34,9 +34,14 @@ export interface ToolbarButtonProps
   /** The colour that it applies, as a bar below the icon. */
   color?: string;
   selected?: boolean;
+  /** Its tooltip shows while it is selected too. */
+  alwaysTip?: boolean;
   /** It opens a submenu. */
   arrow?: boolean;
 }
+
+/** Where the controls' tooltips are drawn when they stand in the page that frames this one. */
+export const tooltipContainer = createContext<Element | null>(null);
 
 const joined = (...names: unknown[]) => names.filter(Boolean).join(' ');
 
@@ -53,12 +58,19 @@ export const ToolbarButton = memo(function ToolbarButton({
   selected = false,
   disabled = false,
   arrow,
+  alwaysTip,
   className,
   ...attributes
 }: ToolbarButtonProps) {
   const [name] = kordoL10n.t(label).split(/[:：\n]/);
   return (
-    <MenuItem label={label} selected={selected} className={classes.tip}>
+    <MenuItem
+      label={label}
+      selected={selected}
+      allwaysShow={alwaysTip}
+      container={useContext(tooltipContainer)}
+      className={classes.tip}
+    >
       <button
         type="button"
         tabIndex={-1}

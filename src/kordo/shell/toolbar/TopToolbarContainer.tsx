@@ -1,13 +1,13 @@
-import { type KeyboardEvent, type MouseEvent, useEffect, useRef } from 'react';
+import { type KeyboardEvent, type MouseEvent, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { analyticsHelper, EventAction } from '../../base/analytics/analyticsTracker';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { pageCommands } from '../../base/editor/pageCommands';
 import { hideConvertMenu } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
-import { startMirroring } from './mirrorToParent';
 import { closeSubmenu, runToolbarItem } from './runToolbarItem';
 import { Submenu } from './submenus/Submenu';
+import { tooltipContainer } from './ToolbarButton';
 import { TopToolbar } from './TopToolbar';
 import classes from './toolbar.module.css';
 import { parentToolbarPlace } from './toolbarPlace';
@@ -86,10 +86,6 @@ function onKeyDown(event: KeyboardEvent<HTMLElement>): void {
 /** The desktop toolbar above the note. One handler on it acts for all its controls. */
 export function TopToolbarContainer() {
   const container = useRef<HTMLDivElement>(null);
-  useEffect(() => {
-    if (parentToolbarPlace) startMirroring();
-  }, []);
-
   const toolbar = (
     // biome-ignore lint/a11y/noNoninteractiveElementInteractions: it acts for the buttons inside.
     <div
@@ -103,7 +99,9 @@ export function TopToolbarContainer() {
       onDoubleClick={onDoubleClick}
       onKeyDown={onKeyDown}
     >
-      <TopToolbar />
+      <tooltipContainer.Provider value={parentToolbarPlace}>
+        <TopToolbar />
+      </tooltipContainer.Provider>
       <Submenu container={container} />
     </div>
   );

@@ -9,13 +9,13 @@ interface Target {
 }
 
 function firstBlockWithText(doc: Node): number {
-  let found = 0;
+  let found: number | undefined;
   doc.descendants((node, pos) => {
-    if (found || node.type.name === 'todolist' || !node.textContent) return !found;
+    if (found !== undefined || node.type.name === 'todolist' || !node.textContent) return found === undefined;
     found = pos;
     return false;
   });
-  return found;
+  return found ?? 0;
 }
 
 /** The block that stands directly in the note or in a table cell, or the innermost that is more than a line. */

@@ -1,6 +1,7 @@
 import { iconSprite } from '../../../common/ui/icons/iconSprite';
 import { platform } from '../../base/config/platform';
 import { parentDocument } from '../../base/utils/domUtils';
+import { parentToolbarPlace } from './toolbarPlace';
 
 const copyClass = 'style-sync-from-kordo';
 const copiedSpriteId = 'editor-svg';
@@ -68,10 +69,12 @@ function restartIconMirroring(): void {
   new MutationObserver(mirrorIconsToParent).observe(iconSprite(), { childList: true });
 }
 
-/** Keeps the parent's copies up to date for the page's life. */
+/** Keeps the parent's copies up to date for the page's life. It runs once, when the page's script loads. */
 export function startMirroring(): void {
   if (!isInMediaCarrierPage()) return;
   for (const old of parentDocument()?.querySelectorAll(`.${copyClass}`) ?? []) old.remove();
+  // The toolbar of a page that stood in the frame before.
+  parentToolbarPlace?.replaceChildren();
   mirrorStylesToParent();
   new MutationObserver(mirrorStylesToParent).observe(document.head, { childList: true, subtree: true });
   const whenParsed = () => setTimeout(restartIconMirroring, 200);

@@ -1,22 +1,22 @@
 import type { ReactNode } from 'react';
+import { EventLabel } from '../../../common/analytics/vocabulary';
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
-import { EventLabel } from '../../base/analytics/analyticsVocabulary';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { kordoL10n } from '../../base/l10n/localizer';
+import { editorIcons as icons } from '../../base/widgets/editorIcons';
 import { AIButton } from './AIButton';
 import { blockTypeNames } from './blockTypeNames';
 import { fontDisplayName } from './fontChoices';
 import { InsertBlockButton } from './InsertBlockButton';
 import { SplitButton, ToolbarButton, type ToolbarButtonProps } from './ToolbarButton';
 import classes from './toolbar.module.css';
-import { toolbarIcons as icons } from './toolbarIcons';
 import {
   currentBlockType,
   currentFontName,
   currentFontSize,
+  highlightBarColor,
   isTextDisabled,
-  shownHighlight,
   shownTextColor,
   type ToolbarState,
 } from './toolbarState';
@@ -44,6 +44,7 @@ const toggle = (cmd: string, label: string, icon: IconSymbol, eventLabel?: strin
       label={label}
       icon={icon}
       selected={Boolean(state.styles.state[cmd])}
+      alwaysTip={cmd === 'strikethrough'}
       disabled={isTextDisabled(state.topMenu)}
       data-cmd={cmd}
       data-event-label={eventLabel}
@@ -126,7 +127,7 @@ function highlight(state: ToolbarState): ReactNode {
         label,
         disabled,
         icon: icons.highlight,
-        color: shownHighlight(highlightColor, state.dark),
+        color: highlightBarColor(highlightColor, state.dark),
         'data-cmd': 'highlight',
         'data-value': highlightColor,
         'data-event-label': EventLabel.TopbarClickHighlightColor,

@@ -23,7 +23,27 @@ function shownColor(color: string, palette: ColourPalette, dark: boolean): strin
 }
 
 export const shownTextColor = (color: string, dark: boolean) => shownColor(color, textColorPalette, dark);
-export const shownHighlight = (color: string, dark: boolean) => shownColor(color, highlightPalette, dark);
+
+/** A thin bar in a highlight's own pale colour would hardly show: these stand for the palette's entries. */
+const barColors = [
+  '#FFEC74',
+  '#D7E078',
+  '#C3E7AE',
+  '#B8ECCC',
+  '#B6EFE7',
+  '#B9D8F8',
+  '#CBCDEF',
+  '#FDCEE2',
+  '#F8C5B5',
+  '#F8C99B',
+  '#CDCDCD',
+  'transparent',
+];
+
+export function highlightBarColor(color: string, dark: boolean): string {
+  const shown = shownColor(color, highlightPalette, dark);
+  return (!dark && barColors[highlightPalette.light.indexOf(shown.toUpperCase())]) || shown;
+}
 
 /** The text tools can't act on what is selected. */
 export function isTextDisabled({ hasText, titleFocused, isInCodeblock }: TopMenuState): boolean {

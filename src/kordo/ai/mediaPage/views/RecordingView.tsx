@@ -50,6 +50,8 @@ export function RecordingView(props: RecordingViewProps) {
       />
       <div className={classes.panes}>
         <div className={`${classes.note} ${tab === 'note' ? '' : classes.away}`}>
+          {/* The editor looks for this place when it loads, and draws its toolbar into it. */}
+          <div id="top-menu-container" className={classes.toolbarPlace} />
           <EditorFrame wjurl={wjurl} bridge={bridge} />
           <Overlay {...overlay} />
         </div>

@@ -2,8 +2,8 @@ import type { Node } from 'prosemirror-model';
 import { afterEach, beforeEach, expect, it, test, vi } from 'vitest';
 import { editorConfig } from '../../../base/config/editorConfig';
 import { platform } from '../../../base/config/platform';
-import { make, marked, openEditor, p } from '../../testEditor';
-import { testNote } from '../testNote';
+import { make, marked, openEditor, p } from '../../testing/testEditor';
+import { testNote } from '../../testing/testNote';
 import { toBlockNoteDocument } from './presentationCommand';
 
 beforeEach(() => {

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { make, openEditor, p, run, shape } from '../../testEditor';
+import { make, openEditor, p, run, shape } from '../../testing/testEditor';
 import { printModeCommand } from './printModeCommand';
 
 it('prints all of the note, and folds again what was folded before', () => {

@@ -1,6 +1,7 @@
 import type { Node } from 'prosemirror-model';
 import type { Transaction } from 'prosemirror-state';
 import type { CommandModule } from '../../../base/commands/commandModule';
+import { noteLives } from '../../../base/editor/noteLives';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
 import { applyFoldedBlocks, FoldState, foldedBlockIds } from '../../../base/utils/foldedBlocks';
 import { SetAttrsStep } from '../../../base/views/SetAttrsStep';
@@ -11,7 +12,19 @@ const printed = ['table', 'smarttable', 'codeblock'];
 /** The blocks that print mode has opened, to be folded again when it ends. */
 let opened: string[] = [];
 
-export const pageComponents = () => document.querySelector<HTMLElement>('vq-components');
+const layers = () => [...document.querySelectorAll<HTMLElement>('vq-components, vq-panels')];
+
+/** Shows or hides all that the page draws above and around the note. */
+export function showPageComponents(isShown: boolean): void {
+  for (const { style } of layers()) style.display = isShown ? '' : 'none';
+}
+
+// The next note is shown as any other.
+noteLives.onEveryEnd(() => {
+  opened = [];
+  document.body.classList.remove('printMode');
+  showPageComponents(true);
+});
 
 function setPrintMode(tr: Transaction, doc: Node, printMode: boolean): void {
   doc.forEach((node, pos) => {
@@ -28,8 +41,7 @@ export const printModeCommand: CommandModule = {
     const isOn = value === true || value === 'true';
     const { tr, doc } = state;
     document.body.classList.toggle('printMode', isOn);
-    const components = pageComponents();
-    if (components) components.style.display = isOn ? 'none' : '';
+    showPageComponents(!isOn);
     if (isOn) opened = [...new Set([...opened, ...foldedBlockIds(state)])];
     applyFoldedBlocks(tr, opened, isOn ? FoldState.Open : FoldState.Close);
     if (!isOn) opened = [];
@@ -39,5 +51,5 @@ export const printModeCommand: CommandModule = {
     if (isOn) VisibilityObserver.showAll();
     return true;
   },
-  queryCommandValue: () => pageComponents()?.style.display === 'none',
+  queryCommandValue: () => layers()[0]?.style.display === 'none',
 };

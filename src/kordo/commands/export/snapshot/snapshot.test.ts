@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, test, vi } from 'vitest';
 import { HostNotifier } from '../../../base/host/hostNotifier';
-import { testPicture } from '../testNote';
+import { testPicture } from '../../testing/testNote';
 import { doSnapshot } from './doSnapshot';
 import { pagination } from './pagination';
 

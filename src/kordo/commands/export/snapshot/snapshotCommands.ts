@@ -2,10 +2,12 @@ import type { CommandModule } from '../../../base/commands/commandModule';
 import { platform } from '../../../base/config/platform';
 import { getEditorInstance } from '../../../base/editor/editorInstance';
 import { noteHeader } from '../../../base/editor/noteHeader';
+import { noteLives } from '../../../base/editor/noteLives';
 import { HostNotifier } from '../../../base/host/hostNotifier';
 import { getLogger } from '../../../base/log/logging';
 import { setNavbarState, setNoteTitle } from '../../../base/store/actions';
 import { dispatchToStore } from '../../../base/store/editorStore';
+import { screenshotClass } from '../../handlers/view/layoutCommands';
 import { doSnapshot } from './doSnapshot';
 
 const log = getLogger('snapshot');
@@ -41,15 +43,25 @@ async function picturesAreThere(note: HTMLElement | null): Promise<void> {
 }
 
 async function tellReady(left: Promise<void>): Promise<void> {
+  const life = noteLives.current;
   await left.catch(() => {});
   await wait(300);
   const note = noteElement();
-  await picturesAreThere(note);
+  await life.inTime(picturesAreThere(note));
   HostNotifier.send('snapshotReady', {
     success: true,
     height: (note?.clientHeight ?? 0) + (headerElement()?.getBoundingClientRect().height ?? 0),
     width: note?.clientWidth ?? 0,
   });
+}
+
+let untie: (() => void) | undefined;
+
+function leaveReading(): void {
+  untie?.();
+  document.body.classList.remove(readingClass, screenshotClass);
+  dispatchToStore(setNavbarState(false));
+  noteHeader.mount?.();
 }
 
 /** The first of three commands by which the host shares a note as pictures: the note as one reads it. */
@@ -64,6 +76,8 @@ export const snapshotStartCommand: CommandModule<{ title?: string }> = {
       dispatchToStore(setNavbarState(true));
       document.body.classList.add(readingClass);
       noteHeader.mount?.(true);
+      untie?.();
+      untie = noteLives.current.onEnd(leaveReading);
       void tellReady(left);
     } catch (error) {
       log.error('snapshotStart: 截屏准备失败', error);
@@ -87,11 +101,9 @@ export const snapshotFinishCommand: CommandModule = {
     try {
       run('screenshotmode', { start: false });
       run('printmode', false);
-      document.body.classList.remove(readingClass);
-      dispatchToStore(setNavbarState(false));
-      noteHeader.mount?.();
+      leaveReading();
       // The host page of a phone may have one of its own.
-      if (platform.getIsMobileClient()) (globalThis as any).cleanupNoteHeader?.();
+      if (platform.getIsMobileClient()) (globalThis as { cleanupNoteHeader?(): void }).cleanupNoteHeader?.();
       getEditorInstance()?.websocketProvider?.connect();
       return true;
     } catch (error) {

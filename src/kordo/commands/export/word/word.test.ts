@@ -3,8 +3,8 @@ import { beforeEach, describe, expect, it, test } from 'vitest';
 import { editorConfig } from '../../../base/config/editorConfig';
 import { setNoteInformation } from '../../../base/store/actions';
 import { dispatchToStore } from '../../../base/store/editorStore';
-import { make, marked, p, schema } from '../../testEditor';
-import { testNote, testPicture } from '../testNote';
+import { make, marked, p, schema } from '../../testing/testEditor';
+import { testNote, testPicture } from '../../testing/testNote';
 import { wordExport } from './exportWordCommand';
 import { wordDateRun } from './wordRuns';
 

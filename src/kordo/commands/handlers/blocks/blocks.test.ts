@@ -1,7 +1,7 @@
 import { undo } from 'prosemirror-history';
 import { beforeEach, expect, test } from 'vitest';
 import { setEditorInstance } from '../../../base/editor/editorInstance';
-import { ask, canRun, make, marked, openEditor, p, run, selectNode, shape } from '../../testEditor';
+import { ask, canRun, make, marked, openEditor, p, run, selectNode, shape } from '../../testing/testEditor';
 import { convertBlockCommand, deleteBlockCommand, placeInsertBlockCommand } from './blockCommands';
 import { codeBlockSettingCommand } from './codeBlockCommands';
 import { blockquoteCommand, calloutCommand, codeBlockCommand } from './wrapCommands';

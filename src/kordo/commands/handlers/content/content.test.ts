@@ -11,7 +11,7 @@ import { HostNotifier } from '../../../base/host/hostNotifier';
 import { resetContext, setContentLoaded, setNoteInformation } from '../../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
 import { bytesToBase64 } from '../../../base/utils/textCodecUtils';
-import { ask, canRun, make, openEditor, p, run, shape } from '../../testEditor';
+import { ask, canRun, make, openEditor, p, run, shape } from '../../testing/testEditor';
 import { changesCommand } from './changesCommand';
 import { type ContentSnapshot, contentCommand } from './contentCommand';
 import { rteContentCommand } from './rteContentCommand';

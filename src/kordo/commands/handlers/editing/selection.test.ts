@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { ask, make, openEditor, p, run } from '../../testEditor';
+import { ask, make, openEditor, p, run } from '../../testing/testEditor';
 import { selectionCommand } from './selectionCommands';
 
 const blocks = [p('ab'), make('hr'), p('cd')];

@@ -5,7 +5,7 @@ import { platform } from '../../../base/config/platform';
 import { HostNotifier } from '../../../base/host/hostNotifier';
 import { resetContext, setNoteInformation } from '../../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
-import { ask, canRun, make, marked, openEditor, p, run, select, shape } from '../../testEditor';
+import { ask, canRun, make, marked, openEditor, p, run, select, shape } from '../../testing/testEditor';
 import { linkPopoverPlugin } from '../../tools/links/linkPopoverPlugin';
 import { createLinkCommand } from './createLinkCommand';
 import { unlinkCommand } from './linkCommands';

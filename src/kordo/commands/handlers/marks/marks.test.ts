@@ -2,7 +2,7 @@ import { TextSelection } from 'prosemirror-state';
 import { beforeEach, expect, test } from 'vitest';
 import { editorConfig } from '../../../base/config/editorConfig';
 import { platform } from '../../../base/config/platform';
-import { ask, canRun, make, marked, openEditor, p, run, shape } from '../../testEditor';
+import { ask, canRun, make, marked, openEditor, p, run, shape } from '../../testing/testEditor';
 import { changeCaseCommand } from './changeCaseCommand';
 import { foreColourCommand, highlightCommand } from './colourCommands';
 import { fontSizeCommand } from './fontSizeCommand';

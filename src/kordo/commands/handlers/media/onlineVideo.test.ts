@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { platform } from '../../../base/config/platform';
-import { openEditor, p, run } from '../../testEditor';
+import { openEditor, p, run } from '../../testing/testEditor';
 import { onlineVideoCommand } from './mediaCommands';
 
 const client = platform.getClient();

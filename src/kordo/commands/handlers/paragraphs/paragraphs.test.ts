@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { editorConfig } from '../../../base/config/editorConfig';
-import { ask, canRun, make, marked, openEditor, p, run, shape } from '../../testEditor';
+import { ask, canRun, make, marked, openEditor, p, run, shape } from '../../testing/testEditor';
 import { removeFormatCommand } from '../marks/removeFormatCommand';
 import { alignCommand } from './alignCommand';
 import { headingCommand } from './headingCommand';

@@ -5,7 +5,7 @@ import { platform } from '../../../base/config/platform';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
 import { resetContext } from '../../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
-import { ask, canRun, make, marked, openEditor, p, run, shape } from '../../testEditor';
+import { ask, canRun, make, marked, openEditor, p, run, shape } from '../../testing/testEditor';
 import { findBlockPlugin } from '../../tools/search/findBlockPlugin';
 import { findPlugin } from '../../tools/search/findPlugin';
 import { searchHighlightPlugin } from '../../tools/search/searchHighlightPlugin';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { canRun, make, openEditor, p, run, select, shape } from '../../testEditor';
+import { canRun, make, openEditor, p, run, select, shape } from '../../testing/testEditor';
 import { controlTodosCommand, insertTodoCommand } from './todoCommands';
 
 const todo = (checked = false) => make('todo', [], { checked });

@@ -1,10 +1,8 @@
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { editorConfig } from '../../../base/config/editorConfig';
-import { platform } from '../../../base/config/platform';
 import { getEditorInstance } from '../../../base/editor/editorInstance';
 import { setDefaultFont } from '../../../base/store/actions';
 import { dispatchToStore } from '../../../base/store/editorStore';
-import { ptToPx } from '../../../base/utils/fontUtils';
 
 interface WebFont {
   fontname?: string;
@@ -45,21 +43,17 @@ export const setDefaultFontCommand: CommandModule<{
     const size = Number.parseInt(String(fontSize), 10);
     if (!(size > 0) && !fontFamily) return false;
     if (!dispatch) return true;
-    let style = '';
-    if (size > 0) {
-      style += `font-size:${platform.getIsWin() ? ptToPx(size) : size}px;`;
-      dispatchToStore(setDefaultFont({ defaultFontSize: size }));
-    }
+    if (size > 0) dispatchToStore(setDefaultFont({ defaultFontSize: size }));
     const config = editorConfig.getConfig();
     if (fontFamily) {
-      style += `font-family:${fontFamily};`;
       Object.assign(config.defaults, {
         fontname: fontFamily,
         fontDisplayName: fontDisplayName || fontFamily,
       });
       dispatchToStore(setDefaultFont({ defaultFontFamily: fontFamily }));
     }
-    view.setProps({ attributes: { style }, config } as object);
+    // The view takes the note's style from the store whenever it is updated.
+    view.setProps({ config });
     getEditorInstance()?.maybeStyleChangedNotification();
     return true;
   },

@@ -2,6 +2,7 @@ import type { EditorView } from 'prosemirror-view';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { editorConfig } from '../../../base/config/editorConfig';
 import { fullsizeHandlers, fullsizeState, updateFullsize } from '../../../base/editor/fullsizeHandlers';
+import { noteLives } from '../../../base/editor/noteLives';
 import { getLogger } from '../../../base/log/logging';
 import { focusEditor, setEditable } from '../editing/focusCommands';
 
@@ -10,9 +11,16 @@ const log = getLogger('fullsize');
 const boxStyles = ['position', 'overflow', 'top', 'left', 'width', 'height'] as const;
 let scrollToRestore = 0;
 
-function restore(view: EditorView): void {
+let untie: (() => void) | undefined;
+
+function leaveWindow(view: EditorView): void {
+  untie?.();
   for (const name of boxStyles) view.dom.style[name] = '';
   document.body.classList.remove('fullsize');
+}
+
+function restore(view: EditorView): void {
+  leaveWindow(view);
   if (editorConfig.getConfig()?.activeAfterSetup) {
     setEditable(view, fullsizeState(view).currentEditable ?? true);
     focusEditor(view.state, view);
@@ -38,6 +46,10 @@ function open(view: EditorView, bounds?: Bounds): boolean {
   for (const name of ['top', 'left', 'width', 'height'] as const) style[name] = `${bounds?.[name] ?? 0}px`;
   document.body.classList.add('fullsize');
   scrollToRestore = scrollY;
+  untie = noteLives.current.onEnd(() => {
+    leaveWindow(view);
+    view.setProps({ fullsize: {} });
+  });
   setEditable(view, false);
   const opened = handler.open(view, senderData);
   updateFullsize(view, { pending: false, enabled: opened });

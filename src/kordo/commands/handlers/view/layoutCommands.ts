@@ -1,7 +1,6 @@
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { editorConfig } from '../../../base/config/editorConfig';
 import type { NoteMargin } from '../../../base/config/initConfig';
-import { platform } from '../../../base/config/platform';
 import { getLogger } from '../../../base/log/logging';
 import {
   setEditorInfo,
@@ -12,7 +11,7 @@ import {
   zoomOut,
 } from '../../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
-import { computeNoteLayout } from '../../../base/utils/noteLayout';
+import { storeNoteLayout } from '../../../base/utils/noteLayout';
 
 const log = getLogger('layout');
 
@@ -53,7 +52,7 @@ export const boundsCommand: CommandModule = {
   },
 };
 
-const screenshotClass = 'screen-shot-mode';
+export const screenshotClass = 'screen-shot-mode';
 
 /** For a screenshot the note moves up over the place that its book cover keeps free. */
 export const screenshotModeCommand: CommandModule<{ start?: boolean }> = {
@@ -81,11 +80,7 @@ export const screenshotModeCommand: CommandModule<{ start?: boolean }> = {
 };
 
 function layOut(): void {
-  const { noteWidth, padding, marginRight } = computeNoteLayout({ editorWidth: document.body.clientWidth });
-  const paddingRight = Math.ceil(platform.getIsMobile() ? padding - 2 : padding);
-  dispatchToStore(
-    setEditorInfo({ width: noteWidth, paddingLeft: Math.floor(padding), paddingRight, marginRight }),
-  );
+  storeNoteLayout();
   dispatchToStore(showZoomPopover({ zoom: editorStore.getState().noteInformation.zoomValue }));
 }
 

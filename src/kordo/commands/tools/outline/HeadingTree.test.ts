@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { make, p } from '../../testEditor';
+import { make, p } from '../../testing/testEditor';
 import { type HeadingTreeNode, headingTreeOf } from './HeadingTree';
 
 const shapeOf = ({ node, children }: HeadingTreeNode): string =>

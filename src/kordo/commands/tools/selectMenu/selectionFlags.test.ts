@@ -2,7 +2,7 @@ import type { Node } from 'prosemirror-model';
 import { AllSelection, NodeSelection, type Selection, TextSelection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import { expect, test } from 'vitest';
-import { make, p } from '../../testEditor';
+import { make, p } from '../../testing/testEditor';
 import { hasSelectedText, selectionFlags } from './selectionFlags';
 
 const cell = (text: string, type?: string) => make('td', [p(text)], type ? { typeInfo: { type } } : {});

@@ -5,8 +5,8 @@ import { HostNotifier } from '../../../base/host/hostNotifier';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import { hideInsertMenu } from '../../../base/store/actions';
 import { dispatchToStore } from '../../../base/store/editorStore';
+import { editorIcons } from '../../../base/widgets/editorIcons';
 import { closeSubmenu } from '../runToolbarItem';
-import { toolbarIcons } from '../toolbarIcons';
 import type { SubmenuProps } from './Submenu';
 import { SubmenuBox } from './SubmenuBox';
 import { SubmenuItem } from './SubmenuItem';
@@ -33,12 +33,12 @@ export function AISubmenu({ container, state: { topMenu } }: SubmenuProps) {
   return (
     <SubmenuBox container={container}>
       {ai.helpMeWriteEnabled && (
-        <SubmenuItem icon={toolbarIcons.ai} disabled={cannotWrite} onClick={write}>
+        <SubmenuItem icon={editorIcons.ai} disabled={cannotWrite} onClick={write}>
           {kordoL10n.t('ai write')}
         </SubmenuItem>
       )}
       {ai.helpMeReadEnabled && (
-        <SubmenuItem icon={toolbarIcons.ai} onClick={read}>
+        <SubmenuItem icon={editorIcons.ai} onClick={read}>
           {kordoL10n.t('ai read')}
         </SubmenuItem>
       )}

@@ -1,6 +1,6 @@
 import { useState } from 'react';
+import { EventLabel } from '../../../../common/analytics/vocabulary';
 import { localStore } from '../../../../common/storage/localStore';
-import { EventLabel } from '../../../base/analytics/analyticsVocabulary';
 import { platform } from '../../../base/config/platform';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import { currentFontSize } from '../toolbarState';

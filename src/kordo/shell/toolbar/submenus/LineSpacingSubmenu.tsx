@@ -3,6 +3,7 @@ import { commonIcons } from '../../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../../common/ui/icons/Icon';
 import { analyticsHelper, EventAction, EventLabel } from '../../../base/analytics/analyticsTracker';
 import { platform } from '../../../base/config/platform';
+import { getEditorInstance } from '../../../base/editor/editorInstance';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import { runToolbarCommand } from '../runToolbarItem';
 import type { SubmenuProps } from './Submenu';
@@ -71,7 +72,11 @@ export function LineSpacingSubmenu({ container, state }: SubmenuProps) {
             }}
             onBlur={() => isCustom && text && apply(text)}
             onKeyDown={event => {
-              if (event.key === 'Enter') event.currentTarget.blur();
+              if (event.key !== 'Enter') return;
+              // The key must not arrive in the note.
+              event.preventDefault();
+              event.currentTarget.blur();
+              getEditorInstance()?.view.focus();
             }}
           />
         </label>

@@ -46,7 +46,10 @@ function OpenSubmenu({ name, container }: { name: string; container: SubmenuProp
     // The toolbar may stand in the page that frames this one.
     const pages = new Set([document, container.current?.ownerDocument ?? document]);
     const onPointerDown = ({ target }: Event) => {
-      if (!container.current?.contains(target as Node)) closeSubmenu();
+      if (container.current?.contains(target as Node)) return;
+      // What was typed into a field counts when the field is left, which must be before it goes.
+      container.current?.querySelector<HTMLElement>('input:focus')?.blur();
+      closeSubmenu();
     };
     for (const page of pages) page.addEventListener('pointerdown', onPointerDown, true);
     return () => {

@@ -1,3 +1,4 @@
+import { computePosition, flip, offset, shift, size } from '@floating-ui/dom';
 import { type CSSProperties, type ReactNode, type RefObject, useLayoutEffect, useRef } from 'react';
 import { editorStore } from '../../../base/store/editorStore';
 import classes from './submenu.module.css';
@@ -12,18 +13,19 @@ interface SubmenuBoxProps {
 const gap = 6;
 
 /** Below the control that opened it, or above where there is more room, and inside the window. */
-function place(box: HTMLElement, opener: HTMLElement): void {
-  const anchor = opener.getBoundingClientRect();
-  const origin = (box.offsetParent ?? document.body).getBoundingClientRect();
-  const { clientWidth, clientHeight } = box.ownerDocument.documentElement;
-  const below = clientHeight - anchor.bottom - gap;
-  const above = anchor.top - gap;
-  const opensUp = box.scrollHeight > below && above > below;
-  box.style.maxHeight = `${Math.max(opensUp ? above : below, 120) - gap}px`;
-  const left = anchor.left + anchor.width / 2 - box.offsetWidth / 2;
-  const inside = Math.max(gap, Math.min(left, clientWidth - box.offsetWidth - gap));
-  const top = opensUp ? anchor.top - gap - box.offsetHeight : anchor.bottom + gap;
-  Object.assign(box.style, { left: `${inside - origin.left}px`, top: `${top - origin.top}px` });
+async function place(box: HTMLElement, opener: HTMLElement): Promise<void> {
+  const fit = size({
+    padding: gap,
+    apply: ({ availableHeight }) => {
+      box.style.maxHeight = `${Math.max(availableHeight, 120)}px`;
+    },
+  });
+  const middleware = [offset(gap), flip({ padding: gap, crossAxis: false }), shift({ padding: gap }), fit];
+  const { x, y } = await computePosition(opener, box, { middleware });
+  Object.assign(box.style, { left: `${x}px`, top: `${y}px` });
+  box.querySelector('[aria-checked="true"]')?.scrollIntoView({ block: 'nearest' });
+  // Opened from the keyboard, it is used from there.
+  if (opener.matches(':focus-visible')) box.querySelector('button')?.focus();
 }
 
 /** The frame of every submenu of the toolbar. */
@@ -33,11 +35,7 @@ export function SubmenuBox({ container, width, className = '', children }: Subme
     const name = editorStore.getState().topMenu.expandedSubmenu;
     const openers = [...(container.current?.querySelectorAll<HTMLElement>(`[data-submenu="${name}"]`) ?? [])];
     const opener = openers.find(element => !element.closest('[inert]'));
-    if (!box.current || !opener) return;
-    place(box.current, opener);
-    box.current.querySelector('[aria-checked="true"]')?.scrollIntoView({ block: 'nearest' });
-    // Opened from the keyboard, it is used from there.
-    if (opener.matches(':focus-visible')) box.current.querySelector('button')?.focus();
+    if (box.current && opener) void place(box.current, opener);
   }, [container]);
   const style: CSSProperties = { width };
   return (

@@ -1,7 +1,7 @@
-import { EventLabel } from '../../../base/analytics/analyticsVocabulary';
+import { EventLabel } from '../../../../common/analytics/vocabulary';
 import { kordoL10n } from '../../../base/l10n/localizer';
+import { editorIcons as icons } from '../../../base/widgets/editorIcons';
 import { blockTypeNames } from '../blockTypeNames';
-import { toolbarIcons as icons } from '../toolbarIcons';
 import { currentBlockType } from '../toolbarState';
 import type { SubmenuProps } from './Submenu';
 import { SubmenuBox } from './SubmenuBox';

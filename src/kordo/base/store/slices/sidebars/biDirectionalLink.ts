@@ -6,8 +6,8 @@ export interface BiDirectionalLinkState {
   visible: boolean;
   type?: string;
   currentNodeGuid?: string;
-  nodes?: any[];
-  edges?: any[];
+  nodes?: { nodeGuid: string; nodeTitle?: string | null; nodeInternalUrl?: string }[];
+  edges?: { sourceNodeGuid: string; destinationNodeGuid: string }[];
 }
 
 export const SHOW_BIDIRECTIONALLINK_PAGE = 'SHOW_BIDIRECTIONALLINK_PAGE';

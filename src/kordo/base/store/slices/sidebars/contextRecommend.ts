@@ -1,16 +1,45 @@
 import { sliceReducer } from '../../../../../common/store/slice';
 import { RESET_CONTEXT } from '../../resetActions';
 
-/** What the host sent for a context panel, and whether the panel is open. */
+export interface ContextItem {
+  sourceId: string;
+  /** "note", "news", "people", "company", or another. */
+  kind: string;
+  author: string;
+  thumbnail: string;
+  link: string;
+  title: string;
+  date: string;
+  text: string;
+  canShare: boolean;
+}
+
+/** What the host sent for the recommendation panel, and whether the panel is open. */
 export interface ContextRecord {
   expanded?: boolean;
-  firstLaunchInfo?: any;
-  [member: string]: any;
+  contextSectionLabel?: string;
+  hideIndicatorLabelWhenExpanded?: string;
+  hideIndicatorLabelWhenCollapsed?: string;
+  firstLaunchInfo?: Record<string, string> | null;
+  chatButtonLabel?: string;
+  shareButtonLabel?: string;
+  toastNotificationHeaderLabel?: string;
+  toastNotificationFooterLabel?: string;
+  items?: ContextItem[];
+}
+
+/** What explains the recommendations. */
+export interface ContextInfoRecord {
+  expanded?: boolean;
+  headline?: string;
+  infoSections?: { type: 'note' | 'article' | 'person'; title: string; text: string }[];
+  buttonLabel?: string;
+  hideOnButtonClick?: boolean;
 }
 
 export interface ContextRecommendState {
   contextRecommendData: ContextRecord | null;
-  contextInfoData: ContextRecord | null;
+  contextInfoData: ContextInfoRecord | null;
 }
 
 export const SET_CONTEXT_RECOMMEND = 'SET_CONTEXT_RECOMMEND';
@@ -22,7 +51,7 @@ export const FOLD_CONTEXT_INFO = 'FOLD_CONTEXT_INFO';
 export const HIDE_CONTEXT_RECOMMEND_FIRSTLOADINFO = 'HIDE_CONTEXT_RECOMMEND_FIRSTLOADINFO';
 
 export const setContextRecommend = (payload: ContextRecord) => ({ type: SET_CONTEXT_RECOMMEND, payload });
-export const setContextInfo = (payload: ContextRecord) => ({ type: SET_CONTEXT_INFO, payload });
+export const setContextInfo = (payload: ContextInfoRecord) => ({ type: SET_CONTEXT_INFO, payload });
 export const cleanContextRecommend = () => ({ type: CLEAN_CONTEXT_RECOMMEND });
 export const cleanContextInfo = () => ({ type: CLEAN_CONTEXT_INFO });
 export const foldContextRecommend = (expanded: boolean) => ({

@@ -4,7 +4,7 @@ import { RESET_CONTEXT } from '../../resetActions';
 export interface HighlightBarState {
   visible: boolean;
   /** Where the search matches stand. */
-  positions: any[];
+  positions: { top: number }[][];
 }
 
 export const SHOW_HIGHLIGHT_BAR = 'HIGHLIGHT_SHOW';
@@ -14,7 +14,7 @@ export const CLEAR_HIGHLIGHT_BAR = 'HIGHLIGHT_CLEAR';
 
 export const showHighlightBar = () => ({ type: SHOW_HIGHLIGHT_BAR });
 export const hiddenHighlightBar = () => ({ type: HIDDEN_HIGHLIGHT_BAR });
-export const updateHighlightPosition = (positions: any[] = []) => ({
+export const updateHighlightPosition = (positions: HighlightBarState['positions'] = []) => ({
   type: UPDATE_POSITIONS,
   payload: { positions },
 });

@@ -1,6 +1,7 @@
 import { type EditorState, TextSelection, type Transaction } from 'prosemirror-state';
+import { EventAction, EventCategory } from '../../../../../common/analytics/vocabulary';
+import { sourceRuns } from '../../../../../common/trust/addresses';
 import { addAnalyticsMeta } from '../../../../base/analytics/analyticsPlugin';
-import { EventAction, EventCategory } from '../../../../base/analytics/analyticsVocabulary';
 import { trackMarkdownUsage } from '../../../../base/analytics/markdownUsage';
 import { atStartOfParagraph } from '../../../../base/lists/paragraphHelpers';
 import { EMPTY_IMAGE_URL } from '../../../../base/resources/resourceUrls';
@@ -142,6 +143,7 @@ const img: TypebehindRule = {
   name: 'img',
   match: byPattern(/!\[([^\]\n]+)\](?:\((\S+)\))?$/),
   process(state, dispatch, [, name, address = EMPTY_IMAGE_URL], start, end, trigger) {
+    if (sourceRuns(address)) return;
     const picture = state.schema.nodes.img.create({ url: address, src: address, alt: name });
     const found = replaceTyped(state, start, end, trigger, picture);
     if (!found) return;

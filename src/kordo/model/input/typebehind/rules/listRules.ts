@@ -1,10 +1,10 @@
 import type { EditorState, Transaction } from 'prosemirror-state';
-import { EventAction, EventCategory } from '../../../../base/analytics/analyticsVocabulary';
+import { EventAction, EventCategory } from '../../../../../common/analytics/vocabulary';
 import { trackMarkdownUsage } from '../../../../base/analytics/markdownUsage';
 import { innermostList } from '../../../../base/lists/listHelpers';
 import { applyIndent, liFor } from '../../../../base/lists/listItemHelpers';
 import { atStartOfParagraph } from '../../../../base/lists/paragraphHelpers';
-import { decodeSummary, summaryKind } from '../../../../base/schema/markerSummaryCodec';
+import { markerKind } from '../../../../base/schema/markerGroupFinder';
 import { runCommand } from '../../runCommand';
 import type { Trigger, TypebehindRule } from '../TypebehindRule';
 import { counted } from './blockRules';
@@ -63,7 +63,7 @@ const todo: TypebehindRule = {
     if (list && list.type.name !== 'ul') return;
     const checked = /x/i.test(mark ?? '');
     const typedEnd = end + typedLength(trigger);
-    if (summaryKind(decodeSummary($start.parent.attrs.summary))) {
+    if (markerKind($start.parent)) {
       // Lines of a book passage can't stand in a list.
       dispatch(state.tr.replaceWith(start, typedEnd, state.schema.nodes.todo.create({ checked })));
     } else {

@@ -1,9 +1,10 @@
 import type { CommandModule } from '../../../base/commands/commandModule';
+import { noteLives } from '../../../base/editor/noteLives';
 import { pageCommands } from '../../../base/editor/pageCommands';
 import { setDiffModeState, setNavbarState } from '../../../base/store/actions';
 import { dispatchToStore } from '../../../base/store/editorStore';
 import { applyFoldedBlocks, FoldState } from '../../../base/utils/foldedBlocks';
-import { pageComponents } from '../print/printModeCommand';
+import { showPageComponents } from '../../export/print/printModeCommand';
 
 /** Shows the note for comparison: all of it, with nothing that could change it. */
 export const diffModeCommand: CommandModule = {
@@ -13,8 +14,8 @@ export const diffModeCommand: CommandModule = {
     pageCommands().execCommand('active', false);
     dispatchToStore(setNavbarState(true));
     dispatchToStore(setDiffModeState({ enabled: true }));
-    const components = pageComponents();
-    if (components) components.style.display = 'none';
+    showPageComponents(false);
+    noteLives.current.onEnd(() => dispatchToStore(setDiffModeState({ enabled: false })));
     return true;
   },
 };

@@ -1,6 +1,6 @@
 import type { Node } from 'prosemirror-model';
 import { createSmartTable } from '../../base/tables/createSmartTable';
-import { make, marked, p, schema } from '../testEditor';
+import { make, marked, p, schema } from './testEditor';
 
 /** A picture of 200 by 100 pixels, drawn here. */
 export function testPicture(): string {

@@ -1,7 +1,7 @@
 import type { EditorView } from 'prosemirror-view';
-import type { CommandModule } from '../../../base/commands/commandModule';
-import { editorConfig } from '../../../base/config/editorConfig';
-import { HostNotifier } from '../../../base/host/hostNotifier';
+import type { CommandModule } from '../../base/commands/commandModule';
+import { editorConfig } from '../../base/config/editorConfig';
+import { HostNotifier } from '../../base/host/hostNotifier';
 
 /** What the commands use of the AI writer that hangs on the view. */
 interface AIHelper {

@@ -2,8 +2,8 @@ import { history } from 'prosemirror-history';
 import type { Node, Schema } from 'prosemirror-model';
 import { EditorState, NodeSelection, Selection, TextSelection } from 'prosemirror-state';
 import { EditorView } from 'prosemirror-view';
-import type { CommandModule } from '../base/commands/commandModule';
-import { createSchema } from '../base/schema/createSchema';
+import type { CommandModule } from '../../base/commands/commandModule';
+import { createSchema } from '../../base/schema/createSchema';
 
 export const schema: Schema = createSchema();
 

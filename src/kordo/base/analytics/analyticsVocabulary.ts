@@ -1,1 +1,0 @@
-export { EventAction, EventCategory, EventLabel } from '../../../common/analytics/vocabulary';

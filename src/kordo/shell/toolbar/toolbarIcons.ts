@@ -1,1 +1,0 @@
-export { editorIcons as toolbarIcons } from '../../base/widgets/editorIcons';
