@@ -29,7 +29,7 @@ export interface EditorDelegator {
   createLinkByMenu(): void;
   unlink(id: string | undefined): void;
   getNodeLink(id: string | undefined): string | null;
-  nodeIncludeLink(): string;
+  nodeIncludeLink(): boolean | string;
   getRightClickState(): string;
   handleNodeImageChange(id: string | undefined, image: RelatedImage | string): void;
   handleNodeImageDelete(id: string | undefined): void;

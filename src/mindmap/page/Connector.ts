@@ -1,5 +1,7 @@
+import { addressRuns, sourceRuns } from '../../common/trust/addresses';
 import type { EditorDelegator } from '../base/EditorDelegator';
 import type { EventHandler } from '../base/events/EventManager';
+import { noteLives } from '../base/noteLives';
 import { getHashMap } from '../base/tree/treeImages';
 import type { MindMapRoot, RelatedUrl } from '../base/tree/treeRecord';
 import { CLIENT_NOTIFY } from './clientNotify';
@@ -10,6 +12,8 @@ import type { NotifyDelegator } from './NotifyDelegator';
 export class Connector {
   readonly notifyDelegator: NotifyDelegator;
   readonly invoker: MindMapPage;
+  /** The mode that was asked for last, while the switch waits for its turn. */
+  private wantedMode?: string;
 
   constructor({ notifyDelegator, invoker }: { notifyDelegator: NotifyDelegator; invoker: MindMapPage }) {
     this.notifyDelegator = notifyDelegator;
@@ -17,7 +21,10 @@ export class Connector {
   }
 
   setup({ editorDelegator: core }: { editorDelegator: EditorDelegator }): void {
-    for (const [event, handler] of Object.entries(this.handlers(core))) core.subscribe(event, handler);
+    this.wantedMode = undefined;
+    // What a core says while its note ends would be taken for news of the next one.
+    for (const [event, handler] of Object.entries(this.handlers(core)))
+      core.subscribe(event, noteLives.current.guard(handler));
   }
 
   private handlers(core: EditorDelegator): Record<string, EventHandler> {
@@ -47,12 +54,16 @@ export class Connector {
       linkClicked({ data: { id, relatedUrl } }: { data: { id: string; relatedUrl: RelatedUrl } }) {
         page.editNodeId = id;
         const { type, url } = relatedUrl;
-        notify(CLIENT_NOTIFY.OPEN_NODE_LINK, { type, href: url, url });
+        if (!addressRuns(url)) notify(CLIENT_NOTIFY.OPEN_NODE_LINK, { type, href: url, url });
       },
-      openLink: ({ data }) => notify(CLIENT_NOTIFY.OEPN_LINK, data),
+      openLink: ({ data }) => sourceRuns(data?.href) || notify(CLIENT_NOTIFY.OEPN_LINK, data),
+      editedNodeChanged(id: string) {
+        page.editNodeId = id;
+      },
       editImage: askFor(CLIENT_NOTIFY.EDIT_IMAGE),
       insertImage: askFor(CLIENT_NOTIFY.INSERT_IMAGE),
-      previewImage: ({ data: { url = '', hash = '' } }) => notify(CLIENT_NOTIFY.PREVIEW_IMAGE, { url, hash }),
+      previewImage: ({ data: { url = '', hash = '' } }) =>
+        sourceRuns(url) || notify(CLIENT_NOTIFY.PREVIEW_IMAGE, { url, hash }),
       zoomout: signal(CLIENT_NOTIFY.ZOOMOUT),
       zoomin: signal(CLIENT_NOTIFY.ZOOMIN),
       deleteImage({ data: { id, hash } }: { data: { id: string; hash: string } }) {
@@ -76,7 +87,10 @@ export class Connector {
       },
       richTextStatus: relay(CLIENT_NOTIFY.RICHTEXT_STATUS),
       changeMode: (mode: string) => this.changeMode(mode),
-      toolbarStatus: relay(CLIENT_NOTIFY.TOOLBAR_STATUS),
+      toolbarStatus(status: { relatedUrl?: RelatedUrl }) {
+        const { relatedUrl, ...others } = status;
+        notify(CLIENT_NOTIFY.TOOLBAR_STATUS, addressRuns(relatedUrl?.url) ? others : status);
+      },
       focusChanged: relay(CLIENT_NOTIFY.FOCUS_CHANGED),
       nodeChanged: (id: string) => notify(CLIENT_NOTIFY.NODE_CHANGED, { id }),
       snapshotReady: (success: boolean) => notify(CLIENT_NOTIFY.SNAPSHOT_READY, { success }),
@@ -89,7 +103,7 @@ export class Connector {
         notify(CLIENT_NOTIFY.ANALYTICS, {
           action,
           label,
-          category: category || (onPhone ? usual : category),
+          category: category || (onPhone ? usual : ''),
           dimensions,
         });
       },
@@ -99,19 +113,27 @@ export class Connector {
 
   private changeMode(mode: string): void {
     const page = this.invoker;
-    if (page.mode === mode || !page.modules[mode]) return;
+    if (!Object.hasOwn(page.modules, mode)) return;
+    const isWaiting = this.wantedMode !== undefined;
+    if (!isWaiting && page.mode === mode) return;
+    this.wantedMode = mode;
+    if (isWaiting) return;
     page.execCommand('cancelediting');
     // The text that was being edited is in the tree only after this turn.
-    setTimeout(() => {
-      const core = page.editorDelegator;
-      if (!core) return;
-      const tree = core.getData();
-      this.notifyDelegator.notify(CLIENT_NOTIFY.MODE_CHANGED, { mode });
-      core.cleanup();
-      page.mode = mode;
-      (globalThis as { aiEventSource?: { close(): void } }).aiEventSource?.close();
-      if (!('id' in tree)) return;
-      page.showTree({ ...(tree as MindMapRoot), mode }, mode);
-    });
+    noteLives.current.setTimeout(() => this.switchCore());
+  }
+
+  private switchCore(): void {
+    const { invoker: page, wantedMode: mode } = this;
+    this.wantedMode = undefined;
+    const tree = page.getTree();
+    if (!mode || mode === page.mode || !tree) return;
+    const life = noteLives.current;
+    this.notifyDelegator.notify(CLIENT_NOTIFY.MODE_CHANGED, { mode });
+    // The host may answer with another note at once.
+    if (life.isOver) return;
+    page.closeCore();
+    page.mode = mode;
+    page.showTree({ ...tree, mode }, mode);
   }
 }

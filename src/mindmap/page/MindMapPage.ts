@@ -1,17 +1,31 @@
 import { parseJson } from '../../common/text/parseJson';
+import { endAIWork } from '../base/ai/aiWork';
 import type { EditorDelegator } from '../base/EditorDelegator';
 import type { MindMapConfigs } from '../base/MindMapConfigs';
+import { noteLives } from '../base/noteLives';
 import { PLATFORM, SETUP_STATE } from '../base/pageConstants';
 import { getHashProperty } from '../base/tree/treeImages';
 import type { BaseUrl, MindMapRoot, ResourceMap } from '../base/tree/treeRecord';
 import { Connector } from './Connector';
 import { type CoreLoaders, coreOf, cores } from './cores';
+import { isSameTree } from './isSameTree';
 import { NotifyDelegator } from './NotifyDelegator';
 import { type MindMapSetupOptions, normalizeOptions } from './normalizeOptions';
-import { pageCommands, pageQueries } from './pageCommands';
+import { pageCommands } from './pageCommands';
 import { log, redact } from './pageLog';
+import { pageQueries } from './pageQueries';
+import { handOverSettings, keepSetting, showTheme } from './pageSettings';
+import { showUnreadable } from './showUnreadable';
 
 const holds = (table: object | undefined, name: string): boolean => !!table && Object.hasOwn(table, name);
+
+function optionsOf(payload: MindMapSetupOptions | string | undefined): MindMapSetupOptions | undefined {
+  try {
+    return typeof payload === 'string' ? parseJson(payload) : payload;
+  } catch {
+    return undefined;
+  }
+}
 
 /** The page's one object for the host: it sets notes up, and hands calls to the core that shows the tree. */
 export class MindMapPage {
@@ -20,7 +34,9 @@ export class MindMapPage {
   readonly connector = new Connector({ notifyDelegator: this.notifyDelegator, invoker: this });
   /** "mindmap" or "outline" while a core is loaded. */
   mode = '';
+  /** The core, from the moment that it can be asked. */
   editorDelegator?: EditorDelegator;
+  /** As the host last wanted them: every core starts from a copy. */
   configs?: MindMapConfigs;
   resourcesMap: ResourceMap = {};
   /** The tree as the host last knew it, as JSON text. */
@@ -28,70 +44,107 @@ export class MindMapPage {
   currentData?: string;
   /** The node that links and images from the host go to. */
   editNodeId?: string;
-  /** Counts the trees shown: a core that arrives after its tree was replaced stays unused. */
-  private shown = 0;
+  /** The page holds the tree itself until the core for it is ready. */
+  private coming?: { tree: MindMapRoot; isAsHostKnowsIt: boolean; core?: EditorDelegator };
 
   constructor(readonly modules: CoreLoaders = cores) {}
 
   setup(payload?: MindMapSetupOptions | string, rest: object = {}): number | undefined {
+    this.cleanup();
+    const life = noteLives.begin();
+    const options = optionsOf(payload);
     try {
       const { configs, data } = normalizeOptions({ options: payload, rest });
       const { mindmapData, resourcesMap, outlineModeEnabled } = data;
-      const options = typeof payload === 'string' ? parseJson(payload) : payload;
-      this.cleanup();
       this.resourcesMap = resourcesMap;
-      if (Object.keys(resourcesMap).length === 0)
-        this.notifyDelegator.notify('exportOrShareEnabled', { enabled: true });
       this.previousData = JSON.stringify(mindmapData);
       this.configs = {
-        callback: () => this.followCore(),
         data: mindmapData,
         module: mindmapData.module ?? false,
         platform: options?.rte?.platform ?? PLATFORM.ANDROID,
         ...configs,
       };
-      if (!configs.isCorvantaChina) {
-        this.showTree(mindmapData, 'mindmap');
-        return;
-      }
-      const mode = outlineModeEnabled && this.modules.outline ? 'outline' : 'mindmap';
-      mindmapData.mode = mode;
-      this.showTree(mindmapData, mode);
+      showTheme(configs.theme);
+      const { isCorvantaChina } = configs;
+      const mode = isCorvantaChina && outlineModeEnabled && this.modules.outline ? 'outline' : 'mindmap';
+      if (isCorvantaChina) mindmapData.mode = mode;
+      this.showTree(mindmapData, mode, true);
+      if (Object.keys(resourcesMap).length === 0)
+        this.notifyDelegator.notify('exportOrShareEnabled', { enabled: true });
+      if (!isCorvantaChina) return;
       this.notifyDelegator.notify('setupDone');
       return SETUP_STATE.SUCCEED;
     } catch (error) {
       log.error(String(error));
+      this.closeCore();
+      this.previousData = undefined;
+      this.configs = undefined;
+      life.fail();
+      showTheme(options?.theme);
+      life.onEnd(showUnreadable(options?.rte?.locale));
       return SETUP_STATE.FAILED;
     }
   }
 
   /** Loads the core of that mode and gives it the tree. */
-  async showTree(data: MindMapRoot, mode: string): Promise<void> {
-    this.shown += 1;
-    const { shown } = this;
+  async showTree(tree: MindMapRoot, mode: string, isAsHostKnowsIt = false): Promise<void> {
+    const coming: NonNullable<MindMapPage['coming']> = { tree, isAsHostKnowsIt };
+    this.coming = coming;
     try {
       const Core = coreOf(await this.modules[mode]!());
-      if (shown !== this.shown || !this.configs) return;
-      this.editorDelegator = new Core(data === this.configs.data ? this.configs : { ...this.configs, data });
+      if (coming !== this.coming || !this.configs) return;
+      const given = { ...this.configs, data: coming.tree };
+      const callback = () => {
+        if (coming === this.coming) this.followCore(given);
+      };
+      coming.core = new Core({ ...given, callback });
       this.mode = mode;
     } catch (error) {
       log.error(`the ${mode} core can't be loaded: ${error}`);
     }
   }
 
-  private followCore(): void {
-    if (this.editorDelegator) this.connector.setup({ editorDelegator: this.editorDelegator });
+  /** The core is ready, and learns what the host has said since it was made. */
+  private followCore(given: MindMapConfigs): void {
+    const { core, tree, isAsHostKnowsIt } = this.coming ?? {};
+    if (!core || !tree || !this.configs) return;
+    this.coming = undefined;
+    this.editorDelegator = core;
+    if (tree !== given.data) core.update(tree);
+    handOverSettings(core, given, this.configs);
+    if (this.resourceBaseUrlList.length) core.setResourceBaseUrlList?.(this.resourceBaseUrlList);
+    // What a core fills in for itself is no change of the note.
+    if (isAsHostKnowsIt) this.previousData = JSON.stringify(core.getData());
+    noteLives.current.stand();
+    this.connector.setup({ editorDelegator: core });
     this.checkShareEnabled();
   }
 
-  execCommand(name: string, value?: any, ...more: unknown[]): unknown {
+  /** The host's newer tree takes the place of the one that is shown, or about to be. */
+  replaceTree(tree: MindMapRoot): void {
+    const core = this.editorDelegator;
+    if (!core && !this.coming) return;
+    if (this.coming) Object.assign(this.coming, { tree, isAsHostKnowsIt: true });
+    core?.update(tree);
+    this.previousData = JSON.stringify(core?.getData() ?? tree);
+  }
+
+  /** What a save would hold; nothing until the note stands. */
+  getTree(): MindMapRoot | undefined {
+    if (!noteLives.current.stands) return;
+    const tree = this.editorDelegator?.getData() ?? this.coming?.tree;
+    return tree?.id ? (tree as MindMapRoot) : undefined;
+  }
+
+  execCommand(name: string, value?: unknown, ...more: unknown[]): unknown {
     log.info('EXEC COMMAND', name, JSON.stringify(redact(name, value)));
+    if (this.configs) keepSetting(this.configs, name, value);
     const core = this.editorDelegator;
     if (core && holds(core.commands?.execs, name)) {
       if (name !== 'switchmode') return core.execCommand(name, value, ...more);
-      return core.execCommand(name, typeof value === 'object' ? value?.mode : value);
+      return core.execCommand(name, typeof value === 'object' ? (value as { mode?: string })?.mode : value);
     }
-    if (holds(pageCommands, name)) pageCommands[name](this, value);
+    if (holds(pageCommands, name)) pageCommands[name](this, value as never);
   }
 
   queryCommandValue(name: string): string | undefined {
@@ -116,25 +169,25 @@ export class MindMapPage {
 
   /** Whether the tree has changed since the host last knew it; who asks is told once. */
   isModified(): boolean {
-    if (this.previousData === undefined || !this.editorDelegator) return false;
-    const data = JSON.stringify(this.editorDelegator.getData());
-    if (data === this.previousData || data === '{}') return false;
-    this.previousData = data;
+    const tree = this.getTree();
+    if (!tree || this.previousData === undefined) return false;
+    if (isSameTree(tree, JSON.parse(this.previousData))) return false;
+    this.previousData = JSON.stringify(tree);
     return true;
   }
 
   /** Tells the host once every image of the tree has an address that an export can use. */
   checkShareEnabled(list?: BaseUrl[] | string): void {
-    const { shown } = this;
-    const timer = setInterval(() => {
-      if (shown !== this.shown) return clearInterval(timer);
+    const life = noteLives.current;
+    const stop = life.setInterval(() => {
       const core = this.editorDelegator;
-      const tree = core?.getData();
-      if (!core || !tree || Object.keys(tree).length === 0) return;
-      clearInterval(timer);
+      const tree = this.getTree();
+      if (life.state === 'unreadable') stop();
+      if (!core || !tree) return;
+      stop();
       if (list) core.setResourceBaseUrlList?.(list);
-      const images = new Set(getHashProperty(tree as MindMapRoot)).size;
-      if (images === 0 || images === this.resourceBaseUrlList.length)
+      const known = new Set<string | undefined>(this.resourceBaseUrlList.map(({ hash }) => hash));
+      if (getHashProperty(tree).every(hash => !hash || known.has(hash)))
         this.notifyDelegator.notify('exportOrShareEnabled', { enabled: true });
     }, 200);
   }
@@ -147,12 +200,21 @@ export class MindMapPage {
   getCurrentMode(): void {}
   setupCopyHandler(): void {}
 
-  cleanup(): void {
-    this.shown += 1;
-    this.editorDelegator?.cleanup();
+  /** Takes the core off the page, ready or not, with the dialogs and answers that were meant for it. */
+  closeCore(): void {
+    const core = this.editorDelegator ?? this.coming?.core;
     this.editorDelegator = undefined;
+    this.coming = undefined;
+    endAIWork();
+    core?.cleanup();
+  }
+
+  cleanup(): void {
+    noteLives.end();
+    this.closeCore();
     this.editNodeId = undefined;
     this.previousData = undefined;
+    this.currentData = undefined;
     this.mode = '';
   }
 }

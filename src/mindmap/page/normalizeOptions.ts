@@ -2,7 +2,7 @@ import { parseJson } from '../../common/text/parseJson';
 import type { AIConfig, MindMapConfigs } from '../base/MindMapConfigs';
 import { setNodeImageUrl } from '../base/tree/treeImages';
 import type { MindMapResource, MindMapRoot, ResourceMap } from '../base/tree/treeRecord';
-import { newTreeMarkup, retrieveDataFromVqml } from '../base/tree/treeStorage';
+import { newTreeMarkup, readTreeOfNote } from '../base/tree/treeStorage';
 import { log, redact } from './pageLog';
 
 /** What the host sends to set the page up. */
@@ -53,7 +53,7 @@ function read(options: MindMapSetupOptions): NormalizedOptions {
   const { rte = {}, note = {}, env = {}, user = {}, outlineModeEnabled = false } = options;
   const { locale = 'zh-CN' } = rte;
   const markup = rte.vqml || rte.html || newTreeMarkup(titleOfNewNote(locale, outlineModeEnabled));
-  const mindmapData = retrieveDataFromVqml(markup).data as MindMapRoot;
+  const mindmapData = readTreeOfNote(markup);
   const resourcesMap = mapOf(rte.resources);
   setNodeImageUrl(mindmapData, resourcesMap);
   return {

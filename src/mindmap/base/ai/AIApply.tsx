@@ -3,8 +3,10 @@ import { localStore } from '../../../common/storage/localStore';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { textIcons } from '../../../common/ui/icons/textIcons';
+import { pageObject } from '../pageObject';
 import { bindPhoneNumber, checkPhoneNumber, getSMSCode, REGISTRATION_MESSAGE } from './accountServices';
 import classes from './aiApply.module.css';
+import { aiWork } from './aiWork';
 import { deployment } from './deployment';
 
 /** How the user's application for the AI stands. */
@@ -102,7 +104,7 @@ function PhoneBinding({ eventManager, onConfirm }: Pick<AIApplyProps, 'eventMana
   };
 
   const bind = async () => {
-    const { success } = await bindPhoneNumber({ phoneNumber, SMSCode, sessionId });
+    const { success } = await aiWork().inTime(bindPhoneNumber({ phoneNumber, SMSCode, sessionId }));
     if (!success) {
       setProblem('绑定失败');
       return;
@@ -111,7 +113,7 @@ function PhoneBinding({ eventManager, onConfirm }: Pick<AIApplyProps, 'eventMana
     if (!onConfirm) return;
     onConfirm();
     const mobile = `${phoneNumber.slice(0, 3)}*****${phoneNumber.slice(8)}`;
-    (globalThis as any).VQ?.execCommand('updateUserInfo', JSON.stringify({ mobile }));
+    pageObject()?.execCommand('updateUserInfo', JSON.stringify({ mobile }));
   };
 
   return (

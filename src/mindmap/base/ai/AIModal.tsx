@@ -1,15 +1,19 @@
 import DOMPurify from 'dompurify';
-import { type PointerEvent, useLayoutEffect, useRef, useState } from 'react';
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { textIcons } from '../../../common/ui/icons/textIcons';
 import type { AIConfig } from '../MindMapConfigs';
 import { isDesktopClient } from '../platform';
 import type { StringTable } from '../texts/StringTable';
+import { Modal } from '../ui/Modal';
 import { tellUser } from '../ui/tellUser';
+import { aiIcons } from './aiIcons';
 import classes from './aiModal.module.css';
 import { answerText, messageKey } from './answerText';
-import { deployment } from './deployment';
+import { deployment, isStaging } from './deployment';
+import { getServiceBaseUrl } from './getServiceBaseUrl';
+import { longestPrompt } from './promptClipboard';
 import { useAIService } from './useAIService';
 
 export interface AIModalProps {
@@ -27,7 +31,6 @@ export interface AIModalProps {
   user?: { userID?: unknown };
 }
 
-const longest = 200;
 const onlyLists = { ALLOWED_TAGS: ['ol', 'ul', 'li'], ALLOWED_ATTR: [] };
 
 /** Has the AI write an outline, shows it as it grows, and hands it over to become nodes. */
@@ -48,8 +51,7 @@ export function AIModal({
   const [pieces, setPieces] = useState<string[]>([]);
   const [vote, setVote] = useState('');
   const [requestId, setRequestId] = useState('');
-  const [place, setPlace] = useState({ left: 0, top: 0 });
-  const dialog = useRef<HTMLDivElement>(null);
+  const field = useRef<HTMLTextAreaElement>(null);
   const answerArea = useRef<HTMLDivElement>(null);
   const isDesktop = isDesktopClient(platform);
   const dispatch = (event: string, info: object) => eventManager?.dispatch(event, info);
@@ -68,22 +70,28 @@ export function AIModal({
   });
   const isBusy = status !== 'done';
   const hasAnswer = pieces.length > 0;
+  const isLocked = isBusy || hasAnswer;
   const answer = pieces.join('');
 
-  useLayoutEffect(() => {
-    const align = () => {
-      const anchor = anchorEl?.getBoundingClientRect();
-      const { offsetWidth, offsetHeight } = dialog.current!;
-      const inside = (value: number, room: number) => Math.max(8, Math.min(value, room - 8));
-      setPlace({
-        left: inside((anchor?.right ?? 0) + 28, window.innerWidth - offsetWidth),
-        top: inside(anchor?.top ?? 0, window.innerHeight - offsetHeight),
-      });
+  const besideAnchor = useMemo(
+    () => ({
+      getBoundingClientRect() {
+        const { right = 0, top = 0 } = anchorEl?.getBoundingClientRect() ?? {};
+        return { left: right + 28, top };
+      },
+    }),
+    [anchorEl],
+  );
+
+  // React overlooks a value that was set from outside, as the host's paste does.
+  useEffect(() => {
+    const textarea = field.current!;
+    const read = () => setPrompt(textarea.value);
+    for (const type of ['input', 'change']) textarea.addEventListener(type, read);
+    return () => {
+      for (const type of ['input', 'change']) textarea.removeEventListener(type, read);
     };
-    align();
-    window.addEventListener('resize', align);
-    return () => window.removeEventListener('resize', align);
-  }, [anchorEl]);
+  }, []);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each new piece is scrolled to.
   useLayoutEffect(() => {
@@ -110,134 +118,121 @@ export function AIModal({
   const report = () => {
     const uid = encodeURIComponent(btoa(String(user.userID ?? '')));
     const query = `requestId=${requestId}&from=AI_QOTL_Outline&uid=${uid}`;
-    openPage(deployment('web-site') && `${deployment('web-site')}/page/ai-report?${query}`);
-  };
-  const drag = (press: PointerEvent<HTMLElement>) => {
-    if (press.target !== press.currentTarget) return;
-    const frame = press.currentTarget;
-    frame.setPointerCapture(press.pointerId);
-    const { left, top } = place;
-    frame.onpointermove = event =>
-      setPlace({ left: left + event.clientX - press.clientX, top: top + event.clientY - press.clientY });
-    frame.onlostpointercapture = () => {
-      frame.onpointermove = null;
-    };
+    const site = deployment(isStaging(getServiceBaseUrl(hostName)) ? 'web-site-staging' : 'web-site');
+    openPage(site && `${site}/page/ai-report?${query}`);
   };
   const text = (key: string) => i18n.getString(`AI.modal.${key}`);
-  const voteButton = (name: string, sign: string) => (
+  const voteButton = (name: 'upvote' | 'downvote') => (
     <button
       type="button"
       aria-label={name}
       aria-pressed={vote === name}
       onClick={() => setVote(vote === name ? '' : name)}
     >
-      {sign}
+      <Icon icon={aiIcons[name]} size={18} />
     </button>
   );
 
   return (
-    <div
-      ref={dialog}
-      id="AI-Modal"
-      role="dialog"
-      aria-label="澜屿AI"
-      className={classes.dialog}
-      style={place}
-    >
-      <header className={classes.header} onPointerDown={drag}>
-        <Icon icon={textIcons.ai} size={22} />
-        <strong>澜屿AI</strong>
-        <button type="button" disabled={!requestId} aria-label="report" onClick={report}>
-          !
-        </button>
-        {deployment('ai-tips') && (
-          <button type="button" className={classes.tips} onClick={() => openPage(deployment('ai-tips'))}>
-            {text('tips')}
+    <Modal id="AI-Modal" role="dialog" aria-label="澜屿AI" anchorEl={besideAnchor} draggable>
+      <div className={classes.dialog}>
+        <header className={classes.header}>
+          <Icon icon={textIcons.ai} size={22} />
+          <strong>澜屿AI</strong>
+          <button type="button" disabled={!requestId} aria-label="report" onClick={report}>
+            <Icon icon={aiIcons.report} size={16} />
           </button>
+          {deployment('ai-tips') && (
+            <button type="button" className={classes.tips} onClick={() => openPage(deployment('ai-tips'))}>
+              {text('tips')}
+            </button>
+          )}
+          <button
+            type="button"
+            aria-label={text('cancel')}
+            onClick={() => {
+              track('close');
+              onClose?.();
+            }}
+          >
+            <Icon icon={commonIcons.close} size={18} />
+          </button>
+        </header>
+        <div className={`${classes.prompt} ${isLocked ? classes.locked : ''}`}>
+          <textarea
+            ref={field}
+            maxLength={longestPrompt}
+            placeholder={text('placeholder')}
+            disabled={isLocked}
+          />
+          <span className={classes.counter}>
+            <span className={prompt.length >= longestPrompt ? classes.full : prompt && classes.some}>
+              {prompt.length}
+            </span>
+            /{longestPrompt}
+          </span>
+          <button
+            type="button"
+            className={classes.send}
+            aria-label="send"
+            disabled={!prompt || isLocked}
+            onClick={() => write('enter_btn')}
+          >
+            <Icon icon={aiIcons.send} size={18} />
+          </button>
+        </div>
+        {hasAnswer && (
+          <div
+            ref={answerArea}
+            className={classes.answer}
+            // biome-ignore lint/security/noDangerouslySetInnerHtml: only lists without attributes are left.
+            dangerouslySetInnerHTML={{ __html: DOMPurify.sanitize(answer, onlyLists) }}
+          />
         )}
-        <button
-          type="button"
-          aria-label={text('cancel')}
-          onClick={() => {
-            track('close');
-            onClose?.();
-          }}
-        >
-          <Icon icon={commonIcons.close} size={18} />
-        </button>
-      </header>
-      <div className={classes.prompt}>
-        <textarea
-          maxLength={longest}
-          placeholder={text('placeholder')}
-          value={prompt}
-          disabled={isBusy || hasAnswer}
-          onChange={event => setPrompt(event.target.value)}
-        />
-        <span className={prompt.length >= longest ? classes.full : ''}>
-          {prompt.length}/{longest}
-        </span>
-        <button
-          type="button"
-          className={classes.send}
-          aria-label="send"
-          disabled={!prompt || isBusy || hasAnswer}
-          onClick={() => write('enter_btn')}
-        >
-          <Icon icon={commonIcons.chevronRight} size={20} />
-        </button>
+        {isBusy && <p className={classes.writing}>{i18n.getString('AI.writing')}</p>}
+        {hasAnswer && (
+          <>
+            <div className={classes.feedback}>
+              {voteButton('upvote')}
+              {voteButton('downvote')}
+              {aiConfig.notice && <span>{aiConfig.notice}</span>}
+            </div>
+            <footer className={classes.footer}>
+              <button
+                type="button"
+                disabled={isBusy}
+                onClick={() => {
+                  track('reset_btn');
+                  setVote('');
+                  setPieces([]);
+                }}
+              >
+                {text('rewrite')}
+              </button>
+              <button
+                type="button"
+                className={classes.main}
+                disabled={isBusy}
+                onClick={() => write('goon_btn')}
+              >
+                {text('continue')}
+              </button>
+              <button
+                type="button"
+                className={classes.main}
+                disabled={isBusy}
+                onClick={event => {
+                  event.stopPropagation();
+                  track('insert_btn');
+                  onConfirm?.(answer, 'leftbar');
+                }}
+              >
+                {text('insert')}
+              </button>
+            </footer>
+          </>
+        )}
       </div>
-      {hasAnswer && (
-        <div
-          ref={answerArea}
-          className={classes.answer}
-          // biome-ignore lint/security/noDangerouslySetInnerHtml: only lists without attributes are left.
-          dangerouslySetInnerHTML={{ __html: DOMPurify.sanitize(answer, onlyLists) }}
-        />
-      )}
-      {isBusy && <p className={classes.writing}>{i18n.getString('AI.writing')}</p>}
-      {hasAnswer && (
-        <>
-          <div className={classes.feedback}>
-            {voteButton('upvote', '👍')}
-            {voteButton('downvote', '👎')}
-            <span>{aiConfig.notice}</span>
-          </div>
-          <footer className={classes.footer}>
-            <button
-              type="button"
-              disabled={isBusy}
-              onClick={() => {
-                track('reset_btn');
-                setVote('');
-                setPieces([]);
-              }}
-            >
-              {text('rewrite')}
-            </button>
-            <button
-              type="button"
-              className={classes.main}
-              disabled={isBusy}
-              onClick={() => write('goon_btn')}
-            >
-              {text('continue')}
-            </button>
-            <button
-              type="button"
-              className={classes.main}
-              disabled={isBusy}
-              onClick={event => {
-                event.stopPropagation();
-                track('insert_btn');
-                onConfirm?.(answer, 'leftbar');
-              }}
-            >
-              {text('insert')}
-            </button>
-          </footer>
-        </>
-      )}
-    </div>
+    </Modal>
   );
 }

@@ -1,6 +1,6 @@
 import { md5 } from '@noble/hashes/legacy.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
-import { getServiceBaseUrl } from './getServiceBaseUrl';
+import { serviceAddress } from './getServiceBaseUrl';
 
 export const REGISTRATION_MESSAGE = {
   AVAILABLE: 'registration.available',
@@ -12,7 +12,7 @@ const digest = (text: string) => bytesToHex(md5(utf8ToBytes(text)));
 /** The answer of a service, or `otherwise` when it refuses or can't be reached. */
 async function ask<Answer>(address: string, otherwise: Answer, options?: RequestInit): Promise<Answer> {
   try {
-    const answer = await fetch(getServiceBaseUrl() + address, options);
+    const answer = await fetch(serviceAddress(address), options);
     return answer.status === 200 ? await answer.json() : otherwise;
   } catch {
     return otherwise;
@@ -23,7 +23,7 @@ export async function getAIRegistrationStatus({ hostName = '' } = {}): Promise<{
   status?: { code?: number };
   data?: { status?: number };
 }> {
-  const address = `${getServiceBaseUrl(hostName)}/third/ai-registration/v1/status?app=RIDEZ_EVED`;
+  const address = serviceAddress('/third/ai-registration/v1/status?app=RIDEZ_EVED', hostName);
   return (await fetch(address, { credentials: 'include' })).json();
 }
 

@@ -1,13 +1,24 @@
-import { deployment } from './deployment';
+import { deployment, isStaging } from './deployment';
+
+const switchPath = '/configfiles/json/com.morvelin.web/default/QZFrontEnd.AI';
+const longestWait = 2000;
+const off = { showAI: '0' };
 
 /** Whether AI writing is switched on for the desktop's mind maps. A map never waits long for the answer. */
 export async function getAIServiceStatus(): Promise<{ showAI: string }> {
-  const address = deployment('ai-switch');
-  if (!address) return { showAI: '0' };
+  const host = deployment(isStaging(location.host) ? 'config-host-staging' : 'config-host');
+  if (!host) return off;
+  const waiting = new AbortController();
+  const timer = setTimeout(() => waiting.abort(), longestWait);
   try {
-    const answer = await fetch(address, { credentials: 'omit', signal: AbortSignal.timeout(2000) });
-    return await answer.json();
+    const answer = await fetch(`https://${host}${switchPath}`, {
+      credentials: 'omit',
+      signal: waiting.signal,
+    });
+    return (await answer.json()) ?? off;
   } catch {
-    return { showAI: '0' };
+    return off;
+  } finally {
+    clearTimeout(timer);
   }
 }

@@ -1,3 +1,4 @@
+import { aiWork } from './aiWork';
 import { getServiceBaseUrl } from './getServiceBaseUrl';
 
 export type AIStatus = 'connecting' | 'content' | 'done';
@@ -29,7 +30,7 @@ const success = 8200;
 const openingTime = 120_000;
 export const appTypes = { zentova: 11, app: 0 };
 
-/** Holds the running answer, so that the page can end it when the view changes. */
+/** Holds the latest running answer, for the host's scripts. */
 const page = globalThis as { aiEventSource?: EventSource | null };
 
 function base64(bytes: Uint8Array): string {
@@ -60,6 +61,12 @@ export function requestAI({
 }: AIRequest): void {
   if (!desc) return;
   onStatusChange?.('connecting');
+  const base = getServiceBaseUrl(hostName);
+  if (!base) {
+    listeners.error?.(new Event('error'));
+    onStatusChange?.('done');
+    return;
+  }
   const requestId = base64(crypto.getRandomValues(new Uint8Array(16)));
   const query = [
     `app_type=${appTypes[platform]}`,
@@ -68,17 +75,21 @@ export function requestAI({
     `description=${urlSafeBase64Encode({ input: desc, continueAfter })}`,
     ...(auth ? [`auth=${auth}`] : []),
   ].join('&');
-  const stream = new EventSource(
-    `${getServiceBaseUrl(hostName)}/third/ai-gateway/text-completion-stream?${query}`,
-    { withCredentials: !auth },
-  );
+  const stream = new EventSource(`${base}/third/ai-gateway/text-completion-stream?${query}`, {
+    withCredentials: !auth,
+  });
   page.aiEventSource = stream;
 
-  const finish = () => {
+  const close = () => {
     clearTimeout(timer);
     if (page.aiEventSource === stream) page.aiEventSource = null;
     stream.onopen = stream.onmessage = stream.onerror = null;
     stream.close();
+  };
+  const untie = aiWork().onEnd(close);
+  const finish = () => {
+    untie();
+    close();
     onStatusChange?.('done');
   };
   const timer = setTimeout(finish, openingTime);

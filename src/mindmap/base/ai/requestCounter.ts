@@ -1,4 +1,4 @@
-import { getServiceBaseUrl } from './getServiceBaseUrl';
+import { serviceAddress } from './getServiceBaseUrl';
 import { type AIRequest, appTypes } from './requestAI';
 
 const unlimited = -10000;
@@ -9,10 +9,10 @@ export async function hasRequestsLeft({
   hostName,
   platform = 'zentova',
 }: Pick<AIRequest, 'auth' | 'hostName' | 'platform'>): Promise<boolean> {
-  const address = `${getServiceBaseUrl(hostName)}/third/ai-gateway/user-request-counter?app_type=${appTypes[platform]}`;
+  const path = `/third/ai-gateway/user-request-counter?app_type=${appTypes[platform]}`;
   try {
     const answer = await fetch(
-      address,
+      serviceAddress(path, hostName),
       auth ? { headers: { auth }, mode: 'cors', credentials: 'omit' } : { credentials: 'include' },
     );
     const { data } = await answer.json();

@@ -1,6 +1,7 @@
 import { isDesktopClient } from '../platform';
 import type { StringTable } from '../texts/StringTable';
 import { tellUser } from '../ui/tellUser';
+import { aiWork } from './aiWork';
 import { answerText, messageKey } from './answerText';
 import { requestAI } from './requestAI';
 import { hasRequestsLeft } from './requestCounter';
@@ -39,7 +40,7 @@ export async function runAIWriting(options: AIWriting): Promise<void> {
   const desc = text.replaceAll('\n', '');
   if (!desc) return;
   show(true);
-  if (!(await hasRequestsLeft({ auth, hostName, platform }))) {
+  if (!(await aiWork().inTime(hasRequestsLeft({ auth, hostName, platform })))) {
     show(false);
     tellUser(options, i18n.getString('AI.service.limited'));
     return;

@@ -4,14 +4,14 @@ export type EventHandler = (...args: any[]) => void;
 export class EventManager {
   events = new Map<string, EventHandler[]>();
 
-  /** Answers with how to remove the handler, and every one that joined the same event after it. */
+  /** Answers with how to remove that handler. */
   subscribe(name: string, handler: EventHandler): () => void {
-    const handlers = this.events.get(name) ?? [];
-    const position = handlers.length;
-    this.events.set(name, [...handlers, handler]);
+    // One function may be subscribed twice: each subscription is an entry of its own.
+    const entry: EventHandler = (...args) => handler(...args);
+    this.events.set(name, [...(this.events.get(name) ?? []), entry]);
     return () => {
-      const current = this.events.get(name);
-      if (current) this.events.set(name, current.slice(0, position));
+      const others = this.events.get(name)?.filter(other => other !== entry);
+      if (others) this.events.set(name, others);
     };
   }
 

@@ -1,42 +1,49 @@
 import { escapeMarkup } from '../../../common/text/escapeMarkup';
 import type { MindMapNode } from './treeRecord';
-import { newNodeId } from './walkTree';
+import { newNodeId, walkTree } from './walkTree';
 
-const isList = (element: Element | undefined) => element?.tagName === 'OL';
+const isList = ({ nodeName }: Node) => nodeName === 'OL' || nodeName === 'UL';
+
+/** The words of an item, without those of the lists in it. */
+function ownText(item: Node): string {
+  const parts = [...item.childNodes].map(part => {
+    if (part.nodeType === Node.TEXT_NODE) return part.textContent;
+    if (isList(part) || part.nodeName === 'LI') return ' ';
+    return /^(?:BR|P|DIV|H\d)$/.test(part.nodeName) ? ` ${ownText(part)} ` : ownText(part);
+  });
+  return parts.join('');
+}
+
+function readItem(item: Element, parent: string): MindMapNode {
+  const id = newNodeId();
+  const name = ownText(item).replace(/\s+/g, ' ').trim();
+  const html = `<p style='margin: 0;'>${escapeMarkup(name)}</p>`;
+  return { id, parent, name, html, children: readItems(item, id) };
+}
+
+/** A list that follows an item directly holds its children, like one inside it. */
+function readItems(holder: Element, parent: string): MindMapNode[] {
+  const nodes: MindMapNode[] = [];
+  let item: MindMapNode | undefined;
+  for (const element of holder.children) {
+    if (element.tagName === 'LI') {
+      item = readItem(element, parent);
+      nodes.push(item);
+    } else if (item && isList(element)) item.children?.push(...readItems(element, item.id));
+    else nodes.push(...readItems(element, parent));
+  }
+  return nodes;
+}
 
 interface ListSource {
-  /** Holds the list. */
+  /** Holds the items, bare or in lists. */
   node: Element;
   /** Receives the new nodes. */
   parentId: string;
-  /** The answer's own level, where items may stand bare or in several lists. */
-  flatten?: boolean;
 }
 
-/** Makes nodes of the numbered lists of an answer, and counts them. */
-export function batchGenerateNodes({ node, parentId, flatten = true }: ListSource): [MindMapNode[], number] {
-  let items = [...node.children];
-  if (flatten)
-    items = items.flatMap(item => (isList(item) ? [...item.children] : item.tagName === 'LI' ? [item] : []));
-  else if (items.length === 1 && isList(items[0])) items = [...items[0].children];
-
-  const nodes: MindMapNode[] = [];
-  let count = 0;
-  items.forEach((item, i) => {
-    if (isList(item)) return;
-    const id = newNodeId();
-    const name = (item.firstChild?.textContent ?? '').replaceAll('\n', '').trim();
-    let children: MindMapNode[] = [];
-    const convert = (source: Element) => {
-      const [made, below] = batchGenerateNodes({ node: source, parentId: id, flatten: false });
-      children = made;
-      count += below;
-    };
-    if (item.childNodes.length > 1) convert(item);
-    if (isList(items[i + 1])) convert(items[i + 1]);
-    const html = `<p style='margin: 0;'>${escapeMarkup(name)}</p>`;
-    nodes.push({ id, parent: parentId, name, html, children });
-    count += 1;
-  });
-  return [nodes, count];
+/** Makes nodes of the lists of an answer, and counts them. */
+export function batchGenerateNodes({ node, parentId }: ListSource): [MindMapNode[], number] {
+  const nodes = readItems(node, parentId);
+  return [nodes, nodes.flatMap(made => [...walkTree(made)]).length];
 }

@@ -2,6 +2,8 @@ import { parseInert } from '../../../common/dom/inertDocument';
 import { escapeMarkup } from '../../../common/text/escapeMarkup';
 import { parseJson } from '../../../common/text/parseJson';
 import { vqmlDoctype } from '../../../common/text/vqmlDoctype';
+import { ROOT_ID } from '../pageConstants';
+import { checkTree } from './checkTree';
 import { removeImageUrl } from './treeImages';
 import type { MindMapRoot, ResourceMap } from './treeRecord';
 
@@ -66,7 +68,7 @@ function decode(markup: string): string {
 }
 
 /** Earlier writers left line breaks inside the texts. */
-function parseTree(json: string): MindMapRoot {
+function parseTree(json: string): unknown {
   try {
     return parseJson(json);
   } catch (error) {
@@ -84,10 +86,23 @@ export function retrieveDataFromVqml(markup: string): StoredTree {
     const note = parseInert(decode(markup));
     const json = note.querySelector('center')?.textContent;
     const base64Img = note.querySelector('img')?.getAttribute('src') ?? undefined;
-    return { data: json ? parseTree(json) : {}, base64Img };
+    return { data: json?.trim() ? checkTree(parseTree(json)) : {}, base64Img };
   } catch (error) {
     throw new Error(`[RETRIEVE DATA FROM VQML FAILED]: ${error}`);
   }
+}
+
+/**
+ * The tree that a note is edited as. One that shows nothing starts from an empty root; one that shows
+ * something else is an error, since a save would replace it.
+ */
+export function readTreeOfNote(markup: string): MindMapRoot {
+  const { data } = retrieveDataFromVqml(markup);
+  if (data.id) return data as MindMapRoot;
+  const note = parseInert(decode(markup));
+  if (note.textContent?.trim() || note.querySelector(':not(vq-note, center, div, p, span, br)'))
+    throw new Error('[RETRIEVE DATA FROM VQML FAILED]: the note holds no tree');
+  return { id: ROOT_ID, name: '' };
 }
 
 /** What a note without markup starts from. */

@@ -13,17 +13,25 @@ export interface Place {
   depth: number;
 }
 
+/** The nodes from the root down to that of the id; none when it isn't there. */
+export function pathTo(root: MindMapNode, id: string | undefined, includesFolded = false): MindMapNode[] {
+  const path: MindMapNode[] = [];
+  const leadsThere = (node: MindMapNode): boolean => {
+    path.push(node);
+    if (node.id === id || node.children?.some(leadsThere)) return true;
+    if (includesFolded && node._children?.some(leadsThere)) return true;
+    path.pop();
+    return false;
+  };
+  leadsThere(root);
+  return path;
+}
+
 /** The record of that id, folded away or not, with where it stands. */
 export function locate(root: MindMapNode, id: string | undefined): Place | undefined {
-  const search = (place: Place): Place | undefined => {
-    const { record, depth } = place;
-    if (record.id === id) return place;
-    for (const child of [...(record.children ?? []), ...(record._children ?? [])]) {
-      const found = search({ record: child, parent: record, depth: depth + 1 });
-      if (found) return found;
-    }
-  };
-  return search({ record: root, depth: 0 });
+  const path = pathTo(root, id, true);
+  const record = path.at(-1);
+  return record && { record, parent: path.at(-2), depth: path.length - 1 };
 }
 
 /** A random identifier. Pages from local files have no `crypto.randomUUID`. */

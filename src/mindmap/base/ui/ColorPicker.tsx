@@ -19,7 +19,7 @@ export interface ColorPickerProps {
 /** A palette, and below it the colours that were picked last. It stays open: whoever shows it closes it. */
 export function ColorPicker({ onSetColorHandle, colorList = palette, darkmode = false }: ColorPickerProps) {
   const [active, setActive] = useState<string>();
-  const recent = recentColours();
+  const [recent, setRecent] = useState(recentColours);
   const swatch = (colour: string, index: number, row: string) => {
     const key = `${row} ${index}`;
     return (
@@ -32,6 +32,7 @@ export function ColorPicker({ onSetColorHandle, colorList = palette, darkmode = 
         onClick={() => {
           onSetColorHandle(colour);
           rememberColour(colour);
+          setRecent(recentColours());
           setActive(row === 'recent' ? 'recent 0' : key);
         }}
       />

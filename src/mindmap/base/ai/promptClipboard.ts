@@ -1,0 +1,30 @@
+export const longestPrompt = 200;
+
+export const aiDialog = (): HTMLElement | null => document.getElementById('AI-Modal');
+
+/** The host's clipboard commands mean the dialog while the selection is in it. */
+export function isInAIDialog(): boolean {
+  const dialog = aiDialog();
+  const anchor = document.getSelection()?.anchorNode ?? null;
+  return Boolean(dialog && (dialog.contains(anchor) || dialog.contains(document.activeElement)));
+}
+
+export function copyFromPrompt(): { plain: string; html: string } {
+  const field = document.activeElement;
+  // Not every web view counts a field's text as selected in the page.
+  const plain =
+    field instanceof HTMLTextAreaElement
+      ? field.value.slice(field.selectionStart, field.selectionEnd)
+      : (document.getSelection()?.toString() ?? '');
+  return { plain, html: '' };
+}
+
+/** Puts text at the prompt's caret, as much as it holds. False while the prompt is locked. */
+export function pasteIntoPrompt(text: string): boolean {
+  const field = aiDialog()?.querySelector('textarea');
+  if (!field || field.disabled) return false;
+  field.setRangeText(text, field.selectionStart, field.selectionEnd, 'end');
+  if (field.value.length > longestPrompt) field.setRangeText('', longestPrompt, field.value.length);
+  field.dispatchEvent(new Event('input', { bubbles: true }));
+  return true;
+}

@@ -1,0 +1,32 @@
+import { ROOT_ID } from '../pageConstants';
+import type { MindMapNode, MindMapRoot } from './treeRecord';
+import { newNodeId } from './walkTree';
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/**
+ * A tree from outside as the editors rely on it: every node has an id of its own, and ids and texts are
+ * texts. All else stays as it is. What is no tree at all is an error.
+ */
+export function checkTree(tree: unknown): MindMapRoot {
+  const ids = new Set<string>();
+  const check = (given: unknown, parentId?: string): MindMapNode => {
+    if (!isRecord(given)) throw new TypeError('a node is no record');
+    const wanted = String(given.id ?? (parentId === undefined ? ROOT_ID : ''));
+    // An edit of a node whose id is taken would go to the other one.
+    const id = wanted && !ids.has(wanted) ? wanted : newNodeId();
+    ids.add(id);
+    const node: Record<string, unknown> = { ...given, id };
+    if (parentId !== undefined && 'parent' in node) node.parent = parentId;
+    for (const field of ['name', 'html'])
+      if (field in node && typeof node[field] !== 'string') node[field] = String(node[field] ?? '');
+    if (node.icons && !Array.isArray(node.icons)) node.icons = [String(node.icons)];
+    for (const list of ['children', '_children']) {
+      const nodes = node[list];
+      if (nodes) node[list] = [nodes].flat().flatMap(child => (child ? [check(child, id)] : []));
+    }
+    return node as unknown as MindMapNode;
+  };
+  return check(tree);
+}

@@ -1,0 +1,18 @@
+import { deepEqual } from '../../common/data/deepEqual';
+import type { MindMapRoot } from '../base/tree/treeRecord';
+
+/** Whoever draws the tree computes these anew, and each device has addresses of its own for an image. */
+const ofDrawing = new Set(['size', 'realW', 'realH', 'translateX', 'translateY', 'wrappedText', 'baseUrl']);
+/** The theme that follows the page is stored under the name of the look that it had last. */
+const usualTheme = new Set(['light', 'ztv_theme0', 'default']);
+
+const meaningOf = (tree: MindMapRoot): unknown =>
+  JSON.parse(
+    JSON.stringify(tree, (field, value) =>
+      ofDrawing.has(field) || (field === 'treeTheme' && usualTheme.has(value)) ? undefined : value,
+    ),
+  );
+
+/** Whether two trees differ in nothing but how they were last drawn. */
+export const isSameTree = (one: MindMapRoot, other: MindMapRoot): boolean =>
+  deepEqual(meaningOf(one), meaningOf(other));
