@@ -20,6 +20,8 @@ export function typesetFormula(tex: string, parseError: string): TypesetFormula 
       throwOnError: true,
       errorColor: '#cc0000',
       macros: {},
+      // In em: a rule or a space of any size would stretch the page.
+      maxSize: 50,
     });
     return { html, isValid: true };
   } catch (error) {

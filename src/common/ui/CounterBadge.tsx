@@ -3,15 +3,16 @@ import classes from './counter.module.css';
 
 export interface CounterBadgeProps {
   count: number;
+  locale: string;
   /** Of the on-screen keyboard, as the host reports it: the badge stands above it. */
   keyboardHeight?: number;
   onClick: () => void;
 }
 
-const pagePlace = () => ({ offset: window.scrollY, height: document.documentElement.offsetHeight });
+const pagePlace = () => ({ offset: window.scrollY, height: window.innerHeight });
 
 /** The note's character count at the bottom of the page. */
-export function CounterBadge({ count, keyboardHeight, onClick }: CounterBadgeProps) {
+export function CounterBadge({ count, locale, keyboardHeight, onClick }: CounterBadgeProps) {
   const [{ offset, height }, setPlace] = useState(pagePlace);
   const hasKeyboard = Boolean(keyboardHeight);
   useEffect(() => {
@@ -27,9 +28,12 @@ export function CounterBadge({ count, keyboardHeight, onClick }: CounterBadgePro
   const place = keyboardHeight
     ? { position: 'absolute' as const, top: height - keyboardHeight + offset - 40 }
     : { position: 'fixed' as const, bottom: 0 };
+  const unit = locale.startsWith('zh') ? '字符' : count === 1 ? 'character' : 'characters';
   return (
     <button type="button" className={classes.container} style={place} onClick={onClick}>
-      <span className={classes.counter}>{count} 字符</span>
+      <span className={classes.counter}>
+        {count} {unit}
+      </span>
     </button>
   );
 }

@@ -84,7 +84,7 @@ function rangeAround($inside: ResolvedPos): { from: number; to: number } {
 /** Moves the text of the next text block behind the caret; an empty block outside lists just goes. */
 export function pullNextTextblockIntoCaret(tr: Transaction, $caret: ResolvedPos, $start: ResolvedPos): true {
   const next = Selection.findFrom($start, 1, true);
-  if (!next || next.$from.sameParent($caret)) return true;
+  if (!next || next.$from.sameParent($caret) || next.$from.parent.type.spec.isolating) return true;
   const { parent } = next.$from;
   if ($caret.parent.childCount === 0 && !inList($caret)) {
     const start = tr.steps.length;

@@ -1,5 +1,6 @@
-import { ContentMatch, type NodeType, Schema } from 'prosemirror-model';
+import { type ContentMatch, type NodeType, Schema } from 'prosemirror-model';
 import { platform } from '../config/platform';
+import { onNodeCreation, parseContentExpression, setWrappingSearch } from '../editor/frameworkInternals';
 import { getLogger } from '../log/logging';
 import { blockIdTypes, newBlockId } from '../views/blockId';
 import './commentMarkGuard';
@@ -110,12 +111,7 @@ export function validateSpecs(
 
 /** A node made without an identifier gets a fresh one. The caller's attributes stay as they are. */
 function giveBlockIds(type: NodeType): void {
-  const { computeAttrs } = type as unknown as { computeAttrs(attrs: object | null): object };
-  Object.assign(type, {
-    computeAttrs(attrs: { blockId?: string } | null) {
-      return computeAttrs.call(type, attrs?.blockId ? attrs : { ...attrs, blockId: newBlockId() });
-    },
-  });
+  onNodeCreation(type, attrs => (attrs?.blockId ? attrs : { ...attrs, blockId: newBlockId() }));
 }
 
 interface Candidate {
@@ -150,21 +146,18 @@ function strictWrapping(start: ContentMatch, target: NodeType): NodeType[] | nul
 function searchStrictly(match: ContentMatch, done = new Set<ContentMatch>()): void {
   if (done.has(match)) return;
   done.add(match);
-  Object.assign(match, { computeWrapping: (target: NodeType) => strictWrapping(match, target) });
+  setWrappingSearch(match, target => strictWrapping(match, target));
   for (let i = 0; i < match.edgeCount; i++) searchStrictly(match.edge(i).next, done);
 }
 
 function addStrictMatches(schema: Schema): void {
-  const { parse } = ContentMatch as unknown as {
-    parse(expression: string, types: Schema['nodes']): ContentMatch;
-  };
   const matches = new Map<string, ContentMatch>();
   for (const name in schema.nodes) {
     const type = schema.nodes[name] as KordoNodeType;
     const expression: string = type.spec.strictContent ?? type.spec.content ?? '';
     let match = matches.get(expression);
     if (!match) {
-      match = parse(expression, schema.nodes);
+      match = parseContentExpression(expression, schema.nodes);
       // The match of no content is the framework's own.
       if (expression) searchStrictly(match);
       matches.set(expression, match);

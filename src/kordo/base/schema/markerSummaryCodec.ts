@@ -24,7 +24,7 @@ function read(text: string): MarkerSummary | null {
 }
 
 /** The record in a paragraph's `summary`; null for every other text. Callers don't change the record. */
-export function decodeSummary(text: unknown): MarkerSummary | null {
+function decode(text: unknown): MarkerSummary | null {
   if (typeof text !== 'string' || text === '') return null;
   let record = decoded.get(text);
   if (record === undefined) {
@@ -39,34 +39,34 @@ export function decodeSummary(text: unknown): MarkerSummary | null {
  * The text form takes each character as one byte, so characters that need more are written as JSON
  * escapes: whoever reads the text gets them back.
  */
-export function encodeSummary(record: MarkerSummary | null | undefined): string | null {
+function encode(record: MarkerSummary | null | undefined): string | null {
   if (!record) return null;
   const wide = (character: string) => `\\u${character.charCodeAt(0).toString(16).padStart(4, '0')}`;
   return btoa(JSON.stringify(record).replace(/[^\0-\xff]/g, wide));
 }
 
-export function summaryKind(record: unknown): MarkerKindName | null {
+function kindOf(record: unknown): MarkerKindName | null {
   if (typeof record !== 'object' || record === null) return null;
   return kinds.find(kind => (record as MarkerSummary)[kind]) ?? null;
 }
 
-export function summaryPayload(record: MarkerSummary | null | undefined): MarkerPayload | undefined {
-  const kind = summaryKind(record);
+function payloadOf(record: MarkerSummary | null | undefined): MarkerPayload | undefined {
+  const kind = kindOf(record);
   return kind ? record?.[kind] : undefined;
 }
 
 /** Kind and payload in one record. */
-export function flattenSummary(text: unknown): (MarkerPayload & { module: MarkerKindName }) | null {
-  const record = decodeSummary(text);
-  const module = summaryKind(record);
+function flatten(text: unknown): (MarkerPayload & { module: MarkerKindName }) | null {
+  const record = decode(text);
+  const module = kindOf(record);
   return module ? { ...record![module]!, module } : null;
 }
 
 export const markerSummaryCodec = {
   MarkerKind,
-  decode: decodeSummary,
-  encode: encodeSummary,
-  kindOf: summaryKind,
-  payloadOf: summaryPayload,
-  flatten: flattenSummary,
+  decode,
+  encode,
+  kindOf,
+  payloadOf,
+  flatten,
 };

@@ -3,7 +3,7 @@ import { describe, expect, it } from 'vitest';
 import { generateNoteDoc } from '../vqml/generateNoteDoc';
 import { vqmlWriter } from '../vqml/vqmlWriter';
 import { createSchema } from './createSchema';
-import { encodeSummary } from './markerSummaryCodec';
+import { markerSummaryCodec } from './markerSummaryCodec';
 import type { AttrSpec, Attrs } from './specTypes';
 
 const schema = createSchema();
@@ -38,7 +38,7 @@ function stored(of: Node): unknown {
   return [of.type.name, Object.fromEntries(kept), marks, of.text ?? of.children.map(stored)];
 }
 
-const summary = encodeSummary({ bookFragment: { guid: 'g', pageNum: 3 } });
+const summary = markerSummaryCodec.encode({ bookFragment: { guid: 'g', pageNum: 3 } });
 const cell = (text: string, attrs?: Attrs) => node('td', attrs, p(text));
 
 describe('a stored note', () => {

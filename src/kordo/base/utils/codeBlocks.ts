@@ -22,6 +22,13 @@ export function codeBlockFor(
 export const inCodeblock = ($pos: ResolvedPos | null | undefined): boolean =>
   codeBlockFor($pos, false) !== null;
 
+/** Whether a block's toolbar has the selection, or the focus. */
+export function isInCodeBlckTool(selection: Selection | null): boolean {
+  const node = selection?.anchorNode ?? document.activeElement;
+  const element = node instanceof Element ? node : node?.parentElement;
+  return !!element?.closest('.cm-tools');
+}
+
 /** The block's text, in which an offset is a place in the document: what is no text counts by its size. */
 export function codeText(block: Node): string {
   let text = '';

@@ -15,8 +15,9 @@ export function notifyHeadingStateChanged(): void {
   if (editorConfig.getConfig().mode !== 'history') HostNotifier.send('headingStateChanged', {});
 }
 
-/** Folds are no content: they don't make a note changed. */
-const asView = (tr: Transaction) => tr.setMeta(pluginKeys.changes, { ignoreChanged: true });
+/** Folds are no content: they don't make a note changed, nor are they undone. */
+const asView = (tr: Transaction) =>
+  tr.setMeta(pluginKeys.changes, { ignoreChanged: true }).setMeta('addToHistory', false);
 
 /** Folds or opens the heading at a position. */
 export function setHeadingFold(view: EditorView, pos: number, opened: number, moveCaret = true): boolean {

@@ -7,7 +7,7 @@ import { changedRanges } from './selectionUtils';
  * own (`trigger` is the line break), the rule stands alone and selected.
  */
 export function insertHorizontalRule(
-  { tr, schema }: EditorState,
+  { tr, schema, doc: before }: EditorState,
   from: number,
   to: number,
   trigger?: string,
@@ -15,7 +15,11 @@ export function insertHorizontalRule(
   const { hr, p } = schema.nodes;
   const alone = trigger === '\n';
   const content = alone ? [hr.create()] : [hr.create(), p.create()];
-  tr.replaceRange(from, to, new Slice(Fragment.from(content), 0, 0));
+  const $from = before.resolve(from);
+  // A code block stays one block: the rule comes below it.
+  if ($from.parent.isTextblock && $from.parent.type.spec.unsplittable && to <= $from.end())
+    tr.insert($from.after(), content);
+  else tr.replaceRange(from, to, new Slice(Fragment.from(content), 0, 0));
   // Where the rule ended up depends on what it had to split.
   let rule = -1;
   const { doc } = tr;

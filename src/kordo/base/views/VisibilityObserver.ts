@@ -3,7 +3,6 @@ export type VisibilityCallback = (entry: IntersectionObserverEntry) => void;
 interface Watch {
   callback: VisibilityCallback;
   once: boolean;
-  atOnce: boolean;
 }
 
 /** Opening a long note must not register hundreds of elements at once. */
@@ -35,7 +34,7 @@ class ElementVisibility {
 
   /**
    * With `once`, the callback hears only of the first time that the element is seen. `atOnce` is for elements
-   * of which a note has few.
+   * that are empty until then.
    */
   observe(element: Element, callback: VisibilityCallback, once = true, atOnce = false): void {
     const { observer, watches } = this;
@@ -43,7 +42,7 @@ class ElementVisibility {
       setTimeout(() => callback(shownAnyway()));
       return;
     }
-    const watch = { callback, once, atOnce };
+    const watch = { callback, once };
     watches.set(element, watch);
     if (atOnce) {
       observer.observe(element);
@@ -61,10 +60,9 @@ class ElementVisibility {
     this.watches.delete(element);
   }
 
-  /** The whole note is about to be looked at: printed, say. Code has its lines before it is seen. */
+  /** The whole note is about to be looked at: printed, say. */
   showAll(): void {
-    for (const [target, { atOnce }] of [...this.watches])
-      if (!atOnce) this.deliver({ ...shownAnyway(), target });
+    for (const target of [...this.watches.keys()]) this.deliver({ ...shownAnyway(), target });
   }
 
   private deliver(entry: IntersectionObserverEntry): void {

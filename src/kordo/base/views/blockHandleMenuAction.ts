@@ -4,14 +4,9 @@ import type { EditorView } from 'prosemirror-view';
 import { analyticsHelper, EventAction, EventLabel } from '../analytics/analyticsTracker';
 import { platform } from '../config/platform';
 import { HostNotifier } from '../host/hostNotifier';
-import { markerSummaryCodec } from '../schema/markerSummaryCodec';
+import { markerGroupAround } from '../schema/markerGroupFinder';
 import { hideConvertMenu, showInsertMenu } from '../store/actions';
 import { dispatchToStore } from '../store/editorStore';
-
-const markerGuid = (node: Node | null | undefined): string | undefined => {
-  const record = markerSummaryCodec.decode(node?.attrs.summary);
-  return markerSummaryCodec.kindOf(record) ? markerSummaryCodec.payloadOf(record)?.guid : undefined;
-};
 
 const isEmptyParagraph = (node: Node) => node.type.name === 'p' && node.content.size === 0;
 
@@ -25,16 +20,9 @@ function placeBelow(doc: Node, pos: number): { target: number; isNew: boolean } 
   const block = doc.maybeChild(index);
   if (!block) return null;
   const start = $pos.depth === 0 ? pos : $pos.before(1);
-  const guid = markerGuid(block);
-  if (guid === undefined) {
-    return isEmptyParagraph(block)
-      ? { target: start, isNew: false }
-      : { target: start + block.nodeSize, isNew: true };
-  }
-  let target = start;
-  for (let i = index; i < doc.childCount && markerGuid(doc.child(i)) === guid; i++)
-    target += doc.child(i).nodeSize;
-  return { target, isNew: true };
+  const group = markerGroupAround($pos);
+  if (!group && isEmptyParagraph(block)) return { target: start, isNew: false };
+  return { target: group?.to ?? start + block.nodeSize, isNew: true };
 }
 
 function offsetInPage(element: HTMLElement): number {

@@ -6,7 +6,7 @@ import { afterEach, describe, expect, it, vi } from 'vitest';
 import { pluginKeys } from '../editor/pluginKeys';
 import { ResourceManager } from '../resources/ResourceManager';
 import { createSchema } from '../schema/createSchema';
-import { encodeSummary } from '../schema/markerSummaryCodec';
+import { markerSummaryCodec } from '../schema/markerSummaryCodec';
 import { editorStore } from '../store/editorStore';
 import { BaseNodeView } from './BaseNodeView';
 import { blockHandleMenuAction } from './blockHandleMenuAction';
@@ -95,7 +95,7 @@ describe('blockHandleMenuAction', () => {
   let view: EditorView;
   afterEach(() => view.destroy());
   const marked = (line: string, guid: string) =>
-    text(line, { summary: encodeSummary({ bookFragment: { guid } }) });
+    text(line, { summary: markerSummaryCodec.encode({ bookFragment: { guid } }) });
 
   it.each([
     ['an empty paragraph itself', [text('one'), text(''), text('two')], 5, 1, 3],

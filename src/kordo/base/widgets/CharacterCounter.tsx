@@ -2,6 +2,7 @@ import { useEffect } from 'react';
 import { CounterBadge } from '../../../common/ui/CounterBadge';
 import { pageCommands } from '../editor/pageCommands';
 import { HostNotifier } from '../host/hostNotifier';
+import { kordoL10n } from '../l10n/localizer';
 import { getLogger } from '../log/logging';
 import { updateCounter } from '../store/actions';
 import { dispatchToStore, type StoreState } from '../store/editorStore';
@@ -33,5 +34,7 @@ export default function CharacterCounter() {
   const onClick = () => {
     HostNotifier.send('counterClicked', { value: true });
   };
-  return <CounterBadge count={count} keyboardHeight={keyboard} onClick={onClick} />;
+  return (
+    <CounterBadge count={count} locale={kordoL10n.activeLocale} keyboardHeight={keyboard} onClick={onClick} />
+  );
 }

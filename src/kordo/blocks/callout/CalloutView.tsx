@@ -1,17 +1,19 @@
 import type { Node } from 'prosemirror-model';
 import type { Decoration, EditorView, NodeView, ViewMutationRecord } from 'prosemirror-view';
-import { createRoot, type Root } from 'react-dom/client';
 import { platform } from '../../base/config/platform';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { editorStore } from '../../base/store/editorStore';
 import { copyByPlatform } from '../../base/utils/browserUtils';
+import type { BlockPlace } from '../../base/views/blockActions';
 import { handledBlocks, isInBlockHandle, stopsHandleEvent } from '../../base/views/handledBlocks';
+import { LazyRoot } from '../../base/views/LazyRoot';
+import { fixedElement, makeElement } from '../../base/views/makeElement';
 import { BlockPresence } from '../../base/widgets/chrome/BlockPresence';
 import { commentMenuItem } from '../../base/widgets/chrome/blockComments';
 import { HoverMenu, type HoverMenuItem } from '../../base/widgets/chrome/HoverMenu';
 import { hoverMenuIcons } from '../../base/widgets/chrome/hoverMenuIcons';
 import { CalloutColorMenu } from './CalloutColorMenu';
-import { type CalloutPlace, colorCallout, copyCallout, deleteCallout } from './calloutActions';
+import { colorCallout, copyCallout, deleteCallout } from './calloutActions';
 import { calloutColorOf } from './calloutColors';
 import { openCalloutMobileMenu } from './calloutMobileMenu';
 
@@ -20,25 +22,21 @@ const shape = 'roundedRectangleShape';
 const cornerMark =
   '<svg viewBox="0 0 13 14" aria-hidden="true"><path d="M1 14V4a3 3 0 0 1 3-3h9" fill="none" stroke="currentColor" stroke-width="2"/></svg>';
 
-const element = (className: string, isFixed = false) => {
-  const div = document.createElement('div');
-  div.className = className;
-  if (isFixed) div.contentEditable = 'false';
-  return div;
-};
+const moreIcon =
+  '<svg viewBox="0 0 32 32" aria-hidden="true" fill="currentColor"><circle cx="10" cy="16" r="1.7"/><circle cx="16" cy="16" r="1.7"/><circle cx="22" cy="16" r="1.7"/></svg>';
 
 const isDark = () => !!editorStore.getState().client.darkmode;
 
 export class CalloutView implements NodeView {
   readonly dom = document.createElement('vq-callout');
-  readonly contentDOM = element('calloutContent');
-  private readonly box = element('');
-  private readonly components = element('calloutComponentWarp', true);
-  private readonly presenceHolder = element('calloutPresence');
-  private readonly menuHolder = element('calloutMenu');
+  readonly contentDOM = makeElement('div', 'calloutContent');
+  private readonly box = makeElement('div');
+  private readonly components = fixedElement('div', 'calloutComponentWarp');
+  private readonly presenceHolder = makeElement('div', 'calloutPresence');
+  private readonly menuHolder = makeElement('div', 'calloutMenu');
   private readonly presence = new BlockPresence(this.presenceHolder);
   /** Made when the pointer first comes. */
-  private menu?: Root;
+  private readonly menu = new LazyRoot(this.menuHolder);
   private enterCallout = false;
   private isColorPopupOpen = false;
   private closing?: ReturnType<typeof setTimeout>;
@@ -53,7 +51,7 @@ export class CalloutView implements NodeView {
     this.dom.spellcheck = false;
     this.dom.className = 'kordo-block';
     this.components.append(this.presenceHolder, this.menuHolder);
-    const marks = ['leftBrackets', 'rightBrackets'].map(name => element(name, true));
+    const marks = ['leftBrackets', 'rightBrackets'].map(name => fixedElement('div', name));
     for (const mark of marks) mark.innerHTML = cornerMark;
     this.box.append(this.components, this.contentDOM, ...marks);
     this.dom.append(this.box);
@@ -100,11 +98,10 @@ export class CalloutView implements NodeView {
   destroy(): void {
     clearTimeout(this.closing);
     this.presence.destroy();
-    const { menu } = this;
-    if (menu) setTimeout(() => menu.unmount());
+    this.menu.destroy();
   }
 
-  private get place(): CalloutPlace {
+  private get place(): BlockPlace {
     return { view: this.view, getPos: this.getPos };
   }
 
@@ -129,7 +126,8 @@ export class CalloutView implements NodeView {
   };
 
   private addMobileIcon(): void {
-    const icon = element('mobileOperateIcon', true);
+    const icon = fixedElement('div', 'mobileOperateIcon');
+    icon.innerHTML = moreIcon;
     icon.addEventListener('touchend', event => {
       event.stopPropagation();
       openCalloutMobileMenu(this.place, isDark());
@@ -143,10 +141,10 @@ export class CalloutView implements NodeView {
     const className = `calloutBox ${shape} ${current.id}`;
     if (this.box.className !== className) this.box.className = className;
     this.presence.update({ node, decorations, selected, style: { borderRadius: 15 } });
-    if (this.menu) this.drawMenu();
+    if (this.menu.isMounted) this.drawMenu();
   }
 
-  private menuItems(pos: number): HoverMenuItem[] {
+  private menuItems(): HoverMenuItem[] {
     const { view, node, place } = this;
     const { colors, current } = calloutColorOf(node.attrs.bgColorId, isDark());
     const choose = (id: string, label: (typeof colors)[number]['label']) => {
@@ -184,19 +182,18 @@ export class CalloutView implements NodeView {
           view.focus();
         },
       },
-      ...commentMenuItem(view, pos),
+      ...commentMenuItem(place),
     ];
   }
 
   private drawMenu(): void {
     const pos = this.getPos();
     if (pos === undefined) return;
-    this.menu ??= createRoot(this.menuHolder);
     const className = `calloutHoverMenuWrap ${this.enterCallout ? 'isActive' : ''}`;
     this.menu.render(
       this.view.editable && (
         <HoverMenu
-          menus={this.menuItems(pos)}
+          menus={this.menuItems()}
           pos={this.view.state.doc.resolve(pos)}
           el={this.box}
           selected={this.selected}

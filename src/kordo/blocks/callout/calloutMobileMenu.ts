@@ -3,20 +3,14 @@ import { platform } from '../../base/config/platform';
 import { hideMobileContainer, showMobileContainerWithData } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 import { copyByPlatform } from '../../base/utils/browserUtils';
+import { type BlockPlace, blockAt, selectBlock } from '../../base/views/blockActions';
 import { MobileComponentKeys } from '../../base/widgets/MobileComponentKeys';
-import {
-  type CalloutPlace,
-  calloutAt,
-  colorCallout,
-  copyCallout,
-  deleteCallout,
-  selectCallout,
-} from './calloutActions';
+import { colorCallout, copyCallout, deleteCallout } from './calloutActions';
 import { type CalloutColor, calloutColorOf } from './calloutColors';
 
 const hideSheet = () => dispatchToStore(hideMobileContainer());
 
-function menuOf(place: CalloutPlace, bgColorId: string | null, isDark: boolean) {
+function menuOf(place: BlockPlace, bgColorId: string | null, isDark: boolean) {
   const { colors, current } = calloutColorOf(bgColorId, isDark);
   return [
     {
@@ -26,7 +20,7 @@ function menuOf(place: CalloutPlace, bgColorId: string | null, isDark: boolean) 
       selectedId: current.id,
       action(id: string, _color: string, label: CalloutColor['label']) {
         colorCallout(place, { id, label });
-        selectCallout(place);
+        selectBlock(place);
       },
     },
     { type: 'divider', extraStyle: { borderTop: `0.5px solid ${isDark ? '#525256' : '#e6e6e6'}` } },
@@ -51,12 +45,12 @@ function menuOf(place: CalloutPlace, bgColorId: string | null, isDark: boolean) 
 }
 
 /** The callout's menu on a phone: a sheet at the bottom, with the callout in view above it. */
-export function openCalloutMobileMenu(place: CalloutPlace, isDark: boolean): void {
+export function openCalloutMobileMenu(place: BlockPlace, isDark: boolean): void {
   const { view } = place;
-  const found = calloutAt(place);
+  const found = blockAt(place);
   if (!found || !platform.getIsMobile()) return;
   view.dom.blur();
-  selectCallout(place);
+  selectBlock(place);
   const menu = menuOf(place, found.node.attrs.bgColorId, isDark);
   const element = view.nodeDOM(found.pos);
   if (element instanceof HTMLElement)

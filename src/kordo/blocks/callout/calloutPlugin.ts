@@ -9,8 +9,9 @@ import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { showContextMenu } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
+import type { BlockPlace } from '../../base/views/blockActions';
 import { CalloutView } from './CalloutView';
-import { type CalloutPlace, copyCallout, deleteCallout } from './calloutActions';
+import { copyCallout, deleteCallout } from './calloutActions';
 
 /** Where a callout stands: right after the position, unless told otherwise, or around it. */
 export function findCallout($pos: ResolvedPos, orAfter = true) {
@@ -46,7 +47,7 @@ function openContextMenu(view: EditorView, event: MouseEvent): false {
   event.preventDefault();
   event.stopPropagation();
   const callout = target.parentElement;
-  const place: CalloutPlace = { view, getPos: () => findCallout(positionIn(view, callout))?.pos };
+  const place: BlockPlace = { view, getPos: () => findCallout(positionIn(view, callout))?.pos };
   const menus = [
     {
       id: '1',

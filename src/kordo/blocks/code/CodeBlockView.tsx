@@ -1,7 +1,6 @@
 import type { Node } from 'prosemirror-model';
-import { NodeSelection } from 'prosemirror-state';
+import { NodeSelection, TextSelection } from 'prosemirror-state';
 import type { Decoration, DecorationSource, EditorView, NodeView } from 'prosemirror-view';
-import { createRoot, type Root } from 'react-dom/client';
 import { analyticsHelper, EventAction, EventLabel } from '../../base/analytics/analyticsTracker';
 import { editorConfig } from '../../base/config/editorConfig';
 import { eventBus } from '../../base/config/eventBus';
@@ -17,6 +16,8 @@ import { AwarenessInfoType } from '../../base/utils/decorationAwareness';
 import { FoldState } from '../../base/utils/foldedBlocks';
 import type { CodeBlockInstance, CodeFragment } from '../../base/views/codeLines';
 import { handledBlocks, isInBlockHandle, stopsHandleEvent } from '../../base/views/handledBlocks';
+import { LazyRoot } from '../../base/views/LazyRoot';
+import { makeElement } from '../../base/views/makeElement';
 import { nodeViewInstances } from '../../base/views/nodeViewInstances';
 import { VisibilityObserver } from '../../base/views/VisibilityObserver';
 import { BlockPresence } from '../../base/widgets/chrome/BlockPresence';
@@ -24,36 +25,32 @@ import { codeBlockKey } from './codeBlockKey';
 import type { LoadedCodeEditor } from './editor/codeEditor';
 import type { CodeEditorSettings } from './editor/createEmbeddedCodeEditor';
 import type { HistoryDirection } from './editor/historySteps';
+import type { TextChange } from './editor/textDiff';
 import { PlainCode } from './PlainCode';
 import { markTheme } from './themes/codeThemes';
 import { WaitingField } from './WaitingField';
 
 const log = getLogger('codeblock');
 
-const div = (className: string) => {
-  const element = document.createElement('div');
-  element.className = className;
-  return element;
-};
-
 type Toolbox = typeof import('./toolbox/CodeBlockToolbox');
 
 /** A code block: plain text until it comes on screen, then a code editor of its own with a toolbar. */
 export class CodeBlockView implements NodeView, CodeBlockInstance {
-  readonly dom = div('kordo-block code-block');
-  private readonly layer = div('code-layer');
-  private readonly container = div('codeblock-root');
-  private readonly toolbar = div('cm-tools');
+  readonly dom = makeElement('div', 'kordo-block code-block');
+  private readonly layer = makeElement('div', 'code-layer');
+  private readonly container = makeElement('div', 'codeblock-root');
+  private readonly toolbar = makeElement('div', 'cm-tools');
   private readonly presence = new BlockPresence(this.layer);
   private plain?: PlainCode = new PlainCode();
   private code?: LoadedCodeEditor;
   private loading?: Promise<void>;
   private waitingField?: WaitingField;
-  private waitingSelection?: { anchor: number; head: number };
   /** In print mode it stands in for the editor, which draws only what is on screen. */
   private printed?: HTMLElement;
   private toolbox?: Toolbox;
-  private toolbarRoot?: Root;
+  private readonly toolbarRoot = new LazyRoot(this.toolbar);
+  /** The view learns of a change only after its blocks have. */
+  private editable: boolean;
   private selected = false;
   private destroyed = false;
 
@@ -64,6 +61,7 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
     private decorations: readonly Decoration[],
     private innerDecorations?: DecorationSource,
   ) {
+    this.editable = view.editable;
     this.dom.spellcheck = false;
     this.dom.setAttribute('codeblock', 'true');
     this.toolbar.setAttribute('preventhidekeyboard', 'true');
@@ -93,6 +91,7 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
     this.decorations = decorations;
     this.innerDecorations = innerDecorations;
     const isRemote = !!codeBlockKey.getState(this.view.state)?.isRemote;
+    this.waitingField?.show(codeText(node));
     this.code?.update(node, isRemote);
     this.code?.marks.update(decorations, innerDecorations);
     // Typing changes no more than the text.
@@ -105,9 +104,9 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
   /** The note's selection comes into the block, and the focus with it. */
   setSelection(anchor: number, head: number): void {
     const { code } = this;
-    if (!code) {
-      this.waitingSelection = { anchor, head };
+    if (!code || this.waitingField) {
       this.focus();
+      this.waitingField?.select(anchor, head);
       return;
     }
     const { main } = code.editor.state.selection;
@@ -167,16 +166,16 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
       destroy();
       editor.destroy();
     }
-    const { toolbarRoot } = this;
-    if (toolbarRoot) setTimeout(() => toolbarRoot.unmount());
+    this.toolbarRoot.destroy();
   }
 
   focus(): void {
-    if (this.code) {
+    if (this.code && !this.waitingField) {
       this.code.editor.focus();
       return;
     }
-    this.waitingField ??= new WaitingField(this.container);
+    this.waitingField ??= new WaitingField(this.container, codeText(this.node), this.writeWhileWaiting);
+    this.waitingField.focus();
     void this.load();
   }
 
@@ -213,12 +212,12 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
 
   formatCode = async (): Promise<void> => {
     const { code, node } = this;
-    if (platform.getIsMobile() || !code) return;
+    if (platform.getIsMobile() || !code || !this.editable) return;
     this.track(EventLabel.CodeFormatting);
     try {
       const { formatCode } = await import('./format/formatCode');
       const formatted = await formatCode(node.attrs.meta?.lang, codeText(node));
-      if (!this.destroyed && this.node === node) code.setContent(formatted);
+      if (!this.destroyed && this.editable && this.node === node) code.setContent(formatted);
     } catch (error) {
       log.error('formatCode 失败', error);
     }
@@ -249,7 +248,7 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
   private open(openCodeEditor: typeof import('./editor/codeEditor').openCodeEditor): void {
     if (this.destroyed) return;
     const settings = {
-      readOnly: !this.view.editable,
+      readOnly: !this.editable,
       dom: this.container,
       toolbar: this.toolbar,
       domEventHandlers: this.editorEvents(),
@@ -273,20 +272,27 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
     );
   }
 
+  private readonly writeWhileWaiting = ({ from, to, text }: TextChange, caret: number) => {
+    const pos = this.getPos();
+    const { tr, schema } = this.view.state;
+    if (pos === undefined || !this.editable) {
+      this.waitingField?.show(codeText(this.node));
+      return;
+    }
+    const start = pos + 1;
+    tr.replaceWith(start + from, start + to, text ? schema.text(text) : []);
+    this.view.dispatch(tr.setSelection(TextSelection.create(tr.doc, start + caret)));
+  };
+
   private async endWaiting(): Promise<void> {
-    const { waitingField, waitingSelection, code } = this;
+    const { waitingField, code } = this;
     if (!waitingField || !code) return;
+    const { anchor, head, hadFocus } = await waitingField.leave();
     this.waitingField = undefined;
-    this.waitingSelection = undefined;
-    const { text, hadFocus } = await waitingField.take();
     if (this.destroyed) return;
-    const { length } = code.editor.state.doc;
-    const { anchor, head } = waitingSelection ?? { anchor: length, head: length };
-    const at = (offset: number) => Math.min(offset, length);
-    code.editor.dispatch({ selection: { anchor: at(anchor), head: at(head) } });
+    code.editor.dispatch({ selection: { anchor, head } });
     // The note's caret may have gone on while the code editor was on its way.
     if (hadFocus) (this.holdsSelection() ? code.editor : this.view).focus();
-    if (text) code.editor.dispatch(code.editor.state.replaceSelection(text));
   }
 
   private editorEvents() {
@@ -324,6 +330,7 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
   };
 
   private readonly onEditableChange = (editable: boolean) => {
+    this.editable = editable;
     this.code?.readOnly(!editable);
     this.draw();
   };
@@ -353,14 +360,13 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
     if (this.printed) this.container.append(this.printed);
     if (!this.toolbox || !this.code) return;
     const { CodeBlockToolbox } = this.toolbox;
-    this.toolbarRoot ??= createRoot(this.toolbar);
     this.toolbarRoot.render(
       <CodeBlockToolbox
         view={view}
         node={node}
         getPos={this.getPos}
         cm={this.code}
-        editable={view.editable}
+        editable={this.editable}
         formatCode={this.formatCode}
       />,
     );

@@ -22,7 +22,7 @@ interface Target {
 
 function change({ view, pos }: Target, value: CodeBlockSettings): void {
   const node = view.state.doc.nodeAt(pos);
-  if (!isCodeblock(node)) return;
+  if (!isCodeblock(node) || !view.editable) return;
   view.dispatch(changeCodeBlock(view.state.tr, pos, node, value));
   rememberCodeBlockSettings(value);
 }
@@ -60,13 +60,6 @@ export function getCodeBlockDom(view: EditorView, $pos: ResolvedPos): HTMLElemen
 
 export const setCodeBlockFocusForPos = (_view: EditorView, $pos: ResolvedPos): void =>
   codeBlockViewFor($pos)?.focus();
-
-/** Whether a block's toolbar has the selection, or the focus. */
-export function isInCodeBlckTool(selection: Selection | null): boolean {
-  const node = selection?.anchorNode ?? document.activeElement;
-  const element = node instanceof Element ? node : node?.parentElement;
-  return !!element?.closest('.cm-tools');
-}
 
 /** Gives the code so many lines at least. */
 export function updateToMinNumberOfLines(editor: CodeView, count: number): void {

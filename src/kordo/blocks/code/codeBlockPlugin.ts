@@ -7,7 +7,7 @@ import { getLogger } from '../../base/log/logging';
 import { codeBlockFor, inCodeblock, isCodeblock } from '../../base/utils/codeBlocks';
 import { nodeViewInstances } from '../../base/views/nodeViewInstances';
 import type { CodeBlockView } from './CodeBlockView';
-import { codeBlockViewFor } from './codeBlockHelpers';
+import { codeBlockViewFor, setCodeBlockFocusForPos } from './codeBlockHelpers';
 import { type CodeBlockState, codeBlockKey } from './codeBlockKey';
 import { transformPastedHTML } from './pastedCode';
 
@@ -30,27 +30,28 @@ class CodeBlocksOfNote {
 
   constructor(private readonly view: EditorView) {
     for (const [event, handler] of Object.entries(this.handlers)) eventBus.on(event, handler);
+    eventBus.on('selectionChange', this.followSelection);
   }
 
   update(view: EditorView, before: { selection: Selection }): void {
     const { selection } = view.state;
-    if (selection.eq(before.selection)) return;
-    eventBus.trigger('selectionChange', selection);
-    this.followSelection(selection);
+    if (!selection.eq(before.selection)) eventBus.trigger('selectionChange', selection);
   }
 
   destroy(): void {
     for (const [event, handler] of Object.entries(this.handlers)) eventBus.off(event, handler);
+    eventBus.off('selectionChange', this.followSelection);
   }
 
   private readonly handlers: { [event: string]: (pos: number) => void } = {
     codeblockUndo: pos => viewAt(pos)?.step('undo'),
     codeblockRedo: pos => viewAt(pos)?.step('redo'),
     codeblockCtrlA: pos => viewAt(pos)?.selectAll(),
-    focusCodeblock: pos => viewAt(pos)?.focus(),
+    focusCodeblock: pos => setCodeBlockFocusForPos(this.view, this.view.state.doc.resolve(pos)),
   };
 
-  private followSelection(selection: Selection): void {
+  private readonly followSelection = (selection: Selection): void => {
+    if (selection !== this.view.state.selection) return;
     const inside = codeBlockFor(selection.$from, false);
     const current = inside && !(selection instanceof NodeSelection) ? viewAt(inside.pos) : undefined;
     if (this.current !== current) this.current?.leave();
@@ -68,7 +69,7 @@ class CodeBlocksOfNote {
     for (const block of this.covered) if (!covered.has(block)) block.deselectNode();
     for (const block of covered) selection instanceof AllSelection ? block.cover() : block.selectNode();
     this.covered = covered;
-  }
+  };
 }
 
 export function onBlockConvertDone(

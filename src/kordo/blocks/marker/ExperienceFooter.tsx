@@ -6,9 +6,9 @@ import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import { platform } from '../../base/config/platform';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
+import { markerKind, markerPayload } from '../../base/schema/markerGroupFinder';
 import type { MarkerKindName, MarkerPayload } from '../../base/schema/markerSummaryCodec';
 import { useStoreValue } from '../../base/store/useStoreValue';
-import { markerKind, markerPayload } from './markerGroupFinder';
 
 const shareIcon = defineIcon(
   'icon-marker-share',

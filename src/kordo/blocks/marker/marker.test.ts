@@ -7,14 +7,13 @@ import { userEvent } from 'vitest/browser';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { HostNotifier } from '../../base/host/hostNotifier';
+import { markerGroupFinder, markerKind, markerPayload, summaryOf } from '../../base/schema/markerGroupFinder';
 import { setBookCover, setNoteInformation } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 import { block, openNote, p } from '../../base/testing/noteView';
 import { textFeature } from '../text/textFeature';
 import { mountBookCover, unmountBookCover } from './BookCover';
 import { markerFeature } from './markerFeature';
-import { markerGroupFinder, markerKind, markerPayload } from './markerGroupFinder';
-import { summaryOf } from './markerKeys';
 import { transformMarkerPaste } from './markerPaste';
 
 beforeEach(() => {

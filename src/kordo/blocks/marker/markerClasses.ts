@@ -24,10 +24,9 @@ function placeInCard(element: Element): void {
 }
 
 /** Tells each marked paragraph where in its card it stands, once a burst of changes is over. */
-export const refreshMarkerGroupClasses = debounce(({ after }: { after?: () => void } = {}) => {
+export const refreshMarkerGroupClasses = debounce(() => {
   for (const element of document.querySelectorAll('.bookFragmentWrap, .userExperienceWrap'))
     placeInCard(element);
-  after?.();
 }, 5);
 
 /** In a note that can't be edited, thoughts that nobody wrote down leave no trace. */

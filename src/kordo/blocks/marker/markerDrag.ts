@@ -1,15 +1,15 @@
-import type { Node, ResolvedPos, Slice } from 'prosemirror-model';
-import { dropPoint } from 'prosemirror-transform';
+import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
-import type { DragRecord } from '../../base/editor/viewHooks';
-import { encodeSummary, type MarkerSummary, summaryPayload } from '../../base/schema/markerSummaryCodec';
-import { markerRecord } from './markerGroupFinder';
+import { dropPointAt } from '../../base/clipboard/dropPointAt';
+import type { DragRecord, DropAnswer } from '../../base/editor/viewHooks';
+import { markerRecord } from '../../base/schema/markerGroupFinder';
+import { type MarkerSummary, markerSummaryCodec } from '../../base/schema/markerSummaryCodec';
 
 /** Where the content would go. */
 export function markerDropPoint(view: EditorView, event: MouseEvent, slice: Slice | null): number | null {
   const at = view.posAtCoords({ left: event.clientX, top: event.clientY });
   if (!at) return null;
-  return (slice && dropPoint(view.state.doc, at.pos, slice)) ?? at.pos;
+  return slice ? dropPointAt(view, event, at.pos, slice) : at.pos;
 }
 
 const enclosingParagraph = ($pos: ResolvedPos): Node | null => {
@@ -24,14 +24,15 @@ function groupAround({ doc }: { doc: Node }, pos: number): MarkerSummary | null 
   const beside = (node: Node | null) =>
     markerRecord(node?.type.name === 'p' ? node : enclosingParagraph($pos));
   const before = beside($pos.nodeBefore);
-  const guid = summaryPayload(before)?.guid;
-  return guid && summaryPayload(beside($pos.nodeAfter))?.guid === guid ? before : null;
+  const guid = markerSummaryCodec.payloadOf(before)?.guid;
+  return guid && markerSummaryCodec.payloadOf(beside($pos.nodeAfter))?.guid === guid ? before : null;
 }
 
 function scan({ content }: Slice): { hasMarker: boolean; isPlainText: boolean } {
   let hasMarker = false;
   let isPlainText = true;
   content.descendants(node => {
+    if (node.isInline) return false;
     if (node.type.name !== 'p') isPlainText = false;
     else {
       if (markerRecord(node)) hasMarker = true;
@@ -51,33 +52,19 @@ export function isMarkerDropBlocked(view: EditorView, event: MouseEvent, slice: 
   return pos !== null && groupAround(view.state, pos) !== null;
 }
 
-/** Lines that were dropped into a passage belong to it. */
-function adopt(view: EditorView, from: number, size: number, record: MarkerSummary): void {
-  const { tr, doc } = view.state;
-  const end = Math.min(from + size, doc.content.size);
-  doc.nodesBetween(Math.max(0, from), end, (node, pos) => {
-    if (node.type.name === 'p' && !node.attrs.summary && pos >= from && pos < end)
-      tr.setNodeAttribute(pos, 'summary', encodeSummary(record));
-    return !node.isTextblock;
-  });
-  if (tr.docChanged) view.dispatch(tr);
-}
-
+/** True refuses the drop. Lines that are dropped into a passage belong to it. */
 export function handleMarkerDrop(
   view: EditorView,
   event: DragEvent,
-  slice: Slice | null,
+  slice: Slice,
   dragging: Partial<DragRecord>,
-): boolean {
-  if (!slice) return false;
+): boolean | DropAnswer {
   if (dragging.preventingDrop || isMarkerDropBlocked(view, event, slice)) return true;
   const pos = markerDropPoint(view, event, slice);
-  const record = pos === null ? null : groupAround(view.state, pos);
-  if (pos === null || !record) return false;
-  const { from, to } = view.state.selection;
-  const moved = dragging.move && to <= pos ? to - from : 0;
-  setTimeout(() => {
-    if (!view.isDestroyed) adopt(view, pos - moved, slice.content.size, record);
-  });
-  return false;
+  const summary = markerSummaryCodec.encode(pos === null ? null : groupAround(view.state, pos));
+  if (!summary) return false;
+  const lines = slice.content.content.map(node =>
+    node.isTextblock ? node.type.create({ ...node.attrs, summary }, node.content) : node,
+  );
+  return { slice: new Slice(Fragment.from(lines), slice.openStart, slice.openEnd) };
 }

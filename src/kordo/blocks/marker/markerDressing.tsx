@@ -1,17 +1,11 @@
 import type { ViewMutationRecord } from 'prosemirror-view';
-import { createRoot, type Root } from 'react-dom/client';
 import { kordoL10n } from '../../base/l10n/localizer';
+import { markerKind, markerPayload } from '../../base/schema/markerGroupFinder';
+import { LazyRoot } from '../../base/views/LazyRoot';
+import { fixedElement } from '../../base/views/makeElement';
 import type { MarkedParagraph, MarkerDressing } from '../../base/views/markerParagraphs';
 import { ExperienceFooter } from './ExperienceFooter';
 import { refreshMarkerGroupClasses } from './markerClasses';
-import { markerKind, markerPayload } from './markerGroupFinder';
-
-const fixedElement = (tag: string, className: string): HTMLElement => {
-  const element = document.createElement(tag);
-  element.className = className;
-  element.contentEditable = 'false';
-  return element;
-};
 
 /** The paragraphs of the reader's thoughts around one, and whether anything is written in them. */
 function thoughtsAround({ view, node, getPos }: MarkedParagraph): { start: number; hasText: boolean } | null {
@@ -79,7 +73,7 @@ class BookFragmentDressing extends Dressing {
 class UserExperienceDressing extends Dressing {
   private readonly placeholder = fixedElement('span', 'experiencePlaceholder');
   private readonly footer = fixedElement('div', 'bottomMsgBox');
-  private readonly root: Root = createRoot(this.footer);
+  private readonly root = new LazyRoot(this.footer);
 
   constructor(paragraph: MarkedParagraph) {
     super(paragraph, 'userExperienceWrap');
@@ -112,7 +106,7 @@ class UserExperienceDressing extends Dressing {
     super.destroy();
     this.placeholder.remove();
     this.footer.remove();
-    setTimeout(() => this.root.unmount());
+    this.root.destroy();
   }
 }
 

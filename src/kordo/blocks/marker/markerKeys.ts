@@ -1,4 +1,4 @@
-import { Fragment, type Node, type ResolvedPos } from 'prosemirror-model';
+import type { Fragment, Node, ResolvedPos } from 'prosemirror-model';
 import {
   type Command,
   type EditorState,
@@ -8,24 +8,19 @@ import {
 } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import {
-  encodeSummary,
-  type MarkerKindName,
-  type MarkerPayload,
-  type MarkerSummary,
-  summaryKind,
-  summaryPayload,
-} from '../../base/schema/markerSummaryCodec';
-import { refreshMarkerGroupClasses } from './markerClasses';
-import {
   isEmptySubgroup,
   markerGroupFinder,
   markerKind,
   markerPayload,
   markerRecord,
-} from './markerGroupFinder';
-
-export const summaryOf = (kind: MarkerKindName, payload: MarkerPayload): string | null =>
-  encodeSummary({ [kind]: payload } as MarkerSummary);
+  summaryOf,
+} from '../../base/schema/markerGroupFinder';
+import {
+  type MarkerKindName,
+  type MarkerPayload,
+  markerSummaryCodec,
+} from '../../base/schema/markerSummaryCodec';
+import { refreshMarkerGroupClasses } from './markerClasses';
 
 const caretOf = ({ selection }: EditorState): ResolvedPos | null =>
   selection instanceof TextSelection ? selection.$cursor : null;
@@ -38,6 +33,9 @@ const nodeBeside = ($caret: ResolvedPos, side: -1 | 1): Node | null => {
   if (!depth) return null;
   return side < 0 ? doc.resolve($caret.before()).nodeBefore : doc.resolve($caret.after()).nodeAfter;
 };
+
+/** Code never becomes text by the way. */
+const isLine = (node: Node) => node.isTextblock && !node.type.spec.isolating;
 
 const moveCaret = (tr: Transaction, pos: number) =>
   tr.setSelection(TextSelection.create(tr.doc, pos)).scrollIntoView();
@@ -59,8 +57,8 @@ export const deleteAcrossMarkerGroups: Command = ({ selection, doc, schema, tr }
   const { $from, $to, from, to, empty } = selection;
   if (empty || (!$from.parent.attrs.summary && !$to.parent.attrs.summary)) return false;
   const [start, end] = [markerRecord($from.parent), markerRecord($to.parent)];
-  const [startKind, endKind] = [summaryKind(start), summaryKind(end)];
-  const [startPayload, endPayload] = [summaryPayload(start), summaryPayload(end)];
+  const [startKind, endKind] = [markerSummaryCodec.kindOf(start), markerSummaryCodec.kindOf(end)];
+  const [startPayload, endPayload] = [markerSummaryCodec.payloadOf(start), markerSummaryCodec.payloadOf(end)];
   if (startKind === endKind && startPayload?.guid === endPayload?.guid) return false;
 
   const { groupsAt, firstSubgroup, lastSubgroup } = markerGroupFinder;
@@ -75,7 +73,7 @@ export const deleteAcrossMarkerGroups: Command = ({ selection, doc, schema, tr }
 
   if (startPayload) {
     if (first && last && first.from < last.from && from === first.from) keep(first.module, startPayload);
-    if (last && from < last.from && to > last.to) keep(last.module, startPayload);
+    if (last && from < last.from && to >= last.to) keep(last.module, startPayload);
   }
   if (endPayload) {
     const isOther = startPayload?.guid !== endPayload.guid;
@@ -86,17 +84,19 @@ export const deleteAcrossMarkerGroups: Command = ({ selection, doc, schema, tr }
   if (!kept.length) return false;
   if (!dispatch) return true;
 
-  // The text before the selection stays in its paragraph, the lines to keep follow.
-  const startsInText = $from.parent.isTextblock;
-  const after = startsInText ? $from.after(1) : from;
-  const rest = endKind ? [] : [$to.parent.copy($to.parent.content.cut($to.parentOffset))];
-  const stop = $to.depth ? $to.after(1) : to;
-  if (after < stop) tr.delete(after, stop);
-  if (startsInText) tr.delete(from, $from.end());
-  tr.insert(tr.mapping.map(after), Fragment.from([...kept, ...rest]));
-  dispatch(moveCaret(tr, from));
+  // With one end of the cut between blocks, the lines at its two sides don't run into each other.
+  const [cutFrom, cutTo] = [start ? $from.after() : from, end ? $to.after() : to];
+  tr.delete(cutFrom, cutTo);
+  tr.insert(start ? cutFrom : tr.mapping.map(cutTo), kept);
+  if (start) tr.delete(from, $from.end());
+  dispatch(tr.setSelection(Selection.near(tr.doc.resolve(from))).scrollIntoView());
   return true;
 };
+
+/** What is typed over such a selection goes where it began. */
+export function typeAcrossMarkerGroups(view: EditorView, text: string): boolean {
+  return deleteAcrossMarkerGroups(view.state, tr => view.dispatch(text ? tr.insertText(text) : tr));
+}
 
 function backspaceInGroup($caret: ResolvedPos, tr: Transaction): Transaction | null {
   const { pos, doc, parent } = $caret;
@@ -133,7 +133,7 @@ export const markerBackspace: Command = (state, dispatch, view) => {
     if (tr) dispatch?.(tr);
     return !!tr;
   }
-  if (!parent.isTextblock || parent.attrs.summary || !markerRecord(nodeBeside($caret, -1))) return false;
+  if (!isLine(parent) || parent.attrs.summary || !markerRecord(nodeBeside($caret, -1))) return false;
   dispatch?.(joinInto(state.tr, pos - 2, parent));
   return true;
 };
@@ -144,7 +144,7 @@ export const markerDelete: Command = (state, dispatch, view) => {
   const { parent, pos, parentOffset, doc } = $caret;
   const kind = markerKind(parent);
   const next = kind && parentOffset === parent.content.size ? nodeBeside($caret, 1) : null;
-  if (!next?.isTextblock) return false;
+  if (!next || !isLine(next)) return false;
   const nextKind = markerKind(next);
   if (!nextKind) {
     dispatch?.(joinInto(state.tr, pos, next));

@@ -3,7 +3,14 @@ import { Plugin, PluginKey } from 'prosemirror-state';
 import { throttledKey } from '../../base/commands/throttledKey';
 import { handleMarkerDrop, isMarkerDropBlocked } from './markerDrag';
 import { clearGroupHover, trackGroupHover } from './markerHover';
-import { markerArrowLeft, markerArrowRight, markerBackspace, markerDelete, markerEnter } from './markerKeys';
+import {
+  markerArrowLeft,
+  markerArrowRight,
+  markerBackspace,
+  markerDelete,
+  markerEnter,
+  typeAcrossMarkerGroups,
+} from './markerKeys';
 import { transformMarkerPaste } from './markerPaste';
 
 /** Keeps the passages that a reader marked in a book whole while the note is edited. */
@@ -20,7 +27,12 @@ export const markerPlugin = () =>
         Enter: throttledKey(markerEnter),
       }),
       transformPastedSlice: (slice, view) => transformMarkerPaste(slice, view),
+      handleTextInput: (view, _from, _to, text) => typeAcrossMarkerGroups(view, text),
       handleDOMEvents: {
+        compositionstart(view) {
+          typeAcrossMarkerGroups(view, '');
+          return false;
+        },
         mouseover(view, event) {
           if (view.editable) trackGroupHover(event.target, view);
           else clearGroupHover();

@@ -1,5 +1,6 @@
 import type { EditorFeature } from '../../base/editor/feature';
 import { headingPlugin } from './headings/headingPlugin';
+import { revealPlugin } from './headings/revealPlugin';
 import { listDragPlugin } from './lists/listDragPlugin';
 import { blockHandlePlugin } from './paragraphs/blockHandlePlugin';
 import { ParagraphView } from './paragraphs/ParagraphView';
@@ -22,6 +23,7 @@ export const textFeature: EditorFeature = {
     todoPlugin(),
     blockquotePlugin(),
     headingPlugin(),
+    revealPlugin(),
     listDragPlugin(),
     sectionBreakPlugin(),
     blockHandlePlugin(),

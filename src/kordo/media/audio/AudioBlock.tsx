@@ -156,7 +156,6 @@ export function AudioBlockView(block: NodeViewRecord) {
 
   const items = mediaMenuItems(block, () => player.audio.pause(), rename.start);
   const offersText = canTranscribe(rename.ext, serviceHost);
-  const pos = getPos();
   const onContextMenu = (event: MouseEvent) => {
     if (!editable) return;
     event.preventDefault();
@@ -180,7 +179,7 @@ export function AudioBlockView(block: NodeViewRecord) {
     items.download,
     items.library,
     items.delete,
-    ...(pos === undefined ? [] : commentMenuItem(view, pos)),
+    ...commentMenuItem({ view, getPos }),
   ].filter(item => item !== null && item !== false);
 
   const button = (name: string, icon: typeof icons.play, onClick: (event: MouseEvent) => void) => (

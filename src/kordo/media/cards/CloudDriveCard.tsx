@@ -36,7 +36,7 @@ export function CloudDriveCard(block: NodeViewRecord) {
       block={block}
       type="baidupan"
       innerClass="baidu-inner-container"
-      menu={pos => serviceCardMenu(block.view, pos, texts)}
+      menu={() => serviceCardMenu(block, texts)}
     >
       <div className="service-card-title">
         {icon ? (

@@ -44,7 +44,7 @@ export function MapCard(block: NodeViewRecord) {
     deleteTip: t('file menu delete'),
   };
   return (
-    <CardFrame block={block} type="baidumap" menu={pos => serviceCardMenu(block.view, pos, texts)}>
+    <CardFrame block={block} type="baidumap" menu={() => serviceCardMenu(block, texts)}>
       <div ref={body} className="service-card-title">
         <Icon icon={icons.place} size={20} />
         {mapType === 'dir' && <Icon icon={icons.route} size={20} />}

@@ -64,22 +64,21 @@ export function OnlineVideo(block: NodeViewRecord) {
     eventLabel: 'copy_link',
     action: () => copyAddress(href),
   };
-  const menu = (pos: number) => {
+  const menu = () => {
     const texts = {
       copyId: '1',
       copyTip: t('file menu copy'),
       deleteId: '3',
       deleteTip: t('file menu delete'),
     };
-    const [copy, ...others] = serviceCardMenu(block.view, pos, texts);
+    const [copy, ...others] = serviceCardMenu(block, texts);
     return [copy, copyLink, ...others];
   };
   const onContextMenu = (event: MouseEvent) => {
-    const pos = block.getPos();
-    if (!editable || pos === undefined) return;
+    if (!editable) return;
     event.preventDefault();
     event.stopPropagation();
-    const menus = menu(pos).map(({ id = '', tip = '', action }) => ({
+    const menus = menu().map(({ id = '', tip = '', action }) => ({
       id,
       text: tip,
       action: () => action?.(),

@@ -128,7 +128,7 @@ export function MeetingCard(block: NodeViewRecord) {
       block={block}
       type="wemeet"
       innerClass="wemeet-inner-container"
-      menu={pos => serviceCardMenu(block.view, pos, texts)}
+      menu={() => serviceCardMenu(block, texts)}
     >
       <div className="service-card-title">{name ?? ''}</div>
       <div>{`会议时间: ${shown(startTime)} - ${shown(endTime)}`}</div>

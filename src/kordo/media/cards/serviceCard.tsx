@@ -1,15 +1,15 @@
 import type { Node as DocNode } from 'prosemirror-model';
 import { NodeSelection, Plugin, PluginKey } from 'prosemirror-state';
-import type { EditorView, NodeViewConstructor } from 'prosemirror-view';
+import type { NodeViewConstructor } from 'prosemirror-view';
 import { type ComponentType, type ReactNode, useState } from 'react';
 import { addressRuns } from '../../../common/trust/addresses';
 import { platform } from '../../base/config/platform';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { useStoreValue } from '../../base/store/useStoreValue';
-import { copyByPlatform } from '../../base/utils/browserUtils';
 import { findAncestorNode } from '../../base/utils/docUtils';
 import { getMouseButton, MouseButton } from '../../base/utils/mouseButton';
 import { BaseNodeView, type NodeViewRecord } from '../../base/views/BaseNodeView';
+import { type BlockPlace, copyBlock, deleteBlock } from '../../base/views/blockActions';
 import { NodeAwareness } from '../../base/widgets/awareness/NodeAwareness';
 import { BlockBorder } from '../../base/widgets/chrome/BlockBorder';
 import { BlockHandles } from '../../base/widgets/chrome/BlockHandles';
@@ -42,17 +42,14 @@ interface MenuTexts {
   deleteTip: string;
 }
 
-export function serviceCardMenu(view: EditorView, pos: number, texts: MenuTexts): HoverMenuItem[] {
+export function serviceCardMenu(block: BlockPlace, texts: MenuTexts): HoverMenuItem[] {
   return [
     {
       id: texts.copyId,
       tip: texts.copyTip,
       icon: hoverMenuIcons.copy,
       eventLabel: 'copy_block',
-      action() {
-        view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, pos)));
-        copyByPlatform();
-      },
+      action: () => copyBlock(block),
     },
     {
       id: texts.deleteId,
@@ -60,11 +57,11 @@ export function serviceCardMenu(view: EditorView, pos: number, texts: MenuTexts)
       icon: hoverMenuIcons.del,
       eventLabel: 'delete_block',
       action() {
-        view.dispatch(view.state.tr.delete(pos, pos + 1));
-        view.focus();
+        deleteBlock(block);
+        block.view.focus();
       },
     },
-    ...commentMenuItem(view, pos),
+    ...commentMenuItem(block),
   ];
 }
 
@@ -73,7 +70,7 @@ export function CardFrame(props: {
   block: NodeViewRecord;
   type: string;
   innerClass?: string;
-  menu: (pos: number) => HoverMenuItem[];
+  menu: () => HoverMenuItem[];
   children: ReactNode;
 }) {
   const { block, type, innerClass = '', menu, children } = props;
@@ -92,7 +89,7 @@ export function CardFrame(props: {
         </div>
       )}
       {hasControls && body && (
-        <HoverMenu menus={menu(pos)} pos={view.state.doc.resolve(pos)} el={body} selected={selected} />
+        <HoverMenu menus={menu()} pos={view.state.doc.resolve(pos)} el={body} selected={selected} />
       )}
       <NodeAwareness decorations={decorations} />
       <div className={`kordo-block-inner service-card ${innerClass} ${selected ? 'selected' : ''}`}>

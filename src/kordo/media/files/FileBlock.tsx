@@ -156,7 +156,7 @@ export function FileNodeView(block: NodeViewRecord) {
       ...(config.includeResourceSimulations
         ? simulations.map(([id, tip, action]) => ({ id, tip, icon: commonIcons.plus, action }))
         : []),
-      ...(pos === undefined ? [] : commentMenuItem(view, pos)),
+      ...commentMenuItem({ view, getPos }),
     ];
   };
 

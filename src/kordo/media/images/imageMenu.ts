@@ -152,7 +152,7 @@ export function imageMenu(block: Block, linkItem: HoverMenuItem): HoverMenuItem[
     ],
   ];
   const shown = items.filter(([isShown]) => isShown).map(([, item]) => item);
-  return pos === undefined ? shown : [...shown, ...commentMenuItem(view, pos)];
+  return [...shown, ...commentMenuItem({ view, getPos })];
 }
 
 /** The menu that the Windows client shows at a right click. */

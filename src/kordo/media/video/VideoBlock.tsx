@@ -33,7 +33,6 @@ export function VideoBlockView(block: NodeViewRecord) {
   const isOpen = viewAsAttachment !== true;
   const isMobile = platform.getIsMobile();
   const t = (key: string) => kordoL10n.t(key);
-  const pos = getPos();
 
   const toggle = () => {
     if (isOpen) player.current?.pause();
@@ -59,7 +58,7 @@ export function VideoBlockView(block: NodeViewRecord) {
     items.copy,
     items.download,
     items.delete,
-    ...(pos === undefined ? [] : commentMenuItem(view, pos)),
+    ...commentMenuItem({ view, getPos }),
   ].filter(item => item !== null && item !== false);
   return (
     <ResourceFrame

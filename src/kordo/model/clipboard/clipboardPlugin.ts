@@ -1,6 +1,7 @@
 import { closeHistory } from 'prosemirror-history';
 import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { isShiftHeld } from '../../base/editor/frameworkInternals';
 import '../../base/clipboard/pasteOptions';
 import { transformPastedSliceChain } from '../../base/clipboard/sliceTransforms';
 import { editorConfig } from '../../base/config/editorConfig';
@@ -28,8 +29,7 @@ const askHost = (name: 'copy' | 'cut') => (_view: EditorView, event: Event) => {
 function askHostToPaste(view: EditorView, event: Event): boolean {
   event.preventDefault();
   if (!intercepts()) return true;
-  const { shiftKey } = (view as EditorView & { input: { shiftKey: boolean } }).input;
-  HostNotifier.send('pasteRequested', { plain: !!shiftKey });
+  HostNotifier.send('pasteRequested', { plain: isShiftHeld(view) });
   (document.activeElement as HTMLElement | null)?.blur();
   const tools = document.querySelector('vq-tools');
   if (tools) getSelection()?.collapse(tools, 0);

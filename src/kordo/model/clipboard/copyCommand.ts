@@ -3,6 +3,7 @@ import { CellSelection, TableMap } from 'prosemirror-tables';
 import { EventAction, EventCategory, track } from '../../base/analytics/analyticsTracker';
 import type { CommandCall, CommandModule } from '../../base/commands/commandModule';
 import { platform } from '../../base/config/platform';
+import { isInCodeBlckTool } from '../../base/utils/codeBlocks';
 import { anchorChildNode, findAncestorElement } from '../../base/utils/domUtils';
 import {
   copyFromTextInput,
@@ -23,8 +24,6 @@ import {
 } from './serializeSelection';
 
 const hasClass = (name: string) => (element: Element) => element.classList.contains(name);
-const isIn = (node: Node | null, className: string) =>
-  !!findAncestorElement(node, hasClass(className), 'VQ-NOTE', true);
 
 /** The head records of the columns that a selection of whole columns covers. */
 function copiedHeadInfos(selection: CellSelection): unknown[] {
@@ -76,7 +75,7 @@ function copy({
     headInfos = copiedHeadInfos(selection);
   }
   if (selection instanceof NodeSelection && selection.node.type.name === 'mathblock') kind = 'mathblock';
-  const inCodeTools = isIn(anchor ?? document.activeElement, 'cm-tools');
+  const inCodeTools = isInCodeBlckTool(domSelection);
   if (inCodeTools || findCodeBlock(selection)) {
     kind = 'codeblock';
     const inTitle = anchor instanceof Element && anchor.classList.contains('cm-title');

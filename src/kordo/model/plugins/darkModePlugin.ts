@@ -1,6 +1,7 @@
 import type { Node } from 'prosemirror-model';
 import { Plugin, type Transaction } from 'prosemirror-state';
 import { Decoration, DecorationSet } from 'prosemirror-view';
+import { parseColour } from '../../../common/colour/parseColour';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { storeSelectors } from '../../base/store/storeSelectors';
 import {
@@ -10,6 +11,7 @@ import {
 } from '../../base/utils/colourConversion';
 import { changedRanges } from '../../base/utils/selectionUtils';
 import { getDarkmodeStyle } from '../../base/widgets/forms/capsulePalette';
+import './darkMode.css';
 
 export interface DarkMode {
   enabled: boolean;
@@ -22,6 +24,9 @@ const key = pluginKeys.darkmode;
 const darkBackground = '#1F1F1F';
 
 const lightModeText = '#333333';
+const darkModeText = '#DDDDDD';
+
+type Shade = 'light' | 'dark';
 
 const markAttr = (node: Node, type: string, name: string): string | undefined =>
   node.marks.find(mark => mark.type.name === type)?.attrs[name];
@@ -41,12 +46,33 @@ function capsuleStyle(colour: string): string {
   return typeof dark === 'string' ? '' : `background-color: ${dark.backgroundColor};color: ${dark.color};`;
 }
 
+/** Whether a background is light or dark; nothing for one that lets the page's own show. */
+function shadeOf(background: string | null | undefined): Shade | undefined {
+  const colour = parseColour(background);
+  if (!colour || colour.a < 0.5) return;
+  return 0.299 * colour.r + 0.587 * colour.g + 0.114 * colour.b > 140 ? 'light' : 'dark';
+}
+
+/** Phrase marks bring their colours as blocks do. */
+const phraseAttr = (text: Node, name: string): string | undefined =>
+  text.marks.find(({ attrs }) => 'backgroundColor' in attrs && attrs[name])?.attrs[name];
+
+function styleOfText(text: Node, line: Node | null, ground: Shade | undefined): string {
+  const colour = markAttr(text, 'forecolor', 'color') ?? phraseAttr(text, 'color') ?? line?.attrs.color;
+  const highlight = markAttr(text, 'highlight', 'bgColor');
+  const isTurned = !!highlight && !ground && !!highlightColorCounterpart(highlight, 'light');
+  const own = isTurned ? undefined : shadeOf(highlight ?? phraseAttr(text, 'backgroundColor'));
+  // A background without a dark counterpart stays as it is, and so does the text on it.
+  if (own) return `color: ${colour ?? (own === 'light' ? lightModeText : darkModeText)};`;
+  return ground ? '' : backgroundStyle(highlight) + textStyle(colour);
+}
+
 /** How the coloured nodes and texts of a range are drawn in dark mode. The note keeps its colours. */
 function darkDecorations(doc: Node, from: number, to: number): Decoration[] {
   const decorations: Decoration[] = [];
-  /** Where the coloured table cell ends that the walk is in. */
-  let cellEnd = 0;
-  doc.nodesBetween(from, to, (node, pos) => {
+  /** The blocks with a background of their own that the walk is in. */
+  const grounds: { end: number; shade: Shade }[] = [];
+  doc.nodesBetween(from, to, (node, pos, parent) => {
     const end = pos + node.nodeSize;
     const { attrs } = node;
     const add = (style: string) => {
@@ -55,26 +81,15 @@ function darkDecorations(doc: Node, from: number, to: number): Decoration[] {
         node.isText ? Decoration.inline(pos, end, { style }) : Decoration.node(pos, end, { style }),
       );
     };
-    if (node.type.name === 'capsuletext') {
-      add(capsuleStyle(attrs.color));
-      return false;
-    }
-    if (node.type.name === 'td' && attrs.backgroundColor) cellEnd = end;
-    const isOnCellColour = pos < cellEnd;
-    if (node.isText) {
-      const colour = markAttr(node, 'forecolor', 'color');
-      const highlight = markAttr(node, 'highlight', 'bgColor');
-      // A highlight without a dark counterpart stays as it is, and so does the text on it.
-      if (highlight && !highlightColorCounterpart(highlight, 'light'))
-        add(`color: ${colour ?? lightModeText};`);
-      else add(backgroundStyle(highlight) + textStyle(isOnCellColour ? undefined : colour));
-      return false;
-    }
-    if (attrs.bgColor) {
-      add(backgroundStyle(attrs.bgColor));
-      return false;
-    }
-    if (!isOnCellColour) add(textStyle(attrs.color));
+    while (grounds.length && grounds[grounds.length - 1].end <= pos) grounds.pop();
+    const ground = grounds.at(-1)?.shade;
+    const shade = node.isBlock ? shadeOf(attrs.backgroundColor) : undefined;
+    if (node.isText) add(styleOfText(node, parent, ground));
+    else if (node.type.name === 'capsuletext') add(capsuleStyle(attrs.color));
+    else if (shade) {
+      grounds.push({ end, shade });
+      decorations.push(Decoration.node(pos, end, { class: `on-${shade}-ground` }));
+    } else if (!ground && !node.isTextblock) add(textStyle(attrs.color));
     return true;
   });
   return decorations;

@@ -82,7 +82,8 @@ function onKeyDown(view: EditorView, event: KeyboardEvent): boolean {
     focusNoteTitle(view)
   )
     event.preventDefault();
-  const isHostKey = isShortcut && event.keyCode in hostKeys;
+  // With Alt it is no shortcut: some keyboards type their letters so.
+  const isHostKey = isShortcut && !event.altKey && event.keyCode in hostKeys;
   if (isHostKey) runHostKey(event);
   return isHostKey;
 }
@@ -154,6 +155,9 @@ function onMouseUp(view: EditorView, event: MouseEvent): boolean {
 }
 
 function onClick(view: EditorView, event: MouseEvent): boolean {
+  const link = event.target instanceof Element ? event.target.closest('a[href]') : null;
+  // Where nobody can write, the web view would follow it, and the page be gone.
+  if (link) event.preventDefault();
   if (view.editable) return false;
   const isHandled = view.someProp('handleReadOnlyClick', handle => handle(view, event));
   if (!isHandled) HostNotifier.send('actionDenied', { readOnly: true });

@@ -2,8 +2,8 @@ import type { ResolvedPos } from 'prosemirror-model';
 import { Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { CellSelection, inSameTable } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
+import { unobserved } from '../../base/editor/frameworkInternals';
 import { findAnyCell, type TableInfo } from '../../base/utils/tableFinders';
-import { unobserved } from '../../base/views/unobserved';
 import { cellUnderMouse, domCellAt } from './domCells';
 import { flagsOf } from './tableView';
 

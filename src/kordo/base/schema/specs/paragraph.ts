@@ -3,7 +3,7 @@ import { getEditorInstance } from '../../editor/editorInstance';
 import { attrsFromMarkup, attrsToDom, attrsToMarkup } from '../../vqml/attrCodec';
 import { getStyleProperty } from '../../vqml/styleUtils';
 import { markupIndentStep, maxIndent, viewIndentStep } from '../editorConstants';
-import { decodeSummary, summaryKind } from '../markerSummaryCodec';
+import { markerKind } from '../markerGroupFinder';
 import type { Attrs, KordoNodeSpec, MarkupRule } from '../specTypes';
 import { aiAttributes, declaredWithData, each, local, markup } from './attributes';
 import { inlineStyle, withDeclarations } from './styleText';
@@ -128,8 +128,7 @@ function storedStyle(node: Node, style: string | undefined): string | undefined 
 const content = (node: Node) => (node.childCount ? 0 : ['br']) as 0;
 
 /** Marked passages of a book keep their group only where they are, and while they are moved. */
-const copiesSummary = (summary: unknown): boolean =>
-  !!getEditorInstance()?.view?.dragging || !summaryKind(decodeSummary(summary));
+const copiesSummary = (node: Node): boolean => !!getEditorInstance()?.view?.dragging || !markerKind(node);
 
 /** The attributes of the element that shows a paragraph. */
 export function paragraphDomAttrs(node: Node): Record<string, string> {
@@ -177,7 +176,7 @@ export const p: KordoNodeSpec = {
   toClipboard(node) {
     const shown: Record<string, string | undefined> = attrsToDom(node.attrs, node.type.spec.attrs!);
     for (const name of ['tagName', 'textAlign', 'textAlignLast', 'indent', 'aiBlockId']) delete shown[name];
-    if (!copiesSummary(node.attrs.summary)) delete shown['data-summary'];
+    if (!copiesSummary(node)) delete shown['data-summary'];
     shown.style = storedStyle(node, shown.style);
     return [node.attrs.tagName, shown, content(node)];
   },

@@ -1,5 +1,4 @@
 import type { Node } from 'prosemirror-model';
-import { NodeSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { memo, useEffect, useRef } from 'react';
 import { commonIcons } from '../../../../common/ui/icons/commonIcons';
@@ -8,6 +7,7 @@ import { platform } from '../../config/platform';
 import { pluginKeys } from '../../editor/pluginKeys';
 import { kordoL10n } from '../../l10n/localizer';
 import { mouseDownTracker } from '../../utils/mouseDownTracker';
+import { selectBlock } from '../../views/blockActions';
 import { blockHandleMenuAction } from '../../views/blockHandleMenuAction';
 import './handles.css';
 
@@ -17,14 +17,6 @@ export interface BlockHandlesProps {
   node: Node;
   draggable?: boolean;
   inTable?: boolean;
-}
-
-function selectBlock(view: EditorView, pos: number | undefined): void {
-  if (pos === undefined) return;
-  const { selection, doc, tr } = view.state;
-  if (selection instanceof NodeSelection && selection.from === pos) return;
-  // Its handle also selects what no click does, a paragraph say.
-  if (doc.nodeAt(pos)) view.dispatch(tr.setSelection(NodeSelection.create(doc, pos)));
 }
 
 function InsertHandle({ view, getPos }: Pick<BlockHandlesProps, 'view' | 'getPos'>) {
@@ -53,7 +45,7 @@ function DragHandle({ view, getPos, draggable }: Pick<BlockHandlesProps, 'view' 
   const element = useRef<HTMLDivElement>(null);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(timer.current), []);
-  const select = () => selectBlock(view, getPos());
+  const select = () => selectBlock({ view, getPos });
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: a block is selected and moved by the keyboard without it.
     <div

@@ -1,7 +1,7 @@
 import type { Node } from 'prosemirror-model';
 import type { Decoration } from 'prosemirror-view';
 import type { CSSProperties } from 'react';
-import { createRoot, type Root } from 'react-dom/client';
+import { LazyRoot } from '../../views/LazyRoot';
 import { NodeAwareness } from '../awareness/NodeAwareness';
 import { BlockBorder } from './BlockBorder';
 
@@ -18,14 +18,15 @@ interface PresenceProps {
  * is only there while there is something to show.
  */
 export class BlockPresence {
-  private root?: Root;
+  private readonly root: LazyRoot;
 
-  constructor(private readonly container: HTMLElement) {}
+  constructor(container: HTMLElement) {
+    this.root = new LazyRoot(container);
+  }
 
   update({ node, decorations, selected, style }: PresenceProps): void {
     const isEmpty = !Array.isArray(node.attrs.comment) && !decorations.some(({ spec }) => spec.awareness);
-    if (isEmpty && !this.root) return;
-    this.root ??= createRoot(this.container);
+    if (isEmpty && !this.root.isMounted) return;
     this.root.render(
       <>
         <NodeAwareness decorations={decorations} />
@@ -35,9 +36,6 @@ export class BlockPresence {
   }
 
   destroy(): void {
-    const { root } = this;
-    this.root = undefined;
-    // A view can go while the page is being drawn.
-    if (root) setTimeout(() => root.unmount());
+    this.root.destroy();
   }
 }

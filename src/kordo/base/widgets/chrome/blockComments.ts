@@ -5,6 +5,7 @@ import { getEditorInstance } from '../../editor/editorInstance';
 import { pluginKeys } from '../../editor/pluginKeys';
 import { kordoL10n } from '../../l10n/localizer';
 import { editorStore } from '../../store/editorStore';
+import { type BlockPlace, blockAt } from '../../views/blockActions';
 import type { HoverMenuItem } from './HoverMenu';
 import { hoverMenuIcons } from './hoverMenuIcons';
 
@@ -43,7 +44,7 @@ export function commentOnBlock(view: EditorView, pos: number): void {
 }
 
 /** The hover menu's item for it; only notes that are edited in real time have comments. */
-export function commentMenuItem(view: EditorView, pos: number): HoverMenuItem[] {
+export function commentMenuItem(place: BlockPlace): HoverMenuItem[] {
   if (!isRealtimeNote()) return [];
   return [
     {
@@ -51,7 +52,10 @@ export function commentMenuItem(view: EditorView, pos: number): HoverMenuItem[] 
       tip: kordoL10n.t('hover menu comment'),
       icon: hoverMenuIcons.comment,
       disabled: !canCreateThread(),
-      action: () => commentOnBlock(view, pos),
+      action() {
+        const found = blockAt(place);
+        if (found) commentOnBlock(place.view, found.pos);
+      },
     },
   ];
 }

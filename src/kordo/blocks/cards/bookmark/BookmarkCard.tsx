@@ -1,11 +1,10 @@
-import { NodeSelection } from 'prosemirror-state';
 import { useState } from 'react';
 import { Icon } from '../../../../common/ui/icons/Icon';
 import { platform } from '../../../base/config/platform';
 import { kordoL10n } from '../../../base/l10n/localizer';
-import { copyByPlatform } from '../../../base/utils/browserUtils';
 import { copyAddress } from '../../../base/utils/copyAddress';
 import type { NodeViewRecord } from '../../../base/views/BaseNodeView';
+import { copyBlock, deleteBlock } from '../../../base/views/blockActions';
 import { NodeAwareness } from '../../../base/widgets/awareness/NodeAwareness';
 import { BlockBorder } from '../../../base/widgets/chrome/BlockBorder';
 import { BlockHandles } from '../../../base/widgets/chrome/BlockHandles';
@@ -15,7 +14,8 @@ import { hoverMenuIcons } from '../../../base/widgets/chrome/hoverMenuIcons';
 import { useBlockHover } from '../../../base/widgets/chrome/useBlockHover';
 import './bookmark.css';
 
-function menuOf({ view, node }: NodeViewRecord, pos: number): HoverMenuItem[] {
+function menuOf(block: NodeViewRecord): HoverMenuItem[] {
+  const { view, node } = block;
   const t = (key: string) => kordoL10n.t(key);
   return [
     {
@@ -23,10 +23,7 @@ function menuOf({ view, node }: NodeViewRecord, pos: number): HoverMenuItem[] {
       tip: t('Bookmark_Copy'),
       icon: hoverMenuIcons.copy,
       eventLabel: 'copy_block',
-      action() {
-        view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, pos)));
-        copyByPlatform();
-      },
+      action: () => copyBlock(block),
     },
     {
       id: 'bookmark-simplecopy',
@@ -44,11 +41,11 @@ function menuOf({ view, node }: NodeViewRecord, pos: number): HoverMenuItem[] {
       icon: hoverMenuIcons.del,
       eventLabel: 'delete_block',
       action() {
-        view.dispatch(view.state.tr.delete(pos, pos + 1));
+        deleteBlock(block);
         view.focus();
       },
     },
-    ...commentMenuItem(view, pos),
+    ...commentMenuItem(block),
   ];
 }
 
@@ -70,12 +67,7 @@ export function BookmarkCard(block: NodeViewRecord) {
         </div>
       )}
       {hasControls && !platform.getIsMobile() && card && (
-        <HoverMenu
-          menus={menuOf(block, pos)}
-          pos={view.state.doc.resolve(pos)}
-          el={card}
-          selected={selected}
-        />
+        <HoverMenu menus={menuOf(block)} pos={view.state.doc.resolve(pos)} el={card} selected={selected} />
       )}
       <NodeAwareness decorations={decorations} />
       <div className="kordo-block-inner bookmark-inner-container">

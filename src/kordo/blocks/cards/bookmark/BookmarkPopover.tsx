@@ -1,5 +1,5 @@
 import { type FormEvent, useEffect, useState } from 'react';
-import { addressRuns } from '../../../../common/trust/addresses';
+import { mayFetch } from '../../../../common/trust/addresses';
 import form from '../../../../common/ui/controls/form.module.css';
 import { FloatingPanel } from '../../../../common/ui/popover/FloatingPanel';
 import { getEditorInstance } from '../../../base/editor/editorInstance';
@@ -38,7 +38,7 @@ function close(): void {
  */
 function makeCard(address: string, isLink: boolean): void {
   const url = parseLinkUrl(address)?.full;
-  if (!url || addressRuns(url) || !URL.canParse(url)) {
+  if (!url || !mayFetch(url)) {
     dispatchToStore(showBookmarkPopoverErrorInfo({ error: 'invalid' }));
     return;
   }

@@ -1,16 +1,16 @@
-import type { Node as DocNode, ResolvedPos } from 'prosemirror-model';
+import type { Node as DocNode } from 'prosemirror-model';
 import { NodeSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import type { Gesture } from '../../../../common/dom/touchGestures';
-import { addressRuns } from '../../../../common/trust/addresses';
+import { mayFetch } from '../../../../common/trust/addresses';
 import { analyticsHelper } from '../../../base/analytics/analyticsTracker';
 import { editorConfig } from '../../../base/config/editorConfig';
 import { platform } from '../../../base/config/platform';
 import { HostNotifier } from '../../../base/host/hostNotifier';
 import { dismissBookmarkPopover } from '../../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
-import { findAncestorPos } from '../../../base/utils/docUtils';
 import { findAncestorElement } from '../../../base/utils/domUtils';
+import { parseLinkUrl } from '../../../base/utils/linkUrl';
 import { getMouseButton, MouseButton } from '../../../base/utils/mouseButton';
 import { wholeRect } from '../../../base/utils/wholeRect';
 import { canAddThread, threadListFor } from '../../../base/widgets/chrome/blockComments';
@@ -18,15 +18,19 @@ import { canAddThread, threadListFor } from '../../../base/widgets/chrome/blockC
 const isBookmark = (node: DocNode | null | undefined) => node?.type.name === 'bookmark';
 const cardSelector = '[type="bookmark"]';
 
-function openCardLink({ attrs: { href } }: DocNode): void {
-  if (!addressRuns(href)) HostNotifier.send('openLink', { action: 'open', module: 'link', href });
+/** A card stands for a web page: the host is asked to fetch or open nothing else. */
+const isWebPage = ({ attrs }: DocNode) => mayFetch(parseLinkUrl(attrs.href)?.full);
+
+function openCardLink(card: DocNode): void {
+  if (isWebPage(card))
+    HostNotifier.send('openLink', { action: 'open', module: 'link', href: card.attrs.href });
 }
 
-function showOptions(view: EditorView, card: DocNode, element: Element | null, pos?: number): void {
+function showOptions(view: EditorView, card: DocNode, element: Element, pos: number): void {
   HostNotifier.send('bookmark', {
     type: 'showOptions',
     url: card.attrs.href,
-    ...(pos === undefined ? undefined : { pos }),
+    pos,
     rect: wholeRect(element),
     canAddThread: canAddThread(),
     threadList: threadListFor(view),
@@ -40,24 +44,15 @@ function isBesideCard(target: Element): boolean {
   return !!target.closest('.bookmark-container, .bookmark-inner-container') && !target.closest(cardSelector);
 }
 
-export function clickCard(
-  view: EditorView,
-  node: DocNode,
-  nodePos: number,
-  event: MouseEvent,
-  isDirect: boolean,
-): boolean {
+export function clickCard(view: EditorView, node: DocNode, event: MouseEvent, isDirect: boolean): boolean {
   if (editorStore.getState().bookmarkPopover.show) dispatchToStore(dismissBookmarkPopover());
   const button = getMouseButton(event);
   if (!isDirect || (button !== MouseButton.Left && button !== MouseButton.Middle)) return false;
   if (isBesideCard(event.target as Element) || !isBookmark(node)) return false;
-  if (platform.getIsMobile()) {
-    if (view.editable) showOptions(view, node, view.nodeDOM(nodePos) as Element | null);
-    else openCardLink(node);
-    analyticsHelper('click_bookmark', 'note_editor_block');
-    return true;
-  }
-  if (view.editable) HostNotifier.send('bookmark', { type: 'update', url: node.attrs.href });
+  // The same touch is a tap as well, and that tells the host.
+  if (platform.getIsMobile()) return true;
+  if (view.editable && isWebPage(node))
+    HostNotifier.send('bookmark', { type: 'update', url: node.attrs.href });
   openCardLink(node);
   analyticsHelper('click_bookmark', 'block_selection');
   return true;
@@ -79,19 +74,7 @@ export function tapCard(view: EditorView, { target }: Gesture): boolean {
   return true;
 }
 
-function cardAt($pos: ResolvedPos): { node: DocNode; pos: number } | null {
-  const { nodeAfter, nodeBefore, pos } = $pos;
-  if (nodeAfter && isBookmark(nodeAfter)) return { node: nodeAfter, pos };
-  const $around = findAncestorPos($pos, node => isBookmark(node));
-  if ($around?.nodeAfter) return { node: $around.nodeAfter, pos: $around.pos };
-  return nodeBefore && isBookmark(nodeBefore) ? { node: nodeBefore, pos: pos - nodeBefore.nodeSize } : null;
-}
-
-export function clickCardWhileReadOnly(view: EditorView, event: MouseEvent): boolean {
-  if (editorConfig.getConfig().mode === 'history') return false;
-  const at = view.posAtCoords({ left: event.clientX, top: event.clientY });
-  const card = at && cardAt(view.state.doc.resolve(at.pos));
-  if (!card) return false;
-  if (platform.getIsMobile()) analyticsHelper('editor_bookmark_click', 'note_editor_block');
-  return clickCard(view, card.node, card.pos, event, true);
+/** The press or the tap has opened the link: the click that follows is no denied action. */
+export function clickCardWhileReadOnly(_view: EditorView, { target }: MouseEvent): boolean {
+  return editorConfig.getConfig().mode !== 'history' && !!(target as Element).closest(cardSelector);
 }

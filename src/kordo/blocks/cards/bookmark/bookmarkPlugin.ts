@@ -47,8 +47,7 @@ export function bookmarkPlugin(): Plugin {
       },
     },
     props: {
-      handleClickOn: (view, _pos, node, nodePos, event, direct) =>
-        clickCard(view, node, nodePos, event, direct),
+      handleClickOn: (view, _pos, node, _nodePos, event, direct) => clickCard(view, node, event, direct),
       handleTap: tapCard,
       handleReadOnlyClick: clickCardWhileReadOnly,
     },

@@ -1,13 +1,13 @@
-import { NodeSelection } from 'prosemirror-state';
-import { createElement, lazy, Suspense, useRef, useState } from 'react';
+import { createElement, lazy, Suspense, useLayoutEffect, useState } from 'react';
 import { commonIcons } from '../../../../common/ui/icons/commonIcons';
 import { editorConfig } from '../../../base/config/editorConfig';
 import { platform } from '../../../base/config/platform';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import type { StoreState } from '../../../base/store/editorStore';
 import { useStoreValue } from '../../../base/store/useStoreValue';
-import { copyByPlatform } from '../../../base/utils/browserUtils';
 import type { NodeViewRecord } from '../../../base/views/BaseNodeView';
+import { blockAt, copyBlock, deleteBlock, selectBlock } from '../../../base/views/blockActions';
+import { VisibilityObserver } from '../../../base/views/VisibilityObserver';
 import { NodeAwareness } from '../../../base/widgets/awareness/NodeAwareness';
 import { BlockBorder } from '../../../base/widgets/chrome/BlockBorder';
 import { BlockHandles } from '../../../base/widgets/chrome/BlockHandles';
@@ -23,18 +23,24 @@ const MathBlockRenderer = lazy(() => import('./MathBlockRenderer'));
 
 const isDialogShown = (state: StoreState) => state.mathDialog.show;
 
-function editBlock({ view }: NodeViewRecord, pos: number): void {
-  view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, pos)));
-  mathBlockCommand.execCommand?.({
-    name: 'mathblock',
-    value: { type: 'edit' },
-    state: view.state,
-    dispatch: view.dispatch,
-    view,
-  });
+function editBlock(block: NodeViewRecord): void {
+  if (!selectBlock(block)) return;
+  const { view } = block;
+  const { state, dispatch } = view;
+  mathBlockCommand.execCommand?.({ name: 'mathblock', value: { type: 'edit' }, state, dispatch, view });
 }
 
-function menuOf(block: NodeViewRecord, pos: number): HoverMenuItem[] {
+/** Typesetting takes its time: a formula waits until it comes on screen, or the note is printed. */
+function useSeen(dom: HTMLElement): boolean {
+  const [isSeen, setSeen] = useState(() => document.body.classList.contains('printMode'));
+  useLayoutEffect(() => {
+    VisibilityObserver.observe(dom, () => setSeen(true), true, true);
+    return () => VisibilityObserver.unobserve(dom);
+  }, [dom]);
+  return isSeen;
+}
+
+function menuOf(block: NodeViewRecord): HoverMenuItem[] {
   const { view } = block;
   const item = (name: 'edit' | 'copy' | 'delete', icon: HoverMenuItem['icon'], action: () => void) => ({
     id: `mathblock-${name}`,
@@ -44,20 +50,17 @@ function menuOf(block: NodeViewRecord, pos: number): HoverMenuItem[] {
     action,
   });
   const edit = item('edit', commonIcons.pencil, () => {
-    editBlock(block, pos);
+    editBlock(block);
     view.focus();
   });
   return [
     ...(editorConfig.getConfig().env.isSabrotel ? [] : [edit]),
-    item('copy', hoverMenuIcons.copy, () => {
-      view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, pos)));
-      copyByPlatform();
-    }),
+    item('copy', hoverMenuIcons.copy, () => copyBlock(block)),
     item('delete', hoverMenuIcons.del, () => {
-      view.dispatch(view.state.tr.delete(pos, pos + 1));
+      deleteBlock(block);
       view.focus();
     }),
-    ...commentMenuItem(view, pos),
+    ...commentMenuItem(block),
   ];
 }
 
@@ -75,13 +78,10 @@ export function MathBlock(block: NodeViewRecord) {
   const [formula, setFormula] = useState<HTMLElement | null>(null);
   const isHovered = useBlockHover(dom);
   const isEdited = useStoreValue(isDialogShown);
-  const lastPos = useRef(0);
-  const now = getPos();
-  if (typeof now === 'number' && now < view.state.doc.content.size) lastPos.current = now;
-  const pos = lastPos.current;
+  const isSeen = useSeen(dom);
   const hasControls = view.editable && (isHovered || selected);
   const onClick = () => {
-    if (view.editable && platform.getIsDesktop()) editBlock(block, pos);
+    if (view.editable && platform.getIsDesktop()) editBlock(block);
   };
   return (
     <>
@@ -93,15 +93,19 @@ export function MathBlock(block: NodeViewRecord) {
       <div className={`kordo-block-inner mathblockOuter ${selected ? 'selected' : ''}`}>
         {hasControls && !platform.getIsMobile() && formula && (
           <HoverMenu
-            menus={menuOf(block, pos)}
-            pos={view.state.doc.resolve(pos)}
+            menus={menuOf(block)}
+            pos={view.state.doc.resolve(blockAt(block)?.pos ?? 0)}
             el={formula}
             selected={selected && !isEdited}
           />
         )}
         <BlockBorder node={node} selected={selected} />
         <Suspense fallback={placeholder}>
-          <MathBlockRenderer node={node} container={setFormula} handleClick={onClick} />
+          {isSeen ? (
+            <MathBlockRenderer node={node} container={setFormula} handleClick={onClick} />
+          ) : (
+            placeholder
+          )}
         </Suspense>
       </div>
       <NodeAwareness decorations={decorations} />

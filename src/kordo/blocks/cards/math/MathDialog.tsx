@@ -3,6 +3,7 @@ import { typesetFormula } from '../../../../common/formula/typesetFormula';
 import form from '../../../../common/ui/controls/form.module.css';
 import { FloatingPanel } from '../../../../common/ui/popover/FloatingPanel';
 import { getEditorInstance } from '../../../base/editor/editorInstance';
+import { HostNotifier } from '../../../base/host/hostNotifier';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import { hideMathDialog } from '../../../base/store/actions';
 import { dispatchToStore, type StoreState } from '../../../base/store/editorStore';
@@ -18,6 +19,14 @@ function close(): void {
   dispatchToStore(hideMathDialog());
   getEditorInstance()?.view.focus();
 }
+
+/** The list of all that the typesetter understands. */
+const showHelp = () =>
+  HostNotifier.send('openLink', {
+    action: 'open',
+    module: 'link',
+    href: 'https://katex.org/docs/supported.html',
+  });
 
 /** Where a formula is written, with its picture below. */
 export function MathDialog() {
@@ -113,6 +122,9 @@ function FormulaForm({ type, latexText }: { type: string; latexText: string }) {
         )}
       </output>
       <div className={form.actions}>
+        <button type="button" className={`${form.button} ${classes.help}`} onClick={showHelp}>
+          {t('btn.help')}
+        </button>
         <button type="button" className={form.button} onClick={close}>
           {t('btn.cancel')}
         </button>

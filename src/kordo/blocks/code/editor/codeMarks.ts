@@ -1,5 +1,6 @@
 import { Decoration, type EditorView, WidgetType } from '@codemirror/view';
 import type { DecorationSource, Decoration as NoteDecoration } from 'prosemirror-view';
+import { classOfDecoration } from '../../../base/editor/frameworkInternals';
 import type { AwarenessRecord } from '../../../base/utils/decorationAwareness';
 import { type CodeMark, remoteLayer, searchLayer } from './highlightLayers';
 
@@ -28,9 +29,6 @@ class RemoteCaret extends WidgetType {
   }
 }
 
-const classOf = (decoration: NoteDecoration): string | undefined =>
-  (decoration as unknown as { type: { attrs?: { class?: string } } }).type.attrs?.class;
-
 /** Matches of the dialog come on the block, with their offsets; those of the host's find bar on its text. */
 function searchMarks(
   decorations: readonly NoteDecoration[],
@@ -45,7 +43,7 @@ function searchMarks(
   }
   inner?.forEachSet(set => {
     for (const decoration of set.find()) {
-      const name = classOf(decoration);
+      const name = classOfDecoration(decoration);
       if (name && decoration.from < decoration.to) add(decoration.from, decoration.to, name);
     }
   });

@@ -1,12 +1,10 @@
 import type { EditorView as CodeView } from '@codemirror/view';
 import type { Slice } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
+import { dragOf } from '../../../base/editor/frameworkInternals';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
-import type { DragRecord } from '../../../base/editor/viewHooks';
 import { blockText } from '../../../base/utils/docUtils';
 import { FoldState } from '../../../base/utils/foldedBlocks';
-
-const dragOf = (view: EditorView) => view.dragging as unknown as DragRecord | null;
 
 function isFoldedHeading({ openStart, openEnd, content }: Slice): boolean {
   const only = content.childCount === 1 ? content.firstChild : null;

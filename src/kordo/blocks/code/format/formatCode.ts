@@ -1,5 +1,12 @@
-import { ensureSyntaxTree, indentRange, indentUnit } from '@codemirror/language';
-import { EditorState } from '@codemirror/state';
+import {
+  ensureSyntaxTree,
+  indentRange,
+  indentUnit,
+  language,
+  StreamLanguage,
+  syntaxTree,
+} from '@codemirror/language';
+import { type ChangeSpec, EditorState, type Line, StateEffect } from '@codemirror/state';
 import { languageLoaders, legacyLanguageLoaders } from '../languages/languageLoaders';
 import { formatJson } from './formatJson';
 
@@ -26,27 +33,45 @@ const indentable = [
   'Vue',
 ];
 
+/** What the modes call the pieces whose blanks are part of what they say. */
+const literals = /string|heredoc|textblock|cdata|attributevalue/i;
+
+type NodeIterator = ReturnType<ReturnType<typeof syntaxTree>['resolveStack']>;
+
+function startsInLiteral(state: EditorState, { from }: Line): boolean {
+  // The simpler modes read a line at a time: a text of several lines is a piece on each of them.
+  const isByLine = state.facet(language) instanceof StreamLanguage;
+  for (let at: NodeIterator | null = syntaxTree(state).resolveStack(from, 1); at; at = at.next)
+    if (literals.test(at.node.name) && (isByLine || at.node.from < from)) return true;
+  return false;
+}
+
 /** The indent that the code has already. */
-function unitOf(text: string): string {
-  const first = /^(\t| {2,8})\S/m.exec(text)?.[1];
-  return first ?? '  ';
+function unitOf(state: EditorState): string {
+  for (let number = 1; number <= state.doc.lines; number++) {
+    const line = state.doc.line(number);
+    const indent = /^(\t| {2,8})\S/.exec(line.text)?.[1];
+    if (indent && !startsInLiteral(state, line)) return indent;
+  }
+  return '  ';
 }
 
 /** In milliseconds. */
 const longestRead = 5000;
 
 /** Sets the code's lines in anew. It never changes what the code says. */
-export async function formatCode(language: string | undefined, text: string): Promise<string> {
-  if (language === 'Json') return formatJson(text);
-  if (!language || !indentable.includes(language) || /<(?:pre|textarea)\b/i.test(text)) return text;
-  const mode = await { ...languageLoaders, ...legacyLanguageLoaders }[language]();
-  const opened = EditorState.create({
-    doc: text,
-    extensions: [mode, indentUnit.of(unitOf(text)), EditorState.lineSeparator.of('\n')],
-  });
-  // A new state reads for a moment only; what it hasn't read keeps its indents. The next one takes all of it over.
-  ensureSyntaxTree(opened, opened.doc.length, longestRead);
-  const { state } = opened.update({});
-  const { doc } = state.update({ changes: indentRange(state, 0, state.doc.length) }).state;
-  return doc.toString();
+export async function formatCode(name: string | undefined, text: string): Promise<string> {
+  if (name === 'Json') return formatJson(text);
+  if (!name || !indentable.includes(name) || /<(?:pre|textarea)\b/i.test(text)) return text;
+  const mode = await { ...languageLoaders, ...legacyLanguageLoaders }[name]();
+  const opened = EditorState.create({ doc: text, extensions: [mode, EditorState.lineSeparator.of('\n')] });
+  // A new state reads for a moment only. The next one takes over all that was read.
+  if (!ensureSyntaxTree(opened, opened.doc.length, longestRead)) return text;
+  const read = opened.update({}).state;
+  const { state } = read.update({ effects: StateEffect.appendConfig.of(indentUnit.of(unitOf(read))) });
+  const changes: ChangeSpec[] = [];
+  indentRange(state, 0, state.doc.length).iterChanges((from, to, _from, _to, insert) => {
+    if (!startsInLiteral(state, state.doc.lineAt(from))) changes.push({ from, to, insert });
+  }, true);
+  return state.update({ changes }).newDoc.toString();
 }

@@ -167,9 +167,10 @@ export function CodeBlockToolbox({ view, node, getPos, cm, editable, formatCode 
               />
             </>
           )}
-          {getToolbarMenuConfig(view, getPos, node).map(entry => (
-            <ToolMenuItem key={entry.key} entry={entry} onOpenChange={setOpen} />
-          ))}
+          {editable &&
+            getToolbarMenuConfig(view, getPos, node).map(entry => (
+              <ToolMenuItem key={entry.key} entry={entry} onOpenChange={setOpen} />
+            ))}
         </div>
       )}
     </div>

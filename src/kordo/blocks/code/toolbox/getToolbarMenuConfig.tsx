@@ -1,5 +1,4 @@
 import type { Node } from 'prosemirror-model';
-import { NodeSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { commonIcons } from '../../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../../common/ui/icons/Icon';
@@ -13,6 +12,7 @@ import type { CodeBlockMeta } from '../../../base/schema/codeBlockMeta';
 import { codeLanguages, hotCodeLanguages } from '../../../base/schema/codeLanguageTable';
 import { copyByPlatform } from '../../../base/utils/browserUtils';
 import { onceOnWindow, selectLastClickedPoint } from '../../../base/utils/lastClick';
+import { type BlockPlace, copyBlock, deleteBlock } from '../../../base/views/blockActions';
 import { canAddThread, commentOnBlock, isRealtimeNote } from '../../../base/widgets/chrome/blockComments';
 import { editorIcons } from '../../../base/widgets/editorIcons';
 import { setLineWrapToAttr, setShowLineToAttr, setThemeToAttr } from '../codeBlockHelpers';
@@ -64,17 +64,13 @@ function askHost(node: Node, pos: number): void {
   });
 }
 
-function copyBlock(view: EditorView, pos: number): void {
-  view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, pos)));
-  view.focus();
-  copyByPlatform();
+function copyWhole(place: BlockPlace): void {
+  const { view } = place;
+  copyBlock(place, () => {
+    view.focus();
+    copyByPlatform();
+  });
   onceOnWindow(() => selectLastClickedPoint(view), ['mousedown', 'contextmenu']);
-}
-
-function deleteBlock(view: EditorView, pos: number): void {
-  const node = view.state.doc.nodeAt(pos);
-  if (node) view.dispatch(view.state.tr.delete(pos, pos + node.nodeSize));
-  view.focus();
 }
 
 const row = (icon: IconSymbol | undefined, text: string) => (
@@ -103,12 +99,15 @@ function blockMenu(view: EditorView, node: Node, getPos: () => number | undefine
     {
       key: 'copy',
       component: row(commonIcons.copy, kordoL10n.t('Codeblock Copy')),
-      action: then(pos => copyBlock(view, pos)),
+      action: then(() => copyWhole({ view, getPos })),
     },
     {
       key: 'delete',
       component: row(commonIcons.trash, kordoL10n.t('Codeblock Delete')),
-      action: then(pos => deleteBlock(view, pos)),
+      action: then(() => {
+        deleteBlock({ view, getPos });
+        view.focus();
+      }),
     },
     {
       key: 'convert',
@@ -183,7 +182,7 @@ export function getToolbarMenuConfig(
   node: Node,
 ): ToolMenuEntry[] {
   const pos = getPos();
-  if (!view.editable || pos === undefined) return [];
+  if (pos === undefined) return [];
   const isMobile = platform.getIsMobile();
   return [
     {

@@ -1,21 +1,15 @@
 import type { Node } from 'prosemirror-model';
 import type { Decoration, EditorView, NodeView, ViewMutationRecord } from 'prosemirror-view';
-import { createRoot, type Root } from 'react-dom/client';
 import { AnchoredTooltip } from '../../../../common/ui/tooltip/AnchoredTooltip';
 import { platform } from '../../../base/config/platform';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import { FoldState } from '../../../base/utils/foldedBlocks';
 import { setHeadingFold } from '../../../base/utils/headingFolds';
 import { handledBlocks, isInBlockHandle, stopsHandleEvent } from '../../../base/views/handledBlocks';
+import { LazyRoot } from '../../../base/views/LazyRoot';
+import { fixedElement } from '../../../base/views/makeElement';
 import { BlockPresence } from '../../../base/widgets/chrome/BlockPresence';
 import { mayLayOutLater } from '../plugins/layoutPlugin';
-
-const fixedElement = (tag: string, className: string): HTMLElement => {
-  const element = document.createElement(tag);
-  element.className = className;
-  element.contentEditable = 'false';
-  return element;
-};
 
 export class HeadingView implements NodeView {
   readonly dom: HTMLElement;
@@ -24,7 +18,7 @@ export class HeadingView implements NodeView {
   private readonly arrow = fixedElement('span', 'heading-arrow');
   private readonly placeholder = fixedElement('div', 'heading-placeholder');
   private readonly presence = new BlockPresence(this.components);
-  private tip?: Root;
+  private tip?: LazyRoot;
   private selected = false;
 
   constructor(
@@ -95,12 +89,11 @@ export class HeadingView implements NodeView {
 
   private showTip(show: boolean): void {
     if (!show || platform.getIsMobile()) {
-      const { tip } = this;
+      this.tip?.destroy();
       this.tip = undefined;
-      if (tip) setTimeout(() => tip.unmount());
       return;
     }
-    this.tip ??= createRoot(document.createElement('div'));
+    this.tip ??= new LazyRoot(document.createElement('div'));
     const { left, top, width, height } = this.arrow.getBoundingClientRect();
     const rect = { x: left + window.scrollX, y: top + window.scrollY, width, height };
     const isOpen = this.node.attrs.opened !== FoldState.Close;

@@ -1,6 +1,6 @@
 import { type Command, TextSelection } from 'prosemirror-state';
 import { FoldState } from '../../../base/utils/foldedBlocks';
-import { setHeadingFold } from '../../../base/utils/headingFolds';
+import { openFoldedAncestors, setHeadingFold } from '../../../base/utils/headingFolds';
 
 /** Enter opens a folded heading that it would write behind, and makes room in front of one. */
 export const headingEnter: Command = (state, dispatch, view) => {
@@ -15,6 +15,7 @@ export const headingEnter: Command = (state, dispatch, view) => {
   }
   if (!inFront) return false;
   dispatch?.(state.tr.insert($to.before(), state.schema.nodes.p.create()).scrollIntoView());
+  if (dispatch && view) openFoldedAncestors(view, $to.before());
   return true;
 };
 
@@ -49,3 +50,15 @@ export const headingDelete: Command = (state, dispatch) => {
   dispatch?.(tr.setSelection(TextSelection.create(tr.doc, pos + 1)).scrollIntoView());
   return true;
 };
+
+/** A key that deletes over the edge of a block opens the fold that hides what is there, and then goes on. */
+export const revealBeside =
+  (side: -1 | 1): Command =>
+  ({ selection, doc }, _dispatch, view) => {
+    const $caret = selection instanceof TextSelection ? selection.$cursor : null;
+    if (!view || $caret?.depth !== 1 || $caret.pos !== (side < 0 ? $caret.start() : $caret.end()))
+      return false;
+    const index = $caret.index(0) + side;
+    if (index >= 0 && index < doc.childCount) openFoldedAncestors(view, $caret.posAtIndex(index, 0));
+    return false;
+  };

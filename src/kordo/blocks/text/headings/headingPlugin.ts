@@ -1,8 +1,8 @@
 import { keydownHandler } from 'prosemirror-keymap';
 import type { Node, Slice } from 'prosemirror-model';
 import { Plugin, PluginKey, type Transaction } from 'prosemirror-state';
-import { dropPoint } from 'prosemirror-transform';
 import type { EditorProps, EditorView } from 'prosemirror-view';
+import { dropPointAt } from '../../../base/clipboard/dropPointAt';
 import { throttledKey } from '../../../base/commands/throttledKey';
 import type { DropAnswer } from '../../../base/editor/viewHooks';
 import { applyFoldedBlocks, FoldState } from '../../../base/utils/foldedBlocks';
@@ -43,7 +43,7 @@ const syncProps: SyncProps = {
   },
 };
 
-const headingKey = new PluginKey<HiddenBlocks>('heading');
+export const headingKey = new PluginKey<HiddenBlocks>('heading');
 
 /** Headings that fold: what is below a folded one is hidden, and goes with it. */
 export const headingPlugin = () =>
@@ -70,11 +70,11 @@ export const headingPlugin = () =>
         if (!heading || candidate === null || view.state.doc.resolve(candidate).depth === 0) return;
         return sectionOf(view, heading) ? { target: null } : undefined;
       },
-      handleDropEvent(view, _event, slice, _dragging, $pos) {
-        const target = dropPoint(view.state.doc, $pos.pos, slice) ?? $pos.pos;
-        const answer = dropFolded(view, slice, view.state.doc.resolve(target).depth);
+      handleDropEvent(view, event, slice, _dragging, $pos) {
+        const $target = view.state.doc.resolve(dropPointAt(view, event, $pos.pos, slice));
+        const answer = dropFolded(view, slice, $target.depth);
         if (answer === true) return true;
-        const behind = dropPointAfterFoldedSection($pos);
+        const behind = dropPointAfterFoldedSection($target);
         return answer || behind ? { ...answer, ...behind } : undefined;
       },
     },

@@ -1,4 +1,4 @@
-import type { Node } from 'prosemirror-model';
+import type { Node, ResolvedPos } from 'prosemirror-model';
 import type { Transaction } from 'prosemirror-state';
 import { Decoration, DecorationSet } from 'prosemirror-view';
 import { FoldState } from '../../../base/utils/foldedBlocks';
@@ -51,6 +51,13 @@ export class HiddenBlocks {
   static of(doc: Node): HiddenBlocks {
     const hasFolds = doc.children.some(isFolded);
     return new HiddenBlocks(hasFolds ? hide(doc) : DecorationSet.empty, hasFolds);
+  }
+
+  /** Whether the position is in a hidden block, or right before one. */
+  hides($pos: ResolvedPos): boolean {
+    if (!this.hasFolds) return false;
+    const start = $pos.before(1);
+    return this.decorations.find(start, start + 1).some(({ from }) => from === start);
   }
 
   apply(tr: Transaction): HiddenBlocks {

@@ -2,6 +2,7 @@ import type { Node } from 'prosemirror-model';
 import type { EditorView, NodeView, ViewMutationRecord } from 'prosemirror-view';
 import { editorConfig } from '../../../base/config/editorConfig';
 import { itemDomAttrs } from '../../../base/schema/specs/lists';
+import { isSafariBrowser } from '../../../base/utils/browserUtils';
 import { setAttributes } from '../setAttributes';
 import { type ItemPrefix, itemViews, numberingOf, ordinal } from './listNumbering';
 
@@ -9,7 +10,6 @@ const bullets = ['●', '○', '■'];
 
 const { userAgent } = navigator;
 const isApple = /Mac|iPhone/.test(userAgent);
-const isSafari = /Safari/.test(userAgent) && !/Chrom|Android/.test(userAgent);
 
 /** The system fonts of these clients draw bullets too large. */
 function bulletScale(): string | null {
@@ -27,7 +27,7 @@ function fontSizeOf(item: Node): { value: number; unit: string } | null {
 
 const leftPart = document.createElement('div');
 leftPart.contentEditable = 'false';
-leftPart.className = isSafari || isApple ? 'list-left-part' : 'list-left-part user-no-select';
+leftPart.className = isSafariBrowser() || isApple ? 'list-left-part' : 'list-left-part user-no-select';
 const prefix = document.createElement('span');
 prefix.contentEditable = 'false';
 prefix.className = 'list-prefix';
@@ -84,6 +84,8 @@ export class ListItemView implements NodeView {
     this.drawn = prefix;
     const { dataset, classList } = this.prefix;
     this.leftPart.dataset.type = kind;
+    // An item's view may move into a list of another kind.
+    if (drawn && drawn.kind !== kind) classList.remove('scale-0-5', 'scale-0-6');
     if (kind === 'ol') {
       dataset.index = String(index);
       dataset.text = `${path || ordinal(index, level)}.`;
@@ -110,6 +112,6 @@ export class ListItemView implements NodeView {
     if (text === this.fontSize) return;
     this.fontSize = text;
     this.prefix.style.fontSize = text ?? '';
-    this.prefix.style.width = text ? '0.6em' : '';
+    this.prefix.classList.toggle('sized', !!text);
   }
 }

@@ -39,12 +39,12 @@ function numberList(list: ListView, outerPath: readonly number[], outerType: str
   const level = (depth % 3) + 1;
   const type: string | null = kind === 'ol' ? node.attrs.type || outerType : null;
   const showsPath = type === pathType;
-  let index = (kind === 'ol' && wholeNumber(node.attrs.start)) || 1;
-  index--;
+  const given = (value: unknown) => (kind === 'ol' ? wholeNumber(value) : null);
+  let index = (given(node.attrs.start) ?? 1) - 1;
   for (let child = list.dom.firstElementChild; child; child = child.nextElementSibling) {
     const item = itemViews.get(child);
     if (item) {
-      index = (kind === 'ol' && wholeNumber(item.node.attrs.value)) || index + 1;
+      index = given(item.node.attrs.value) ?? index + 1;
       const path = showsPath && outerPath.length ? [...outerPath, index].join('.') : '';
       item.setPrefix(kind === 'todolist' ? checkBox : { kind, index, level, path });
     } else if (showsPath) {
@@ -69,6 +69,8 @@ function startOf(list: ListView): ListView {
  */
 export class ListNumbering {
   private readonly changed = new Set<Element>();
+  /** The levels of the lists inside these may have changed, too. */
+  private readonly outer = new Set<Element>();
 
   /** The item came, went, or has another number of its own. */
   itemChanged(item: ListItemView): void {
@@ -78,10 +80,14 @@ export class ListNumbering {
 
   listChanged(list: ListView): void {
     this.changed.add(list.dom);
+    this.outer.add(list.dom);
   }
 
   update(): void {
     if (!this.changed.size) return;
+    for (const list of this.outer)
+      for (const inner of list.querySelectorAll('ol, ul')) this.changed.add(inner);
+    this.outer.clear();
     const lists = new Set<ListView>();
     for (const element of this.changed) {
       const list = listViews.get(element) ?? parentList(element);

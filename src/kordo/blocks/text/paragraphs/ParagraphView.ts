@@ -1,6 +1,6 @@
 import type { Node } from 'prosemirror-model';
 import type { EditorView, NodeView, ViewMutationRecord } from 'prosemirror-view';
-import { decodeSummary, summaryKind } from '../../../base/schema/markerSummaryCodec';
+import { markerKind } from '../../../base/schema/markerGroupFinder';
 import { paragraphDomAttrs } from '../../../base/schema/specs/paragraph';
 import { handledBlocks, isInBlockHandle, stopsHandleEvent } from '../../../base/views/handledBlocks';
 import { type MarkerDressing, markerParagraphs } from '../../../base/views/markerParagraphs';
@@ -29,7 +29,7 @@ export class ParagraphView implements NodeView {
     if (node.attrs.summary) this.dress();
   }
 
-  isDraggable = (): boolean => !summaryKind(decodeSummary(this.node.attrs.summary));
+  isDraggable = (): boolean => !markerKind(this.node);
 
   update(node: Node): boolean {
     if (node.type !== this.node.type || node.attrs.tagName !== this.node.attrs.tagName) return false;

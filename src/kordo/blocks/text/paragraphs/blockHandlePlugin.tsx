@@ -1,8 +1,9 @@
 import { Plugin } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import { createRoot } from 'react-dom/client';
 import { platform } from '../../../base/config/platform';
+import { markerGroupAround, markerKind } from '../../../base/schema/markerGroupFinder';
 import { blockHandleClass, type HandledBlock, handledBlocks } from '../../../base/views/handledBlocks';
+import { LazyRoot } from '../../../base/views/LazyRoot';
 import { BlockHandles } from '../../../base/widgets/chrome/BlockHandles';
 
 const defaultFontSize = 14;
@@ -48,7 +49,7 @@ function handleTop(block: HandledBlock, height: number): number {
  */
 class BlockHandle {
   private readonly container = document.createElement('div');
-  private readonly root = createRoot(this.container);
+  private readonly root = new LazyRoot(this.container);
   private hovered?: HandledBlock;
   private shown?: HandledBlock;
   private shownNode?: HandledBlock['node'];
@@ -72,7 +73,7 @@ class BlockHandle {
     this.view.dom.removeEventListener('mouseover', this.onMouseOver);
     this.view.dom.removeEventListener('mouseleave', this.onMouseLeave);
     this.hide();
-    setTimeout(() => this.root.unmount());
+    this.root.destroy();
   }
 
   private readonly onMouseOver = ({ target, buttons }: MouseEvent) => {
@@ -82,7 +83,7 @@ class BlockHandle {
     while (element && element.parentElement !== this.view.dom) element = element.parentElement;
     // Between the blocks and beside them the pointer may be on its way to the handle.
     if (!element) return;
-    const block = handledBlocks.get(element);
+    const block = this.holderOfHandle(handledBlocks.get(element));
     if (block === this.hovered) return;
     this.hovered = block;
     this.update();
@@ -92,6 +93,14 @@ class BlockHandle {
     this.hovered = undefined;
     this.update();
   };
+
+  /** A marked passage offers its handle at its first line. */
+  private holderOfHandle(block: HandledBlock | undefined): HandledBlock | undefined {
+    const pos = markerKind(block?.node) ? block?.getPos() : undefined;
+    const group = pos === undefined ? null : markerGroupAround(this.view.state.doc.resolve(pos));
+    const first = group && this.view.nodeDOM(group.from);
+    return first instanceof Element ? handledBlocks.get(first) : block;
+  }
 
   private emptyLineAtCaret(): HandledBlock | undefined {
     const { $from, empty } = this.view.state.selection;

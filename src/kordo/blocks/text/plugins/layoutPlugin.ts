@@ -1,6 +1,6 @@
 import { Plugin, PluginKey } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import { unobserved } from '../../../base/views/unobserved';
+import { unobserved } from '../../../base/editor/frameworkInternals';
 
 /** So many blocks at once are laid out with the page. */
 const most = 300;

@@ -5,6 +5,7 @@ import { editorConfig } from '../../../base/config/editorConfig';
 import { platform } from '../../../base/config/platform';
 import { setPlaceholderState } from '../../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
+import { isSafariBrowser } from '../../../base/utils/browserUtils';
 
 /** The shell draws the placeholder's texts and buttons into it. */
 let container: HTMLElement | undefined;
@@ -17,8 +18,6 @@ function placeholderContainer(): HTMLElement {
   }
   return container;
 }
-
-const isSafari = /Safari/.test(navigator.userAgent) && !/Chrom|Android/.test(navigator.userAgent);
 
 /** Lies over the note's first line, which on phones the host's margins move. */
 function place({ dom }: EditorView): void {
@@ -56,7 +55,7 @@ function showOrHide(view: EditorView): void {
     dispatchToStore(setPlaceholderState({ visible, domContainer: placeholderContainer(), isMobile }));
   }
   const { style } = placeholderContainer();
-  if (isSafari || platform.getIsMac()) style.visibility = visible ? '' : 'hidden';
+  if (isSafariBrowser() || platform.getIsMac()) style.visibility = visible ? '' : 'hidden';
   if (!visible || platform.getIsMobile()) return;
   const isSpaced = noteInformation.paragraphSpacing === 'recommend';
   style.borderTop = `${isSpaced ? 2 : 0}px solid transparent`;

@@ -1,4 +1,3 @@
-import { splitBlock } from 'prosemirror-commands';
 import { keydownHandler } from 'prosemirror-keymap';
 import type { Slice } from 'prosemirror-model';
 import {
@@ -10,9 +9,11 @@ import {
   type Transaction,
 } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { splitParagraphAtCaret } from '../../../base/commands/splitParagraphAtCaret';
 import { asUndoStep } from '../../../base/commands/undoSteps';
+import { isShiftHeld } from '../../../base/editor/frameworkInternals';
 import { getLogger } from '../../../base/log/logging';
-import { decodeSummary, summaryKind } from '../../../base/schema/markerSummaryCodec';
+import { markerKind } from '../../../base/schema/markerGroupFinder';
 
 const log = getLogger('todo');
 
@@ -38,16 +39,14 @@ export function todoClickHandler(view: EditorView, event: MouseEvent): boolean {
   return true;
 }
 
-const markerSummary = (summary: unknown) => (summaryKind(decodeSummary(summary)) ? summary : null);
-
 /** Goes on with a box on the next line; on a line with nothing but a box the list of them ends. */
-export const todoEnter: Command = (state, dispatch) => {
+export const todoEnter: Command = (state, dispatch, view) => {
   const { selection, schema, storedMarks } = state;
   const { $from, empty } = selection;
   const line = $from.parent;
   if (!empty || line.type.name !== 'p' || line.firstChild?.type.name !== 'todo') return false;
   const { p, todo } = schema.nodes;
-  const summary = markerSummary(line.attrs.summary);
+  const summary = markerKind(line) ? line.attrs.summary : null;
   const hasText = line.childCount > 1;
   if (hasText && $from.parentOffset === 0) {
     dispatch?.(state.tr.insert($from.before(), p.create({ summary })).scrollIntoView());
@@ -58,13 +57,13 @@ export const todoEnter: Command = (state, dispatch) => {
     dispatch?.(state.tr.delete($from.start(), $from.start() + 1).ensureMarks(marks));
     return true;
   }
-  return splitBlock(
+  return splitParagraphAtCaret(
+    view,
     state,
     dispatch &&
       ((tr: Transaction) => {
         const start = tr.selection.$from.start();
         tr.insert(start, todo.create(null, null, marks));
-        if (summary) tr.setNodeAttribute(start - 1, 'summary', summary);
         tr.setSelection(TextSelection.create(tr.doc, start + 1)).ensureMarks(marks);
         dispatch(tr.scrollIntoView());
       }),
@@ -93,8 +92,6 @@ export function todoPasteHandler(
   return true;
 }
 
-const shiftOf = (view: EditorView) => (view as unknown as { input?: { shiftKey?: boolean } }).input?.shiftKey;
-
 /** Check boxes at the start of lines outside check lists. */
 export const todoPlugin = () =>
   new Plugin({
@@ -110,6 +107,12 @@ export const todoPlugin = () =>
       },
       handleKeyDown: keydownHandler({ Enter: todoEnter }),
       handlePaste: (view, event, slice) =>
-        todoPasteHandler({ state: view.state, shiftKey: shiftOf(view) }, event, slice, null, view.dispatch),
+        todoPasteHandler(
+          { state: view.state, shiftKey: isShiftHeld(view) },
+          event,
+          slice,
+          null,
+          view.dispatch,
+        ),
     },
   });

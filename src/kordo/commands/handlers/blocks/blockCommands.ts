@@ -1,9 +1,9 @@
 import type { Node } from 'prosemirror-model';
 import type { CommandModule } from '../../../base/commands/commandModule';
+import { markerKind } from '../../../base/schema/markerGroupFinder';
 import { blockActions } from '../../tools/convertMenu/blockActions';
 import { blockTypeOf } from '../../tools/convertMenu/blockTypeOf';
 import { canPlaceInsertBlock, placeInsertBlock } from '../../tools/insertMenu/placeInsertBlock';
-import { markerKindOf } from '../../tools/markers/markerGroups';
 
 const nodeAt = (doc: Node, pos: unknown) =>
   typeof pos === 'number' && pos >= 0 && pos < doc.content.size ? doc.resolve(pos).nodeAfter : null;
@@ -32,7 +32,7 @@ export const convertBlockCommand: CommandModule<{ pos: number; blockType: string
 export const summaryCommand: CommandModule = {
   queryCommandValue: ({ state: { doc } }) =>
     doc.children
-      .filter(node => markerKindOf(node))
+      .filter(node => markerKind(node))
       .map(node => node.textContent)
       .join(''),
 };
@@ -41,7 +41,7 @@ export const removeSummaryCommand: CommandModule = {
   execCommand({ state: { doc, tr }, dispatch }) {
     const found: { from: number; to: number }[] = [];
     doc.forEach((node, pos) => {
-      if (markerKindOf(node)) found.unshift({ from: pos, to: pos + node.nodeSize });
+      if (markerKind(node)) found.unshift({ from: pos, to: pos + node.nodeSize });
     });
     if (dispatch) {
       for (const { from, to } of found) tr.delete(from, to);

@@ -3,13 +3,13 @@ import { type EditorState, NodeSelection } from 'prosemirror-state';
 import { addAnalyticsMeta } from '../../../base/analytics/analyticsPlugin';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { defaultCodeBlockMeta } from '../../../base/schema/codeBlockMeta';
+import { selectionInMarkers } from '../../../base/schema/markerGroupFinder';
 import { plainPieces } from '../../../base/utils/chipText';
 import {
   selectionFitsParents,
   selectionOutsideContainers,
   topBlocksCanBecome,
 } from '../../../base/utils/placementChecks';
-import { selectionInMarkers } from '../../tools/markers/markerGroups';
 import {
   holdsMoreThanText,
   type SelectedLine,

@@ -1,9 +1,9 @@
 import type { Node, Schema } from 'prosemirror-model';
 import { TextSelection } from 'prosemirror-state';
 import type { CommandModule } from '../../../base/commands/commandModule';
-import { decodeSummary, encodeSummary, summaryKind } from '../../../base/schema/markerSummaryCodec';
+import { markerKind } from '../../../base/schema/markerGroupFinder';
+import { type MarkerKindName, markerSummaryCodec } from '../../../base/schema/markerSummaryCodec';
 import { SetAttrsStep } from '../../../base/views/SetAttrsStep';
-import { type MarkerKind, markerKindOf } from '../../tools/markers/markerGroups';
 
 interface Passage {
   book?: string;
@@ -22,7 +22,7 @@ function passageBlocks(schema: Schema, { book = '', highlight, pageNum, time, gu
     pageNum: pageNum || undefined,
     time: time || undefined,
   };
-  const summary = (kind: MarkerKind) => ({ summary: encodeSummary({ [kind]: payload }) });
+  const summary = (kind: MarkerKindName) => ({ summary: markerSummaryCodec.encode({ [kind]: payload }) });
   return [
     ...book
       .split('\n')
@@ -38,7 +38,7 @@ export const addPassageCommand: CommandModule<Passage> = {
     if (!dispatch) return true;
     const blocks = passageBlocks(schema, value ?? {});
     const last = doc.lastChild;
-    if (last?.type.name !== 'p' || markerKindOf(last)) blocks.unshift(schema.nodes.p.create());
+    if (last?.type.name !== 'p' || markerKind(last)) blocks.unshift(schema.nodes.p.create());
     tr.insert(doc.content.size, blocks);
     tr.setSelection(TextSelection.create(tr.doc, tr.doc.content.size - 1)).scrollIntoView();
     dispatch(tr);
@@ -53,10 +53,12 @@ export const updatePageNumberCommand: CommandModule<Passage> = {
     if (!value?.guid) return false;
     if (!dispatch) return true;
     doc.descendants((node, pos) => {
-      const record = node.attrs.summary && decodeSummary(node.attrs.summary);
-      const kind = record && summaryKind(record);
+      const record = node.attrs.summary && markerSummaryCodec.decode(node.attrs.summary);
+      const kind = record && markerSummaryCodec.kindOf(record);
       if (kind && record[kind]?.guid === value.guid) {
-        const summary = encodeSummary({ [kind]: { ...record[kind], pageNum: value.pageNum ?? '' } });
+        const summary = markerSummaryCodec.encode({
+          [kind]: { ...record[kind], pageNum: value.pageNum ?? '' },
+        });
         if (summary) tr.step(new SetAttrsStep(pos, { ...node.attrs, summary }));
       }
       return !node.isTextblock;

@@ -1,5 +1,5 @@
 import type { CommandModule } from '../../../base/commands/commandModule';
-import { selectionInMarkers } from '../../tools/markers/markerGroups';
+import { selectionInMarkers } from '../../../base/schema/markerGroupFinder';
 
 export const bookFragmentCommand: CommandModule = {
   queryCommandValue: ({ state: { selection } }) => selectionInMarkers(selection, 'bookFragment'),

@@ -12,6 +12,7 @@ import {
   showVideoPopover,
 } from '../../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
+import { isInCodeBlckTool } from '../../../base/utils/codeBlocks';
 import { anchorChildNode } from '../../../base/utils/domUtils';
 import { findTextInput, isInsideTextInput } from '../../../base/utils/inputHelpers';
 import { SetAttrsStep } from '../../../base/views/SetAttrsStep';
@@ -127,8 +128,7 @@ export const hasSelectionCommand: CommandModule = {
   queryCommandValue({ state }) {
     const selection = document.getSelection();
     const anchor = anchorChildNode(selection) ?? document.activeElement;
-    const element = anchor instanceof Element ? anchor : anchor?.parentElement;
-    if (element?.closest('.cm-tools')) return !!selection?.toString();
+    if (isInCodeBlckTool(selection)) return !!selection?.toString();
     if (isInsideTextInput(anchor)) {
       const field = findTextInput(anchor);
       return !!field && field.selectionStart !== field.selectionEnd;

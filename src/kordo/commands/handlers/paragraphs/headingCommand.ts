@@ -2,9 +2,9 @@ import type { Node } from 'prosemirror-model';
 import type { Selection } from 'prosemirror-state';
 import { addAnalyticsMeta } from '../../../base/analytics/analyticsPlugin';
 import type { CommandModule } from '../../../base/commands/commandModule';
+import { selectionInMarkers } from '../../../base/schema/markerGroupFinder';
 import { isInGroup } from '../../../base/utils/docUtils';
 import { type PlacedBlock, topLevelBlocksInRange } from '../../../base/utils/sectionNodes';
-import { selectionInMarkers } from '../../tools/markers/markerGroups';
 
 const levelOf = (value: unknown) => Number(/^h([1-6])$/.exec(String(value))?.[1] ?? 0);
 

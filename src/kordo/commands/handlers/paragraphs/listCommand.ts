@@ -12,10 +12,10 @@ import {
 } from '../../../base/lists/listHelpers';
 import { applyIndent, flattenLi } from '../../../base/lists/listItemHelpers';
 import { removeTodo, startsWithTodo } from '../../../base/lists/paragraphHelpers';
+import { selectionInMarkers } from '../../../base/schema/markerGroupFinder';
 import { mapPosThrough } from '../../../base/utils/docUtils';
 import { selectionFitsParents } from '../../../base/utils/placementChecks';
 import { trimSelectionRange } from '../../../base/utils/selectionUtils';
-import { selectionInMarkers } from '../../tools/markers/markerGroups';
 
 const kinds: { readonly [command: string]: { kind: ListKind; action: string } } = {
   insertorderedlist: { kind: 'ol', action: 'ol-list' },
@@ -45,6 +45,9 @@ const canBecomeList = ({ selection, schema }: EditorState) =>
   inList(selection.$to);
 
 function paragraphToItem(tr: Transaction, $paragraph: ResolvedPos, kind: ListKind, value: unknown): void {
+  // A line of a quote, say, can't become an item, and stays as it is.
+  const index = $paragraph.index();
+  if (!$paragraph.parent.canReplaceWith(index, index + 1, tr.doc.type.schema.nodes[kind])) return;
   let checked: boolean | null = kind === 'todolist' ? !!value : null;
   if (kind === 'todolist' && startsWithTodo($paragraph)) {
     checked = !!$paragraph.nodeAfter?.firstChild?.attrs.checked;
@@ -59,7 +62,8 @@ function changeKind(tr: Transaction, $item: ResolvedPos, kind: ListKind, value: 
   if ($now.parent.type.name !== kind) {
     tr.setNodeMarkup($now.before(), tr.doc.type.schema.nodes[kind]);
   }
-  const checked = kind === 'todolist' ? !!value : null;
+  const wasTicked = $item.parent.type.name === 'todolist' && !!$item.nodeAfter?.attrs.checked;
+  const checked = kind === 'todolist' ? wasTicked || !!value : null;
   if ($now.nodeAfter?.attrs.checked !== checked) tr.setNodeAttribute(pos, 'checked', checked);
   joinAdjacentLists(tr, tr.doc.resolve($now.before()), -1);
 }

@@ -3,8 +3,8 @@ import { NodeSelection, type Selection, TextSelection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view';
 import { asUndoStep } from '../../../base/commands/undoSteps';
 import { getEditorInstance } from '../../../base/editor/editorInstance';
+import { markerGroupAround, markerKind } from '../../../base/schema/markerGroupFinder';
 import { copyByPlatform } from '../../../base/utils/browserUtils';
-import { markerGroupAround, markerKindOf } from '../markers/markerGroups';
 import { convertBlock, lists } from './convertBlock';
 
 const listCommands: { [type: string]: string } = {
@@ -36,7 +36,7 @@ export function copyBlockAction(view: EditorView, node: Node, _blockType: string
 export function deleteBlockAction(view: EditorView, node: Node, _blockType: string, pos: number) {
   return () => {
     const { tr, doc } = view.state;
-    const group = markerKindOf(node) ? markerGroupAround(doc.resolve(pos + 1)) : null;
+    const group = markerKind(node) ? markerGroupAround(doc.resolve(pos + 1)) : null;
     const nested = nestedListAfter(view, node, pos);
     if (group) tr.delete(group.from, group.to);
     // The only item of a list takes the list with it.

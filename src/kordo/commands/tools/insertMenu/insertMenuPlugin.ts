@@ -4,9 +4,9 @@ import { platform } from '../../../base/config/platform';
 import { getEditorInstance } from '../../../base/editor/editorInstance';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
 import { HostNotifier } from '../../../base/host/hostNotifier';
+import { markerKind } from '../../../base/schema/markerGroupFinder';
 import { hideInsertMenu, showInsertMenu } from '../../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
-import { markerKindOf } from '../markers/markerGroups';
 
 export interface InsertMenuPluginState {
   menuOpened: boolean;
@@ -65,7 +65,7 @@ function opensMenu({ state: { doc } }: EditorView, from: number, text: string): 
   // Within a word it is a fraction, a unit or an address.
   const isWord = /[\w:./\u00c0-\u024f]$/.test($from.nodeBefore?.text ?? '');
   const isTrigger = (text === '/' && !isWord) || (text === '、' && $from.parentOffset === 0);
-  const inPlainLine = $from.depth === 1 && $from.parent.type.name === 'p' && !markerKindOf($from.parent);
+  const inPlainLine = $from.depth === 1 && $from.parent.type.name === 'p' && !markerKind($from.parent);
   const { editable } = editorStore.getState().noteInformation;
   return isTrigger && inPlainLine && editable && !platform.getIsMobile();
 }

@@ -37,6 +37,16 @@ export function handleLinkClick(
   return true;
 }
 
+/** A click on a link in a note that can't be edited opens it, and so does Enter on it. */
+export function handleReadOnlyLinkClick(_view: EditorView, event: MouseEvent): boolean {
+  const href = (event.target as Element).closest('a[href]')?.getAttribute('href');
+  if (!href) return false;
+  // A tap, or a press with Ctrl or Command, has told the host already.
+  const isTold = event.detail > 0 && (platform.getIsMobile() || event.ctrlKey || event.metaKey);
+  if (!isTold) openLink(href);
+  return true;
+}
+
 /** On a phone there is no popover: the host opens the link, or shows its own menu for it. */
 export function handleLinkTap(view: EditorView, { target, srcEvent, center }: TapGesture): boolean {
   if (!platform.getIsMobile() || editorConfig.getConfig()?.mode === 'history') return false;

@@ -15,7 +15,7 @@ import {
 import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
 import { type MarkExtent, markExtentAt } from '../../../base/utils/markUtils';
 import { linkAroundSelection } from './linkHelpers';
-import { handleLinkClick, handleLinkTap } from './linkPointer';
+import { handleLinkClick, handleLinkTap, handleReadOnlyLinkClick } from './linkPointer';
 
 export const LINK_CREATE_TEXT_AND_HREF = 'LINK_CREATE_TEXT_AND_HREF';
 export const LINK_CREATE_HREF_ONLY = 'LINK_CREATE_HREF_ONLY';
@@ -136,6 +136,7 @@ export function linkPopoverPlugin(): Plugin<LinkPopoverState> {
       decorations: state => (pluginKeys.link.getState(state) as LinkPopoverState | undefined)?.decos,
       handleClickOn: handleLinkClick,
       handleTap: handleLinkTap,
+      handleReadOnlyClick: handleReadOnlyLinkClick,
       handleDOMEvents: {
         click(_view, event) {
           const { target } = event;

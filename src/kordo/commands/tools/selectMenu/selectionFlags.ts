@@ -1,9 +1,9 @@
 import type { Node, ResolvedPos } from 'prosemirror-model';
 import { AllSelection, NodeSelection, type Selection, TextSelection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
+import { markerKind } from '../../../base/schema/markerGroupFinder';
 import type { TopMenuState } from '../../../base/store/actions';
 import { isInTable } from '../../../base/utils/tableFinders';
-import { markerKindOf } from '../markers/markerGroups';
 
 /** The blocks that turn into each other, which are also those whose text takes formats. */
 const textBlocks = ['p', 'callout', 'blockquote', 'h', 'ul', 'ol', 'todolist'];
@@ -50,7 +50,7 @@ function flagsOfText({ $from, $to }: Selection): Partial<SelectionFlags> {
     isInSmartTable: isIn('smarttable'),
     isInCodeblock,
     isInCalloutContent: isIn('callout'),
-    isInTovrasil: ancestors.some(node => markerKindOf(node)),
+    isInTovrasil: ancestors.some(node => markerKind(node)),
     isInBlockquote: isIn('blockquote'),
     hasText: isInCodeblock || (textBlock >= 0 && holdsText(ancestors[textBlock], ancestors[textBlock - 1])),
   };

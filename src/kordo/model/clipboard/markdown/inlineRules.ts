@@ -42,9 +42,10 @@ export const codeSpan: InlineRule = (state, silent) => {
   const opening = run.exec(state.src)?.[0];
   if (!opening) return false;
   const start = state.pos + opening.length;
-  const closing = new RegExp(`(?<!\`)\`{${opening.length}}(?!\`)`, 'g');
+  const closing = /`+/g;
   closing.lastIndex = start;
-  const match = closing.exec(state.src);
+  let match = closing.exec(state.src);
+  while (match && match[0] !== opening) match = closing.exec(state.src);
   if (!match || match.index >= state.posMax) {
     if (!silent) state.pending += opening;
     state.pos = start;

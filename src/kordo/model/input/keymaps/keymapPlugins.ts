@@ -8,7 +8,7 @@ import {
   splitBlock,
 } from 'prosemirror-commands';
 import { keymap } from 'prosemirror-keymap';
-import type { Command, Plugin } from 'prosemirror-state';
+import { type Command, type Plugin, Selection } from 'prosemirror-state';
 import { baseEditKeymap } from './baseEditKeymap';
 import { codeBlockArrowKeymap } from './codeBlockArrowKeymap';
 import { escapeKeymap } from './escapeKeymap';
@@ -23,8 +23,8 @@ import { smartTableKeymap, tableCellKeymap } from './tableKeymaps';
 /** Code never becomes text by the way. */
 const joinNextLine: Command = (state, dispatch) => {
   const $caret = caretIn(state.selection);
-  const next = $caret?.depth ? state.doc.resolve($caret.after()).nodeAfter : null;
-  return !next?.type.spec.isolating && joinTextblockForward(state, dispatch);
+  const next = $caret?.depth ? Selection.findFrom(state.doc.resolve($caret.after()), 1, true) : null;
+  return !next?.$from.parent.type.spec.isolating && joinTextblockForward(state, dispatch);
 };
 
 const deleteForward = chainCommands(deleteSelection, joinNextLine, joinForward, selectNodeForward);

@@ -10,6 +10,7 @@ import {
 import { canSplit } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
 import type { Dispatch } from '../../../base/commands/commandModule';
+import { dispatchSplit, marksToCarry } from '../../../base/commands/splitAndTell';
 import { throttledKey } from '../../../base/commands/throttledKey';
 import {
   inList,
@@ -24,7 +25,6 @@ import { isInTable } from '../../../base/utils/tableFinders';
 import { newBlockId } from '../../../base/views/blockId';
 import { runCommand } from '../runCommand';
 import { caretIn, isAtEnd, isAtStart, startsWithLine } from './places';
-import { dispatchSplit, marksToCarry } from './splitAndTell';
 
 /** The item whose paragraph holds the position. */
 const itemOf = ($pos: ResolvedPos): Node | null =>

@@ -1,10 +1,10 @@
 import type { Command } from 'prosemirror-state';
+import { splitParagraphAtCaret } from '../../../base/commands/splitParagraphAtCaret';
 import { throttledKey } from '../../../base/commands/throttledKey';
 import { paragraphFor } from '../../../base/lists/paragraphHelpers';
 import { focusNoteTitle } from '../../../base/utils/focusNoteTitle';
 import { runCommand } from '../runCommand';
 import { caretIn, isAtStart, isInOneTextblock } from './places';
-import { splitParagraphAtCaret } from './splitParagraphAtCaret';
 
 const backspace: Command = (state, dispatch, view) => {
   const $caret = caretIn(state.selection);

@@ -1,5 +1,5 @@
 import { Plugin, type Selection } from 'prosemirror-state';
-import type { EditorView } from 'prosemirror-view';
+import { forgetPendingEnter } from '../../../base/editor/frameworkInternals';
 import { caretIn, isAtEnd, isAtStart } from './places';
 
 interface Key {
@@ -23,12 +23,6 @@ function keyFor({ inputType }: InputEvent, selection: Selection): Key | undefine
   if (inputType === 'insertLineBreak') return { ...enter, shiftKey: true };
   if (/^delete.*Backward$/.test(inputType)) return leavesLine(selection, isAtStart) ? backspace : undefined;
   if (/^delete.*Forward$/.test(inputType)) return leavesLine(selection, isAtEnd) ? del : undefined;
-}
-
-/** On iOS the framework runs the key by itself if nothing has come of it after a while. */
-function forgetPendingEnter(view: EditorView): void {
-  const { input } = view as unknown as { input?: { lastIOSEnter?: number } };
-  if (input?.lastIOSEnter) input.lastIOSEnter = 0;
 }
 
 /**

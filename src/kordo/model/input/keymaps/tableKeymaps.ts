@@ -1,5 +1,6 @@
 import type { Command } from 'prosemirror-state';
 import { throttledKey } from '../../../base/commands/throttledKey';
+import { drawnBy } from '../../../base/editor/frameworkInternals';
 import { findSmartTable } from '../../../base/utils/tableFinders';
 import { cellDepth, goToAdjacentCell } from './goToAdjacentCell';
 import { isInOneTextblock } from './places';
@@ -18,16 +19,13 @@ const inSmartTable =
 /** Cells of plain tables. */
 export const tableCellKeymap = (): Record<string, Command> => ({ Tab: go(1), 'Shift-Tab': go(-1) });
 
-/** The framework keeps the view of a node with its element. */
-type CellElement = Node & { pmViewDesc?: { spec?: { _onEnter?(): void } } };
-
 /** Only text goes on in a new line; other cells may answer the key. */
 const enter: Command = ({ selection }, _dispatch, view) => {
   const { $from } = selection;
   const depth = cellDepth($from);
   if (!isInOneTextblock(selection) || !depth || !findSmartTable($from)) return false;
-  const cell = view?.nodeDOM($from.before(depth)) as CellElement | null;
-  cell?.pmViewDesc?.spec?._onEnter?.();
+  const cell = view?.nodeDOM($from.before(depth));
+  if (cell) drawnBy<{ _onEnter?(): void }>(cell)?.spec?._onEnter?.();
   const type = $from.node(depth).attrs.typeInfo?.type;
   return !!type && type !== 'text';
 };

@@ -8,7 +8,7 @@ import { asUndoStep } from '../../../base/commands/undoSteps';
 import { platform } from '../../../base/config/platform';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
 import { getLogger } from '../../../base/log/logging';
-import { decodeSummary, summaryKind } from '../../../base/schema/markerSummaryCodec';
+import { markerKind } from '../../../base/schema/markerGroupFinder';
 import type { KordoNodeType } from '../../../base/schema/specTypes';
 import type { MatchResult, Trigger, TypebehindRule } from './TypebehindRule';
 import { typebehindKeys } from './typebehindKeys';
@@ -45,7 +45,7 @@ const markerRules = ['code', 'todo', 'emoji'];
 function rulesFor(rules: readonly TypebehindRule[], line: Node): readonly TypebehindRule[] {
   // In code everything is code, but for the way out.
   const isCode = line.type.name === 'codeblock';
-  const isMarker = !!summaryKind(decodeSummary(line.attrs.summary));
+  const isMarker = !!markerKind(line);
   return rules.filter(
     ({ name }) => (name === 'exitCodeblock') === isCode && (!isMarker || markerRules.includes(name)),
   );

@@ -1,11 +1,13 @@
 import type { Node } from 'prosemirror-model';
 import { PluginKey } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { dropPointAt } from '../../../base/clipboard/dropPointAt';
+import { dragOf } from '../../../base/editor/frameworkInternals';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
 import type { DropCursorRect } from '../../../base/editor/viewHooks';
 import { getLogger } from '../../../base/log/logging';
 import classes from './dragGhost.module.css';
-import { dragDropKey, dragOf, dropPointAt, idle, setDragState } from './dragState';
+import { dragDropKey, idle, setDragState } from './dragState';
 
 export interface DropCursorState {
   cursorPos: number | null;

@@ -1,7 +1,9 @@
 import { NodeSelection, Plugin } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
+import { dropPointAt } from '../../../base/clipboard/dropPointAt';
 import { platform } from '../../../base/config/platform';
+import { dragOf, setDrag } from '../../../base/editor/frameworkInternals';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
 import { getLogger } from '../../../base/log/logging';
 import { findInSelection } from '../../../base/utils/docUtils';
@@ -10,12 +12,10 @@ import { buildDragImage, clearDragImage, dragImageOffset, placeDragImage } from 
 import {
   type DragState,
   dragDropKey,
-  dragOf,
   dropRemovesProtectedNode,
   forgetSlices,
   getDropContext,
   idle,
-  setDrag,
   setDragState,
 } from './dragState';
 import { handleDrop, transformForDrop } from './handleDrop';
@@ -27,7 +27,7 @@ const log = getLogger('dragdrop');
 const largestTried = 100_000;
 
 /** Whether a position refuses the drag that is under way. */
-let refusals: Map<number, boolean> | undefined;
+let refusals: Map<string, boolean> | undefined;
 
 function endDrag(view: EditorView): void {
   refusals = undefined;
@@ -74,10 +74,12 @@ function currentDrag(view: EditorView, { dataTransfer }: DragEvent) {
 function onDragOver(view: EditorView, event: DragEvent): boolean {
   const drag = currentDrag(view, event);
   const $pos = getDropContext(view, event);
-  let isRefused = $pos ? refusals?.get($pos.pos) : undefined;
+  // At one position a block lands above or below the line, by the pointer's height.
+  const place = $pos && `${$pos.pos} ${drag.slice && dropPointAt(view, event, $pos.pos, drag.slice)}`;
+  let isRefused = place ? refusals?.get(place) : undefined;
   if (isRefused === undefined) {
     isRefused = view.someProp('handleDragOver', handle => handle(view, event, drag.slice, $pos)) === true;
-    if ($pos) refusals?.set($pos.pos, isRefused);
+    if (place) refusals?.set(place, isRefused);
   }
   if (event.dataTransfer && !platform.getIsMac()) {
     try {

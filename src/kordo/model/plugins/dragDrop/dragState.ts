@@ -1,9 +1,7 @@
 import type { ResolvedPos, Slice } from 'prosemirror-model';
 import type { PluginKey } from 'prosemirror-state';
-import { dropPoint } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
-import type { DragRecord } from '../../../base/editor/viewHooks';
 import { getLogger } from '../../../base/log/logging';
 
 export interface DragState {
@@ -26,12 +24,6 @@ export function setDragState(view: EditorView, partial: Partial<DragState>): voi
   view.dispatch(view.state.tr.setMeta(dragDropKey, merged));
 }
 
-/** The framework keeps its own, smaller record in the same place. */
-export const dragOf = (view: EditorView): DragRecord | null => view.dragging as unknown as DragRecord | null;
-export function setDrag(view: EditorView, drag: DragRecord | null): void {
-  view.dragging = drag as typeof view.dragging;
-}
-
 /** The document position under the mouse. */
 export function getDropContext(view: EditorView, event: MouseEvent): ResolvedPos | null {
   try {
@@ -41,22 +33,6 @@ export function getDropContext(view: EditorView, event: MouseEvent): ResolvedPos
     log.warn('getContextFromMouseEvent error', error);
     return null;
   }
-}
-
-/**
- * The place near a position where the content fits. A whole block goes above or below the text that it is
- * held over, by the half that the pointer is in.
- */
-export function dropPointAt(view: EditorView, { clientY }: MouseEvent, pos: number, slice: Slice): number {
-  const { doc } = view.state;
-  const $pos = doc.resolve(pos);
-  let first = slice.content.firstChild;
-  for (let depth = slice.openStart; depth > 0; depth--) first = first?.firstChild ?? null;
-  if (!first?.isBlock || !$pos.parent.isTextblock) return dropPoint(doc, pos, slice) ?? pos;
-  const block = view.nodeDOM($pos.before());
-  const { top, height } = block instanceof Element ? block.getBoundingClientRect() : new DOMRect();
-  const edge = clientY < top + height / 2 ? $pos.start() : $pos.end();
-  return dropPoint(doc, edge, slice) ?? pos;
 }
 
 let nodeTypes = new WeakMap<Slice, ReadonlySet<string>>();

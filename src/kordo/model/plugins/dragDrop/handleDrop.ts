@@ -2,11 +2,13 @@ import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model'
 import { NodeSelection, Selection, type Transaction } from 'prosemirror-state';
 import { CellSelection, TableMap } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
+import { dropPointAt } from '../../../base/clipboard/dropPointAt';
 import { parseClipboardHtml } from '../../../base/clipboard/parseClipboardHtml';
 import { transformPastedSliceChain } from '../../../base/clipboard/sliceTransforms';
+import { dragOf, setDrag } from '../../../base/editor/frameworkInternals';
 import type { DragRecord } from '../../../base/editor/viewHooks';
 import { isInSmartTable } from '../../../base/utils/tableFinders';
-import { dragOf, dropPointAt, dropRemovesProtectedNode, getDropContext, setDrag } from './dragState';
+import { dropRemovesProtectedNode, getDropContext } from './dragState';
 
 /** The content as the place takes it. */
 export function transformForDrop(
@@ -15,7 +17,7 @@ export function transformForDrop(
   $context: ResolvedPos,
   dragging: DragRecord | null,
 ): Slice {
-  const vqclipboard = dragging?.move ?? false;
+  const vqclipboard = !!dragging?.slice;
   return transformPastedSliceChain(slice, view.state, {
     vqclipboard,
     dragging,

@@ -3,16 +3,13 @@ import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { browserChecks } from '../../../../common/dom/browserChecks';
 import { platform } from '../../../base/config/platform';
+import { drawnBy, finishPress, setDrag } from '../../../base/editor/frameworkInternals';
 import type { DragRecord } from '../../../base/editor/viewHooks';
 import { getTableCellRect } from '../../../base/utils/tableCellRect';
 import { findSmartTable } from '../../../base/utils/tableFinders';
-import { setDrag } from './dragState';
 
-/** What the framework keeps between a press and what becomes of it, and the table handle that was pressed. */
-type ViewInside = EditorView & {
-  input: { mouseDown?: { done(): void; mightDrag: boolean | { pos: number } } | null };
-  tableHandlePressed?: 'column' | 'row' | 'table' | null;
-};
+/** The tables note which of their handles was pressed. */
+type ViewInside = EditorView & { tableHandlePressed?: 'column' | 'row' | 'table' | null };
 
 function selectNode(view: EditorView, pos: number): void {
   const { doc, tr } = view.state;
@@ -26,9 +23,7 @@ function draggableNodeAt(view: EditorView, target: EventTarget | null): number |
     element && element !== view.dom;
     element = element.parentElement
   ) {
-    const desc = (
-      element as { pmViewDesc?: { node?: { type: { spec: { draggable?: boolean } } }; posBefore: number } }
-    ).pmViewDesc;
+    const desc = drawnBy(element);
     if (desc?.node) return desc.node.type.spec.draggable ? desc.posBefore : null;
   }
   return null;
@@ -88,13 +83,10 @@ function offerDownload(view: EditorView, event: DragEvent, data: DataTransfer): 
 
 /** Decides what is dragged, and puts it into the drag's data. */
 export function startDrag(view: EditorView, event: DragEvent): void {
-  const inside = view as ViewInside;
-  const { mouseDown } = inside.input;
-  const pressed = typeof mouseDown?.mightDrag === 'object' ? mouseDown.mightDrag.pos : null;
-  mouseDown?.done();
+  const pressed = finishPress(view);
   const data = event.dataTransfer;
   if (!data) return;
-  const hold = takeHold(inside, event, pressed);
+  const hold = takeHold(view, event, pressed);
   if (!hold) return;
   const { dom, text, slice } = view.serializeForClipboard(view.state.selection.content());
   if (!data.files.length) data.clearData();

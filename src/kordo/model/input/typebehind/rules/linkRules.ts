@@ -19,12 +19,12 @@ function isLinked({ doc, schema }: EditorState, from: number, to: number): boole
 /** The first Enter behind an address links it; the next one ends the line. A link that stands is let be. */
 function linkTrigger(
   state: EditorState,
-  [, text]: MatchResult,
+  [, text, rest]: MatchResult,
   _start: number,
   end: number,
   trigger: string,
 ): TriggerType | undefined {
-  if (isLinked(state, end - text.length, end)) return { skip: true };
+  if (isLinked(state, end - rest.length - text.length, end - rest.length)) return { skip: true };
   return trigger === '\n' ? { append: false, stopPropagation: true } : undefined;
 }
 
@@ -44,12 +44,28 @@ const markdownLink: TypebehindRule = {
   },
 };
 
+const count = (text: string, character: string) => text.split(character).length - 1;
+
+/** The word before the caret without the marks of the sentence after it. A bracket that it opens is its own. */
+function withoutPunctuation(text: string): string {
+  let word = /\S*$/.exec(text.slice(text.lastIndexOf(' ') + 1))![0];
+  const endsSentence = () =>
+    /[.,;:!?'"’”。，；：！？、）]$/.test(word) || (word.endsWith(')') && count(word, ')') > count(word, '('));
+  while (endsSentence()) word = word.slice(0, -1);
+  return word;
+}
+
 const linkRule = (name: string, pattern: RegExp, hrefOf: (text: string) => string): TypebehindRule => ({
   name,
-  match: byPattern(pattern),
+  match(_state, text) {
+    const found = pattern.exec(withoutPunctuation(text))?.[1];
+    if (!found) return null;
+    const typed = text.slice(text.lastIndexOf(found));
+    return [typed, found, typed.slice(found.length)];
+  },
   getTriggerType: linkTrigger,
-  process({ tr, schema }, dispatch, [, text], _start, end) {
-    dispatch(tr.addMark(end - text.length, end, schema.marks.link.create({ href: hrefOf(text) })));
+  process({ tr, schema }, dispatch, [, text], start) {
+    dispatch(tr.addMark(start, start + text.length, schema.marks.link.create({ href: hrefOf(text) })));
   },
 });
 

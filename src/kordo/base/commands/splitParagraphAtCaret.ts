@@ -1,9 +1,8 @@
 import type { EditorState } from 'prosemirror-state';
 import { canSplit } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
-import type { Dispatch } from '../../../base/commands/commandModule';
-import { newBlockId } from '../../../base/views/blockId';
-import { isAtEnd } from './places';
+import { newBlockId } from '../views/blockId';
+import type { Dispatch } from './commandModule';
 import { dispatchSplit, marksToCarry } from './splitAndTell';
 
 /** Splits the text block at the caret. Behind a heading goes on plain text. */
@@ -17,7 +16,7 @@ export function splitParagraphAtCaret(
   const tr = state.tr.deleteSelection();
   const { $from } = tr.selection;
   const { parent, pos } = $from;
-  const goesOn = isAtEnd(selection.$to);
+  const goesOn = selection.to === selection.$to.end();
   const { type, attrs } = goesOn && parent.type.name === 'h' ? schema.nodes.p.create() : parent;
   const next = { type, attrs: { ...attrs, ...(goesOn && { lineHeight: '' }), blockId: newBlockId() } };
   if (!canSplit(tr.doc, pos, 1, [next])) return false;

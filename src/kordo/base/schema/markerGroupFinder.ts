@@ -1,12 +1,11 @@
 import type { Node, ResolvedPos } from 'prosemirror-model';
+import type { Selection } from 'prosemirror-state';
 import {
-  decodeSummary,
   type MarkerKindName,
   type MarkerPayload,
   type MarkerSummary,
-  summaryKind,
-  summaryPayload,
-} from '../../base/schema/markerSummaryCodec';
+  markerSummaryCodec,
+} from './markerSummaryCodec';
 
 /** One kind's paragraphs within a group: from the first one's text to the end of the last. */
 export interface MarkerGroupRange {
@@ -20,15 +19,15 @@ export type MarkerGroup = Partial<Record<MarkerKindName, MarkerGroupRange>>;
 /** A paragraph's record, when it belongs to a marked passage. */
 export function markerRecord(node: Node | null | undefined): MarkerSummary | null {
   if (node?.type.name !== 'p' || !node.attrs.summary) return null;
-  const record = decodeSummary(node.attrs.summary);
-  return summaryKind(record) ? record : null;
+  const record = markerSummaryCodec.decode(node.attrs.summary);
+  return markerSummaryCodec.kindOf(record) ? record : null;
 }
 
 export const markerKind = (node: Node | null | undefined): MarkerKindName | null =>
-  summaryKind(markerRecord(node));
+  markerSummaryCodec.kindOf(markerRecord(node));
 
 export const markerPayload = (node: Node | null | undefined): MarkerPayload | undefined =>
-  summaryPayload(markerRecord(node));
+  markerSummaryCodec.payloadOf(markerRecord(node));
 
 /** Before the marked paragraph around a position, or the position itself beside one. */
 function startPoint($pos: ResolvedPos): ResolvedPos | null {
@@ -94,3 +93,32 @@ export const markerGroupFinder = {
 
 /** A part that is one empty paragraph. */
 export const isEmptySubgroup = ({ from, to }: MarkerGroupRange): boolean => to - from === 1;
+
+/** Whether the selection touches a passage of a book note, or the reader's notes on one. */
+export function selectionInMarkers({ ranges }: Selection, kind?: MarkerKindName): boolean {
+  const matches = (node: Node) => {
+    const found = markerKind(node);
+    return found !== null && (!kind || found === kind);
+  };
+  return ranges.some(({ $from, $to }) => {
+    let found = matches($from.parent) || matches($to.parent);
+    if (!found && !$from.sameParent($to)) {
+      $from.doc.nodesBetween($from.pos, $to.pos, node => {
+        found ||= matches(node);
+        return !found && !node.isTextblock;
+      });
+    }
+    return found;
+  });
+}
+
+/** The paragraphs of the passage at a position: its text and the reader's thoughts on it, which stand together. */
+export function markerGroupAround($pos: ResolvedPos): { from: number; to: number } | null {
+  if (!markerRecord($pos.doc.maybeChild($pos.index(0)))) return null;
+  const bounds = markerGroupFinder.subgroupBounds($pos.pos, $pos.doc);
+  return bounds && { from: bounds[0].from - 1, to: Math.max(bounds[0].to, bounds[1].to) };
+}
+
+/** The `summary` of a paragraph of one kind in a group. */
+export const summaryOf = (kind: MarkerKindName, payload: MarkerPayload): string | null =>
+  markerSummaryCodec.encode({ [kind]: payload });

@@ -1,7 +1,7 @@
 import type { Mark } from 'prosemirror-model';
 import type { EditorState, Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import type { Dispatch } from '../../../base/commands/commandModule';
+import type { Dispatch } from './commandModule';
 
 /** These belong to the text they stand on. */
 const left = ['link', 'comment'];

@@ -1,0 +1,108 @@
+import {
+  ContentMatch,
+  type Node,
+  type NodeType,
+  type ResolvedPos,
+  type Schema,
+  type Slice,
+} from 'prosemirror-model';
+import type { Decoration, EditorView } from 'prosemirror-view';
+import * as prosemirrorView from 'prosemirror-view';
+import type { DragRecord } from './viewHooks';
+
+/**
+ * All that the editor takes from the editing framework beyond its published interface. After an upgrade the
+ * test beside this file says what has moved.
+ */
+const inside = <Private>(owner: object) => owner as Private;
+
+interface ViewInternals {
+  input: {
+    shiftKey: boolean;
+    lastIOSEnter: number;
+    mouseDown: { done(): void; mightDrag: { pos: number } | null } | null;
+  };
+  domObserver: { start(): void; stop(): void; flush(): void };
+  /** The framework keeps its own, smaller record in the same place. */
+  dragging: DragRecord | null;
+}
+
+export const isShiftHeld = (view: EditorView): boolean => inside<ViewInternals>(view).input.shiftKey;
+
+/** On iOS the framework runs Enter by itself if nothing has come of it after a while. */
+export function forgetPendingEnter(view: EditorView): void {
+  inside<ViewInternals>(view).input.lastIOSEnter = 0;
+}
+
+/** Ends the wait for what becomes of a press; answers where the draggable node stands that was pressed. */
+export function finishPress(view: EditorView): number | null {
+  const { mouseDown } = inside<ViewInternals>(view).input;
+  const pos = mouseDown?.mightDrag?.pos ?? null;
+  mouseDown?.done();
+  return pos;
+}
+
+/** Changes the page without the framework's observer, which takes changes for typing. */
+export function unobserved(view: EditorView, change: () => void): void {
+  const { domObserver } = inside<ViewInternals>(view);
+  domObserver.stop();
+  change();
+  domObserver.start();
+}
+
+/** What was typed into the page a moment ago is in the document at once. */
+export const takeInTypedText = (view: EditorView): void => inside<ViewInternals>(view).domObserver.flush();
+
+export const dragOf = (view: EditorView): DragRecord | null => inside<ViewInternals>(view).dragging;
+
+export function setDrag(view: EditorView, drag: DragRecord | null): void {
+  inside<ViewInternals>(view).dragging = drag;
+}
+
+interface Drawn<View> {
+  /** Absent for the element of a mark or a widget. */
+  node: Node | null;
+  posBefore: number;
+  /** The node view, where the node has one. */
+  spec?: View;
+}
+
+/** What an element of the note was drawn for. */
+export const drawnBy = <View = unknown>(element: globalThis.Node): Drawn<View> | undefined =>
+  inside<{ pmViewDesc?: Drawn<View> }>(element).pmViewDesc;
+
+export const classOfDecoration = (decoration: Decoration): string | undefined =>
+  inside<{ type: { attrs?: { class?: string } } }>(decoration).type.attrs?.class;
+
+type ReadClipboard = (
+  view: EditorView,
+  text: string,
+  html: string,
+  plain: boolean,
+  $at: ResolvedPos,
+) => Slice | null;
+
+/** The framework exports its clipboard reader, but leaves it out of its types. */
+export const { __parseFromClipboard: parseFromClipboard } = inside<{ __parseFromClipboard: ReadClipboard }>(
+  prosemirrorView,
+);
+
+type Given = Record<string, unknown> | null;
+
+/** Has `complete` see the attributes that each new node of a type is given. */
+export function onNodeCreation(type: NodeType, complete: (attrs: Given) => Given): void {
+  const own = inside<{ computeAttrs(attrs: Given): object }>(type);
+  const { computeAttrs } = own;
+  own.computeAttrs = attrs => computeAttrs.call(type, complete(attrs));
+}
+
+export const parseContentExpression = (expression: string, types: Schema['nodes']): ContentMatch =>
+  inside<{ parse: typeof parseContentExpression }>(ContentMatch).parse(expression, types);
+
+/** Puts a search for wrappers in the place of the match's own. */
+export function setWrappingSearch(
+  match: ContentMatch,
+  search: (target: NodeType) => NodeType[] | null,
+): void {
+  inside<{ computeWrapping: typeof search }>(match).computeWrapping = search;
+}

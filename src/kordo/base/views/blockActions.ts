@@ -1,0 +1,36 @@
+import type { Node } from 'prosemirror-model';
+import { NodeSelection } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { copyByPlatform } from '../utils/browserUtils';
+
+/** A block as its menus know it. The note changes while they are open: it is looked up when something is chosen. */
+export interface BlockPlace {
+  readonly view: EditorView;
+  readonly getPos: () => number | undefined;
+}
+
+/** Nothing once the block has left the note. */
+export function blockAt({ view, getPos }: BlockPlace): { pos: number; node: Node } | null {
+  const pos = getPos();
+  const node = pos === undefined ? null : view.state.doc.nodeAt(pos);
+  return pos !== undefined && node?.isBlock ? { pos, node } : null;
+}
+
+export function selectBlock(place: BlockPlace): boolean {
+  const found = blockAt(place);
+  if (!found) return false;
+  const { tr, doc, selection } = place.view.state;
+  const whole = NodeSelection.create(doc, found.pos);
+  if (!whole.eq(selection)) place.view.dispatch(tr.setSelection(whole));
+  return true;
+}
+
+export function copyBlock(place: BlockPlace, copy: () => void = copyByPlatform): void {
+  if (selectBlock(place)) copy();
+}
+
+export function deleteBlock(place: BlockPlace): void {
+  const { view } = place;
+  const found = blockAt(place);
+  if (found && view.editable) view.dispatch(view.state.tr.delete(found.pos, found.pos + found.node.nodeSize));
+}
