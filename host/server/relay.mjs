@@ -3,13 +3,15 @@ import { readFile } from 'node:fs/promises';
 import path from 'node:path';
 import * as decoding from 'lib0/decoding';
 import * as encoding from 'lib0/encoding';
+import { WebSocketServer } from 'ws';
 import * as Y from 'yjs';
-import { acceptWebSocket } from './webSocket.mjs';
+import { Presence } from './relayPresence.mjs';
 
 const protocols = { note: 0, awareness: 1, convert: 4, online: 5, comments: 7 };
 const steps = { state: 0, missing: 1, update: 2 };
 const converted = 100;
 const saveDelay = 300;
+const retryDelay = 2000;
 
 /** Field 7 of a thread or comment: others see it only once it has been checked. */
 const auditField = '7';
@@ -17,13 +19,21 @@ const passed = new Uint8Array([1]);
 
 /** What the collaboration service keeps of one note. */
 class Room {
-  members = new Set();
+  /** The sockets of those who have the note open, each with its client id. */
+  members = new Map();
+  /** Sockets that wait for the note to be read. */
+  arriving = 0;
+  presence = new Presence();
   note = new Y.Doc({ gc: false });
   comments = new Y.Doc({ gc: false });
+  isChanged = false;
+  isWriting = false;
 
-  constructor(guid, notes) {
+  /** `onIdle` runs when nobody is left and all is on the disk. */
+  constructor(guid, notes, onIdle) {
     this.file = path.join(notes.folder, `${guid}.shared`);
     this.notes = notes;
+    this.onIdle = onIdle;
     this.ready = this.load();
   }
 
@@ -36,22 +46,71 @@ class Room {
     const tell = (protocol, write) => (update, sender) => {
       const message = messageOf(protocol, steps.update, frame => write(frame, update));
       this.send(message, sender);
-      clearTimeout(this.saving);
-      this.saving = setTimeout(() => this.save(), saveDelay);
+      this.isChanged = true;
+      this.saveIn(saveDelay);
     };
     this.note.on('update', tell(protocols.note, encoding.writeVarUint8Array));
     this.comments.on('update', tell(protocols.comments, encoding.writeUint8Array));
   }
 
-  save() {
-    const file = encoding.createEncoder();
-    encoding.writeVarUint8Array(file, Y.encodeStateAsUpdate(this.note));
-    encoding.writeVarUint8Array(file, Y.encodeStateAsUpdate(this.comments));
-    return this.notes.writeFile(this.file, encoding.toUint8Array(file));
+  /** A write that is due isn't put off by further typing. */
+  saveIn(delay) {
+    this.saving ??= setTimeout(() => this.save(), delay).unref();
+  }
+
+  /** One write at a time. What couldn't be written stays here and is tried again. */
+  async save() {
+    clearTimeout(this.saving);
+    this.saving = undefined;
+    if (this.isWriting) return;
+    let delay = saveDelay;
+    if (this.isChanged) {
+      this.isChanged = false;
+      this.isWriting = true;
+      const file = encoding.createEncoder();
+      encoding.writeVarUint8Array(file, Y.encodeStateAsUpdate(this.note));
+      encoding.writeVarUint8Array(file, Y.encodeStateAsUpdate(this.comments));
+      try {
+        await this.notes.writeFile(this.file, encoding.toUint8Array(file));
+      } catch (error) {
+        console.error(`A shared note was not saved, and will be tried again: ${error.message}`);
+        this.isChanged = true;
+        delay = retryDelay;
+      }
+      this.isWriting = false;
+    }
+    if (this.isChanged) this.saveIn(delay);
+    else if (!this.members.size && !this.arriving) this.onIdle();
+  }
+
+  join(member, clientID) {
+    this.members.set(member, clientID);
+    const states = this.presence.statesFor(clientID);
+    if (states) member.send(wrapped(protocols.awareness, states));
+    member.on('message', message => {
+      try {
+        this.receive(new Uint8Array(message), member);
+      } catch {
+        member.close(1007);
+      }
+    });
+    member.on('error', () => member.terminate());
+    member.on('close', () => this.leave(member));
+  }
+
+  leave(member) {
+    const clientID = this.members.get(member);
+    this.members.delete(member);
+    const offline = this.presence.dropDevice(member);
+    if (offline) this.send(wrapped(protocols.online, offline));
+    const isBack = [...this.members.values()].includes(clientID);
+    const removal = !isBack && this.presence.dropState(clientID);
+    if (removal) this.send(wrapped(protocols.awareness, removal));
+    if (!this.members.size) this.save();
   }
 
   send(message, except) {
-    for (const member of this.members) if (member !== except) member.send(message);
+    for (const member of this.members.keys()) if (member !== except) member.send(message);
   }
 
   receive(message, member) {
@@ -59,10 +118,14 @@ class Room {
     const protocol = decoding.readVarUint(reader);
     if (protocol === protocols.note) this.syncNote(reader, member);
     else if (protocol === protocols.comments) this.syncComments(reader, member);
-    else if (protocol === protocols.online) this.send(message, member);
-    // The sender hears it too: so each knows that the connection stands.
-    else if (protocol === protocols.awareness) this.send(message);
-    else if (protocol === protocols.convert) {
+    else if (protocol === protocols.online) {
+      this.presence.hearDevice(decoding.readVarUint8Array(reader), member);
+      this.send(message, member);
+    } else if (protocol === protocols.awareness) {
+      this.presence.hearStates(decoding.readVarUint8Array(reader));
+      // The sender hears it too: so each knows that the connection stands.
+      this.send(message);
+    } else if (protocol === protocols.convert) {
       decoding.readVarUint(reader);
       Y.applyUpdate(this.note, decoding.readVarUint8Array(reader), member);
       member.send(messageOf(protocol, 0, frame => encoding.writeVarUint(frame, converted)));
@@ -109,6 +172,13 @@ class Room {
   }
 }
 
+function wrapped(protocol, bytes) {
+  const frame = encoding.createEncoder();
+  encoding.writeVarUint(frame, protocol);
+  encoding.writeVarUint8Array(frame, bytes);
+  return encoding.toUint8Array(frame);
+}
+
 function messageOf(protocol, step, write) {
   const frame = encoding.createEncoder();
   encoding.writeVarUint(frame, protocol);
@@ -119,28 +189,33 @@ function messageOf(protocol, step, write) {
 
 /**
  * Stands where the collaboration service stands: `/rooms/GUID/SHARD/TOKEN` is a web socket on which all who
- * have the note open hear each other. `isKnown` says whether a request may come in.
+ * have the note open hear each other. `isKnown` says whether a request may come in. Answers the rooms that are
+ * open, by their note's guid.
  */
 export function serveRooms(server, notes, isKnown) {
   const rooms = new Map();
-  server.on('upgrade', async (request, socket) => {
-    const [, area, guid] = new URL(request.url, 'http://localhost').pathname.split('/');
-    const note = area === 'rooms' && isKnown(request) ? await notes.read(guid) : null;
-    if (!note) {
-      socket.end('HTTP/1.1 403 Forbidden\r\n\r\n');
-      return;
+  const sockets = new WebSocketServer({ noServer: true, clientTracking: false });
+  server.on('upgrade', async (request, socket, head) => {
+    socket.on('error', () => socket.destroy());
+    const refuse = status => socket.end(`HTTP/1.1 ${status}\r\n\r\n`);
+    const [, guid, query] = /^\/rooms\/([^/?]+)[^?]*(.*)/.exec(request.url) ?? [];
+    if (!guid || !isKnown(request) || !(await notes.read(guid))) return refuse('403 Forbidden');
+    const close = () => rooms.get(guid) === room && rooms.delete(guid);
+    const room = rooms.get(guid) ?? new Room(guid, notes, close);
+    rooms.set(guid, room);
+    room.arriving++;
+    try {
+      await room.ready;
+    } catch (error) {
+      // An empty room would be written over what couldn't be read.
+      console.error(`A shared note could not be read: ${error.message}`);
+      close();
+      return refuse('500 Internal Server Error');
     }
-    if (!rooms.has(guid)) rooms.set(guid, new Room(guid, notes));
-    const room = rooms.get(guid);
-    const early = [];
-    let isReady = false;
-    const member = acceptWebSocket(request, socket, {
-      onMessage: message => (isReady ? room.receive(message, member) : early.push(message)),
-      onClose: () => room.members.delete(member),
-    });
-    await room.ready;
-    isReady = true;
-    room.members.add(member);
-    for (const message of early) room.receive(message, member);
+    const clientID = Number(new URLSearchParams(query).get('clientID'));
+    sockets.handleUpgrade(request, socket, head, member => room.join(member, clientID));
+    room.arriving--;
+    if (!room.members.size) room.save();
   });
+  return rooms;
 }

@@ -1,6 +1,9 @@
-import { closeHistory } from 'prosemirror-history';
-import type { EditorState, Transaction } from 'prosemirror-state';
+import { closeHistory, history } from 'prosemirror-history';
+import type { EditorState, Plugin, Transaction } from 'prosemirror-state';
 import type { CommandModule, CommandModules } from './commandModule';
+
+/** The meta that `closeHistory` sets. */
+const stepMeta = 'closeHistory$';
 
 /**
  * Keeps a change apart from the typing before and after it. The history joins what lies close in time, so
@@ -8,6 +11,18 @@ import type { CommandModule, CommandModules } from './commandModule';
  */
 export function asUndoStep(tr: Transaction): Transaction {
   return tr.docChanged ? closeHistory(tr).setTime(1) : tr;
+}
+
+/** Whether a change is undone alone, apart from the typing before and after it. */
+export const isUndoStep = (tr: Transaction): boolean => tr.docChanged && tr.getMeta(stepMeta) === true;
+
+/** Whether a change was added by a plugin to one of the user's. */
+export const isAppended = (tr: Transaction): boolean => tr.getMeta('appendedTransaction') !== undefined;
+
+/** The history of a note that isn't shared would take back what others wrote. */
+export function withoutHistory(plugins: readonly Plugin[]): Plugin[] {
+  const { key } = history().spec;
+  return plugins.filter(({ spec }) => spec.key !== key);
 }
 
 /** Makes a change part of the undo step before it, as what a plugin adds to a change is. */

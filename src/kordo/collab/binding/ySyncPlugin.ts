@@ -2,12 +2,12 @@ import type { Node } from 'prosemirror-model';
 import { type EditorState, Plugin } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { type Doc, emptySnapshot, type Snapshot, type XmlFragment } from 'yjs';
+import { isAppended, isUndoStep } from '../../base/commands/undoSteps';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { CollabBinding } from './CollabBinding';
 import type { VersionColors } from './changeDescriber';
 import { selectionAt } from './relativePositionMapping';
-import { isAppended, isUndoStep } from './undoStep';
 import type { YUndoState } from './yUndoPlugin';
 
 export interface YSyncState extends VersionColors {

@@ -1,11 +1,11 @@
 import { Plugin, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { UndoManager, type XmlFragment } from 'yjs';
+import { isAppended, isUndoStep } from '../../base/commands/undoSteps';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import type { CollabBinding } from './CollabBinding';
 import { EditedRanges } from './EditedRanges';
 import { type RelativeSelection, relativeSelection, toEditorPosition } from './relativePositionMapping';
-import { isAppended, isUndoStep } from './undoStep';
 
 export interface YUndoState {
   undoManager: UndoManager;

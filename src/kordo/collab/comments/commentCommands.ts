@@ -1,5 +1,5 @@
 import type { EditorView } from 'prosemirror-view';
-import { Doc, decodeRelativePosition, encodeRelativePosition, type RelativePosition } from 'yjs';
+import { decodeRelativePosition, encodeRelativePosition, type RelativePosition } from 'yjs';
 import type { CommandModule, CommandModules } from '../../base/commands/commandModule';
 import { platform } from '../../base/config/platform';
 import { HostNotifier } from '../../base/host/hostNotifier';
@@ -16,12 +16,12 @@ import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { base64ToBytes, bytesToBase64 } from '../../base/utils/textCodecUtils';
 import { canCreateThread, countThreads } from '../../base/widgets/chrome/blockComments';
 import { relativeSelection, toEditorPositionWithDisplacement } from '../binding/relativePositionMapping';
+import { createSharedNote } from '../connect';
 import { commentManager } from './CommentManager';
 import { markQuotedRange } from './commentAnchors';
 import { encodeQuote } from './commentCodecs';
-import { CommentStatus, commentingDelegator, createCommentDoc, ThreadStatus } from './commentDocument';
+import { CommentStatus, type commentingDelegator, ThreadStatus } from './commentDocument';
 import { canCommentSelection, ySelectionCommand } from './commentSelection';
-import { commentsUpdated } from './commentsUpdated';
 import { type Contact, contactsCache } from './contactsCache';
 import { bindingOf } from './rangePositions';
 import { findThread, scrollToThread } from './scrollToThread';
@@ -268,13 +268,7 @@ const convertRte: CommandModule = {
     const { guid, realtime } = noteInformation;
     if (!guid || !user.authToken || realtime) return false;
     if (!dispatch) return true;
-    const commentYDoc = createCommentDoc();
-    const delegator = new commentingDelegator({ guid, shard: 0, userId: user.userID }, commentYDoc);
-    delegator.registerUpdateListner(commentsUpdated);
-    const noteDoc = new Doc();
-    dispatchToStore(
-      updateRealtime({ convertToRTE: true, noteDoc, commentingDelegator: delegator, commentYDoc }),
-    );
+    dispatchToStore(updateRealtime({ convertToRTE: true, ...createSharedNote(guid) }));
     return true;
   },
 };

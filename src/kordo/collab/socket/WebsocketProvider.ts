@@ -1,7 +1,6 @@
 import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../base/log/logging';
 import type { ProtocolPlugin, Send } from './ProtocolPlugin';
-import { installSuspension } from './suspension';
 import { isTrafficLogged, logFrame } from './trafficLog';
 
 const log = getLogger('websocket');
@@ -16,6 +15,13 @@ export interface ProviderOptions {
   params?: Record<string, unknown>;
   WebSocketPolyfill?: typeof WebSocket;
   wsStateChangeCallback?: ReportListener;
+  /** Pauses the traffic when the page can't take changes; returns what ends this. */
+  installSuspension?: (traffic: Pausable) => () => void;
+}
+
+export interface Pausable {
+  suspend(): void;
+  resume(): void;
 }
 
 function addressOf(server: string, room: string, params: Record<string, unknown>): string {
@@ -51,7 +57,7 @@ export class WebsocketProvider {
   private readonly SocketClass: typeof WebSocket;
   private readonly checkInterval: ReturnType<typeof setInterval>;
   private reconnectTimer?: ReturnType<typeof setTimeout>;
-  private readonly removeSuspension: () => void;
+  private readonly removeSuspension?: () => void;
   private statusListeners: ReportListener[] = [];
   /** Connections in a row that the service opened and closed without a word. */
   private refusals = 0;
@@ -60,7 +66,12 @@ export class WebsocketProvider {
   constructor(
     server: string,
     room: string,
-    { params = {}, WebSocketPolyfill = WebSocket, wsStateChangeCallback = () => {} }: ProviderOptions,
+    {
+      params = {},
+      WebSocketPolyfill = WebSocket,
+      wsStateChangeCallback = () => {},
+      installSuspension,
+    }: ProviderOptions,
     protocols: ProtocolPlugin[],
   ) {
     this.url = addressOf(server, room, params);
@@ -71,7 +82,7 @@ export class WebsocketProvider {
       () => this.closeWhenStale(),
       WebsocketProvider.messageReconnectTimeout / 10,
     );
-    this.removeSuspension = installSuspension(this);
+    this.removeSuspension = installSuspension?.(this);
   }
 
   connect(): void {
@@ -87,7 +98,7 @@ export class WebsocketProvider {
   destroy(): void {
     clearInterval(this.checkInterval);
     clearTimeout(this.reconnectTimer);
-    this.removeSuspension();
+    this.removeSuspension?.();
     this.disconnect();
     for (const protocol of this.protocols) protocol.destroy();
   }

@@ -4,6 +4,7 @@ import { Doc } from 'yjs';
 import { hideConvertMenu, showConvertMenu } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 import { commentingDelegator } from '../comments/commentDocument';
+import { installSuspension } from '../suspension';
 import { AwarenessProtocol } from './AwarenessProtocol';
 import { CommentSyncProtocol } from './CommentSyncProtocol';
 import { ConvertProtocol } from './ConvertProtocol';
@@ -33,6 +34,7 @@ function connect(protocols: ConstructorParameters<typeof WebsocketProvider>[3], 
       params: { clientID: 5 },
       WebSocketPolyfill: service.Socket,
       wsStateChangeCallback: ({ status }) => reports.push(status),
+      installSuspension,
     },
     protocols,
   );

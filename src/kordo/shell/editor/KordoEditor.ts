@@ -5,6 +5,7 @@ import type { Router } from '../../../common/host/Router';
 import { localStore } from '../../../common/storage/localStore';
 import { uniqueKey } from '../../../common/store/uniqueKey';
 import { normalizeCommandName } from '../../base/commands/normalizeCommandName';
+import { withoutHistory } from '../../base/commands/undoSteps';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { ChangeState } from '../../base/editor/ChangeState';
@@ -20,15 +21,15 @@ import { usedFontIds } from '../../base/utils/fontUtils';
 import { generateNoteDoc, readFirstScreen } from '../../base/vqml/generateNoteDoc';
 import { getVQML, writeAhead } from '../../base/vqml/vqmlWriter';
 import { updateExperienceEditMarks } from '../../blocks/marker/markerFeature';
+import { connect, createSharedNote } from '../../collab/connect';
+import type { WebsocketProvider } from '../../collab/socket/WebsocketProvider';
 import { buildCommandTable } from '../../commands/table/buildCommandTable';
 import { type FullSetupConfig, toSetupOption } from '../entry/fullSetup';
-import { collabServices, type WebsocketProvider } from './collabServices';
 import { features, notePlugins, prepareDoc } from './features';
 import { initView } from './initView';
 import { NoteLoader } from './noteLoader';
 import { followColumnWidth, layOutNote, observeNoteSize } from './noteSize';
 import { followParagraphSpacing } from './paragraphSpacingSheet';
-import { enableCommonRte, enableConvertRte } from './realtimeConnection';
 import { type SetupOption, toSetupNote } from './setupOption';
 import { watchStoreFor } from './storeWatchers';
 import { StyleStateReporter } from './styleState';
@@ -153,7 +154,7 @@ export class KordoEditor implements EditorInstance {
     this.setupOption = option;
     ResourceManager.clear();
     const { mode, preview, fontPalette } = editorConfig.getConfig();
-    const realtime = option.realtime ? this.createRealtimeState(option) : null;
+    const realtime = option.realtime ? { ...option.realtime, ...createSharedNote(option.guid ?? '') } : null;
     dispatchToStore(actions.resetContext());
     dispatchToStore(actions.setContentLoaded(false));
     dispatchToStore(actions.setNoteInformation({ contextKey: uniqueKey(), ...note, realtime }));
@@ -240,42 +241,17 @@ export class KordoEditor implements EditorInstance {
     writeAhead(doc);
   }
 
-  private createRealtimeState({ guid, realtime }: SetupOption): actions.RealtimeState {
-    const services = collabServices();
-    const commentYDoc = services.createCommentDoc();
-    const { userID } = editorStore.getState().user;
-    const meta = { guid: guid ?? '', shard: 0, userId: userID };
-    const commentingDelegator = services.createCommentingDelegator(meta, commentYDoc);
-    commentingDelegator.registerUpdateListner(services.commentsUpdated);
-    return { ...realtime, noteDoc: services.createNoteDoc(), commentingDelegator, commentYDoc };
-  }
-
   /**
    * Connects the note with the others who edit it. Its document comes from the shared one; an ordinary note
    * that becomes a real-time note brings its own: `doc`, or else what the view holds.
    */
   connectRealtime({ guid, realtime }: NoteInformation, onShown: () => void, doc?: Node): void {
-    const services = collabServices();
-    const { shardID, authToken, userID, formalName } = editorStore.getState().user;
-    const { env, rteUrl } = editorConfig.getConfig();
-    const { noteDoc, commentingDelegator, convertToRTE } = realtime ?? {};
-    const params = {
-      noteGuid: guid ?? '',
-      shardID,
-      authToken,
-      noteDoc,
-      commentingDelegator,
-      userID,
-      formalName,
-      userDeviceID: env.userDeviceID,
-      websocketUrl: rteUrl,
-    };
-    this.websocketProvider = convertToRTE
-      ? enableConvertRte(params, this.view)
-      : enableCommonRte(params, onShown);
+    const { provider, plugins } = connect(this.view, guid ?? '', realtime ?? {}, onShown);
+    this.websocketProvider = provider;
+    const convertToRTE = realtime?.convertToRTE;
     const { state } = this.view;
     const shown = convertToRTE ? (doc ?? state.doc) : EditorState.create({ schema: state.schema }).doc;
-    this.resetEditorState({ doc: shown, plugins: services.notePlugins(noteDoc, onShown, notePlugins()) });
+    this.resetEditorState({ doc: shown, plugins: [...withoutHistory(notePlugins()), ...plugins] });
     if (convertToRTE) onShown();
   }
 

@@ -1,0 +1,161 @@
+import type { Plugin } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { Doc } from 'yjs';
+import { editorConfig } from '../base/config/editorConfig';
+import { takeInTypedText } from '../base/editor/frameworkInternals';
+import { noteLives } from '../base/editor/noteLives';
+import { HostNotifier } from '../base/host/hostNotifier';
+import { editorStore } from '../base/store/editorStore';
+import { noteFragment } from './binding/sharedTypes';
+import { versionColors, ySyncPlugin } from './binding/ySyncPlugin';
+import { yUndoPlugin } from './binding/yUndoPlugin';
+import { annotationConverter } from './comments/AnnotationConverter';
+import { commentingDelegator, createCommentDoc } from './comments/commentDocument';
+import { commentsUpdated } from './comments/commentsUpdated';
+import { deviceColors } from './presence/awarenessColors';
+import { remoteCursorPlugin } from './presence/remoteCursorPlugin';
+import { AwarenessProtocol } from './socket/AwarenessProtocol';
+import { CommentSyncProtocol } from './socket/CommentSyncProtocol';
+import { ConvertProtocol, convertTimedOut } from './socket/ConvertProtocol';
+import { NoteSyncProtocol } from './socket/NoteSyncProtocol';
+import { OnlineCheckProtocol } from './socket/OnlineCheckProtocol';
+import type { ProtocolPlugin } from './socket/ProtocolPlugin';
+import { WebsocketProvider } from './socket/WebsocketProvider';
+import { installSuspension } from './suspension';
+
+/** What all who have a real-time note open share of it. */
+export interface SharedNote {
+  noteDoc: Doc;
+  commentYDoc: Doc;
+  commentingDelegator: commentingDelegator;
+}
+
+export interface RealtimeParams extends Omit<SharedNote, 'commentYDoc'> {
+  noteGuid: string;
+  shardID: string;
+  authToken: string;
+  userID: string | number;
+  formalName: string;
+  userDeviceID?: string;
+  /** The base address of the collaboration service. */
+  websocketUrl?: string;
+}
+
+const listColors = deviceColors();
+const cursorColors = deviceColors();
+
+/** Until the note that the service has just taken in has settled. */
+const beforeAnnotations = 100;
+
+export function createSharedNote(guid: string): SharedNote {
+  const commentYDoc = createCommentDoc();
+  const { userID } = editorStore.getState().user;
+  const delegator = new commentingDelegator({ guid, shard: 0, userId: userID }, commentYDoc);
+  delegator.registerUpdateListner(commentsUpdated);
+  // Versions of the note, and words that have lost their line, are read from what a collection would drop.
+  return { noteDoc: new Doc({ gc: false }), commentYDoc, commentingDelegator: delegator };
+}
+
+function createProtocols(params: RealtimeParams, view: EditorView, autoStart: boolean) {
+  const { noteDoc, commentingDelegator, formalName, userDeviceID, userID } = params;
+  const { clientID } = noteDoc;
+  noteLives.current.setTimeout(() => HostNotifier.send('yDocClientID', { clientID }));
+  const noteSync = new NoteSyncProtocol(noteDoc, autoStart);
+  noteSync.beforeUpdate = () => takeInTypedText(view);
+  const awareness = new AwarenessProtocol(noteDoc, autoStart);
+  awareness.awarenessController.setLocalStateField('user', {
+    name: formalName || `defaultUser-${Math.round(Math.random() * 10_000)}`,
+    id: userID || '12345',
+    userDeviceID,
+  });
+  const onlineCheck = new OnlineCheckProtocol(
+    userDeviceID ?? String(clientID),
+    clientID,
+    Number(userID),
+    listColors,
+    userList => HostNotifier.send('awarenessChange', { userList }),
+    autoStart,
+  );
+  const commentSync = new CommentSyncProtocol(commentingDelegator, autoStart);
+  return { noteSync, awareness, onlineCheck, commentSync };
+}
+
+function openSocket(params: RealtimeParams, protocols: ProtocolPlugin[]): WebsocketProvider {
+  const { noteGuid, shardID, authToken, noteDoc, websocketUrl = '' } = params;
+  const provider = new WebsocketProvider(
+    websocketUrl,
+    `${noteGuid}/${shardID}/${authToken}`,
+    {
+      params: { clientID: noteDoc.clientID },
+      wsStateChangeCallback: state => HostNotifier.send('rteWebsocketStatus', state),
+      installSuspension,
+    },
+    protocols,
+  );
+  provider.connect();
+  return provider;
+}
+
+/** `onSynced` runs when the note's shared document holds all that the service has. */
+function enableCommonRte(params: RealtimeParams, view: EditorView, onSynced: () => void): WebsocketProvider {
+  const { noteSync, awareness, onlineCheck, commentSync } = createProtocols(params, view, true);
+  noteSync.onSynced = onSynced;
+  return openSocket(params, [noteSync, awareness, onlineCheck, commentSync]);
+}
+
+/** Makes a real-time note of an ordinary one, and then goes on as with any other. */
+function enableConvertRte(params: RealtimeParams, view: EditorView): WebsocketProvider {
+  const life = noteLives.current;
+  const { noteSync, awareness, onlineCheck, commentSync } = createProtocols(params, view, false);
+  const convert = new ConvertProtocol(params.noteDoc, code => {
+    if (code === convertTimedOut) provider.destroy();
+    else {
+      convert.destroy();
+      for (const protocol of [noteSync, awareness, onlineCheck, commentSync]) {
+        protocol.start();
+        // What was written while the service took the note in would wait for the next connection.
+        protocol.onOpen();
+      }
+    }
+    HostNotifier.send('rteConvertFinished', { code });
+    life.setTimeout(() => annotationConverter.convertAnnotateToCommentByRte(view), beforeAnnotations);
+  });
+  const provider = openSocket(params, [awareness, convert, noteSync, onlineCheck, commentSync]);
+  return provider;
+}
+
+/**
+ * Connects a note with the others who edit it. The plugins bind the view to the shared document; they stand
+ * behind the note's own, in place of its history. `onShown` runs when the service, or the host, has handed
+ * over all that it has of the note.
+ */
+export function connect(
+  view: EditorView,
+  noteGuid: string,
+  { noteDoc, commentingDelegator, convertToRTE }: Partial<SharedNote> & { convertToRTE?: boolean },
+  onShown: () => void,
+): { provider: WebsocketProvider; plugins: Plugin[] } {
+  if (!noteDoc || !commentingDelegator) throw new Error('the note has no shared document');
+  const { shardID, authToken, userID, formalName } = editorStore.getState().user;
+  const { env, rteUrl } = editorConfig.getConfig();
+  const params: RealtimeParams = {
+    noteGuid,
+    shardID,
+    authToken,
+    noteDoc,
+    commentingDelegator,
+    userID,
+    formalName,
+    userDeviceID: env.userDeviceID,
+    websocketUrl: rteUrl,
+  };
+  const provider = convertToRTE ? enableConvertRte(params, view) : enableCommonRte(params, view, onShown);
+  const fragment = noteFragment(noteDoc);
+  const getFallbackNode = () => view.state.schema.nodes.fallback.create();
+  const plugins = [
+    yUndoPlugin(fragment),
+    ySyncPlugin(fragment, { colors: versionColors, getFallbackNode, onContentLoading: onShown }),
+    remoteCursorPlugin(cursorColors),
+  ];
+  return { provider, plugins };
+}
