@@ -2,6 +2,7 @@ import { copyFileSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { defineConfig, type RsbuildPlugin } from '@rsbuild/core';
 import { pluginReact } from '@rsbuild/plugin-react';
+import type { Declaration } from 'postcss';
 import { bootScripts, evaluatedScripts, pages, scripts } from './pages.ts';
 
 /** `PAGES=a,b` builds only these, `DIST=folder` writes elsewhere: for work on one program. */
@@ -72,14 +73,36 @@ const onlyWoff2 = {
   },
 };
 
+/** A web view that doesn't know a value keeps the one before. */
+const olderValuesFirst = {
+  postcssPlugin: 'older-values-first',
+  Declaration(declaration: Declaration) {
+    const { prop, value } = declaration;
+    const older = prop.startsWith('overflow')
+      ? value.replace(/\bclip\b/g, 'hidden')
+      : value.replace(/(\d)[dsl]vh\b/g, '$1vh');
+    if (older !== value && (declaration.prev() as Declaration | undefined)?.prop !== prop)
+      declaration.cloneBefore({ value: older });
+  },
+};
+
+/** Libraries are written for newer web views than our oldest (`browserslist` in package.json). */
+const libraries = /[\\/]node_modules[\\/]/;
+
+const withPolyfills = (script: string) =>
+  script.startsWith('./src/clipper/') ? script : ['./src/common/polyfills/index.ts', script];
+
 export default defineConfig({
-  tools: { postcss: (_, { addPlugins }) => addPlugins(onlyWoff2) },
+  source: { include: [libraries] },
+  tools: { postcss: (_, { addPlugins }) => addPlugins([onlyWoff2, olderValuesFirst]) },
   plugins: [pluginReact(), copyPages, copyBootScripts, valueOfScripts],
   output: { cleanDistPath: true, legalComments: 'linked' },
   environments: {
     ...(chosenPages.length > 0 && {
       pages: {
-        source: { entry: Object.fromEntries(chosenPages.map(([name, page]) => [name, page.script])) },
+        source: {
+          entry: Object.fromEntries(chosenPages.map(([name, page]) => [name, withPolyfills(page.script)])),
+        },
         html: {
           template: ({ entryName }) => pages[entryName].template,
           scriptLoading: 'blocking',
@@ -97,7 +120,7 @@ export default defineConfig({
       scripts: {
         source: {
           entry: {
-            ...Object.fromEntries(chosenScripts),
+            ...Object.fromEntries(chosenScripts.map(([name, script]) => [name, withPolyfills(script)])),
             ...Object.fromEntries(
               chosenEvaluated.map(([name, script]) => [
                 name,

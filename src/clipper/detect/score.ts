@@ -148,7 +148,7 @@ export function pointsFirst(candidate: Candidate, reference: Candidate, language
   );
 }
 
-const firstBase = (candidate: Candidate): number => candidate.__points_history?.at(-1) ?? 0;
+const firstBase = (candidate: Candidate): number => candidate.__points_history?.slice(-1)[0] ?? 0;
 
 function spreadBase(base: number, parts: [number, number, number]): number {
   return (3 * base + parts.reduce((sum, part) => sum + (2 * base) / part, 0)) / 9;

@@ -18,6 +18,7 @@ import {
   textContent,
   topElementOf,
 } from '../page/dom';
+import { hasOwn } from '../page/hasOwn';
 import type { SearchEngine } from './searchEngines';
 import { hostWithoutWww, specialCases, specialCasesInsertBox } from './siteTables';
 
@@ -30,7 +31,7 @@ export interface ArticleChoice {
 
 /** Gathers the site's parts in a new box that takes the place of the last one. */
 function buildBox(host: string): Element | undefined {
-  const site = Object.hasOwn(specialCasesInsertBox, host) ? specialCasesInsertBox[host] : undefined;
+  const site = hasOwn(specialCasesInsertBox, host) ? specialCasesInsertBox[host] : undefined;
   const container = site && documentQuery(document, site.container);
   if (!container) return;
   const parts: Element[] = [];
@@ -124,7 +125,7 @@ export function chooseArticle(
 
   const imageSites: unknown = JSON.parse(host.getImageSites());
   const name = hostWithoutWww(site);
-  const selectors = Object.hasOwn(specialCases, name) ? specialCases[name] : undefined;
+  const selectors = hasOwn(specialCases, name) ? specialCases[name] : undefined;
   if (!article && selectors) {
     for (const selector of selectors) article ??= documentQuery(document, selector);
   } else if (Array.isArray(imageSites) && imageSites.includes(site)) {

@@ -18,7 +18,7 @@ const siteTitles: [word: string, title: RegExp][] = [
 ];
 
 const boilerplate = [
-  /(?<!\d)\d+(?:\slikes|\s+talking\s+about\s+this)/g,
+  /\d{1,15}(?:\slikes|\s+talking\s+about\s+this)/g,
   /Definition from Wiktionary, the free dictionary\. Jump to: navigation, search/g,
 ];
 

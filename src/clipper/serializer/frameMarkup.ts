@@ -1,4 +1,5 @@
 import { addressOf, createElement, getAttribute, setAttribute } from '../page/dom';
+import { hasOwn } from '../page/hasOwn';
 import { escapeXML } from '../utils/escaping';
 import { type StyleMap, writeStyle } from './resolveStyle';
 
@@ -16,7 +17,7 @@ export function serializeYoutubeVideo(element: Element, pageAddress: string): st
 /** The entry that stands for the frame in the frame data, if there is one. */
 export function frameEntry(element: Element, frameData: FrameData | undefined): string | undefined {
   const id = frameData && getAttribute(element, 'data-vq_id');
-  return id && Object.hasOwn(frameData, id) ? frameData[id] : undefined;
+  return id && hasOwn(frameData, id) ? frameData[id] : undefined;
 }
 
 export function serializeIframe(element: Element, entry: string, map: StyleMap): string {

@@ -1,4 +1,5 @@
 import { computedStyleOf, documentOf, getAttribute, isElement, nodeName, parentNode } from '../page/dom';
+import { hasOwn } from '../page/hasOwn';
 import { escapeXML } from '../utils/escaping';
 import { type DeclarationMap, objectifyCssRule, parseCssText, reconstituteUrl, replaceUrls } from './cssText';
 import { type Counters, generatedContent, updateCounters } from './generatedContent';
@@ -57,7 +58,7 @@ const overridden: Record<string, readonly string[] | undefined> = {
 for (const side of sidesOf('border')) overridden[side] = borderParts(side);
 
 function clearOverridden(name: string, map: StyleMap): void {
-  if (Object.hasOwn(overridden, name)) for (const longhand of overridden[name] ?? []) map.delete(longhand);
+  if (hasOwn(overridden, name)) for (const longhand of overridden[name] ?? []) map.delete(longhand);
 }
 
 /** Whether the page's text may be selected is no matter of the note. */

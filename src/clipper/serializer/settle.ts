@@ -7,8 +7,8 @@ export function settle(element: Element, value: string): string {
   if (/\drem\b/.test(settled)) {
     const size = Number.parseFloat(computedStyleOf(topElementOf(documentOf(element))).fontSize) || 16;
     settled = settled.replace(
-      /(?<![\w.#-])(-?(?:\d+(?:\.\d*)?|\.\d+))rem\b/g,
-      (_, number) => `${Math.round(Number(number) * size * 100) / 100}px`,
+      /(^|[^\w.#-])(-?(?:\d+(?:\.\d*)?|\.\d+))rem\b/g,
+      (_, before, number) => `${before}${Math.round(Number(number) * size * 100) / 100}px`,
     );
   }
   return settled;

@@ -1,4 +1,5 @@
 import { getAttribute, nodeName } from '../page/dom';
+import { hasOwn } from '../page/hasOwn';
 
 const names = (text: string): ReadonlySet<string> => new Set(text.split(' '));
 
@@ -39,7 +40,7 @@ const renamed: Record<string, string | undefined> = {
 export function transformNode(element: Element): string {
   const name = nodeName(element).toUpperCase();
   if (name === 'INPUT' && getAttribute(element, 'type')?.toLowerCase() === 'image') return 'img';
-  const other = Object.hasOwn(renamed, name) ? renamed[name] : undefined;
+  const other = hasOwn(renamed, name) ? renamed[name] : undefined;
   if (other) return other;
   if (html5Elements.has(name)) return 'div';
   return disallowedElements.has(name) || allowedElements.has(name) ? name.toLowerCase() : 'span';
@@ -89,5 +90,5 @@ admit('ul', `${attrs} compact type`);
 export function attributeAllowed(element: string, attribute: string): boolean {
   const name = attribute.toLowerCase();
   if (name.startsWith('on') || name.startsWith('data-') || disallowedAttributes.has(name)) return false;
-  return Object.hasOwn(attributesOf, element) && (attributesOf[element]?.has(name) ?? false);
+  return hasOwn(attributesOf, element) && (attributesOf[element]?.has(name) ?? false);
 }

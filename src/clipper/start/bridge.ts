@@ -1,5 +1,6 @@
 import type { Bridge, TextResourceResponse } from '../page/clipperWindow';
 import { clipperWindow } from '../page/clipperWindow';
+import { hasOwn } from '../page/hasOwn';
 
 const styleSheetAnswers = 'content_textResource';
 
@@ -9,7 +10,7 @@ export function createBridge(): Bridge {
     handler: null,
 
     addMessageHandlers(handlers) {
-      if (Object.hasOwn(handlers, styleSheetAnswers)) bridge.handler = handlers[styleSheetAnswers];
+      if (hasOwn(handlers, styleSheetAnswers)) bridge.handler = handlers[styleSheetAnswers];
     },
 
     sendToExtension(message) {

@@ -17,9 +17,7 @@ function read(text: string): Colour | null {
     /^(inherit|initial|unset|revert.*|currentcolor)$|var\(/i.test(text.trim())
   )
     return null;
-  pixel ??= new OffscreenCanvas(1, 1).getContext('2d', {
-    willReadFrequently: true,
-  }) as unknown as CanvasRenderingContext2D;
+  pixel ??= document.createElement('canvas').getContext('2d', { willReadFrequently: true })!;
   pixel.fillStyle = text;
   const written = String(pixel.fillStyle);
   const hex = /^#(..)(..)(..)$/.exec(written);

@@ -9,7 +9,7 @@ const entities: Record<string, string> = {
 /** What no XML document can hold: control characters, and halves of others. */
 const impossible =
   // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what is looked for.
-  /[\u0000-\u0008\u000b\u000c\u000e-\u001f\ufffe\uffff]|[\ud800-\udbff](?![\udc00-\udfff])|(?<![\ud800-\udbff])[\udc00-\udfff]/g;
+  /[\u0000-\u0008\u000b\u000c\u000e-\u001f\ufffe\uffff\ud800-\udfff]/gu;
 
 export const escapeXml = (text: unknown): string =>
   String(text ?? '')

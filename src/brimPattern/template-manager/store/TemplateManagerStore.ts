@@ -1,4 +1,3 @@
-import { uniqueKey } from '../../../common/store/uniqueKey';
 import { debounce } from '../../../common/timing/debounce';
 import { EventObserver } from '../../store/EventObserver';
 import { TemplateDecorator } from './TemplateDecorator';
@@ -143,7 +142,7 @@ export class TemplateManagerStore extends EventObserver {
     const { userID, displayName } = this.configUser;
     const now = new Date().toISOString();
     const item: TemplateItem = {
-      guid: globalThis.crypto.randomUUID?.() ?? uniqueKey(),
+      guid: crypto.randomUUID(),
       description,
       content_class: this.configNote.source,
       created_by_id: userID,

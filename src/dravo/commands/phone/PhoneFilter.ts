@@ -18,7 +18,7 @@ export class PhoneFilter extends BasePlugin {
 
   override prepareContentsDom(content: DocumentFragment): void {
     if (!this.isOn) return;
-    const pattern = new RegExp(`(?<=^|\\s)${PHONE_NUMBER}`, 'gi');
+    const pattern = new RegExp(`(^|\\s)(${PHONE_NUMBER})`, 'gi');
     const walker = document.createTreeWalker(content, NodeFilter.SHOW_TEXT);
     const texts: Text[] = [];
     while (walker.nextNode()) texts.push(walker.currentNode as Text);
@@ -26,11 +26,11 @@ export class PhoneFilter extends BasePlugin {
       const { parentElement } = text;
       if (!parentElement || parentElement.matches(passedOver) || closest(text, '.vq-code')) continue;
       // From the last on: the places of those before stay right.
-      for (const { index, 0: number } of [...text.data.matchAll(pattern)].reverse()) {
+      for (const { index, 1: blank, 2: number } of [...text.data.matchAll(pattern)].reverse()) {
         const link = document.createElement('a');
         link.href = `tel:${number}`;
         link.className = 'vq-phone';
-        const found = text.splitText(index);
+        const found = text.splitText(index + blank.length);
         found.splitText(number.length);
         found.replaceWith(link);
         link.append(found);
