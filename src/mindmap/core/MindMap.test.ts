@@ -3,6 +3,7 @@ import { userEvent } from 'vitest/browser';
 import '../../common/ui/tokens.css';
 import type { MindMapConfigs } from '../base/MindMapConfigs';
 import type { MindMapNode, MindMapRoot } from '../base/tree/treeRecord';
+import { boxOf } from './layout/nodeBox';
 import { MindMap } from './MindMap';
 
 const node = (id: string, parent: string, more: Partial<MindMapNode> = {}): MindMapNode => ({
@@ -128,8 +129,6 @@ test('undo takes back the text that is being written, and redo brings it again',
 test('typing over a node is one step to undo', async () => {
   await open();
   await select('c');
-  await userEvent.keyboard('x');
-  await whenEditing();
   await userEvent.keyboard('new{Enter}');
   await vi.waitFor(() => expect(shown()).toBe('root(a(a1 a2 a3) b[b1 b2] new)'));
   core!.undo();
@@ -234,12 +233,12 @@ test('folding by level, lifting children and a parent in between', async () => {
 test('every layout is stored as other clients know it, and undone', async () => {
   await open();
   const layout = core!.layout!;
-  layout.changeDirection('both');
+  layout.changes.changeDirection('both');
   expect(core!.getData()).toMatchObject({
     treeDirection: 'both',
     children: [{ id: 'a' }, { id: 'b' }, { id: 'c' }],
   });
-  layout.changeDirection('organization');
+  layout.changes.changeDirection('organization');
   expect(core!.getData()).toMatchObject({ treeDirectionNewClient: 'organization' });
   expect(core!.getData()).not.toHaveProperty('treeDirection');
   core!.undo();
@@ -261,11 +260,11 @@ test('a search marks what it finds, and the next press lets the map be edited ag
   await open();
   core!.execCommand('find', '["A1", "?"]');
   await vi.waitFor(() => expect(document.querySelectorAll('.highlight')).toHaveLength(1), 2000);
-  expect(core!.configs.readonly).toBe(true);
+  expect(core!.layout!.isReadonly).toBe(true);
   for (const type of ['mousedown', 'mouseup'])
     text('c').dispatchEvent(new MouseEvent(type, { bubbles: true }));
   await vi.waitFor(() => expect(document.querySelectorAll('.highlight')).toHaveLength(0));
-  expect(core!.configs.readonly).toBe(false);
+  expect(core!.layout!.isReadonly).toBe(false);
 });
 
 test('a format for a selected node opens its text and formats all of it', async () => {
@@ -320,3 +319,254 @@ test('for a snapshot the map stands at the left edge below its title, and return
   expect(document.getElementById('mindmap__snapshot-title')).toBeNull();
   expect(group.getAttribute('transform')).toBe(before);
 });
+
+/** The saved tree, without what is worked out anew at each opening. */
+const saved = () =>
+  JSON.stringify(core!.getData(), (key, value) =>
+    /^(real[WH]|translate[XY])$/.test(key) ? undefined : value,
+  );
+const run = (...commands: (string | [string, unknown])[]) => {
+  for (const command of commands) core!.execCommand(...([command].flat() as [string, unknown]));
+};
+const told = (name: string) => events.filter(([event]) => event === name).map(([, info]) => info);
+const searched = async (word = 'a1') => {
+  run(['find', JSON.stringify([word])]);
+  await expect.poll(() => document.querySelector('.highlight'), { timeout: 10_000 }).not.toBeNull();
+};
+const drawn = () => new Promise<void>(callback => core!.layout!.update({ isContentChange: false, callback }));
+const bothSides = () => {
+  const data = tree({ treeDirection: 'both' });
+  data.children![2].direction = 'left';
+  return data;
+};
+
+test.each([['cancelediting'], ['editnode', 'cancelediting']])(
+  'a text that is opened and closed in one turn (%s) stays as it was stored',
+  async (...commands) => {
+    await open(tree({ html: '<p><b>root</b></p>' }));
+    const before = saved();
+    run(['navigateto', '1'], 'editnode', ...commands);
+    expect(saved()).toBe(before);
+  },
+);
+
+test('a format is in the note when its command answers, on a phone too', async () => {
+  await open(tree(), { platform: 'android' });
+  run(['navigateto', 'c'], ['editnodemark', '{"format":"bold"}']);
+  const { vqml } = JSON.parse(core!.queryCommandValue('mindmapmodule') as string);
+  expect(decodeURIComponent(vqml)).toContain('&lt;strong&gt;c&lt;/strong&gt;');
+});
+
+test.each([
+  [['deletenode']],
+  [['deletecurrentnode']],
+  [['addparentnode', 'cancelediting']],
+  [[['navigateto', 'x'], 'deletenode', ['navigateto', 'g'], 'deletecurrentnode']],
+] as [Parameters<typeof run>][])('undo of %j brings an older note back exactly', async commands => {
+  const children = [{ id: 'g', name: 'Green', children: [{ id: 'x', name: 'x' }] }, node('c', '1')];
+  await open({ id: '1', name: 'root', children });
+  const withoutParents = () => saved().replace(/,"parent":"[^"]*"/g, '');
+  const before = withoutParents();
+  run(['navigateto', 'g'], ...commands);
+  const after = shown();
+  while (core!.canUndo()) core!.undo();
+  expect(withoutParents()).toBe(before);
+  while (core!.canRedo()) core!.redo();
+  expect(shown()).toBe(after);
+});
+
+test.each([
+  'call it with {"id": 7, "ok": true} twice',
+  'send {"id": "7", "name": "Ann"} first',
+  '{"id": 7, "name": 2024}',
+  '{"id": 7, "name": "x", "children": [3]}',
+])('pasted markup that is no node (%s) becomes a text', async value => {
+  await open();
+  run(['navigateto', 'c'], ['paste', { type: 'html', value }]);
+  expect(shown()).toBe(`root(a(a1 a2 a3) b[b1 b2] c(${value}))`);
+});
+
+test('a pasted root keeps the branches of its folded side', async () => {
+  const { layout } = await open(bothSides());
+  layout!.changes.handeNodeCollapsibleStateChange('1', 'left');
+  run(['navigateto', '1'], 'copy', ['navigateto', 'a3'], 'paste');
+  expect(shown()).toContain('a3(root(a(a1 a2 a3) b[b1 b2] c))');
+});
+
+test('opening and saving keeps names and a theme of a newer client, and bears odd fields', async () => {
+  const children = [
+    { id: 'a', name: 'a?x=1&copy=2' },
+    { id: 'b', name: '&amp;', html: '<p>&amp;amp;</p>' },
+    { id: 'c', name: 'old &amp; &lt;b&gt;' },
+    { id: 'd', name: 2024, icons: null, remark: 'x' } as never,
+  ];
+  await open(tree({ children, treeTheme: 'ztv_theme12' }));
+  core!.switchTheme('true');
+  expect(shown()).toBe('root(a?x=1&copy=2 &amp; old & <b> 2024)');
+  expect(core!.getData()).toHaveProperty('treeTheme', 'ztv_theme12');
+});
+
+test('a node that is folded away is neither selected nor edited, and keeps what was written', async () => {
+  const { layout } = await open();
+  await select('a1');
+  await userEvent.keyboard('tea');
+  layout!.changes.handeNodeCollapsibleStateChange('a');
+  await userEvent.keyboard('x{Delete}');
+  expect([shown(), selected()]).toEqual(['root(a[tea a2 a3] b[b1 b2] c)', undefined]);
+});
+
+test.each(['cut \ud83d here', 'a\u000bb'])('the picture of a map with the text %j loads', async name => {
+  await open({ id: '1', name });
+  const image = new Image();
+  image.src = core!.getContentDataUrl();
+  await image.decode();
+  expect(shown()).toBe(name);
+});
+
+test('nothing of a replaced tree reaches the next: no step, no text, no title', async () => {
+  await open(tree({ initCreated: '1' }));
+  run(['navigateto', 'c'], 'deletenode');
+  await select('1');
+  await userEvent.keyboard('old');
+  core!.update({ id: '1', name: 'new', initCreated: '1' });
+  core!.undo();
+  expect(shown()).toBe('new');
+  await drawn();
+  await select('1');
+  await userEvent.keyboard('x');
+  core!.cleanup();
+  expect(told('firstSave')).toEqual([]);
+});
+
+test('an image that comes while a text is written is set, and the text kept', async () => {
+  await open();
+  await select('c');
+  await userEvent.keyboard('tea');
+  core!.handleNodeImageChange('c', { hash: 'h', width: 10, height: 10 });
+  expect((core!.getData() as MindMapRoot).children![2]).toMatchObject({
+    name: 'tea',
+    relatedImage: { hash: 'h' },
+  });
+});
+
+test('the host hears of a text while it is still being written', async () => {
+  await open();
+  await select('c');
+  await userEvent.keyboard('tea');
+  await expect.poll(() => told('updated'), { timeout: 10_000 }).not.toEqual([]);
+  expect(core!.layout!.editingNode).not.toBeNull();
+});
+
+test.each([
+  ['the host', () => run(['changereadonlystatus', true])],
+  ['a search', searched],
+  ['a snapshot', () => core!.snapshotStart({})],
+])('nothing changes a map that %s has locked', async (_, lock) => {
+  const data = tree();
+  Object.assign(data.children![0], {
+    icons: ['x'],
+    remark: { htmlContent: 'r' },
+    relatedUrl: { url: 'a:b' },
+  });
+  const layout = (await open(data)).layout!;
+  run(['navigateto', 'c'], 'deletenode', 'deletenode', 'undo');
+  await drawn();
+  await lock();
+  const before = saved();
+  events = [];
+  run(['navigateto', 'a'], 'addchildnode', 'addsiblingnode', 'addparentnode', 'deletecurrentnode', 'cutnode');
+  run('deletenodeicon', 'deletenoderemark', 'editnoderemark', 'editnode', 'togglechildren', 'undo', 'redo');
+  run(['paste', { type: 'plain', value: 'x' }], ['editnodemark', '{"format":"bold"}']);
+  core!.unlink('a');
+  core!.handleNodeImageChange('a', { hash: 'h' });
+  layout.changes.changeDirection('left');
+  layout.changes.changePathType('fillet');
+  layout.changes.changeTreeTheme('ztv_theme3');
+  layout.changes.handeNodeCollapsibleStateChange('a');
+  await userEvent.keyboard('x{Tab}{Delete}');
+  await drawn();
+  expect([saved(), events]).toEqual([before, []]);
+  expect(document.querySelector('#mindmap__zentova-toolbar button:enabled, #qz-editor-core')).toBeNull();
+});
+
+test('what the host says of editing outlasts searches and snapshots', async () => {
+  const { layout } = await open();
+  await searched();
+  run(['changereadonlystatus', true], 'destroyhighlightbar');
+  core!.snapshotStart({});
+  core!.snapshotFinish();
+  expect(layout!.isReadonly).toBe(true);
+  run(['changereadonlystatus', false]);
+  expect(layout!.isReadonly).toBe(false);
+  expect(document.getElementById('mindmap__zentova-toolbar')).not.toBeNull();
+});
+
+test('a search ends at a press on the empty drawing, and with its map', async () => {
+  const { layout, configs } = await open();
+  await searched();
+  layout!.treeContainer.dispatchEvent(new MouseEvent('mousedown', { button: 2, bubbles: true }));
+  expect([layout!.isReadonly, layout!.currentState]).toEqual([false, 'other']);
+  await searched();
+  core!.cleanup();
+  expect([configs.readonly, document.getElementById('highlightbar')]).toEqual([false, null]);
+});
+
+test('an address that runs reaches the host neither by its badge nor by the selection', async () => {
+  await open({ id: '1', name: 'x', relatedUrl: { type: 'link', url: ' javascript:alert(1)' } });
+  core!.subscribe('linkClicked', info => events.push(['linkClicked', info]));
+  await userEvent.click(document.querySelector('.node__link-icon')!);
+  expect(told('toolbarStatus')).toHaveLength(1);
+  expect(JSON.stringify(events)).not.toContain('javascript');
+});
+
+test('the host hears of the cleared selection before a new node, and of a node that lost its icon', async () => {
+  await open(tree({ icons: ['x'] }));
+  run(['navigateto', '1']);
+  events = [];
+  run('deletenodeicon', 'addchildnode');
+  expect(told('nodeClicked').map(Object.keys)).toEqual([['id', 'pos'], [], ['id'], ['id', 'editing']]);
+});
+
+test("only a paragraph's style dims a node, and its text keeps clear of all its icons", async () => {
+  const children = [
+    node('a', '1', { html: '<p>opacity: 0</p>', icons: ['x', 'y', 'z'] }),
+    node('b', '1', { html: "<p style='opacity: 0.5;'>b</p>" }),
+  ];
+  await open(tree({ children }));
+  expect(['a', 'b'].map(id => text(id).closest('.node')!.getAttribute('opacity'))).toEqual(['1', '0.5']);
+  const icons = document.querySelector('.node__custom-icon')!.getBoundingClientRect();
+  expect(text('a').firstElementChild!.getBoundingClientRect().left).toBeGreaterThan(icons.right);
+});
+
+test('a branch that was folded in one layout is measured for the one that it unfolds in', async () => {
+  const layout = (await open(tree({ treeDirectionNewClient: 'organization' }))).layout!;
+  layout.changes.handeNodeCollapsibleStateChange('a');
+  layout.changes.changeDirection('left');
+  layout.changes.handeNodeCollapsibleStateChange('a');
+  const [parent, child] = ['a', 'a1'].map(id => boxOf(layout.getNode(id)!, layout.allPositionMap));
+  expect(parent.x - child.x - child.width).toBe(60);
+});
+
+test('the root of a map that grows both ways folds and unfolds by command', async () => {
+  const { layout } = await open(bothSides());
+  run(['navigateto', '1'], 'togglechildren');
+  expect(layout!.nodes).toHaveLength(1);
+  run('togglechildren');
+  expect(layout!.nodes).toHaveLength(7);
+});
+
+test.each(['both', 'left', 'organization'])(
+  'a snapshot of the layout "%s" holds every node',
+  async treeDirection => {
+    await open({ ...bothSides(), treeDirection });
+    core!.snapshotStart({});
+    await drawn();
+    const lefts = [...document.querySelectorAll('.node__content-text')].map(
+      box => box.getBoundingClientRect().left,
+    );
+    const edge =
+      Math.min(...lefts) - document.getElementById('tree__container')!.getBoundingClientRect().left;
+    expect(edge).toBeGreaterThanOrEqual(0);
+    expect(edge).toBeLessThan(70);
+  },
+);

@@ -2,20 +2,21 @@ import { getAIServiceStatus } from '../base/ai/getAIServiceStatus';
 import type { CommandTable, EditorDelegator } from '../base/EditorDelegator';
 import type { EventHandler } from '../base/events/EventManager';
 import type { MindMapConfigs } from '../base/MindMapConfigs';
-import { PLATFORM, ROOT_ID } from '../base/pageConstants';
-import { decodeHTMLEntities } from '../base/tree/decodeHTMLEntities';
+import { PLATFORM } from '../base/pageConstants';
+import { pageObject } from '../base/pageObject';
+import { nameOf } from '../base/tree/nameOf';
+import type { CoreCommand } from './commands/CoreCommand';
 import { queryCopy } from './commands/clipboard';
 import { execs, queryValue } from './commands/coreCommands';
 import { HISTORY_ACTION_TYPE } from './history/historyTypes';
+import { linkOf, openTree } from './nodeRecords';
 import './mindMap.css';
 import { env, isDesktopClient } from '../base/platform';
 import type { BaseUrl, MindMapRoot, RelatedImage, RelatedUrl } from '../base/tree/treeRecord';
-import { walkTree } from '../base/tree/walkTree';
+import { locate, walkTree } from '../base/tree/walkTree';
 import { i18n } from './i18n';
 import { toDataUrl } from './picture/toDataUrl';
-import { endSnapshot, startSnapshot } from './snapshot';
 import { TreeLayout } from './TreeLayout';
-import { switchScheme } from './themes/themes';
 import { treeContainer } from './viewport';
 
 const toRecord = <T>(value: T | string): T => (typeof value === 'string' ? JSON.parse(value) : value);
@@ -42,14 +43,12 @@ export class MindMap implements EditorDelegator {
 
   private async init(): Promise<void> {
     const { configs } = this;
-    const data: MindMapRoot = structuredClone(configs.data ?? { id: ROOT_ID, name: '' });
-    if (!data.id) Object.assign(data, { id: ROOT_ID, name: data.name ?? '' });
+    const data = openTree(configs.data);
     [configs.showAI] = await Promise.all([this.showsAI(), i18n.setLocale(configs.locale || 'zh')]);
     // The page may have gone on to another note by now.
     if (this.isGone) return;
     env.setPlatform(configs.platform);
     this.commands = this.bindCommands();
-    for (const node of walkTree(data)) node.name = decodeHTMLEntities(node.name ?? '');
     document.documentElement.dataset.theme = configs.theme === 'dark' ? 'dark' : 'light';
     this.layout = new TreeLayout({ data, configs });
     configs.callback?.();
@@ -66,13 +65,11 @@ export class MindMap implements EditorDelegator {
   }
 
   private bindCommands(): CommandTable {
-    const bind = <Command extends (core: MindMap, value: any, ...more: any[]) => unknown>(table: {
-      readonly [name: string]: Command;
-    }) =>
+    const bind = (table: { readonly [name: string]: CoreCommand }) =>
       Object.fromEntries(
         Object.entries(table).map(([name, run]) => [
           name,
-          (_name: string, value?: unknown, ...more: unknown[]) => run(this, value, ...more),
+          (_name: string, value?: unknown) => run(this, value),
         ]),
       );
     return { execs: bind(execs), queryValue: bind(queryValue) };
@@ -80,7 +77,7 @@ export class MindMap implements EditorDelegator {
 
   /** Through the page's own sender, since the host knows the page only. */
   notifyHost(name: string, info: object): void {
-    (globalThis as any).VQ?.notifyDelegator?.notify(name, info);
+    pageObject()?.notifyDelegator?.notify(name, info);
   }
 
   subscribe(event: string, handler: EventHandler): void {
@@ -109,17 +106,12 @@ export class MindMap implements EditorDelegator {
     const written = layout.template.textBox.pending();
     if (written)
       for (const node of walkTree(data))
-        if (node.id === written.id)
-          Object.assign(node, { name: written.plain.replace(/[\n\r]+/g, ' '), html: written.html });
+        if (node.id === written.id) Object.assign(node, { name: nameOf(written.plain), html: written.html });
     return data;
   }
 
   update(data: MindMapRoot): void {
-    const { layout } = this;
-    if (!layout) return;
-    layout.editingNode = null;
-    layout.clickedNode = null;
-    layout.openDocument(data);
+    this.layout?.openDocument(openTree(data));
   }
 
   getRootNodeTitle(): string {
@@ -147,11 +139,13 @@ export class MindMap implements EditorDelegator {
   /** Without an id, the node that is edited or selected is meant. */
   private nodeOf(id: string | undefined) {
     const { layout } = this;
-    return layout && (id ? layout.getNode(id) : (layout.editingNode ?? layout.singleNode));
+    // The host may answer for a node that has been folded away meanwhile.
+    return layout && (id ? locate(layout.data, id)?.record : layout.singleNode?.data);
   }
 
   getNodeLink(id: string | undefined): string | null {
-    const { relatedUrl } = this.nodeOf(id)?.data ?? {};
+    const node = this.nodeOf(id);
+    const relatedUrl = node && linkOf(node);
     return relatedUrl ? JSON.stringify(relatedUrl) : null;
   }
 
@@ -159,8 +153,8 @@ export class MindMap implements EditorDelegator {
     const current = toRecord(link);
     const node = this.nodeOf(id);
     const { layout, configs } = this;
-    if (!node || !layout) return;
-    const { type, url } = node.data.relatedUrl ?? {};
+    if (!node || !layout || layout.isReadonly) return;
+    const { type, url } = node.relatedUrl ?? {};
     const category = 'mindmap_editor';
     if (configs.module)
       layout.track({
@@ -173,7 +167,7 @@ export class MindMap implements EditorDelegator {
       layout.track({ category, action, label: 'mode_mindmap' });
       layout.track({ category, action: 'insert_link', label: url ? 'success_edit' : 'success_add' });
     }
-    layout.changes.handleNodeLinkChange(node.data.id, current);
+    layout.changes.handleNodeLinkChange(node.id, current);
   }
 
   createLinkByMenu(): void {
@@ -182,11 +176,10 @@ export class MindMap implements EditorDelegator {
 
   unlink(id: string | undefined): void {
     const node = this.nodeOf(id);
-    if (!node?.data.relatedUrl) return;
-    const action =
-      node.data.relatedUrl.type === 'note' ? 'click_delete_note_link' : 'click_delete_external_link';
+    if (!node?.relatedUrl || this.layout?.isReadonly) return;
+    const action = node.relatedUrl.type === 'note' ? 'click_delete_note_link' : 'click_delete_external_link';
     this.layout?.track({ category: 'mindmap_editor', action, label: 'mode_mindmap' });
-    this.layout?.changes.handleNodeLinkChange(node.data.id, undefined);
+    this.layout?.changes.handleNodeLinkDelete(node.id);
   }
 
   nodeIncludeLink(): string {
@@ -208,12 +201,12 @@ export class MindMap implements EditorDelegator {
         action: 'note_editor_block',
         label: 'tab_with_linknotes',
       });
-    this.layout?.changes.handleNodeImageChange(node.data.id, current);
+    this.layout?.changes.handleNodeImageChange(node.id, current);
   }
 
   handleNodeImageDelete(id: string | undefined): void {
     const node = this.nodeOf(id);
-    if (node) this.layout?.changes.handleNodeImageDelete(node.data.id);
+    if (node) this.layout?.changes.handleNodeImageDelete(node.id);
   }
 
   setResourceBaseUrlList(list: BaseUrl[] | string): void {
@@ -250,22 +243,27 @@ export class MindMap implements EditorDelegator {
     const isDark = dark === 'true';
     configs.theme = isDark ? 'dark' : 'light';
     document.documentElement.dataset.theme = configs.theme;
-    const next = layout && switchScheme(layout.treeThemeName, isDark, layout.platform);
-    if (next) layout.showTheme(next);
+    layout?.switchTheme(isDark);
   }
 
   snapshotStart({ title = '' }: { title?: string }): void {
-    if (this.layout) startSnapshot(this.layout, title);
+    this.layout?.snapshot.start(title);
   }
   snapshotFinish(): void {
-    if (this.layout) endSnapshot(this.layout);
+    this.layout?.snapshot.finish();
   }
 
   /** A fresh picture of the tree, for the note. */
   getContentDataUrl(): string {
     const { layout } = this;
     if (!layout) return '';
-    layout.imageDataUrl = toDataUrl(layout) ?? '';
+    try {
+      layout.imageDataUrl = toDataUrl(layout) ?? '';
+    } catch (error) {
+      // The tree is saved without its picture rather than not at all.
+      console.error('drawing the picture of the tree failed', error);
+      layout.imageDataUrl = '';
+    }
     return layout.imageDataUrl;
   }
 
@@ -280,6 +278,8 @@ export class MindMap implements EditorDelegator {
   cleanup(): void {
     this.isGone = true;
     this.layout?.remove();
+    this.layout = null;
+    this.commands = { execs: {}, queryValue: {} };
   }
 }
 

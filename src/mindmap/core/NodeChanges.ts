@@ -1,25 +1,36 @@
+import { addressRuns } from '../../common/trust/addresses';
+import { env } from '../base/platform';
 import type { RichTextValue } from '../base/richText/RichTextEditor';
 import { batchGenerateNodes } from '../base/tree/batchGenerateNodes';
 import type { MindMapNode, NodeRemark, RelatedImage, RelatedUrl } from '../base/tree/treeRecord';
 import { locate } from '../base/tree/walkTree';
 import { tellUser } from '../base/ui/tellUser';
-import { HISTORY_ACTION_TYPE, type HistoryActionType } from './history/historyTypes';
-import type { LayoutNode } from './layout/LayoutNode';
-import { measureNodes } from './layout/measureNode';
-import type { Side } from './layout/sides';
-import { TASK_PRIORITY, TASK_TYPE } from './render/renderTasks';
+import { type HistoryEntry, HISTORY_ACTION_TYPE as TYPE } from './history/historyTypes';
+import { bothSides, type Side } from './layout/sides';
+import type { TreeDirection } from './layoutConstants';
+import { newRecord } from './nodeRecords';
 import type { TreeLayout } from './TreeLayout';
 
-/** The operations that users can take back: the handler does the work, and each is recorded here. */
+/** What users do to the document. The handler does the work; here each change is let in and recorded. */
 export class NodeChanges {
   constructor(private readonly layout: TreeLayout) {}
 
-  private record(type: HistoryActionType, payload: object): void {
-    this.layout.handler.history.pushState({ type, payload });
+  /** The one door to the document: shut while the map is read-only. Answers whether it was open. */
+  apply(change: () => HistoryEntry | undefined): boolean {
+    const { layout } = this;
+    if (layout.isReadonly) return false;
+    const entry = change();
+    if (entry) layout.handler.history.pushState(entry);
+    layout.renderer.followUp();
+    return true;
   }
 
-  private recordOf(id: string): MindMapNode | undefined {
-    return locate(this.layout.data, id)?.record;
+  private applyTo(
+    id: string,
+    change: (record: MindMapNode, parent?: MindMapNode) => HistoryEntry | undefined,
+  ): void {
+    const place = locate(this.layout.data, id);
+    if (place) this.apply(() => change(place.record, place.parent));
   }
 
   /** Says what was done, in the words that the host counts by. */
@@ -42,170 +53,228 @@ export class NodeChanges {
   handleNodeAdd({
     type,
     openEdit = true,
-    data = {},
+    name,
   }: {
-    type: typeof HISTORY_ACTION_TYPE.ADD_CHILD_NODE | typeof HISTORY_ACTION_TYPE.ADD_SIBLING_NODE;
+    type: typeof TYPE.ADD_CHILD_NODE | typeof TYPE.ADD_SIBLING_NODE;
     openEdit?: boolean;
-    data?: Partial<MindMapNode>;
+    name?: string;
   }): void {
     const { layout } = this;
-    const isSibling = type === HISTORY_ACTION_TYPE.ADD_SIBLING_NODE;
-    const source = Array.isArray(layout.clickedNode) ? null : (layout.clickedNode ?? layout.editingNode);
-    if (!source || layout.configs.readonly || (isSibling && source.depth === 0)) return;
-    const amount = layout.nodeAmount;
-    layout.editingNode = null;
-    const added = layout.handler.handleNodeAdd({
-      parentId: isSibling ? source.data.parent : source.data.id,
-      sourceId: isSibling ? source.data.id : undefined,
-      openEdit,
-      data,
+    const isSibling = type === TYPE.ADD_SIBLING_NODE;
+    const source = layout.singleNode;
+    const parentId = (isSibling ? source?.parent : source)?.data.id;
+    if (!source || parentId === undefined) return;
+    this.apply(() => {
+      const label = layout.nodeAmount + 1;
+      const sourceId = isSibling ? source.data.id : undefined;
+      const data = newRecord(parentId, name);
+      layout.handler.handleNodeEditEnd();
+      layout.handler.handleNodeAdd({ parentId, sourceId, openEdit, data });
+      this.trackEdit(isSibling ? 'tab_with_siblingnodes' : 'tab_with_childnodes', { action: type, label });
+      return { type, payload: { data: structuredClone(data), sourceId } };
     });
-    if (!added) return;
-    this.record(type, { data: structuredClone(added), sourceId: isSibling ? source.data.id : undefined });
-    this.trackEdit(isSibling ? 'tab_with_siblingnodes' : 'tab_with_childnodes', {
-      action: type,
-      label: amount + 1,
+  }
+
+  /** Puts a new node between this one and its parent. */
+  handleParentNodeAdd(childId: string): void {
+    const { handler } = this.layout;
+    this.applyTo(childId, (_child, parent) => {
+      if (!parent) return;
+      handler.handleNodeEditEnd();
+      const data = newRecord(parent.id);
+      handler.handleParentNodeAdd(childId, { ...data }, true);
+      return { type: TYPE.ADD_PARENT_NODE, payload: { data, childId } };
     });
   }
 
   handleNodeDelete(): void {
     const { layout } = this;
-    const node = layout.singleNode;
-    if (!node || layout.configs.readonly) return;
-    const index = layout.handler.handleNodeDelete(node.data.id);
-    if (index !== undefined) this.record(HISTORY_ACTION_TYPE.DELETE_NODE, { data: node.data, index });
-    this.trackEdit('tab_with_delete', {
-      action: HISTORY_ACTION_TYPE.DELETE_NODE,
-      label: layout.nodeAmount,
-      onPhone: 'click_delete_note',
+    if (!layout.singleNode) return;
+    this.applyTo(layout.singleNode.data.id, (record, parent) => {
+      layout.handler.handleNodeEditEnd();
+      const index = layout.handler.handleNodeDelete(record.id);
+      this.trackEdit('tab_with_delete', {
+        action: TYPE.DELETE_NODE,
+        label: layout.nodeAmount,
+        onPhone: 'click_delete_note',
+      });
+      if (!parent || index === undefined) return;
+      return { type: TYPE.DELETE_NODE, payload: { data: record, parentId: parent.id, index } };
     });
   }
 
-  handleNodeLinkChange(id: string, current: RelatedUrl | undefined): void {
-    const record = this.recordOf(id);
-    if (!record) return;
-    const previous = record.relatedUrl;
-    this.layout.handler.handleNodeLinkChange(id, current);
-    this.layout.template.placeTextareaSoon();
-    this.record(HISTORY_ACTION_TYPE.CHANGE_NODE_LINK, { id, previous, current });
+  /** Removes the node alone: its children go up to its parent. */
+  handleCurrentNodeDelete(id: string): void {
+    const { handler } = this.layout;
+    this.applyTo(id, (record, parent) => {
+      handler.handleNodeEditEnd();
+      const data = structuredClone(record);
+      const index = handler.handleCurrentNodeDelete(id);
+      if (!parent || index === undefined) return;
+      return { type: TYPE.DELETE_CURRENT_NODE, payload: { data, parentId: parent.id, index } };
+    });
   }
 
-  /** A picture that comes while a text is being written only ends the writing. */
-  handleNodeImageChange(id: string, current: RelatedImage): void {
-    if (this.layout.editingNode) this.layout.handler.handleNodeEditEnd();
-    else this.setImage(id, current);
+  handleNodeLinkChange(id: string, currentRelatedUrl: RelatedUrl | undefined): void {
+    if (addressRuns(currentRelatedUrl?.url)) return;
+    this.applyTo(id, ({ relatedUrl: previousRelatedUrl }) => {
+      this.layout.handler.handleNodeLinkChange(id, currentRelatedUrl);
+      return {
+        type: TYPE.CHANGE_NODE_LINK,
+        payload: { data: { id }, previousRelatedUrl, currentRelatedUrl },
+      };
+    });
+  }
+
+  handleNodeLinkDelete(id: string): void {
+    this.handleNodeLinkChange(id, undefined);
+  }
+
+  handleNodeImageChange(id: string, currentRelatedImage: RelatedImage | undefined): void {
+    const { handler } = this.layout;
+    this.applyTo(id, ({ relatedImage: previousRelatedImage }) => {
+      handler.handleNodeEditEnd();
+      handler.handleNodeImageChange(id, currentRelatedImage);
+      return {
+        type: TYPE.CHANGE_NODE_IMAGE,
+        payload: { data: { id }, previousRelatedImage, currentRelatedImage },
+      };
+    });
   }
 
   handleNodeImageDelete(id: string): void {
-    this.setImage(id, undefined);
-  }
-
-  private setImage(id: string, current: RelatedImage | undefined): void {
-    const record = this.recordOf(id);
-    if (!record) return;
-    const previous = record.relatedImage;
-    this.layout.handler.handleNodeImageChange(id, current);
-    this.record(HISTORY_ACTION_TYPE.CHANGE_NODE_IMAGE, { id, previous, current });
+    this.handleNodeImageChange(id, undefined);
   }
 
   /** A node carries at most one icon. */
   handleNodeIconChange(id: string, icon: string | undefined, label: string): void {
-    const record = this.recordOf(id);
-    if (!record) return;
-    const previous = record.icons;
-    const current = icon ? [icon] : [];
-    this.layout.handler.handleNodeIconChange(id, current);
-    this.layout.template.placeTextareaSoon();
-    this.record(HISTORY_ACTION_TYPE.CHANGE_NODE_ICON, { id, previous, current });
-    this.layout.track({ category: 'mindmap_editor', action: 'leftbar', label });
+    this.applyTo(id, ({ icons: previousIcons }) => {
+      const currentIcons = icon ? [icon] : [];
+      this.layout.handler.handleNodeIconChange(id, currentIcons);
+      this.layout.track({ category: 'mindmap_editor', action: 'leftbar', label });
+      return { type: TYPE.CHANGE_NODE_ICON, payload: { data: { id }, previousIcons, currentIcons } };
+    });
   }
 
   handleNodeIconDelete(): void {
-    const node = this.layout.singleNode;
-    const previous = node?.data.icons;
-    if (!node || !previous?.length) return;
-    this.layout.handler.handleNodeIconChange(node.data.id, undefined);
-    this.record(HISTORY_ACTION_TYPE.DELETE_NODE_ICON, { id: node.data.id, previous });
-  }
-
-  handleNodeRemarkChange(id: string, current: NodeRemark | undefined): void {
-    const record = this.recordOf(id);
-    if (!record) return;
-    const previous = record.remark;
-    this.layout.handler.handleNodeRemarkChange(id, current);
-    this.record(HISTORY_ACTION_TYPE.CHANGE_NODE_REMARK, { id, previous, current });
-  }
-
-  handleNodeValueUpdate(currentName: RichTextValue, id: string): void {
-    const record = this.recordOf(id);
-    if (!record) return;
-    const previousName = { plain: record.name ?? '', html: record.html ?? '' };
-    this.layout.handler.handleNodeValueUpdate(currentName, id);
-    this.record(HISTORY_ACTION_TYPE.CHANGE_NODE_VALUE, { id, previousName, currentName });
-  }
-
-  /** Typing on a selected node writes a new text in place of the old one. */
-  typeOver(node: LayoutNode): void {
-    const { layout } = this;
-    const { data } = node;
-    const previousName = { plain: data.name ?? '', html: data.html ?? '' };
-    Object.assign(data, { name: '', html: '' });
-    measureNodes([node], layout.theme, layout.treeDirection);
-    this.record(HISTORY_ACTION_TYPE.CHANGE_NODE_VALUE, {
-      id: data.id,
-      previousName,
-      currentName: { plain: '', html: '' },
-      isTypedOver: true,
+    const { singleNode, handler } = this.layout;
+    if (!singleNode) return;
+    this.applyTo(singleNode.data.id, ({ id, icons: previousIcons }) => {
+      if (!previousIcons?.length) return;
+      handler.handleNodeIconDelete(id);
+      return { type: TYPE.DELETE_NODE_ICON, payload: { data: { id }, previousIcons } };
     });
-    layout.renderer.taskQueue.enqueue({
-      type: TASK_TYPE.AFTER_NODE_CONTENT_CHANGED,
-      priority: TASK_PRIORITY.LOWEST,
-      needToDo: () => layout.handler.handleNodeEditStart(),
+  }
+
+  handleNodeRemarkChange(id: string, currentRemark: NodeRemark | undefined): void {
+    this.applyTo(id, ({ remark: previousRemark }) => {
+      if (!previousRemark && !currentRemark) return;
+      this.layout.handler.handleNodeRemarkChange(id, currentRemark);
+      return { type: TYPE.CHANGE_NODE_REMARK, payload: { data: { id }, previousRemark, currentRemark } };
     });
-    layout.update();
   }
 
-  handeNodeCollapsibleStateChange(id: string, side?: Side): void {
-    this.layout.handler.handeNodeCollapsibleStateChange(id, side);
-    this.record(HISTORY_ACTION_TYPE.TOGGLE_NODE_CHILDREN, { id, side });
+  handleNodeRemarkDelete(id: string): void {
+    this.handleNodeRemarkChange(id, undefined);
   }
 
-  /** The node has been dropped at a new place. */
-  handleNodeDrag(id: string, current: { parentId: string; index: number; direction?: string }): void {
-    const from = locate(this.layout.data, id);
-    if (!from?.parent) return;
-    const { record, parent } = from;
-    const previous = {
-      parentId: parent.id,
-      index: parent.children?.indexOf(record) ?? 0,
-      direction: record.direction,
-    };
-    const isSame = (['parentId', 'index', 'direction'] as const).every(key => previous[key] === current[key]);
-    if (isSame) {
-      this.layout.update({ isContentChange: false });
-      return;
-    }
-    this.layout.handler.handleNodeDrag(id, current.parentId, current.index, current.direction);
-    this.record(HISTORY_ACTION_TYPE.DRAG_NODE, { id, previous, current });
+  /** Without a value, the text was only looked at: the record keeps its markup as it was stored. */
+  handleNodeValueUpdate(value: RichTextValue | undefined, id: string): void {
+    this.applyTo(id, ({ name, html }) => {
+      const previousName = { plain: name, html };
+      if (value) this.layout.handler.handleNodeValueUpdate(value, id);
+      return {
+        type: TYPE.CHANGE_NODE_VALUE,
+        payload: { data: { id }, previousName, currentName: value ?? previousName },
+      };
+    });
+  }
+
+  handeNodeCollapsibleStateChange(id: string, toggleMark?: Side): void {
+    this.applyTo(id, () => {
+      this.layout.handler.handeNodeCollapsibleStateChange(id, toggleMark);
+      return { type: TYPE.TOGGLE_NODE_CHILDREN, payload: { data: { id }, toggleMark } };
+    });
+  }
+
+  /** The node has been dropped at a place, maybe its own. */
+  handleNodeDrag(
+    id: string,
+    { parentId, index, direction }: { parentId: string; index: number; direction?: string },
+  ): void {
+    this.applyTo(id, (record, parent) => {
+      const previousIndex = parent?.children?.indexOf(record) ?? 0;
+      const previousDirection = record.direction;
+      if (!parent || (parent.id === parentId && previousIndex === index && previousDirection === direction))
+        return;
+      this.layout.handler.handleNodeDrag(id, parentId, index, direction);
+      const previous = { previousParentId: parent.id, previousIndex, previousDirection };
+      const current = { currentParentId: parentId, currentIndex: index, currentDirection: direction };
+      return { type: TYPE.DRAG_NODE, payload: { data: { id }, ...previous, ...current } };
+    });
+  }
+
+  /** Hangs nodes, with all below them, below another. */
+  addNodes(parent: string, children: MindMapNode[]): void {
+    this.applyTo(parent, () => {
+      this.layout.handler.handleNodeEditEnd();
+      this.layout.handler.addBatch(parent, structuredClone(children));
+      return { type: TYPE.BATCH_ADD_NODES, payload: { data: { parent, children } } };
+    });
   }
 
   /** Makes nodes of the AI's answer, below the node that the user picked. */
   handleBatchNodesUpdate(html: string, source: 'toolbar' | 'leftbar'): void {
     const { layout } = this;
     if (!html) return;
-    const target = layout.singleNode ?? layout.editingNode;
-    if (!target) {
+    const parentId = layout.singleNode?.data.id;
+    if (parentId === undefined) {
       tellUser(layout, '请选中插入的节点位置');
       return;
     }
-    const parent = target.data.id;
     const { body } = new DOMParser().parseFromString(html, 'text/html');
-    const [children] = batchGenerateNodes({ node: body, parentId: parent });
-    if (children.length === 0) {
-      tellUser(layout, source === 'toolbar' ? '这个问题难到我啦，换一个试试' : '没有答案，无法插入节点');
-      return;
-    }
-    layout.handler.addBatch(parent, children);
-    this.record(HISTORY_ACTION_TYPE.BATCH_ADD_NODES, { parent, children: structuredClone(children) });
+    const [children] = batchGenerateNodes({ node: body, parentId });
+    if (children.length > 0) this.addNodes(parentId, children);
+    else tellUser(layout, source === 'toolbar' ? '这个问题难到我啦，换一个试试' : '没有答案，无法插入节点');
+  }
+
+  changeDirection(currentTreeDirection: TreeDirection): void {
+    const { layout } = this;
+    this.apply(() => {
+      const prevTreeDirection = layout.treeDirection;
+      if (currentTreeDirection === prevTreeDirection) return;
+      const prevSides = new Map(bothSides(layout.data).map(({ id, direction }) => [id, direction]));
+      layout.handler.handleNodeEditEnd();
+      layout.showDirection(currentTreeDirection);
+      return {
+        type: TYPE.CHANGE_TREE_DIRECTION,
+        payload: { isTreeLayout: true, prevTreeDirection, currentTreeDirection, prevSides },
+      };
+    });
+  }
+
+  changePathType(currentPathType: string): void {
+    const { layout } = this;
+    this.apply(() => {
+      const prevPathType = layout.pathType;
+      layout.showPathType(currentPathType);
+      return { type: TYPE.CHANGE_PATH_TYPE, payload: { isTreeLayout: true, prevPathType, currentPathType } };
+    });
+  }
+
+  changeTreeTheme(id: string): void {
+    const { layout } = this;
+    if (layout.platform === 'web') return;
+    this.apply(() => {
+      const prevTreeTheme = layout.storedTheme;
+      const label = env.isZentova() ? id : `ctxt_${id.slice(id.indexOf('_') + 1)}`;
+      layout.handler.handleNodeEditEnd();
+      layout.track({ category: 'mindmap_editor', action: 'leftbar', label });
+      layout.handleChangeTreeTheme(id);
+      return {
+        type: TYPE.CHANGE_TREE_THEME,
+        payload: { isTreeLayout: true, prevTreeTheme, currentTreeTheme: id },
+      };
+    });
   }
 }

@@ -1,22 +1,22 @@
-import { ROOT_ID } from '../base/pageConstants';
 import type { RichTextValue } from '../base/richText/RichTextEditor';
 import { getRichtextStatus } from '../base/richText/richTextStatus';
+import { nameOf } from '../base/tree/nameOf';
 import type { MindMapNode, NodeRemark, RelatedImage, RelatedUrl } from '../base/tree/treeRecord';
-import { locate, newNodeId } from '../base/tree/walkTree';
+import { locate } from '../base/tree/walkTree';
 import { History } from './history/History';
 import { HISTORY_ACTION_TYPE, type HistoryEntry } from './history/historyTypes';
-import { redoChange, undoChange } from './history/undoRedo';
-import { i18n } from './i18n';
+import { applyEntry } from './history/undoRedo';
 import { findSiblingNode } from './layout/findSiblingNode';
 import type { LayoutNode } from './layout/LayoutNode';
-import { measureNodes } from './layout/measureNode';
-import { type Side, sideOf, sideState, toggleSide } from './layout/sides';
-import { toggleChildren } from './layout/toggleChildren';
+import { forgetSizes } from './layout/measureNode';
+import { type Side, sideOf } from './layout/sides';
+import { toggleChildren, unfold } from './layout/toggleChildren';
 import { KEY_CODE, TREE_DIRECTION } from './layoutConstants';
-import { TASK_PRIORITY, TASK_TYPE } from './render/renderTasks';
+import { linkOf } from './nodeRecords';
+import { type RenderTask, TASK_PRIORITY, TASK_TYPE } from './render/renderTasks';
 import { store } from './store';
 import type { TreeLayout } from './TreeLayout';
-import { checkClickedNodeVisible } from './viewport';
+import { checkClickedNodeVisible, screenRect } from './viewport';
 
 const { LEFT, RIGHT, BOTH } = TREE_DIRECTION;
 
@@ -25,25 +25,31 @@ export interface AddNodeOptions {
   parentId: string | undefined;
   /** A sibling stands right behind it. */
   sourceId?: string;
-  /** Where a sibling stood before. */
-  index?: number;
+  /** Where the node stood before. */
+  previousIndex?: number;
   openEdit?: boolean;
-  data?: Partial<MindMapNode>;
+  /** Enters the tree as it is. */
+  data: MindMapNode;
 }
+
+/** The list of the parent that holds the node. */
+const listWith = (record: MindMapNode, parent: MindMapNode): MindMapNode[] =>
+  (parent.children?.includes(record) ? parent.children : parent._children) ?? [];
 
 /** What users do to the selection and the tree. Nothing here is recorded: undo and redo come this way too. */
 export class TreeHandler {
   readonly history = new History<HistoryEntry>({
     limit: 100,
-    onStateChange: history => this.layout.template.showHistory(history),
-    // Typing on a selected node clears its text: that and the new text are one step.
+    onStateChange: () => this.layout.template.showTools(),
+    // A text that was written, and then only looked at, is one step.
     merge(newest, entry) {
+      const { CHANGE_NODE_VALUE } = HISTORY_ACTION_TYPE;
       const canMerge =
-        newest?.payload.isTypedOver === true &&
-        entry.type === HISTORY_ACTION_TYPE.CHANGE_NODE_VALUE &&
-        newest.payload.id === entry.payload.id;
-      const { previousName } = canMerge ? newest.payload : entry.payload;
-      return { canMerge, mergeState: { ...entry, payload: { ...entry.payload, previousName } } };
+        newest?.type === CHANGE_NODE_VALUE &&
+        entry.type === CHANGE_NODE_VALUE &&
+        newest.payload.data.id === entry.payload.data.id &&
+        entry.payload.currentName === entry.payload.previousName;
+      return { canMerge, mergeState: canMerge ? newest : entry };
     },
   });
 
@@ -56,8 +62,10 @@ export class TreeHandler {
     layout.isNodeFolded = Boolean(_children?.length);
     if (event?.defaultPrevented && !force) return;
     event?.stopPropagation();
-    if (layout.editingNode) layout.editingNode = null;
-    layout.clickedNode = layout.getNode(id) ?? node;
+    this.handleNodeEditEnd();
+    layout.clickedNode = layout.getNode(id);
+    // The host would offer its edits.
+    if (!layout.clickedNode || layout.isReadonly) return;
     this.sendToolbarStatus(node, false);
     // A new map hears of clicks only after its first edit.
     if (layout.data.initCreated) return;
@@ -65,10 +73,10 @@ export class TreeHandler {
       layout.dispatch('nodeClicked', { id });
       return;
     }
-    const place = layout.renderer.viewOf(id)?.container.getBoundingClientRect();
-    if (!place) return;
-    const { x, y, width, height } = place;
-    layout.dispatch('nodeClicked', { id, pos: { canCut: node.depth > 0, x, y, width, height } });
+    layout.renderer.flush();
+    const view = layout.renderer.viewOf(id);
+    if (view)
+      layout.dispatch('nodeClicked', { id, pos: { canCut: node.depth > 0, ...screenRect(view, layout) } });
   }
 
   private sendToolbarStatus({ depth, data }: LayoutNode, canEditRichText: boolean): void {
@@ -81,7 +89,7 @@ export class TreeHandler {
       canEditLink: true,
       undo: this.history.canBack(),
       redo: this.history.canForward(),
-      relatedUrl: data.relatedUrl,
+      relatedUrl: linkOf(data),
       canEditRichText,
       canEditNodeIcon: true,
       canInsertImage: !this.layout.configs.isMindmapInBrimLeaf,
@@ -91,7 +99,7 @@ export class TreeHandler {
   handleClickMultipleNodes(node: LayoutNode, event: Event): void {
     event.stopPropagation();
     const { layout } = this;
-    if (layout.editingNode) layout.editingNode = null;
+    this.handleNodeEditEnd();
     const selected = [layout.clickedNode ?? []].flat();
     const others = selected.filter(({ data }) => data.id !== node.data.id);
     const nodes = others.length < selected.length ? others : [...selected, node];
@@ -130,74 +138,98 @@ export class TreeHandler {
     return nodes.filter(({ data }) => sideOf(data) === side);
   }
 
-  private measure(id: string): void {
-    const { layout } = this;
-    const place = locate(layout.data, id);
-    if (place) measureNodes([{ data: place.record, depth: place.depth }], layout.theme, layout.treeDirection);
-  }
-
-  /** Selects the node once it is drawn. */
-  private selectAfterDrawing(
-    id: string | undefined,
-    type: (typeof TASK_TYPE)[keyof typeof TASK_TYPE],
-    then?: (node: LayoutNode) => void,
-  ): void {
+  /** Acts on the node once it is drawn. */
+  private afterDrawing(id: string, type: RenderTask['type'], act: (node: LayoutNode) => void): void {
     this.layout.renderer.taskQueue.enqueue({
       type,
       priority: TASK_PRIORITY.LOWEST,
       needToDo: () => {
         const node = this.layout.getNode(id);
-        if (!node) return;
-        this.handleNodeClick(node, undefined, type === TASK_TYPE.AFTER_NODE_ADDED);
-        checkClickedNodeVisible(this.layout);
-        then?.(node);
+        if (node) act(node);
       },
     });
   }
 
-  private unfold(record: MindMapNode): void {
-    const { treeDirection } = this.layout;
-    if (!record._children?.length) return;
-    if (record.id !== ROOT_ID || treeDirection !== BOTH) toggleChildren(record, treeDirection);
-    else if (!sideState(record, RIGHT).isShow) toggleSide(record, RIGHT);
+  private selectAfterDrawing(id: string, type: RenderTask['type']): void {
+    this.afterDrawing(id, type, node => {
+      this.handleNodeClick(node);
+      checkClickedNodeVisible(this.layout);
+    });
   }
 
-  handleNodeAdd({ parentId, sourceId, index, openEdit, data }: AddNodeOptions): MindMapNode | undefined {
+  private selectAdded(id: string, openEdit: boolean | undefined): void {
+    this.afterDrawing(id, TASK_TYPE.AFTER_NODE_ADDED, node => {
+      this.handleClearClickedNode();
+      this.handleNodeClick(node, undefined, true);
+      checkClickedNodeVisible(this.layout);
+      if (openEdit) this.handleNodeEditStart(node);
+    });
+  }
+
+  handleNodeAdd({ parentId, sourceId, previousIndex, openEdit, data: record }: AddNodeOptions): void {
     const { layout } = this;
     const target = locate(layout.data, parentId);
     if (!target) return;
     const { record: parent } = target;
-    this.unfold(parent);
-    const name = i18n.getString('Node.newNode');
-    const record: MindMapNode = {
-      name,
-      html: `<p>${name}</p>`,
-      id: newNodeId(),
-      parent: parent.id,
-      isFolded: false,
-      ...data,
-      size: undefined,
-    };
-    parent.children ??= [];
-    const source = parent.children.findIndex(({ id }) => id === sourceId);
-    const isFirstLevel = target.depth === 0;
-    if (source >= 0 && isFirstLevel && !record.direction && parent.children[source].direction)
-      record.direction = parent.children[source].direction;
-    parent.children.splice(index ?? (source >= 0 ? source + 1 : parent.children.length), 0, record);
-    this.selectAfterDrawing(record.id, TASK_TYPE.AFTER_NODE_ADDED, node => {
-      if (openEdit) this.handleNodeEditStart(node);
-    });
+    const source = parent.children?.find(({ id }) => id === sourceId);
+    if (target.depth === 0 && source?.direction) record.direction ??= source.direction;
+    const siblings = unfold(parent, layout.treeDirection, sideOf(record));
+    const index = previousIndex ?? (source ? siblings.indexOf(source) + 1 : siblings.length);
+    siblings.splice(index, 0, record);
+    forgetSizes(record);
+    this.selectAdded(record.id, openEdit);
     layout.update();
-    return record;
+  }
+
+  handleParentNodeAdd(childId: string, added: MindMapNode, openEdit = false): void {
+    const { record, parent } = locate(this.layout.data, childId) ?? {};
+    if (!record || !parent) return;
+    const siblings = listWith(record, parent);
+    siblings[siblings.indexOf(record)] = Object.assign(added, {
+      children: [record],
+      direction: record.direction,
+    });
+    record.parent = added.id;
+    forgetSizes(added);
+    this.selectAdded(added.id, openEdit);
+    this.layout.update();
+  }
+
+  /** The node's children take its place. */
+  handleParentNodeRemove(id: string): void {
+    const { record, parent } = locate(this.layout.data, id) ?? {};
+    if (!record || !parent) return;
+    const siblings = listWith(record, parent);
+    siblings.splice(siblings.indexOf(record), 1, ...this.liftChildren(record, parent));
+    this.layout.update();
+  }
+
+  private liftChildren(record: MindMapNode, parent: MindMapNode): MindMapNode[] {
+    const lifted = [...(record.children ?? []), ...(record._children ?? [])];
+    for (const node of lifted) Object.assign(node, { parent: parent.id, direction: record.direction });
+    forgetSizes(record);
+    return lifted;
+  }
+
+  /** The node's children come last among its siblings. Answers with where it stood. */
+  handleCurrentNodeDelete(id: string): number | undefined {
+    const { record, parent } = locate(this.layout.data, id) ?? {};
+    if (!record || !parent) return;
+    const siblings = listWith(record, parent);
+    const index = siblings.indexOf(record);
+    siblings.splice(index, 1);
+    siblings.push(...this.liftChildren(record, parent));
+    this.layout.update();
+    return index;
   }
 
   /** Answers with where the node stood among its siblings; the root stays. */
   handleNodeDelete(id: string): number | undefined {
     const { layout } = this;
-    const { parent } = locate(layout.data, id) ?? {};
-    if (!parent) return;
-    const siblings = [parent.children, parent._children].find(list => list?.some(node => node.id === id))!;
-    const index = siblings.findIndex(node => node.id === id);
+    const { record, parent } = locate(layout.data, id) ?? {};
+    if (!record || !parent) return;
+    const siblings = listWith(record, parent);
+    const index = siblings.indexOf(record);
     siblings.splice(index, 1);
     const next = siblings === parent.children ? siblings[Math.max(index - 1, 0)] : undefined;
     layout.clickedNode = null;
@@ -206,16 +238,23 @@ export class TreeHandler {
     return index;
   }
 
+  /** When this returns, the text box has the focus and all its text is selected. */
   handleNodeEditStart(node = this.layout.singleNode, event?: Event): void {
     const { layout } = this;
     event?.stopPropagation();
-    if (!node || layout.configs.readonly) return;
-    if (layout.editingNode) this.handleNodeEditEnd();
-    layout.editingNode = node;
-    layout.dispatch('nodeClicked', { id: node.data.id, editing: true });
+    if (!node || layout.isReadonly || layout.template.remarkEditor) return;
+    const { id } = node.data;
+    this.handleNodeEditEnd();
+    layout.renderer.flush();
+    const drawn = layout.getNode(id);
+    if (!drawn) return;
+    layout.clickedNode = drawn;
+    checkClickedNodeVisible(layout);
+    layout.editingNode = drawn;
+    layout.dispatch('nodeClicked', { id, editing: true });
     layout.dispatch('focusChanged', { focus: 1 });
-    this.sendToolbarStatus(node, true);
-    if (layout.onPhone) setTimeout(() => this.sendRichTextStatus(), 100);
+    this.sendToolbarStatus(drawn, true);
+    if (layout.onPhone) layout.life.setTimeout(() => this.sendRichTextStatus(), 100);
   }
 
   sendRichTextStatus(): void {
@@ -233,39 +272,38 @@ export class TreeHandler {
     if (!layout.data.initCreated) return;
     delete layout.data.initCreated;
     layout.dispatch('firstSave', layout.data);
+    layout.update();
   }
 
-  handleNodeValueUpdate({ plain = '', html = '' }: Partial<RichTextValue>, id: string): void {
-    this.change(id, { name: plain.replace(/\n+|\r+/g, ' '), html });
+  handleNodeValueUpdate({ plain = '', html }: Partial<RichTextValue>, id: string): void {
+    this.change(id, { name: nameOf(plain), html });
   }
 
-  /** Sets fields of a node, measures it again and redraws. */
-  private change(id: string, fields: Partial<MindMapNode>, callback?: () => void): void {
+  /** Sets fields of a node, and has it measured and drawn again. */
+  private change(id: string, fields: Partial<MindMapNode>): void {
     const record = locate(this.layout.data, id)?.record;
     if (!record) return;
     for (const [name, value] of Object.entries(fields))
       if (value === undefined) delete record[name as keyof MindMapNode];
       else Object.assign(record, { [name]: value });
-    this.measure(id);
-    this.layout.update({ callback });
+    delete record.size;
+    this.layout.update();
   }
 
-  private changeAndSelect(id: string, fields: Partial<MindMapNode>): void {
-    this.change(id, fields, () => {
-      const node = this.layout.getNode(id);
-      // A text that is being written stays open.
-      if (node && !this.layout.editingNode) this.handleNodeClick(node);
-    });
+  private changeAndSelect(id: string, fields: Partial<MindMapNode>, type: RenderTask['type']): void {
+    // A text that is being written stays open.
+    if (!this.layout.editingNode) this.selectAfterDrawing(id, type);
+    this.change(id, fields);
   }
 
   handleNodeLinkChange(id: string, relatedUrl: RelatedUrl | undefined): void {
-    if (!relatedUrl) this.layout.template.removeModal();
-    this.changeAndSelect(id, { relatedUrl });
+    this.layout.template.removeModal();
+    this.changeAndSelect(id, { relatedUrl }, TASK_TYPE.AFTER_NODE_CONTENT_CHANGED);
   }
 
   handleNodeRemarkChange(id: string, remark: NodeRemark | undefined): void {
-    if (!remark) this.layout.template.removeRemarkModal();
-    this.changeAndSelect(id, { remark });
+    this.layout.template.removeRemarkModal();
+    this.changeAndSelect(id, { remark }, TASK_TYPE.AFTER_NODE_REMARK_CHANGED);
   }
 
   handleNodeImageChange(id: string, relatedImage: RelatedImage | undefined): void {
@@ -275,6 +313,10 @@ export class TreeHandler {
   handleNodeIconChange(id: string, icons: string[] | undefined): void {
     this.layout.clickedNodeIcon = '';
     this.change(id, { icons });
+  }
+
+  handleNodeIconDelete(id: string): void {
+    this.changeAndSelect(id, { icons: undefined }, TASK_TYPE.AFTER_NODE_ICON_CHANGED);
   }
 
   handeNodeCollapsibleStateChange(id: string, side?: Side): void {
@@ -290,38 +332,31 @@ export class TreeHandler {
     const to = locate(layout.data, parentId)?.record;
     if (!from?.parent || !to) return;
     const { record, parent } = from;
-    for (const list of [parent.children, parent._children])
-      if (list?.includes(record)) list.splice(list.indexOf(record), 1);
-    this.unfold(to);
-    to.children ??= [];
-    to.children.splice(index, 0, record);
+    const siblings = listWith(record, parent);
+    siblings.splice(siblings.indexOf(record), 1);
+    unfold(to, layout.treeDirection, direction === LEFT ? LEFT : RIGHT).splice(index, 0, record);
     record.parent = parentId;
     if (direction) record.direction = direction;
     else delete record.direction;
-    layout.update({
-      isFirstRender: true,
-      callback: () => {
-        const node = layout.getNode(id);
-        if (node) this.handleNodeClick(node);
-        checkClickedNodeVisible(layout);
-      },
-    });
+    forgetSizes(record);
+    this.selectAfterDrawing(id, TASK_TYPE.AFTER_NODE_CONTENT_CHANGED);
+    layout.update();
   }
 
   handleNodeInsertImage(): void {
     const { layout } = this;
-    if (!layout.singleNode) return;
+    if (!layout.singleNode || layout.isReadonly) return;
     const { id } = layout.singleNode.data;
-    layout.editingNode = null;
+    this.handleNodeEditEnd();
     layout.dispatch('insertImage', id);
     layout.track({ action: 'click_toolbar', label: 'add_image' });
   }
 
   handleNodeLinkWantToChange(): void {
     const { layout } = this;
-    if (!layout.singleNode) return;
+    if (!layout.singleNode || layout.isReadonly) return;
     const { id } = layout.singleNode.data;
-    layout.editingNode = null;
+    this.handleNodeEditEnd();
     layout.dispatch('editRelatedUrl', id);
     layout.track({ action: 'click_toolbar', label: 'add_link' });
   }
@@ -330,9 +365,7 @@ export class TreeHandler {
   addBatch(parentId: string, nodes: MindMapNode[]): void {
     const parent = locate(this.layout.data, parentId)?.record;
     if (!parent) return;
-    this.unfold(parent);
-    parent.children = [...(parent.children ?? []), ...nodes];
-    this.handleNodeEditEnd();
+    unfold(parent, this.layout.treeDirection, RIGHT).push(...nodes);
     this.layout.update();
   }
 
@@ -340,22 +373,34 @@ export class TreeHandler {
     const parent = locate(this.layout.data, parentId)?.record;
     if (!parent) return;
     const ids = new Set(nodes.map(({ id }) => id));
-    const others = (list: MindMapNode[] | null | undefined) => list?.filter(({ id }) => !ids.has(id));
-    parent.children = others(parent.children);
-    parent._children = others(parent._children);
+    for (const list of ['children', '_children'] as const)
+      parent[list] &&= parent[list].filter(({ id }) => !ids.has(id));
     this.layout.update();
   }
 
-  /** A text that is being written is a step of its own: it is stored first, and so the first to be undone. */
   handleUndo(): void {
-    this.handleNodeEditEnd();
-    const entry = this.history.back();
-    if (entry) undoChange(this.layout, entry);
+    this.step('undo');
   }
 
   handleRedo(): void {
-    this.handleNodeEditEnd();
-    const entry = this.history.forward();
-    if (entry) redoChange(this.layout, entry);
+    this.step('redo');
+  }
+
+  private step(way: 'undo' | 'redo'): void {
+    const { layout, history } = this;
+    const { remarkEditor, textBox } = layout.template;
+    // Behind the remark editor the map stays as it is.
+    if (remarkEditor) {
+      store.getState().richTextEditor?.[way]();
+      return;
+    }
+    layout.changes.apply(() => {
+      // What has been written is a step of its own: it is stored first, and so the first to be undone.
+      if (!textBox.pending()) textBox.discard();
+      this.handleNodeEditEnd();
+      const entry = way === 'undo' ? history.back() : history.forward();
+      if (entry) applyEntry(layout, entry, way);
+      return undefined;
+    });
   }
 }

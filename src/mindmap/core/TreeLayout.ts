@@ -1,6 +1,8 @@
+import { NoteLife } from '../../common/note/NoteLife';
+import { endAIWork } from '../base/ai/aiWork';
 import { EventManager } from '../base/events/EventManager';
 import type { MindMapConfigs } from '../base/MindMapConfigs';
-import { env, isMobile } from '../base/platform';
+import { isMobile } from '../base/platform';
 import type { BaseUrl, MindMapNode, MindMapRoot } from '../base/tree/treeRecord';
 import { walkTree } from '../base/tree/walkTree';
 import { TreeTemplate } from './chrome/TreeTemplate';
@@ -21,10 +23,12 @@ import {
 import { NodeChanges } from './NodeChanges';
 import { toDataUrl } from './picture/toDataUrl';
 import { TreeRenderer } from './render/TreeRenderer';
+import { SearchHighlight } from './SearchHighlight';
+import { Snapshot } from './Snapshot';
 import { showEditing, showSelection } from './selectionEffects';
 import { TreeHandler } from './TreeHandler';
 import type { TreeTheme } from './themes/TreeTheme';
-import { type NamedTheme, resolveTheme } from './themes/themes';
+import { type NamedTheme, nameToStore, resolveTheme, switchScheme } from './themes/themes';
 import { createCanvas, stepScale, treeContainer, type View, zoomTo } from './viewport';
 
 export type Selection = LayoutNode | LayoutNode[] | null;
@@ -59,6 +63,8 @@ export class TreeLayout {
   pathType!: string;
   treeThemeName!: string;
   theme!: TreeTheme;
+  /** What the note says of its theme: the host's dark mode doesn't change it. */
+  storedTheme!: string;
   resourceBaseUrlList: BaseUrl[] = [];
   /** The picture of the tree that the page stores. */
   imageDataUrl = '';
@@ -75,6 +81,10 @@ export class TreeLayout {
   /** The canvas as it was last fitted to the tree. */
   view?: View;
 
+  /** The map's stay on the page, which a switch to the outline ends too. */
+  readonly life = new NoteLife();
+  readonly search = new SearchHighlight(this);
+  readonly snapshot = new Snapshot(this);
   readonly eventManager = new EventManager();
   readonly renderer: TreeRenderer;
   readonly handler: TreeHandler;
@@ -82,13 +92,13 @@ export class TreeLayout {
   readonly template: TreeTemplate;
   readonly treeContainer: SVGSVGElement;
   readonly groupContainer: SVGGElement;
-  readonly stopListening: () => void;
 
   private selection: Selection = null;
   private edited: LayoutNode | null = null;
   private zoomFactor: number;
   private count = 0;
   private isMounted = false;
+  private hostSaysReadonly: boolean;
   /** What the next finished drawing answers to. */
   private awaited: { isContentChange: boolean; callbacks: (() => void)[] } = {
     isContentChange: false,
@@ -99,6 +109,7 @@ export class TreeLayout {
     this.data = data;
     this.configs = configs;
     this.zoomFactor = configs.scale || 1;
+    this.hostSaysReadonly = Boolean(configs.readonly);
     this.readSettings(data);
     this.renderer = new TreeRenderer(this);
     this.handler = new TreeHandler(this);
@@ -108,7 +119,8 @@ export class TreeLayout {
     this.treeContainer = canvas;
     this.groupContainer = group;
     this.renderer.changeContainerBackgroundColor();
-    this.stopListening = listenToPage(this);
+    this.showAccess();
+    listenToPage(this);
     this.openData();
     this.update({ data, isFirstRender: true, repositionType: 'render', isContentChange: false });
   }
@@ -120,6 +132,11 @@ export class TreeLayout {
   /** On a phone, everything is a little different. */
   get onPhone(): boolean {
     return isMobile(this.configs.platform);
+  }
+
+  /** The host has made it so, or a search or a snapshot locks the map for a while. */
+  get isReadonly(): boolean {
+    return this.hostSaysReadonly || this.search.isShown || this.snapshot.isShown;
   }
 
   get clickedNode(): Selection {
@@ -185,9 +202,7 @@ export class TreeLayout {
       isFirstRender = true;
     }
     if (this.treeDirection === TREE_DIRECTION.BOTH) sortSides(this.data);
-    // A node that grows downwards is measured by other rules than one that grows sideways.
-    const measureAll = isFirstRender || this.treeDirection === TREE_DIRECTION.ORGANIZATION;
-    resetNodeSize(this.data, this.theme, measureAll, this.treeDirection);
+    resetNodeSize(this.data, this.theme, isFirstRender, this.treeDirection);
     const placed = placeTree(this.data, this.treeDirection, node => this.shownChildren(node));
     if (this.theme.colors) setNodeThemeColors(placed.root, this.theme.colors);
     Object.assign(this, {
@@ -196,11 +211,11 @@ export class TreeLayout {
       links: placed.links,
       allPositionMap: placed.positions,
     });
-    this.keepSelection();
     this.nodeAmount = [...walkTree(this.data)].length;
     if (isContentChange) this.awaited.isContentChange = true;
     if (callback) this.awaited.callbacks.push(callback);
     this.renderer.render({ repositionType }, () => this.drawn());
+    this.keepSelection();
   }
 
   private drawn(): void {
@@ -217,11 +232,13 @@ export class TreeLayout {
 
   /** Takes the map off the page. What was still to be drawn or told is forgotten. */
   remove(): void {
-    this.stopListening();
-    this.template.remove();
+    if (this.life.isOver) return;
+    this.template.remarkEditor?.close(false);
     this.eventManager.clean();
-    this.renderer.taskQueue.clear();
-    this.treeContainer.remove();
+    this.life.close();
+    endAIWork();
+    this.template.remove();
+    this.renderer.remove();
     treeContainer().style.marginTop = '0';
   }
 
@@ -235,13 +252,24 @@ export class TreeLayout {
     return others;
   }
 
-  /** The nodes were made anew: the selection goes on with those of the same records. */
+  /** The nodes were made anew: the selection goes on with those of the same records, as far as they are drawn. */
   private keepSelection(): void {
-    const { selection, edited } = this;
-    if (edited) this.edited = this.getNode(edited.data.id) ?? edited;
-    if (Array.isArray(selection))
-      this.selection = selection.flatMap(node => this.getNode(node.data.id) ?? []);
-    else if (selection) this.selection = this.getNode(selection.data.id) ?? selection;
+    // A dragged node is away only for a while.
+    if (this.dropPlace) return;
+    const kept = [this.selection ?? []].flat().flatMap(node => this.getNode(node.data.id) ?? []);
+    if (kept.length > 0) {
+      this.selection = kept.length > 1 ? kept : kept[0];
+      this.edited &&= kept[0];
+    } else this.dropSelection();
+  }
+
+  /** Ends editing, and tells the host that nothing is selected. */
+  private dropSelection(): void {
+    const { selection } = this;
+    if (!selection) return;
+    this.handler.handleClearClickedNode();
+    this.handler.handleNodeEditEnd();
+    this.dispatch('toolbarStatus', { hidden: true });
   }
 
   private openData(): void {
@@ -250,11 +278,11 @@ export class TreeLayout {
 
   /** The document as it is stored. */
   getData(): MindMapRoot {
-    const { data, treeDirection, treeThemeName } = this;
+    const { data, treeDirection } = this;
     data.treeDirection = treeDirection;
     data.pathType = this.pathType;
     // On the web the theme only mirrors the host's: the note keeps its own.
-    if (this.platform !== 'web') data.treeTheme = treeThemeName === 'dark' ? 'ztv_theme0' : treeThemeName;
+    if (this.platform !== 'web') data.treeTheme = this.storedTheme;
     delete data.treeDirectionNewClient;
     if (treeDirection === TREE_DIRECTION.BOTH) return storeSides(data);
     if (treeDirection !== TREE_DIRECTION.ORGANIZATION && treeDirection !== TREE_DIRECTION.DENDRIFORM)
@@ -262,39 +290,22 @@ export class TreeLayout {
     return { ...data, treeDirection: undefined, treeDirectionNewClient: treeDirection };
   }
 
-  changeDirection(direction: TreeDirection, origin?: 'undo' | 'redo'): void {
-    const previous = this.treeDirection;
-    if (direction === previous) return;
-    this.editingNode = null;
-    this.template.removeDesktopImageToolbar();
-    this.leaveDirection(previous);
+  /** With `sides`, each branch of the root finds its side again. */
+  showDirection(direction: TreeDirection, sides?: Map<string, string | undefined>): void {
+    this.reOrgData(this.treeDirection);
     this.treeDirection = direction;
-    // Back in a layout that grows both ways, each branch finds its side again.
-    const hasSides = origin && this.data.children?.every(child => child.direction);
-    if (direction === TREE_DIRECTION.BOTH && !hasSides) splitSides(this.data);
-    if (!origin)
-      this.handler.history.pushState({
-        type: HISTORY_ACTION_TYPE.CHANGE_TREE_DIRECTION,
-        payload: { isTreeLayout: true, prevTreeDirection: previous, currentTreeDirection: direction },
-      });
+    if (sides) for (const child of this.data.children ?? []) child.direction = sides.get(child.id);
+    else if (direction === TREE_DIRECTION.BOTH) splitSides(this.data);
     this.update({ isFirstRender: true, repositionType: 'render' });
   }
 
   /** Every layout but the one that grows both ways folds the root as a whole. */
-  private leaveDirection(previous: string): void {
+  private reOrgData(previous: string): void {
     const { data } = this;
     if (previous === TREE_DIRECTION.BOTH) data.children = bothSides(data);
-    else if (data._children?.length) data.children = data._children;
+    else if (data._children?.length) data.children = [...(data.children ?? []), ...data._children];
     data._children = null;
     data.isFolded = false;
-  }
-
-  changePathType(pathType: string): void {
-    this.handler.history.pushState({
-      type: HISTORY_ACTION_TYPE.CHANGE_PATH_TYPE,
-      payload: { isTreeLayout: true, prevPathType: this.pathType, currentPathType: pathType },
-    });
-    this.showPathType(pathType);
   }
 
   showPathType(pathType: string): void {
@@ -302,28 +313,31 @@ export class TreeLayout {
     this.update();
   }
 
-  changeTreeTheme(name: string): void {
-    if (this.platform === 'web') return;
-    const previous = this.treeThemeName;
-    this.editingNode = null;
-    const label = env.isZentova() ? name : `ctxt_${name.slice(name.indexOf('_') + 1)}`;
-    this.track({ category: 'mindmap_editor', action: 'leftbar', label });
-    this.handler.history.pushState({
-      type: HISTORY_ACTION_TYPE.CHANGE_TREE_THEME,
-      payload: { isTreeLayout: true, prevTreeTheme: previous, currentTreeTheme: name },
-    });
-    this.showTreeTheme(name);
-  }
-
-  showTreeTheme(name: string): void {
-    this.showTheme(resolveTheme(name, this.configs.theme, this.platform));
-  }
-
-  showTheme({ name, theme }: NamedTheme): void {
-    this.treeThemeName = name;
-    this.theme = theme;
+  handleChangeTreeTheme(id: string): void {
+    this.setThemeData(id);
     this.renderer.changeContainerBackgroundColor();
     this.update({ isFirstRender: true });
+  }
+
+  private setThemeData(id: string): void {
+    const named = resolveTheme(id, this.configs.theme, this.platform);
+    this.storedTheme = nameToStore(id, named.name);
+    this.takeTheme(named);
+  }
+
+  private takeTheme({ name, theme }: NamedTheme): void {
+    this.treeThemeName = name;
+    this.theme = theme;
+  }
+
+  /** The host has turned dark or light. A picked theme keeps its colours; the controls follow. */
+  switchTheme(isDark: boolean): void {
+    const next = switchScheme(this.treeThemeName, isDark, this.platform);
+    if (next) this.takeTheme(next);
+    this.renderer.changeContainerBackgroundColor();
+    this.snapshot.changeSnapshotHeaderStyle();
+    if (this.onPhone) this.template.removeRemarkModal();
+    if (next) this.update({ isContentChange: false });
   }
 
   /** Addresses of images come when the host has fetched them; the first of each stays. */
@@ -334,30 +348,54 @@ export class TreeLayout {
     const callback = () => {
       this.imageDataUrl = toDataUrl(this) ?? '';
     };
-    this.update({ callback });
+    // The note's picture of the tree gains the images.
+    this.update({ callback, isContentChange: !this.hostSaysReadonly });
   }
 
   /** The layout, the lines and the theme that the map was stored with. */
   private readSettings(data: MindMapRoot): void {
-    const { configs, platform } = this;
+    const { configs } = this;
     const direction = data.treeDirectionNewClient ?? data.treeDirection ?? configs.defaultTreeDirection;
     this.treeDirection = isTreeDirection(direction) ? direction : TREE_DIRECTION.RIGHT;
     this.pathType = data.pathType ?? NODE_PATH_TYPE.DEFAULT;
-    const { name, theme } = resolveTheme(data.treeTheme ?? 'ztv_theme0', configs.theme, platform);
-    this.treeThemeName = name;
-    this.theme = theme;
+    this.setThemeData(data.treeTheme ?? 'ztv_theme0');
   }
 
-  /** Shows another tree in place of this one. */
+  /** Shows another tree in place of this one. Nothing of the one before goes into it. */
   openDocument(data: MindMapRoot): void {
+    this.template.textBox.discard();
+    this.template.closeOverlays(false);
+    this.dropSelection();
+    this.search.end();
+    endAIWork();
+    this.dropPlace = null;
+    this.handler.history.clear();
     this.readSettings(data);
     this.renderer.changeContainerBackgroundColor();
     this.update({ data, repositionType: 'render' });
   }
 
+  /** What the host says. */
   changeReadonlyStatus(readonly: boolean): void {
+    if (readonly) {
+      this.finishWriting();
+      this.dropSelection();
+    }
+    this.hostSaysReadonly = readonly;
     this.configs.readonly = readonly;
-    this.treeContainer.classList.toggle('readonly', readonly);
+    this.showAccess();
+  }
+
+  /** Before the map is locked, what is being written is stored. */
+  finishWriting(): void {
+    this.handler.handleNodeEditEnd();
+    this.template.closeOverlays(true);
+  }
+
+  /** Shows whether the map can be edited. */
+  showAccess(): void {
+    this.treeContainer.classList.toggle('readonly', this.isReadonly);
+    this.template.showBars(this.hostSaysReadonly);
   }
 
   /** Enter goes on writing: a new node beside the selected one. The root has none beside it. */
@@ -370,6 +408,7 @@ export class TreeLayout {
   /** Asks the page for the other view. */
   changeMode(mode: string): void {
     const { module } = this.configs;
+    this.search.end();
     if (mode === 'outline') {
       if (module)
         this.track({ action: 'note_editor_block', label: 'tab_with_outline', category: 'brimleaf_mindmap' });

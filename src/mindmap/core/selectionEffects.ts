@@ -4,8 +4,12 @@ import type { TreeLayout } from './TreeLayout';
 export function showSelection(layout: TreeLayout): void {
   const { template, renderer } = layout;
   template.closeAllToolbarBox();
-  template.removeDesktopImageToolbar();
-  template.showSelection();
+  template.removeImageToolbars();
+  // A click on an image has put the window's selection on it.
+  const selection = document.getSelection();
+  if (layout.treeContainer.contains(selection?.anchorNode ?? null)) selection?.removeAllRanges();
+  layout.clickedNodeIcon = '';
+  template.showTools();
   renderer.markSelected();
 }
 

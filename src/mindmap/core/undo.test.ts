@@ -47,12 +47,15 @@ test.each([7, 99, 2024])('whatever was done (%i) is undone and done again step b
       () => changes.handleNodeAdd({ type: ADD_CHILD_NODE, openEdit: false }),
       () => changes.handleNodeAdd({ type: ADD_SIBLING_NODE, openEdit: false }),
       () => changes.handleNodeDelete(),
+      () => changes.handleCurrentNodeDelete(id),
+      () => changes.handleParentNodeAdd(id),
       () => changes.handeNodeCollapsibleStateChange(id, side),
       () => changes.handleNodeIconChange(id, `star${random(9)}`, 'click_icon'),
       () => changes.handleNodeValueUpdate({ plain: `text ${random(99)}`, html: '' }, id),
       () => parent && changes.handleNodeDrag(id, { parentId: parent.data.id, index: 0 }),
-      () => layout.changeDirection(directions[random(directions.length)]),
-    ][random(9)]();
+      () => changes.changeDirection(directions[random(directions.length)]),
+    ][random(11)]();
+    layout.template.textBox.discard();
     if (handler.history.previous.size() > steps) states.push(contentOf(layout));
   }
   for (const expected of states.slice(0, -1).reverse()) {

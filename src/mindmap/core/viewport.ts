@@ -1,6 +1,12 @@
 import { svgElement } from '../base/ui/svgElement';
-import { boxOf, treeBounds } from './layout/nodeBox';
-import { type RenderType, TREE_CONTAINER_PADDING, TREE_DIRECTION } from './layoutConstants';
+import { type Box, boxOf, treeBounds } from './layout/nodeBox';
+import {
+  EVENTWHICH_RIGHTCLICK,
+  type RenderType,
+  TREE_CONTAINER_PADDING,
+  TREE_DIRECTION,
+} from './layoutConstants';
+import type { NodeView } from './render/NodeView';
 import type { TreeLayout } from './TreeLayout';
 
 const { HORIZONTAL, VERTICAL } = TREE_CONTAINER_PADDING;
@@ -24,8 +30,17 @@ export function createCanvas(layout: TreeLayout) {
   container.style.marginTop = `${topMargin(layout)}px`;
   const group = svgElement('g', { id: 'tree__group' });
   const canvas = svgElement('svg', { class: 'mindmap__canvas' });
-  canvas.classList.toggle('readonly', layout.configs.readonly);
   canvas.classList.toggle('phone', layout.onPhone);
+  // Before a node hears of the press: what it does then holds.
+  canvas.addEventListener(
+    'mousedown',
+    ({ which }) => {
+      layout.search.clearHighlight();
+      if (which === EVENTWHICH_RIGHTCLICK)
+        Object.assign(layout, { currentState: 'other', isNodeFolded: false });
+    },
+    true,
+  );
   canvas.append(group);
   container.append(canvas);
   return { canvas, group };
@@ -60,8 +75,25 @@ function fitCanvas(layout: TreeLayout, before?: View): View {
   const y = hasRoom ? before.y : (height - treeHeight) / 2 - top;
   layout.treeContainer.setAttribute('width', String(width));
   layout.treeContainer.setAttribute('height', String(height));
-  layout.groupContainer.setAttribute('transform', `translate(${x},${y})scale(${scale})`);
-  return { width, height, x, y };
+  layout.view = { width, height, x, y };
+  placeDrawing(layout);
+  return layout.view;
+}
+
+export function placeDrawing({ view, groupContainer, snapshot, scale }: TreeLayout): void {
+  if (view)
+    groupContainer.setAttribute(
+      'transform',
+      `translate(${snapshot.shiftedX ?? view.x},${view.y})scale(${scale})`,
+    );
+}
+
+/** Where a node's box stands in the window. Old Android web views say so in device pixels. */
+export function screenRect({ container }: NodeView, { platform, scale }: TreeLayout): Box {
+  const { x, y, width, height } = container.getBoundingClientRect();
+  const factor = width / (container.width.baseVal.value * scale);
+  const ratio = platform === 'android' && Math.abs(factor - devicePixelRatio) < 0.05 ? devicePixelRatio : 1;
+  return { x: x / ratio, y: y / ratio, width: width / ratio, height: height / ratio };
 }
 
 /** Scrolls to where reading begins: the root, with the side that it grows to. */
@@ -81,9 +113,9 @@ function scrollToTree(layout: TreeLayout, { width, x, y }: View): void {
 
 /** Fits the canvas to the drawn tree; after a full drawing the view goes to the tree. */
 export function repositionTheTree(layout: TreeLayout, type: RenderType = 'update'): void {
-  const view = fitCanvas(layout, type === 'update' ? layout.view : undefined);
-  layout.view = view;
-  if (type === 'render') scrollToTree(layout, view);
+  const isFull = type === 'render' || !layout.view;
+  const view = fitCanvas(layout, isFull ? undefined : layout.view);
+  if (isFull && !layout.snapshot.isShown) scrollToTree(layout, view);
 }
 
 /** Where a point of the drawing stands on the canvas. */
@@ -92,15 +124,14 @@ export function onCanvas({ x, y }: { x: number; y: number }, { view, scale }: Tr
 }
 
 export function zoomTo(layout: TreeLayout, scale: number): void {
+  layout.handler.handleNodeEditEnd();
   if (layout.clickedNode) layout.clickedNode = null;
-  if (layout.editingNode) layout.editingNode = null;
   const { clientWidth, clientHeight } = document.documentElement;
   const before = layout.groupContainer.getCTM();
   const container = treeContainer().getBoundingClientRect();
   const [middleX, middleY] = [clientWidth / 2 - container.left, clientHeight / 2 - container.top];
   layout.scale = scale;
   const view = fitCanvas(layout);
-  layout.view = view;
   if (!before) return;
   // What was in the middle of the window stays there.
   const factor = scale / before.a;
@@ -135,8 +166,10 @@ export function pinchTo(layout: TreeLayout, scale: number): void {
 /** Brings the selected node into the window when it lies outside. */
 export function checkClickedNodeVisible(layout: TreeLayout): void {
   const { singleNode } = layout;
-  const box = singleNode && layout.renderer.viewOf(singleNode.data.id)?.container.getBoundingClientRect();
-  if (!box) return;
+  const view = singleNode && layout.renderer.viewOf(singleNode.data.id);
+  if (!view) return;
+  const { x, y, width, height } = screenRect(view, layout);
+  const box = new DOMRect(x, y, width, height);
   const { clientWidth, clientHeight } = document.documentElement;
   const isInside =
     box.top >= 0 &&

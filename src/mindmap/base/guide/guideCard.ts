@@ -20,7 +20,7 @@ export function createGuideCard(
   });
   const card = element(
     'div',
-    { class: `popup ${className}`, role: 'note' },
+    { class: `guideCard ${className}`, role: 'note' },
     element(
       'div',
       { class: 'popupDetailWrap' },

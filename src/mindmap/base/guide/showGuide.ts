@@ -36,7 +36,7 @@ export function showGuide({ value, tips, initial, platform, dispatch, targetOf }
       className: string,
     ) => {
       if (!place) throw new Error(`nothing to point at for ${tip.id}`);
-      const card = createGuideCard({ ...tip, picture: tip.url(platform ?? '') }, className, () => {
+      const card = createGuideCard({ ...tip, picture: tip.url(platform ?? '') }, `popup ${className}`, () => {
         card.remove();
         dismiss(list, tip.id);
       });

@@ -1,6 +1,7 @@
 import { Component } from 'react';
+import { flushSync } from 'react-dom';
 import { createRoot, type Root } from 'react-dom/client';
-import { createEditor, type Descendant, Transforms } from 'slate';
+import { createEditor, type Descendant, type Range, Editor as Slates } from 'slate';
 import { withHistory } from 'slate-history';
 import { ReactEditor, withReact } from 'slate-react';
 import { EditingView, type EditingViewProps } from './EditingView';
@@ -41,6 +42,7 @@ export class Editor extends Component<EditorProps> {
     super(props);
   }
 
+  /** When this returns, the editor is on the page and holds its text: no key and no command comes too early. */
   setup(props: EditorProps): void {
     this.setupProps = props;
     const selector = props.root ?? defaultRoot;
@@ -52,7 +54,11 @@ export class Editor extends Component<EditorProps> {
     }
     this.editorRoot ??= createRoot(host);
     this.baseEditor ??= createRichTextEditor();
-    this.editorRoot.render(<EditingView {...normalizeProps(props)} customEditor={this.baseEditor} />);
+    const { editorRoot, baseEditor } = this;
+    const normalized = normalizeProps(props);
+    // A caller inside another component's rendering can't have it drawn at once.
+    if (baseEditor.children.length === 0) baseEditor.children = normalized.initialValue;
+    flushSync(() => editorRoot.render(<EditingView {...normalized} customEditor={baseEditor} />));
   }
 
   /** Reports the editor for the last time, while its text is still whole, and takes it off the page. */
@@ -61,6 +67,8 @@ export class Editor extends Component<EditorProps> {
     this.baseEditor = undefined;
     this.editorRoot = undefined;
     this.setupProps = {};
+    // A word that is being composed enters the text as the focus leaves it.
+    if (baseEditor && ReactEditor.isComposing(baseEditor)) ReactEditor.blur(baseEditor);
     if (baseEditor) setupProps.onUnmountEditor?.(baseEditor);
     editorRoot?.unmount();
   }
@@ -80,29 +88,21 @@ export class Editor extends Component<EditorProps> {
   }
 }
 
-const isOpen = (editor: RichTextEditor) => {
-  try {
-    return Boolean(ReactEditor.toDOMNode(editor, editor));
-  } catch {
-    return false;
-  }
-};
+/** At once, and on the page too: the key that is being pressed must find the selection there. */
+export function focusAt(editor: RichTextEditor, range: Range): void {
+  if (!ReactEditor.isMounted(editor)) return;
+  editor.select(range);
+  ReactEditor.toDOMNode(editor, editor).focus({ preventScroll: true });
+  const { startContainer, startOffset, endContainer, endOffset } = ReactEditor.toDOMRange(editor, range);
+  document.getSelection()?.setBaseAndExtent(startContainer, startOffset, endContainer, endOffset);
+}
 
-/** Focuses the editor, once it is on the page, with its whole text selected. */
+/** Focuses the editor with its whole text selected. */
 export function useSelectAllEditor(editor: RichTextEditor): void {
-  setTimeout(() => {
-    if (!isOpen(editor)) return;
-    ReactEditor.focus(editor);
-    Transforms.select(editor, []);
-  });
+  focusAt(editor, Slates.range(editor, []));
 }
 
 /** Focuses the editor with the caret behind its text. */
 export function useFocusedEditor(editor: RichTextEditor): void {
-  setTimeout(() => {
-    if (!isOpen(editor)) return;
-    ReactEditor.focus(editor);
-    Transforms.select(editor, []);
-    Transforms.collapse(editor, { edge: 'end' });
-  });
+  focusAt(editor, Slates.range(editor, Slates.end(editor, [])));
 }

@@ -1,4 +1,5 @@
 import DOMPurify from 'dompurify';
+import { parseInert } from '../../../common/dom/inertDocument';
 
 const shown = new Map<string, string>();
 
@@ -40,5 +41,7 @@ export function displayMarkup(html: string): string {
 
 /** The opacity that the text's paragraphs carry: it dims the whole node. */
 export function opacityOf(html: string | undefined): string | undefined {
-  return /opacity:\s*([\d.]+)/.exec(html ?? '')?.[1];
+  if (!html?.includes('opacity')) return;
+  const blocks = parseInert(html).querySelectorAll<HTMLElement>('p, h1, h2, h3, li');
+  return [...blocks].map(block => block.style.opacity).find(Boolean);
 }

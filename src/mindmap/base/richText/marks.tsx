@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { escapeMarkup } from '../../../common/text/escapeMarkup';
+import { addressRuns } from '../../../common/trust/addresses';
 import type { Marks } from './RichTextEditor';
 
 export interface MarkType<Key extends keyof Marks = keyof Marks> {
@@ -35,7 +36,10 @@ const link: MarkType = {
   type: 'link',
   // Shown as a link, but a tap on it goes on editing.
   render: content => <span className="rich-text__link">{content}</span>,
-  toJSON: element => (element.tagName === 'A' ? { link: element.getAttribute('href') ?? '' } : {}),
+  toJSON(element) {
+    const address = element.getAttribute('href') ?? '';
+    return element.tagName === 'A' && !addressRuns(address) ? { link: address } : {};
+  },
   toHTML: (inner, value) =>
     hasText(inner) ? `<a href='${escapeMarkup(String(value))}'>${inner}</a>` : inner,
 };

@@ -2,7 +2,7 @@ import { Editor, Element, Range, Text, Transforms } from 'slate';
 import { ALIGN_TYPES, LIST_TYPES } from '../pageConstants';
 import type { Marks, RichTextBlock, RichTextEditor } from './RichTextEditor';
 
-const isAlignment = (format: string) => (ALIGN_TYPES as readonly string[]).includes(format);
+export const isAlignment = (format: string) => (ALIGN_TYPES as readonly string[]).includes(format);
 export const isListType = (format: unknown) => (LIST_TYPES as readonly unknown[]).includes(format);
 
 /** Whether every text of the selection carries the mark. */

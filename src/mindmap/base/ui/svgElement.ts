@@ -15,5 +15,8 @@ export function svgElement<Name extends keyof SVGElementTagNameMap>(
   return element;
 }
 
+/** What XML can't hold: most control characters, and halves of surrogate pairs. */
+const notXml = /[^\t\n\r\u0020-\ud7ff\ue000-\ufffd\u{10000}-\u{10ffff}]/gu;
+
 export const svgAddress = (svg: string): string =>
-  `data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg)}`;
+  `data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg.replace(notXml, ''))}`;

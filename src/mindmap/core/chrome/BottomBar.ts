@@ -13,11 +13,14 @@ export class MindmapBottomBar {
     title: i18n.getString('Toolbar.zoomDefault'),
   });
 
-  constructor(private readonly layout: TreeLayout) {
+  constructor(
+    private readonly layout: TreeLayout,
+    readonly: boolean,
+  ) {
     const { configs, platform } = layout;
     const bar = element('div', { id });
     if (!configs.showScale) bar.append(element('div', { id: `${id}-node-counter`, class: 'mindmap__count' }));
-    if (platform === 'zentova' && !configs.readonly) bar.append(this.fullscreenButton());
+    if (platform === 'zentova' && !readonly) bar.append(this.fullscreenButton());
     bar.append(this.zoomScale());
     document.body.append(bar);
     this.showScale(layout.scale);
@@ -60,7 +63,7 @@ export class MindmapBottomBar {
       button.replaceChildren(iconElement(isFull ? mindMapIcons.leaveFullscreen : mindMapIcons.fullscreen));
     };
     show();
-    document.documentElement.addEventListener('fullscreenchange', show);
+    this.layout.life.listen(document, 'fullscreenchange', show);
     return button;
   }
 

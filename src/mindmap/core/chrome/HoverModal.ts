@@ -19,6 +19,8 @@ export interface ModalOptions extends Partial<ModalCallbacks> {
   readOnly?: boolean;
 }
 
+/** How far a card reaches into the margin that belongs to its node. */
+const overlap = 15;
 const linkId = 'mindmap__modal';
 
 export const remarkIds = (onPhone: boolean): string =>
@@ -26,12 +28,12 @@ export const remarkIds = (onPhone: boolean): string =>
 
 /** Below its node, which it overlaps a little, so that the pointer can cross over. */
 function placeBelowNode(modal: HTMLElement, layout: TreeLayout, id: string): void {
-  const rect = layout.renderer.viewOf(id)?.container.getBoundingClientRect();
+  const rect = layout.renderer.viewOf(id)?.dragSection.getBoundingClientRect();
   if (!rect) return;
   const { clientWidth, clientHeight } = document.documentElement;
   const left = Math.max(8, Math.min(rect.left, clientWidth - modal.offsetWidth - 8));
   const isBelow = rect.bottom + modal.offsetHeight < clientHeight;
-  const top = isBelow ? rect.bottom - 2 : rect.top - modal.offsetHeight + 2;
+  const top = isBelow ? rect.bottom - overlap : rect.top - modal.offsetHeight + overlap;
   modal.style.left = `${left + window.scrollX}px`;
   modal.style.top = `${top + window.scrollY}px`;
 }

@@ -26,7 +26,7 @@ interface Item {
   key: string;
   /** Names the item among those that the selection enables. */
   className: string;
-  isDisabled?: boolean;
+  isEnabled?: () => boolean;
   run?: () => void;
   box?: () => HTMLElement;
 }
@@ -34,26 +34,36 @@ interface Item {
 /** The desktop's tools, in a column beside the map. */
 export class LeftBar {
   readonly element = element('div', { id, role: 'toolbar', 'aria-orientation': 'vertical' });
+  private readonly buttons = new Map<HTMLButtonElement, Item>();
+  private readonly closeAnnouncement?: () => void;
   private readonly boxes = new Map<string, () => HTMLElement>();
 
   constructor(private readonly layout: TreeLayout) {
     for (const item of this.items()) this.element.append(this.createItem(item));
     this.element.addEventListener('click', event => event.stopPropagation());
+    // The caret stays in a text that is being written.
+    this.element.addEventListener('mousedown', event => event.preventDefault());
     document.body.append(this.element);
     if (layout.platform === 'zentova')
-      announceAI(this.element.querySelector('.toolbar__node-ai')?.parentElement);
+      this.closeAnnouncement = announceAI(this.element.querySelector('.toolbar__node-ai'), layout.life);
+  }
+
+  remove(): void {
+    this.closeAnnouncement?.();
+    this.element.remove();
   }
 
   private items(): Item[] {
     const { changes, handler, configs } = this.layout;
     const { ADD_CHILD_NODE, ADD_SIBLING_NODE } = HISTORY_ACTION_TYPE;
+    const hasSelection = () => Boolean(this.layout.singleNode);
     const items: Item[] = [
       {
         name: 'undo',
         icon: mindMapIcons.undo,
         key: 'Toolbar.undo',
         className: 'toolbar__node-undo',
-        isDisabled: true,
+        isEnabled: () => handler.history.canBack(),
         run: () => handler.handleUndo(),
       },
       {
@@ -61,7 +71,7 @@ export class LeftBar {
         icon: mindMapIcons.redo,
         key: 'Toolbar.redo',
         className: 'toolbar__node-redo',
-        isDisabled: true,
+        isEnabled: () => handler.history.canForward(),
         run: () => handler.handleRedo(),
       },
       {
@@ -69,7 +79,6 @@ export class LeftBar {
         icon: mindMapIcons.ai,
         key: 'Toolbar.AI',
         className: 'toolbar__node-ai',
-        // The bar is part of the template, which the layout doesn't have yet.
         run: () => this.layout.template.openAIDialog(),
       },
       {
@@ -77,7 +86,7 @@ export class LeftBar {
         icon: mindMapIcons.sibling,
         key: 'Toolbar.addSibling',
         className: 'toolbar__node-sibling',
-        isDisabled: true,
+        isEnabled: () => Boolean(this.layout.singleNode?.parent),
         run: () => changes.handleNodeAdd({ type: ADD_SIBLING_NODE }),
       },
       {
@@ -85,7 +94,7 @@ export class LeftBar {
         icon: mindMapIcons.child,
         key: 'Toolbar.addChild',
         className: 'toolbar__node-child',
-        isDisabled: true,
+        isEnabled: hasSelection,
         run: () => changes.handleNodeAdd({ type: ADD_CHILD_NODE }),
       },
       {
@@ -93,7 +102,7 @@ export class LeftBar {
         icon: mindMapIcons.insert,
         key: 'Toolbar.insertSomething',
         className: 'toolbar__node-insert',
-        isDisabled: true,
+        isEnabled: hasSelection,
         box: () => this.entries(this.insertions()),
       },
       {
@@ -101,7 +110,7 @@ export class LeftBar {
         icon: mindMapIcons.smile,
         key: 'Toolbar.addIcon',
         className: 'toolbar__node-icon',
-        isDisabled: true,
+        isEnabled: hasSelection,
         box: () => createIconSelector(icon => this.setIcon(icon)),
       },
       {
@@ -163,7 +172,7 @@ export class LeftBar {
       name: direction,
       icon: mindMapIcons[direction],
       key: `Toolbar.layout.${direction}`,
-      run: () => layout.changeDirection(direction),
+      run: () => layout.changes.changeDirection(direction),
       isChosen: () => layout.treeDirection === direction,
     }));
   }
@@ -179,7 +188,7 @@ export class LeftBar {
       name: type,
       icon: icons[type],
       key: `Toolbar.pathType.${type}`,
-      run: () => layout.changePathType(type),
+      run: () => layout.changes.changePathType(type),
       isChosen: () => layout.pathType === type,
     }));
   }
@@ -232,14 +241,15 @@ export class LeftBar {
         button.innerHTML = `<svg viewBox="0 0 116 72" width="116" height="72"><rect width="116" height="72" rx="6" fill="${CONTAINER.backgroundColor}"/>${leaf(16, 0)}${leaf(36, 1)}${leaf(56, 2)}<rect x="12" y="27" width="34" height="18" rx="4" fill="${ROOT.backgroundColor}" stroke="${ROOT.nodeStrokeColor ?? 'none'}"/></svg>`;
         button.addEventListener('click', () => {
           this.closeBoxes();
-          layout.changeTreeTheme(name);
+          layout.changes.changeTreeTheme(name);
         });
         return button;
       }),
     );
   }
 
-  private createItem({ name, icon, key, className, isDisabled, run, box }: Item): HTMLElement {
+  private createItem(item: Item): HTMLElement {
+    const { name, icon, key, className, run, box } = item;
     if (box) this.boxes.set(name, box);
     const button = iconButton(
       icon,
@@ -253,15 +263,8 @@ export class LeftBar {
         } else this.toggleModal(name);
       },
     );
-    const item = element('div', { class: 'toolbar__item' }, button);
-    this.enable(button, !isDisabled);
-    return item;
-  }
-
-  private enable(button: HTMLButtonElement | null, isEnabled: boolean): void {
-    if (!button) return;
-    button.disabled = !isEnabled;
-    button.classList.toggle('disabled', !isEnabled);
+    this.buttons.set(button, item);
+    return element('div', { class: 'toolbar__item' }, button);
   }
 
   private track(label: string): void {
@@ -293,15 +296,10 @@ export class LeftBar {
       button.setAttribute('aria-expanded', 'false');
   }
 
-  showHistory(canUndo: boolean, canRedo: boolean): void {
-    this.enable(this.element.querySelector('.toolbar__node-undo'), canUndo);
-    this.enable(this.element.querySelector('.toolbar__node-redo'), canRedo);
-  }
-
-  showSelection(): void {
-    const { singleNode } = this.layout;
-    for (const name of ['child', 'icon', 'insert'])
-      this.enable(this.element.querySelector(`.toolbar__node-${name}`), Boolean(singleNode));
-    this.enable(this.element.querySelector('.toolbar__node-sibling'), Boolean(singleNode?.parent));
+  enableItems(): void {
+    for (const [button, { isEnabled }] of this.buttons) {
+      button.disabled = this.layout.isReadonly || isEnabled?.() === false;
+      button.classList.toggle('disabled', button.disabled);
+    }
   }
 }

@@ -1,5 +1,6 @@
 import { Editor as Slates, Transforms } from 'slate';
-import { escapeMarkup } from '../../../common/text/escapeMarkup';
+import { ReactEditor } from 'slate-react';
+import { debounce } from '../../../common/timing/debounce';
 import { Editor, useSelectAllEditor } from '../../base/richText/Editor';
 import type { HotkeyHandler } from '../../base/richText/EditorProps';
 import { menuLabel } from '../../base/richText/menuLabel';
@@ -8,12 +9,15 @@ import { isAtEmptyText, liftOutOfLists, removeMarks } from '../../base/richText/
 import { element } from '../../base/ui/element';
 import type { LayoutNode } from '../layout/LayoutNode';
 import { getImageBoundingRect } from '../layout/measureNode';
+import { RECT_STYLE } from '../layoutConstants';
+import { textRecord } from '../nodeRecords';
 import { store } from '../store';
 import type { TreeLayout } from '../TreeLayout';
 import { levelStyle } from '../themes/TreeTheme';
+import { screenRect } from '../viewport';
 
 /** At the very start of a list, Backspace first takes the line out of it. */
-export const leaveList: HotkeyHandler = (_event, editor) => {
+const leaveList: HotkeyHandler = (_event, editor) => {
   const { selection } = editor;
   if (!selection || selection.anchor.offset > 0) return;
   const { path } = selection.anchor;
@@ -29,12 +33,31 @@ export const leaveList: HotkeyHandler = (_event, editor) => {
   Transforms.setNodes(editor, { type: 'paragraph' });
 };
 
-export const breakLine: HotkeyHandler = (event, editor) => {
+const breakLine: HotkeyHandler = (event, editor) => {
   event.preventDefault();
   event.stopPropagation();
   if (isAtEmptyText(editor)) removeMarks(editor);
   Transforms.splitNodes(editor, { always: true });
 };
+
+/** The keys of every text of the map; Enter makes a new line unless its editor says otherwise. */
+export const textKeys: Record<string, HotkeyHandler> = {
+  backspace: leaveList,
+  'shift+enter': event => event.preventDefault(),
+  'mod+enter': breakLine,
+  enter(_event, editor) {
+    if (isAtEmptyText(editor)) removeMarks(editor);
+  },
+};
+
+/** The host pastes, with what it knows of the clipboard; only on Android does the editor itself. */
+export const leavePasteToHost = (platform: string) => (event: { preventDefault(): void }) => {
+  if (platform !== 'android') event.preventDefault();
+};
+
+const widest = 405;
+/** Stays free at the window's edges. */
+const edge = 8;
 
 /** Edits a node's text in its place. */
 export class NodeTextBox {
@@ -42,19 +65,26 @@ export class NodeTextBox {
   private node?: LayoutNode;
   private opened?: RichTextValue;
 
+  readonly host = element('div', { id: 'node__textarea' });
+  /** A box that grows must stay in the window. */
+  private readonly growth = new ResizeObserver(() => this.place());
+  /** The host saves what is being written too: it must hear of it before the writing ends. */
+  private readonly reportWriting = debounce(() => this.layout.dispatch('updated'), 1000, { maxWait: 10_000 });
+
   constructor(private readonly layout: TreeLayout) {}
 
   open(node: LayoutNode): void {
-    const { layout } = this;
-    const { platform, theme, showAI } = layout.configs;
+    const { layout, host } = this;
+    const { theme, showAI } = layout.configs;
+    const { platform } = layout;
     this.node = node;
     this.editor = new Editor();
-    if (!document.getElementById('node__textarea'))
-      document.body.append(element('div', { id: 'node__textarea' }));
+    if (!host.isConnected) document.body.append(host);
     this.place();
+    this.growth.observe(host);
     this.editor.setup({
-      root: '#node__textarea',
-      initialValue: node.data.html || `<p>${escapeMarkup(node.data.name ?? '')}</p>`,
+      root: `#${host.id}`,
+      initialValue: node.data.html || textRecord(node.data.name ?? '').html,
       placeholder: '',
       noteMode: 'mindmap',
       currentListType: 0,
@@ -62,43 +92,48 @@ export class NodeTextBox {
       showAI,
       theme: theme === 'dark' ? 'dark' : 'light',
       showHoverMenu: !layout.onPhone,
-      customHotkeys: this.hotkeys(node),
-      onPaste: event => {
-        // The host pastes, with what it knows of the clipboard.
-        if (platform !== 'android') event.preventDefault();
-      },
+      customHotkeys: layout.onPhone ? textKeys : { ...textKeys, enter: event => this.finish(event) },
+      onPaste: leavePasteToHost(platform),
       onMenuClick: (kind, value) => this.onMenu(kind, value),
       onMountEditor: editor => {
+        this.onMount(editor);
         useSelectAllEditor(editor);
-        this.opened = editor.serializing();
-        store.setState({ richTextEditor: editor });
       },
-      onUnmountEditor: editor => {
-        this.layout.changes.handleNodeValueUpdate(editor.serializing(), node.data.id);
-      },
+      onUnmountEditor: editor => this.storeText(editor),
     });
   }
 
-  private hotkeys({ data }: LayoutNode): Record<string, HotkeyHandler> {
-    const { layout } = this;
-    const finish: HotkeyHandler = event => {
-      event.preventDefault();
-      event.stopPropagation();
-      // After this key press: the editor is still at work on it.
-      setTimeout(() => {
-        const node = layout.getNode(data.id);
-        if (node) layout.handler.handleNodeClick(node);
-      });
+  private onMount(editor: RichTextEditor): void {
+    this.opened = editor.serializing();
+    const { apply } = editor;
+    editor.apply = operation => {
+      apply(operation);
+      if (operation.type !== 'set_selection' && this.editor?.baseEditor === editor) this.reportWriting();
     };
-    const goOn = (_event: unknown, editor: RichTextEditor) => {
-      if (isAtEmptyText(editor)) removeMarks(editor);
-    };
-    return {
-      backspace: leaveList,
-      'shift+enter': event => event.preventDefault(),
-      'mod+enter': breakLine,
-      enter: layout.onPhone ? goOn : finish,
-    };
+    store.setState({ richTextEditor: editor });
+  }
+
+  private storeText(editor: RichTextEditor): void {
+    const { node, layout } = this;
+    if (!node) return;
+    const written = this.writtenIn(editor);
+    // The host may have saved a text that has been taken back since.
+    if (!written) this.reportWriting.flush();
+    layout.changes.handleNodeValueUpdate(written, node.data.id);
+    layout.handler.tellFirstSave();
+  }
+
+  /** Enter stores the text; its node stays selected. */
+  finish(event: Pick<Event, 'preventDefault' | 'stopPropagation'>): void {
+    event.preventDefault();
+    event.stopPropagation();
+    const { editingNode, handler } = this.layout;
+    if (editingNode) handler.handleNodeClick(editingNode);
+  }
+
+  focus(): void {
+    const editor = this.editor?.baseEditor;
+    if (editor) ReactEditor.focus(editor);
   }
 
   private onMenu(kind: string, value: unknown): void {
@@ -114,45 +149,60 @@ export class NodeTextBox {
 
   /** Puts the box over its node, at the drawing's scale. */
   place(): void {
-    const { node, layout } = this;
-    const host = document.getElementById('node__textarea');
+    const { node, layout, host } = this;
     const view = node && layout.renderer.viewOf(node.data.id);
-    if (!host || !node || !view) return;
+    if (!view) return;
     const { scale, theme } = layout;
-    const rect = view.text.getBoundingClientRect();
-    const { fontSize, horizontalPadding } = levelStyle(theme, node.depth);
-    const image = getImageBoundingRect(node.data.relatedImage).height;
+    const { x, y, width, height } = screenRect(view, layout);
+    const border = RECT_STYLE.BORDER_WIDTH;
+    const { fontSize, horizontalPadding } = levelStyle(theme, view.node.depth);
+    const image = getImageBoundingRect(view.node.data.relatedImage).height;
     const below = image ? image + 10 : 0;
+    const { clientWidth } = document.documentElement;
+    const room = (clientWidth - 2 * edge) / scale;
     Object.assign(host.style, {
       display: 'block',
-      top: `${rect.top + window.scrollY + below * scale}px`,
-      left: `${rect.left + window.scrollX}px`,
-      minWidth: `${Math.max(rect.width / scale, 98)}px`,
-      minHeight: `${rect.height / scale - below}px`,
+      top: `${y + window.scrollY + (border + below) * scale}px`,
+      minWidth: `${Math.min(Math.max(width / scale - 2 * border, 98), room)}px`,
+      maxWidth: `${Math.min(widest, room)}px`,
+      minHeight: `${height / scale - 2 * border - below}px`,
       fontSize,
       paddingLeft: `${horizontalPadding}px`,
       paddingRight: `${horizontalPadding}px`,
       transform: `scale(${scale})`,
     });
+    const left = Math.min(x + border * scale, clientWidth - edge - host.offsetWidth * scale);
+    host.style.left = `${Math.max(edge, left) + window.scrollX}px`;
+  }
+
+  private writtenIn(editor: RichTextEditor | undefined): RichTextValue | undefined {
+    const value = editor?.serializing();
+    return this.opened && value?.html !== this.opened.html ? value : undefined;
   }
 
   /** The text as it stands, when it is no longer the stored one. */
   pending(): ({ id: string } & RichTextValue) | undefined {
-    const value = this.editor?.baseEditor?.serializing();
-    if (!value || !this.node || !this.opened || value.html === this.opened.html) return;
-    return { id: this.node.data.id, ...value };
+    const value = this.writtenIn(this.editor?.baseEditor);
+    return value && this.node && { id: this.node.data.id, ...value };
   }
 
+  /** Stores the text, and hides the box. */
   close(): void {
-    const host = document.getElementById('node__textarea');
-    if (host) host.style.display = 'none';
-    const { editor } = this;
+    const { editor, host } = this;
     if (!editor) return;
     this.editor = undefined;
     editor.cleanup();
+    this.growth.disconnect();
+    this.reportWriting.cancel();
+    host.style.display = 'none';
     this.node = undefined;
     this.opened = undefined;
     store.setState({ richTextEditor: null });
-    this.layout.handler.tellFirstSave();
+  }
+
+  /** Ends the writing, and stores nothing. */
+  discard(): void {
+    this.node = undefined;
+    this.layout.handler.handleNodeEditEnd();
   }
 }

@@ -1,8 +1,6 @@
 import { createIconSelector } from '../../base/icons/iconSelector';
 import { element, iconButton, removeById } from '../../base/ui/element';
 import { mindMapIcons } from '../../base/ui/mindMapIcons';
-import type { History } from '../history/History';
-import type { HistoryEntry } from '../history/historyTypes';
 import { i18n } from '../i18n';
 import type { LayoutNode } from '../layout/LayoutNode';
 import type { NodeView } from '../render/NodeView';
@@ -23,25 +21,45 @@ export class TreeTemplate {
   readonly textBox: NodeTextBox;
   readonly zoomToast?: ZoomToast;
   remarkEditor: RemarkEditorContainer | null = null;
-  private readonly toolbar?: LeftBar;
-  private readonly bottomBar?: MindmapBottomBar;
+  private toolbar?: LeftBar;
+  private bottomBar?: MindmapBottomBar;
+  /** What the bars were made for. */
+  private wasReadonly?: boolean;
+  private closeMobileImageToolbar?: () => void;
 
   constructor(private readonly layout: TreeLayout) {
     this.textBox = new NodeTextBox(layout);
-    const { onPhone, platform, configs } = layout;
-    const { readonly, showScale } = configs;
+    const { onPhone, configs } = layout;
     document.body.append(element('div', { id: 'template', 'aria-hidden': 'true' }));
     if (onPhone) {
       this.zoomToast = new ZoomToast();
       this.generateNodeIconSelector();
       // Other editions know the map only.
       if (configs.isCorvantaChina) this.generateSwitchModeButtonForMobile();
-    } else if (platform !== 'web') {
-      if (!readonly) this.toolbar = new LeftBar(layout);
-      if (!readonly || showScale) this.bottomBar = new MindmapBottomBar(layout);
     }
-    if (onPhone || (platform === 'web' && !readonly))
-      document.body.append(element('div', { id: 'mindmap__node-counter', class: 'mindmap__count' }));
+  }
+
+  /** The bars of a map that the host lets be edited, or of one that it doesn't. */
+  showBars(readonly: boolean): void {
+    const { layout } = this;
+    const { onPhone, platform, configs } = layout;
+    if (readonly !== this.wasReadonly) {
+      this.wasReadonly = readonly;
+      this.removeBars();
+      const hasBars = !onPhone && platform !== 'web';
+      this.toolbar = hasBars && !readonly ? new LeftBar(layout) : undefined;
+      this.bottomBar =
+        hasBars && (!readonly || configs.showScale) ? new MindmapBottomBar(layout, readonly) : undefined;
+      if (onPhone || (platform === 'web' && !readonly))
+        document.body.append(element('div', { id: 'mindmap__node-counter', class: 'mindmap__count' }));
+      this.showNodeCount(layout.nodeAmount);
+    }
+    this.showTools();
+  }
+
+  private removeBars(): void {
+    this.toolbar?.remove();
+    removeById('mindmap__zentova-bottom-bar', 'mindmap__node-counter');
   }
 
   showNodeCount(count: number): void {
@@ -53,21 +71,24 @@ export class TreeTemplate {
     this.bottomBar?.showScale(scale);
   }
 
-  showHistory(history: History<HistoryEntry>): void {
-    this.toolbar?.showHistory(history.canBack(), history.canForward());
-  }
-
-  showSelection(): void {
-    this.toolbar?.showSelection();
+  /** Offers what can be done now. */
+  showTools(): void {
+    this.toolbar?.enableItems();
   }
 
   closeAllToolbarBox(): void {
     this.toolbar?.closeBoxes();
   }
 
-  /** The text box follows its node once a change of the node is drawn. */
-  placeTextareaSoon(): void {
-    setTimeout(() => this.textBox.place());
+  /** The nodes may stand elsewhere now. */
+  followDrawing(): void {
+    this.textBox.place();
+    this.removeImageToolbars();
+  }
+
+  removeImageToolbars(): void {
+    this.removeMobileImageToolbar();
+    this.removeDesktopImageToolbar();
   }
 
   generateModal(options: ModalOptions): void {
@@ -77,6 +98,7 @@ export class TreeTemplate {
 
   removeModal(): void {
     removeById('mindmap__modal');
+    this.layout.currentModal = null;
   }
 
   generateRemarkModal(options: ModalOptions): void {
@@ -90,8 +112,9 @@ export class TreeTemplate {
   }
 
   openRemarkEditor(node: LayoutNode): void {
-    const { handler } = this.layout;
-    this.remarkEditor?.close(false);
+    const { handler, isReadonly } = this.layout;
+    if (isReadonly || this.remarkEditor?.node.data === node.data) return;
+    this.remarkEditor?.close(true);
     handler.handleNodeClick(node, undefined, true, true);
     this.removeRemarkModal();
     this.remarkEditor = new RemarkEditorContainer(this.layout, node);
@@ -99,11 +122,12 @@ export class TreeTemplate {
 
   generateMobileImageToolbar(view: NodeView): void {
     this.removeMobileImageToolbar();
-    showMobileImageToolbar(this.layout, view);
+    this.closeMobileImageToolbar = showMobileImageToolbar(this.layout, view);
   }
 
   removeMobileImageToolbar(): void {
-    removeById('mobile__preview-container');
+    this.closeMobileImageToolbar?.();
+    this.closeMobileImageToolbar = undefined;
   }
 
   generateDesktopImageToolbar(view: NodeView): void {
@@ -166,6 +190,7 @@ export class TreeTemplate {
       iconButton(mindMapIcons.outline, i18n.getString('Toolbar.outline'), { id }, event => {
         event.stopPropagation();
         layout.track({ action: 'click_float_switch_outline', label: 'mode_mindmap' });
+        layout.finishWriting();
         layout.changeMode('outline');
       }),
     );
@@ -177,7 +202,7 @@ export class TreeTemplate {
 
   toggleNodeIconSelector(isOpen: boolean): void {
     const selector = document.getElementById('mindmap__nodeIcon-selector');
-    if (!selector) return;
+    if (!selector || (isOpen && this.layout.isReadonly)) return;
     if (isOpen) {
       this.layout.handler.handleNodeEditEnd();
       this.layout.dispatch('toolbarStatus', { hidden: true });
@@ -187,32 +212,38 @@ export class TreeTemplate {
 
   /** Few users write with the AI: what it takes is fetched when one does. */
   async openAIDialog(): Promise<void> {
-    const { openAIDialog } = await import('../mindMapAI');
+    const { openAIDialog } = await this.layout.life.inTime(import('../mindMapAI'));
     openAIDialog(this.layout);
   }
 
   async writeWithAI(text: string): Promise<void> {
-    const { writeNodes } = await import('../mindMapAI');
+    const { writeNodes } = await this.layout.life.inTime(import('../mindMapAI'));
     writeNodes(this.layout, text);
+  }
+
+  /** Closes what has been opened over the map. */
+  closeOverlays(savesRemark: boolean): void {
+    this.remarkEditor?.close(savesRemark);
+    this.removeModal();
+    this.removeRemarkModal();
+    this.removeImageToolbars();
+    this.closeAllToolbarBox();
+    this.toggleNodeIconSelector(false);
   }
 
   /** Takes everything off the page again. */
   remove(): void {
-    this.textBox.close();
-    this.remarkEditor?.close(false);
-    this.removeModal();
-    this.removeRemarkModal();
-    this.removeMobileImageToolbar();
-    this.removeDesktopImageToolbar();
+    this.textBox.discard();
+    this.closeOverlays(false);
+    this.removeBars();
+    this.removeDragNodePlaceholder();
+    this.zoomToast?.remove();
     removeById(
-      ...['modalRoot', 'node__textarea', 'mindmap__zentova-toolbar', 'mindmap__zentova-bottom-bar'],
-      ...[
-        'mindmap__node-counter',
-        'template',
-        'mindmap__nodeIcon-selector',
-        'mindmap__switch-mode--mobile',
-        'mindmap__drag-node-placeholder',
-      ],
+      'modalRoot',
+      'node__textarea',
+      'template',
+      'mindmap__nodeIcon-selector',
+      'mindmap__switch-mode--mobile',
     );
   }
 }

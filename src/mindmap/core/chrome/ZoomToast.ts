@@ -9,9 +9,12 @@ export class ZoomToast {
     if (this.timer) clearTimeout(this.timer);
     else document.body.append(this.element);
     this.element.textContent = text;
-    this.timer = setTimeout(() => {
-      this.element.remove();
-      this.timer = null;
-    }, 400);
+    this.timer = setTimeout(() => this.remove(), 400);
+  }
+
+  remove(): void {
+    if (this.timer) clearTimeout(this.timer);
+    this.timer = null;
+    this.element.remove();
   }
 }

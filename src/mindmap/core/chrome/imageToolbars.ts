@@ -1,4 +1,5 @@
 import { localStore } from '../../../common/storage/localStore';
+import { sourceRuns } from '../../../common/trust/addresses';
 import { element, iconButton } from '../../base/ui/element';
 import { mindMapIcons } from '../../base/ui/mindMapIcons';
 import { i18n } from '../i18n';
@@ -19,12 +20,14 @@ export function repairAngle(width: number, naturalWidth: number, naturalHeight: 
 
 const imageOf = (view: NodeView) => view.group.querySelector<SVGElement>('.node__image-container');
 
-/** On phones: to show, replace and remove the picture that was tapped. */
-export function showMobileImageToolbar(layout: TreeLayout, view: NodeView): void {
-  const rect = imageOf(view)?.getBoundingClientRect();
+/** On phones: to show, replace and remove the picture that was tapped. Answers with how to close it. */
+export function showMobileImageToolbar(layout: TreeLayout, view: NodeView): (() => void) | undefined {
+  const picture = imageOf(view)?.querySelector('img');
   const { relatedImage, id } = view.node.data;
-  if (!rect || !relatedImage) return;
-  const { url: href, hash } = relatedImage;
+  if (!picture || !relatedImage) return;
+  const rect = picture.getBoundingClientRect();
+  const { url, hash } = relatedImage;
+  const href = sourceRuns(url) ? '' : url;
   const toolbar = element(
     'div',
     { id: 'mobile__preview-container', 'data-id': id, class: 'mindmap__image-tools' },
@@ -37,20 +40,28 @@ export function showMobileImageToolbar(layout: TreeLayout, view: NodeView): void
       layout.dispatch('editImage', id),
     ),
     iconButton(mindMapIcons.trash, i18n.getString('Node.remove'), { id: 'mindmap__image-delete' }, () => {
-      toolbar.remove();
+      close();
       layout.changes.handleNodeImageDelete(id);
     }),
   );
   toolbar.addEventListener('click', event => event.stopPropagation());
   document.body.append(toolbar);
-  toolbar.style.top = `${rect.top + window.scrollY - toolbar.offsetHeight - 4}px`;
-  toolbar.style.left = `${rect.right + window.scrollX - toolbar.offsetWidth}px`;
-  const close = (event: Event) => {
-    if (toolbar.contains(event.target as Node)) return;
+  toolbar.style.top = `${Math.max(rect.top - toolbar.offsetHeight - 4, 4) + window.scrollY}px`;
+  const right = Math.min(rect.right, document.documentElement.clientWidth - 4);
+  toolbar.style.left = `${Math.max(right - toolbar.offsetWidth, 4) + window.scrollX}px`;
+  picture.classList.add('mobile__selected');
+  const stopListening = layout.life.listen(
+    document,
+    'pointerdown',
+    event => toolbar.contains(event.target as Node) || close(),
+    true,
+  );
+  function close() {
+    stopListening();
     toolbar.remove();
-    document.removeEventListener('pointerdown', close, true);
-  };
-  document.addEventListener('pointerdown', close, true);
+    picture?.classList.remove('mobile__selected');
+  }
+  return close;
 }
 
 /** On desktops: a frame over the picture, with handles to remove and to resize it. */
@@ -82,6 +93,12 @@ export function showDesktopImageToolbar(layout: TreeLayout, view: NodeView): voi
     press.preventDefault();
     resize.setPointerCapture(press.pointerId);
     localStore.setItem('userResizeImage', id);
+    // Left behind, the key would keep this toolbar away from every map.
+    const release = () => localStore.removeItem('userResizeImage');
+    layout.life.onEnd(release);
+    layout.life.listen(window, 'pagehide', release);
+    // The frame may be gone by then.
+    layout.life.listen(window, 'pointerup', release, { once: true });
     let wanted = size;
     resize.onpointermove = event => {
       const width = size.width + (event.clientX - press.clientX) / layout.scale;
@@ -90,7 +107,7 @@ export function showDesktopImageToolbar(layout: TreeLayout, view: NodeView): voi
       frame.style.height = `${wanted.height * layout.scale}px`;
     };
     resize.onlostpointercapture = () => {
-      localStore.removeItem('userResizeImage');
+      release();
       frame.remove();
       if (wanted.width !== size.width)
         layout.changes.handleNodeImageChange(id, {

@@ -1,6 +1,8 @@
 import { Editor } from 'slate';
+import { parseInert } from '../../../common/dom/inertDocument';
 import { localStore } from '../../../common/storage/localStore';
 import { escapeMarkup } from '../../../common/text/escapeMarkup';
+import { copyFromPrompt, isInAIDialog, pasteIntoPrompt } from '../../base/ai/promptClipboard';
 import { COPY_MUTI_NODE_TEXT, COPY_PLACEHOLDER } from '../../base/copyMarks';
 import type { RichTextBlock, RichTextEditor } from '../../base/richText/RichTextEditor';
 import { getResourcesList } from '../../base/tree/treeImages';
@@ -8,7 +10,7 @@ import type { MindMapNode } from '../../base/tree/treeRecord';
 import { HISTORY_ACTION_TYPE } from '../history/historyTypes';
 import { store } from '../store';
 import type { TreeLayout } from '../TreeLayout';
-import { type CoreCommand, layoutOf, toRecord } from './CoreCommand';
+import { type CoreCommand, layoutOf, readRecord, readText, readValue } from './CoreCommand';
 import { pasteNode } from './pasteNode';
 
 export interface MindMapClipboardPayload {
@@ -21,16 +23,11 @@ export interface MindMapClipboardPayload {
 const withoutSizes = (nodes: MindMapNode | MindMapNode[]): string =>
   JSON.stringify(nodes, (key, value) => (key === 'size' ? undefined : value));
 
-function dialogWithSelection(): Element | undefined {
-  const dialog = document.getElementById('AI-Modal');
-  return dialog?.contains(document.getSelection()?.anchorNode ?? null) ? dialog : undefined;
-}
-
 function selectedImage(layout: TreeLayout): string | undefined {
-  const { focusNode, focusOffset = 0 } = document.getSelection() ?? {};
-  const focused = focusNode instanceof Element ? (focusNode.childNodes[focusOffset] ?? focusNode) : undefined;
-  return focused instanceof HTMLImageElement && layout.treeContainer.contains(focused)
-    ? focused.dataset.hash
+  const { focusNode } = document.getSelection() ?? {};
+  const isOnImage = focusNode instanceof Element && focusNode.matches('.node__image-wrap');
+  return isOnImage && layout.treeContainer.contains(focusNode)
+    ? focusNode.querySelector('img')?.dataset.hash
     : undefined;
 }
 
@@ -51,11 +48,17 @@ function selectedNodes(layout: TreeLayout): MindMapClipboardPayload | undefined 
   };
 }
 
+/** A paste without a value takes what was kept last. */
+function keepSelectedNodes(layout: TreeLayout): string {
+  const payload = JSON.stringify(selectedNodes(layout));
+  localStore.setItem(COPY_PLACEHOLDER, payload);
+  return payload;
+}
+
 /** What the selection holds, as the host puts it on the clipboard; false when there is nothing. */
 export const queryCopy: CoreCommand = core => {
   const layout = layoutOf(core);
-  const selected = document.getSelection()?.toString() ?? '';
-  if (dialogWithSelection()) return { plain: selected, html: '' };
+  if (isInAIDialog()) return copyFromPrompt();
   const { richTextEditor: editor } = store.getState();
   if (editor?.selection) {
     const { html, plain } = editor.serializing({ children: Editor.fragment(editor, editor.selection) });
@@ -65,9 +68,7 @@ export const queryCopy: CoreCommand = core => {
   const hash = selectedImage(layout);
   if (hash)
     return JSON.stringify({ html: '', plain: '', resources: [{ hash }], noteGuid: layout.configs.noteGuid });
-  const payload = JSON.stringify(selectedNodes(layout));
-  localStore.setItem(COPY_PLACEHOLDER, payload);
-  return payload;
+  return keepSelectedNodes(layout);
 };
 
 /** Puts the text on the system's clipboard, by the one way that every web view has. */
@@ -76,18 +77,22 @@ function copyText(text: string): void {
   field.value = text || '  ';
   field.style.cssText = 'position:fixed;top:0;opacity:0';
   const focused = document.activeElement as HTMLElement | null;
+  const selection = document.getSelection();
+  const range = selection?.rangeCount ? selection.getRangeAt(0) : undefined;
   document.body.append(field);
   field.select();
   document.execCommand('copy');
   field.remove();
-  focused?.focus?.();
+  focused?.focus?.({ preventScroll: true });
+  if (range && !(focused instanceof HTMLTextAreaElement))
+    selection?.setBaseAndExtent(range.startContainer, range.startOffset, range.endContainer, range.endOffset);
 }
 
 export const copy: CoreCommand = core => {
   const answer = queryCopy(core, undefined);
   if (!answer) return;
-  const payload: MindMapClipboardPayload = toRecord(answer);
-  copyText(payload.plain);
+  const payload = readRecord(answer);
+  copyText(readText(payload?.plain));
   localStore.setItem(COPY_PLACEHOLDER, JSON.stringify(payload));
   return true;
 };
@@ -97,56 +102,58 @@ export const cut: CoreCommand = core => {
     document.execCommand('cut');
     return true;
   }
-  if (!layoutOf(core).clickedNode) return;
-  const answer = queryCopy(core, undefined);
-  if (answer) copyText(COPY_PLACEHOLDER + toRecord(answer).html);
+  const layout = layoutOf(core);
+  if (!layout.clickedNode) return;
+  // The whole node, also when its image was clicked: the whole node is about to go.
+  copyText(COPY_PLACEHOLDER + readText(readRecord(keepSelectedNodes(layout))?.html));
   return true;
 };
 
 interface Pasted {
+  /** Markup, or records as they are. */
   html?: unknown;
   plain?: string;
   plaintext?: string;
 }
 
-function readPasted(value: any): Pasted {
-  if (typeof value === 'string') {
-    const { html, htmltext, plain, plaintext } = toRecord(value) ?? { plain: value };
-    return { html: html || htmltext, plain, plaintext };
-  }
-  if (value.type === 'html') return { html: value.value };
-  if (value.type === 'plain') return { plain: value.value, plaintext: value.value };
-  return value.type ? {} : { ...value, html: value.html || value.htmltext };
+function readPasted(given: unknown): Pasted {
+  const { type, value, html, htmltext, plain, plaintext } = readRecord(given) ?? { plain: given };
+  if (type === 'html') return { html: value };
+  if (type === 'plain') return { plain: readText(value), plaintext: readText(value) };
+  return type ? {} : { html: html || htmltext, plain: readText(plain), plaintext: readText(plaintext) };
 }
 
-/** The records that a copy or cut of nodes has left in the clipboard's texts. */
+/** Windows puts a head of such lines before the markup. */
+const textOfMarkup = (html: string): string => {
+  const markup = parseInert(html.replace(/^(?:(?:Version|(?:Start|End)\w+|SourceURL):.*\s+)+/, ''));
+  for (const unseen of markup.querySelectorAll('style, script, title')) unseen.remove();
+  return markup.textContent ?? '';
+};
+
+/** The records that a copy or cut of nodes has left in the clipboard's texts. A sentence around them makes them words. */
 function readRecords({ html, plaintext = '' }: Pasted): unknown {
   if (html && typeof html !== 'string') return html;
-  const written = /\[?\{.*\}\]?/.exec(String(html ?? ''))?.[0];
-  const text =
-    written ?? (plaintext.includes(COPY_PLACEHOLDER) ? plaintext.replaceAll(COPY_PLACEHOLDER, '') : '');
+  const markup = readText(html).replaceAll(COPY_PLACEHOLDER, '');
+  const written = /\[?\{.*\}\]?/.exec(markup)?.[0];
+  const marked = plaintext.includes(COPY_PLACEHOLDER) ? plaintext.replaceAll(COPY_PLACEHOLDER, '') : '';
+  const standsAlone = written && /^[\s"]*$/.test(textOfMarkup(markup.replace(written, '')));
+  const text = standsAlone ? written : '';
   // Some clients hand the text over with its quotes escaped once more.
-  return toRecord(text) ?? toRecord(text.replaceAll('\\"', '"'));
+  return [text, text.replaceAll('\\"', '"'), marked, marked.replaceAll('\\"', '"')]
+    .map(readValue)
+    .find(Boolean);
 }
-
-const textOfMarkup = (html: string) =>
-  new DOMParser().parseFromString(html, 'text/html').body.textContent ?? '';
 
 function pasteIntoTree(layout: TreeLayout, pasted: Pasted): boolean {
   if (pasteNode(layout, readRecords(pasted))) return true;
   const { html, plain, plaintext } = pasted;
-  const text = (plaintext || plain || (typeof html === 'string' ? textOfMarkup(html) : ''))
+  const name = (plaintext || plain || textOfMarkup(readText(html)))
     .replaceAll(COPY_PLACEHOLDER, '')
     .replace(/<\/?p>/g, '')
-    .trim();
-  if (!text) return false;
-  const name = text.replace(/\s*\n\s*/g, ' ');
-  layout.changes.handleNodeAdd({
-    type: HISTORY_ACTION_TYPE.ADD_CHILD_NODE,
-    openEdit: false,
-    data: { name, html: `<p>${escapeMarkup(name)}</p>` },
-  });
-  return true;
+    .trim()
+    .replace(/\s*\n\s*/g, ' ');
+  if (name) layout.changes.handleNodeAdd({ type: HISTORY_ACTION_TYPE.ADD_CHILD_NODE, openEdit: false, name });
+  return name !== '';
 }
 
 function pasteIntoText(editor: RichTextEditor, { html, plain, plaintext }: Pasted): void {
@@ -166,28 +173,14 @@ function pasteIntoText(editor: RichTextEditor, { html, plain, plaintext }: Paste
   if (fragment.length) editor.insertFragment(fragment);
 }
 
-/** The AI dialog takes plain text, as much as its field holds. */
-function pasteIntoDialog(dialog: Element, { plain, plaintext }: Pasted): void {
-  const field = dialog.querySelector('textarea');
-  if (!field || field.disabled) return;
-  field.setRangeText(plain || plaintext || '', field.selectionStart, field.selectionEnd, 'end');
-  const write = Object.getOwnPropertyDescriptor(HTMLTextAreaElement.prototype, 'value')!.set!;
-  write.call(field, field.value.slice(0, 200));
-  field.dispatchEvent(new Event('input', { bubbles: true }));
-}
-
 export const paste: CoreCommand = (core, given) => {
   const value = given || localStore.getItem(COPY_PLACEHOLDER);
   if (!value) return;
   const pasted = readPasted(value);
-  const dialog = dialogWithSelection();
-  if (dialog) {
-    pasteIntoDialog(dialog, pasted);
-    return;
-  }
+  if (isInAIDialog() && pasteIntoPrompt(pasted.plain || pasted.plaintext || '')) return;
   const { richTextEditor } = store.getState();
   const layout = layoutOf(core);
   if (richTextEditor) pasteIntoText(richTextEditor, pasted);
-  else if (!layout.singleNode || layout.configs.readonly || !pasteIntoTree(layout, pasted)) return false;
+  else if (!layout.singleNode || layout.isReadonly || !pasteIntoTree(layout, pasted)) return false;
   return true;
 };

@@ -1,11 +1,9 @@
-import { debounce } from '../../../common/timing/debounce';
 import { PopupCacheStatus, PopupData } from '../../base/guide/guideData';
 import { showGuide } from '../../base/guide/showGuide';
 import type { MindMapRoot } from '../../base/tree/treeRecord';
 import { generateBlockVqml } from '../../base/tree/treeStorage';
 import { generateImageDataUrl, toDataUrl } from '../picture/toDataUrl';
-import { clearHighlight, highlight, isHighlighted } from '../searchHighlight';
-import { type CoreCommand, layoutOf, toRecord } from './CoreCommand';
+import { type CoreCommand, layoutOf, readRecord, readText, readValue } from './CoreCommand';
 import { copy, cut, paste, queryCopy } from './clipboard';
 import { editNodeBlock, editNodeMark } from './formatting';
 import {
@@ -20,28 +18,29 @@ import {
   toggleChildren,
 } from './structure';
 
-const find = debounce((core: Parameters<CoreCommand>[0], value: unknown) => {
-  const words = toRecord(value);
-  clearHighlight();
-  // The texts are first drawn without the marks of the search before.
-  setTimeout(() => {
-    if (Array.isArray(words) && core.layout) highlight(core.layout, words.map(String));
-  }, 100);
-}, 500);
+const find: CoreCommand = (core, value) => {
+  const words = readValue(value);
+  layoutOf(core).search.find(Array.isArray(words) ? words.map(String) : []);
+};
 
 /** The host hears of the picture by a notification: drawing it takes its time. */
 const exportImage: CoreCommand = core => {
-  const source = toDataUrl(layoutOf(core), { hasImages: true });
+  const layout = layoutOf(core);
+  const draw = async () =>
+    generateImageDataUrl(toDataUrl(layout, { hasImages: true }) ?? '', window.devicePixelRatio || 1);
   const answer = (info: { success: boolean; result: string }) => core.notifyHost('exportImageFinish', info);
-  generateImageDataUrl(source ?? '', window.devicePixelRatio || 1).then(
+  layout.life.inTime(draw()).then(
     result => answer({ success: true, result }),
-    () => answer({ success: false, result: '' }),
+    error => {
+      console.error('load image failed', error);
+      answer({ success: false, result: '' });
+    },
   );
   return true;
 };
 
 const changeAIConfig: CoreCommand = (core, value) => {
-  core.configs.aiConfig = { ...core.configs.aiConfig, ...toRecord(value) };
+  core.configs.aiConfig = { ...core.configs.aiConfig, ...readRecord(value) };
   return true;
 };
 
@@ -70,19 +69,17 @@ export const execs: { readonly [name: string]: CoreCommand } = {
     if (layout.editingNode) layout.handler.handleNodeEditEnd();
     layout.template.removeRemarkModal();
     layout.template.remarkEditor?.close(false);
-    layout.changeMode(mode);
+    layout.changeMode(readText(mode));
   }),
   togglechildren: toggleChildren,
   navigateto: navigateTo,
   copy,
   cut,
   paste,
-  find: (core, value) => find(core, value),
-  destroyhighlightbar: always(() => isHighlighted() && clearHighlight()),
+  find,
+  destroyhighlightbar: always(core => layoutOf(core).search.end()),
   deletenodeicon: onSelected(layout => layout.changes.handleNodeIconDelete()),
-  deletenoderemark: onSelected((layout, { data }) =>
-    layout.changes.handleNodeRemarkChange(data.id, undefined),
-  ),
+  deletenoderemark: onSelected((layout, { data }) => layout.changes.handleNodeRemarkDelete(data.id)),
   editnodemark: editNodeMark,
   editnodeblock: editNodeBlock,
   editnoderemark: onSelected((layout, node) => {
@@ -94,17 +91,18 @@ export const execs: { readonly [name: string]: CoreCommand } = {
   ),
   receivepopupinfo: (core, value) =>
     showGuide({
-      value: value && typeof value !== 'string' ? JSON.stringify(value) : value,
+      value: value && typeof value !== 'string' ? JSON.stringify(value) : readText(value),
       tips: PopupData.mindmapData,
       initial: PopupCacheStatus.mindmapCache,
       platform: core.configs.platform,
       dispatch: (event, info) => core.dispatch(event, info),
       targetOf: id => document.getElementById(`mindmap__zentova-toolbar-${id}`)?.parentElement,
     }),
+  aiClientEnable: changeAIConfig,
   aiclientenable: changeAIConfig,
   aiconfig: changeAIConfig,
   updateUserInfo: always((core, value) => {
-    core.configs.user = { ...core.configs.user, ...toRecord(value) };
+    core.configs.user = { ...core.configs.user, ...readRecord(value) };
   }),
   cancelediting(core) {
     const { editingNode, handler } = layoutOf(core);

@@ -1,30 +1,29 @@
 import type { MindMapNode } from '../../base/tree/treeRecord';
 import { newNodeId } from '../../base/tree/walkTree';
-import { HISTORY_ACTION_TYPE } from '../history/historyTypes';
+import { isNodeRecord, linkOf, readTree } from '../nodeRecords';
 import type { TreeLayout } from '../TreeLayout';
 
-/** The node and all below it get ids of their own. */
+/** The node and all below it get ids of their own. What belonged to its old place, or to its map, stays behind. */
 function renew(node: MindMapNode, parent: string): MindMapNode {
   const id = newNodeId();
-  const { size: _size, wrappedText: _text, ...record } = node;
-  const below = (children: MindMapNode[] | null | undefined) => children?.map(child => renew(child, id));
-  return { ...record, id, parent, children: below(node.children), _children: below(node._children) };
+  const { name, html, relatedImage, remark, icons } = node;
+  // A root with one side folded has both lists.
+  const below = [...(node.children ?? []), ...(node._children ?? [])].map(child => renew(child, id));
+  const isFolded = below.length > 0 && !node.children?.length;
+  return {
+    ...{ id, parent, name, html, relatedUrl: linkOf(node), relatedImage, remark, icons, isFolded },
+    ...(below.length > 0 && { [isFolded ? '_children' : 'children']: below }),
+  };
 }
 
-const isRecord = (value: unknown): value is MindMapNode =>
-  typeof value === 'object' && value !== null && 'id' in value;
-
-/** Hangs copies of the records below the selected node. */
+/** Hangs copies of the records below the selected node; false unless all are records of nodes. */
 export function pasteNode(layout: TreeLayout, records: unknown): boolean {
   const target = layout.singleNode?.data;
-  const nodes = [records].flat().filter(isRecord);
-  if (!target || nodes.length === 0) return false;
-  const copies = nodes.map(node => renew(node, target.id));
-  for (const copy of copies) delete copy.direction;
-  layout.handler.addBatch(target.id, copies);
-  layout.handler.history.pushState({
-    type: HISTORY_ACTION_TYPE.BATCH_ADD_NODES,
-    payload: { parent: target.id, children: structuredClone(copies) },
-  });
+  const nodes = [records].flat();
+  if (!target || nodes.length === 0 || !nodes.every(isNodeRecord)) return false;
+  layout.changes.addNodes(
+    target.id,
+    nodes.map(node => renew(readTree(node), target.id)),
+  );
   return true;
 }

@@ -1,19 +1,16 @@
-import { ROOT_ID } from '../../base/pageConstants';
 import type { MindMapNode } from '../../base/tree/treeRecord';
-import { locate, newNodeId, walkTree } from '../../base/tree/walkTree';
+import { walkTree } from '../../base/tree/walkTree';
 import { HISTORY_ACTION_TYPE } from '../history/historyTypes';
-import { i18n } from '../i18n';
 import type { LayoutNode } from '../layout/LayoutNode';
 import { sideState, toggleSide } from '../layout/sides';
-import { toggleChildren as toggle } from '../layout/toggleChildren';
+import { hasSides, toggleChildren as toggle, unfold } from '../layout/toggleChildren';
 import { TREE_DIRECTION } from '../layoutConstants';
-import { TASK_PRIORITY, TASK_TYPE } from '../render/renderTasks';
 import { store } from '../store';
 import type { TreeLayout } from '../TreeLayout';
 import { checkClickedNodeVisible } from '../viewport';
-import { type CoreCommand, layoutOf, toRecord } from './CoreCommand';
+import { type CoreCommand, layoutOf, readRecord } from './CoreCommand';
 
-const { BOTH, LEFT, RIGHT } = TREE_DIRECTION;
+const sides = [TREE_DIRECTION.RIGHT, TREE_DIRECTION.LEFT] as const;
 const { ADD_CHILD_NODE, ADD_SIBLING_NODE } = HISTORY_ACTION_TYPE;
 
 /** A command on the one selected node. */
@@ -36,45 +33,11 @@ export const addSiblingNode: CoreCommand = core => {
   return true;
 };
 
-/** Puts a new node between the selected one and its parent. */
-export const addParentNode = onSelected((layout, { data }) => {
-  const parent = locate(layout.data, data.id)?.parent;
-  if (!parent?.children) return;
-  const name = i18n.getString('Node.newNode');
-  const added: MindMapNode = {
-    id: newNodeId(),
-    name,
-    html: `<p>${name}</p>`,
-    parent: parent.id,
-    children: [data],
-    direction: data.direction,
-  };
-  parent.children[parent.children.indexOf(data)] = added;
-  data.parent = added.id;
-  layout.renderer.taskQueue.enqueue({
-    type: TASK_TYPE.AFTER_NODE_ADDED,
-    priority: TASK_PRIORITY.LOWEST,
-    needToDo() {
-      const node = layout.getNode(added.id);
-      if (!node) return;
-      layout.handler.handleNodeClick(node, undefined, true);
-      layout.handler.handleNodeEditStart(node);
-    },
-  });
-  // The level of every node below has changed, and with it the size of its text.
-  layout.update({ isFirstRender: true });
-});
+export const addParentNode = onSelected((layout, { data }) => layout.changes.handleParentNodeAdd(data.id));
 
-/** Removes the selected node; its children go up to its parent. */
-export const deleteCurrentNode = onSelected((layout, { data }) => {
-  const parent = locate(layout.data, data.id)?.parent;
-  if (!parent?.children) return;
-  const lifted = (data._children?.length ? data._children : data.children) ?? [];
-  for (const node of lifted) Object.assign(node, { parent: parent.id, direction: data.direction });
-  parent.children = [...parent.children.filter(node => node !== data), ...lifted];
-  layout.clickedNode = null;
-  layout.update({ isFirstRender: true });
-});
+export const deleteCurrentNode = onSelected((layout, { data }) =>
+  layout.changes.handleCurrentNodeDelete(data.id),
+);
 
 /** While a text is written, its selection goes; else the selected node. */
 export const deleteNode: CoreCommand = core => {
@@ -91,40 +54,45 @@ export const editNode: CoreCommand = core => {
   return true;
 };
 
+/** Of a root with two sides, both are folded as long as one shows. */
+function toggleWhole(node: MindMapNode, treeDirection: string): void {
+  if (!hasSides(node, treeDirection)) {
+    toggle(node, treeDirection);
+    return;
+  }
+  const folds = Boolean(node.children?.length);
+  for (const side of sides) if (sideState(node, side).isShow === folds) toggleSide(node, side);
+}
+
 function foldLevel(node: MindMapNode, depth: number, treeDirection: string): void {
   if (depth > 0) for (const child of node.children ?? []) foldLevel(child, depth - 1, treeDirection);
-  else if (node.children?.length) toggle(node, treeDirection);
+  else if (node.children?.length) toggleWhole(node, treeDirection);
 }
 
 function unfoldAll(root: MindMapNode, treeDirection: string): void {
-  for (const node of walkTree(root)) {
-    if (node.id === ROOT_ID && treeDirection === BOTH) {
-      for (const side of [RIGHT, LEFT] as const) if (!sideState(node, side).isShow) toggleSide(node, side);
-    } else if (node._children?.length) {
-      node.children = [...(node.children ?? []), ...node._children];
-      Object.assign(node, { _children: null, isFolded: false });
-    }
-  }
+  for (const node of walkTree(root))
+    if (node._children?.length) for (const side of sides) unfold(node, treeDirection, side);
 }
 
 /** With a level, folds what stands there or unfolds everything; without one, the selected node. */
 export const toggleChildren: CoreCommand = (core, value) => {
   const layout = layoutOf(core);
-  const { data, treeDirection } = layout;
-  const { depth, foldStatus } = toRecord(value) ?? {};
-  if (depth && foldStatus === 'fold') foldLevel(data, depth, treeDirection);
-  else if (depth && foldStatus === 'unfold') unfoldAll(data, treeDirection);
-  else if (!depth) {
-    if (!layout.singleNode) return false;
-    toggle(layout.singleNode.data, treeDirection);
-  }
-  layout.update();
-  return true;
+  const { data, treeDirection, singleNode } = layout;
+  const { depth, foldStatus } = readRecord(value) ?? {};
+  if (!depth && !singleNode) return false;
+  return layout.changes.apply(() => {
+    if (depth && foldStatus === 'fold') foldLevel(data, Number(depth), treeDirection);
+    else if (depth && foldStatus === 'unfold') unfoldAll(data, treeDirection);
+    else if (!depth && singleNode) toggleWhole(singleNode.data, treeDirection);
+    layout.update();
+    return undefined;
+  });
 };
 
 export const navigateTo: CoreCommand = (core, id) => {
   const layout = layoutOf(core);
-  const node = layout.getNode(id);
+  const node = layout.getNode(String(id));
+  layout.renderer.flush();
   if (node) layout.handler.handleNodeClick(node);
   checkClickedNodeVisible(layout);
   return true;

@@ -44,6 +44,12 @@ export class History<Entry> {
     return entry;
   }
 
+  clear(): void {
+    this.previous.clear();
+    this.next.clear();
+    this.options.onStateChange?.(this);
+  }
+
   canBack(): boolean {
     return !this.previous.isEmpty();
   }

@@ -1,91 +1,104 @@
 import type { TreeLayout } from '../TreeLayout';
-import { HISTORY_ACTION_TYPE, type HistoryEntry } from './historyTypes';
+import type { HistoryEntry, Payloads } from './historyTypes';
 
-type Step = (layout: TreeLayout, payload: any) => void;
-type Steps = { readonly [type: string]: { undo: Step; redo: Step } };
+type Way = 'undo' | 'redo';
+type Steps = { [Type in keyof Payloads]: Record<Way, (layout: TreeLayout, payload: Payloads[Type]) => void> };
 
-/** A field of a node: the handler's operation gets the value before or after. */
-function field(
-  operation:
-    | 'handleNodeLinkChange'
-    | 'handleNodeRemarkChange'
-    | 'handleNodeImageChange'
-    | 'handleNodeIconChange',
-) {
-  const set =
-    (which: 'previous' | 'current'): Step =>
-    ({ handler }, payload) =>
-      handler[operation](payload.id, payload[which]);
-  return { undo: set('previous'), redo: set('current') };
-}
-
-const added: Steps[string] = {
+const added: Steps['add_child_node'] = {
   undo: ({ handler }, { data }) => handler.handleNodeDelete(data.id),
   redo: ({ handler }, { data, sourceId }) =>
     handler.handleNodeAdd({ parentId: data.parent, sourceId, data: structuredClone(data) }),
 };
-const toggled: Step = ({ handler }, { id, side }) => handler.handeNodeCollapsibleStateChange(id, side);
+
+const toggled: Steps['toggle_node_children']['undo'] = ({ handler }, { data, toggleMark }) =>
+  handler.handeNodeCollapsibleStateChange(data.id, toggleMark);
 
 const steps: Steps = {
-  [HISTORY_ACTION_TYPE.ADD_CHILD_NODE]: added,
-  [HISTORY_ACTION_TYPE.ADD_SIBLING_NODE]: added,
-  [HISTORY_ACTION_TYPE.DELETE_NODE]: {
-    undo: ({ handler }, { data, index }) => handler.handleNodeAdd({ parentId: data.parent, index, data }),
+  add_child_node: added,
+  add_sibling_node: added,
+  add_parent_node: {
+    undo: ({ handler }, { data }) => handler.handleParentNodeRemove(data.id),
+    redo: ({ handler }, { data, childId }) => handler.handleParentNodeAdd(childId, structuredClone(data)),
+  },
+  delete_node: {
+    undo: ({ handler }, { data, parentId, index }) =>
+      handler.handleNodeAdd({ parentId, previousIndex: index, data: structuredClone(data) }),
     redo: ({ handler }, { data }) => handler.handleNodeDelete(data.id),
   },
-  [HISTORY_ACTION_TYPE.TOGGLE_NODE_CHILDREN]: { undo: toggled, redo: toggled },
-  [HISTORY_ACTION_TYPE.CHANGE_NODE_VALUE]: {
-    undo: ({ handler }, { id, previousName }) => handler.handleNodeValueUpdate(previousName, id),
-    redo: ({ handler }, { id, currentName }) => handler.handleNodeValueUpdate(currentName, id),
+  delete_current_node: {
+    undo({ handler }, { data, parentId, index }) {
+      handler.handleBatchRemoveNodes(parentId, [...(data.children ?? []), ...(data._children ?? [])]);
+      handler.handleNodeAdd({ parentId, previousIndex: index, data: structuredClone(data) });
+    },
+    redo: ({ handler }, { data }) => handler.handleCurrentNodeDelete(data.id),
   },
-  [HISTORY_ACTION_TYPE.CHANGE_NODE_LINK]: field('handleNodeLinkChange'),
-  [HISTORY_ACTION_TYPE.CHANGE_NODE_REMARK]: field('handleNodeRemarkChange'),
-  [HISTORY_ACTION_TYPE.CHANGE_NODE_IMAGE]: field('handleNodeImageChange'),
-  [HISTORY_ACTION_TYPE.CHANGE_NODE_ICON]: field('handleNodeIconChange'),
-  [HISTORY_ACTION_TYPE.DELETE_NODE_ICON]: field('handleNodeIconChange'),
-  [HISTORY_ACTION_TYPE.DRAG_NODE]: {
-    undo: ({ handler }, { id, previous }) =>
-      handler.handleNodeDrag(id, previous.parentId, previous.index, previous.direction),
-    redo: ({ handler }, { id, current }) =>
-      handler.handleNodeDrag(id, current.parentId, current.index, current.direction),
+  batch_add_nodes: {
+    undo: ({ handler }, { data }) => handler.handleBatchRemoveNodes(data.parent, data.children),
+    redo: ({ handler }, { data }) => handler.addBatch(data.parent, structuredClone(data.children)),
   },
-  [HISTORY_ACTION_TYPE.BATCH_ADD_NODES]: {
-    undo: ({ handler }, { parent, children }) => handler.handleBatchRemoveNodes(parent, children),
-    redo: ({ handler }, { parent, children }) => handler.addBatch(parent, structuredClone(children)),
+  toggle_node_children: { undo: toggled, redo: toggled },
+  change_node_value: {
+    undo: ({ handler }, { data, previousName }) => handler.handleNodeValueUpdate(previousName, data.id),
+    redo: ({ handler }, { data, currentName }) => handler.handleNodeValueUpdate(currentName, data.id),
   },
-  [HISTORY_ACTION_TYPE.CHANGE_TREE_DIRECTION]: {
-    undo: (layout, { prevTreeDirection }) => layout.changeDirection(prevTreeDirection, 'undo'),
-    redo: (layout, { currentTreeDirection }) => layout.changeDirection(currentTreeDirection, 'redo'),
+  change_node_link: {
+    undo: ({ handler }, { data, previousRelatedUrl }) =>
+      handler.handleNodeLinkChange(data.id, previousRelatedUrl),
+    redo: ({ handler }, { data, currentRelatedUrl }) =>
+      handler.handleNodeLinkChange(data.id, currentRelatedUrl),
   },
-  [HISTORY_ACTION_TYPE.CHANGE_PATH_TYPE]: {
+  change_node_remark: {
+    undo: ({ handler }, { data, previousRemark }) => handler.handleNodeRemarkChange(data.id, previousRemark),
+    redo: ({ handler }, { data, currentRemark }) => handler.handleNodeRemarkChange(data.id, currentRemark),
+  },
+  change_node_image: {
+    undo: ({ handler }, { data, previousRelatedImage }) =>
+      handler.handleNodeImageChange(data.id, previousRelatedImage),
+    redo: ({ handler }, { data, currentRelatedImage }) =>
+      handler.handleNodeImageChange(data.id, currentRelatedImage),
+  },
+  change_node_icon: {
+    undo: ({ handler }, { data, previousIcons }) => handler.handleNodeIconChange(data.id, previousIcons),
+    redo: ({ handler }, { data, currentIcons }) => handler.handleNodeIconChange(data.id, currentIcons),
+  },
+  delete_node_icon: {
+    undo: ({ handler }, { data, previousIcons }) => handler.handleNodeIconChange(data.id, previousIcons),
+    redo: ({ handler }, { data }) => handler.handleNodeIconDelete(data.id),
+  },
+  drag_node: {
+    undo: ({ handler }, { data, previousParentId, previousIndex, previousDirection }) =>
+      handler.handleNodeDrag(data.id, previousParentId, previousIndex, previousDirection),
+    redo: ({ handler }, { data, currentParentId, currentIndex, currentDirection }) =>
+      handler.handleNodeDrag(data.id, currentParentId, currentIndex, currentDirection),
+  },
+  change_tree_direction: {
+    undo: (layout, { prevTreeDirection, prevSides }) => layout.showDirection(prevTreeDirection, prevSides),
+    redo: (layout, { currentTreeDirection }) => layout.showDirection(currentTreeDirection),
+  },
+  change_path_type: {
     undo: (layout, { prevPathType }) => layout.showPathType(prevPathType),
     redo: (layout, { currentPathType }) => layout.showPathType(currentPathType),
   },
-  [HISTORY_ACTION_TYPE.CHANGE_TREE_THEME]: {
-    undo: (layout, { prevTreeTheme }) => layout.showTreeTheme(prevTreeTheme),
-    redo: (layout, { currentTreeTheme }) => layout.showTreeTheme(currentTreeTheme),
+  change_tree_theme: {
+    undo: (layout, { prevTreeTheme }) => layout.handleChangeTreeTheme(prevTreeTheme),
+    redo: (layout, { currentTreeTheme }) => layout.handleChangeTreeTheme(currentTreeTheme),
   },
 };
 
-function apply(
+const labels = { undo: 'tab_with_repeal', redo: 'tab_with_back' };
+
+/** Takes a recorded change back, or makes it again. */
+export function applyEntry<Type extends keyof Payloads>(
   layout: TreeLayout,
-  { type, payload }: HistoryEntry,
-  which: 'undo' | 'redo',
-  label: string,
+  { type, payload }: HistoryEntry<Type>,
+  way: Way,
 ): void {
   // What concerns the whole map leaves the selection alone.
-  if (!payload.isTreeLayout) {
-    if (layout.editingNode) layout.editingNode = null;
+  if (!('isTreeLayout' in payload)) {
     if (layout.clickedNode) layout.clickedNode = null;
     layout.dispatch('toolbarStatus', { hidden: true });
     if (layout.configs.module)
-      layout.track({ action: 'note_editor_block', label, category: 'brimleaf_mindmap' });
+      layout.track({ action: 'note_editor_block', label: labels[way], category: 'brimleaf_mindmap' });
   }
-  steps[type][which](layout, payload);
+  steps[type][way](layout, payload);
 }
-
-export const undoChange = (layout: TreeLayout, entry: HistoryEntry): void =>
-  apply(layout, entry, 'undo', 'tab_with_repeal');
-
-export const redoChange = (layout: TreeLayout, entry: HistoryEntry): void =>
-  apply(layout, entry, 'redo', 'tab_with_back');

@@ -1,14 +1,25 @@
 import { setAttributes, svgElement } from '../../base/ui/svgElement';
 import type { ModalCallbacks, ModalOptions } from '../chrome/HoverModal';
+import { linkOf } from '../nodeRecords';
 import type { BadgeGestures } from '../render/drawBadges';
 import type { NodeView } from '../render/NodeView';
 import type { TreeLayout } from '../TreeLayout';
 
 const frameKind = 'hover frame';
 
+const cardOf = ({ id }: NodeView) =>
+  [...document.querySelectorAll<HTMLElement>('.mindmap__card')].find(card => card.dataset.id === id);
+
+/** On the node, on its card, or on the way between them. */
+function isNear(view: NodeView, card: Element, { clientX: x, clientY: y }: MouseEvent): boolean {
+  const [a, b] = [view.dragSection.getBoundingClientRect(), card.getBoundingClientRect()];
+  const isBetween = (at: number, ...edges: number[]) => at >= Math.min(...edges) && at <= Math.max(...edges);
+  return isBetween(x, a.left, a.right, b.left, b.right) && isBetween(y, a.top, a.bottom, b.top, b.bottom);
+}
+
 /** Opens the cards of links and remarks, and tells the host of taps. */
 export function createBadgeGestures(layout: TreeLayout): BadgeGestures {
-  const { handler, template, configs } = layout;
+  const { handler, template, life } = layout;
   let framed: NodeView | undefined;
 
   const frame = (view: NodeView, badge: SVGElement, className: string) => {
@@ -29,19 +40,19 @@ export function createBadgeGestures(layout: TreeLayout): BadgeGestures {
   const removeFrame = () => framed?.part(frameKind, undefined);
 
   /** A card stays while the pointer is on it, or back on its node. */
-  const leaving = (view: NodeView, close: () => void, delay: number): Partial<ModalCallbacks> => ({
+  const leaving = (view: NodeView, delay: number): Partial<ModalCallbacks> => ({
     onMouseEnter: modal => {
       layout.currentModal = modal;
     },
     onMouseLeave: () => {
       layout.currentModal = null;
-      setTimeout(() => {
-        if (!layout.currentModal && layout.targetNodeForDrag?.data.id !== view.id) close();
+      life.setTimeout(() => {
+        if (!layout.currentModal && layout.targetNodeForDrag?.data.id !== view.id) cardOf(view)?.remove();
       }, delay);
     },
   });
 
-  const canHover = () => !layout.onPhone && !configs.readonly && !layout.dropPlace;
+  const canHover = () => !layout.onPhone && !layout.isReadonly && !layout.dropPlace;
   const select = (view: NodeView, event?: Event) => handler.handleNodeClick(view.node, event, false, true);
   const trackLink = (label: string, dimensions?: object) =>
     layout.track({ category: 'mindmap_editor', action: 'insert_link', label, dimensions });
@@ -59,7 +70,7 @@ export function createBadgeGestures(layout: TreeLayout): BadgeGestures {
       onCancel() {
         removeFrame();
         select(view);
-        layout.changes.handleNodeRemarkChange(id, undefined);
+        layout.changes.handleNodeRemarkDelete(id);
       },
       ...options,
     });
@@ -74,7 +85,7 @@ export function createBadgeGestures(layout: TreeLayout): BadgeGestures {
       template.generateModal({
         id,
         content: relatedUrl.title || relatedUrl.url || '',
-        ...leaving(view, () => template.removeModal(), 0),
+        ...leaving(view, 0),
         onOk() {
           select(view);
           layout.dispatch('editRelatedUrl', id);
@@ -83,7 +94,7 @@ export function createBadgeGestures(layout: TreeLayout): BadgeGestures {
         onCancel() {
           removeFrame();
           select(view);
-          layout.changes.handleNodeLinkChange(id, undefined);
+          layout.changes.handleNodeLinkDelete(id);
           trackLink('delete');
         },
       });
@@ -95,33 +106,29 @@ export function createBadgeGestures(layout: TreeLayout): BadgeGestures {
       if (!relatedUrl) return;
       if (layout.onPhone) {
         const { x, y, width, height } = badge.getBoundingClientRect();
-        relatedUrl.pos = { x, y, width, height };
+        if (!layout.isReadonly) relatedUrl.pos = { x, y, width, height };
         layout.track({
           category: 'mindmap_editor',
           action: relatedUrl.type === 'note' ? 'click_note_link' : 'click_external_link',
           label: 'mode_mindmap',
         });
       }
-      select(view);
-      layout.dispatch('linkClicked', { data: { id, relatedUrl } });
+      if (!layout.isReadonly) select(view);
+      if (linkOf(view.node.data)) layout.dispatch('linkClicked', { data: { id, relatedUrl } });
     },
 
     remarkOver(view, badge) {
       if (!canHover()) return;
       template.removeModal();
-      showRemark(
-        view,
-        badge,
-        leaving(view, () => template.removeRemarkModal(), 100),
-      );
+      showRemark(view, badge, leaving(view, 100));
     },
 
     remarkClick(view, badge, event) {
       if (!layout.onPhone) return;
-      if (!configs.readonly) handler.handleNodeClick(view.node, event, true, true);
+      if (!layout.isReadonly) handler.handleNodeClick(view.node, event, true, true);
       layout.dispatch('toolbarStatus', { hidden: true });
       showRemark(view, badge, {
-        readOnly: configs.readonly,
+        readOnly: layout.isReadonly,
         onClose() {
           template.removeRemarkModal();
           removeFrame();
@@ -131,10 +138,22 @@ export function createBadgeGestures(layout: TreeLayout): BadgeGestures {
 
     badgeOut: removeFrame,
 
+    nodeOut(view, event) {
+      const card = layout.onPhone ? undefined : cardOf(view);
+      if (!card) return;
+      const follow = (move: MouseEvent) => {
+        if (card.isConnected && isNear(view, card, move)) return;
+        stopFollowing();
+        card.remove();
+      };
+      const stopFollowing = life.listen(document, 'mousemove', follow);
+      follow(event);
+    },
+
     iconClick(view, icon, badge, event) {
       handler.handleNodeEditEnd();
       event.stopPropagation();
-      if (configs.readonly) return;
+      if (layout.isReadonly) return;
       handler.handleNodeClick(view.node, event, true);
       layout.clickedNodeIcon = icon;
       badge.classList.add('node__custom-icon--picked');

@@ -1,8 +1,8 @@
 import type { MindMapNode } from '../../base/tree/treeRecord';
 import { locate } from '../../base/tree/walkTree';
 import type { LayoutNode } from '../layout/LayoutNode';
-import { type Side, sideOf, sideState, toggleSide } from '../layout/sides';
-import { toggleChildren } from '../layout/toggleChildren';
+import { type Side, sideOf } from '../layout/sides';
+import { unfold } from '../layout/toggleChildren';
 import { DRAG_PLACEHOLDER_ID, spacingOfNonSiblingNodes, TREE_DIRECTION } from '../layoutConstants';
 import type { NodeView } from '../render/NodeView';
 import type { TreeLayout } from '../TreeLayout';
@@ -51,29 +51,27 @@ function placeAt(target: LayoutNode, layout: TreeLayout, x: number, y: number) {
   return { parent: target.parent, before: isAfter ? undefined : target, after: isAfter ? target : undefined };
 }
 
-function unfold(node: MindMapNode, layout: TreeLayout, side: Side | undefined): void {
-  if (!node._children?.length) return;
-  if (!side) toggleChildren(node, layout.treeDirection);
-  else if (!sideState(node, side).isShow) toggleSide(node, side);
-}
-
 function movePlaceholder(drop: DropPlace, layout: TreeLayout, x: number, y: number): void {
   const target = layout.targetNodeForDrag;
   if (!target || target.data.id === DRAG_PLACEHOLDER_ID) return;
   const place = placeAt(target, layout, x, y);
   if (!place) return;
   const { parent, side, before, after } = place;
-  if (parent === target) unfold(parent.data, layout, side);
+  const folded = parent.data._children?.length ?? 0;
+  if (parent === target && folded) unfold(parent.data, layout.treeDirection, side ?? RIGHT);
+  const hasUnfolded = folded > (parent.data._children?.length ?? 0);
   const others = (parent.data.children ?? []).filter(child => child !== drop.dragged);
   const beside = before ?? after;
   const index = beside ? others.indexOf(beside.data) + (after ? 1 : 0) : others.length;
   const isFirstLevel = parent.depth === 0 && layout.treeDirection === BOTH;
   const direction = isFirstLevel ? (side ?? (beside && sideOf(beside.data))) : undefined;
   const { placeholder } = drop;
-  if (drop.parentId === parent.data.id && drop.index === index && placeholder.direction === direction) return;
+  const staysPut =
+    drop.parentId === parent.data.id && drop.index === index && placeholder.direction === direction;
+  if (staysPut && !hasUnfolded) return;
   Object.assign(drop, { parentId: parent.data.id, index });
   placeholder.direction = direction;
-  layout.update({ isContentChange: false });
+  layout.update({ isContentChange: hasUnfolded });
 }
 
 /** Follows the pointer from its press on a node: beyond a few pixels, the node goes with it. */
@@ -82,15 +80,14 @@ export function startDrag(view: NodeView, layout: TreeLayout, press: MouseEvent)
   const from = locate(layout.data, data.id);
   if (depth === 0 || !from?.parent || layout.editingNode?.data.id === data.id) return;
   const { parent } = from;
+  const { data: tree, life } = layout;
 
   const move = (event: MouseEvent) => {
     const { clientX: x, clientY: y } = event;
+    if (layout.isReadonly || layout.data !== tree) return end();
     if (!layout.dropPlace) {
       if (Math.hypot(x - press.clientX, y - press.clientY) < threshold) return;
-      layout.editingNode = null;
-      layout.template.removeModal();
-      layout.template.removeRemarkModal();
-      layout.template.removeDesktopImageToolbar();
+      layout.finishWriting();
       const index = parent.children?.indexOf(data) ?? 0;
       const placeholder = placeholderFor(layout, data.direction);
       layout.dropPlace = { dragged: data, placeholder, parentId: parent.id, index };
@@ -99,29 +96,29 @@ export function startDrag(view: NodeView, layout: TreeLayout, press: MouseEvent)
     }
     event.preventDefault();
     layout.template.generateDragNodePlaceholder(view.node, event);
-    const tree = layout.groupContainer.getBoundingClientRect();
+    const drawing = layout.groupContainer.getBoundingClientRect();
     const isFar =
-      x < tree.left - reach || x > tree.right + reach || y < tree.top - reach || y > tree.bottom + reach;
+      x < drawing.left - reach ||
+      x > drawing.right + reach ||
+      y < drawing.top - reach ||
+      y > drawing.bottom + reach;
     if (isFar) end();
     else movePlaceholder(layout.dropPlace, layout, x, y);
   };
 
   const end = () => {
-    window.removeEventListener('mousemove', move);
-    window.removeEventListener('mouseup', end);
+    for (const stop of listeners) stop();
+    layout.treeContainer.classList.remove('dragging');
+    layout.template.removeDragNodePlaceholder();
     const drop = layout.dropPlace;
     if (!drop) return;
     layout.dropPlace = null;
-    layout.treeContainer.classList.remove('dragging');
-    layout.template.removeDragNodePlaceholder();
+    layout.update({ isContentChange: false });
     // The click that ends the drag selects nothing.
-    const swallow = (event: Event) => event.stopPropagation();
-    window.addEventListener('click', swallow, { capture: true, once: true });
-    setTimeout(() => window.removeEventListener('click', swallow, { capture: true }));
+    life.setTimeout(life.listen(window, 'click', event => event.stopPropagation(), true));
     const { parentId, index, placeholder } = drop;
     layout.changes.handleNodeDrag(data.id, { parentId, index, direction: placeholder.direction });
   };
 
-  window.addEventListener('mousemove', move);
-  window.addEventListener('mouseup', end);
+  const listeners = [life.listen(window, 'mousemove', move), life.listen(window, 'mouseup', end)];
 }

@@ -1,39 +1,50 @@
+import { localStore } from '../../../common/storage/localStore';
 import { ImagePreview } from '../../base/imagePreview/ImagePreview';
 import { isDesktopClient } from '../../base/platform';
 import type { ImageGestures } from '../render/drawImage';
 import type { TreeLayout } from '../TreeLayout';
 
 /** Opens the viewer once the picture has loaded; one that can't be loaded opens nothing. */
-function preview(url: string): void {
+function preview(url: string, { life }: TreeLayout): void {
   const image = new Image();
-  image.onload = () => {
+  image.onload = life.guard(() => {
     const { naturalWidth, naturalHeight } = image;
     const bounds = { width: 400, height: (400 * naturalHeight) / naturalWidth };
-    new ImagePreview({ url, naturalWidth, naturalHeight, bounds, filename: '' });
-  };
+    new ImagePreview({ url, naturalWidth, naturalHeight, bounds, filename: '' }, { signal: life.signal });
+  });
   image.src = url;
 }
 
 export function createImageGestures(layout: TreeLayout): ImageGestures {
-  const { configs, handler, template } = layout;
+  const { handler, template } = layout;
   return {
     imageClick(view, event) {
-      if (configs.readonly) return;
+      if (layout.isReadonly) return;
       event.preventDefault();
       event.stopPropagation();
       handler.handleNodeClick(view.node, event, true, true);
-      if (layout.onPhone) template.generateMobileImageToolbar(view);
-      else if (layout.platform !== 'web') template.generateDesktopImageToolbar(view);
+      layout.renderer.flush();
+      if (layout.onPhone) {
+        template.generateMobileImageToolbar(view);
+        return;
+      }
+      // A copy now takes the image alone.
+      const wrap = view.group.querySelector('.node__image-wrap');
+      if (wrap) document.getSelection()?.selectAllChildren(wrap);
+      const isBusy =
+        layout.groupContainer.querySelector('.node__image-default') ||
+        ['userResizeImage', 'userDeleteImage'].some(localStore.getItem);
+      if (layout.platform !== 'web' && !isBusy) template.generateDesktopImageToolbar(view);
     },
 
     imageDoubleClick(view, event) {
       event.preventDefault();
       event.stopPropagation();
       const image = view.node.data.relatedImage;
-      if (layout.onPhone || configs.readonly || !image) return;
+      if (layout.onPhone || layout.isReadonly || !image) return;
       const { url, hash } = image;
       if (isDesktopClient(layout.platform)) {
-        if (url) preview(url);
+        if (url) preview(url, layout);
       } else if (layout.platform === 'zentova') layout.dispatch('previewImage', { data: { hash } });
     },
   };

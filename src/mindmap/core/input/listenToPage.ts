@@ -1,107 +1,67 @@
-import { localStore } from '../../../common/storage/localStore';
-import { debounce } from '../../../common/timing/debounce';
-import { env } from '../../base/platform';
-import { HISTORY_ACTION_TYPE } from '../history/historyTypes';
-import { KEY_CODE } from '../layoutConstants';
 import type { TreeLayout } from '../TreeLayout';
-import { pinchTo, repositionTheTree } from '../viewport';
-
-/** At once, then at most once in half a second while the key is held. */
-const throttled = (run: () => void) => debounce(run, 500, { leading: true, maxWait: 500 });
-
-const arrows: number[] = [KEY_CODE.LEFT, KEY_CODE.UP, KEY_CODE.RIGHT, KEY_CODE.DOWN];
-const known: number[] = Object.values(KEY_CODE);
-
-function listenToKeys(layout: TreeLayout): (event: KeyboardEvent) => void {
-  const { changes, handler } = layout;
-  const remove = throttled(() => {
-    if (layout.clickedNodeIcon) changes.handleNodeIconDelete();
-    else changes.handleNodeDelete();
-  });
-  const addChild = throttled(() => changes.handleNodeAdd({ type: HISTORY_ACTION_TYPE.ADD_CHILD_NODE }));
-  const enter = throttled(() => layout.enterCallback());
-
-  /** The desktop client shows an image over the map: the keys are the image's. */
-  const onPreview = (event: KeyboardEvent) => {
-    const isZoomIn = [107, 187].includes(event.keyCode);
-    const isZoomOut = [109, 189].includes(event.keyCode);
-    if (!(event.ctrlKey || event.metaKey) || !(isZoomIn || isZoomOut || [61, 173].includes(event.keyCode)))
-      return;
-    event.preventDefault();
-    if (isZoomIn) layout.dispatch('zoomin');
-    if (isZoomOut) layout.dispatch('zoomout');
-  };
-
-  return event => {
-    event.stopPropagation();
-    const target = event.target as HTMLElement;
-    if (document.getElementById('mindmap__remarkEditor-container') || layout.configs.readonly) return;
-    if (env.isZentova() && localStore.getItem('userPreviewImage')) {
-      onPreview(event);
-      return;
-    }
-    const { keyCode: key } = event;
-    const { editingNode, singleNode } = layout;
-    // Fields of the dialogs around the map keep their keys.
-    const inField =
-      target.closest?.('input, textarea, [contenteditable]') && !target.closest('#node__textarea');
-    if (inField || event.isComposing) return;
-
-    if (key === KEY_CODE.ESC) layout.template.closeAllToolbarBox();
-    if (key === KEY_CODE.TAB) {
-      event.preventDefault();
-      if (singleNode || editingNode) addChild();
-    } else if (editingNode) {
-      if (key !== KEY_CODE.ESC || env.isWindows()) return;
-      handler.handleNodeClick(editingNode);
-      handler.handleNodeEditEnd();
-    } else if (key === KEY_CODE.DELETE || key === KEY_CODE.WINDOWS_DELETE) {
-      if (singleNode) event.preventDefault();
-      remove();
-    } else if (key === KEY_CODE.ENTER) {
-      if (!singleNode || !(env.isWindows() || env.isWeb())) return;
-      event.preventDefault();
-      enter();
-    } else if (!singleNode) return;
-    else if (key === KEY_CODE.SPACE) {
-      event.preventDefault();
-      handler.handleNodeEditStart(singleNode);
-    } else if (arrows.includes(key)) {
-      event.preventDefault();
-      handler.handleClickedNodeChange(key);
-    } else if (key && !known.includes(key) && isCharacter(event)) {
-      event.preventDefault();
-      changes.typeOver(singleNode);
-    }
-  };
-}
-
-const isCharacter = ({ key, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): boolean =>
-  !(ctrlKey || metaKey || altKey || shiftKey) && (key.length === 1 || key === 'Process');
+import { pinchTo, repositionTheTree, treeContainer } from '../viewport';
+import { listenToKeys } from './listenToKeys';
 
 /** What belongs to the selection: a press there isn't one outside. */
 const ownElements = [
   ...['mindmap__remarkEditor-container', 'mindmap__mobileRemarkModal', 'mobile__preview-container'],
-  ...['mindmap__preview-container', 'node__textarea', 'AI-Modal', 'modalRoot'],
+  ...['mindmap__preview-container', 'node__textarea', 'AI-Modal', 'modalRoot', 'mindmap__nodeIcon-selector'],
 ];
+
+/** By the event's way, since what was clicked may have left the page by now. */
+const isOwn = (event: Event): boolean =>
+  event.composedPath().some(target => target instanceof Element && ownElements.includes(target.id));
 
 /** Ends editing, and forgets the selection, when the user presses anywhere else. */
 function pressOutside(layout: TreeLayout, event: Event): void {
-  const { handler, template, clickedNode, editingNode } = layout;
-  const target = event.target as Element;
-  const isInside = (id: string) => document.getElementById(id)?.contains(target);
+  const { handler, template, clickedNode } = layout;
   event.stopPropagation();
-  if (ownElements.some(isInside) || isInside('mindmap__nodeIcon-selector')) return;
-  const isBusy = ['mindmap__remarkEditor-container', 'mindmap__mobileRemarkModal'].some(id =>
-    document.getElementById(id),
-  );
-  if (clickedNode && (isBusy || template.isIconSelectorOpen())) return;
-  if (editingNode) handler.handleNodeEditEnd();
+  const isBusy = template.remarkEditor || document.getElementById('mindmap__mobileRemarkModal');
+  if (isOwn(event) || (clickedNode && (isBusy || template.isIconSelectorOpen()))) return;
+  handler.handleNodeEditEnd();
   template.closeAllToolbarBox();
   layout.currentState = 'other';
   handler.handleClearClickedNode();
   template.removeModal();
-  if (!target.classList?.contains('node__link-icon')) layout.dispatch('toolbarStatus', { hidden: true });
+  layout.dispatch('toolbarStatus', { hidden: true });
+}
+
+const tapSlop = 10;
+
+/** Not every web view makes a click of a tap on the bare drawing; where one does, the tap counts once. */
+function listenOutside(layout: TreeLayout): void {
+  const { life, template } = layout;
+  let start: Touch | undefined;
+  let skipsClick = false;
+  // A drag that selects text may end beside the box.
+  const onPress = (event: Event) => {
+    skipsClick = isOwn(event);
+  };
+  life.listen(document, 'pointerdown', onPress, true);
+  life.listen(document, 'click', event => {
+    if (!skipsClick) pressOutside(layout, event);
+    skipsClick = false;
+  });
+  life.listen(
+    document,
+    'touchstart',
+    ({ touches, target }) => {
+      start = touches.length === 1 ? touches[0] : undefined;
+      if (!(target as Element).closest?.('#mindmap__nodeIcon-selector'))
+        template.toggleNodeIconSelector(false);
+    },
+    { passive: true },
+  );
+  life.listen(document, 'touchend', event => {
+    const [end] = event.changedTouches;
+    const target = event.target as Element;
+    const isTap =
+      start && end && Math.hypot(end.clientX - start.clientX, end.clientY - start.clientY) < tapSlop;
+    if (!isTap || !treeContainer().contains(target) || target.closest('.node')) return;
+    layout.search.clearHighlight();
+    pressOutside(layout, event);
+    skipsClick = true;
+  });
 }
 
 function listenToFingers(layout: TreeLayout) {
@@ -120,7 +80,7 @@ function listenToFingers(layout: TreeLayout) {
       const now = distanceOf(event);
       const change = Math.round(((now - distance) / distance) * 100) / 100;
       distance = now;
-      if (change) requestAnimationFrame(() => pinchTo(layout, layout.scale + change / 2));
+      if (change) layout.life.requestFrame(() => pinchTo(layout, layout.scale + change / 2));
     },
     touchend(event: TouchEvent) {
       if (event.touches.length < 2) distance = 0;
@@ -128,37 +88,25 @@ function listenToFingers(layout: TreeLayout) {
   };
 }
 
-/** Listens for one map to everything that happens on the page. Answers with how to stop. */
-export function listenToPage(layout: TreeLayout): () => void {
-  const end = new AbortController();
-  const { signal } = end;
-  const active = { signal, passive: false };
-
-  document.addEventListener('keydown', listenToKeys(layout), { signal });
-  document.addEventListener('click', event => pressOutside(layout, event), { signal });
-  document.addEventListener(
-    'touchstart',
-    ({ target }) => {
-      if (template().isIconSelectorOpen() && !(target as Element).closest?.('#mindmap__nodeIcon-selector'))
-        template().toggleNodeIconSelector(false);
-    },
-    { signal, passive: true },
-  );
-  const template = () => layout.template;
-
-  if (layout.onPhone) {
-    const { touchstart, touchmove, touchend } = listenToFingers(layout);
-    document.addEventListener('touchstart', touchstart, active);
-    document.addEventListener('touchmove', touchmove, active);
-    document.addEventListener('touchend', touchend, active);
-  } else
-    window.addEventListener(
-      'resize',
-      () => {
-        layout.handler.handleNodeEditEnd();
-        requestAnimationFrame(() => repositionTheTree(layout, 'render'));
-      },
-      { signal },
-    );
-  return () => end.abort();
+/** Listens to everything that happens on the page, as long as the map is on it. */
+export function listenToPage(layout: TreeLayout): void {
+  const { life, template, handler } = layout;
+  listenToKeys(layout);
+  listenOutside(layout);
+  if (!layout.onPhone) {
+    life.listen(window, 'resize', () => {
+      handler.handleNodeEditEnd();
+      life.requestFrame(() => repositionTheTree(layout, 'render'));
+    });
+    return;
+  }
+  const active = { passive: false };
+  const { touchstart, touchmove, touchend } = listenToFingers(layout);
+  life.listen(document, 'touchstart', touchstart, active);
+  life.listen(document, 'touchmove', touchmove, active);
+  life.listen(document, 'touchend', touchend, active);
+  const stopScroll = (event: TouchEvent) => {
+    if (template.isIconSelectorOpen() && event.cancelable) event.preventDefault();
+  };
+  life.listen(treeContainer(), 'touchstart', stopScroll, active);
 }

@@ -1,7 +1,9 @@
 import { displayMarkup } from '../../base/richText/displayMarkup';
 import type { MindMapNode, RelatedImage } from '../../base/tree/treeRecord';
+import { walkTree } from '../../base/tree/walkTree';
 import {
   NODE_ICON,
+  RECT_STYLE,
   REMARK_ICON,
   spacingOfNonSiblingNodes,
   TREE_DIRECTION,
@@ -37,7 +39,7 @@ function measureTexts(nodes: readonly Measured[], theme: TreeTheme): Size[] {
   const boxes = nodes.map(({ data, depth }) => {
     const { fontSize, horizontalPadding } = levelStyle(theme, depth);
     const box = document.createElement('div');
-    box.style.cssText = `font-size:${fontSize};padding:10px ${horizontalPadding}px`;
+    box.style.cssText = `font-size:${fontSize};padding:${RECT_STYLE.VERTICAL_PADDING}px ${horizontalPadding}px`;
     if (data.html) box.innerHTML = displayMarkup(data.html);
     else box.textContent = data.name ?? '';
     return box;
@@ -72,7 +74,7 @@ function boxAround(text: Size, node: Measured): Size {
 }
 
 /** Measures nodes and writes their sizes into the records, in the order in which the layout reads them. */
-export function measureNodes(nodes: readonly Measured[], theme: TreeTheme, treeDirection: string): void {
+function measureNodes(nodes: readonly Measured[], theme: TreeTheme, treeDirection: string): void {
   const isVertical = treeDirection === TREE_DIRECTION.ORGANIZATION;
   const texts = measureTexts(nodes, theme);
   nodes.forEach((node, i) => {
@@ -82,6 +84,11 @@ export function measureNodes(nodes: readonly Measured[], theme: TreeTheme, treeD
   });
 }
 
+/** The node and all below it, folded or not, are measured anew when they are shown next. */
+export function forgetSizes(root: MindMapNode): void {
+  for (const node of walkTree(root)) delete node.size;
+}
+
 /** Measures what is shown of a tree; what has a size keeps it, unless all are wanted. */
 export function resetNodeSize(
   root: MindMapNode,
@@ -89,9 +96,10 @@ export function resetNodeSize(
   isForced: boolean,
   treeDirection: string,
 ): void {
+  if (isForced) forgetSizes(root);
   const nodes: Measured[] = [];
   const collect = (data: MindMapNode, depth: number) => {
-    if (isForced || !data.size?.length) nodes.push({ data, depth });
+    if (!data.size?.length) nodes.push({ data, depth });
     for (const child of data.children ?? []) collect(child, depth + 1);
   };
   collect(root, 0);

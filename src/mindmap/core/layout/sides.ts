@@ -58,7 +58,7 @@ export function foldStoredSides(root: MindMapRoot): void {
   const all = root.children ?? [];
   if (all.length === 0) return;
   root.children = all.filter(node => node.display !== false);
-  root._children = all.filter(node => node.display === false);
+  root._children = [...all.filter(node => node.display === false), ...(root._children ?? [])];
   for (const node of all) node.display = true;
 }
 

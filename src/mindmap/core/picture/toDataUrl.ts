@@ -1,12 +1,13 @@
 import { svgAddress } from '../../base/ui/svgElement';
 import { treeBounds } from '../layout/nodeBox';
 import { HTagDefaultStyle, MAX_CANVAS_SIZE } from '../layoutConstants';
+import { removeMarks } from '../SearchHighlight';
 import type { TreeLayout } from '../TreeLayout';
 
 const margin = 50;
 
 /** What the page's style sheet gives the texts, for a picture that has none. */
-const styles = `.node__content-text p,.node__content-text h1,.node__content-text h2,.node__content-text h3{margin:0}.node__content-text ul,.node__content-text ol{margin:0;padding-left:1.4em}.node__content-text blockquote{margin:0 0 0 1em}${Object.entries(
+const styles = `.node__content-text p,.node__content-text h1,.node__content-text h2,.node__content-text h3{margin:0}.node__content-text ul,.node__content-text ol{margin:0;padding-left:1.4em}.node__content-text blockquote{margin:0 0 0 1em}.node__content-text a{text-decoration:underline}${Object.entries(
   HTagDefaultStyle,
 )
   .map(
@@ -40,11 +41,15 @@ export function toDataUrl(
   { isTransparent, hasImages }: PictureOptions = {},
 ): string | undefined {
   const { treeContainer, scale, nodes, allPositionMap, resourceBaseUrlList } = layout;
+  layout.renderer.flush();
   if (!layout.renderer.viewOf(layout.data.id)) return;
   const copy = treeContainer.cloneNode(true) as SVGSVGElement;
   const group = copy.querySelector('#tree__group')!;
-  for (const unseen of copy.querySelectorAll('.drag-section, [visibility="hidden"], [display="none"]'))
+  for (const unseen of copy.querySelectorAll(
+    '.drag-section, .node--linked-hover, .node--remarked-hover, [visibility="hidden"], [display="none"]',
+  ))
     unseen.remove();
+  removeMarks(copy);
   for (const selected of copy.querySelectorAll('.node--active')) selected.classList.remove('node--active');
 
   const bounds = treeBounds(nodes, allPositionMap);

@@ -11,7 +11,7 @@ export class NodeView {
   readonly text = document.createElement('div');
   /** What is drawn on the node besides: each kind has its place here while it is shown. */
   readonly parts = new Map<string, SVGElement>();
-  /** The text as it was last written; a search writes its marks into it. */
+  /** The text as it was last written. */
   written?: string;
   /** The looks of the text's box as they were last set. */
   style?: string;

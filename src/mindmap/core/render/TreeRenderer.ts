@@ -1,8 +1,10 @@
+import { hexToRgb } from '../../base/richText/rgbToHex';
 import { createBadgeGestures } from '../input/badgeGestures';
 import { createImageGestures } from '../input/imageGestures';
-import { listenToNode, toggleNode } from '../input/nodeGestures';
+import { createNodeGestures, toggleNode } from '../input/nodeGestures';
 import type { RenderType } from '../layoutConstants';
 import type { TreeLayout } from '../TreeLayout';
+import { colourControls, uncolourControls } from '../themes/colourControls';
 import { onCanvas, repositionTheTree } from '../viewport';
 import { type BadgeGestures, drawIcons, drawLink, drawRemark } from './drawBadges';
 import { drawContent, drawDragSection, placeGroup } from './drawContent';
@@ -23,6 +25,7 @@ export class TreeRenderer {
   private isWaiting = false;
   private badges?: BadgeGestures;
   private images?: ImageGestures;
+  private listenToNode?: (view: NodeView) => void;
 
   constructor(private readonly layout: TreeLayout) {}
 
@@ -36,6 +39,7 @@ export class TreeRenderer {
     // The layout's other parts don't exist before the first drawing.
     this.badges ??= createBadgeGestures(layout);
     this.images ??= createImageGestures(layout);
+    this.listenToNode ??= createNodeGestures(layout, this.badges);
     const { badges, images } = this;
     const forEach = (draw: (view: NodeView) => void) => () => {
       for (const view of this.views.values()) draw(view);
@@ -84,6 +88,7 @@ export class TreeRenderer {
         priority: FOURTH,
         needToDo: forEach(view => drawRemark(view, layout, badges)),
       },
+      { type: TASK_TYPE.REPOSITION, priority: FOURTH, needToDo: () => layout.template.followDrawing() },
       { type: TASK_TYPE.AFTER_RENDER, priority: TASK_PRIORITY.IDLE, needToDo: drawn },
     ];
     for (const task of tasks) taskQueue.enqueue(task);
@@ -94,10 +99,22 @@ export class TreeRenderer {
     if (this.isWaiting) return;
     this.isWaiting = true;
     // In one go: between the steps, the user would see half a change.
-    setTimeout(() => {
+    this.layout.life.setTimeout(() => {
       this.isWaiting = false;
       while (!this.taskQueue.isEmpty()) this.taskQueue.dequeue()?.needToDo?.();
     });
+  }
+
+  /** Draws now what is waiting to be drawn. The host still hears of it after the event. */
+  flush(): void {
+    const { taskQueue } = this;
+    while ((taskQueue.peek()?.priority ?? TASK_PRIORITY.IDLE) < TASK_PRIORITY.IDLE)
+      taskQueue.dequeue()?.needToDo?.();
+  }
+
+  /** A change that moves the selection is drawn at once: the next key is meant for the new node. */
+  followUp(): void {
+    if (this.taskQueue.getItems().some(({ priority }) => priority === TASK_PRIORITY.LOWEST)) this.flush();
   }
 
   /** Gives every shown node its view, and takes away those that are gone. */
@@ -112,7 +129,7 @@ export class TreeRenderer {
       else {
         const view = new NodeView(node);
         views.set(id, view);
-        listenToNode(view, layout);
+        this.listenToNode?.(view);
         layout.groupContainer.append(view.group);
       }
     }
@@ -141,16 +158,20 @@ export class TreeRenderer {
     for (const [id, { group }] of this.views) group.classList.toggle('node--active', selected.has(id));
   }
 
-  /** The texts are written anew at the next drawing, without the marks of a search. */
-  forgetTexts(): void {
-    for (const view of this.views.values()) Object.assign(view, { written: undefined, style: undefined });
+  changeContainerBackgroundColor(): void {
+    const { theme, treeContainer } = this.layout;
+    const { backgroundColor } = theme.CONTAINER;
+    const { borderColor, borderWidth } = theme.SELECTED;
+    const { r, g, b } = hexToRgb(borderColor);
+    document.body.style.backgroundColor = backgroundColor;
+    treeContainer.style.cssText = `background-color:${backgroundColor};--frame:${borderColor};--frame-width:${borderWidth};--hover-frame:rgba(${r},${g},${b},0.4)`;
+    colourControls(this.layout);
   }
 
-  changeContainerBackgroundColor(): void {
-    const { theme, treeContainer, treeThemeName } = this.layout;
-    const { backgroundColor } = theme.CONTAINER;
-    document.body.style.backgroundColor = backgroundColor;
-    treeContainer.style.backgroundColor = backgroundColor;
-    treeContainer.classList.toggle('dark', treeThemeName === 'dark');
+  remove(): void {
+    this.taskQueue.clear();
+    this.layout.treeContainer.remove();
+    document.body.style.backgroundColor = '';
+    uncolourControls();
   }
 }

@@ -14,6 +14,7 @@ export interface BadgeGestures {
   remarkOver(view: NodeView, badge: SVGElement): void;
   remarkClick(view: NodeView, badge: SVGElement, event: Event): void;
   badgeOut(): void;
+  nodeOut(view: NodeView, event: MouseEvent): void;
   iconClick(view: NodeView, icon: string, badge: SVGElement, event: Event): void;
   iconOut(): void;
 }

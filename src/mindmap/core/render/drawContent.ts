@@ -6,6 +6,8 @@ import {
   DEFAULT_OPACITY,
   DRAG_PLACEHOLDER_ID,
   NODE_DRAG_DETECTION_SECTION,
+  NODE_ICON,
+  RECT_STYLE,
   spacingOfNonSiblingNodes,
   TREE_DIRECTION,
 } from '../layoutConstants';
@@ -69,7 +71,8 @@ export function drawContent(view: NodeView, layout: TreeLayout): void {
   const { theme } = layout;
   const isPlaceholder = view.id === DRAG_PLACEHOLDER_ID;
   const size = isPlaceholder ? placeholderSize : { width: boxWidth(view), height: data.realH ?? 0 };
-  const [width, height] = [size.width + 4, size.height + 4];
+  const { BORDER_WIDTH } = RECT_STYLE;
+  const [width, height] = [size.width + 2 * BORDER_WIDTH, size.height + 2 * BORDER_WIDTH];
   setAttributes(group, { opacity: opacityOf(data.html) ?? DEFAULT_OPACITY });
   setAttributes(
     container,
@@ -80,9 +83,9 @@ export function drawContent(view: NodeView, layout: TreeLayout): void {
   const image = getImageBoundingRect(data.relatedImage).height;
   const badges = Number(isFilled(data.relatedUrl)) + Number(isFilled(data.remark));
   const right = [style.horizontalPadding, 42, 70][badges];
-  const left = data.icons?.length ? 46 : style.horizontalPadding;
+  const left = data.icons?.length ? 46 + (data.icons.length - 1) * NODE_ICON.WIDTH : style.horizontalPadding;
   const frame = depth === 0 && theme.ROOT.nodeStrokeColor;
-  const looks = `margin:2px;box-sizing:border-box;width:${size.width}px;height:${size.height}px;border-radius:${cornerRadius}px;padding:${image ? image + 20 : 10}px ${right}px 10px ${left}px;color:${style.fontColor};font-size:${style.fontSize};background:${backgroundOf(view, layout)};line-height:1.4;white-space:pre-wrap;overflow-wrap:anywhere;align-content:unsafe center;${frame ? `box-shadow:inset 0 0 0 2px ${frame};` : ''}`;
+  const looks = `margin:${BORDER_WIDTH}px;box-sizing:border-box;width:${size.width}px;height:${size.height}px;border-radius:${cornerRadius}px;padding:${image ? image + 20 : 10}px ${right}px 10px ${left}px;color:${style.fontColor};font-size:${style.fontSize};background:${backgroundOf(view, layout)};line-height:1.4;white-space:pre-wrap;overflow-wrap:anywhere;align-content:unsafe center;${frame ? `box-shadow:inset 0 0 0 2px ${frame};` : ''}`;
 
   if (view.style !== looks) {
     view.style = looks;

@@ -66,5 +66,5 @@ export function drawImage(view: NodeView, layout: TreeLayout, gestures: ImageGes
   });
   picture.style.cssText = 'display:block;object-fit:contain;border-radius:4px';
   if (!isKnown && layout.platform === 'zentova')
-    setTimeout(() => layout.dispatch('getResourceThumb', { hash: image.hash, id }), 200);
+    layout.life.setTimeout(() => layout.dispatch('getResourceThumb', { hash: image.hash, id }), 200);
 }

@@ -1,3 +1,5 @@
+import { NODE_DEPTH } from '../layoutConstants';
+
 export interface NodeStyle {
   offsetTop: number;
   backgroundColor: string;
@@ -42,5 +44,9 @@ export interface TreeTheme {
 type LevelStyles = Pick<TreeTheme, 'ROOT' | 'FIRST_LEVEL' | 'OTHER_LEVELS'>;
 
 export function levelStyle(theme: LevelStyles, depth: number): NodeStyle {
-  return depth === 0 ? theme.ROOT : depth === 1 ? theme.FIRST_LEVEL : theme.OTHER_LEVELS;
+  return depth === NODE_DEPTH.ROOT
+    ? theme.ROOT
+    : depth === NODE_DEPTH.FIRST_LEVEL
+      ? theme.FIRST_LEVEL
+      : theme.OTHER_LEVELS;
 }

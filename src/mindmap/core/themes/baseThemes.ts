@@ -15,7 +15,7 @@ export const darkIcons = {
   note: badges.other_node_note_dark,
   remark: badges.node_remark_white,
 };
-const lightIcons = {
+export const lightIcons = {
   link: badges.other_node_link_light,
   note: badges.other_node_note_light,
   remark: badges.node_remark_black,
@@ -49,7 +49,7 @@ export const darkTheme: TreeTheme = {
     BUTTON: { color: '#00B548' },
   },
   SWITCH_BUTTON: { backgroundColor: 'rgba(0, 0, 0, 0.8)', borderColor: 'rgba(247, 247, 247, 1)' },
-  SNAPSHOT: { title: { fontColor: '#424242' } },
+  SNAPSHOT: { title: { fontColor: '#FFFFFF' } },
 };
 
 export const lightTheme: TreeTheme = {

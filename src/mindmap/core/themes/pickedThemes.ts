@@ -1,5 +1,5 @@
 import { badges } from './badges';
-import { darkIcons, darkTheme, lightTheme } from './baseThemes';
+import { darkIcons, darkTheme, lightIcons, lightTheme } from './baseThemes';
 import type { TreeTheme } from './TreeTheme';
 
 interface ThemeColours {
@@ -129,9 +129,12 @@ const lightRootIcons = {
 
 function build(base: TreeTheme, theme: ThemeColours): TreeTheme {
   const fill = ([backgroundColor, fontColor]: readonly [string, string]) => ({ backgroundColor, fontColor });
-  const nodeIcon = theme.darkCanvas && { nodeIcon: darkIcons };
+  // What stands on the canvas must show on it, whatever the host's scheme.
+  const nodeIcon = theme.darkCanvas ? darkIcons : lightIcons;
+  const { SNAPSHOT } = theme.darkCanvas ? darkTheme : lightTheme;
   return {
     ...base,
+    SNAPSHOT,
     CONTAINER: { backgroundColor: theme.canvas },
     ROOT: {
       ...base.ROOT,
@@ -139,8 +142,8 @@ function build(base: TreeTheme, theme: ThemeColours): TreeTheme {
       ...(theme.stroke && { nodeStrokeColor: theme.stroke }),
       ...(theme.lightRoot && { nodeIcon: lightRootIcons }),
     },
-    FIRST_LEVEL: { ...base.FIRST_LEVEL, ...fill(theme.firstLevel), ...nodeIcon },
-    OTHER_LEVELS: { ...base.OTHER_LEVELS, ...fill(theme.otherLevels), ...nodeIcon },
+    FIRST_LEVEL: { ...base.FIRST_LEVEL, ...fill(theme.firstLevel), nodeIcon },
+    OTHER_LEVELS: { ...base.OTHER_LEVELS, ...fill(theme.otherLevels), nodeIcon },
     ...(theme.path && { PATH: { color: theme.path } }),
     ...(theme.placeholder && { PLACEHOLDER: { backgroundColor: theme.placeholder } }),
     ...(theme.branches && { colors: theme.branches }),

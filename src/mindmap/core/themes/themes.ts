@@ -8,9 +8,7 @@ export const TREE_THEMES = Object.fromEntries(
   Array.from({ length: 12 }, (_, i) => [`ZTV_THEME${i}`, `ztv_theme${i}`]),
 ) as Record<string, string>;
 
-let picked: Record<string, TreeTheme> | undefined;
-
-/** The tables by name. The picked themes keep the host's colour scheme of the first map that was opened. */
+/** The tables that are whole by themselves; a picked theme lies over one of them. */
 export const THEMESMAP: { readonly [name: string]: TreeTheme } = {
   dark: darkTheme,
   light: lightTheme,
@@ -19,7 +17,7 @@ export const THEMESMAP: { readonly [name: string]: TreeTheme } = {
 
 export function themeOf(name: string, scheme: string): TreeTheme | undefined {
   if (Object.hasOwn(THEMESMAP, name)) return THEMESMAP[name];
-  picked ??= buildPickedThemes(scheme);
+  const picked = buildPickedThemes(scheme);
   return Object.hasOwn(picked, name) ? picked[name] : undefined;
 }
 
@@ -49,4 +47,10 @@ export function switchScheme(current: string, dark: boolean, platform: string): 
   if (!followsHost(current)) return;
   if (dark && isMobile(platform)) return { name: 'dark', theme: mobileDarkTheme };
   return schemeTheme(dark ? 'dark' : 'light');
+}
+
+/** What a note stores for a theme that is shown under `name`. The id of a newer client's theme is kept for it. */
+export function nameToStore(id: string, name: string): string {
+  if (!followsHost(id) && followsHost(name)) return id;
+  return name === 'dark' ? 'ztv_theme0' : name;
 }

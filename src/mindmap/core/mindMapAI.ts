@@ -7,7 +7,7 @@ const writerOf = (layout: TreeLayout): ai.AIWriter => ({
   configs: layout.configs,
   i18n,
   dispatch: (event, info) => layout.dispatch(event, info),
-  target: () => (layout.singleNode ?? layout.editingNode)?.data.id,
+  target: () => layout.singleNode?.data.id,
   insert: (answer, source) => layout.changes.handleBatchNodesUpdate(answer, source),
 });
 

@@ -1,0 +1,83 @@
+import type { Untie } from '../../common/note/NoteLife';
+import { markWord, searchText } from '../base/search/markWords';
+import { element } from '../base/ui/element';
+import type { TreeLayout } from './TreeLayout';
+import '../base/search/search.css';
+
+/** Takes the marks from around their letters. What the pointer is pressing stays on the page, and gets its click. */
+export function removeMarks(drawing: Element): void {
+  for (const mark of drawing.querySelectorAll('.highlight')) {
+    const parent = mark.parentElement;
+    mark.replaceWith(...mark.childNodes);
+    parent?.normalize();
+  }
+}
+
+/** One map's search. The map can't be edited while the marks show. */
+export class SearchHighlight {
+  isShown = false;
+  private bar?: HTMLElement;
+  private cancelWaiting?: Untie;
+
+  constructor(private readonly layout: TreeLayout) {
+    layout.life.onEnd(() => this.bar?.remove());
+  }
+
+  /** The host asks at every letter that its user types: only the last of a burst is looked for. */
+  find(words: readonly string[]): void {
+    const { life } = this.layout;
+    this.cancelWaiting?.();
+    this.cancelWaiting = life.setTimeout(() => {
+      this.clearHighlight();
+      if (words.some(searchText)) this.cancelWaiting = life.setTimeout(() => this.highlight(words), 100);
+    }, 500);
+  }
+
+  private highlight(words: readonly string[]): void {
+    const { layout } = this;
+    layout.finishWriting();
+    layout.renderer.flush();
+    for (const text of layout.groupContainer.querySelectorAll('.node__content-text'))
+      for (const word of words) markWord(text, word);
+    window.scrollTo(0, 0);
+    this.createHighlighBar();
+    this.isShown = true;
+    layout.showAccess();
+  }
+
+  /** Shows at the window's edge where in the map the marks are. */
+  private createHighlighBar(): void {
+    const { groupContainer, treeContainer, treeThemeName } = this.layout;
+    const canvas = treeContainer.getBoundingClientRect();
+    const { clientHeight } = document.documentElement;
+    const counts = new Map<number, number>();
+    for (const mark of groupContainer.querySelectorAll('.highlight')) {
+      const place = Math.round(
+        ((mark.getBoundingClientRect().top - canvas.top) / canvas.height) * clientHeight,
+      );
+      counts.set(place, (counts.get(place) ?? 0) + 1);
+    }
+    if (counts.size === 0) return;
+    this.bar = element('div', { id: 'highlightbar', class: `highlightbar ${treeThemeName}` });
+    for (const [top, count] of counts) {
+      const item = element('div', { class: 'item' });
+      item.style.cssText = `top:${top}px;background:${count > 1 ? '#EC7C10' : '#FBB50C'}`;
+      this.bar.append(item);
+    }
+    document.body.append(this.bar);
+  }
+
+  clearHighlight(): void {
+    if (!this.isShown) return;
+    this.isShown = false;
+    this.bar?.remove();
+    removeMarks(this.layout.groupContainer);
+    this.layout.showAccess();
+  }
+
+  /** Also forgets a search that is still to come. */
+  end(): void {
+    this.cancelWaiting?.();
+    this.clearHighlight();
+  }
+}

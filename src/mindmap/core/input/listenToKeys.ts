@@ -1,0 +1,127 @@
+import type { Untie } from '../../../common/note/NoteLife';
+import { localStore } from '../../../common/storage/localStore';
+import { env } from '../../base/platform';
+import { HISTORY_ACTION_TYPE } from '../history/historyTypes';
+import { KEY_CODE } from '../layoutConstants';
+import type { TreeLayout } from '../TreeLayout';
+
+const arrows: number[] = [KEY_CODE.LEFT, KEY_CODE.UP, KEY_CODE.RIGHT, KEY_CODE.DOWN];
+const deleting: number[] = [KEY_CODE.DELETE, KEY_CODE.WINDOWS_DELETE];
+
+/** A key that writes: by itself, as an accent, or through an input method. */
+const writes = (event: KeyboardEvent): boolean =>
+  (!(event.ctrlKey || event.metaKey || event.altKey) || event.getModifierState('AltGraph')) &&
+  (event.key?.length === 1 || event.key === 'Process' || event.key === 'Dead');
+
+/**
+ * A key that changes the tree acts at once, and at most once in half a second while it is the only one
+ * pressed. A press that has waited acts only if the user is still where it was pressed.
+ */
+class KeyThrottle {
+  private key?: number;
+  private waiting?: () => void;
+  private cancel?: Untie;
+
+  constructor(private readonly layout: TreeLayout) {}
+
+  press(key: number, act: () => void): void {
+    if (key === this.key) {
+      const place = this.place();
+      this.waiting = () => place === this.place() && this.press(key, act);
+      return;
+    }
+    this.key = key;
+    this.cancel = this.layout.life.setTimeout(() => this.end()?.(), 500);
+    act();
+  }
+
+  /** Another key is meant for the node that the waiting press adds; a waiting deletion is called off. */
+  interrupt(key: number): void {
+    if (this.key === undefined || key === this.key) return;
+    const wasDeleting = deleting.includes(this.key);
+    const waiting = this.end();
+    if (!wasDeleting) waiting?.();
+    this.end();
+  }
+
+  private place(): string {
+    const { singleNode, editingNode, clickedNodeIcon, template } = this.layout;
+    return [
+      singleNode?.data.id,
+      Boolean(editingNode),
+      Boolean(template.remarkEditor),
+      clickedNodeIcon,
+    ].join();
+  }
+
+  private end(): (() => void) | undefined {
+    const { waiting } = this;
+    this.cancel?.();
+    this.key = undefined;
+    this.waiting = undefined;
+    return waiting;
+  }
+}
+
+/** The desktop client shows an image over the map: the keys are the image's. */
+function onPreview(layout: TreeLayout, event: KeyboardEvent): void {
+  const isZoomIn = [107, 187].includes(event.keyCode);
+  const isZoomOut = [109, 189].includes(event.keyCode);
+  if (!(event.ctrlKey || event.metaKey) || !(isZoomIn || isZoomOut || [61, 173].includes(event.keyCode)))
+    return;
+  event.preventDefault();
+  if (isZoomIn) layout.dispatch('zoomin');
+  if (isZoomOut) layout.dispatch('zoomout');
+}
+
+export function listenToKeys(layout: TreeLayout): void {
+  const { changes, handler, template, life } = layout;
+  const throttle = new KeyThrottle(layout);
+  const remove = () => (layout.clickedNodeIcon ? changes.handleNodeIconDelete() : changes.handleNodeDelete());
+  const addChild = () => changes.handleNodeAdd({ type: HISTORY_ACTION_TYPE.ADD_CHILD_NODE });
+
+  const onKey = (event: KeyboardEvent) => {
+    event.stopPropagation();
+    if (template.remarkEditor) return;
+    if (env.isZentova() && localStore.getItem('userPreviewImage')) return onPreview(layout, event);
+    const { keyCode: key } = event;
+    const { editingNode, singleNode } = layout;
+    const isInBox = event.composedPath().includes(template.textBox.host);
+    // The dialogs around the map keep their keys.
+    const isInDialog =
+      !isInBox && (event.target as Element).closest?.('input, textarea, [contenteditable], #modalRoot');
+    if (isInDialog || event.isComposing || layout.isReadonly) return;
+    if (document.getElementById('mindmap__preview-container')) return;
+
+    if (key === KEY_CODE.ESC) template.closeAllToolbarBox();
+    if (key === KEY_CODE.TAB) {
+      event.preventDefault();
+      if (singleNode) throttle.press(key, addChild);
+    } else if (editingNode) {
+      if (key === KEY_CODE.ESC && !env.isWindows()) handler.handleNodeClick(editingNode);
+      else if (key === KEY_CODE.ENTER && !layout.onPhone && !event.defaultPrevented)
+        template.textBox.finish(event);
+      else if (!isInBox && writes(event)) template.textBox.focus();
+    } else if (!singleNode) return;
+    else if (deleting.includes(key)) {
+      event.preventDefault();
+      throttle.press(key, remove);
+    } else if (key === KEY_CODE.ENTER) {
+      if (!env.isWindows() && !env.isWeb()) return;
+      event.preventDefault();
+      throttle.press(key, () => layout.enterCallback());
+    } else if (key === KEY_CODE.SPACE) {
+      event.preventDefault();
+      handler.handleNodeEditStart(singleNode);
+    } else if (arrows.includes(key)) {
+      event.preventDefault();
+      handler.handleClickedNodeChange(key);
+    } else if (writes(event)) {
+      // The key goes on into the box, where its character takes the place of the selected text.
+      handler.handleNodeEditStart(singleNode);
+    }
+  };
+
+  life.listen(document, 'keydown', ({ keyCode }) => throttle.interrupt(keyCode), true);
+  life.listen(document, 'keydown', onKey);
+}

@@ -1,0 +1,68 @@
+import { parseInert } from '../../common/dom/inertDocument';
+import { escapeMarkup } from '../../common/text/escapeMarkup';
+import { addressRuns } from '../../common/trust/addresses';
+import { checkTree } from '../base/tree/checkTree';
+import { decodeHTMLEntities } from '../base/tree/decodeHTMLEntities';
+import type { MindMapNode, MindMapRoot, RelatedUrl } from '../base/tree/treeRecord';
+import { newNodeId, walkTree } from '../base/tree/walkTree';
+import { i18n } from './i18n';
+
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+const isText = (value: unknown): value is string => typeof value === 'string';
+const isId = (value: unknown) => (isText(value) && value !== '') || typeof value === 'number';
+
+/** Other data has ids too: a node also has a text, and only nodes below it. */
+export const isNodeRecord = (value: unknown): value is MindMapNode =>
+  isRecord(value) &&
+  isId(value.id) &&
+  isText(value.name ?? value.html) &&
+  [value.children ?? [], value._children ?? []].every(
+    list => Array.isArray(list) && list.every(isNodeRecord),
+  );
+
+export const textRecord = (name: string) => ({ name, html: `<p>${escapeMarkup(name)}</p>` });
+
+export const newRecord = (parent: string, name = i18n.getString('Node.newNode')): MindMapNode => ({
+  ...textRecord(name),
+  id: newNodeId(),
+  parent,
+  isFolded: false,
+});
+
+/** A node's link, unless opening it would run it. */
+export const linkOf = ({ relatedUrl }: MindMapNode): RelatedUrl | undefined =>
+  addressRuns(relatedUrl?.url) ? undefined : relatedUrl;
+
+/** A copy of a stored or pasted tree, whose fields have the types that the map relies on. */
+export function readTree(given: unknown): MindMapRoot {
+  const root = checkTree(JSON.parse(JSON.stringify(given)));
+  for (const node of walkTree(root)) {
+    node.name ??= '';
+    if (!node.icons) delete node.icons;
+    for (const field of ['relatedUrl', 'relatedImage', 'remark'] as const)
+      if (node[field] && !isRecord(node[field])) delete node[field];
+    if (node.remark?.htmlContent) node.remark.htmlContent = String(node.remark.htmlContent);
+  }
+  return root;
+}
+
+const letters = (text: string | null) => text?.replace(/\s/g, '');
+
+/** Only earlier clients wrote references into names: a name that reads like its rich text is meant as it stands. */
+function decodeName(node: MindMapNode): void {
+  const { name = '', html } = node;
+  const decoded = decodeHTMLEntities(name);
+  if (decoded === name || (html && letters(parseInert(html).textContent) === letters(name))) return;
+  node.name = decoded;
+  // Or the next opening would decode it once more.
+  if (!html && decodeHTMLEntities(decoded) !== decoded) Object.assign(node, textRecord(decoded));
+}
+
+/** The map's own copy of a stored tree. */
+export function openTree(stored: MindMapRoot | undefined): MindMapRoot {
+  const root = readTree(stored ?? {});
+  for (const node of walkTree(root)) decodeName(node);
+  return root;
+}
