@@ -53,9 +53,6 @@ export function unobserved(view: EditorView, change: () => void): void {
 /** What was typed into the page a moment ago is in the document at once. */
 export const takeInTypedText = (view: EditorView): void => inside<ViewInternals>(view).domObserver.flush();
 
-/** Text that an input method has just left in the page joins the document now, instead of a moment later. */
-export const takeInTypedText = (view: EditorView): void => inside<ViewInternals>(view).domObserver.flush();
-
 export const dragOf = (view: EditorView): DragRecord | null => inside<ViewInternals>(view).dragging;
 
 export function setDrag(view: EditorView, drag: DragRecord | null): void {
