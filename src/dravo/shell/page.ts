@@ -1,23 +1,32 @@
 import '../../common/ui/tokens.css';
 import './note.css';
+import { errorText } from '../../common/log/errorText';
+import { formatLogValue } from '../../common/log/HostLog';
+import { logPrefix } from '../base/log/logPrefix';
+import { analytics } from '../base/analytics/analytics';
+import { TemplateManagerApp } from './apps/TemplateManagerApp';
 import type { AppDescriptor, MediatorApp } from '../../common/host/mediator/MediatorApp';
 import { PlatformCapabilitiesApp } from '../../common/host/PlatformCapabilitiesApp';
 import { getLogger, setupLoggers } from '../../common/log/loggers';
 import { filterLogObject } from '../base/host/redaction';
-import { templateManager } from '../base/host/templateManager';
 import { nativeLog } from '../base/log/nativeLog';
 import { setActiveApp, setEnabledApp, setIsSabrotel, setUserInfo } from '../base/store/actions';
 import { dispatch } from '../base/store/pageStore';
+import { AnnotationsApp } from './apps/AnnotationsApp';
 import { BackgroundApp } from './apps/BackgroundApp';
 import { DravoApp } from './apps/DravoApp';
 import { EditorChooserApp } from './apps/EditorChooserApp';
 import { mountComponents } from './components/mountComponents';
 import { DravoMediator } from './DravoMediator';
 
+const textOf = (word: unknown) => (word instanceof Error ? errorText(word) : formatLogValue(word));
+
 setupLoggers({
-  rootName: 'dravo',
-  prefix: (seconds, name) => ` [${`${seconds}s`.padStart(8)}] [${name}]`,
-  mirror: (level, args) => nativeLog.mirrorConsole(level, args),
+  rootName: '',
+  // The editor's loggers count from the start of the page too.
+  prefix: (_, name, loud) => logPrefix(Math.round(performance.now()) / 1000, name || VQ.activeApp || 'dravo', loud),
+  mirror: (level, [_prefix, ...words]) => nativeLog.mirrorConsole(level, words),
+  keep: line => VQ.logs?.add({ level: {}, formattedText: line.map(textOf).join(' ') }),
 });
 
 /** The host's native dialogs. */
@@ -36,10 +45,15 @@ const bundled = (create: () => MediatorApp): AppDescriptor => ({
   bundled: true,
 });
 
-const VQ: DravoMediator = new DravoMediator({
+export const VQ: DravoMediator = new DravoMediator({
   name: 'VQ',
   readyNotification: 'ready',
   filterLogObject,
+  textCommands: ['inserttext', 'inserthtml', 'title'],
+  onNotify(name, info) {
+    if (name !== 'analytics') nativeLog.logNotificationRecord(name, info);
+    analytics.trackNotification(name, info);
+  },
   apps: {
     wj: bundled(() => new EditorChooserApp()),
     dravo: bundled(() => new DravoApp()),
@@ -51,7 +65,8 @@ const VQ: DravoMediator = new DravoMediator({
           declared: ({ platform = {} }) => platform,
         }),
     ),
-    templatemanager: bundled(() => templateManager),
+    templatemanager: bundled(() => new TemplateManagerApp()),
+    annotations: bundled(() => new AnnotationsApp()),
     background: bundled(() => new BackgroundApp()),
   },
   record: {

@@ -28,6 +28,7 @@ import {
   MergeCells,
   MigrateTable,
 } from './tables/commands/structureCommands';
+import { TableKeys } from './tables/TableKeys';
 import { TableListener } from './tables/TableListener';
 import { AttachmentListener } from './tiles/AttachmentListener';
 import { FindBlock } from './tiles/FindBlock';
@@ -37,6 +38,7 @@ type PluginClass = new () => BasePlugin;
 
 /** They take only what happens on a table, a file or a picture. */
 export const tablesMediaListeners: PluginClass[] = [
+  TableKeys,
   TableListener,
   AttachmentListener,
   RichlinkListener,

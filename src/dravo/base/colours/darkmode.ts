@@ -1,8 +1,10 @@
-import { fromHsl, parseColour, toHsl } from '../../../common/colour/parseColour';
+import { parseColour, toHsl } from '../../../common/colour/parseColour';
 import { colorPickerPalette } from '../../../common/ui/menu/colourSwatches';
 import { isTd } from '../dom/nodeKinds';
+import { BORDER_COLOR, BORDER_COLOR_DARK } from '../structure/tableDefs';
 import { highlight } from '../styles/highlight';
 import { getInvertedColor, getSimpleInvertedColor, isColourKeyword, toRgbText } from './invertColour';
+import { scaleLightness } from './scaleLightness';
 
 /** A note is stored with light colours; on a dark page each element keeps its light colour beside the dark one. */
 export const colorAttributes = ['background-color', 'color', 'border-color'] as const;
@@ -13,18 +15,10 @@ export const getCustomInversionTypeAttribute = (property: string): string => `--
 export const colorCustomLightAttributes = colorAttributes.map(getCustomLightProperty);
 export const customInverionTypeAttributes = colorAttributes.map(getCustomInversionTypeAttribute);
 
-/** The usual border of a table's cells. */
-export const tableBorder = { light: '#d3d3d3', dark: '#4a4a4a' } as const;
-
 const written = (text: string) => {
   const colour = parseColour(text);
   return colour ? toRgbText(colour) : text;
 };
-
-function scaleLightness(text: string, factor: number): string {
-  const { h, s, l } = toHsl(parseColour(text)!);
-  return toRgbText(fromHsl({ h, s, l: Math.min(l * factor, 100) }));
-}
 
 type Partners = Record<ColourProperty, Map<string, string>>;
 
@@ -39,7 +33,7 @@ function getCellPartners(): Partners {
     color: new Map(),
     'border-color': new Map([
       ...pairs.map(([light, dark]) => [scaleLightness(light, 0.8), scaleLightness(dark, 1.2)] as const),
-      [written(tableBorder.light), written(tableBorder.dark)],
+      [written(BORDER_COLOR), written(BORDER_COLOR_DARK)],
     ]),
   };
   return cellPartners;
@@ -49,9 +43,9 @@ const isPhone = /iphone|android/i.test(navigator.userAgent);
 const [desktopBackground, phoneBackground] = ['rgb(51, 51, 51)', 'rgb(30, 31, 35)'];
 
 /** The dark form of a light colour at that element. */
-function darkValue(element: HTMLElement, property: ColourProperty, light: string): string {
+function darkValue(element: HTMLElement, property: string, light: string): string {
   const mode = element.style.getPropertyValue(getCustomInversionTypeAttribute(property)).trim() || 'smart';
-  const partner = isTd(element) ? getCellPartners()[property].get(written(light)) : undefined;
+  const partner = isTd(element) ? getCellPartners()[kindOf(property)].get(written(light)) : undefined;
   if (partner) return partner;
   if (property === 'background-color' && written(light) === highlight.COLOR) return highlight.DARKMODE_COLOR;
   const dark =
@@ -71,12 +65,32 @@ function takeAttributes(element: HTMLElement): void {
   }
 }
 
-const coloured = '[style*="color"], [bgcolor], [color]';
+/** Short forms hold colours too. What is encrypted keeps its own: a change would have to be encrypted anew. */
+const colouredIn = (root: ParentNode) =>
+  [
+    ...root.querySelectorAll<HTMLElement>(
+      '[style*="color" i], [style*="background" i], [style*="border" i], [bgcolor], [color]',
+    ),
+  ].filter(element => !element.closest('.vq-crypt-revealed'));
+
+/** A border whose sides differ has no colour as a whole. */
+const sideColours = ['top', 'right', 'bottom', 'left'].map(side => `border-${side}-color`);
+
+function propertiesOf({ style }: HTMLElement): readonly string[] {
+  const border = style.getPropertyValue('border-color');
+  const isSplit = sideColours.some(side => style.getPropertyValue(getCustomLightProperty(side)));
+  return !isSplit && (parseColour(border) || isColourKeyword(border))
+    ? colorAttributes
+    : ['background-color', 'color', ...sideColours];
+}
+
+const kindOf = (property: string) =>
+  (sideColours.includes(property) ? 'border-color' : property) as ColourProperty;
 
 function toDark(element: HTMLElement): void {
   takeAttributes(element);
   const { style } = element;
-  for (const property of colorAttributes) {
+  for (const property of propertiesOf(element)) {
     const light = style.getPropertyValue(property);
     if (!light || isColourKeyword(light)) continue;
     const dark = darkValue(element, property, light);
@@ -86,12 +100,12 @@ function toDark(element: HTMLElement): void {
   }
 }
 
-function lightValue(element: HTMLElement, property: ColourProperty, shown: string, saved: string): string {
+function lightValue(element: HTMLElement, property: string, shown: string, saved: string): string {
   // The saved colour counts while what is shown still comes from it.
   if (saved && (!shown || isColourKeyword(shown) || darkValue(element, property, saved) === written(shown)))
     return saved;
   if (!shown || isColourKeyword(shown)) return shown;
-  const cells = isTd(element) ? [...getCellPartners()[property]] : [];
+  const cells = isTd(element) ? [...getCellPartners()[kindOf(property)]] : [];
   const partner = cells.find(([, dark]) => dark === written(shown));
   if (partner) return partner[0];
   if (property === 'background-color' && highlight.regex.test(shown)) return highlight.COLOR;
@@ -103,7 +117,7 @@ function lightValue(element: HTMLElement, property: ColourProperty, shown: strin
 function toLight(element: HTMLElement): void {
   takeAttributes(element);
   const { style } = element;
-  for (const property of colorAttributes) {
+  for (const property of propertiesOf(element)) {
     const shown = style.getPropertyValue(property);
     const saved = style.getPropertyValue(getCustomLightProperty(property));
     style.removeProperty(getCustomLightProperty(property));
@@ -114,12 +128,12 @@ function toLight(element: HTMLElement): void {
 }
 
 export function convertDomToDarkMode<Root extends ParentNode>(root: Root): Root {
-  for (const element of root.querySelectorAll<HTMLElement>(coloured)) toDark(element);
+  for (const element of colouredIn(root)) toDark(element);
   return root;
 }
 
 export function convertDomToLightMode<Root extends ParentNode>(root: Root): Root {
-  for (const element of root.querySelectorAll<HTMLElement>(coloured)) toLight(element);
+  for (const element of colouredIn(root)) toLight(element);
   return root;
 }
 
@@ -142,7 +156,7 @@ const isInKept = (element: HTMLElement) => {
 
 /** Black on white from elsewhere is no colour: the text takes those of the note. */
 export function stripExternalPastePlainTextColors<Root extends ParentNode>(root: Root): Root {
-  for (const element of root.querySelectorAll<HTMLElement>('[style*="color"]')) {
+  for (const element of colouredIn(root)) {
     if (isInKept(element)) continue;
     const { style } = element;
     const background = style.backgroundColor;

@@ -1,11 +1,13 @@
+import { hasMetadata } from '../styles/metadata';
 import { hasLayoutStyle } from './layoutStyle';
 import { getTagName, isBlockNode, isInlineObject, isTextNode, isVqnote, matches } from './nodeKinds';
 import { getNodeLeaves } from './walkNodes';
 
-const contentElements = 'img embed object input param hr vq-media vq-table vq-todo vq-crypt'.split(' ');
+const contentElements =
+  'img embed object input param hr vq-media vq-table vq-todo vq-crypt magic-drawing'.split(' ');
 
 /** What makes an element more than empty by being there. */
-export const contentSelector = contentElements.join();
+export const contentSelector = [...contentElements, '.vq-crypt'].join();
 
 export const zeroWidthSpace = '\u200b';
 
@@ -19,33 +21,46 @@ interface EmptyOptions {
   ignoreAttachments?: boolean;
 }
 
+/** Whether the test holds for the node and all below it. It ends at the first that fails, so a long note costs nothing. */
+function everyNode(node: Node, test: (node: Node) => boolean): boolean {
+  if (!test(node)) return false;
+  for (let child = node.firstChild; child; child = child.nextSibling)
+    if (!everyNode(child, test)) return false;
+  return true;
+}
+
+function isEmptyLeaf(element: HTMLElement, { root, ignoreAttachments }: EmptyOptions): boolean {
+  if (!element.style) return true;
+  if (marksSelection(element)) return false;
+  if (element === root) return true;
+  if (isBlockNode(element) && (hasLayoutStyle(element) || hasMetadata(element))) return false;
+  if (element.style.clear) return false;
+  if (ignoreAttachments && matches(element, '.vq-media-file')) return true;
+  return !contentElements.includes(getTagName(element));
+}
+
 /** Whether the node shows nothing: a lone line break is nothing, a styled block is something. */
 export function isEmpty(node: Node | null | undefined, options: EmptyOptions = {}): boolean {
   if (!node) return true;
-  if (isTextNode(node)) return node.length === 0;
-  const element = node as HTMLElement;
-  if (node.firstChild) {
-    if (element.querySelectorAll('br').length > 1) return false;
-    if (element.querySelector('li, blockquote, table')) return false;
-    if (isBlockNode(node) && !isVqnote(node) && element.getAttribute('style')) return false;
-    return [...node.childNodes].every(child => isEmpty(child, options));
-  }
-  if (!element.style) return true;
-  if (marksSelection(element)) return false;
-  if (node === options.root) return true;
-  if (isBlockNode(node) && hasLayoutStyle(node)) return false;
-  if (element.style.clear) return false;
-  if (options.ignoreAttachments && matches(node, '.vq-media-file')) return true;
-  return !contentElements.includes(getTagName(node));
+  let breaks = 0;
+  return everyNode(node, at => {
+    if (isTextNode(at)) return at.length === 0;
+    const tag = at === node ? '' : getTagName(at);
+    if (['li', 'blockquote', 'table'].includes(tag) || (tag === 'br' && ++breaks > 1)) return false;
+    if (!at.firstChild) return isEmptyLeaf(at as HTMLElement, options);
+    return !(isBlockNode(at) && !isVqnote(at) && at.getAttribute('style'));
+  });
 }
 
 /** Whether the node holds no content, whatever its styles. */
 export function isEmptyContent(node: Node | null | undefined): boolean {
   if (!node) return true;
-  if (isTextNode(node)) return node.length === 0;
-  if (!node.firstChild) return !contentElements.includes(getTagName(node));
-  if ((node as Element).querySelectorAll('br, li').length > 1) return false;
-  return [...node.childNodes].every(isEmptyContent);
+  let lines = 0;
+  return everyNode(node, at => {
+    if (isTextNode(at)) return at.length === 0;
+    if (at !== node && ['br', 'li'].includes(getTagName(at)) && ++lines > 1) return false;
+    return Boolean(at.firstChild) || !contentElements.includes(getTagName(at));
+  });
 }
 
 /** Whether a reader sees nothing there; placeholders of the caret don't count. */

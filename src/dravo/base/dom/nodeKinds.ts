@@ -9,10 +9,15 @@ export const isElementNode = (node: Node | null | undefined): node is HTMLElemen
 
 export const getTagName = (node: Node | null | undefined): string => node?.nodeName.toLowerCase() ?? '';
 
-type NodeTest = (node: Node | null | undefined) => node is HTMLElement;
+declare const tested: unique symbol;
+
+/** An element that passed a test. One that fails it is still an element to the compiler. */
+type Tested = HTMLElement & { readonly [tested]?: true };
+
+type NodeTest = (node: Node | null | undefined) => node is Tested;
 
 const tagTest = (...tags: string[]): NodeTest => {
-  return (node): node is HTMLElement => tags.includes(getTagName(node));
+  return (node): node is Tested => tags.includes(getTagName(node));
 };
 
 export const isA = tagTest('a');
@@ -31,25 +36,25 @@ export const isTd = tagTest('td', 'th');
 export const isVqnote = tagTest('vq-note');
 export const isVqtable = tagTest('vq-table');
 
-export const matches = (node: Node | null | undefined, selector: string): node is HTMLElement =>
+export const matches = (node: Node | null | undefined, selector: string): node is Tested =>
   isElementNode(node) && node.matches(selector);
 
-/** A code block as it is edited, or as it is stored once its metadata stands in attributes. */
-export const isCodeBlock = (node: Node | null | undefined): node is HTMLElement =>
-  matches(node, '.vq-code, [data-vq-codeblock]');
+/** A code block as it is edited, as it is stored once its metadata stands in attributes, or as the newer editor stores it. */
+export const isCodeBlock = (node: Node | null | undefined): node is Tested =>
+  matches(node, '.vq-code, [data-vq-codeblock], div[style*="--vq-codeblock"]');
 
-export const isRevealedCrypt = (node: Node | null | undefined): node is HTMLElement =>
+export const isRevealedCrypt = (node: Node | null | undefined): node is Tested =>
   matches(node, '.vq-crypt-revealed');
 
 const blockElements = new Set(
   (
     'address article aside blockquote body caption center col colgroup dd details dialog div dl dt fieldset ' +
     'figcaption figure footer form h1 h2 h3 h4 h5 h6 header hr li main menu nav ol p pre section summary ' +
-    'table tbody td tfoot th thead tr ul vq-note vq-table'
+    'table tbody td tfoot th thead tr ul vq-note vq-table magic-drawing'
   ).split(' '),
 );
 
-export const isBlockNode = (node: Node | null | undefined): node is HTMLElement =>
+export const isBlockNode = (node: Node | null | undefined): node is Tested =>
   blockElements.has(getTagName(node));
 
 export const isInlineNode = (node: Node | null | undefined): boolean =>
@@ -63,11 +68,11 @@ export const tableObjects: readonly string[] =
   'table tbody thead tfoot tr td th col colgroup caption vq-table'.split(' ');
 
 export const isInlineObject = tagTest(...inlineObjects);
-export const isBlockObject = tagTest('hr', 'table', 'vq-table');
+export const isBlockObject = tagTest('hr', 'table', 'vq-table', 'magic-drawing');
 export const isImageLikeElement = tagTest('img', 'embed', 'object', 'video', 'audio', 'canvas', 'vq-media');
 
 /** The caret never enters it. */
-export const isUneditable = (node: Node | null | undefined): node is HTMLElement =>
+export const isUneditable = (node: Node | null | undefined): node is Tested =>
   matches(node, '[contenteditable="false"]');
 
 /** Holds paragraphs: a new paragraph within it is a `div`, not another of its kind. */
@@ -83,5 +88,5 @@ export const isInlineStyleNode = tagTest(
 );
 
 /** An inline element around text, links included. */
-export const isInlineWrapper = (node: Node | null | undefined): node is HTMLElement =>
+export const isInlineWrapper = (node: Node | null | undefined): node is Tested =>
   isInlineStyleNode(node) || isA(node);

@@ -2,6 +2,7 @@ import type { Auth } from '../../../common/host/Auth';
 import type { Cache } from '../../../common/host/Cache';
 import type { SetupConfig } from '../../../common/host/mediator/MediatorApp';
 import type { Router } from '../../../common/host/Router';
+import { BORDER_COLOR, CELL_PADDING, CELL_WIDTH } from '../structure/tableDefs';
 import { type Client, getClient } from './env';
 import { featureFlags } from './featureFlags';
 import { format } from './format';
@@ -110,6 +111,7 @@ export function createConfig(payload: EditorPayload) {
     lookup: payload.lookup === 1,
     multirange: true,
     noNormalize: payload.noNormalize,
+    placeholder: rte.placeholder as string | undefined,
     note: noteConfig(note),
     realtime: {
       commenting: realtime.commenting || false,
@@ -129,11 +131,11 @@ export function createConfig(payload: EditorPayload) {
         borderCollapse: 'collapse',
         tableLayout: 'fixed',
         cell: {
-          width: 264,
+          width: CELL_WIDTH,
           borderWidth: 1,
-          borderColor: '#d3d3d3',
+          borderColor: BORDER_COLOR,
           borderStyle: 'solid',
-          padding: '10px',
+          padding: `${CELL_PADDING}px`,
           margin: '0px',
         },
       },

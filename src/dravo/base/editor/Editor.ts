@@ -1,12 +1,15 @@
+import { browserChecks } from '../../../common/dom/browserChecks';
 import type { Auth } from '../../../common/host/Auth';
 import type { Cache } from '../../../common/host/Cache';
 import type { Router } from '../../../common/host/Router';
-import type { Untie } from '../../../common/note/NoteLife';
+import { ToolbarState } from './ToolbarState';
 import { showWatermark } from '../../../common/ui/watermark';
 import { isEmpty } from '../dom/emptiness';
 import { EventType } from '../field/eventTypes';
 import type { UndoRedo } from '../field/UndoRedo';
 import { pageCommands } from '../host/pageCommands';
+import { mouseRecorder } from '../input/mouseRecorder';
+import * as touch from '../input/touch';
 import { loc } from '../l10n/loc';
 import type { BasePlugin } from '../plugins/BasePlugin';
 import { Mode } from '../plugins/EditorMultiRange';
@@ -57,10 +60,8 @@ export class Editor extends EditorPlugins {
   readOnly: boolean;
   showVirtualKeyboardOnFocus = true;
   private readonly recordCommand?: CommandRecorder;
-  /** The text whose style the toolbar shows: while the caret stays in it, nothing has changed. */
-  private styledText: Node | null = null;
+  private readonly toolbar = new ToolbarState(this);
   private waitingTasks: [action: string, data: unknown][] = [];
-  private cancelStyleChange?: Untie;
   private isLoadDue = false;
 
   constructor(id: string, payload: EditorPayload, { plugins, recordCommand }: EditorOptions) {
@@ -74,7 +75,7 @@ export class Editor extends EditorPlugins {
     this.router = payload.router;
     this.recordCommand = recordCommand;
     this.dressPage();
-    showWatermark(payload.watermarkContent);
+    this.createWatermark(payload);
     setClient(this.config.client);
     loc.setLocale(this.config.locale);
     this.watchSelection();
@@ -112,10 +113,6 @@ export class Editor extends EditorPlugins {
     this.on(EventType.CONTENT_LOADED, () => this.sendWaitingTasks());
     for (const type of [EventType.DELAYEDCHANGE, EventType.CONTENT_LOADED])
       this.on(type, () => this.measureNote());
-    this.on(EventType.SELECTIONCHANGE, () => this.followCaret());
-    this.on('afterexeccommand', () => {
-      this.styledText = null;
-    });
     this.listen(document, 'uniqueselectionchange', () => {
       const range = this.getRange();
       if (range && this.field.contains(range.commonAncestorContainer)) this.dispatchSelectionChangeEvent();
@@ -158,6 +155,8 @@ export class Editor extends EditorPlugins {
   private onLoad(): void {
     const { defaults } = this.config;
     this.listenForPlugins();
+    touch.init(this);
+    mouseRecorder.init();
     this.updateEmpty();
     const { fontSize, fontFamily } = getComputedStyle(this.field);
     defaults.fontSize = fontSize;
@@ -206,6 +205,8 @@ export class Editor extends EditorPlugins {
       field.focus();
       this.undoRedo?.updateUndoCursorPosition();
     }
+    if (browserChecks.isFirefox)
+      for (const own of ['enableObjectResizing', 'enableInlineTableEditing']) document.execCommand(own, false, 'false');
     if (isEntering) this.dispatchEvent(EventType.EDIT_MODE_CHANGED);
   }
 
@@ -306,65 +307,9 @@ export class Editor extends EditorPlugins {
     return commandState(name, this.queryCommandValue(name, options));
   }
 
-  // What the toolbar shows
-
-  calculateNewStyle(tracked: DravoEditorConfig['trackchanges'], current: Required<StyleChange>) {
-    const style: Required<StyleChange> = { state: {}, value: {}, enabled: {} };
-    let hasChanges = false;
-    const compare = (map: keyof StyleChange, names: string[], query: (name: string) => unknown) => {
-      for (const name of names) {
-        const answer = query(name);
-        if (answer === current[map][name]) continue;
-        (style[map] as Record<string, unknown>)[name] = answer;
-        hasChanges = true;
-      }
-    };
-    compare('state', tracked.state, name => this.queryCommandState(name));
-    compare('value', tracked.value, name => this.queryCommandValue(name));
-    compare('enabled', tracked.enabled, name => this.queryCommandEnabled(name));
-    return { style, hasChanges };
-  }
-
-  /** Announces what changed, once for all changes of the same turn. */
+  /** Tells the host what its toolbar shows now, where that has changed. */
   dispatchStyleChange(given?: StyleChange, force = false): void {
-    if (!this.multirange.isEmpty() && !force) return;
-    const { style } = this.context;
-    let change = given;
-    if (force || !change || this.hasMoved()) {
-      const found = this.calculateNewStyle(this.config.trackchanges, style);
-      if (!found.hasChanges) return;
-      change = found.style;
-    }
-    for (const map of ['state', 'value', 'enabled'] as const) Object.assign(style[map], change[map]);
-    style.hasChanges = true;
-    this.cancelStyleChange?.();
-    this.cancelStyleChange = this.life.setTimeout(() => {
-      if (!style.hasChanges) return;
-      style.hasChanges = false;
-      const { state, value, enabled } = style;
-      this.dispatchEvent(EventType.STYLE_CHANGED, { style: { state, value, enabled } });
-    });
-  }
-
-  private followCaret(): void {
-    const range = this.getRange();
-    const text =
-      range?.collapsed && range.startContainer.nodeType === Node.TEXT_NODE ? range.startContainer : null;
-    if (text && text === this.styledText) return;
-    this.styledText = text;
-    this.dispatchStyleChange();
-  }
-
-  private hasMoved(): boolean {
-    const { currentRange: saved } = this;
-    const range = this.getRange();
-    if (!saved || !range) return false;
-    const isInText = [saved.startContainer, saved.endContainer].every(
-      node => node.nodeType === Node.TEXT_NODE,
-    );
-    return (
-      range.startContainer !== saved.startContainer || range.endContainer !== saved.endContainer || !isInText
-    );
+    this.toolbar.dispatchStyleChange(given, force);
   }
 
   // Content
@@ -448,6 +393,12 @@ export class Editor extends EditorPlugins {
       field.style.paddingLeft = pixels(left);
     }
     this.updateEmpty();
+  }
+
+  createWatermark({ watermarkContent }: EditorPayload): void {
+    const text = String(watermarkContent ?? '');
+    const height = text.length > 35 ? 500 : text.length > 25 ? 400 : 300;
+    showWatermark(text, { height, y: this.config.client === 'android' ? 200 : 150, top: 0 });
   }
 
   setEditorColor(color: string): void {

@@ -6,6 +6,8 @@ interface Step {
   records: MutationRecord[];
   /** The caret to show once the step is taken back. */
   caret: Caret;
+  /** Whether the content then has the colours of a dark page. */
+  isDark: boolean;
 }
 
 const depth = 300;
@@ -33,6 +35,8 @@ function invert(record: MutationRecord): void {
  * every node stays the one that it was.
  */
 export class ChangeHistory {
+  /** Whether the content has the colours of a dark page; a step brings back those of its own time. */
+  isDark = false;
   private readonly observer = new MutationObserver(records => this.keep(records));
   private pending: MutationRecord[] = [];
   private isChanged = false;
@@ -75,7 +79,7 @@ export class ChangeHistory {
     const records = this.pending;
     this.pending = [];
     if (records.length && this.isChanged) {
-      this.undoSteps.push({ records, caret: this.caret });
+      this.undoSteps.push({ records, caret: this.caret, isDark: this.isDark });
       if (this.undoSteps.length > depth) this.undoSteps.shift();
       this.redoSteps = [];
     } else {
@@ -85,6 +89,13 @@ export class ChangeHistory {
     }
     this.isChanged = false;
     this.noteCaret();
+  }
+
+  /** The attributes that the function sets are the page's own drawing: no step takes them back. */
+  unrecorded(draw: () => void): void {
+    this.keep(this.observer.takeRecords());
+    draw();
+    this.keep(this.observer.takeRecords().filter(({ type }) => type !== 'attributes'));
   }
 
   /** The content as it is now is where the history begins. */
@@ -132,7 +143,8 @@ export class ChangeHistory {
     const { caret } = this;
     for (let i = step.records.length - 1; i >= 0; i--) invert(step.records[i]);
     // Taking back is a change like any other: what the browser reports of it leads the other way.
-    to.push({ records: this.observer.takeRecords(), caret });
+    to.push({ records: this.observer.takeRecords(), caret, isDark: this.isDark });
+    this.isDark = step.isDark;
     if (step.caret) this.select(step.caret);
     this.noteCaret();
     return true;

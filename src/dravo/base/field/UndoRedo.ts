@@ -1,3 +1,6 @@
+import { browserChecks } from '../../../common/dom/browserChecks';
+import { convertDomToDarkMode, convertDomToLightMode } from '../colours/darkmode';
+import { isDarkmodeEnabled } from '../store/dravoStoreSelectors';
 import type { Editor } from '../editor/Editor';
 import { BasePlugin } from '../plugins/BasePlugin';
 import { ChangeHistory } from './ChangeHistory';
@@ -20,6 +23,8 @@ export class UndoRedo extends BasePlugin {
   override registerFieldObject(editor: Editor): void {
     super.registerFieldObject(editor);
     this.history = new ChangeHistory(editor.field);
+    this.history.isDark = isDarkmodeEnabled();
+    editor.listen(document, 'beforeinput', event => this.takeBrowserStep(event), true);
     editor.listen(editor.field, 'beforeinput', ({ inputType }: InputEvent) => {
       // A new line is a step of its own.
       if (inputType === 'insertParagraph' || inputType === 'insertLineBreak') this.updateCurrentState_();
@@ -48,6 +53,23 @@ export class UndoRedo extends BasePlugin {
     super.unregisterFieldObject();
   }
 
+  /** The browser keeps steps of its own, which know nothing of commands, and reach back into other notes. */
+  private takeBrowserStep(event: InputEvent): void {
+    const command = { historyUndo: 'undo', historyRedo: 'redo' }[event.inputType];
+    if (!command || !this.editor?.field.contains(event.target as Node)) return;
+    event.preventDefault();
+    this.editor.execCommand(command);
+  }
+
+  /** The browser tells of these keys only while it has a step of its own to take. */
+  override handleKeyboardShortcut(event: KeyboardEvent, key: string, isModifierPressed: boolean): boolean {
+    const isRedo = key === 'z' ? event.shiftKey : key === 'y' && event.ctrlKey && !browserChecks.isMac;
+    // A host that takes the keys itself sends the command.
+    if (!isModifierPressed || !(isRedo || key === 'z') || event.defaultPrevented) return false;
+    this.editor?.execCommand(isRedo ? 'redo' : 'undo');
+    return true;
+  }
+
   override isSupportedCommand(name: string): boolean {
     return name === '+undo' || name === '+redo';
   }
@@ -58,11 +80,13 @@ export class UndoRedo extends BasePlugin {
 
   override execCommandInternal(name: string): boolean {
     const { history, editor } = this;
+    if (editor?.readOnly) return false;
     const isStepped = Boolean(name === '+undo' ? history?.undo() : history?.redo());
     if (isStepped) {
       editor?.dispatchChange();
       // The step back is in the history already.
       history?.record();
+      this.followDarkmode();
       editor?.dispatchSelectionChangeEvent();
     }
     return isStepped;
@@ -70,6 +94,19 @@ export class UndoRedo extends BasePlugin {
 
   override queryCommandValue(name: string): boolean {
     return Boolean(name === '+undo' ? this.history?.canUndo() : this.history?.canRedo());
+  }
+
+  /** Gives the content the page's colours where it has the others. That is neither a change nor a step. */
+  followDarkmode(): void {
+    const { history, editor } = this;
+    const isDark = isDarkmodeEnabled();
+    if (!history || !editor || history.isDark === isDark) return;
+    history.record();
+    history.isDark = isDark;
+    if (isDark) convertDomToDarkMode(editor.field);
+    else convertDomToLightMode(editor.field);
+    editor.execCommand('forceRenderResource');
+    history.record();
   }
 
   updateUndoCursorPosition(): void {
@@ -93,6 +130,10 @@ export class UndoRedo extends BasePlugin {
       this.history?.markChanged();
       this.updateCurrentState_();
     }
+  }
+
+  unrecorded(draw: () => void): void {
+    this.history?.unrecorded(draw);
   }
 
   /** Makes what was written so far a step. */

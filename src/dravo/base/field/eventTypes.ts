@@ -17,6 +17,7 @@ export const EventType = {
   IMAGE_PREVIEW: 'preview',
   IMAGE_ROTATE: 'rotate',
   LINK_CLICK: 'linkclick',
+  LINKS_CREATED: 'linkscreated',
   LOAD: 'load',
   PRINT_READY: 'printready',
   RESOURCES_CHANGED: 'resourcesChanged',
@@ -26,4 +27,5 @@ export const EventType = {
   SHUTDOWN_COMPLETE: 'shutdowncomplete',
   STYLE_CHANGED: 'stylechanged',
   UNLOAD: 'unload',
+  ZOOM_CHANGED: 'zoomchanged',
 } as const;

@@ -28,6 +28,7 @@ function send(type: string, { x, y }: Point, cause: TouchEvent): void {
 /** Tells taps from long touches, scrolls and gestures of several fingers. */
 export function init(editor: Editor): void {
   const { field } = editor;
+  fingers = 0;
   let start: Point | null = null;
   let last: Point | null = null;
   let isLong = false;
@@ -49,7 +50,7 @@ export function init(editor: Editor): void {
     fingers = Math.max(fingers, event.touches.length || 1);
     clearTimeout(timer);
     timer = setTimeout(() => {
-      if (!start || !last || !isNear(start, last) || fingers > 1 || hasScrolled) return;
+      if (editor.life.isOver || !start || !last || !isNear(start, last) || fingers > 1 || hasScrolled) return;
       isLong = true;
       send('longtouch', start, event);
     }, longTouch);

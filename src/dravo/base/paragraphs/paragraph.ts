@@ -9,7 +9,7 @@ import { applyPendingStyles } from '../styles/pendingStyles';
 
 /** A block that holds a run of inline content, or nothing. */
 export const isParagraph = (node: Node | null | undefined): node is HTMLElement =>
-  !matches(node, 'vq-note, table, tbody, thead, tfoot, tr, colgroup, col, ul, ol, hr, vq-table') &&
+  !matches(node, 'vq-note, table, tbody, thead, tfoot, tr, colgroup, col, ul, ol, hr, vq-table, magic-drawing') &&
   isBlockNode(node) &&
   (!node.firstChild || [...node.childNodes].some(isInlineNode));
 

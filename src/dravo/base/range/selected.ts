@@ -1,14 +1,12 @@
 import { inertDocument, parseInert } from '../../../common/dom/inertDocument';
 import type { Editor } from '../editor/Editor';
 import { isDarkmodeEnabled } from '../store/dravoStoreSelectors';
+import { CELL_HTML } from '../structure/tableDefs';
 
 /*
  * What is selected is either the browser's range or cells of a table as wholes. While cells are
  * selected the browser's range is parked outside of all of them, and says nothing.
  */
-
-/** What an empty cell holds: one empty line. */
-export const CELL_HTML = '<div><br></div>';
 
 /** The cells that are selected as wholes, row by row. None: the browser's range counts. */
 export const selectedCells = (editor: Editor): HTMLTableCellElement[] =>

@@ -19,6 +19,9 @@ const attributeName = (name: string) => (name.startsWith('data-') ? name : `data
 const styleName = (attribute: string) =>
   attribute.replace(/^data-(?!other-props)/, '-').replace(/^data-/, '');
 
+export const isMetadataAttribute = (name: string): boolean =>
+  name === marker || rxCorvantaCustomDataAttr.test(name);
+
 export const hasMetadata = (element: Element): boolean =>
   element.getAttributeNames().some(name => rxCorvantaCustomDataAttr.test(name));
 

@@ -20,6 +20,8 @@ import { Mode } from '../../base/plugins/EditorMultiRange';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { covers } from '../../base/range/covers';
 import { fromInfo, selectNodeContents, selectRange } from '../../base/range/rangePoints';
+import { deleteAtSectionEdge } from '../../base/structure/sectionEdges';
+import { CELL_HTML } from '../../base/structure/tableDefs';
 import { clearPendingStyles, createPendingStyles } from '../../base/styles/pendingStyles';
 
 interface DeleteOptions {
@@ -36,7 +38,6 @@ interface Deletion {
   forward: boolean;
 }
 
-const emptyCell = '<div><br></div>';
 const runNative = (forward = false) => document.execCommand(forward ? 'forwardDelete' : 'delete');
 const isMedia = (node: Node | null) => matches(node, 'vq-media, .vq-media, .vq-crypt');
 
@@ -74,6 +75,7 @@ export class Delete extends SingleCommand {
 
   /** True: the rule has done all that was to do. Undefined: the browser may delete. */
   private applyRule(forward: boolean): true | undefined {
+    if (deleteAtSectionEdge(this.editor!, forward)) return true;
     const range = this.editor!.getRange();
     if (!range) return;
     const node = forward ? range.endContainer : range.startContainer;
@@ -169,7 +171,7 @@ export class Delete extends SingleCommand {
       !(range.collapsed ? isLastCharacter : isAll)
     )
       return false;
-    cell.innerHTML = emptyCell;
+    cell.innerHTML = CELL_HTML;
     editor.selectStart(cell);
     return true;
   }
@@ -192,24 +194,26 @@ export class Delete extends SingleCommand {
 
   private removeTables({ range }: Deletion): boolean {
     if (range.collapsed) return false;
-    const tables = new Set(
-      [range.startContainer, range.endContainer].map(node =>
-        closest(node, 'vq-table.selected, table.selected'),
-      ),
-    );
-    tables.delete(null);
-    for (const table of tables) {
+    const [first, last] = [range.startContainer, range.endContainer].map(node => {
+      const table = closest(node, 'vq-table.selected, table.selected');
       // The mark of an earlier selection must not take a table away.
-      table!.classList.remove('selected');
-      if (!covers(range, table!)) {
-        tables.delete(table);
-        continue;
-      }
+      return table && covers(range, table) ? table : null;
+    });
+    for (const node of [range.startContainer, range.endContainer])
+      closest(node, 'vq-table.selected, table.selected')?.classList.remove('selected');
+    if (!first && !last) return false;
+    const rest = range.cloneRange();
+    for (const table of new Set([first, last])) {
+      if (!table) continue;
       const paragraph = createParagraph();
-      table!.replaceWith(paragraph);
-      this.editor!.selectStart(paragraph);
+      table.replaceWith(paragraph);
+      if (table === first) rest.setStart(paragraph, 0);
+      if (table === last) rest.setEnd(paragraph, 0);
     }
-    return tables.size > 0;
+    // What else is selected goes too.
+    selectRange(rest);
+    if (!rest.collapsed) runNative();
+    return true;
   }
 
   private outdent({ range, forward }: Deletion): boolean {

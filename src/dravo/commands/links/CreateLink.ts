@@ -1,6 +1,7 @@
 import { flattenElement } from '../../base/dom/changeNodes';
 import { isBlockNode, isElementNode } from '../../base/dom/nodeKinds';
 import { closest, getNodeLeaves } from '../../base/dom/walkNodes';
+import { EventType } from '../../base/field/eventTypes';
 import { allParagraphs, isParagraph } from '../../base/paragraphs/paragraph';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { normalize } from '../../base/range/normalize';
@@ -80,6 +81,7 @@ export class CreateLink extends SingleCommand {
     const selected = normalize(linked);
     if (isCaret) selected.collapse(false);
     selectRange(selected);
+    editor.dispatchEvent(EventType.LINKS_CREATED, { links });
     if (scrolldown === true) {
       const page = document.scrollingElement ?? document.body;
       page.scrollTop = page.scrollHeight;

@@ -5,14 +5,14 @@ import { containerElement } from '../../base/range/rangePoints';
 import { allResources, toDict } from '../resources/resource';
 import { getSelectedImage, isSelected } from './imageSelection';
 
-interface AnnotationRequest {
+export interface AnnotationRequest {
   data?: unknown;
   url?: string;
   filename?: string;
   reference?: string;
 }
 
-/** Hands a picture to the page on which one draws on it. */
+/** Hands a picture to the page's app for annotations. */
 export class Annotate extends SingleCommand {
   override readonly activeOnRangeOutsideOfEditor = true;
 
@@ -24,10 +24,8 @@ export class Annotate extends SingleCommand {
     const { url, filename, reference } = getSelectedImage()?.dataset ?? {};
     const { data, ...named } = given ?? { url, filename, reference };
     if (data === undefined && !named.url) return false;
-    const page = pageCommands();
-    if (!page.isEnabled('annotations')) page.activate('annotations');
     return Boolean(
-      page.run('annotations-load', {
+      pageCommands().run('annotations-load', {
         data,
         url: named.url,
         filename: named.filename,
@@ -38,7 +36,7 @@ export class Annotate extends SingleCommand {
 
   /** A picture that the host names needs no selection. */
   override queryCommandEnabled(_: string, given?: AnnotationRequest): boolean {
-    return given !== undefined || isSelected(this.editor!.getRange());
+    return Boolean(given) || isSelected(this.editor!.getRange());
   }
 
   override queryCommandValue(): ResourceDict {

@@ -37,7 +37,10 @@ export class FullSize extends SingleCommand {
   /** What is still open belonged to this editor's note. */
   override unregisterFieldObject(): void {
     const { editor } = this;
-    if (editor?.context.fullsize?.enabled) owners.get(editor.context.fullsize.owner)?.fullsizeClosed(editor);
+    if (editor?.context.fullsize?.enabled) {
+      owners.get(editor.context.fullsize.owner)?.fullsizeClosed(editor);
+      this.restore();
+    }
     super.unregisterFieldObject();
   }
 

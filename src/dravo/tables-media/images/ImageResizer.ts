@@ -1,8 +1,11 @@
 import { closest } from '../../base/dom/walkNodes';
+import { getZoom, noteRect } from '../../base/dom/zoom';
 import type { Editor } from '../../base/editor/Editor';
+import { takeEvent } from '../../base/field/takeEvent';
 import { getNoteWidth } from '../../base/styles/noteWidth';
 import { layout } from '../tables/adornments/adornments';
-import { contentBox, getZoom } from './contentBox';
+import { contentBox } from './contentBox';
+import { setWidth } from './imageSlug';
 
 interface Gesture {
   fromPoint: { x: number; y: number };
@@ -23,10 +26,8 @@ const div = (className: string) => {
 };
 
 function place(element: HTMLElement, left: number, top: number): void {
-  const zoom = getZoom();
-  element.style.zoom = String(zoom);
-  element.style.left = `${left + window.scrollX / zoom}px`;
-  element.style.top = `${top + window.scrollY / zoom}px`;
+  element.style.left = `${left + window.scrollX}px`;
+  element.style.top = `${top + window.scrollY}px`;
 }
 
 /** The handle in the corner of the selected picture. */
@@ -69,6 +70,7 @@ export class ImageResizer {
 
   remove(): void {
     this.listening.abort();
+    document.documentElement.classList.remove('nwse-resizing');
     this.frame.remove();
     this.element.remove();
   }
@@ -79,11 +81,6 @@ export class ImageResizer {
     if (!box || box.width <= 0 || box.height <= 0) return false;
     place(this.element, box.right, box.bottom);
     return true;
-  }
-
-  private take(event: Event): void {
-    event.preventDefault();
-    event.stopPropagation();
   }
 
   private start(event: PointerEvent): void {
@@ -102,13 +99,13 @@ export class ImageResizer {
       maxWidth: Math.min(
         target.naturalWidth || Number.POSITIVE_INFINITY,
         getNoteWidth(this.editor.field),
-        cell ? cell.getBoundingClientRect().width - 20 : Number.POSITIVE_INFINITY,
+        cell ? noteRect(cell).width - 20 : Number.POSITIVE_INFINITY,
       ),
       minWidth: 54,
     };
     toolsLayer().append(this.frame);
     document.documentElement.classList.add('nwse-resizing');
-    this.take(event);
+    takeEvent(event);
   }
 
   private move(event: PointerEvent): void {
@@ -119,13 +116,15 @@ export class ImageResizer {
     const y = event.clientY - rect.top;
     const isSteep = ratio > Math.abs(x / y);
     const wanted = isSteep ? rect.height * (y / fromPoint.y) * ratio : rect.width * (x / fromPoint.x);
-    const width = Math.round(Math.max(Math.min(wanted, maxWidth), minWidth));
+    // The pointer and the frame count in the window's pixels, the width in the note's.
+    const zoom = getZoom();
+    const width = Math.round(Math.max(Math.min(wanted / zoom, maxWidth), minWidth));
     if (width !== meta.width) {
       meta.width = width;
-      this.frame.style.width = `${width}px`;
-      this.frame.style.height = `${width / ratio}px`;
+      this.frame.style.width = `${width * zoom}px`;
+      this.frame.style.height = `${(width * zoom) / ratio}px`;
     }
-    this.take(event);
+    takeEvent(event);
   }
 
   private end(event: Event): void {
@@ -134,8 +133,7 @@ export class ImageResizer {
     if (meta.width && target) {
       // One step to undo, with the old width before it.
       editor.dispatchBeforeChange();
-      target.setAttribute('width', String(meta.width));
-      target.dataset.width = String(meta.width);
+      setWidth(target, meta.width);
     }
     this.frame.remove();
     this.meta = null;
@@ -146,6 +144,6 @@ export class ImageResizer {
     // A command would end the step before it counts as a change.
     editor.dispatchChange();
     editor.execCommand('focus', true);
-    this.take(event);
+    takeEvent(event);
   }
 }

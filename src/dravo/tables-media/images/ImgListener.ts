@@ -1,37 +1,27 @@
 import { closest, index } from '../../base/dom/walkNodes';
+import { notePoint, noteRect } from '../../base/dom/zoom';
 import type { Editor } from '../../base/editor/Editor';
 import { EventType } from '../../base/field/eventTypes';
 import { pageCommands } from '../../base/host/pageCommands';
-import { mouseRecorder } from '../../base/input/mouseRecorder';
-import * as touch from '../../base/input/touch';
 import { loc } from '../../base/l10n/loc';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 import { fromInfo, selectFromInfo } from '../../base/range/rangePoints';
-import { hashFor, isResource, mimeTypeFor, referenceFor, urlFor } from '../resources/resource';
-import { askForTouch } from '../tables/selection/cellSelection';
+import { linkData } from '../resources/linkData';
+import { isResource } from '../resources/resource';
 import * as hoverMenu from './hoverMenu';
 import {
   getSelectedImage,
   hideToolsOnScrollIfNeeded,
+  IMAGE_SELECTION,
   isSelected,
+  layoutResizer,
   preloadTools,
   setSelected,
-  whenSelected,
 } from './imageSelection';
 import { isImageSlug } from './imageSlug';
-import { clearPopoverMenu, presentImagePopoverMenu } from './popoverMenu';
+import { clearPopoverMenu, presentImagePopoverMenu, setupPopoverMenus } from './popoverMenu';
 import { requestOpen } from './preview';
 import './images.css';
-
-const linkData = (slug: Element, eventType: 'tap' | 'press') => ({
-  action: 'open',
-  eventType,
-  hash: hashFor(slug),
-  href: urlFor(slug),
-  mime: mimeTypeFor(slug),
-  module: 'resource',
-  reference: referenceFor(slug),
-});
 
 /** The first click selects a picture, the next one shows it large. */
 function selectOrOpen(event: MouseEvent, editor: Editor): boolean {
@@ -52,16 +42,16 @@ function openOrPlaceCaret(event: MouseEvent, editor: Editor): boolean {
   const image = event.target as Node;
   if (!isImageSlug(image)) return false;
   const { horizontalThreshold: margin } = editor.config.images;
-  const { left, width } = image.getBoundingClientRect();
-  const x = event.clientX - left;
+  const { left, width } = noteRect(image);
+  const x = notePoint(event).x - left;
   if (width > 3 * margin && (x < margin || x > width - margin)) {
     const place = { container: image.parentNode!, offset: index(image) + (x < margin ? 0 : 1) };
-    if (editor.inEditMode()) setTimeout(() => image.isConnected && selectFromInfo(place));
+    if (editor.inEditMode()) editor.life.setTimeout(() => image.isConnected && selectFromInfo(place));
     else editor.enterEditMode({ range: fromInfo(place) });
     return true;
   }
   const anchorHref = closest(image, 'a')?.getAttribute('href') ?? undefined;
-  const data = { ...linkData(image, 'tap'), ...(anchorHref && { anchorHref }) };
+  const data = { ...linkData(image), ...(anchorHref && { anchorHref }) };
   editor.dispatchEvent(EventType.LINK_CLICK, { target: image, data });
   event.preventDefault();
   return true;
@@ -71,7 +61,7 @@ function openBySpace(event: KeyboardEvent, editor: Editor, delay: number): boole
   const image = getSelectedImage();
   if (!image || event.key !== ' ') return false;
   event.preventDefault();
-  if (delay) setTimeout(() => requestOpen(editor, image), delay);
+  if (delay) editor.life.setTimeout(() => requestOpen(editor, image), delay);
   else requestOpen(editor, image);
   return true;
 }
@@ -110,7 +100,10 @@ const clients = {
     ...fingers,
     handleLongTouch({ target }: Event, editor: Editor) {
       if (!isResource(target as Node)) return false;
-      editor.dispatchEvent(EventType.LINK_CLICK, { target, data: linkData(target as Element, 'press') });
+      editor.dispatchEvent(EventType.LINK_CLICK, {
+        target,
+        data: linkData(target as Element, 'open', 'press'),
+      });
       return true;
     },
   },
@@ -126,15 +119,20 @@ export class ImgListener extends BasePlugin {
 
   override registerFieldObject(editor: Editor): void {
     super.registerFieldObject(editor);
-    setSelected(null);
     preloadTools(editor);
-    mouseRecorder.init();
-    whenSelected((image, owner) => {
-      if (image && owner) presentImagePopoverMenu(image, owner);
+    setupPopoverMenus();
+    editor.on(EventType.ZOOM_CHANGED, layoutResizer);
+    setupPopoverMenus();
+    editor.on(IMAGE_SELECTION, () => {
+      const image = getSelectedImage();
+      if (image) presentImagePopoverMenu(image, editor);
       else clearPopoverMenu();
     });
-    touch.init(editor);
-    askForTouch(touch.touching);
+  }
+
+  override unregisterFieldObject(): void {
+    hoverMenu.close();
+    super.unregisterFieldObject();
   }
 
   override handleClick(event: MouseEvent): boolean {
@@ -166,7 +164,11 @@ export class ImgListener extends BasePlugin {
     const editor = this.editor!;
     if (!isFlowchart(editor, target) || editor.config.note.shared) return undefined;
     hoverMenu.show(target, [
-      { label: loc.t('open url to edit'), onClick: () => pageCommands().notify('openFlowchart', {}) },
+      {
+        icon: 'edit',
+        label: loc.t('open url to edit'),
+        onClick: () => pageCommands().notify('openFlowchart', {}),
+      },
     ]);
     return true;
   }

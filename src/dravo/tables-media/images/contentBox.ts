@@ -1,8 +1,10 @@
-const pixels = (text: string) => Number.parseFloat(text) || 0;
+import { getZoom, windowRect } from '../../base/dom/zoom';
 
-/** Where the picture itself is, without its padding. */
+const pixels = (text: string) => (Number.parseFloat(text) || 0) * getZoom();
+
+/** Where the picture itself is in the window, without its padding. */
 export function contentBox(image: Element): DOMRect {
-  const { left, top, width, height } = image.getBoundingClientRect();
+  const { left, top, width, height } = windowRect(image);
   const style = getComputedStyle(image);
   const [above, right, below, before] = [
     style.paddingTop,
@@ -12,6 +14,3 @@ export function contentBox(image: Element): DOMRect {
   ].map(pixels);
   return new DOMRect(left + before, top + above, width - before - right, height - above - below);
 }
-
-/** How much the page is magnified. */
-export const getZoom = (): number => Number.parseFloat(getComputedStyle(document.body).zoom) || 1;

@@ -1,9 +1,5 @@
-import { getZoom } from './contentBox';
-
-interface HoverItem {
-  label: string;
-  onClick: () => void;
-}
+import { IconMenu, type IconMenuItem } from '../../base/components/IconMenu';
+import { windowRect } from '../../base/dom/zoom';
 
 let container: HTMLElement | null = null;
 let current: Element | null = null;
@@ -20,28 +16,18 @@ function getContainer(): HTMLElement {
 }
 
 /** Above the element's upper right corner. True: it wasn't there yet. */
-export function show(target: Element, items: readonly HoverItem[]): boolean {
+export function show(target: Element, items: readonly IconMenuItem[]): boolean {
   const menu = getContainer();
   clearTimeout(hideTimer);
   const isNew = target !== current;
   if (isNew) {
     current = target;
-    menu.replaceChildren(
-      ...items.map(({ label, onClick }) => {
-        const button = document.createElement('button');
-        button.type = 'button';
-        button.textContent = label;
-        button.addEventListener('click', onClick);
-        return button;
-      }),
-    );
+    menu.replaceChildren(...IconMenu({ items }));
   }
-  const { top, right, width, height } = target.getBoundingClientRect();
+  const { top, right, width, height } = windowRect(target);
   if (width <= 0 || height <= 0) return isNew;
-  const zoom = getZoom();
-  menu.style.zoom = String(zoom);
-  menu.style.top = `${Math.max(top + window.scrollY / zoom - menu.offsetHeight, 0)}px`;
-  menu.style.left = `${right - menu.offsetWidth + window.scrollX / zoom}px`;
+  menu.style.top = `${Math.max(top + window.scrollY - menu.offsetHeight, 0)}px`;
+  menu.style.left = `${right - menu.offsetWidth + window.scrollX}px`;
   return isNew;
 }
 

@@ -1,8 +1,9 @@
 import type { Editor } from '../../base/editor/Editor';
 import { EventType } from '../../base/field/eventTypes';
 import { isDarkmodeEnabled } from '../../base/store/dravoStoreSelectors';
-import { showMenu } from '../menus/showMenu';
-import { hashFor, mimeTypeFor, referenceFor, urlFor } from '../resources/resource';
+import { showMenu } from '../../base/store/uiHelpers';
+import { linkData } from '../resources/linkData';
+import { referenceFor, urlFor } from '../resources/resource';
 import { isNaturalSize, restoreNaturalSize } from './naturalSize';
 import { requestOpen } from './preview';
 
@@ -13,16 +14,7 @@ function opener(image: HTMLImageElement, editor: Editor): (() => void) | undefin
     return () =>
       editor.dispatchEvent(EventType.IMAGE_DOUBLECLICK, { tagname: image.tagName, src, reference });
   if (!['pelvane', 'web'].includes(editor.config.client)) return undefined;
-  const data = {
-    action: 'open',
-    eventType: 'tap',
-    hash: hashFor(image),
-    href: src,
-    mime: mimeTypeFor(image),
-    module: 'resource',
-    reference,
-  };
-  return () => editor.dispatchEvent(EventType.LINK_CLICK, { target: image, data });
+  return () => editor.dispatchEvent(EventType.LINK_CLICK, { target: image, data: linkData(image) });
 }
 
 export const annotate = (image: HTMLImageElement, editor: Editor): void =>

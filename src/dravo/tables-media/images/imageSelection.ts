@@ -8,17 +8,22 @@ let scrollContainer: Element | null = null;
 let scrollTimer: ReturnType<typeof setTimeout> | undefined;
 let resizer: ImageResizer | null = null;
 let stopWatching = () => {};
-let onSelected: (image: HTMLImageElement | null, editor?: Editor) => void = () => {};
+let owner: Editor | null = null;
 
-/** Who shows what can be done with the selected picture. */
-export const whenSelected = (show: typeof onSelected): void => {
-  onSelected = show;
-};
+/** The editor's event for another selected picture, or none. */
+export const IMAGE_SELECTION = 'imageselection';
+
+function dropTools(): void {
+  resizer?.remove();
+  resizer = null;
+  setSelected(null);
+}
 
 /** A new editor brings its own handle, if its pictures can be resized at all. */
 export function preloadTools(editor: Editor): void {
-  resizer?.remove();
-  resizer = null;
+  dropTools();
+  owner = editor;
+  editor.life.onEnd(() => owner === editor && dropTools());
   if (!editor.config.images.resize) return;
   resizer = new ImageResizer(editor);
   (document.getElementById('vq-tools') ?? document.body).append(resizer.element);
@@ -32,7 +37,7 @@ function findScrollContainer(image: Element): Element | null {
   return null;
 }
 
-export function setSelected(image: HTMLImageElement | null, editor?: Editor): void {
+export function setSelected(image: HTMLImageElement | null, editor = owner): void {
   if (resizer?.resizing || image === selected) return;
   selected?.classList.remove('vq-media-selected');
   if (selected?.getAttribute('class') === '') selected.removeAttribute('class');
@@ -41,14 +46,14 @@ export function setSelected(image: HTMLImageElement | null, editor?: Editor): vo
   scrollContainer = image && findScrollContainer(image);
   if (!image) {
     resizer?.detach();
-    onSelected(null);
+    editor?.dispatchEvent(IMAGE_SELECTION);
     return;
   }
   image.classList.add('vq-media-selected');
   selectNode(image);
   resizer?.attach(image);
   stopWatching = watchLayout(image, layoutResizer);
-  onSelected(image, editor);
+  editor?.dispatchEvent(IMAGE_SELECTION);
 }
 
 /** Whether the node is the selected picture, or the range holds just that. */
@@ -56,7 +61,12 @@ export function isSelected(what: Node | Range | null | undefined): boolean {
   if (!selected || !what) return false;
   if (what instanceof Node) return what === selected;
   const { startContainer, endContainer, collapsed } = what;
-  return !collapsed && startContainer === endContainer && selected.parentNode === startContainer;
+  return (
+    !collapsed &&
+    startContainer === endContainer &&
+    selected.parentNode === startContainer &&
+    what.intersectsNode(selected)
+  );
 }
 
 export function layoutResizer(): void {

@@ -1,5 +1,6 @@
 import { matches } from '../../base/dom/nodeKinds';
 import type { Editor } from '../../base/editor/Editor';
+import { removeStyle } from '../../base/styles/styleText';
 import type { ResourceProps } from '../resources/ResourceProps';
 
 export const allImages = (root: ParentNode): HTMLImageElement[] => [
@@ -37,10 +38,25 @@ export function createImageSlug(props: ResourceProps, editor: Editor | null): HT
   return image;
 }
 
+/** Gives the picture a width, or with null its own. Whatever else was said of its size would distort it. */
+export function setWidth(image: HTMLImageElement, width: number | null): void {
+  for (const name of ['width', 'data-width'])
+    if (width === null) image.removeAttribute(name);
+    else image.setAttribute(name, String(width));
+  for (const name of ['height', 'data-height']) image.removeAttribute(name);
+  const stored = document.createElement('span');
+  stored.setAttribute('style', image.dataset.style ?? '');
+  for (const element of [image, stored]) for (const name of ['width', 'height']) removeStyle(element, name);
+  if (stored.getAttribute('style')) image.dataset.style = stored.getAttribute('style')!;
+  else delete image.dataset.style;
+}
+
 /** Shows the picture itself again, without what lay over it. */
 export function removeOverlay(node: Node | null): void {
   if (!isImageSlug(node) || !node.style.backgroundImage) return;
   node.src = node.dataset.url ?? '';
   node.style.backgroundImage = '';
   node.style.backgroundSize = '';
+  // A picture that was dimmed for its overlay would stay unseen.
+  node.style.opacity = '';
 }

@@ -59,7 +59,6 @@ const drag = async (element: Element, x: number, y: number) => {
 test('a picture is selected, resized by its corner, and saved so', async () => {
   const [image] = await open(`<div>text ${media('a1')}</div>`);
   await userEvent.click(image);
-  await new Promise(resolve => setTimeout(resolve, 50));
   expect(getSelectedImage()).toBe(image);
   const handle = document.querySelector<HTMLElement>('.vq-imageresizer-trigger')!;
   expect(handle.style.display).toBe('block');
@@ -77,21 +76,22 @@ test('a picture is selected, resized by its corner, and saved so', async () => {
 test('the host lends the whole screen for the pictures', async () => {
   const [, second] = await open(`<div>${media('a1')}</div><div>${media('b2')}</div>`);
   await userEvent.click(second);
-  await new Promise(resolve => setTimeout(resolve, 50));
   await userEvent.keyboard(' ');
   expect(notify).toHaveBeenCalledWith('fullsize', expect.objectContaining({ action: 'open', hash: 'b2' }));
   const bounds = { top: 0, left: 0, width: 300, height: 200 };
   expect(editor.execCommand('fullsize', { action: 'open' })).toBe(false);
   expect(editor.execCommand('fullsize', { action: 'open', bounds })).toBe(true);
-  await expect.poll(() => document.querySelector('vq-preview dialog[open]')?.textContent).toContain('2 / 2');
+  await expect
+    .poll(() => document.querySelector('img[data-item]')?.getAttribute('src'))
+    .toBe(second.getAttribute('src'));
   expect(editor.readOnly).toBe(true);
   expect(editor.execCommand('fullsize', { action: 'close' })).toBe(false);
-  document.querySelector<HTMLDialogElement>('vq-preview dialog')!.close();
+  await userEvent.keyboard('{Escape}');
   await expect
     .poll(() => notify.mock.calls)
     .toContainEqual(['fullsize', { action: 'close', sender: 'preview' }]);
   expect(editor.execCommand('fullsize', { action: 'close' })).toBe(true);
-  expect(document.querySelector('vq-preview')).toBeNull();
+  await expect.poll(() => document.querySelector('img[data-item]')).toBeNull();
   await expect.poll(() => editor.readOnly).toBe(false);
   expect(editor.field.getAttribute('style') || '').toBe('');
 });
@@ -105,7 +105,7 @@ test.each([
   const heard = vi.fn();
   editor.on('linkclick', heard);
   await userEvent.click(image, { position: { x, y: 50 } });
-  await new Promise(resolve => setTimeout(resolve, 30));
+  await new Promise(resolve => setTimeout(resolve));
   expect(heard).toHaveBeenCalledTimes(expected === 'open' ? 1 : 0);
   if (expected === 'open') return;
   await userEvent.keyboard('!');
@@ -123,4 +123,22 @@ test.each([
   editor.on('linkclick', () => notify('linkclick'));
   await userEvent.click(tile, { position: { x, y: 30 } });
   expect(notify.mock.calls.map(([name]) => name)).toContain(expected);
+});
+
+test('a tap on a file on Android needs no setting', async () => {
+  const [tile] = await open('<div><vq-media hash="c3" type="application/pdf"/></div>', 'android', {
+    resourceConfig: {},
+  });
+  const heard = vi.fn();
+  editor.on('linkclick', heard);
+  await userEvent.click(tile, { position: { x: 100, y: 30 } });
+  expect(heard).toHaveBeenCalledOnce();
+});
+
+test('a resized picture keeps its shape in the note, at any zoom', async () => {
+  const [image] = await open('<div><vq-media hash="a1" type="image/png" width="160" height="80"/></div>');
+  editor.execCommand('zoomscale', 1.5);
+  await userEvent.click(image);
+  await drag(document.querySelector('.vq-imageresizer-trigger')!, -60, -30);
+  expect(savedContent(editor)).toBe('<div><vq-media hash="a1" type="image/png" width="120" /></div>');
 });

@@ -1,5 +1,5 @@
 import { isDarkmodeEnabled } from '../../base/store/dravoStoreSelectors';
-import { showMenu } from './showMenu';
+import { showMenu } from '../../base/store/uiHelpers';
 
 interface CommentActions {
   edit: () => void;

@@ -38,5 +38,11 @@ test('a drawing comes into a line of its own', async () => {
   expect(editor.execCommand('insertdrawing')).toBe(true);
   const [first, second, third] = editor.field.children;
   expect([first.textContent, second.localName, third.localName]).toEqual(['a', 'magic-drawing', 'div']);
-  expect(savedContent(editor)).toContain('<div>a');
+  expect(second.clientHeight).toBeGreaterThan(0);
+  editor.execCommand('content', `<vq-note>${savedContent(editor)}</vq-note>`);
+  expect(Array.from(editor.field.children, ({ localName }) => localName)).toEqual([
+    'div',
+    'magic-drawing',
+    'div',
+  ]);
 });

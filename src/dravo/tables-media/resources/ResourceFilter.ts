@@ -3,14 +3,16 @@ import type { Editor } from '../../base/editor/Editor';
 import { format } from '../../base/editor/format';
 import { EventType } from '../../base/field/eventTypes';
 import { BasePlugin, type DomUpdateEvent } from '../../base/plugins/BasePlugin';
+import { removeOverlay } from '../images/imageSlug';
 import { ratioResizeIfNeeded } from '../images/naturalSize';
-import { allResources } from './resource';
+import { allResources, fixResourceInTableDimensions, fixSlugInTableDimensions, isFileUI } from './resource';
 import {
   convertClientElementToSlug,
   convertClipboardElementToSlug,
   convertMediaToSlug,
   convertSlugToClientElement,
   convertSlugToMedia,
+  findResourcesInClipboardHtml,
 } from './slugs';
 import { setClient, variant } from './variants/variant';
 
@@ -23,6 +25,14 @@ export class ResourceFilter extends BasePlugin {
   override registerFieldObject(editor: Editor): void {
     super.registerFieldObject(editor);
     setClient(editor.config.client);
+    editor.on(EventType.CONTENT_LOADED, () => this.fitDrawnTiles());
+  }
+
+  private fitDrawnTiles(range?: Range): void {
+    const { editor } = this;
+    if (!editor || !variant().fitsDrawnTiles) return;
+    for (const slug of allResources(editor.field))
+      if (isFileUI(slug) && (range?.intersectsNode(slug) ?? true)) fixSlugInTableDimensions(slug, editor);
   }
 
   override prepareContentsDom(content: DocumentFragment): void {
@@ -39,7 +49,7 @@ export class ResourceFilter extends BasePlugin {
       for (const element of found) convertClientElementToSlug(element as HTMLElement, editor);
       return found.length;
     }
-    const pasted = variant().findResourcesInClipboardHtml(content, context);
+    const pasted = findResourcesInClipboardHtml(content, context);
     return pasted.filter(element => convertClipboardElementToSlug(element, context, editor)).length;
   }
 
@@ -58,9 +68,11 @@ export class ResourceFilter extends BasePlugin {
 
   override cleanContentsDom(copy: HTMLElement): void {
     const { context } = this.editor!;
-    for (const slug of allResources(copy).reverse())
+    for (const slug of allResources(copy).reverse()) {
+      removeOverlay(slug);
       if (context.format === format.VQML) convertSlugToMedia(slug);
       else convertSlugToClientElement(slug, context);
+    }
   }
 
   override cleanContentsHtml(markup: string): string {
@@ -69,13 +81,18 @@ export class ResourceFilter extends BasePlugin {
   }
 
   override handleDomUpdate({ range, paste }: DomUpdateEvent): void {
+    const editor = this.editor!;
+    this.fitDrawnTiles(range);
+    // Columns that a person has sized are left alone unless a file has come into a cell.
+    const files = [...editor.field.querySelectorAll('vq-table .vq-media-file')];
+    if (files.some(slug => range.intersectsNode(slug))) fixResourceInTableDimensions(editor);
     const container = range.commonAncestorContainer;
     if (!paste || !(container instanceof Element)) return;
     const pictures = [...container.querySelectorAll('img')].filter(
       image => range.comparePoint(image, 0) === 0,
     );
-    Promise.all(pictures.map(ratioResizeIfNeeded)).then(resized => {
-      if (resized.some(Boolean)) this.editor?.dispatchChange();
+    editor.life.inTime(Promise.all(pictures.map(ratioResizeIfNeeded))).then(resized => {
+      if (resized.some(Boolean)) editor.dispatchChange();
     });
   }
 }

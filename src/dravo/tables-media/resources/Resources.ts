@@ -1,18 +1,29 @@
-import { getLogger } from '../../../common/log/loggers';
 import { isEmpty } from '../../base/dom/emptiness';
 import { isBr } from '../../base/dom/nodeKinds';
 import { closest } from '../../base/dom/walkNodes';
 import type { ResourceDict } from '../../base/editor/EditorContext';
 import { emptyParagraph, paragraphFor } from '../../base/paragraphs/paragraph';
+import type { CommandEvent } from '../../base/plugins/BasePlugin';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { selectRange } from '../../base/range/rangePoints';
 import { scrollSelectionIntoView } from '../../base/range/scrollSelectionIntoView';
+import { replaceSelection, selectedCells } from '../../base/range/selected';
 import { itemAllowed } from '../../base/structure/structureRules';
 import { ratioResizeIfNeeded } from '../images/naturalSize';
-import { fitColumnToSlug } from './fitColumnToSlug';
-import { renewSlug } from './renewSlug';
-import { allResources, dictFromElement, findByHash, findByRef, findByURL, isImage, toDict } from './resource';
+import { logResource } from './logResource';
+import { refreshSlug } from './refreshSlug';
+import {
+  allResources,
+  findByHash,
+  findByRef,
+  findByURL,
+  fixSlugInTableDimensions,
+  isFileUI,
+  isImage,
+  toDict,
+} from './resource';
 import { convertMediaToSlug, createMediaFromDict } from './slugs';
+import { variant } from './variants/variant';
 
 interface ResourceAction extends ResourceDict {
   action?: 'insert' | 'update' | 'delete';
@@ -20,24 +31,21 @@ interface ResourceAction extends ResourceDict {
 
 const alignments = ['left', 'center', 'right'];
 
+/** What a record says of the file itself, and not of its place in the note. */
+const downloadFields = 'state progress downloaded hash mime url filename filesize thumbnailURL'.split(' ');
+
 /** By this the host adds, renews and removes the files of a note, and reads what there is. */
 export class Resources extends SingleCommand {
   override readonly activeOnUneditableFields = true;
+  /** How far each file has come, by the reference of its slug. */
+  private readonly downloads = new Map<string, ResourceDict>();
 
   constructor() {
     super('Resources', 'resources');
   }
 
-  private report(action: string, slug: Element): void {
-    const { client, note } = this.editor!.config;
-    getLogger('resources').info(
-      JSON.stringify({
-        client: `wj_${client}`,
-        note_guid: note.guid,
-        resource_hash: slug.getAttribute('data-hash'),
-        action: `${action} resource slug: ${slug.tagName}`,
-      }),
-    );
+  private report(action: string, slug: HTMLElement): void {
+    logResource(this.editor!, slug.dataset.hash, `${action} resource slug: ${slug.tagName}`);
   }
 
   /** How far a download has got is no change of the note. */
@@ -56,7 +64,10 @@ export class Resources extends SingleCommand {
     const inserted: HTMLElement[] = [];
     for (const entry of entries) {
       if (entry.action === 'insert') {
-        if (entry.pos === 'bottom') editor.placeCursorAtEnd();
+        if (entry.pos === 'bottom') {
+          editor.multirange.clear();
+          editor.placeCursorAtEnd();
+        }
         inserted.push(this.add(entry));
       } else if (entry.action === 'update') this.update(entry);
       else if (entry.action === 'delete') this.remove(entry);
@@ -72,12 +83,13 @@ export class Resources extends SingleCommand {
     const last = slugs.at(-1);
     if (!last) return;
     if (!isImage(last)) {
+      editor.multirange.clear();
       this.placeCaretAfter(last);
       scrollSelectionIntoView(editor);
     }
     const pictures = slugs.filter(slug => isImage(slug)) as HTMLImageElement[];
-    const resized = await Promise.all(pictures.map(ratioResizeIfNeeded));
-    if (!last.isConnected || !this.editor) return;
+    const resized = await editor.life.inTime(Promise.all(pictures.map(ratioResizeIfNeeded)));
+    if (!last.isConnected) return;
     if (resized.some(Boolean)) editor.dispatchChange();
     if (isImage(last)) last.scrollIntoView({ block: 'nearest' });
   }
@@ -101,13 +113,14 @@ export class Resources extends SingleCommand {
     const beside = findByRef(beforeRef || afterRef, editor.field);
     if (beside) beside[beforeRef ? 'before' : 'after'](slug);
     else {
+      if (selectedCells(editor).length) replaceSelection(editor);
       const paragraph = paragraphFor(editor.getRange()?.startContainer);
       if (paragraph && !isEmpty(paragraph)) editor.execCommand('insertparagraph');
       if (alignments.includes(justify)) editor.execCommand(`justify${justify}`);
       this.report('inserting', slug);
       this.insertAtCaret(slug);
     }
-    fitColumnToSlug(slug);
+    fixSlugInTableDimensions(slug, editor);
     return slug;
   }
 
@@ -121,11 +134,37 @@ export class Resources extends SingleCommand {
   }
 
   update(entry: ResourceAction): void {
+    const editor = this.editor!;
     for (const slug of this.findElementsForDict(entry)) {
-      const known = Object.entries(dictFromElement(slug)).filter(([, value]) => value !== null);
-      const style = slug.getAttribute('style');
-      const dict = { ...Object.fromEntries(known), ...(style && { style }), ...entry };
-      if (renewSlug(slug, this.createSlug(dict))) this.report('updating', slug);
+      this.keepDownload(slug, entry);
+      const fresh = refreshSlug(slug, editor, entry);
+      if (!fresh) continue;
+      this.report('updating', fresh);
+      if (variant().fitsDrawnTiles && isFileUI(fresh)) fixSlugInTableDimensions(fresh, editor);
+    }
+  }
+
+  private keepDownload({ dataset: { reference = '' } }: HTMLElement, entry: ResourceAction): void {
+    const download = { ...this.downloads.get(reference) };
+    for (const name of downloadFields) {
+      if (entry[name] === undefined) continue;
+      // What comes without a state is a change, which a person may take back.
+      if (entry.state) download[name] = entry[name];
+      else delete download[name];
+    }
+    if (download.state) this.downloads.set(reference, download);
+  }
+
+  /** A step back in the history brings back slugs as they were then; the files have come all the same. */
+  override handleAfterExecCommand({ command }: CommandEvent): void {
+    if (command !== 'undo' && command !== 'redo') return;
+    for (const slug of allResources(this.editor!.field)) {
+      const { reference = '', state, url, hash } = slug.dataset;
+      const download = this.downloads.get(reference);
+      const isBehind =
+        download &&
+        Object.entries({ state, url, hash }).some(([name, value]) => (download[name] ?? value) !== value);
+      if (isBehind) refreshSlug(slug, this.editor!, download);
     }
   }
 
@@ -164,6 +203,11 @@ export class Resources extends SingleCommand {
   override queryCommandEnabled(_: string, value?: ResourceAction | ResourceAction[]): boolean {
     const inserts = [value].flat().some(entry => entry?.action === 'insert');
     const range = this.editor!.getRange();
-    return !inserts || !range || itemAllowed('RESOURCE', range.commonAncestorContainer);
+    return (
+      !inserts ||
+      !range ||
+      selectedCells(this.editor!).length > 0 ||
+      itemAllowed('RESOURCE', range.commonAncestorContainer)
+    );
   }
 }

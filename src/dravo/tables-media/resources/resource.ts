@@ -1,5 +1,7 @@
 import { isElementNode, matches } from '../../base/dom/nodeKinds';
+import type { Editor } from '../../base/editor/Editor';
 import type { ResourceDict } from '../../base/editor/EditorContext';
+import { isPdfType } from './mimeRules';
 import { variant } from './variants/variant';
 
 export const allResources = (root: ParentNode): HTMLElement[] => [
@@ -38,8 +40,7 @@ export function parseMime(from: Typed): string | undefined {
 
 export const isImage = (from: Typed): boolean => variant().isImage((parseMime(from) ?? '').toLowerCase());
 
-export const isPdf = (from: Typed): boolean =>
-  ['application/pdf', 'corvanta/x-pdf'].includes((parseMime(from) ?? '').toLowerCase());
+export const isPdf = (from: Typed): boolean => isPdfType((parseMime(from) ?? '').toLowerCase());
 
 export const isFileUI = (node: Node | null | undefined): node is HTMLElement =>
   matches(node, '.vq-media-file');
@@ -47,6 +48,17 @@ export const isDefaultContextButton = (node: Element): boolean =>
   node.classList.contains('vq-resource-context-default');
 export const isOverflowContextButton = (node: Element): boolean =>
   node.classList.contains('vq-resource-context-overflow');
+
+/** On some clients a table's column makes room for a file in one of its cells. */
+export const fixSlugInTableDimensions = (slug: HTMLElement, editor: Editor): boolean =>
+  variant().fixSlugInTableDimensions(slug, editor);
+
+/** The same for all files of the note. */
+export const fixResourceInTableDimensions = (editor: Editor): boolean =>
+  variant().fixResourceInTableDimensions?.(editor) ?? false;
+
+export const toggleObjectsInRange = (range: Range, saved?: Element[]): Element[] | false =>
+  variant().toggleObjectsInRange(range, saved);
 
 /** The record that a slug, or its stored form, carries itself. */
 export function dictFromElement(element?: Element | null): ResourceDict {
@@ -81,7 +93,7 @@ export function toDict(slug: HTMLElement, range?: Range | null): ResourceDict {
   const { reference, url, filename, filesize } = slug.dataset;
   return {
     hash: hashFor(slug),
-    mime: mimeTypeFor(slug),
+    mime: slug.dataset.type || mimeTypeFor(slug),
     url,
     rect: { left: left + window.scrollX, top: top + window.scrollY, width, height },
     reference,

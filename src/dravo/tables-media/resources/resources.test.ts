@@ -1,6 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import type { Editor } from '../../base/editor/Editor';
 import { placeCaret, savedContent, startEditor } from '../../shell/testing/startEditor';
+import { toggleObjectsInRange } from './resource';
 
 const picture =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
@@ -28,7 +30,7 @@ const slugs = () => [...editor.field.querySelectorAll<HTMLElement>('.vq-media')]
 
 const stored = [
   '<vq-media hash="aa11" type="image/png" />',
-  '<vq-media hash="aa11" type="image/png" style="--vq-view: {&quot;a&quot;:1}; cursor: pointer;" width="40" align="right" alt="a cat" title="Cat" />',
+  '<vq-media hash="aa11" type="image/png" style="--vq-view: {&quot;a&quot;:1}; margin-left: 4px;" width="40" align="right" alt="a cat" title="Cat" />',
   '<vq-media hash="bb22" type="application/pdf" />',
   '<vq-media hash="cc33" type="application/unknown" />',
   '<vq-media hash="dd44" />',
@@ -112,4 +114,77 @@ test('a name from outside is never part of a selector', async () => {
   editor.execCommand('resources', { action: 'insert', ...resources.aa11, reference });
   expect(editor.execCommand('resources', { action: 'delete', reference })).toBe(true);
   expect(slugs()).toHaveLength(0);
+});
+
+const update = (changes: object) =>
+  editor.execCommand('resources', { action: 'update', hash: 'aa11', ...changes });
+
+test.each([
+  ['an overlay', [{ overlayImageURL: 'data:,b', overlayOpacity: 1 }, { state: 'loaded' }]],
+  ['hiding it for a while', [{ hidden: true }, { state: 'loaded' }, { hidden: false }]],
+  ['a download', [{ state: 'loading' }, { state: 'loaded', url: 'data:,c' }]],
+])('%s leaves the stored picture as it was', async (_, updates) => {
+  await open(`<div>${stored[1]}</div>`);
+  const before = savedContent(editor);
+  for (const changes of updates) update(changes);
+  expect(savedContent(editor)).toBe(before);
+  expect(slugs()[0].checkVisibility({ opacityProperty: true })).toBe(true);
+});
+
+test('a picture that has come stays through undo and redo', async () => {
+  editor = await startEditor(`<vq-note><div>a</div><div>${stored[0]}</div></vq-note>`);
+  editor.field.focus();
+  placeCaret(editor, 'a');
+  await userEvent.keyboard('x');
+  update({ state: 'loaded', url: picture });
+  for (const [command, text] of [
+    ['undo', 'a'],
+    ['redo', 'ax'],
+  ]) {
+    editor.execCommand(command);
+    expect(editor.field.textContent).toBe(text);
+    expect(slugs()[0].getAttribute('src')).toBe(picture);
+  }
+});
+
+test.each([
+  ['generic', false],
+  ['android', false],
+  ['ios', false],
+  ['ios', true],
+  ['mac', false],
+  ['mac', true],
+  ['win', false],
+])('what is cut on %s (newer web view: %s) is pasted back whole', async (client, isWKWebview) => {
+  const content = `<div>a${stored[1]}${stored[2].replace(' />', ' title="Report" />')}${stored[3]}b</div>`;
+  editor = await startEditor(`<vq-note>${content}</vq-note>`, {
+    env: { client, isWKWebview },
+    rte: { resources: structuredClone(resources) },
+  });
+  const files = () => savedContent(editor).match(/<vq-media[^>]*>/g);
+  const before = files();
+  editor.field.focus();
+  document.getSelection()!.selectAllChildren(editor.field.firstChild!);
+  const { html } = editor.queryCommandValue('cut') as { html: string };
+  expect(slugs()).toHaveLength(0);
+  editor.execCommand('paste', { values: [{ type: 'text/html', value: html }] });
+  expect(files()).toEqual(before);
+});
+
+test('on Android a column makes room for a tile of the loaded note', async () => {
+  await open(
+    `<table><colgroup><col style="width: 100px"/></colgroup><tr><td><div>${stored[2]}</div></td></tr></table>`,
+    'android',
+  );
+  await expect.poll(() => slugs()[0].offsetWidth).toBe(320);
+});
+
+test('embedded documents on Windows come back as they were saved', async () => {
+  await open(`<div>${stored[2]}</div>`, 'win');
+  const range = document.createRange();
+  range.selectNodeContents(editor.field);
+  const saved = toggleObjectsInRange(range) as Element[];
+  slugs()[0].removeAttribute('data');
+  expect(toggleObjectsInRange(range, saved)).toBe(false);
+  expect(slugs()[0].getAttribute('data')).toBe('files/b.pdf');
 });

@@ -1,19 +1,23 @@
+import { cleanStyle } from '../../../common/trust/noteStyles';
 import { isFollowedByContent } from '../../base/dom/emptiness';
 import type { Editor } from '../../base/editor/Editor';
 import type { EditorContext, ResourceDict } from '../../base/editor/EditorContext';
 import { type ContentFormat, format } from '../../base/editor/format';
 import { EditorLogger } from '../../base/log/editorLog';
-import { hasMetadata, rxCorvantaCustomDataAttr } from '../../base/styles/metadata';
+import { isMetadataAttribute } from '../../base/styles/metadata';
+import { setStyle } from '../../base/styles/styleText';
 import type { ResourceProps } from './ResourceProps';
 import { isImage, isPdf } from './resource';
 import { variant } from './variants/variant';
 
 const log = new EditorLogger('dravo.util.resource');
 
-/** What the stored form says beside hash, type and style; a slug keeps it in data attributes. */
-const mediaAttributes = 'width height align alt longdesc title lang dir border hspace vspace usemap'.split(
-  ' ',
-);
+/**
+ * What the stored form says beside hash and type. A slug keeps it in data attributes, apart from what
+ * the page does to the element: its live style and size are never saved.
+ */
+const mediaAttributes =
+  'style width height align alt longdesc title lang dir border hspace vspace usemap'.split(' ');
 
 /** By this the binding of a shared note knows whose element it is. */
 const hookAttribute = 'data-hook';
@@ -27,12 +31,12 @@ export function createUid(): string {
   return uid;
 }
 
-const present = (values: object): ResourceProps =>
+export const present = (values: object): ResourceProps =>
   Object.fromEntries(Object.entries(values).filter(([, value]) => value !== null && value !== undefined));
 
 export function propsFromVqml(media?: Element | null): ResourceProps {
   if (!media) return {};
-  const names = ['hash', 'type', 'style', ...mediaAttributes];
+  const names = ['hash', 'type', ...mediaAttributes];
   return present(Object.fromEntries(names.map(name => [name, media.getAttribute(name)])));
 }
 
@@ -63,8 +67,7 @@ export function addMetaData(slug: Element, props: ResourceProps): void {
 }
 
 function copyMetadata(from: Element, to: Element): void {
-  for (const { name, value } of from.attributes)
-    if (rxCorvantaCustomDataAttr.test(name) || name === 'data-has-metadata') to.setAttribute(name, value);
+  for (const { name, value } of from.attributes) if (isMetadataAttribute(name)) to.setAttribute(name, value);
 }
 
 function mark(slug: HTMLElement, type: string | undefined): void {
@@ -74,8 +77,15 @@ function mark(slug: HTMLElement, type: string | undefined): void {
   variant().applyPDFStyles(slug);
 }
 
-/** What only the page adds to a picture's looks: a save leaves it out. */
-const ownStyles = 'data-own-styles';
+/** A paste finds a file by its record; one that came by a command, or with the note alone, had none. */
+function keepRecord(
+  { hash, type, url, filename, filesize, state }: ResourceProps,
+  { context }: Editor,
+): void {
+  if (!hash || !type) return;
+  const known = present({ hash, mime: type, url, filename, filesize, state });
+  context.resources[hash] = { ...context.resources[hash], ...known };
+}
 
 /** Shows a stored resource. What the host says of it counts more than what the note says. */
 export function convertMediaToSlug(
@@ -83,49 +93,50 @@ export function convertMediaToSlug(
   dict: ResourceDict | null | undefined,
   editor: Editor,
 ): HTMLElement {
+  if (dict?.hidden === true) setStyle(media, 'display', 'none');
   const stored = propsFromVqml(media);
   const told = present(propsFromDict(dict));
   const props: ResourceProps = { ...stored, ...told, type: told.type || stored.type?.toLowerCase() };
   props.reference ||= media.getAttribute('data-reference') || createUid();
+  keepRecord(props, editor);
   const slug = variant().createSlug(props, editor);
-  const ownBefore = [...slug.style];
   slug.setAttribute(hookAttribute, 'vq-resource');
   copyMetadata(media, slug);
   for (const name of mediaAttributes)
     if (stored[name] !== undefined && !slug.hasAttribute(`data-${name}`))
       slug.setAttribute(`data-${name}`, String(stored[name]));
   addMetaData(slug, props);
+  // The clipboard, too, can say what the stored style is.
   if (props.style)
-    slug.setAttribute('style', [props.style, slug.getAttribute('style')].filter(Boolean).join('; '));
-  if (props.hidden) slug.style.display = 'none';
+    slug.setAttribute(
+      'style',
+      [cleanStyle(props.style), slug.getAttribute('style')].filter(Boolean).join('; '),
+    );
   media.replaceWith(slug);
   if (slug.parentNode && !isFollowedByContent(slug) && needsBreak(slug))
     slug.after(document.createElement('br'));
-  const shown = slug.style.length;
   mark(slug, props.type);
-  const own = [...ownBefore, ...[...slug.style].slice(shown)];
-  if (own.length) slug.setAttribute(ownStyles, own.join(' '));
   return slug;
 }
 
 /** After an embedded document at a line's end the caret would find no place. */
 const needsBreak = (slug: Element) => slug.matches('object, embed');
 
-/** The stored form, or null for what nobody could find again. */
-export function convertSlugToMedia(slug: HTMLElement): Element | null {
-  const { hash, type } = slug.dataset;
-  if (!hash || !type) return null;
+/** The stored form of a slug, or of its copy on the clipboard. */
+export function mediaFromSlug(slug: Element): Element {
   const media = slug.ownerDocument.createElement('vq-media');
-  media.setAttribute('hash', hash);
-  media.setAttribute('type', type);
-  for (const name of slug.getAttribute(ownStyles)?.split(' ') ?? []) slug.style.removeProperty(name);
-  const style = slug.getAttribute('style');
-  if (style) media.setAttribute('style', style);
-  for (const name of mediaAttributes) {
+  for (const name of ['hash', 'type', ...mediaAttributes]) {
     const value = slug.getAttribute(`data-${name}`);
     if (value !== null) media.setAttribute(name, value);
   }
-  if (hasMetadata(slug)) copyMetadata(slug, media);
+  copyMetadata(slug, media);
+  return media;
+}
+
+/** Puts the stored form in the slug's place. Null for what nobody could find again. */
+export function convertSlugToMedia(slug: HTMLElement): Element | null {
+  if (!slug.dataset.hash || !slug.dataset.type) return null;
+  const media = mediaFromSlug(slug);
   slug.replaceWith(media);
   return media;
 }
@@ -147,8 +158,26 @@ export function convertClientElementToSlug(element: HTMLElement, editor: Editor)
   element.setAttribute(hookAttribute, 'vq-resource');
   const hasSize = element.hasAttribute('height') && element.hasAttribute('width');
   if (isImage(props.type) && hasSize && !editor.hasForeignSource()) element.removeAttribute('height');
+  for (const name of ['style', 'width'])
+    if (element.hasAttribute(name)) element.setAttribute(`data-${name}`, element.getAttribute(name)!);
   addMetaData(element, props);
+  keepRecord(props, editor);
   mark(element, props.type);
+}
+
+/** The hash by which the copy of a slug names its file, also in the form that a web view carries. */
+const copiedHash = (element: Element) =>
+  element.getAttribute('data-hash') ?? (element.matches('embed') ? element.getAttribute('hash') : null);
+
+/** The record of a slug that was copied in an editor. A host stores pasted records under names of its own. */
+function dictOfCopy(element: Element, { resources }: EditorContext): ResourceDict | undefined {
+  const hash = copiedHash(element);
+  return hash ? Object.values(resources).find(dict => dict?.hash === hash) : undefined;
+}
+
+export function findResourcesInClipboardHtml(root: ParentNode, context: EditorContext): Element[] {
+  const copies = [...root.querySelectorAll('img, embed, object')].filter(each => dictOfCopy(each, context));
+  return [...new Set([...copies, ...variant().findResourcesInClipboardHtml(root, context)])];
 }
 
 export function convertClipboardElementToSlug(
@@ -156,27 +185,46 @@ export function convertClipboardElementToSlug(
   context: EditorContext,
   editor: Editor,
 ): HTMLElement | null {
-  const dict = variant().dictFromClipboardElement(element, context);
+  const own = dictOfCopy(element, context);
+  const dict = own ?? variant().dictFromClipboardElement(element, context);
   if (!dict) {
     log.warning('Could not find resource dictionary for resource');
     return null;
   }
-  const media = createMediaFromDict(dict);
+  const isWhole = own && element.hasAttribute('data-type');
+  const media = isWhole ? mediaFromSlug(element) : createMediaFromDict(dict);
+  media.setAttribute('hash', dict.hash ?? '');
+  const width = isImage(dict.mime) && element.getAttribute('width');
+  if (width && !isWhole) media.setAttribute('width', width);
+  const size = isWhole || width ? { width: null, height: null } : {};
+  const attachment = dict.attachment ?? (isWhole && element.matches('img'));
   element.replaceWith(media);
   // A copy is an occurrence of its own.
-  return convertMediaToSlug(media, { ...dict, reference: undefined }, editor);
+  return convertMediaToSlug(
+    media,
+    { ...dict, ...size, attachment, reference: undefined, elementId: undefined },
+    editor,
+  );
 }
+
+/** What a copy keeps on every client, so that a paste finds the file again and stores it as it was. */
+const copiedData = ['hash', 'type', 'url', 'filename', ...mediaAttributes].map(name => `data-${name}`);
 
 export function convertSlugToClientElement(
   slug: HTMLElement,
   options: { format?: ContentFormat } = {},
 ): HTMLElement | null {
-  const element = variant().convertSlugToClientElement(slug);
+  const isCopy = options.format === format.CLIPBOARD;
+  const kept = [...slug.attributes].filter(
+    ({ name }) => isCopy && (copiedData.includes(name) || isMetadataAttribute(name)),
+  );
+  const element = variant().convertSlugToClientElement(slug) ?? (isCopy ? slug : null);
   if (!element) {
     slug.remove();
     return null;
   }
-  if (options.format !== format.CLIPBOARD) element.removeAttribute('class');
+  for (const { name, value } of kept) element.setAttribute(name, value);
+  if (!isCopy) element.removeAttribute('class');
   if (element !== slug) slug.replaceWith(element);
   return element;
 }

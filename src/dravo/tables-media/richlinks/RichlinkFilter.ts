@@ -7,6 +7,7 @@ import {
   allUndecorated,
   canDecorate,
   decorate,
+  removeCardMarks,
   setPending,
   undecorate,
 } from './richlink';
@@ -18,11 +19,13 @@ export class RichlinkFilter extends BasePlugin {
   }
 
   override prepareContentsDom(content: DocumentFragment): void {
+    // Only this page makes cards: what calls itself one would be believed at the next save.
+    for (const claimed of all(content)) removeCardMarks(claimed);
     if (!this.editor!.config.richlinks.enabled) return;
     const isPasted = this.editor!.context.format === format.CLIPBOARD;
     const found = (isPasted ? allPlain : allUndecorated)(content).filter(canDecorate);
     for (const anchor of found) setPending(anchor, true);
-    if (found.length) setTimeout(() => this.decoratePending(isPasted), isPasted ? 400 : 0);
+    if (found.length) this.editor!.life.setTimeout(() => this.decoratePending(isPasted), isPasted ? 400 : 0);
   }
 
   private decoratePending(isPasted: boolean): void {

@@ -1,5 +1,8 @@
+import type { Editor } from '../../base/editor/Editor';
+import { EventType } from '../../base/field/eventTypes';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
-import { componentElementFor, offer } from './richlink';
+import { componentElementFor, decorate, offer } from './richlink';
+import './richlinks.css';
 
 /** Hands what happens on a card to the service that it belongs to. */
 export class RichlinkListener extends BasePlugin {
@@ -7,6 +10,13 @@ export class RichlinkListener extends BasePlugin {
 
   constructor() {
     super('dravo.listeners.RichlinkListener');
+  }
+
+  override registerFieldObject(editor: Editor): void {
+    super.registerFieldObject(editor);
+    editor.on(EventType.LINKS_CREATED, ({ links }: { links: HTMLAnchorElement[] }) => {
+      for (const link of links) decorate(link, editor);
+    });
   }
 
   private offer(name: 'handleClick' | 'handleMouseMove' | 'handleMouseOut', event: MouseEvent): unknown {

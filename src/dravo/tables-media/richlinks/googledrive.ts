@@ -1,8 +1,22 @@
+import { mayFetch } from '../../../common/trust/addresses';
+import { windowRect } from '../../base/dom/zoom';
 import type { Editor } from '../../base/editor/Editor';
 import { EventType } from '../../base/field/eventTypes';
 import { loc } from '../../base/l10n/loc';
 import { EditorLogger } from '../../base/log/editorLog';
-import { type Box, drawCard, menuWidth } from './drawCard';
+import { getFileTypeDescription, isThumbnailableMimeType } from '../tiles/fileKinds';
+import { DISPLAY_TYPE } from './displayType';
+import { type Box, menuWidth } from './drawCard';
+import {
+  type CardTexts,
+  convertAnchorToRichlink,
+  convertRichlinkToAnchor,
+  getImageDimensions,
+  getMimeType,
+  iconOf,
+  isMinimal,
+  renderRichlinkAsync,
+} from './driveCard';
 import type { RichlinkProvider } from './RichlinkProvider';
 
 interface DriveRecord {
@@ -11,6 +25,7 @@ interface DriveRecord {
   modifiedDate?: string;
   parents?: { parentLink?: string }[];
   alternateLink?: string;
+  thumbnailLink?: string;
   driveId?: string;
   parentFolderLink?: string;
 }
@@ -25,128 +40,105 @@ const signInCodes: unknown[] = [2001, 2002, 401];
 const offlineCodes: unknown[] = [2003, 0];
 const noAccessCodes: unknown[] = [403, 404];
 
-/** Names that give a link's kind its picture. */
-const kinds: Record<string, string> = {
-  document: '.docx',
-  spreadsheets: '.xlsx',
-  spreadsheet: '.xlsx',
-  presentation: '.pptx',
-  pdf: '.pdf',
-};
-
-const isMinimal = (card: HTMLElement) => card.getAttribute('rev') === 'vq_rl_minimal';
 const isPhone = ({ config }: Editor) => ['android', 'ios'].includes(config.client);
-const sizeOf = ({ config }: Editor) =>
-  config.client === 'android' ? { width: 320, height: 60 } : { width: 380, height: 55 };
+const warn = (error: unknown) => log.warning(String(error));
+const needsSignIn = ({ auth }: Editor) => signInCodes.includes(auth?.getLastErrorCode(service));
 
-function fileNameFor({ dataset }: HTMLElement): string {
-  const { type = '', href = '', title = '' } = dataset;
-  const kind = Object.keys(kinds).find(name => type.includes(name) || href.includes(`/${name}/`));
-  return kind ? `file${kinds[kind]}` : title;
-}
+const render = (card: HTMLElement, editor: Editor, texts?: CardTexts) =>
+  void renderRichlinkAsync(card, editor, texts).catch(warn);
 
-function render(card: HTMLElement, editor: Editor, line1?: string, line2?: string, connectText = ''): void {
-  const { dataset } = card;
-  dataset.line1 = line1 || dataset.line1 || dataset.title || dataset.href || '';
-  dataset.line2 = line2 || dataset.line2 || loc.t('Google Drive');
-  dataset.connectText = connectText;
-  if (isMinimal(card)) {
-    if (line1) card.textContent = line1;
+/** Only a small card tells more of the file than its title. */
+function injectData(card: HTMLElement, editor: Editor, record: DriveRecord): void {
+  const { title, mimeType, modifiedDate, alternateLink, parentFolderLink, thumbnailLink } = record;
+  editor.undoRedo?.unrecorded(() => {
+    for (const [name, value] of Object.entries({ title, type: mimeType, alternateLink, parentFolderLink }))
+      if (value) card.dataset[name] = value;
+  });
+  if (card.getAttribute('rev') !== DISPLAY_TYPE.SMALL) {
+    render(card, editor, { line1: title });
     return;
   }
-  const size = sizeOf(editor);
-  const content = { filename: fileNameFor(card), line1: dataset.line1, line2: dataset.line2, connectText };
-  const { src, connectBox } = drawCard(content, size);
-  dataset.connectBox = connectBox ? JSON.stringify(connectBox) : '';
-  card.setAttribute('width', String(size.width));
-  card.setAttribute('height', String(size.height));
-  card.setAttribute('src', src);
-}
-
-function show(card: HTMLElement, editor: Editor, record: DriveRecord): void {
-  const { title, mimeType, modifiedDate, alternateLink, parentFolderLink } = record;
-  if (title) card.dataset.title = title;
-  if (mimeType) card.dataset.type = mimeType;
-  if (alternateLink) card.dataset.alternateLink = alternateLink;
-  if (parentFolderLink) card.dataset.parentFolderLink = parentFolderLink;
+  const mime = getMimeType(card);
   const date = new Date(modifiedDate ?? '');
   const modified = Number.isNaN(date.getTime()) ? '' : `: ${loc.t('Modified')} ${date.toLocaleDateString()}`;
-  render(card, editor, title, loc.t('Google Drive') + modified);
+  render(card, editor, {
+    icon: iconOf(card),
+    line1: title,
+    line2: (getFileTypeDescription(mime) ?? loc.t('Google Drive')) + modified,
+    thumbnail: isThumbnailableMimeType(mime) ? thumbnailLink : undefined,
+  });
 }
 
-async function fetchRecord(href: string, token: string): Promise<DriveRecord> {
+async function fetchRecord(href: string, token: string, signal: AbortSignal): Promise<DriveRecord> {
   const driveId = linkPattern.exec(href)![2];
-  const response = await fetch(filesAddress + driveId, { headers: { Authorization: `Bearer ${token}` } });
+  const response = await fetch(filesAddress + driveId, {
+    headers: { Authorization: `Bearer ${token}` },
+    signal,
+  });
   if (!response.ok) throw Object.assign(new Error('no record'), { errorCode: response.status });
   const record: DriveRecord = await response.json();
   return { ...record, driveId, parentFolderLink: record.parents?.[0]?.parentLink };
 }
 
-function showError(card: HTMLElement, editor: Editor, code: unknown): void {
+function errorTexts(editor: Editor, code: unknown): CardTexts {
   const name = loc.t('Google Drive');
   if (signInCodes.includes(code))
-    render(card, editor, '', name, loc.t(isPhone(editor) ? 'Connect' : 'Connect to see more'));
-  else if (noAccessCodes.includes(code))
-    render(card, editor, '', loc.t(isPhone(editor) ? 'Tap to request access' : 'Click to request access'));
-  else
-    render(
-      card,
-      editor,
-      '',
-      `${name}: ${loc.t(offlineCodes.includes(code) ? 'Not available offline' : 'Not available')}`,
-    );
+    return { line2: name, connectText: loc.t(isPhone(editor) ? 'Connect' : 'Connect to see more') };
+  if (noAccessCodes.includes(code))
+    return { line2: loc.t(isPhone(editor) ? 'Tap to request access' : 'Click to request access') };
+  return {
+    line2: `${name}: ${loc.t(offlineCodes.includes(code) ? 'Not available offline' : 'Not available')}`,
+  };
 }
 
 /** Shows what is known at once, then what the service says now. */
 async function update(card: HTMLElement, editor: Editor, refresh: boolean): Promise<void> {
-  const { auth, cache } = editor;
+  const { auth, cache, life } = editor;
   const { href = '' } = card.dataset;
   let isFresh = false;
   const known = cache?.readMem(href) as DriveRecord | undefined;
-  if (known) show(card, editor, known);
-  cache?.readDiskAsync(href).then(
-    stored => {
+  if (known) injectData(card, editor, known);
+  if (cache)
+    life.inTime(cache.readDiskAsync(href)).then(stored => {
       if (!stored || isFresh) return;
-      show(card, editor, stored as DriveRecord);
+      injectData(card, editor, stored as DriveRecord);
       cache.writeMem(href, stored);
-    },
-    error => log.warning(String(error)),
-  );
+    }, warn);
+  if (!auth) return;
   try {
-    if (!auth) return;
-    const record = await fetchRecord(href, await auth.getTokenAsync(service, refresh));
+    const token = await life.inTime(auth.getTokenAsync(service, refresh));
+    const record = await life.inTime(fetchRecord(href, token, life.signal));
     isFresh = true;
     cache?.write(href, record);
-    show(card, editor, record);
+    injectData(card, editor, record);
   } catch (error) {
-    const code = (error as { errorCode?: unknown }).errorCode ?? error;
-    // A token may only be too old: a new one is asked for once.
-    if (signInCodes.includes(code) && !refresh) return update(card, editor, true);
-    showError(card, editor, code);
+    const code = (error as { errorCode?: unknown } | null)?.errorCode ?? error;
+    // A token may only be too old: a new one is asked for once, unless the host has refused before.
+    if (signInCodes.includes(code) && !refresh && !needsSignIn(editor)) return update(card, editor, true);
+    render(card, editor, { icon: iconOf(card), ...(!isMinimal(card) && errorTexts(editor, code)) });
   }
 }
 
 function openDoc(href: string | undefined, card: HTMLElement, editor: Editor): void {
-  if (!href || !/^https?:/i.test(href)) return;
+  if (!mayFetch(href)) return;
   const data = { action: 'open', eventType: 'tap', href, module: googledrive.name };
   editor.dispatchEvent(EventType.LINK_CLICK, { target: card, data });
 }
 
 async function showOptions(card: HTMLElement, editor: Editor): Promise<void> {
   const { href, alternateLink, parentFolderLink } = card.dataset;
-  const { left, right, top, bottom, height, width } = card.getBoundingClientRect();
-  const needsSignIn = signInCodes.includes(editor.auth?.getLastErrorCode(service));
+  const { left, right, top, bottom, height, width } = windowRect(card);
   const optionsArray = [
     { id: 'open', text: loc.t('Open') },
-    ...(needsSignIn ? [{ id: 'connect', text: loc.t('Connect Google account') }] : []),
+    ...(needsSignIn(editor) ? [{ id: 'connect', text: loc.t('Connect Google account') }] : []),
   ];
   const boundingbox = { left, right, top, bottom, height, width };
-  const answer = await editor.router?.toHostAsync('showOptions', {
+  const request = editor.router?.toHostAsync('showOptions', {
     href,
     module: googledrive.name,
     wjOptions: { elementId: card.id, boundingbox, optionsArray },
   });
-  const chosen = answer?.selectedOptionId;
+  const chosen = request && (await editor.life.inTime(request))?.selectedOptionId;
   if (chosen === 'open') openDoc(href || alternateLink, card, editor);
   else if (chosen === 'folder') openDoc(parentFolderLink, card, editor);
   else if (chosen === 'connect') await update(card, editor, true);
@@ -160,41 +152,25 @@ export const googledrive: RichlinkProvider = {
   name: service,
   canDecorate: href => linkPattern.test(href),
   decorate(anchor, editor) {
-    let card: HTMLElement = anchor;
-    if (!isMinimal(anchor)) {
-      card = document.createElement('img');
-      for (const { name, value } of anchor.attributes) card.setAttribute(name, value);
-      anchor.replaceWith(card);
-    }
-    card.classList.add('vq-richlink');
-    if (editor.config.client === 'win') card.setAttribute('draggable', 'false');
+    const card = convertAnchorToRichlink(anchor, editor);
     render(card, editor);
-    update(card, editor, false).catch(error => log.warning(String(error)));
+    update(card, editor, false).catch(warn);
   },
-  undecorate(card) {
-    const anchor = card.ownerDocument.createElement('a');
-    const rev = card.getAttribute('rev');
-    if (rev) anchor.setAttribute('rev', rev);
-    card.replaceWith(anchor);
-    return anchor;
-  },
+  undecorate: convertRichlinkToAnchor,
   handleClick(card, event, editor) {
     if (isMinimal(card)) return false;
-    const { left, top, width } = card.getBoundingClientRect();
-    const scale = sizeOf(editor).width / width;
+    const { left, top, width } = windowRect(card);
+    const scale = getImageDimensions(editor).width / width;
     const [x, y] = [(event.clientX - left) * scale, (event.clientY - top) * scale];
     const { connectBox, href, alternateLink } = card.dataset;
-    const warn = (error: unknown) => log.warning(String(error));
     event.preventDefault();
-    if (x > sizeOf(editor).width - menuWidth) showOptions(card, editor).catch(warn);
+    if (x > getImageDimensions(editor).width - menuWidth) showOptions(card, editor).catch(warn);
     else if (isWithin(connectBox ? JSON.parse(connectBox) : null, x, y))
       update(card, editor, true).catch(warn);
     else openDoc(href || alternateLink, card, editor);
     return true;
   },
-  handleMouseMove(card) {
-    card.style.cursor = 'pointer';
-    return false;
-  },
+  // The style sheet shows that a card can be clicked.
+  handleMouseMove: () => false,
   handleMouseOut: () => false,
 };

@@ -1,16 +1,10 @@
 import { isBlockNode, isP, matches } from '../../base/dom/nodeKinds';
 import { closest } from '../../base/dom/walkNodes';
 import type { Editor } from '../../base/editor/Editor';
+import { isMetadataAttribute } from '../../base/styles/metadata';
+import { DISPLAY_TYPE } from './displayType';
 import { googledrive } from './googledrive';
 import type { RichlinkProvider } from './RichlinkProvider';
-
-/** How a link is shown. A note keeps it in the link's `rev`. */
-export const DISPLAY_TYPE = {
-  NONE: 'vq_rl_none',
-  MINIMAL: 'vq_rl_minimal',
-  TEXT: 'vq_rl_text',
-  SMALL: 'vq_rl_small',
-} as const;
 
 const cardClass = 'vq-richlink';
 const pendingClass = 'vq-richlink-pending';
@@ -71,16 +65,21 @@ export function decorate(anchor: HTMLAnchorElement, editor: Editor): void {
   provider.decorate(anchor, editor);
 }
 
+/** What says that an element is a card, and what only a card knows. */
+export function removeCardMarks(element: Element): void {
+  for (const name of element.getAttributeNames())
+    if (name.startsWith('data-') && !isMetadataAttribute(name)) element.removeAttribute(name);
+  element.removeAttribute('class');
+}
+
 /** The plain link again, for the note. */
 export function undecorate(card: HTMLElement): void {
   const provider = providerOf(card);
   if (!provider) return;
-  const { href = '', title = '' } = card.dataset;
+  const { href = '' } = card.dataset;
   const anchor = provider.undecorate(card);
-  anchor.setAttribute('href', href);
-  anchor.removeAttribute('class');
-  anchor.textContent = title || href;
-  for (const name of anchor.getAttributeNames()) if (name.startsWith('data-')) anchor.removeAttribute(name);
+  if (!anchor.hasAttribute('href') && provider.canDecorate(href)) anchor.setAttribute('href', href);
+  removeCardMarks(anchor);
 }
 
 type CardEvent = 'handleClick' | 'handleMouseMove' | 'handleMouseOut';

@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import type { Editor } from '../../base/editor/Editor';
-import { savedContent, startEditor } from '../../shell/testing/startEditor';
+import { placeCaret, savedContent, startEditor } from '../../shell/testing/startEditor';
 
 let editor: Editor;
 afterEach(() => {
@@ -14,7 +15,7 @@ const link = (rev: string, text = 'Plan') => `<a rev="${rev}" href="${href}">${t
 const open = async (content: string, token: () => Promise<string>) => {
   editor = await startEditor(`<vq-note>${content}</vq-note>`, {
     rte: { richLinks: true },
-    auth: { getTokenAsync: token, getLastErrorCode: () => 2001 },
+    auth: { getTokenAsync: token, getLastErrorCode: () => null },
   });
   return editor.field.querySelectorAll<HTMLElement>('.vq-richlink');
 };
@@ -49,4 +50,71 @@ test('who is not signed in is asked to, after one more try', async () => {
     ['google-drive', false],
     ['google-drive', true],
   ]);
+});
+
+const never = () => new Promise<string>(() => {});
+const answerWith = (record: object) =>
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async () => Response.json(record));
+
+test('each display type shows what belongs to it', async () => {
+  answerWith({
+    title: 'Sums',
+    mimeType: 'application/vnd.google-apps.spreadsheet',
+    modifiedDate: '2020-02-02',
+  });
+  const content = ['small', 'text', 'minimal'].map(type => `<div>${link(`vq_rl_${type}`)}</div>`).join('');
+  const [small, text, minimal] = await open(content, async () => 'secret');
+  await expect
+    .poll(() => [small.dataset.line1, text.dataset.line1, minimal.textContent])
+    .toEqual(['Sums', 'Sums', 'Sums']);
+  expect(small.dataset.line2).toMatch(/^Spreadsheet: Modified /);
+  expect(small.dataset.icon).toBe('images/vq-attach-icon-excel.svg');
+  expect(text.dataset).toMatchObject({ line2: 'Google Drive', icon: 'images/loading.svg' });
+  expect(minimal.className).toBe('vq-richlink google-drive-minimal-title vq-attach-icon-excel');
+});
+
+test.each(['small', 'minimal'])('a %s card is saved with all that its link had', async type => {
+  const content = `<div><a rev="vq_rl_${type}" href="${href}" title="Tip" style="color: red;">Our <span style="color: red; font-weight: bold;">plan</span></a></div>`;
+  expect(await open(content, never)).toHaveLength(1);
+  expect(savedContent(editor)).toBe(content);
+});
+
+test('what a person writes in a minimal card stays, whatever the service says', async () => {
+  let grant = (_: string) => {};
+  const request = answerWith({ title: 'Other' });
+  const [card] = await open(
+    `<div>${link('vq_rl_minimal')}</div>`,
+    () => new Promise(resolve => (grant = resolve)),
+  );
+  editor.field.focus();
+  placeCaret(editor, 'Pl');
+  await userEvent.keyboard('x');
+  grant('secret');
+  await expect.poll(() => card.dataset.title).toBe('Other');
+  expect(request).toHaveBeenCalledOnce();
+  expect(savedContent(editor)).toBe(`<div><a href="${href}">Plxan</a></div>`);
+});
+
+test.each([
+  ['createlink', href],
+  ['paste', `<a href="${href}">${href}</a>`],
+])('a bare address by %s becomes a card, and writing goes on after it', async (command, value) => {
+  await open('<div><br/></div>', never);
+  editor.field.focus();
+  editor.placeCursorAtEnd();
+  editor.execCommand(command, value);
+  await expect.poll(() => editor.field.querySelector('img.vq-richlink')).not.toBeNull();
+  await userEvent.keyboard('x');
+  expect(savedContent(editor)).toMatch(/<\/a>x/);
+});
+
+test.each(['paste', 'content'])('markup by %s cannot pass for a card', async command => {
+  await open('<div><br/></div>', never);
+  editor.placeCursorAtEnd();
+  const marks =
+    'class="vq-richlink" data-provider="google-drive" data-href="javascript:alert(1)" data-title="t"';
+  const value = `<a ${marks} href="https://a.example">a</a><img ${marks} src="https://a.example/a.png"/>`;
+  editor.execCommand(command, command === 'paste' ? value : { type: 'clienthtml', content: value });
+  expect(savedContent(editor)).toContain('<a href="https://a.example">a</a>');
+  expect(savedContent(editor)).not.toContain('javascript');
 });

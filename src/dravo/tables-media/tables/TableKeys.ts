@@ -1,15 +1,26 @@
 import { zeroWidthSpace } from '../../base/dom/emptiness';
 import { isBr, isTextNode } from '../../base/dom/nodeKinds';
 import { closest, endContent, startContent } from '../../base/dom/walkNodes';
+import { takeEvent } from '../../base/field/takeEvent';
+import { touching } from '../../base/input/touch';
 import { BasePlugin, type CommandEvent } from '../../base/plugins/BasePlugin';
 import { selectRange } from '../../base/range/rangePoints';
-import { CELL_HTML } from '../../base/structure/tableDefs';
+import { replaceSelection } from '../../base/range/selected';
 import { getActive, getActiveCell, scrollCellIntoView, setActive } from './adornments/activeTable';
 import { layout } from './adornments/adornments';
 import * as drag from './gestures/dragLines';
 import { resetTd } from './model/cells';
-import { type Cell, cellsForNode, vqTablefor } from './model/findTables';
-import { clear, create, isActive, isPending, selectTo } from './selection/cellSelection';
+import { allTables, type Cell, cellsForNode, tdFor, vqTablefor } from './model/findTables';
+import {
+  clear,
+  create,
+  exists,
+  getCells,
+  isParked,
+  isPending,
+  parkCaret,
+  selectTo,
+} from './selection/cellSelection';
 import {
   createKeyState,
   isProcessedRange,
@@ -19,11 +30,28 @@ import {
   nextCell,
   prevCell,
   processRange,
-  type RangeState,
 } from './selection/navigation';
+import { interactionOf, type TableInteraction } from './TableInteraction';
 
-const changesText = ({ key }: KeyboardEvent) =>
-  [...key].length === 1 || ['Enter', 'Tab', 'Process'].includes(key);
+const writes = ({ key }: KeyboardEvent) => [...key].length === 1 || key === 'Enter' || key === 'Tab';
+
+/** What such a key does is only told by the input that follows. */
+const isUnnamed = ({ key, keyCode }: KeyboardEvent) =>
+  keyCode === 229 || ['Unidentified', 'Process', 'Dead'].includes(key);
+
+/** The browser's own shortcuts for formats, and the commands that do the same for every selected cell. */
+const formatCommands: Record<string, string> = {
+  formatBold: 'bold',
+  formatItalic: 'italic',
+  formatUnderline: 'underline',
+  formatStrikeThrough: 'strikethrough',
+  formatSuperscript: 'superscript',
+  formatSubscript: 'subscript',
+  formatJustifyLeft: 'justifyleft',
+  formatJustifyCenter: 'justifycenter',
+  formatJustifyRight: 'justifyright',
+  formatJustifyFull: 'justifyfull',
+};
 
 /** A range around the cell's own content would select the cell as a whole. */
 function selectText(cell: Cell): void {
@@ -41,22 +69,26 @@ function selectText(cell: Cell): void {
 export class TableKeys extends BasePlugin {
   override readonly activeOnUneditableFields = true;
   /** False while an undo or redo changes the tables. */
-  protected selectable = true;
-  protected dragging = false;
-  protected clicked = false;
-  protected activeCellCandidate: Cell | null = null;
-  protected lastRangeState: RangeState | null = null;
+  private selectable = true;
   private lastKeyState: KeyState | null = null;
   private tableOffsets: number[] | null = null;
 
-  protected get tables(): HTMLElement[] {
-    return [...this.editor!.field.querySelectorAll<HTMLElement>('vq-table')];
+  constructor() {
+    super('dravo.listeners.TableKeys');
   }
 
-  private take(event: Event): true {
-    event.preventDefault();
-    event.stopPropagation();
-    return true;
+  private get state(): TableInteraction {
+    return interactionOf(this.editor!);
+  }
+
+  private get tables(): HTMLElement[] {
+    return allTables(this.editor!.field);
+  }
+
+  override unregisterFieldObject(): void {
+    clear();
+    setActive();
+    super.unregisterFieldObject();
   }
 
   override handleKeyDown(event: KeyboardEvent): boolean {
@@ -64,12 +96,15 @@ export class TableKeys extends BasePlugin {
     if (editor.readOnly) return false;
     this.lastKeyState = null;
     const [table, cell] = [getActive(), getActiveCell()];
-    if (!table || !cell || event.metaKey || event.ctrlKey || event.altKey || event.isComposing) return false;
-    if (['Backspace', 'Delete'].includes(event.key)) return false;
-    if (isActive(table) && this.pressInSelection(event, table, cell)) return this.take(event);
+    if (!table || !cell) return false;
+    // A shortcut works where the browser's range is.
+    if (exists(table)) parkCaret();
+    if (event.metaKey || event.ctrlKey || event.altKey || event.isComposing) return false;
+    if (['Backspace', 'Delete'].includes(event.key) || isUnnamed(event)) return false;
+    if (exists(table) && this.pressInSelection(event, table, cell)) return takeEvent(event);
     if (event.key === 'Tab' && !this.isInList()) {
       this.goToCell(cell, event.shiftKey);
-      return this.take(event);
+      return takeEvent(event);
     }
     if (event.key.startsWith('Arrow')) this.lastKeyState = createKeyState(table, cell, event);
     return false;
@@ -78,23 +113,56 @@ export class TableKeys extends BasePlugin {
   /** False: the key goes on, into the cell that has just been emptied. */
   private pressInSelection(event: KeyboardEvent, table: HTMLElement, cell: Cell): boolean {
     const editor = this.editor!;
-    if (event.key === 'Escape' && this.dragging) {
+    if (event.key === 'Escape' && this.state.gesture === 'dragging') {
       drag.cancel();
-      this.dragging = false;
+      this.state.gesture = null;
     } else if (event.key === 'Escape') {
       clear();
       editor.selectStart(cell);
     } else if (event.shiftKey && event.key.startsWith('Arrow')) {
       const focus = navigatedFocusSelectionCell(createKeyState(table, cell, event));
-      if (focus) selectTo(focus);
-    } else if (changesText(event)) {
-      editor.dispatchBeforeChange();
-      clear();
-      cell.innerHTML = CELL_HTML;
-      editor.selectStart(cell);
-      editor.dispatchChange();
+      if (focus) {
+        selectTo(focus);
+        scrollCellIntoView(focus);
+      }
+    } else if (writes(event)) {
+      this.makeRoom();
       return false;
     }
+    return true;
+  }
+
+  /** What is written goes into the active one of the selected cells, or where a selected table was. */
+  private makeRoom(): void {
+    const editor = this.editor!;
+    if (editor.readOnly) return;
+    if (exists()) {
+      const cell = getActiveCell();
+      const caret = replaceSelection(editor, cell && getCells().includes(cell) ? cell : null);
+      setActive(caret?.startContainer, tdFor(caret?.startContainer));
+      return;
+    }
+    const range = editor.getRange();
+    if (!range || range.collapsed) return;
+    if ([range.startContainer, range.endContainer].some(node => closest(node, 'vq-table.selected')))
+      replaceSelection(editor);
+  }
+
+  override handleCompositionStart(): void {
+    this.makeRoom();
+  }
+
+  /** Keyboards on glass, dictation and the browser's own shortcuts would act on the parked caret. */
+  override handleBeforeInput(event: InputEvent): boolean {
+    const editor = this.editor!;
+    const { inputType } = event;
+    if (inputType.startsWith('insert') && inputType !== 'insertFromDrop') this.makeRoom();
+    if (!exists() || inputType.startsWith('history')) return false;
+    // What the browser has cut or dragged by itself was not the cells' content.
+    const deletes = inputType.startsWith('delete') && !/By(?:Cut|Drag)$/.test(inputType);
+    const command = deletes ? 'delete' : formatCommands[inputType];
+    event.preventDefault();
+    if (command) editor.execCommand(command, undefined, undefined, true);
     return true;
   }
 
@@ -134,33 +202,33 @@ export class TableKeys extends BasePlugin {
     return false;
   }
 
-  /** Whether the pointer is extending a selection of cells just now. */
-  protected isExtending(): boolean {
-    return false;
-  }
-
   override handleNativeSelectionChange(): void {
+    const { state } = this;
     const editor = this.editor!;
     const range = editor.getRange();
-    if (!range || editor.readOnly) return;
-    const clickedCell = this.activeCellCandidate;
-    this.activeCellCandidate = null;
-    if (clickedCell && range.collapsed && editor.field.contains(clickedCell)) {
-      if (!clickedCell.contains(range.startContainer)) {
-        editor.selectStart(clickedCell);
-        return;
-      }
+    if (!range || isParked(range)) return;
+    if (editor.readOnly) {
+      clear();
+      return;
     }
-    if (isPending() || this.isExtending() || isProcessedRange(range, this.lastRangeState)) return;
-    if (closest(range.startContainer, 'cursor-proxy')) return;
-    this.followSelection(range);
+    const clickedCell = state.activeCellCandidate;
+    state.activeCellCandidate = null;
+    const isAstray = clickedCell && range.collapsed && !clickedCell.contains(range.startContainer);
+    if (isAstray && editor.field.contains(clickedCell)) editor.selectStart(clickedCell);
+    else if (state.isExtending && exists()) parkCaret();
+    else if (!isPending() && !isProcessedRange(range, state.lastRangeState)) this.followSelection(range);
   }
 
   private followSelection(range: Range): void {
     const key = this.lastKeyState;
     this.lastKeyState = null;
-    const state = processRange(range, this.tables, this.clicked ? 'multiclick' : key ? 'arrowkey' : null);
-    this.lastRangeState = state;
+    const state = processRange(
+      range,
+      this.tables,
+      this.state.clicked ? 'multiclick' : key ? 'arrowkey' : null,
+    );
+    // The same range again, once the caret has been parked, means something new.
+    this.state.lastRangeState = state.isSelection && !touching() ? null : state;
     const hasLeftCell = key && !key.shiftKey && state.cell && state.cell !== key.cell;
     if (hasLeftCell && navigateByKeyState(key)) return;
     clear();
@@ -174,22 +242,26 @@ export class TableKeys extends BasePlugin {
     if (command !== 'undo' && command !== 'redo') return;
     this.tableOffsets = this.tables.map(table => table.querySelector('.container')?.scrollLeft ?? 0);
     clear();
-    this.lastRangeState = null;
+    this.state.lastRangeState = null;
     this.selectable = false;
   }
 
   override handleAfterExecCommand({ command }: CommandEvent): void {
-    if (command === 'undo' || command === 'redo') setTimeout(() => this.editor && this.restoreTables());
+    if (command === 'undo' || command === 'redo') this.editor!.life.setTimeout(() => this.restoreTables());
   }
 
   /** What an undo brings back are new elements. */
   private restoreTables(): void {
-    for (const proxy of document.querySelectorAll('cursor-proxy')) proxy.remove();
+    if (!exists()) for (const proxy of document.querySelectorAll('cursor-proxy')) proxy.remove();
     this.selectable = true;
     const { tables, tableOffsets } = this;
     // The marks of the active table were taken back, too.
     const active = getActive();
-    for (const table of tables) table.classList.toggle('active', table === active);
+    for (const table of tables) {
+      table.classList.toggle('active', table === active);
+      table.classList.remove('selecting', 'xline-visible', 'yline-visible');
+      if (!exists(table)) table.classList.remove('multirange');
+    }
     layout(active, true);
     const marked = tables.flatMap(cellsForNode).find(cell => cell.classList.contains('selected'));
     const table = vqTablefor(marked);

@@ -1,5 +1,9 @@
 import { closest } from '../../base/dom/walkNodes';
-import { Axis } from '../../base/structure/tableDefs';
+import { notePoint, noteRect } from '../../base/dom/zoom';
+import type { Editor } from '../../base/editor/Editor';
+import { takeEvent } from '../../base/field/takeEvent';
+import { BasePlugin } from '../../base/plugins/BasePlugin';
+import { Axis, type AxisValue } from '../../base/structure/tableDefs';
 import { getActive, getActiveCell, setActive } from './adornments/activeTable';
 import { layout, setLine, translateX } from './adornments/adornments';
 import { handleToObject, insertionToObject } from './adornments/handles';
@@ -9,17 +13,26 @@ import * as drag from './gestures/dragLines';
 import * as scroller from './gestures/tableScroller';
 import { fitColumnContent } from './model/columnWidths';
 import { insertColumns, insertRows } from './model/editStructure';
-import { type Cell, tdFor, vqTablefor } from './model/findTables';
+import { allTables, type Cell, tdFor, vqTablefor } from './model/findTables';
 import { colIndex, matrix } from './model/matrix';
-import { create, isActive, selectTo, shouldSelectCell, toggleAt } from './selection/cellSelection';
+import {
+  clear,
+  create,
+  exists,
+  parkCaret,
+  selectTo,
+  shouldSelectCell,
+  toggleAt,
+} from './selection/cellSelection';
 import { isSelectableCellCandidate } from './selection/navigation';
-import { TableKeys } from './TableKeys';
+import { interactionOf, type TableInteraction } from './TableInteraction';
 import './tables.css';
-
-type Gesture = 'resizing' | 'scrolling' | 'dragging' | null;
 
 /** So near to a column's edge the line shows by which it is resized. */
 const edge = 6;
+
+/** So far above or below its table a pointer still selects cells. */
+const overshoot = 12;
 
 const isMac = /mac/i.test(navigator.platform);
 
@@ -40,46 +53,49 @@ const clients = {
 };
 
 /** What the pointer does on a table, and on the handles and marks around it. */
-export class TableListener extends TableKeys {
-  private gesture: Gesture = null;
+export class TableListener extends BasePlugin {
+  override readonly activeOnUneditableFields = true;
   private isDown = false;
-  private isMoving = false;
   private clickTimer?: ReturnType<typeof setTimeout>;
-  private downTable: HTMLElement | null = null;
+  /** Where the button went down, while a move from there selects cells. */
+  private press: { table: HTMLElement; cell: Cell; last: Cell } | null = null;
   private overTable: HTMLElement | null = null;
   private isOverContent = false;
-  private lastSelectedTo: Cell | null = null;
   /** For which boundary, at which element, the line shows. */
   private line: { at: Element; index: number } | null = null;
   private isTripleClickCandidate = false;
-  private readonly onWheel = (event: WheelEvent) => this.handleMouseWheel(event);
+  /** The press has added or taken away a cell: its click has nothing left to do. */
+  private hasToggled = false;
 
   constructor() {
     super('dravo.listeners.TableListener', { ...clients, pelvane: clients.web });
   }
 
-  override registerFieldObject(editor: NonNullable<TableKeys['editor']>): void {
+  private get state(): TableInteraction {
+    return interactionOf(this.editor!);
+  }
+
+  override registerFieldObject(editor: Editor): void {
     super.registerFieldObject(editor);
-    document.body.addEventListener('wheel', this.onWheel, { passive: false });
+    editor.life.listen(document.body, 'wheel', event => this.handleMouseWheel(event), { passive: false });
   }
 
   override unregisterFieldObject(): void {
-    document.body.removeEventListener('wheel', this.onWheel);
+    clearTimeout(this.clickTimer);
+    drag.cancel();
+    resizer.end();
+    scroller.end();
     super.unregisterFieldObject();
-  }
-
-  private takeEvent(event: Event): true {
-    event.preventDefault();
-    event.stopPropagation();
-    return true;
-  }
-
-  protected override isExtending(): boolean {
-    return this.isMoving && this.overTable !== null && isActive(this.overTable);
   }
 
   private selectionChanged(): void {
     this.editor!.dispatchStyleChange(undefined, true);
+  }
+
+  private select(table: HTMLElement, start?: Cell, end?: Cell | null, axis?: AxisValue): void {
+    this.state.lastRangeState = null;
+    create(table, this.editor!.multirange, start, end, axis);
+    this.selectionChanged();
   }
 
   /** The line between two columns, or the boundary left of it. */
@@ -89,114 +105,139 @@ export class TableListener extends TableKeys {
 
   override handleMouseDown(event: MouseEvent): boolean {
     const target = event.target as HTMLElement;
-    const table = this.overTable ?? vqTablefor(target);
+    const table = vqTablefor(target);
+    const { x } = notePoint(event);
     this.isDown = true;
-    if (!table || this.editor!.readOnly) return false;
+    this.hasToggled = false;
+    if (!table) return false;
+    if (target.matches('.scrollbar-thumb')) {
+      scroller.start(table, target, x);
+      this.state.gesture = 'scrolling';
+      return takeEvent(event);
+    }
+    if (target.matches('.scrollbar')) {
+      scroller.scrollByClick(table, x - noteRect(target).left);
+      return takeEvent(event);
+    }
+    if (this.editor!.readOnly) return false;
     if (target.matches('.handle, .vq-cell-btn, .vq-table-btn, .insertion, .insertion-shape')) {
       if (target.matches('.handle')) drag.prepare(table, event);
       event.preventDefault();
-      return true;
+      // A move from the table's button drags the whole table.
+      return !target.matches('.vq-table-btn');
     }
     if (target.matches('.yline')) {
       layout(table);
       // One step to undo, from before the first move.
       this.editor!.dispatchBeforeChange();
-      resizer.start(table, target, event.clientX, this.column);
-      this.gesture = 'resizing';
-      return this.takeEvent(event);
-    }
-    if (target.matches('.scrollbar-thumb')) {
-      scroller.start(table, target, event.clientX);
-      this.gesture = 'scrolling';
-      return this.takeEvent(event);
-    }
-    if (target.matches('.scrollbar')) {
-      scroller.scrollByClick(table, event.clientX - target.getBoundingClientRect().left);
-      return this.takeEvent(event);
+      resizer.start(table, target, x, this.column);
+      this.state.gesture = 'resizing';
+      return takeEvent(event);
     }
     const cell = tdFor(target);
     return cell !== null && this.pressInCell(event, table, cell);
   }
 
   private pressInCell(event: MouseEvent, table: HTMLElement, cell: Cell): boolean {
-    this.clicked = true;
+    const { state } = this;
+    // The menu that follows is for the cells that are selected.
+    if (event.button !== 0) return cell.classList.contains('selected') && takeEvent(event);
+    state.clicked = true;
     clearTimeout(this.clickTimer);
     this.clickTimer = setTimeout(() => {
-      this.clicked = false;
+      state.clicked = false;
     }, 10);
-    this.downTable = table;
-    table.classList.add('selecting');
-    const isToggle = this.client.isToggleKey(event);
-    const activeCell = getActiveCell();
-    if (isActive(table) && (event.shiftKey || isToggle)) {
-      if (event.shiftKey) selectTo(cell);
-      else toggleAt(cell);
+    if (exists(table) && !event.shiftKey && this.client.isToggleKey(event)) {
+      toggleAt(cell);
+      this.hasToggled = true;
       this.selectionChanged();
-      return this.takeEvent(event);
+      return takeEvent(event);
     }
-    if (table === getActive() && activeCell && cell !== activeCell && event.shiftKey) {
-      this.lastRangeState = null;
-      create(table, this.editor!.multirange, activeCell, cell);
-      return this.takeEvent(event);
+    this.press = { table, cell, last: cell };
+    table.classList.add('selecting');
+    const activeCell = getActiveCell();
+    if (event.shiftKey && exists(table)) {
+      selectTo(cell);
+      this.selectionChanged();
+      return takeEvent(event);
     }
-    this.activeCellCandidate = cell;
+    if (event.shiftKey && table === getActive() && activeCell && cell !== activeCell) {
+      this.select(table, activeCell, cell);
+      return takeEvent(event);
+    }
+    clear();
+    state.lastRangeState = null;
+    state.activeCellCandidate = cell;
     return false;
   }
 
   override handleWindowMouseUp(): boolean {
-    const { gesture, editor } = this;
+    const { state, press } = this;
+    const { gesture } = state;
+    const editor = this.editor!;
     this.isDown = false;
-    this.isMoving = false;
-    this.gesture = null;
-    this.downTable?.classList.remove('selecting');
-    this.downTable = null;
+    this.press = null;
+    state.gesture = null;
+    state.isExtending = false;
+    press?.table.classList.remove('selecting');
+    if (press && exists(press.table)) parkCaret();
     if (gesture === 'dragging') {
-      this.dragging = false;
-      editor!.dispatchBeforeChange();
-      if (drag.end(editor!.multirange)) editor!.dispatchChange();
+      editor.dispatchBeforeChange();
+      if (drag.end(editor.multirange)) editor.dispatchChange();
     } else if (gesture === 'resizing') {
+      const resized = resizer.getTarget();
       resizer.end();
-      editor!.dispatchChange();
+      if (resized) editor.dispatchChange();
     } else if (gesture === 'scrolling') scroller.end();
     else drag.cancel();
     return gesture !== null;
   }
 
   override handleContextMenu(): void {
-    setTimeout(() => this.editor && this.handleWindowMouseUp());
+    this.editor!.life.setTimeout(() => this.handleWindowMouseUp());
+  }
+
+  /** The browser tells of no release after a drag of its own. */
+  override handleDragStart(): void {
+    this.handleWindowMouseUp();
   }
 
   override handleWindowMouseMove(event: MouseEvent): boolean {
-    if (this.gesture === 'scrolling') scroller.scrollByDrag(event.clientX);
-    else if (this.gesture === 'resizing') resizer.resize(event.clientX);
-    else if (this.gesture === 'dragging') {
+    const { gesture } = this.state;
+    this.followPress(event);
+    if (gesture === 'scrolling') scroller.scrollByDrag(notePoint(event).x);
+    else if (gesture === 'resizing') resizer.resize(notePoint(event).x);
+    else if (gesture === 'dragging') {
       const below = document.elementFromPoint(event.clientX, event.clientY);
       drag.move(vqTablefor(below), event.clientX, event.clientY);
     } else return false;
-    return this.takeEvent(event);
+    return takeEvent(event);
+  }
+
+  /** Cells stay selected beside the table; above and below it the selection goes on into the text. */
+  private followPress(event: MouseEvent): void {
+    if (!this.press) return;
+    const { top, bottom } = noteRect(this.press.table);
+    const { y } = notePoint(event);
+    this.state.isExtending = y >= top - overshoot && y <= bottom + overshoot;
   }
 
   private tryDrag(event: MouseEvent): boolean {
-    if (this.gesture || !this.isDown || !drag.tryStart(this.overTable, event)) return false;
-    this.gesture = 'dragging';
-    this.dragging = true;
+    if (this.state.gesture || !this.isDown || !drag.tryStart(this.overTable, event)) return false;
+    this.state.gesture = 'dragging';
     return true;
   }
 
   override handleMouseMove(event: MouseEvent): boolean {
     if (this.editor!.readOnly) return false;
-    this.isMoving = this.isDown;
     const target = event.target as HTMLElement;
-    if (this.isDown || this.gesture || target.matches('.yline')) {
-      if (this.tryDrag(event)) return this.takeEvent(event);
-      const isSelecting = this.isDown && !this.gesture && this.overTable && isActive(this.overTable);
-      return isSelecting ? this.takeEvent(event) : false;
-    }
-    this.showLine(target, event.clientX);
+    if (this.isDown || this.state.gesture || target.matches('.yline'))
+      return this.tryDrag(event) && takeEvent(event);
+    this.showLine(target, notePoint(event).x);
     return false;
   }
 
-  private showLine(target: HTMLElement, clientX: number): void {
+  private showLine(target: HTMLElement, x: number): void {
     const table = this.overTable;
     const mark = closest(target, '.insertion');
     if (table && mark) {
@@ -205,10 +246,10 @@ export class TableListener extends TableKeys {
       this.line = { at: mark, index };
       setLine(table, index, axis);
     } else if (table && target.matches('td') && !table.classList.contains('selected')) {
-      const { left, right } = target.getBoundingClientRect();
-      const isNear = clientX - left <= edge || right - clientX <= edge;
+      const { left, right } = noteRect(target);
+      const isNear = x - left <= edge || right - x <= edge;
       const isSame = this.line?.at === target;
-      const index = isNear ? colIndex(target as Cell, clientX > (left + right) / 2) : 0;
+      const index = isNear ? colIndex(target as Cell, x > (left + right) / 2) : 0;
       if (isSame && this.line?.index === index) return;
       this.line = { at: target, index };
       if (index) setLine(table, index, Axis.VERTICAL);
@@ -228,27 +269,33 @@ export class TableListener extends TableKeys {
     if (table !== this.overTable && this.overTable) this.hideLine();
     this.overTable = table;
     if (!table) return;
-    if (table.hasAttribute('data-lazy') && (!this.isMoving || this.gesture === 'dragging')) {
+    const { press } = this;
+    if (table.hasAttribute('data-lazy') && (!this.isDown || this.state.gesture === 'dragging'))
       layout(table, true);
+    if (this.state.gesture || this.editor!.readOnly || this.tryDrag(event)) return;
+    const cell = tdFor(target);
+    if (press?.table !== table || !cell || !(event.buttons & 1)) return;
+    this.followPress(event);
+    if (cell === (exists(table) ? press.last : press.cell)) return;
+    press.last = cell;
+    this.state.activeCellCandidate = null;
+    if (!exists(table)) {
+      for (const each of allTables(this.editor!.field)) each.classList.remove('selected');
+      this.select(table, press.cell, cell);
       return;
     }
-    if (this.gesture || this.editor!.readOnly || !this.isMoving || this.tryDrag(event)) return;
-    const cell = tdFor(target);
-    if (!this.isOverContent || !cell || cell === this.lastSelectedTo || !isActive(table)) return;
-    this.lastSelectedTo = cell;
     selectTo(cell);
     this.selectionChanged();
   }
 
   override handleClick(event: MouseEvent): boolean {
-    this.activeCellCandidate = null;
+    this.state.activeCellCandidate = null;
     const target = event.target as HTMLElement | null;
     if (!target || this.editor!.readOnly) return false;
-    const { multirange } = this.editor!;
     const active = getActive();
     const cell = tdFor(target);
     if (event.detail === 3 && this.isTripleClickCandidate) {
-      if (active && cell) create(active, multirange, cell);
+      if (active && cell) this.select(active, cell);
       return false;
     }
     if (target.matches('.vq-cell-btn') && active && getActiveCell()) {
@@ -260,9 +307,15 @@ export class TableListener extends TableKeys {
     if (table && mark) return this.insertAt(table, mark);
     if (table && target.matches('.handle')) return this.selectLine(table, target, event);
     if (table && target.matches('.vq-table-btn')) return this.selectTable(table);
-    if (active && cell && this.client.isToggleKey(event) && !isActive(active) && active.contains(cell)) {
-      this.lastRangeState = null;
-      create(active, multirange, cell);
+    if (
+      active &&
+      cell &&
+      this.client.isToggleKey(event) &&
+      !exists(active) &&
+      active.contains(cell) &&
+      !this.hasToggled
+    ) {
+      this.select(active, cell);
       return true;
     }
     return false;
@@ -274,7 +327,7 @@ export class TableListener extends TableKeys {
     this.editor!.dispatchBeforeChange();
     if (!insert(table, index)) return true;
     layout(table);
-    if (isActive(table)) create(table, this.editor!.multirange);
+    if (exists(table)) this.select(table);
     this.editor!.dispatchChange();
     return true;
   }
@@ -284,9 +337,9 @@ export class TableListener extends TableKeys {
     const grid = matrix(table)!;
     const cell = (axis === Axis.VERTICAL ? grid[0][index] : grid[index]?.[0])?.info?.node;
     if (!cell) return true;
-    this.lastRangeState = null;
-    if (isActive(table) && event.shiftKey) selectTo(cell, axis);
-    else if (isActive(table) && this.client.isToggleKey(event)) toggleAt(cell, axis);
+    this.state.lastRangeState = null;
+    if (exists(table) && event.shiftKey) selectTo(cell, axis);
+    else if (exists(table) && this.client.isToggleKey(event)) toggleAt(cell, axis);
     else create(table, this.editor!.multirange, cell, null, axis);
     this.selectionChanged();
     return true;
@@ -296,10 +349,8 @@ export class TableListener extends TableKeys {
     const [first] = matrix(table) ?? [];
     const [start, end] = [first?.[0]?.info?.node, first?.at(-1)?.info?.node];
     if (!start || !end) return true;
-    this.lastRangeState = null;
-    create(table, this.editor!.multirange, start, end, Axis.VERTICAL);
+    this.select(table, start, end, Axis.VERTICAL);
     setActive(table, getActiveCell() ?? start);
-    this.selectionChanged();
     return true;
   }
 
@@ -316,15 +367,13 @@ export class TableListener extends TableKeys {
     const table = getActive();
     if (!cell || !table?.contains(cell)) return;
     const range = editor.getRange();
-    if (shouldSelectCell(cell, range)) {
-      this.lastRangeState = null;
-      create(table, editor.multirange, cell);
-    } else this.isTripleClickCandidate = isSelectableCellCandidate(cell, range);
+    if (shouldSelectCell(cell, range)) this.select(table, cell);
+    else this.isTripleClickCandidate = isSelectableCellCandidate(cell, range);
   }
 
   private handleMouseWheel(event: WheelEvent): void {
-    const { overTable, gesture, downTable } = this;
-    if (!overTable || !this.isOverContent || gesture || downTable || !this.editor) return;
+    const { overTable } = this;
+    if (!overTable || !this.isOverContent || !this.editor || this.state.gesture || this.press) return;
     if (Math.abs(event.deltaX) <= Math.abs(event.deltaY)) return;
     if (scroller.scrollByWheel(overTable, this.client.getDeltaX(event))) event.preventDefault();
   }
@@ -335,6 +384,6 @@ export class TableListener extends TableKeys {
   }
 
   override handleWindowResize(): void {
-    for (const table of this.tables) translateX(table);
+    for (const table of allTables(this.editor!.field)) translateX(table);
   }
 }

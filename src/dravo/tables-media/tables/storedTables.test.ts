@@ -61,3 +61,23 @@ test('a table whose kind only the newer editor knows comes back as it was', asyn
   editor = await startEditor(`<vq-note><div>x</div>${smart}<div>y</div></vq-note>`);
   expect(savedContent(editor)).toBe(`<div>x</div>${smart}<div>y</div>`);
 });
+
+test.each(['', ' cellpadding="4"'])('a caption becomes the line above its table%s', async attributes => {
+  editor = await startEditor(
+    `<vq-note><table${attributes}><caption>Prices</caption><tr>${td('a')}</tr></table></vq-note>`,
+  );
+  expect(savedContent(editor)).toMatch(/^<div>Prices<\/div><table/);
+});
+
+test('an empty line before a table stays', async () => {
+  editor = await startEditor(
+    `<vq-note><div>x</div><div><br/></div><table><tr>${td('a')}</tr></table></vq-note>`,
+  );
+  expect(savedContent(editor)).toMatch(/^<div>x<\/div><div><br \/><\/div><table/);
+});
+
+test('what the browser has put beside a table in its frame is saved', async () => {
+  editor = await startEditor(`<vq-note><table><tr>${td('a')}</tr></table></vq-note>`);
+  editor.field.querySelector('vq-table')!.append('stray');
+  expect(savedContent(editor)).toContain('</table><div>stray</div>');
+});

@@ -1,9 +1,12 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { startContent } from '../../base/dom/walkNodes';
 import type { Editor } from '../../base/editor/Editor';
+import { setDarkmode } from '../../base/store/actions';
+import { dispatch } from '../../base/store/pageStore';
 import { Axis } from '../../base/structure/tableDefs';
 import { placeCaret, savedContent, startEditor } from '../../shell/testing/startEditor';
-import { getActive, setActive } from './adornments/activeTable';
+import { getActive, getActiveCell, setActive } from './adornments/activeTable';
 import { moveLines } from './gestures/moveLines';
 import { createTable } from './model/createTable';
 import { deleteColumns, deleteRows, insertColumns, insertRows } from './model/editStructure';
@@ -124,13 +127,26 @@ test.each([
   expect(Array.from(table.querySelectorAll('col'), col => col.style.width)).toEqual(expected);
 });
 
-test('nested tables get places of their own', () => {
-  const table = tableOf('o|z');
-  const [outer] = cellsForNode(table);
-  outer.replaceChildren('a', tableOf('1|2', '3|4'), 'b');
+const picture = () => Object.assign(document.createElement('img'), { className: 'vq-media' });
+
+test.each<[string, string[], Record<number, () => (Node | string)[]>, string[]]>([
+  ['between texts', ['o|z'], { 0: () => ['a', tableOf('1|2', '3|4'), 'b'] }, ['aaz', '12-', '34-', 'bb-']],
+  ['in a wide cell', ['o 1x2|k', 'p|q|r'], { 0: () => [tableOf('1|2')] }, ['12k', 'pqr']],
+  ['in a high cell', ['o 2x1|k', 'r'], { 0: () => [tableOf('1|2', '3|4', '5|6')] }, ['12k', '34r', '56-']],
+  ['with a short first row', ['o|k'], { 0: () => [tableOf('1', '2|3')] }, ['1-k', '23-']],
+  ['with merged cells', ['o|k'], { 0: () => [tableOf('1 1x2', '2|3')] }, ['11k', '23-']],
+  ['side by side', ['o|p'], { 0: () => [tableOf('1', '2')], 1: () => [tableOf('3', '4')] }, ['13', '24']],
+  ['one after the other', ['o|k'], { 0: () => [tableOf('1|2'), tableOf('3|4')] }, ['12k', '34-']],
+  ['between pictures', ['o|k'], { 0: () => [picture(), tableOf('1'), picture()] }, ['-k', '1-', '--']],
+])('nested tables get places of their own: %s', (_, rows, contents, expected) => {
+  const table = tableOf(...rows);
+  for (const [at, cell] of cellsForNode(table).entries())
+    if (contents[at]) cell.replaceChildren(...contents[at]());
+  const pictures = table.querySelectorAll('img').length;
   document.body.append(table);
   flatten(table);
-  expect(grid(table)).toEqual(['aaz', '12-', '34-', 'bb-']);
+  expect(grid(table)).toEqual(expected);
+  expect(table.querySelectorAll('img')).toHaveLength(pictures);
   table.remove();
 });
 
@@ -144,12 +160,14 @@ const open = async (...rows: string[]) => {
   editor.field.focus();
   return editor.field.querySelector<HTMLElement>('vq-table')!;
 };
-const settle = () => new Promise(resolve => setTimeout(resolve, 60));
+const caretIn = async (text: string) => {
+  placeCaret(editor!, text);
+  await expect.poll(() => getActiveCell()?.textContent).toBe(text);
+};
 
 test('Tab goes from cell to cell, and on into a new row', async () => {
   const table = await open('ab', 'cd');
-  placeCaret(editor!, 'c');
-  await settle();
+  await caretIn('c');
   expect(getActive()).toBe(table);
   await userEvent.keyboard('{Tab}1{Tab}2{Tab}3{Shift>}{Tab}{Tab}{/Shift}4');
   expect(grid(table)).toEqual(['ab', 'c4', '23']);
@@ -174,9 +192,7 @@ test.each(['{Backspace}', '{Delete}'])('%s empties all selected cells', async ke
   const cells = cellsForNode(table);
   setActive(table, cells[0]);
   create(table, editor!.multirange, cells[0], cells[4]);
-  await settle();
   await userEvent.keyboard(key);
-  await settle();
   expect(grid(table)).toEqual(['--c', '--f']);
   editor!.execCommand('undo');
   expect(grid(editor!.field.querySelector('vq-table')!)).toEqual(['abc', 'def']);
@@ -184,8 +200,7 @@ test.each(['{Backspace}', '{Delete}'])('%s empties all selected cells', async ke
 
 test('arrow keys keep to the column', async () => {
   const table = await open('ab', 'cd');
-  placeCaret(editor!, 'b');
-  await settle();
+  await caretIn('b');
   await userEvent.keyboard('{ArrowDown}1');
   expect(grid(table)).toEqual(['ab', 'c1d']);
 });
@@ -193,8 +208,7 @@ test('arrow keys keep to the column', async () => {
 test('the commands of a table', async () => {
   const table = await open('ab', 'cd');
   const run = (name: string, value?: unknown) => editor!.execCommand(name, value, undefined, true);
-  placeCaret(editor!, 'b');
-  await settle();
+  await caretIn('b');
   expect(run('inserttable')).toBe(false);
   run('inserttablecol');
   run('inserttablerow', 'after');
@@ -203,7 +217,6 @@ test('the commands of a table', async () => {
   expect(grid(table)).toEqual(['---', 'c-d']);
   setActive(table, cellsForNode(table)[0]);
   create(table, editor!.multirange, cellsForNode(table)[0], cellsForNode(table)[4]);
-  await settle();
   expect(run('tablecellcolor', '#1f3a93')).toBe(true);
   expect(cellsForNode(table).map(cell => Boolean(cell.style.backgroundColor))).toEqual([
     true,
@@ -215,7 +228,6 @@ test('the commands of a table', async () => {
   ]);
   expect(run('mergecells')).toBe(true);
   expect(table.querySelectorAll('td')).toHaveLength(3);
-  await settle();
   expect(run('mergecells')).toBe(true);
   expect(table.querySelectorAll('td')).toHaveLength(6);
   run('tablealign', 'center');
@@ -238,11 +250,81 @@ test('columns move within a table, and to another', async () => {
   const table = await open('abcd', 'efgh');
   moveLines(table, table, Axis.VERTICAL, [1, 2], 4, editor!.multirange);
   expect(grid(table)).toEqual(['adbc', 'ehfg']);
-  await settle();
   expect(getCells().map(cell => cell.textContent)).toEqual(['b', 'c', 'f', 'g']);
   const other = createTable({ rows: 1, columns: 1 });
   table.after(other);
   moveLines(table, other, Axis.VERTICAL, [0], 1, editor!.multirange);
   expect(grid(table)).toEqual(['dbc', 'hfg']);
   expect(grid(other)).toEqual(['-a', '-e']);
+});
+
+test.each([
+  ['deletetablerow', 'e', ['abc', 'g!hi']],
+  ['deletetablerow', 'i', ['abc', 'de!f']],
+  ['deletetablecol', 'e', ['ac', 'd!f', 'gi']],
+  ['deletetablecol', 'i', ['ab', 'de', 'g!h']],
+])('after %s at %s the caret is in the neighbouring cell', async (command, text, expected) => {
+  const table = await open('abc', 'def', 'ghi');
+  await caretIn(text);
+  editor!.execCommand(command);
+  await userEvent.keyboard('!');
+  expect(grid(table)).toEqual(expected);
+});
+
+test('a dark cell has light text, also what is written there later', async () => {
+  const table = await open('ab');
+  const [filled, empty] = cellsForNode(table);
+  empty.innerHTML = '<div><br></div>';
+  create(table, editor!.multirange, filled, empty);
+  const changed = vi.fn();
+  editor!.on('change', changed);
+  editor!.execCommand('tablecellcolor', '#1f3a93', undefined, true);
+  expect(changed).toHaveBeenCalledOnce();
+  await userEvent.keyboard('x');
+  for (const cell of [filled, empty])
+    expect(getComputedStyle(startContent(cell).parentElement!).color).toBe('rgb(255, 255, 255)');
+});
+
+test.each([
+  ['{Backspace}', 'ab'],
+  ['x', 'abx'],
+])('%s takes all of a selection that reaches from a text into a table', async (key, expected) => {
+  editor = await startEditor(stored('12').replace('>x<', '>abcd<'));
+  editor.field.focus();
+  const [text, cell] = [editor.field, editor.field.querySelector('td')!].map(startContent);
+  document.getSelection()!.setBaseAndExtent(text, 2, cell, 1);
+  await expect.poll(() => editor!.field.querySelector('vq-table.selected')).not.toBeNull();
+  await userEvent.keyboard(key);
+  expect(savedContent(editor).replaceAll('<br />', '')).toBe(`<div>${expected}</div><div>y</div>`);
+});
+
+test('a new table on a dark page is saved in the colour that was asked for', async () => {
+  editor = await startEditor('<vq-note><div>x</div></vq-note>');
+  dispatch(setDarkmode(true));
+  onTestFinished(() => void dispatch(setDarkmode(false)));
+  placeCaret(editor, 'x');
+  editor.execCommand('inserttable', { rows: 1, columns: 1, cellColor: '#ffeeaa' });
+  expect(editor.field.querySelector('td')!.style.backgroundColor).not.toBe('rgb(255, 238, 170)');
+  expect(savedContent(editor)).toContain('background-color: rgb(255, 238, 170)');
+});
+
+test.each([
+  ['a line that begins with a break', '<div><br/>hello</div>', {}],
+  ['a line in view mode', '<div>hello</div>', { stayInEditMode: false }],
+])('a new table leaves %s', async (_, line, payload) => {
+  editor = await startEditor(`<vq-note>${line}</vq-note>`, { noNormalize: true, ...payload });
+  placeCaret(editor, 'hello');
+  expect(editor.execCommand('inserttable')).toBe(true);
+  expect(savedContent(editor)).toMatch(/hello.*<table/);
+});
+
+test('a table with a table in it becomes one that is edited, also after the next load', async () => {
+  const nested = '<table><tr><td>1</td><td>2</td></tr></table>';
+  editor = await startEditor(
+    `<vq-note><table><tr><td colspan="2">${nested}</td><td>keep</td></tr></table></vq-note>`,
+  );
+  placeCaret(editor, 'keep');
+  expect(editor.execCommand('migratetable')).toBe(true);
+  editor.execCommand('content', `<vq-note>${savedContent(editor)}</vq-note>`);
+  expect(grid(editor.field.querySelector('vq-table')!)).toEqual(['12keep']);
 });

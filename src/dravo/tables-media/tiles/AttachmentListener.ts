@@ -1,7 +1,10 @@
+import { notePoint, noteRect } from '../../base/dom/zoom';
 import type { Editor } from '../../base/editor/Editor';
 import { EventType } from '../../base/field/eventTypes';
+import { takeEvent } from '../../base/field/takeEvent';
 import { pageCommands } from '../../base/host/pageCommands';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
+import { linkData } from '../resources/linkData';
 import {
   fileNameFor,
   filesizeFor,
@@ -17,6 +20,7 @@ import {
 } from '../resources/resource';
 import { enable } from './audioToText';
 import { isAudio, supportAnnotate } from './fileKinds';
+import { touchTileWidth } from './touchTile';
 
 interface Point {
   x: number;
@@ -31,16 +35,6 @@ const aiFile = (tile: Element) => ({
   mime: mimeTypeFor(tile),
   url: urlFor(tile),
   filename: fileNameFor(tile),
-});
-
-const linkData = (tile: Element, action: string) => ({
-  action,
-  eventType: 'tap',
-  hash: hashFor(tile),
-  href: urlFor(tile),
-  mime: mimeTypeFor(tile),
-  module: 'resource',
-  reference: referenceFor(tile),
 });
 
 /** The symbols of the wide tile, from left to right, and what a click on each does. */
@@ -97,9 +91,15 @@ export class AttachmentListener extends BasePlugin {
       editor.dispatchEvent(EventType.RESOURCE_RELOADCLICK, { props: { ...tile.dataset } });
       return true;
     }
+    const { left, top, width } = noteRect(tile);
+    const { x, y } = notePoint(event);
+    const point = { x: x - left, y: y - top };
+    if (editor.config.client === 'android') {
+      this.openByTouch(tile, point, width);
+      return takeEvent(event);
+    }
     if (!editor.config.resourceConfig.openLinkNotifications) return false;
-    const { left, top, width } = tile.getBoundingClientRect();
-    this.open(tile, { x: event.clientX - left, y: event.clientY - top }, width);
+    this.open(tile, point, width);
     return true;
   }
 
@@ -111,7 +111,6 @@ export class AttachmentListener extends BasePlugin {
       const zone = wideZones.find(([from, to]) => x > from * scale && x < to * scale);
       if (y > 20 && y < 40) zone?.[2](tile, editor);
     } else if (client === 'ios' && helpMeReadEnabled && x > 100 && y < 30) notify('aiFile', aiFile(tile));
-    else if (client === 'android') this.openByTouch(tile, { x, y }, width);
     else
       editor.dispatchEvent(EventType.LINK_CLICK, {
         target: tile,
@@ -128,11 +127,11 @@ export class AttachmentListener extends BasePlugin {
 
   private openByTouch(tile: HTMLElement, { x, y }: Point, width: number): void {
     const editor = this.editor!;
-    const scale = width / 320;
+    const scale = width / touchTileWidth;
     if (width - x < 22 && y <= 55) {
       const { href = null } = tile.dataset;
       notify('showOptions', { href, hash: hashFor(tile), reference: referenceFor(tile), module: 'resource' });
-    } else if (editor.config.helpMeReadEnabled && x > 245 * scale && x < 275 * scale)
+    } else if (editor.config.helpMeReadEnabled && x > 225 * scale && x < 260 * scale)
       notify('aiFile', aiFile(tile));
     else editor.dispatchEvent(EventType.LINK_CLICK, { target: tile, data: linkData(tile, 'open') });
   }

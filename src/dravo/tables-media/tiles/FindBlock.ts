@@ -1,8 +1,7 @@
 import { SingleCommand } from '../../base/plugins/SingleCommand';
-import { renewSlug } from '../resources/renewSlug';
-import { allResources, dictFromElement } from '../resources/resource';
-import { convertMediaToSlug, createMediaFromDict } from '../resources/slugs';
-import { searchHits } from './drawTile';
+import { refreshSlug } from '../resources/refreshSlug';
+import { allResources, isFileUI } from '../resources/resource';
+import { searchHits } from './wideTile';
 
 interface FindBlockRequest {
   /** Hashes of the files whose names match. */
@@ -22,17 +21,19 @@ export class FindBlock extends SingleCommand {
     super('FindBlock', 'findBlock');
   }
 
+  override unregisterFieldObject(): void {
+    searchHits.findHashList = null;
+    searchHits.deepFindHashList = null;
+    super.unregisterFieldObject();
+  }
+
   override execCommand(_: string, request?: FindBlockRequest): true {
     const { resource = [], deepFindResource = [], clear = false } = request ?? {};
     searchHits.findHashList = clear ? null : resource;
     searchHits.deepFindHashList = clear ? null : deepFindResource;
     const found = new Set([...resource, ...deepFindResource]);
-    for (const slug of allResources(this.editor!.field)) {
-      if (!isHit(slug) && !found.has(slug.dataset.hash ?? '')) continue;
-      const known = Object.entries(dictFromElement(slug)).filter(([, value]) => value !== null);
-      const dict = { ...Object.fromEntries(known), style: slug.getAttribute('style') ?? undefined };
-      renewSlug(slug, convertMediaToSlug(createMediaFromDict(dict), dict, this.editor!));
-    }
+    for (const slug of allResources(this.editor!.field).filter(isFileUI))
+      if (isHit(slug) || found.has(slug.dataset.hash ?? '')) refreshSlug(slug, this.editor!);
     return true;
   }
 

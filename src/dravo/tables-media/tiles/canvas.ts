@@ -35,3 +35,26 @@ export function fitText(
   }
   return `${characters[0]}...${end}`;
 }
+
+export function fillText(
+  context: CanvasRenderingContext2D,
+  text: string | undefined,
+  x: number,
+  y: number,
+  maxWidth: number,
+): void {
+  if (text) context.fillText(fitText(context, text, maxWidth), x, y);
+}
+
+/** The radii go clockwise from the top left corner. Older web views have no `roundRect`. */
+export function roundedRect(x: number, y: number, width: number, height: number, radii: number[]): Path2D {
+  const [right, bottom] = [x + width, y + height];
+  const path = new Path2D();
+  path.moveTo(x + radii[0], y);
+  path.arcTo(right, y, right, bottom, radii[1]);
+  path.arcTo(right, bottom, x, bottom, radii[2]);
+  path.arcTo(x, bottom, x, y, radii[3]);
+  path.arcTo(x, y, right, y, radii[0]);
+  path.closePath();
+  return path;
+}

@@ -16,6 +16,11 @@ export interface ResourceVariant {
   /** Null: the client's HTML has no place for it. */
   convertSlugToClientElement(slug: HTMLElement): HTMLElement | null;
   applyPDFStyles(slug: HTMLElement): void;
-  /** Whether a table's column follows a file in one of its cells, or only grows with it. */
-  fitsColumn?: 'always' | 'wider';
+  /** Without saved ones it gives copies of the embedded documents there; with them it puts them back. */
+  toggleObjectsInRange(range: Range, saved?: Element[]): Element[] | false;
+  /** True: the column that holds the slug has another width now. */
+  fixSlugInTableDimensions(slug: HTMLElement, editor: Editor): boolean;
+  fixResourceInTableDimensions?(editor: Editor): boolean;
+  /** Tiles ask for room whenever they are drawn, not only when they are inserted. */
+  fitsDrawnTiles?: boolean;
 }

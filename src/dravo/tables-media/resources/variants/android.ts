@@ -1,7 +1,9 @@
 import { createImageSlug } from '../../images/imageSlug';
-import { drawTouchTile } from '../../tiles/drawTile';
+import { fitColumnIfNeeded } from '../../tables/model/columnWidths';
+import { renderForTouch } from '../../tiles/touchTile';
 import { isShownEverywhere } from '../mimeRules';
-import { createTile, generic, pastedPictures } from './generic';
+import { fitColumnOf } from './fitColumnOf';
+import { generic, pastedPictures } from './generic';
 import type { ResourceVariant } from './ResourceVariant';
 
 export const android: ResourceVariant = {
@@ -10,12 +12,8 @@ export const android: ResourceVariant = {
     ...pastedPictures(root),
     ...root.querySelectorAll('object.vq-media'),
   ],
-  createSlug(props, editor) {
-    if (isShownEverywhere(props.type ?? '')) return createImageSlug(props, editor);
-    const tile = createTile(props, drawTouchTile(props, editor));
-    tile.classList.add('vq-touch-tile');
-    return tile;
-  },
+  createSlug: (props, editor) =>
+    isShownEverywhere(props.type ?? '') ? createImageSlug(props, editor) : renderForTouch(props, editor),
   dictFromClipboardElement(element, context) {
     const hash = element.matches('img, object') && element.getAttribute('hash');
     return generic.dictFromClipboardElement(element, context) ?? (hash ? context.resources[hash] : undefined);
@@ -27,5 +25,6 @@ export const android: ResourceVariant = {
     if (hash) slug.setAttribute('hash', hash);
     return slug;
   },
-  fitsColumn: 'wider',
+  fixSlugInTableDimensions: slug => fitColumnOf(slug, fitColumnIfNeeded),
+  fitsDrawnTiles: true,
 };

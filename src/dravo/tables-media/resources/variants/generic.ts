@@ -1,8 +1,7 @@
 import type { ResourceDict } from '../../../base/editor/EditorContext';
 import { createImageSlug } from '../../images/imageSlug';
-import { drawCompactTile } from '../../tiles/drawTile';
+import { render } from '../../tiles/compactTile';
 import { isShownEverywhere } from '../mimeRules';
-import type { ResourceProps } from '../ResourceProps';
 import { STATES } from '../states';
 import type { ResourceVariant } from './ResourceVariant';
 
@@ -15,17 +14,6 @@ export const pastedPictures = (root: ParentNode): Element[] =>
       image.hasAttribute('data-url') ||
       (!image.matches(otherPictures) && !image.getAttribute('src')?.startsWith('data:')),
   );
-
-/** The element of a tile: a picture that the page draws. */
-export function createTile({ hash, type, state }: ResourceProps, picture: string | null): HTMLImageElement {
-  const tile = document.createElement('img');
-  tile.className = 'vq-media-rendered';
-  if (hash) tile.dataset.hash = hash;
-  if (type) tile.dataset.type = type;
-  tile.dataset.state = state || STATES.LOADED;
-  if (picture) tile.src = picture;
-  return tile;
-}
 
 export function removeDataAttributes(element: Element): void {
   for (const name of element.getAttributeNames()) if (name.startsWith('data-')) element.removeAttribute(name);
@@ -41,7 +29,7 @@ export const generic: ResourceVariant = {
   createSlug(props, editor) {
     const isReady = !props.state || props.state === STATES.LOADED;
     if (isReady && isShownEverywhere(props.type ?? '')) return createImageSlug(props, editor);
-    return createTile(props, drawCompactTile(props, editor));
+    return render(props, editor);
   },
   dictFromElement: () => ({}),
   dictFromClipboardElement(element, { resources }): ResourceDict | undefined {
@@ -59,4 +47,6 @@ export const generic: ResourceVariant = {
     return slug;
   },
   applyPDFStyles: () => {},
+  toggleObjectsInRange: () => false,
+  fixSlugInTableDimensions: () => false,
 };

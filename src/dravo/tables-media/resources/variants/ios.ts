@@ -1,8 +1,8 @@
 import { EditorLogger } from '../../../base/log/editorLog';
 import { createImageSlug } from '../../images/imageSlug';
-import { drawCompactTile } from '../../tiles/drawTile';
+import { render } from '../../tiles/compactTile';
 import { isShownWithScans } from '../mimeRules';
-import { createTile, generic, pastedPictures, removeDataAttributes } from './generic';
+import { generic, pastedPictures, removeDataAttributes } from './generic';
 import type { ResourceVariant } from './ResourceVariant';
 
 const log = new EditorLogger('dravo.util.resource.ios');
@@ -12,9 +12,7 @@ export const ios: ResourceVariant = {
   isImage: isShownWithScans,
   findResourcesInClipboardHtml: pastedPictures,
   createSlug: (props, editor) =>
-    isShownWithScans(props.type ?? '')
-      ? createImageSlug(props, editor)
-      : createTile(props, drawCompactTile(props, editor)),
+    isShownWithScans(props.type ?? '') ? createImageSlug(props, editor) : render(props, editor),
   dictFromClipboardElement(element, { resources }) {
     if (element.matches('img')) return resources[element.getAttribute('src') ?? ''];
     log.severe('ios resource from clipboard is not an img');

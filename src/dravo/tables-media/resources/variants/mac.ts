@@ -1,10 +1,12 @@
 import type { ResourceDict } from '../../../base/editor/EditorContext';
 import { createImageSlug } from '../../images/imageSlug';
-import { drawWideTile, hitOf } from '../../tiles/drawTile';
+import { fitColumnContent } from '../../tables/model/columnWidths';
+import { renderByMac } from '../../tiles/wideTile';
 import { isPdfType, isShownWithScans } from '../mimeRules';
 import type { ResourceProps } from '../ResourceProps';
 import { STATES } from '../states';
-import { createTile, generic, pastedPictures, removeDataAttributes } from './generic';
+import { fitColumnOf } from './fitColumnOf';
+import { generic, pastedPictures, removeDataAttributes } from './generic';
 import type { ResourceVariant } from './ResourceVariant';
 
 /** The host serves a note's files under links of its own. */
@@ -12,13 +14,13 @@ const hostLinks = 'corvantacid';
 
 const getElementId = ({ type, hash }: ResourceProps) => `vq-media:${type}:${hash}:none:none`;
 
-function createEmbed({ url, type, hash, style, width, height }: ResourceProps): HTMLElement {
+function createEmbed({ url, type, hash, width, height }: ResourceProps): HTMLElement {
   const embed = document.createElement('embed');
   const isPdf = isPdfType(type ?? '');
   if (url) embed.setAttribute('src', url);
   embed.setAttribute('type', isPdf ? 'corvanta/x-pdf' : 'corvanta/x-attachment');
   embed.id = `vq-media:${isPdf ? 'application/pdf' : 'corvanta/x-attachment'}:${hash}`;
-  for (const [name, value] of Object.entries({ style, width, height }))
+  for (const [name, value] of Object.entries({ width, height }))
     if (value) embed.setAttribute(name, String(value));
   return embed;
 }
@@ -58,13 +60,7 @@ export const mac: ResourceVariant = {
       props.elementId ||= getElementId(props);
       return createImageSlug(props, editor);
     }
-    let slug: HTMLElement;
-    if (isComing || editor.config.isWKWebview) {
-      slug = createTile(props, drawWideTile(props, editor));
-      slug.classList.add('vq-wide-tile');
-      const hit = hitOf(props.hash);
-      if (hit) slug.setAttribute(hit, 'true');
-    } else slug = createEmbed(props);
+    const slug = isComing || editor.config.isWKWebview ? renderByMac(props, editor) : createEmbed(props);
     if (props.elementId) slug.id = props.elementId;
     return slug;
   },
@@ -72,12 +68,17 @@ export const mac: ResourceVariant = {
   dictFromClipboardElement(element, { resources }) {
     const dict = dictFromElement(element);
     const stored = dict && resources[dict.hash];
-    return stored && Object.assign(stored, dict);
+    // An embedded file names only its kind of element, not its own type.
+    return stored && { ...stored, ...dict, mime: stored.mime || dict.mime };
   },
   formatForExport: markup => markup.replace(/<embed([^>]*[^/>]\s*)>/g, '<embed $1 />'),
   convertSlugToClientElement(slug) {
     removeDataAttributes(slug);
     return slug;
   },
-  fitsColumn: 'always',
+  fixSlugInTableDimensions: (slug, { config }) => config.isWKWebview && fitColumnOf(slug, fitColumnContent),
+  fixResourceInTableDimensions(editor) {
+    const files = [...editor.field.querySelectorAll<HTMLElement>('vq-table .vq-media-file')];
+    return files.filter(slug => mac.fixSlugInTableDimensions(slug, editor)).length > 0;
+  },
 };

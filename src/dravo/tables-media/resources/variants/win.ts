@@ -1,4 +1,6 @@
+import { isElementNode } from '../../../base/dom/nodeKinds';
 import type { ResourceDict } from '../../../base/editor/EditorContext';
+import { containerElement } from '../../../base/range/rangePoints';
 import { createImageSlug } from '../../images/imageSlug';
 import { isPdfType, isShownEverywhere } from '../mimeRules';
 import type { ResourceProps } from '../ResourceProps';
@@ -22,11 +24,11 @@ function setPresent(element: Element, values: Record<string, unknown>): void {
     if (value !== undefined && value !== null) element.setAttribute(name, String(value));
 }
 
-function createObject({ url, type, filename, width, height, style, state }: ResourceProps): HTMLElement {
+function createObject({ url, type, filename, width, height, state }: ResourceProps): HTMLElement {
   const object = document.createElement('object');
   const param = document.createElement('param');
   setPresent(param, { name: 'filename', value: filename ?? '' });
-  setPresent(object, { data: url, type, width, style, height, 'data-state': state });
+  setPresent(object, { data: url, type, width, height, 'data-state': state });
   object.append(param);
   return object;
 }
@@ -60,6 +62,25 @@ function dictFromElement(element: Element): ResourceDict {
   };
 }
 
+const identity = ['data-reference', 'data-filename', 'data-url'];
+
+function toggleObjectsInRange(range: Range, saved: Element[] = []): Element[] | false {
+  const container = range.collapsed ? range.startContainer : containerElement(range);
+  if (!isElementNode(container)) return false;
+  const objects = [...container.querySelectorAll('object')];
+  if (!saved.length) {
+    saved.push(...objects.map(object => object.cloneNode(true) as Element));
+    return saved;
+  }
+  for (const object of objects) {
+    const copy = saved.find(each =>
+      identity.every(name => each.getAttribute(name) === object.getAttribute(name)),
+    );
+    if (copy) object.replaceWith(copy);
+  }
+  return false;
+}
+
 export const win: ResourceVariant = {
   ...generic,
   findResourcesInClientHtml: findResources,
@@ -79,6 +100,7 @@ export const win: ResourceVariant = {
     removeDataAttributes(slug);
     return slug;
   },
+  toggleObjectsInRange,
   applyPDFStyles(slug) {
     if (window.innerHeight > 0) slug.style.height = `${window.innerHeight}px`;
   },

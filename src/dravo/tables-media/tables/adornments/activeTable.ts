@@ -1,10 +1,10 @@
 import { type Cell, vqTablefor } from '../model/findTables';
 import { layout } from './adornments';
+import { showMenuButton } from './menuButton';
 
 let activeTable: HTMLElement | null = null;
 let activeCell: Cell | null = null;
 let following: ResizeObserver | undefined;
-let menuButton: HTMLElement | undefined;
 
 /** The table that the caret or the last click is in. */
 export const getActive = (): HTMLElement | null => (activeTable?.isConnected ? activeTable : null);
@@ -32,27 +32,7 @@ export function setActive(node?: Node | null, cell: Cell | null = null): void {
   if (cell === activeCell) return;
   if (cell && !table?.contains(cell)) throw new Error('Active cell is not part of active table:');
   activeCell = cell;
-  layoutMenuButton();
-}
-
-/** The button of the cell's menu stands in its corner. It is no part of the note. */
-export function layoutMenuButton(): void {
-  const cell = getActiveCell();
-  if (!cell) {
-    menuButton?.remove();
-    return;
-  }
-  if (!menuButton) {
-    menuButton = document.createElement('div');
-    menuButton.className = 'vq-cell-btn';
-  }
-  const adornments = vqTablefor(cell)?.querySelector('vq-adornments');
-  if (!adornments) return;
-  if (menuButton.parentNode !== adornments) adornments.append(menuButton);
-  const frame = adornments.parentElement!.getBoundingClientRect();
-  const { top, right } = cell.getBoundingClientRect();
-  menuButton.style.top = `${top - frame.top + 4}px`;
-  menuButton.style.left = `${Math.min(right, frame.right) - frame.left - 22}px`;
+  showMenuButton(cell);
 }
 
 /** Scrolls the table, and the page where needed. */

@@ -1,3 +1,5 @@
+import { unflattenElement } from '../../../base/dom/changeNodes';
+import { isSeeminglyEmpty } from '../../../base/dom/emptiness';
 import { isVqtable } from '../../../base/dom/nodeKinds';
 import { getClient } from '../../../base/editor/env';
 import { EditorLogger } from '../../../base/log/editorLog';
@@ -6,6 +8,7 @@ import { cellsForNode, colsOf, colWidths, tableFor, vqTablefor } from '../model/
 import { infosOf, matrix } from '../model/matrix';
 import { isCompatible } from '../normalizing/isCompatible';
 import { normalizeColgroup } from '../normalizing/normalizeColgroup';
+import { layoutMenuButton } from './menuButton';
 
 const log = new EditorLogger('dravo.util.table');
 
@@ -72,6 +75,18 @@ export function generateAdornments(frame: Element): void {
   );
 }
 
+/** Content that the browser has put into the frame beside the table, as paragraphs. */
+function straysOf(frame: HTMLElement, table: HTMLTableElement): Node[] {
+  const around = [...frame.childNodes].flatMap(child =>
+    child.contains(table) ? [...child.childNodes] : [child],
+  );
+  const holder = frame.ownerDocument.createElement('div');
+  holder.append(...around.filter(node => !node.contains(table) && node.nodeName !== 'VQ-ADORNMENTS'));
+  if (isSeeminglyEmpty(holder)) return [];
+  unflattenElement(holder);
+  return [...holder.childNodes];
+}
+
 /** The plain table, in the frame's place; with the layout that other readers of the note need. */
 export function clearAdornments(element: Element, writesLayout = false): Element {
   const table = isVqtable(element) ? tableFor(element) : null;
@@ -85,9 +100,9 @@ export function clearAdornments(element: Element, writesLayout = false): Element
     table.style.width = '';
     table.style.minWidth = '100%';
   }
-  const proxy = table.querySelector('cursor-proxy');
-  proxy?.remove();
-  frame.replaceWith(table);
+  table.querySelector('cursor-proxy')?.remove();
+  const strays = straysOf(frame, table);
+  frame.replaceWith(table, ...strays);
   for (const { node, startColIndex, endColIndex } of infosOf(matrix(table)!)) {
     const { style } = node;
     const border = [style.borderWidth || '1px', style.borderStyle || 'solid', style.borderColor];
@@ -98,7 +113,10 @@ export function clearAdornments(element: Element, writesLayout = false): Element
     }
     style.border = border.filter(Boolean).join(' ');
   }
-  for (const selected of cellsForNode(table)) selected.classList.remove('selected');
+  for (const cell of cellsForNode(table)) {
+    cell.classList.remove('selected');
+    if (!cell.className) cell.removeAttribute('class');
+  }
   return table;
 }
 
@@ -151,6 +169,7 @@ export function translateX(frame: Element): void {
   const container = part('.container');
   const thumb = part('.scrollbar-thumb');
   if (!container || !thumb) return;
+  if (frame.classList.contains('active')) layoutMenuButton();
   const { scrollLeft, scrollWidth, clientWidth } = container;
   for (const selector of ['.columns .handles', '.columns .insertions', '.content'])
     part(selector)!.style.transform = `translateX(${-scrollLeft}px)`;

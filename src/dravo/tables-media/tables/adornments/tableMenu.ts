@@ -1,11 +1,12 @@
 import { parseColour, toHex } from '../../../../common/colour/parseColour';
 import type { MenuEntry } from '../../../../common/ui/menu/menuTypes';
+import { windowRect } from '../../../base/dom/zoom';
 import type { Editor } from '../../../base/editor/Editor';
 import { selectRange } from '../../../base/range/rangePoints';
 import { isDarkmodeEnabled } from '../../../base/store/dravoStoreSelectors';
-import { showMenu } from '../../menus/showMenu';
+import { showMenu } from '../../../base/store/uiHelpers';
 import { mergeable, unmergeable } from '../model/mergeCells';
-import { getCells, getColumnIndexes, isActive } from '../selection/cellSelection';
+import { exists, getCells, getColumnIndexes } from '../selection/cellSelection';
 import { getActiveCell } from './activeTable';
 
 const divider: MenuEntry = { type: 'divider' };
@@ -16,7 +17,7 @@ export function presentTableContextMenu(anchor: Element | null, editor: Editor):
   if (!anchor || !cell) return;
   const range = editor.getRange()?.cloneRange();
   const darkmodeEnabled = isDarkmodeEnabled();
-  const cells = isActive() ? getCells() : [cell];
+  const cells = exists() ? getCells() : [cell];
   const { verticalAlign, backgroundColor } = cell.style;
   const colour = parseColour(backgroundColor);
   const run = (command: string, value?: unknown) => (chosen?: unknown) => {
@@ -33,7 +34,7 @@ export function presentTableContextMenu(anchor: Element | null, editor: Editor):
     item(`Align content to ${name}`, 'tableverticalalign', name, {
       value: (verticalAlign || 'top') === name,
     });
-  const { right, top } = anchor.getBoundingClientRect();
+  const { right, top } = windowRect(anchor);
   showMenu({
     xPosition: right + 1,
     yPosition: top - 6,

@@ -1,4 +1,7 @@
+import { convertDomToDarkMode } from '../../../base/colours/darkmode';
 import { SingleCommand } from '../../../base/plugins/SingleCommand';
+import { isDarkmodeEnabled } from '../../../base/store/dravoStoreSelectors';
+import { setActive } from '../adornments/activeTable';
 import { createTable, type TableOptions } from '../model/createTable';
 import { cellsForNode } from '../model/findTables';
 import { insertBlock, isBlockAllowed } from '../normalizing/insertBlock';
@@ -14,9 +17,11 @@ export class InsertTable extends SingleCommand {
   override execCommandInternal(_: string, options: (TableOptions & { dark?: boolean }) | null = {}): boolean {
     const editor = this.editor!;
     const table = createTable(options ?? {});
+    if (isDarkmodeEnabled() && !options?.dark) convertDomToDarkMode(table);
     insertBlock(editor, table);
     const [first] = cellsForNode(table);
     editor.selectStart(first);
+    setActive(table, first);
     return true;
   }
 

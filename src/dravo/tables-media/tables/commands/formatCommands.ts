@@ -1,7 +1,8 @@
-import { fromHsl, parseColour, toHex, toHsl } from '../../../../common/colour/parseColour';
-import { Mode } from '../../../base/plugins/EditorMultiRange';
+import { parseColour, toHex } from '../../../../common/colour/parseColour';
+import { getCustomLightProperty } from '../../../base/colours/darkmode';
+import { scaleLightness } from '../../../base/colours/scaleLightness';
 import { SingleCommand } from '../../../base/plugins/SingleCommand';
-import { selectNodeContents, selectRange } from '../../../base/range/rangePoints';
+import { selectedCells } from '../../../base/range/selected';
 import { isDarkmodeEnabled } from '../../../base/store/dravoStoreSelectors';
 import { BORDER_COLOR, BORDER_COLOR_DARK } from '../../../base/structure/tableDefs';
 import { getActive } from '../adornments/activeTable';
@@ -9,6 +10,7 @@ import { type Alignment, getAlignment, setAlignment } from '../model/alignment';
 import { equalizeColumns, fitNote } from '../model/columnWidths';
 import { type Cell, cellsForNode, cellsForRange } from '../model/findTables';
 import { getColumnIndexes } from '../selection/cellSelection';
+import { colourText } from './colourText';
 
 class ActiveTableCommand extends SingleCommand {
   override queryCommandEnabled(): boolean {
@@ -45,7 +47,8 @@ export class TableAlign extends ActiveTableCommand {
 const frameAndCells = (table: HTMLElement): HTMLElement[] => [table, ...cellsForNode(table)];
 
 const removeLightColours = (cell: HTMLElement) => {
-  for (const name of ['background-color', 'border-color']) cell.style.removeProperty(`--light-${name}`);
+  for (const name of ['background-color', 'border-color'])
+    cell.style.removeProperty(getCustomLightProperty(name));
 };
 
 const firstCellStyle = () => {
@@ -54,8 +57,6 @@ const firstCellStyle = () => {
 };
 
 export class TableBorderColor extends ActiveTableCommand {
-  override readonly multiRangeMode = Mode.ALL;
-
   constructor() {
     super('TableBorderColor', 'tablebordercolor');
   }
@@ -93,15 +94,15 @@ export class TableBorderWidth extends ActiveTableCommand {
   }
 }
 
+/** Does all selected cells in one pass: a command for each would take seconds in a large table. */
 class CellCommand extends SingleCommand {
-  override readonly multiRangeMode = Mode.ALL;
-
   protected get cells(): Cell[] {
-    return cellsForRange(this.editor!.getRange());
+    const selected = selectedCells(this.editor!);
+    return selected.length ? selected : cellsForRange(this.editor!.getRange());
   }
 
   override queryCommandEnabled(): boolean {
-    return !this.editor!.multirange.isEmpty() || this.cells.length > 0;
+    return this.cells.length > 0;
   }
 }
 
@@ -115,12 +116,6 @@ function luminance(text: string): number {
   return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
 }
 
-function shade(text: string, factor: number): string {
-  const hsl = toHsl(parseColour(text)!);
-  const { r, g, b } = fromHsl({ ...hsl, l: Math.min(hsl.l * factor, 100) });
-  return `rgb(${r}, ${g}, ${b})`;
-}
-
 export class TableCellColor extends CellCommand {
   constructor() {
     super('TableCellColor', 'tablecellcolor');
@@ -132,20 +127,23 @@ export class TableCellColor extends CellCommand {
     const colour = toHex(parsed).toLowerCase();
     const dark = isDarkmodeEnabled();
     const isReset = colour === (dark ? '#333333' : '#ffffff');
-    const selected = this.editor!.getRange()?.cloneRange();
-    for (const cell of this.cells) {
-      selectNodeContents(cell);
-      this.editor!.execCommand('forecolor', luminance(colour) > 0.4 ? 'black' : 'white');
-      if (selected) selectRange(selected);
+    const text = luminance(colour) > 0.4 ? 'black' : 'white';
+    const border = isReset
+      ? dark
+        ? BORDER_COLOR_DARK
+        : BORDER_COLOR
+      : scaleLightness(colour, dark ? 1.2 : 0.8);
+    const { cells } = this;
+    colourText(cells, text);
+    for (const cell of cells) {
       const { style } = cell;
       style.removeProperty('background');
-      if (isReset) style.borderColor = dark ? BORDER_COLOR_DARK : BORDER_COLOR;
-      else {
-        style.borderColor = shade(colour, dark ? 1.2 : 0.8);
-        style.backgroundColor = colour;
-      }
+      style.borderColor = border;
+      style.backgroundColor = isReset ? '' : colour;
+      // For what is written there later.
+      style.color = isReset ? '' : text;
+      style.removeProperty(getCustomLightProperty('color'));
       if (dark) removeLightColours(cell);
-      this.editor!.dispatchChange();
     }
     return true;
   }

@@ -1,38 +1,32 @@
+import { index } from '../../../base/dom/walkNodes';
 import { SingleCommand } from '../../../base/plugins/SingleCommand';
 import { normalize } from '../../../base/range/normalize';
 import { fromInfo, selectRange } from '../../../base/range/rangePoints';
 import { keepingSelection } from '../../../base/range/saveCursor';
-import { getActive, getActiveCell } from '../adornments/activeTable';
-import { attachAdornments } from '../adornments/adornments';
+import { getActive, getActiveCell, setActive } from '../adornments/activeTable';
+import { attachAdornments, layout } from '../adornments/adornments';
 import { deleteColumns, deleteRows, deleteTable, insertColumns, insertRows } from '../model/editStructure';
 import { type Cell, cellForStructureChange, tableFor, vqTablefor } from '../model/findTables';
-import { colIndex, infoForCell, rowIndex } from '../model/matrix';
+import { colIndex, infoForCell, matrix, rowIndex } from '../model/matrix';
 import { mergeable, mergeCells, splitCells, unmergeable } from '../model/mergeCells';
 import { flatten } from '../normalizing/flattenTables';
-import { markCompatible } from '../normalizing/isCompatible';
-import { normalizeDOMPlacement, normalize as normalizeTables } from '../normalizing/normalizeTable';
+import { isCompatible, markCompatible } from '../normalizing/isCompatible';
+import { normalizeColgroup } from '../normalizing/normalizeColgroup';
 import {
-  clear,
-  create,
-  getCells,
-  getColumnIndexes,
-  getRowIndexes,
-  isActive,
-  isPending,
-} from '../selection/cellSelection';
+  normalizeDOMPlacement,
+  normalizeStructure,
+  normalize as normalizeTables,
+} from '../normalizing/normalizeTable';
+import { clear, create, exists, getCells, getColumnIndexes, getRowIndexes } from '../selection/cellSelection';
 
 class StructureCommand extends SingleCommand {
   /** While cells are selected as wholes, the caret is in none of them. */
   protected get cell(): Cell | null {
-    const range = this.editor!.getRange();
-    const isInActive = range && getActive()?.contains(range.startContainer);
-    return cellForStructureChange(range) ?? (isInActive ? getActiveCell() : null);
+    return exists() ? getActiveCell() : cellForStructureChange(this.editor!.getRange());
   }
 
   /** The cell that a change starts from, with the table as it is edited, or the plain one. */
   protected target(): { table: HTMLElement; cell: Cell } | null {
-    const [active, activeCell] = [getActive(), getActiveCell()];
-    if (active && activeCell) return { table: active, cell: activeCell };
     const { cell } = this;
     const table = vqTablefor(cell) ?? tableFor(cell);
     return table && cell ? { table, cell } : null;
@@ -63,7 +57,7 @@ class InsertCommand extends StructureCommand {
     if (!target) return false;
     const { table, cell } = target;
     const isInserted = this.insert(table, this.indexOf(cell, side === 'after'));
-    if (isInserted && isActive(table)) create(table, this.editor!.multirange);
+    if (isInserted && exists(table)) create(table, this.editor!.multirange);
     return isInserted;
   }
 }
@@ -90,10 +84,10 @@ export class DeleteTable extends StructureCommand {
     const whole = vqTablefor(cell) ?? tableFor(cell);
     const parent = whole?.parentNode;
     if (!whole || !parent) return false;
-    const offset = [...parent.childNodes].indexOf(whole);
+    const offset = index(whole);
     clear();
     if (!deleteTable(whole)) return false;
-    this.editor!.multirange.clear();
+    setActive();
     const range = fromInfo({ container: parent, offset });
     selectRange(normalize(range) ?? range);
     return true;
@@ -125,17 +119,22 @@ class DeleteLines extends StructureCommand {
     const target = this.target();
     if (!target) return false;
     const { table, cell } = target;
-    const selected = isActive(table) && (this.isColumn ? getColumnIndexes() : getRowIndexes());
-    const parent = table.parentNode!;
-    const offset = [...parent.childNodes].indexOf(table);
+    const selected = exists(table) && (this.isColumn ? getColumnIndexes() : getRowIndexes());
+    const indexes = selected || this.indexes(cell);
+    const { startRowIndex = 0, startColIndex = 0 } = infoForCell(cell) ?? {};
+    const place = { container: table.parentNode!, offset: index(table) };
     clear();
-    if (!this.remove(table, selected || this.indexes(cell))) return false;
-    // The caret went with the cell that it was in.
-    if (!cell.isConnected) {
-      const range = fromInfo({ container: parent, offset });
-      const left = table.isConnected ? tableFor(table)?.rows[0]?.cells[0] : null;
-      if (left) this.editor!.selectStart(left);
-      else selectRange(normalize(range) ?? range);
+    if (!this.remove(table, indexes)) return false;
+    if (!table.isConnected) {
+      setActive();
+      selectRange(normalize(fromInfo(place)));
+    } else if (selected || !cell.isConnected) {
+      // The caret went with its cell: it goes to the one that has moved up into the gap.
+      const grid = matrix(table)!;
+      const row = grid[Math.min(this.isColumn ? startRowIndex : indexes[0], grid.length - 1)];
+      const next = row[Math.min(this.isColumn ? indexes[0] : startColIndex, row.length - 1)]?.info?.node;
+      this.editor!.selectStart(next ?? table);
+      setActive(table, next);
     }
     return true;
   }
@@ -159,15 +158,14 @@ export class MergeCells extends SingleCommand {
     super('MergeCells', 'mergecells');
   }
 
-  private cells(countsPending = false): Cell[] {
-    if (isActive() || (countsPending && isPending())) return getCells();
-    return [getActiveCell() ?? []].flat();
+  private cells(): Cell[] {
+    return exists() ? getCells() : [getActiveCell() ?? []].flat();
   }
 
   override execCommandInternal(_: string, merges?: boolean | null): boolean {
     const { multirange } = this.editor!;
     const cells = this.cells();
-    const wasSelected = isActive();
+    const wasSelected = exists();
     const table = getActive();
     if (!table) return false;
     const isOpen = merges === undefined || merges === null;
@@ -178,18 +176,19 @@ export class MergeCells extends SingleCommand {
       clear();
       const parts = splitCells(cells);
       if (wasSelected) create(table, multirange, parts[0], parts.at(-1));
+      layout(table);
     } else return false;
     this.editor!.dispatchStyleChange(undefined, true);
     return true;
   }
 
   override queryCommandEnabled(): boolean {
-    const cells = this.cells(true);
+    const cells = this.cells();
     return mergeable(cells) || unmergeable(cells);
   }
 
   override queryCommandValue(): boolean {
-    const cells = this.cells(true);
+    const cells = this.cells();
     return unmergeable(cells) && !mergeable(cells);
   }
 }
@@ -202,12 +201,15 @@ function outermostTable(node: Node | null | undefined): HTMLTableElement | null 
 
 /** Makes a table that was only shown one that can be edited. */
 function migrateToVqTable(table: HTMLTableElement): boolean {
+  markCompatible(table, undefined);
+  if (!isCompatible(table, { loose: true })) return false;
+  // The columns stay as wide as they are seen.
+  normalizeStructure(table);
+  normalizeColgroup(table, true, true);
   flatten(table);
-  markCompatible(table, true);
   normalizeTables(table);
-  const frame = attachAdornments(table);
-  normalizeDOMPlacement(frame);
-  return frame !== table;
+  normalizeDOMPlacement(attachAdornments(table));
+  return true;
 }
 
 export class MigrateTable extends SingleCommand {

@@ -1,4 +1,3 @@
-import { layoutMenuButton } from '../adornments/activeTable';
 import { setColWidth, translateX, updateAdornments, updateWidth } from '../adornments/adornments';
 import { getColumnsMinWidth } from '../model/columnWidths';
 import { colWidths, tableFor } from '../model/findTables';
@@ -47,7 +46,6 @@ export function resize(clientX: number): void {
   updateWidth(vqTable, baseTableWidth + delta);
   updateAdornments(vqTable);
   translateX(vqTable);
-  layoutMenuButton();
 }
 
 export function end(): void {

@@ -1,8 +1,9 @@
+import { getZoom, noteRect, windowRect } from '../../../base/dom/zoom';
 import type { EditorMultiRange } from '../../../base/plugins/EditorMultiRange';
 import { Axis, type AxisValue, State } from '../../../base/structure/tableDefs';
 import { setLine } from '../adornments/adornments';
 import { handleToObject } from '../adornments/handles';
-import { getColumnIndexes, getRowIndexes, isActive } from '../selection/cellSelection';
+import { exists, getColumnIndexes, getRowIndexes } from '../selection/cellSelection';
 import { type DropZone, dropZones } from './dropZones';
 import { moveLines } from './moveLines';
 
@@ -40,12 +41,12 @@ export function prepare(vqTable: HTMLElement, event: MouseEvent): void {
   const handle = event.target as Element;
   if (prepared || running || !handle.classList.contains('handle')) return;
   const { axis, index } = handleToObject(handle);
-  if (!isActive(vqTable) || !draggable(axis).includes(index)) return;
+  if (!exists(vqTable) || !draggable(axis).includes(index)) return;
   prepared = { vqTable, baseX: event.clientX, baseY: event.clientY, baseIndex: index, baseAxis: axis };
 }
 
 export function tryStart(vqTable: HTMLElement | null, event: MouseEvent): boolean {
-  if (!prepared || !vqTable || prepared.vqTable !== vqTable || !isActive(vqTable)) return false;
+  if (!prepared || !vqTable || prepared.vqTable !== vqTable || !exists(vqTable)) return false;
   if (event.ctrlKey || event.shiftKey || event.metaKey || event.altKey) return false;
   const { baseX, baseY, baseAxis, baseIndex } = prepared;
   const distance = Math.hypot(event.clientX - baseX, event.clientY - baseY);
@@ -67,7 +68,7 @@ export function start(
 ): void {
   cancel();
   const isColumn = axis === Axis.VERTICAL;
-  const { width, height } = vqTable.querySelector('.container')!.getBoundingClientRect();
+  const { width, height } = windowRect(vqTable.querySelector('.container')!);
   const preview = document.createElement('div');
   preview.className = 'vq-drag-colrow';
   preview.dataset.count = String(indexes.length);
@@ -92,8 +93,10 @@ export function start(
 
 function findZone({ over, axis, clientX, clientY }: Drag): void {
   if (!over) return;
-  const { left, top } = over.container.getBoundingClientRect();
-  const at = axis === Axis.VERTICAL ? clientX - left + over.container.scrollLeft : clientY - top;
+  const { left, top } = noteRect(over.container);
+  const zoom = getZoom();
+  const at =
+    axis === Axis.VERTICAL ? clientX / zoom - left + over.container.scrollLeft : clientY / zoom - top;
   const holds = (zone?: DropZone) => zone && at >= zone.start && at < zone.end;
   const found = holds(over.current) ? over.current : [...over.zones].reverse().find(holds);
   if (found === over.current) return;
@@ -107,7 +110,7 @@ function scrollAtEdge(drag: Drag, then: number): void {
   const { over, axis, clientX } = drag;
   if (!over || axis !== Axis.VERTICAL) return;
   const { container } = over;
-  const { left, right } = container.getBoundingClientRect();
+  const { left, right } = windowRect(container);
   const pull = clientX < left + 50 ? clientX - left - 50 : Math.max(clientX - right + 50, 0);
   const hidden = container.scrollWidth - container.clientWidth - container.scrollLeft;
   if (!pull || (pull < 0 ? container.scrollLeft <= 0 : hidden < 1)) return;

@@ -1,5 +1,6 @@
 import { isEmpty } from '../../../base/dom/emptiness';
 import { isVqtable } from '../../../base/dom/nodeKinds';
+import { noteRect } from '../../../base/dom/zoom';
 import { CELL_MIN_WIDTH } from '../../../base/structure/tableDefs';
 import { getNoteWidth } from '../../../base/styles/noteWidth';
 import { layout, setColWidth } from '../adornments/adornments';
@@ -20,7 +21,7 @@ export function getColumnsMinWidth(frame: Element, column?: number): (number | n
     const cell = tdFor(element);
     const at = infoForCell(cell, grid)?.startColIndex;
     if (!cell || at === undefined || (column !== undefined && column !== at)) continue;
-    const offset = element.getBoundingClientRect().left - cell.getBoundingClientRect().left;
+    const offset = noteRect(element).left - noteRect(cell).left;
     let need = offset + 76;
     if (element.matches('.vq-media-file')) need = element.offsetWidth;
     else if (element.matches('object')) need = offset + 12;

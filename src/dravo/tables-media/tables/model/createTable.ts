@@ -1,4 +1,5 @@
-import { fromHsl, parseColour, toHex, toHsl } from '../../../../common/colour/parseColour';
+import { parseColour, toHex } from '../../../../common/colour/parseColour';
+import { scaleLightness } from '../../../base/colours/scaleLightness';
 import { BORDER_COLOR, CELL_WIDTH } from '../../../base/structure/tableDefs';
 import { attachAdornments } from '../adornments/adornments';
 import { markCompatible } from '../normalizing/isCompatible';
@@ -13,19 +14,12 @@ export interface TableOptions {
   borderColor?: string;
 }
 
-function darken(text: string): string {
-  const colour = parseColour(text)!;
-  const hsl = toHsl(colour);
-  const { r, g, b } = fromHsl({ ...hsl, l: hsl.l * 0.8 });
-  return `rgb(${r}, ${g}, ${b})`;
-}
-
 /** The borders of a coloured cell are a darker shade, unless they have a colour of their own. */
 export function cellStyle({ cellColor, borderColor }: TableOptions): string {
   const colour = parseColour(cellColor);
   const cell = colour && toHex(colour).toLowerCase();
   let border = parseColour(borderColor) && borderColor !== BORDER_COLOR ? borderColor : undefined;
-  if (cell && !border) border = darken(cell);
+  if (cell && !border) border = scaleLightness(cell, 0.8);
   return [border && `border-color: ${border}`, cell && `background-color: ${cell}`]
     .filter(Boolean)
     .join('; ');

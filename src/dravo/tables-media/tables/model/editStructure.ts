@@ -1,7 +1,7 @@
 import { isVqtable } from '../../../base/dom/nodeKinds';
 import { Axis } from '../../../base/structure/tableDefs';
-import { layoutMenuButton } from '../adornments/activeTable';
 import { layout, updateAdornments } from '../adornments/adornments';
+import { layoutMenuButton } from '../adornments/menuButton';
 import { createEmptyTd, insertTd, normalizeCellBorders, setColSpan, setRowSpan } from './cells';
 import { colsOf, tableFor, vqTablefor } from './findTables';
 import { type CellInfo, infosOf, type Matrix, matrix } from './matrix';

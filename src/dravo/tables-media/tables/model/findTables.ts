@@ -10,6 +10,10 @@ export const vqTablefor = (node: Found): HTMLElement | null => closest(node, 'vq
 export const tableFor = (node: Found): HTMLTableElement | null =>
   (isVqtable(node) ? node.querySelector('table') : closest(node, 'table')) as HTMLTableElement | null;
 
+export const allTables = (root: ParentNode): HTMLElement[] => [
+  ...root.querySelectorAll<HTMLElement>('vq-table'),
+];
+
 export const tdFor = (node: Found): Cell | null => closest(node, 'td, th') as Cell | null;
 
 /** In document order, without the cells of tables within cells. */

@@ -9,7 +9,8 @@ interface CompatibleOptions {
 
 type AnsweredTable = HTMLTableElement & { compat?: boolean };
 
-export const markCompatible = (table: AnsweredTable, compatible: boolean): void => {
+/** Undefined: it is to be tested again. */
+export const markCompatible = (table: AnsweredTable, compatible: boolean | undefined): void => {
   table.compat = compatible;
 };
 
@@ -65,7 +66,7 @@ function decide(table: HTMLTableElement, { loose, foreignSource }: CompatibleOpt
 /** Whether the editor can edit the table as one of its own. The first answer stays. */
 export function isCompatible(table: Node, options: CompatibleOptions = {}): boolean {
   if (!isTable(table)) return false;
-  const answered = table as AnsweredTable;
+  const answered = table as Node as AnsweredTable;
   answered.compat ??= decide(answered, options);
   return answered.compat;
 }

@@ -1,7 +1,15 @@
 import { parseColour } from '../../../../common/colour/parseColour';
 import { changeTagName } from '../../../base/dom/changeNodes';
-import { isEmpty } from '../../../base/dom/emptiness';
-import { getTagName, isBr, isCodeBlock, isDiv, isHr, isTable, isVqtable } from '../../../base/dom/nodeKinds';
+import { isEmpty, isSeeminglyEmpty } from '../../../base/dom/emptiness';
+import {
+  getTagName,
+  isBlockObject,
+  isBr,
+  isCodeBlock,
+  isDiv,
+  isTable,
+  isWhitespaceNode,
+} from '../../../base/dom/nodeKinds';
 import { createParagraph } from '../../../base/paragraphs/paragraph';
 import { CELL_HTML } from '../../../base/structure/tableDefs';
 import { attachAdornments, clearAdornments } from '../adornments/adornments';
@@ -29,8 +37,15 @@ function normalizeRow(row: HTMLTableRowElement): void {
   }
 }
 
+/** An edited table has no place for a caption: it becomes the line above. */
+function liftCaptions(table: HTMLTableElement): void {
+  for (const caption of table.querySelectorAll<HTMLElement>(':scope > caption'))
+    if (!isSeeminglyEmpty(caption)) table.before(changeTagName(caption, 'div'));
+}
+
 /** One body with rows of the same length. */
 export function normalizeStructure(table: HTMLTableElement): void {
+  liftCaptions(table);
   const body = table.tBodies[0] ?? table.createTBody();
   for (const child of [...body.childNodes]) if (getTagName(child) !== 'tr') child.remove();
   const outer = (name: string) =>
@@ -102,16 +117,22 @@ export function normalize(root: ParentNode & Node, options: { foreignSource?: bo
   for (const table of tables) normalizeOne(table as HTMLTableElement, options.foreignSource);
 }
 
-const needsParagraph = (beside: Element | null): boolean => {
-  if (!beside || isCodeBlock(beside) || isVqtable(beside) || isHr(beside)) return true;
+/** What stands beside the node, white space aside. */
+function neighbour(node: Node, side: 'previousSibling' | 'nextSibling'): ChildNode | null {
+  let at = node[side];
+  while (at && (isWhitespaceNode(at) || at.nodeType === Node.COMMENT_NODE)) at = at[side];
+  return at;
+}
+
+const needsParagraph = (beside: Node | null): boolean => {
+  if (!beside || isCodeBlock(beside) || isBlockObject(beside)) return true;
   return !isBr(beside) && !beside.firstChild && isEmpty(beside);
 };
 
-/** The caret must find a line before and after a table. */
+/** The caret must find a line before and after a table. The lines that are there stay, empty ones too. */
 export function normalizeDOMPlacement(element: Element): void {
-  const { previousElementSibling: before, nextElementSibling: after } = element;
-  if (isDiv(before) && isBr(before.firstChild) && before.children.length === 1) before.remove();
+  const after = neighbour(element, 'nextSibling');
   if (isBr(after)) after.remove();
-  if (needsParagraph(element.previousElementSibling)) element.before(createParagraph());
-  if (needsParagraph(element.nextElementSibling)) element.after(createParagraph());
+  if (needsParagraph(neighbour(element, 'previousSibling'))) element.before(createParagraph());
+  if (needsParagraph(neighbour(element, 'nextSibling'))) element.after(createParagraph());
 }

@@ -1,5 +1,7 @@
+import { touching } from '../../../base/input/touch';
 import type { EditorMultiRange } from '../../../base/plugins/EditorMultiRange';
-import { selectNodeContents } from '../../../base/range/rangePoints';
+import { normalize } from '../../../base/range/normalize';
+import { fromInfo, selectNodeContents, selectRange } from '../../../base/range/rangePoints';
 import { Axis, type AxisValue, CELL_HTML, State } from '../../../base/structure/tableDefs';
 import { getActive, setActive } from '../adornments/activeTable';
 import { generateAdornments, updateAdornments } from '../adornments/adornments';
@@ -29,17 +31,13 @@ interface TableSelectionState {
   colVector: HandleState[];
   rowVector: HandleState[];
   matrix: Matrix;
+  /** One for each selected cell. */
+  ranges: Map<Cell, Range>;
 }
 
 type WholeCellRange = Range & { fillContainer?: boolean };
 
 let selection: TableSelectionState | null = null;
-
-/** A finger on the page: the caret stays where it is then. */
-let isTouching = () => false;
-export const askForTouch = (ask: () => boolean): void => {
-  isTouching = ask;
-};
 
 const isIn = (table: Element | null | undefined) => table === undefined || selection?.vqTable === table;
 
@@ -47,6 +45,9 @@ export const isActive = (table?: Element | null): boolean =>
   selection !== null && !selection.activationTimer && isIn(table);
 export const isPending = (table?: Element | null): boolean =>
   Boolean(selection?.activationTimer) && isIn(table);
+
+/** Pending or active: keys and commands don't wait for the caret to be parked. */
+export const exists = (table?: Element | null): boolean => selection !== null && isIn(table);
 
 const handlesOf = (table: Element, part: string): HandleState[] =>
   [...table.querySelectorAll(`.${part} .handles > .handle`)].map(node => ({ node, state: 0 }));
@@ -80,7 +81,8 @@ function apply(state: TableSelectionState, wanted: Matrix, force = false): boole
     const { startRowIndex, endRowIndex, startColIndex, endColIndex, node } = info;
     const selected = isWanted(startRowIndex, startColIndex);
     if (force || selected !== Boolean(info.state & State.SELECTED)) {
-      state.multirange.toggleTextRange(wholeCell(node), selected);
+      if (selected) state.ranges.set(node, wholeCell(node));
+      else state.ranges.delete(node);
       node.classList.toggle('selected', selected);
       if (node.className === '') node.removeAttribute('class');
       info.state = selected ? info.state | State.SELECTED : info.state & ~State.SELECTED;
@@ -105,16 +107,25 @@ function apply(state: TableSelectionState, wanted: Matrix, force = false): boole
       classList.toggle('draggable', (handle.state & State.DRAGGABLE) > 0);
     }
   };
+  state.multirange.setTextRanges(getCells().flatMap(cell => state.ranges.get(cell) ?? []));
   mark(state.colVector, colCounts, rowCount, coupledCols);
   mark(state.rowVector, rowCounts, colCount, coupledRows);
   return rowCounts.length > 0;
 }
 
-/** The caret goes where no text shows it. The selection counts once it has arrived there. */
-function parkCaret(state: TableSelectionState): void {
-  if (isTouching()) return;
+export const isParked = (range: Range | null): boolean =>
+  selection?.cursorProxy.contains(range?.commonAncestorContainer ?? null) ?? false;
+
+/** The caret goes where no text shows it. While a button is down, the browser keeps pulling it out again. */
+export function parkCaret(): void {
+  if (selection && !touching()) selectNodeContents(selection.cursorProxy);
+}
+
+/** The selection is active once the caret has arrived. A finger on the page leaves the caret where it is. */
+function activate(state: TableSelectionState): void {
+  if (touching()) return;
   state.activationTimer = setTimeout(() => {
-    selectNodeContents(state.cursorProxy);
+    parkCaret();
     state.activationTimer = setTimeout(() => {
       state.activationTimer = null;
     }, 10);
@@ -144,7 +155,6 @@ export function create(
   if (!marked || !table) return false;
   const start = startCell ?? infosOf(marked).find(({ state }) => state & State.SELECTED)?.node;
   clear();
-  abandon();
   if (!start) {
     vqTable.classList.remove('multirange');
     return false;
@@ -161,6 +171,7 @@ export function create(
     colVector: handlesOf(vqTable, 'columns'),
     rowVector: handlesOf(vqTable, 'rows'),
     matrix: matrix(vqTable)!,
+    ranges: new Map(),
   };
   const state = selection;
   multirange.cellSelection = {
@@ -169,13 +180,8 @@ export function create(
     getPastableHtml: dark => getPastableHtml(getCells(), dark),
     end: () => end(state),
   };
-  parkCaret(selection);
+  activate(state);
   return startCell ? selectTo(endCell ?? startCell, axis) : apply(selection, marked, true);
-}
-
-/** Ends a selection that is still on its way, or whose table has gone. */
-function abandon(): void {
-  selection?.multirange.clear();
 }
 
 function end(state: TableSelectionState): void {
@@ -246,11 +252,15 @@ export function toggleAt(cell: Cell, axis?: AxisValue): boolean {
     selectRect(grid, band, !((handle?.state ?? 0) & State.WHOLE_SELECTED));
   }
   setActive(selection.vqTable, leadingCell(grid, cell, axis));
-  return apply(selection, grid);
+  if (apply(selection, grid)) return true;
+  // With the last cell gone, nothing would show where the caret is.
+  clear();
+  selectRange(normalize(fromInfo({ container: cell, offset: 0 })));
+  return false;
 }
 
 export function clear(): void {
-  if (selection && isActive() && selection.vqTable.isConnected) abandon();
+  selection?.multirange.clear();
 }
 
 const indexesOf = (vector: HandleState[] | undefined, flag: number): number[] =>

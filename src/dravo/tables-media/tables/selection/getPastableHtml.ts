@@ -1,6 +1,5 @@
 import { inertDocument } from '../../../../common/dom/inertDocument';
-import { CELL_HTML } from '../../../base/range/selected';
-import { BORDER_COLOR, BORDER_COLOR_DARK, State } from '../../../base/structure/tableDefs';
+import { BORDER_COLOR, BORDER_COLOR_DARK, CELL_HTML, State } from '../../../base/structure/tableDefs';
 import { type Cell, colsOf, tableFor } from '../model/findTables';
 import { expandIntoRectIndexes, infosOf, matrix } from '../model/matrix';
 

@@ -1,8 +1,6 @@
-import { createRoot, type Root } from 'react-dom/client';
-import { Gallery } from '../../../common/ui/gallery/Gallery';
 import type { Editor } from '../../base/editor/Editor';
 import { closeFullSize, openFullSize } from '../../base/editor/fullSize';
-import { loc } from '../../base/l10n/loc';
+import { renderPreview } from '../../base/store/ComponentManager';
 import { fileNameFor, findByHash, hashFor, urlFor } from '../resources/resource';
 import { scrollCellIntoView } from '../tables/adornments/activeTable';
 import { tdFor } from '../tables/model/findTables';
@@ -10,7 +8,6 @@ import { setSelected } from './imageSelection';
 import { allImages, isImageSlug } from './imageSlug';
 
 let asked: HTMLImageElement | null = null;
-let root: Root | null = null;
 
 /** Asks the host for the whole screen; its answer opens the pictures. */
 export function requestOpen(editor: Editor, image: HTMLImageElement | null): void {
@@ -44,26 +41,25 @@ export function fullsizeOpened(editor: Editor, { hash }: { hash?: string }): boo
   const named = hash ? findByHash(hash, editor.field)[0] : null;
   const first = asked?.isConnected ? asked : isImageSlug(named) ? named : null;
   if (!first || !images.length) return false;
-  const container = document.createElement('vq-preview');
-  document.body.append(container);
-  root = createRoot(container);
-  root.render(
-    <Gallery
-      pictures={images.map(image => ({ src: image.src, alt: image.dataset.filename ?? '' }))}
-      initialIndex={Math.max(images.indexOf(first), 0)}
-      animated
-      translucent
-      labels={{ previous: loc.t('Previous'), next: loc.t('Next'), close: loc.t('Close') }}
-      onClose={() => closeFullSize(editor, 'preview')}
-      onChange={at => follow(editor, images[at])}
-    />,
-  );
+  renderPreview({
+    items: images,
+    initialIndex: images.indexOf(first),
+    animated: true,
+    translucent: true,
+    scrollYOffset: editor.context.fullsize?.scrollY,
+    onClose: () => closeFullSize(editor, 'preview'),
+    onChange: image => follow(editor, image),
+    isVisibleInView,
+  });
   return true;
+}
+
+function isVisibleInView(image: Element): boolean {
+  const { top, bottom, left, right } = image.getBoundingClientRect();
+  return bottom > 0 && top < window.innerHeight && right > 0 && left < window.innerWidth;
 }
 
 export function fullsizeClosed(): void {
   asked = null;
-  root?.unmount();
-  root = null;
-  document.querySelector('vq-preview')?.remove();
+  renderPreview(null);
 }
