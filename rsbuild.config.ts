@@ -86,8 +86,8 @@ const olderValuesFirst = {
   },
 };
 
-/** Libraries are written for newer web views than our oldest (`browserslist` in package.json). */
-const libraries = /[\\/]node_modules[\\/]/;
+/** These may be written for newer web views than our oldest (`browserslist`). A test of the built files tells. */
+const libraries = /[\\/]node_modules[\\/](?:@noble|lib0)[\\/]/;
 
 const withPolyfills = (script: string) =>
   script.startsWith('./src/clipper/') ? script : ['./src/common/polyfills/index.ts', script];

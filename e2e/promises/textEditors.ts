@@ -48,7 +48,7 @@ abstract class TextEditor extends Editor {
     const service = createTemplateService(async () => ({
       vqml: `<vq-note><div>${stranger}</div></vq-note>`,
     }));
-    const [{ guid }] = JSON.parse(await service('POST', ['new'], Buffer.from('{}')));
+    const [{ guid }] = JSON.parse(String(await service('POST', ['new'], Buffer.from('{}'))));
     let release: (() => Promise<void>) | undefined;
     await this.page.route(`${templates.url}/**`, async route => {
       const request = route.request();

@@ -2,6 +2,7 @@ import type { Mediator } from '../../../common/host/mediator/Mediator';
 import type { AppHandles, MediatorApp, SetupConfig } from '../../../common/host/mediator/MediatorApp';
 import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
+import { NoteLives } from '../../../common/note/NoteLives';
 import { debounce } from '../../../common/timing/debounce';
 import { DialogContainer } from '../components/DialogContainer';
 import { TemplateManagerStore } from '../store/TemplateManagerStore';
@@ -51,6 +52,8 @@ export class TemplateManagerApp implements MediatorApp {
   mediator!: Mediator;
   private handles!: AppHandles;
   private active = false;
+  /** The manager is set up for one note at a time. */
+  private readonly lives = new NoteLives();
   private hideList = () => {};
   private settings: SetupConfig = {};
   private lastFound: Promise<TemplateItem[]> | undefined;
@@ -72,6 +75,7 @@ export class TemplateManagerApp implements MediatorApp {
   setup(config: SetupConfig): boolean {
     const { templates, env, rte } = config;
     if (!templates?.enabled || !config.user || !config.note) return false;
+    this.lives.begin();
     try {
       this.settings = config;
       this.user = config.user;
@@ -143,6 +147,7 @@ export class TemplateManagerApp implements MediatorApp {
   }
 
   cleanup(): void {
+    this.lives.end();
     this.deactivate();
   }
 
@@ -253,12 +258,14 @@ export class TemplateManagerApp implements MediatorApp {
   async applyTemplate(guid: unknown, fast = true): Promise<boolean> {
     if (typeof guid !== 'string') return false;
     const type = 'template-apply';
+    const life = this.lives.current;
     try {
       const template = await this.store!.getTemplate(guid, fast).catch(error => {
         // Chosen elsewhere, it may not have reached this device yet.
         if (fast) return this.store!.getTemplate(guid, false);
         throw error;
       });
+      if (life.isOver) return false;
       if (this.embedded) {
         this.handles.notify('applyTemplate', { content: template.content, source: template.content_class });
         return true;
@@ -274,12 +281,13 @@ export class TemplateManagerApp implements MediatorApp {
         type,
         messageText: managerL10n.t('Note created from template'),
         actionText: managerL10n.t('Undo'),
-        actionCallback: () => editor.execCommand('undo'),
+        actionCallback: life.guard(() => editor.execCommand('undo')),
       });
       this.store!.applyTemplate(guid).catch(error => this.log.warn('use not counted', errorText(error)));
       return true;
     } catch (error) {
       this.log.warn('template not applied', errorText(error));
+      if (life.isOver) return false;
       showActionToast({
         type,
         messageText: managerL10n.t('This template is not currently available'),
