@@ -69,7 +69,6 @@ async function open({ width = 120, rte = {} } = {}): Promise<void> {
       locale: 'en',
       ...rte,
     },
-    clipboard: { intercept: true },
   });
   await expect.poll(() => sent('contentLoaded')).toHaveLength(loaded + 1);
 }
@@ -130,6 +129,7 @@ describe.each(Object.keys(ways))('with cells selected by %s', way => {
     ['Backspace', () => page.keyboard.press('Backspace'), '--c/--f/ghi'],
     ['Ctrl+Backspace', () => page.keyboard.press('Control+Backspace'), '--c/--f/ghi'],
     ['Ctrl+B', () => page.keyboard.press('Control+b'), '!a!bc/!d!ef/ghi'],
+    ['forwarddelete', () => run('forwarddelete'), '--c/--f/ghi'],
     ['a paste', () => run('paste', { type: 'plain', value: 'X' }), 'Xbc/def/ghi'],
     [
       'a file',
@@ -151,6 +151,31 @@ describe.each(Object.keys(ways))('with cells selected by %s', way => {
     expect(await grid()).toBe('--c/--f/ghi');
   });
 });
+
+test('the keys that cut need no help of the host with selected cells', async () => {
+  await open();
+  await ways['Shift and a click']();
+  const copied = page.evaluate(
+    () =>
+      new Promise<string>(resolve =>
+        document.addEventListener('cut', event => resolve(event.clipboardData!.getData('text/html'))),
+      ),
+  );
+  await expect.poll(selected).toBe('abde');
+  await page.keyboard.press('Control+x');
+  expect(await grid(await copied)).toBe('ab/de');
+  expect(await grid()).toBe('--c/--f/ghi');
+});
+
+test.each(['insertparagraph', 'createlink'])(
+  '%s puts nothing beside a table whose cells are selected',
+  async name => {
+    await open();
+    await ways['Shift and a click']();
+    await run(name, name === 'createlink' ? 'https://a.example' : undefined);
+    expect(await saved()).toMatch(/more<\/div><table(?:(?!<table).)*<\/table><div>below/);
+  },
+);
 
 test('a row is selected by its handle and dragged to another place', async () => {
   await open();

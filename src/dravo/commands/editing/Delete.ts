@@ -16,7 +16,6 @@ import {
   paragraphFor,
   prevParagraph,
 } from '../../base/paragraphs/paragraph';
-import { Mode } from '../../base/plugins/EditorMultiRange';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { covers } from '../../base/range/covers';
 import { fromInfo, selectNodeContents, selectRange } from '../../base/range/rangePoints';
@@ -45,7 +44,6 @@ const isMedia = (node: Node | null) => matches(node, 'vq-media, .vq-media, .vq-c
 export class Delete extends SingleCommand {
   static readonly WORD = 'word';
   static readonly SELECTION = 'selection';
-  override readonly multiRangeMode = Mode.ALL;
 
   constructor() {
     super('Delete', 'delete');
@@ -58,6 +56,7 @@ export class Delete extends SingleCommand {
   ): boolean {
     const editor = this.editor!;
     if (editor.getFormField()) return runNative(forward);
+    if (!editor.multirange.isEmpty()) return this.emptySelectedCells();
     const range = editor.getRange();
     if (!range || (value === Delete.SELECTION && range.collapsed)) return false;
     if (value === Delete.WORD) this.selectWord(forward);
@@ -67,6 +66,19 @@ export class Delete extends SingleCommand {
       const decided = this.applyRule(forward);
       if (decided === undefined && native) return false;
       if (decided === undefined) runNative(forward);
+    }
+    editor.dispatchChange();
+    editor.dispatchSelectionChangeEvent();
+    return true;
+  }
+
+  /** All in one pass, wherever the browser's range is parked. They stay selected. */
+  private emptySelectedCells(): true {
+    const editor = this.editor!;
+    editor.dispatchBeforeChange();
+    for (const { commonAncestorContainer } of editor.multirange.getTextRanges()) {
+      const cell = closest(commonAncestorContainer, 'td, th');
+      if (cell) cell.innerHTML = CELL_HTML;
     }
     editor.dispatchChange();
     editor.dispatchSelectionChangeEvent();
@@ -147,7 +159,7 @@ export class Delete extends SingleCommand {
     return true;
   }
 
-  /** A cell keeps a line; several selected cells are emptied one by one. */
+  /** A cell keeps a line. */
   private emptyCells({ range, node, offset, forward }: Deletion): boolean {
     const editor = this.editor!;
     const cell = closest(node, 'td, th');
@@ -165,12 +177,7 @@ export class Delete extends SingleCommand {
       leaves.every(
         leaf => range.comparePoint(leaf, 0) === 0 && range.comparePoint(leaf, getNodeLength(leaf)) === 0,
       );
-    if (
-      !editor.multirange.isInvoking() &&
-      !isEmptyContent(cell) &&
-      !(range.collapsed ? isLastCharacter : isAll)
-    )
-      return false;
+    if (!isEmptyContent(cell) && !(range.collapsed ? isLastCharacter : isAll)) return false;
     cell.innerHTML = CELL_HTML;
     editor.selectStart(cell);
     return true;
@@ -184,6 +191,12 @@ export class Delete extends SingleCommand {
     if (!paragraph || !isAtEdge || (!forward && itemFor(node))) return false;
     const edge = forward ? endContent(paragraph) : startContent(paragraph);
     if (!(edge === node || edge.parentNode === node)) return false;
+    const sibling = forward ? paragraph.nextSibling : paragraph.previousSibling;
+    // A drawing holds nothing that could be selected first.
+    if (matches(sibling, 'magic-drawing')) {
+      sibling.remove();
+      return true;
+    }
     const beside = forward ? nextParagraph(paragraph) : prevParagraph(paragraph);
     const table = closest(beside, 'vq-table') ?? closest(beside, 'table');
     if (!table) return false;

@@ -3,6 +3,7 @@ import { closest, startContent } from '../../base/dom/walkNodes';
 import { paragraphFor } from '../../base/paragraphs/paragraph';
 import { splitTree } from '../../base/paragraphs/splitParagraph';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
+import { replaceSelection } from '../../base/range/selected';
 import { withPendingStyles } from '../../base/styles/pendingStyles';
 
 interface InsertOptions {
@@ -21,7 +22,7 @@ export class InsertParagraph extends SingleCommand {
   override execCommandInternal(_: string, { cursorPosition }: InsertOptions = {}): unknown {
     const editor = this.editor!;
     if (!editor.getRange()) return false;
-    if (!editor.getRange()!.collapsed) editor.execCommand('delete');
+    replaceSelection(editor);
     return withPendingStyles(
       editor,
       () => {

@@ -6,6 +6,7 @@ import { allParagraphs, isParagraph } from '../../base/paragraphs/paragraph';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { normalize } from '../../base/range/normalize';
 import { selectRange } from '../../base/range/rangePoints';
+import { selectedCells } from '../../base/range/selected';
 import { isolate, wholeNodes } from '../formatting/isolateSelection';
 import { runsCode } from './runsCode';
 
@@ -39,7 +40,7 @@ export class CreateLink extends SingleCommand {
   }
 
   override queryCommandEnabled(): boolean {
-    return Boolean(this.editor!.getRange());
+    return Boolean(this.editor!.getRange()) && !selectedCells(this.editor!).length;
   }
 
   /** The target of the link at the caret, as it is written. */

@@ -1,3 +1,4 @@
+import type { Editor } from '../../base/editor/Editor';
 import { pageCommands } from '../../base/host/pageCommands';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 import type { ClipboardPayload } from './copy';
@@ -13,23 +14,51 @@ const withPublicLinks = (html: string) =>
 /** Fills the browser's clipboard events, and asks the host for what is to be pasted. */
 export class ClipboardListener extends BasePlugin {
   override readonly activeOnUneditableFields = true;
+  /** A paste event doesn't say which keys are held. */
+  private isPlainKey = false;
 
   constructor() {
     super('dravo.listeners.ClipboardListener');
+  }
+
+  override registerFieldObject(editor: Editor): void {
+    super.registerFieldObject(editor);
+    // Selected tasks are drawn beside the field, which hears nothing of them.
+    editor.listen(document, 'copy', (event: ClipboardEvent) => {
+      const isOutside = !editor.field.contains(event.target as Node) && !editor.getFormField();
+      if (
+        isOutside &&
+        this.intercepts &&
+        editor.allPluginsInOrder.some(plugin => plugin.getSelectedOutside?.())
+      )
+        this.fill(event, 'copy');
+    });
+  }
+
+  override handleKeyDown({ shiftKey, ctrlKey, metaKey }: KeyboardEvent): void {
+    this.isPlainKey = shiftKey && (ctrlKey || metaKey);
+  }
+
+  override handleKeyUp(): void {
+    this.isPlainKey = false;
   }
 
   private get intercepts(): boolean {
     return Boolean(this.editor!.config.clipboard.intercept);
   }
 
+  /** The browser knows nothing of selected cells. */
+  private get fills(): boolean {
+    return this.intercepts || !this.editor!.multirange.isEmpty();
+  }
+
   override handleCopy(event: ClipboardEvent): void {
-    if (!this.intercepts) return;
-    this.editor!.context.precopyRange = this.editor!.getRange()?.cloneRange();
-    this.fill(event, 'copy');
+    if (this.intercepts) this.editor!.context.precopyRange = this.editor!.getRange()?.cloneRange();
+    if (this.fills) this.fill(event, 'copy');
   }
 
   override handleCut(event: ClipboardEvent): void {
-    if (this.intercepts) this.fill(event, 'cut');
+    if (this.fills) this.fill(event, 'cut');
   }
 
   private fill(event: ClipboardEvent, command: 'copy' | 'cut'): void {
@@ -45,8 +74,9 @@ export class ClipboardListener extends BasePlugin {
     event.preventDefault();
     if (this.intercepts) {
       this.editor!.context.prepasteRange = this.editor!.getRange()?.cloneRange();
-      pageCommands().notifyAsync('pasteRequested', { plain: false });
+      pageCommands().notifyAsync('pasteRequested', { plain: this.isPlainKey });
     }
+    this.isPlainKey = false;
     return true;
   }
 }

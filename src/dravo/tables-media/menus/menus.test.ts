@@ -45,4 +45,7 @@ test('a drawing comes into a line of its own', async () => {
     'magic-drawing',
     'div',
   ]);
+  editor.placeCursorAtEnd();
+  editor.execCommand('delete');
+  expect(editor.field.querySelector('magic-drawing')).toBeNull();
 });
