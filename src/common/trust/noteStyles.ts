@@ -7,7 +7,7 @@ const textProperties =
   'vertical-align direction unicode-bidi tab-size quotes ruby orphans widows';
 
 const boxProperties =
-  'display visibility opacity float clear width height min max aspect-ratio box-sizing margin padding border ' +
+  'display cursor visibility opacity float clear width height min max aspect-ratio box-sizing margin padding border ' +
   'overflow object list-style counter table-layout caption-side empty-cells break page column columns ' +
   'writing-mode flex grid gap row-gap order align justify place box-orient line-clamp';
 

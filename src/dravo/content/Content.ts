@@ -1,12 +1,15 @@
-import { plainText } from '../base/dom/plainText';
+import { isBlockNode } from '../base/dom/nodeKinds';
+import { getAncestor } from '../base/dom/walkNodes';
 import type { ResourceDict } from '../base/editor/EditorContext';
 import { type ContentFormat, format } from '../base/editor/format';
 import { EventType } from '../base/field/eventTypes';
 import { loc } from '../base/l10n/loc';
 import { BasePlugin } from '../base/plugins/BasePlugin';
+import { normalize } from '../base/range/normalize';
 import { selectRange } from '../base/range/rangePoints';
 import { saveCursor } from '../base/range/saveCursor';
 import { showToast } from '../base/store/uiHelpers';
+import { copy } from './clipboard/copy';
 import { type CryptInfo, getDirtyCrypto, updateCryptNodes } from './crypt/crypto';
 
 interface ContentRequest {
@@ -38,10 +41,8 @@ interface ContentResult {
 const selectionStart = '--vq-sel-start';
 const selectionEnd = '--vq-sel-end';
 
-function asRequest(value: string | ContentRequest): ContentRequest {
-  if (typeof value === 'string') return { content: value };
-  return typeof value?.content === 'string' ? value : { ...value, content: String(value ?? '') };
-}
+const asRequest = (value: string | ContentRequest): Partial<ContentRequest> =>
+  typeof value === 'string' ? { content: value } : (value ?? {});
 
 const formatOf = (type: string | undefined): ContentFormat =>
   type === 'html' ? format.CLIENT_HTML : ((type || format.VQML) as ContentFormat);
@@ -71,7 +72,8 @@ export class Content extends BasePlugin {
     const editor = this.editor!;
     const { context, config } = editor;
     const { type, content, resources, allowUndo, editableOnly } = asRequest(value);
-    if (editor.readOnly && editableOnly) return false;
+    if (typeof content !== 'string' || (editor.readOnly && editableOnly)) return false;
+    editor.multirange.clear();
     context.format = formatOf(type);
     Object.assign(context.resources, resources);
     const isClientHtml = context.format === format.CLIENT_HTML;
@@ -102,7 +104,7 @@ export class Content extends BasePlugin {
     if (life.state !== 'unreadable') this.wasActive = !readOnly;
     life.fail();
     this.editor!.execCommand('active', false);
-    showToast({ type: 'error', messageText: loc.t('unreadable-note'), timeout: 3600 });
+    showToast({ type: 'error', messageText: loc.t('unreadable-note'), timeout: 30 });
   }
 
   /** Selects what was selected when the note was saved, at the same height of the window. */
@@ -117,9 +119,13 @@ export class Content extends BasePlugin {
     const range = document.createRange();
     range.setStartBefore(start);
     range.setEndBefore(end);
-    start.remove();
-    end.remove();
-    selectRange(range);
+    for (const marker of [start, end]) {
+      const line = getAncestor(marker, isBlockNode);
+      marker.remove();
+      // Marks that stood between blocks were given a line.
+      if (line?.matches('div') && !line.firstChild) line.remove();
+    }
+    selectRange(normalize(range));
   }
 
   /** The note counts as loaded once each of its pictures has come, or has failed to. */
@@ -147,30 +153,35 @@ export class Content extends BasePlugin {
     const editor = this.editor!;
     if (!editor.life.stands) return { success: false };
     const { context, field } = editor;
-    const formatBefore = context.format;
-    context.format = type === 'plain' ? format.CLIPBOARD : formatOf(type);
-    const unmark = saveSelection ? this.markSelection() : () => {};
+    if (Array.isArray(cryptInfo)) updateCryptNodes(field, cryptInfo);
+    const changed = getDirtyCrypto(field, context);
+    if (changed.length) return { success: false, cryptInfo: changed };
+    const target = type === 'plain' ? format.CLIPBOARD : formatOf(type);
+    // Of such a section only the host has the cipher text.
+    if (target === format.VQML && field.querySelector('.vq-crypt:not([data-ciphertext])'))
+      return { success: false };
+    const unmark = saveSelection && type !== 'plain' ? this.markSelection() : () => {};
     try {
-      if (cryptInfo) updateCryptNodes(field, cryptInfo);
-      else {
-        const changed = getDirtyCrypto(field);
-        if (changed.length) return { success: false, cryptInfo: changed };
-      }
-      const value = type === 'plain' ? plainText(field) : this.read();
+      const value = type === 'plain' ? this.readPlain() : this.read(target);
       if (resetChangesState) {
         editor.dirty = false;
         editor.resetModified();
       }
       return { success: true, value, syncMetadata: null };
     } finally {
-      context.format = formatBefore;
       unmark();
     }
   }
 
-  private read(): string {
-    const text = this.editor!.getCleanContents();
-    return this.editor!.context.format === format.CLIENT_HTML ? `<div id="vq-note">${text}</div>` : text;
+  private read(target: ContentFormat): string {
+    const text = this.editor!.getCleanContents(target);
+    return target === format.CLIENT_HTML ? `<div id="vq-note">${text}</div>` : text;
+  }
+
+  private readPlain(): string {
+    const whole = document.createRange();
+    whole.selectNodeContents(this.editor!.field);
+    return copy(this.editor!, { plain: true, suppressMultirange: true }, whole).plain;
   }
 
   private markSelection(): () => void {
@@ -182,7 +193,8 @@ export class Content extends BasePlugin {
       const marker = document.createElement('span');
       const name = side ? selectionEnd : selectionStart;
       marker.setAttribute('style', `${name}: ${cursor.getBoundingClientRect().top};`);
-      cursor.after(marker);
+      // Of a section only the cipher text is written, and of the newer editor's code only its text.
+      (cursor.closest('.vq-crypt, .vq-code[data-stored-style]') ?? cursor).after(marker);
       return marker;
     });
     return () => {

@@ -2,7 +2,7 @@ import { type Colour, fromHsl, parseColour, toHsl } from '../../../common/colour
 import { EditorLogger } from '../log/editorLog';
 
 const log = new EditorLogger('dravo.util.darkmode');
-const keywords = ['inherit', 'initial', 'default', 'none', 'transparent'];
+const keywords = ['inherit', 'initial', 'default', 'none', 'transparent', 'currentcolor', 'unset'];
 
 export const isColourKeyword = (text: string): boolean => keywords.includes(text);
 

@@ -41,6 +41,3 @@ export function unflattenElement(element: HTMLElement): void {
     paragraph.append(child);
   }
 }
-
-export const fragFromString = (markup: string): DocumentFragment =>
-  document.createRange().createContextualFragment(markup);

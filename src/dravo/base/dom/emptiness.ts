@@ -48,7 +48,7 @@ export function isEmpty(node: Node | null | undefined, options: EmptyOptions = {
     const tag = at === node ? '' : getTagName(at);
     if (['li', 'blockquote', 'table'].includes(tag) || (tag === 'br' && ++breaks > 1)) return false;
     if (!at.firstChild) return isEmptyLeaf(at as HTMLElement, options);
-    return !(isBlockNode(at) && !isVqnote(at) && at.getAttribute('style'));
+    return !(isBlockNode(at) && at.getAttribute('style') && !isVqnote(at));
   });
 }
 

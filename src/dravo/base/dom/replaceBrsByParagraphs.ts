@@ -15,8 +15,11 @@ import { blockAncestor } from './walkNodes';
 /** All that its line holds: the line break keeps an empty line open. */
 function standsAlone(br: Element): boolean {
   let at = br.parentNode;
-  while (isInlineStyleNode(at) && at.childNodes.length === 1) at = at.parentNode;
-  return isBlockNode(at) && at.childNodes.length === 1;
+  while (isInlineStyleNode(at) && at.firstChild === at.lastChild) at = at.parentNode;
+  if (isBlockNode(at) && at.firstChild === at.lastChild) return true;
+  // Beside it may stand the marks of a saved selection.
+  const block = blockAncestor(br);
+  return block !== null && isEmptyContent(block);
 }
 
 function paragraphFor(container: Node | null): HTMLElement {
@@ -28,7 +31,7 @@ function paragraphFor(container: Node | null): HTMLElement {
 function replaceBr(br: Element): void {
   const block = blockAncestor(br);
   // A heading within a heading would grow: its lines stay lines.
-  if (standsAlone(br) || isHeader(block)) return;
+  if (standsAlone(br) || isHeader(block) || br.closest('.vq-crypt-revealed')) return;
   if (block && !isEmpty(block) && !isFollowedByContent(br) && !isBlockNode(br.previousSibling)) {
     br.remove();
     return;

@@ -82,3 +82,10 @@ export function contiguousInlineSiblings(node: Node): Node[] {
 }
 
 export const blockAncestor = (node: Node): HTMLElement | null => getAncestor(node, isBlockNode);
+
+/** The inline elements from the node's line down to the node itself, the outermost first. */
+export function inlineAncestors(node: Node): HTMLElement[] {
+  const found: HTMLElement[] = [];
+  for (let at = closest(node, '*'); at && isInlineNode(at); at = at.parentElement) found.unshift(at);
+  return found;
+}

@@ -5,6 +5,7 @@ import { type DomHandler, domHandlers } from '../plugins/domHandlers';
 import { EditorMultiRange } from '../plugins/EditorMultiRange';
 import type { Editor } from './Editor';
 import { EditorSelection } from './EditorSelection';
+import { type ContentFormat, format } from './format';
 import { parseSafely } from './parseSafely';
 
 type Operation = 'handleKeyDown' | 'handleKeyPress' | 'handleKeyUp' | 'handleSelectionChange';
@@ -107,37 +108,59 @@ export class EditorPlugins extends EditorSelection {
     return isTaken;
   }
 
-  /** Lets the plugins see a key that nobody pressed. True: one of them took it. */
+  /** Lets the plugins see a key that nobody pressed. True: one of them has done what the key does. */
   emitKeyboardEvent(type: 'keydown' | 'keypress' | 'keyup', character: string): boolean {
     const key = { '\n': 'Enter', '\t': 'Tab' }[character] ?? character;
     const keyCode = { Enter: 13, Tab: 9 }[key] ?? character.toUpperCase().charCodeAt(0);
     const event = new KeyboardEvent(type, { key, keyCode, bubbles: true, cancelable: true });
-    if (type === 'keydown') return this.handleKeyDown(event);
-    return this.offerOperation(type === 'keypress' ? 'handleKeyPress' : 'handleKeyUp', event);
+    if (type === 'keydown') this.handleKeyDown(event);
+    else this.offerOperation(type === 'keypress' ? 'handleKeyPress' : 'handleKeyUp', event);
+    // As with a real key: a plugin that makes a link at a space leaves the space to be written.
+    return event.defaultPrevented;
   }
 
   // Content
 
+  /** The filters ask the context in which format they work. */
+  private inFormat<Result>(given: ContentFormat, run: () => Result): Result {
+    const { context } = this.self;
+    const before = context.format;
+    context.format = given;
+    try {
+      return run();
+    } finally {
+      context.format = before;
+    }
+  }
+
   /** Content from outside as it is edited. */
-  importContents(markup: string): DocumentFragment {
-    const text = this.allPluginsInOrder.reduce(
-      (content, plugin) => plugin.prepareContentsHtml?.(content) ?? content,
-      markup,
-    );
-    const content = parseSafely(text);
-    for (const plugin of this.importDomFilters) plugin.prepareContentsDom?.(content);
-    return content;
+  importContents(markup: string, source = this.self.context.format): DocumentFragment {
+    return this.inFormat(source, () => {
+      const text = this.allPluginsInOrder.reduce(
+        (content, plugin) => plugin.prepareContentsHtml?.(content) ?? content,
+        markup,
+      );
+      const content = parseSafely(text, source);
+      for (const plugin of this.importDomFilters) plugin.prepareContentsDom?.(content);
+      return content;
+    });
   }
 
   /** What the copy of edited content is outside; each filter undoes its own work, the last one first. */
-  exportContents(copy: HTMLElement): string {
+  exportContents(copy: HTMLElement, target = this.self.context.format): string {
     const lastFirst = [...this.allPluginsInOrder].reverse();
-    for (const plugin of lastFirst) plugin.cleanContentsDom?.(copy);
-    return lastFirst.reduce((text, plugin) => plugin.cleanContentsHtml?.(text) ?? text, copy.innerHTML);
+    return this.inFormat(target, () => {
+      for (const plugin of lastFirst) plugin.cleanContentsDom?.(copy);
+      return lastFirst.reduce((text, plugin) => plugin.cleanContentsHtml?.(text) ?? text, copy.innerHTML);
+    });
   }
 
-  getCleanContents(): string {
+  getClipboardContent(copy: HTMLElement): string {
+    return this.exportContents(copy, format.CLIPBOARD);
+  }
+
+  getCleanContents(target?: ContentFormat): string {
     // A copy in the page would load every picture again.
-    return this.exportContents(inertDocument.importNode(this.field, true));
+    return this.exportContents(inertDocument.importNode(this.field, true), target);
   }
 }

@@ -1,27 +1,43 @@
-import DOMPurify from 'dompurify';
-import { addressTest } from '../../../common/dom/addressTest';
-import { vqmlElements } from './vqmlElements';
+import { cleanForeignMarkup, cleanStoredMarkup } from '../../../common/trust/cleanMarkup';
+import { flattenElement } from '../dom/changeNodes';
+import { type ContentFormat, format } from './format';
 
-const noteAttributes = new Set([...vqmlElements.values()].flatMap(names => [...names]));
+/** They go with their texts, which are no text of a note. */
+const controls = ['button', 'select', 'option'];
 
-const purify = DOMPurify(window);
+/** The clients and the clipboard write files, check boxes and sections with these. */
+const editorForms = {
+  tags: [...controls, ...'embed object param vq-media vq-todo vq-crypt'.split(' ')],
+  attributes: 'class id data data-* name hash checked hint cipher length rel rev target hreflang'.split(' '),
+};
 
-// What is embedded would run: only the host's own resources are.
-purify.addHook('uponSanitizeElement', node => {
-  if (!(node instanceof Element) || !/^(?:embed|object)$/.test(node.localName)) return;
-  for (const name of ['src', 'data'])
-    if (!/^(?:corvantacid|vq-resource|content):/i.test(node.getAttribute(name) ?? ''))
-      node.removeAttribute(name);
-});
+const isServedByHost = (address: string | null) =>
+  /^(?:corvantacid|vq-resource|content):/i.test(address ?? '');
+
+/** What is embedded would run: only the host's own files are. */
+function keepHostFiles(content: DocumentFragment): void {
+  for (const param of content.querySelectorAll('param')) {
+    const isKnown = param.name === 'filename' || (param.name === 'data' && isServedByHost(param.value));
+    if (!isKnown || param.parentElement?.localName !== 'object') param.remove();
+  }
+  for (const element of content.querySelectorAll('embed, object')) {
+    for (const name of ['src', 'data'])
+      if (!isServedByHost(element.getAttribute(name))) element.removeAttribute(name);
+    if (
+      element.matches('[src], [data], [id^="vq-media"], .vq-media') ||
+      element.querySelector('param[name="data"]')
+    )
+      continue;
+    for (const param of element.querySelectorAll(':scope > param')) param.remove();
+    flattenElement(element);
+  }
+}
 
 /** Markup from outside, without what could run in it. It loads nothing until it is in the page. */
-export function parseSafely(markup: string): DocumentFragment {
-  return purify.sanitize(markup, {
-    USE_PROFILES: { html: true },
-    ADD_TAGS: [...vqmlElements.keys(), 'embed', 'object', 'param'],
-    ADD_ATTR: [...noteAttributes, 'contenteditable', 'data'],
-    FORBID_TAGS: ['style', 'form', 'input', 'button', 'select', 'option', 'textarea'],
-    ALLOWED_URI_REGEXP: addressTest('corvantacid|vq-resource|blob'),
-    RETURN_DOM_FRAGMENT: true,
-  })!;
+export function parseSafely(markup: string, source: ContentFormat = format.CLIENT_HTML): DocumentFragment {
+  const clean = source === format.CLIPBOARD ? cleanForeignMarkup : cleanStoredMarkup;
+  const content = clean(markup, source === format.VQML ? { tags: controls } : editorForms);
+  for (const control of content.querySelectorAll(controls.join())) control.remove();
+  keepHostFiles(content);
+  return content;
 }

@@ -1,5 +1,5 @@
 import { changeTagName, flattenElement, unflattenElement } from '../dom/changeNodes';
-import { isDiv, isLi, isList } from '../dom/nodeKinds';
+import { isBlockNode, isCodeBlock, isDiv, isLi, isList, isWhitespaceNode } from '../dom/nodeKinds';
 import { replaceBrsByParagraphs } from '../dom/replaceBrsByParagraphs';
 
 /** The last one first: what a change moves has been visited. */
@@ -31,13 +31,24 @@ function moveBlocksOfLis(root: ParentNode): void {
   )) {
     const item = block.parentElement;
     if (!item || !isLi(item)) continue;
-    let last: Element = item;
-    for (let moved: ChildNode | null = block; moved; ) {
-      const next: ChildNode | null = moved.nextSibling;
-      last.after(moved);
-      last = isDiv(moved) ? changeTagName(moved, 'li') : (moved as Element);
-      moved = next;
+    const moved: Element[] = [];
+    /** Takes the text that follows a block. */
+    let tail: HTMLElement | null = null;
+    const children = [...item.childNodes];
+    for (const child of children.slice(children.indexOf(block))) {
+      if (isBlockNode(child) && (child.matches('ul, ol, table, li') || isCodeBlock(child))) {
+        moved.push(child);
+        tail = null;
+      } else if (!tail && isWhitespaceNode(child)) child.remove();
+      else {
+        if (!tail || isDiv(child)) {
+          tail = document.createElement('li');
+          moved.push(tail);
+        }
+        tail.append(child);
+      }
     }
+    item.after(...moved);
     if (!item.firstChild) item.remove();
   }
 }

@@ -5,22 +5,29 @@ import {
   inlineObjects,
   isA,
   isBlockNode,
+  isCodeBlock,
   isElementNode,
   isTextNode,
+  isVqtable,
   tableObjects,
 } from '../dom/nodeKinds';
 import { replaceBrsByParagraphs } from '../dom/replaceBrsByParagraphs';
 import { getNodeLeaves } from '../dom/walkNodes';
+import { vqmlElements } from '../editor/vqmlElements';
 import { normalizeLists } from '../lists/normalizeLists';
+import { hasMetadata } from '../styles/metadata';
+import { dropForeignMarks, keepNoteStyles } from './foreignMarks';
+import { fullNormalize } from './fullNormalize';
 import type { NormalizeOptions } from './normalizeHtml';
 import { partialNormalize } from './partialNormalize';
 
 const unsupportedTags = 'vq-note, script, meta, style, input, option, select, button';
 
 function removeUnsupportedNodes(root: ParentNode & Node): void {
-  const comments = document.createNodeIterator(root, NodeFilter.SHOW_COMMENT);
-  for (let comment = comments.nextNode(); comment; comment = comments.nextNode())
-    comment.parentNode?.removeChild(comment);
+  const walker = document.createTreeWalker(root, NodeFilter.SHOW_COMMENT);
+  const comments: Comment[] = [];
+  while (walker.nextNode()) comments.push(walker.currentNode as Comment);
+  for (const comment of comments) comment.remove();
   for (const element of [...root.querySelectorAll(unsupportedTags)].reverse()) element.remove();
   for (const detected of root.querySelectorAll('a[x-apple-data-detectors="true"]')) flattenElement(detected);
 }
@@ -53,10 +60,18 @@ function moveLinkInside(element: HTMLElement): void {
   element.append(link);
 }
 
+/** An anchor, a section break, a hidden field or a line: they count without content. */
+const saysSomething = (element: HTMLElement) =>
+  element.matches('a[name], br') ||
+  element.style?.display === 'none' ||
+  isCodeBlock(element) ||
+  (isBlockNode(element) && hasMetadata(element));
+
 export function isEmptyNode(node: Node, keep: readonly string[] = [], partial = false): boolean {
   const tag = getTagName(node);
   if (inlineObjects.includes(tag) || tableObjects.includes(tag) || keep.includes(tag)) return false;
-  return partial ? isEmpty(node) : isEmptyContent(node);
+  if (!(partial ? isEmpty(node) : isEmptyContent(node))) return false;
+  return !isElementNode(node) || ![node, ...node.querySelectorAll<HTMLElement>('*')].some(saysSomething);
 }
 
 /** White space around blocks takes no room. */
@@ -77,33 +92,24 @@ export function removeEmptyNodes(root: Node, keep: readonly string[] = [], parti
   }
 }
 
-/** Old markup says how a block is aligned in an attribute. */
-function migrateFormattingAttributesToStyles(root: ParentNode): void {
-  for (const block of root.querySelectorAll<HTMLElement>('[align]')) {
-    const align = block.getAttribute('align')!.toLowerCase();
-    if (!isBlockNode(block) || !/^(?:left|center|right|justify)$/.test(align)) continue;
-    block.style.textAlign ||= align;
-    block.removeAttribute('align');
-  }
+/** A stored note has no such blocks: without their tags, their lines would run together. */
+function replaceUnknownBlocks(root: ParentNode): void {
+  for (const element of root.querySelectorAll<HTMLElement>('*'))
+    if (isBlockNode(element) && !vqmlElements.has(getTagName(element)) && !isVqtable(element))
+      changeTagName(element, 'div');
 }
 
-/** What another page's editor needed while it ran. */
-function removeExternalPasteRuntimeStyles(root: ParentNode): void {
-  for (const element of root.querySelectorAll<HTMLElement>('[style*="caret-color"]')) {
-    element.style.removeProperty('caret-color');
-    if (element.getAttribute('style') === '') element.removeAttribute('style');
-  }
-}
-
-/** Brings content into the editor's form, in place. */
+/** Brings content into the editor's form, in place. Tables have a filter of their own. */
 export function normalizeDom(root: ParentNode & Node, options: NormalizeOptions = {}): void {
   root.normalize();
   removeUnsupportedNodes(root);
+  if (!options.partial) dropForeignMarks(root);
+  replaceUnknownBlocks(root);
   normalizeRenderingBox(root);
   replaceBrsByParagraphs(root.querySelectorAll('br'));
   removeEmptyNodes(root, [], options.partial);
   normalizeLists(root);
-  if (!options.partial) migrateFormattingAttributesToStyles(root);
-  if (options.externalContent) removeExternalPasteRuntimeStyles(root);
-  partialNormalize(root, options);
+  if (options.externalContent) keepNoteStyles(root);
+  if (options.partial) partialNormalize(root, options);
+  else fullNormalize(root, options);
 }

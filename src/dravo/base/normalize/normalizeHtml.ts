@@ -7,9 +7,6 @@ export interface NormalizeOptions {
   simplifyFormat?: boolean;
   removeFormat?: boolean;
   externalContent?: boolean;
-  ignoreInlineNodes?: boolean;
-  /** The note's tables came from elsewhere. */
-  foreignSource?: boolean;
 }
 
 /** What markup can't hold. */

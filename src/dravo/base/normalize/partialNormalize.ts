@@ -15,7 +15,7 @@ import {
   matches,
 } from '../dom/nodeKinds';
 import { hasMetadata, setMetadata } from '../styles/metadata';
-import { legacySizes } from '../styles/nodeStyle';
+import { legacySize } from '../styles/nodeStyle';
 import type { NormalizeOptions } from './normalizeHtml';
 
 /** The formatting that comes down to a node: style properties, and the link that it stands in. */
@@ -42,7 +42,7 @@ const darkModeProperties = ['background-color', 'color', 'border-color'].map(
 );
 
 /** A size that counts from the one around it: it can't move away from there. */
-const isRelativeSize = (size: string) => /(?:(?<!r)em|ex|ch|%|smaller|larger)$/.test(size);
+export const isRelativeSize = (size: string): boolean => /(?:[\d.]e[mx]|ch|%|smaller|larger)$/.test(size);
 
 /** Left as it is, with all that it holds. */
 const isOpaque = (node: Node) =>
@@ -50,6 +50,8 @@ const isOpaque = (node: Node) =>
 
 const carriesText = (node: Node) =>
   isTextNode(node) || isImg(node) || matches(node, 'vq-media, .vq-media, vq-todo, vq-crypt');
+
+const isLink = (node: Node): boolean => matches(node, 'a[href]');
 
 /** Their looks are all that they are, and can stand on another element. */
 const isMovable = (element: HTMLElement) =>
@@ -61,14 +63,14 @@ const hasOwnMeaning = (element: HTMLElement) =>
   hasLayoutStyle(element) ||
   hasMetadata(element) ||
   isRelativeSize(element.style.fontSize) ||
-  element.matches('[dir], [lang], [title], [align], [bgcolor], vq-cursor');
+  element.matches('[dir], [lang], [title], [align], [bgcolor], a[name], vq-cursor');
 
 const dropEmptyStyle = (element: Element) => {
   if (element.getAttribute('style') === '') element.removeAttribute('style');
 };
 
 /** A `p` is a paragraph whose margins say so. */
-export function normalizeParagraphTag(element: HTMLElement): HTMLElement {
+export function normalizeParagraphStructure(element: HTMLElement): HTMLElement {
   if (!isP(element)) return element;
   const paragraph = changeTagName(element, 'div');
   if (!paragraph.style.marginTop && !paragraph.style.marginBottom) {
@@ -129,7 +131,7 @@ function tidy(root: ParentNode & Node): void {
         flattenElement(node);
         continue;
       }
-      element = normalizeDisplay(normalizeParagraphTag(node));
+      element = normalizeDisplay(normalizeParagraphStructure(node));
     }
     wrapRunsBesideBlocks(element);
   }
@@ -150,12 +152,11 @@ function takeFormat(element: HTMLElement, inherited: Inherited, options: Normali
   if (getTagName(element) === 'font' && !options.simplifyFormat) {
     const color = element.getAttribute('color');
     const face = element.getAttribute('face');
-    const size = legacySizes[Number(element.getAttribute('size'))];
+    const size = legacySize(element.getAttribute('size'));
     if (color) styles.set('color', color);
     if (face) styles.set('font-family', face);
     if (size && !style.fontSize) styles.set('font-size', size);
   }
-  const isLink = isA(element) && element.hasAttribute('href');
   if (isA(element)) styles.delete('color');
   for (const name of options.simplifyFormat ? simpleStyles : inlineStyles) {
     const own = style.getPropertyValue(name);
@@ -169,7 +170,9 @@ function takeFormat(element: HTMLElement, inherited: Inherited, options: Normali
   for (const name of darkModeProperties)
     if (style.getPropertyValue(name)) styles.set(name, style.getPropertyValue(name));
   dropEmptyStyle(element);
-  return { styles, link: isLink ? element : inherited.link };
+  // A link that stays needs no copies of itself within.
+  const stays = isLink(element) && ([...element.childNodes].some(carriesText) || hasOwnMeaning(element));
+  return { styles, link: stays ? undefined : isLink(element) ? element : inherited.link };
 }
 
 const isDissolvable = (element: HTMLElement) => {
@@ -202,7 +205,8 @@ function restyle(node: HTMLElement, format: Inherited, options: NormalizeOptions
       runs.push(run);
     }
   }
-  const needsWrappers = format.link ? !isA(node) : getTagName(node) !== 'span' || runs.length > 1;
+  const needsWrappers =
+    !isLink(node) && (Boolean(format.link) || getTagName(node) !== 'span' || runs.length > 1);
   if (!needsWrappers) {
     applyFormat(node, format, options);
     return;
@@ -234,7 +238,7 @@ export function partialNormalize(root: ParentNode & Node, options: NormalizeOpti
     for (const child of node.childNodes)
       if (isElementNode(child) && child.firstChild && !isCodeBlock(child))
         queue.push([child, takeFormat(child, format, options)]);
-    const hasFormat = format.link !== undefined || format.styles.size > 0;
+    const hasFormat = isLink(node) || format.link !== undefined || format.styles.size > 0;
     const element = node as HTMLElement;
     if (hasFormat && [...node.childNodes].some(carriesText)) restyled.push([element, format]);
     else if (node !== root && isDissolvable(element)) dissolved.push(element);

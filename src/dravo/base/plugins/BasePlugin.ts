@@ -106,6 +106,8 @@ export class BasePlugin {
   prepareContentsDom?(content: DocumentFragment): void;
   cleanContentsDom?(copy: HTMLElement): void;
   cleanContentsHtml?(markup: string): string;
+  /** What is selected in something that the plugin draws beside the note, as the clipboard takes it. */
+  getSelectedOutside?(): { html: string; plain: string } | undefined;
 
   // Events
 

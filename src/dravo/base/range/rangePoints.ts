@@ -36,6 +36,13 @@ export function selectNode(node: Node): Range {
   return selectRange(range);
 }
 
+export function placeCaretAfter(node: Node): Range {
+  const caret = document.createRange();
+  caret.setStartAfter(node);
+  caret.collapse(true);
+  return selectRange(caret);
+}
+
 export function selectNodeContents(node: Node): Range {
   const range = document.createRange();
   range.selectNodeContents(node);

@@ -43,6 +43,15 @@ export function itemAllowed(item: string, node: Node): boolean {
   return allows(container ?? 'NOTE', item);
 }
 
+export const itemsAllowed = (items: readonly string[], node: Node): boolean =>
+  items.every(item => itemAllowed(item, node));
+
+/** The kinds of structure in the content; what stands within a structure is that one's matter. */
+export function getTypes(node: Node): Set<string> {
+  const own = typeOf(node);
+  return new Set(own && own !== 'NOTE' ? [own] : [...node.childNodes].flatMap(child => [...getTypes(child)]));
+}
+
 /** Whether it may stand wherever something is selected; `containerOnly` saves looking at each place. */
 export function itemAllowedInRange(item: string, given: Range, containerOnly = false): boolean {
   const range = normalize(given);

@@ -21,6 +21,14 @@ const tagFlags: Record<string, string> = {
 /** The sizes of the `font` element. */
 export const legacySizes = ['', 'x-small', 'small', 'medium', 'large', 'x-large', 'xx-large', 'xxx-large'];
 
+/** With a sign it counts from the usual size, which is the third. */
+export function legacySize(attribute: string | null): string {
+  const [, sign, digits] = /^\s*([+-]?)(\d+)/.exec(attribute ?? '') ?? [];
+  if (!digits) return '';
+  const size = sign ? 3 + Number(sign + digits) : Number(digits);
+  return legacySizes[Math.min(Math.max(size, 1), 7)];
+}
+
 function readDeclaration(style: NodeStyle, name: string, value: string): void {
   if (name === 'font-weight') {
     const weight = Number.parseInt(value, 10);
@@ -83,7 +91,7 @@ export function convertAttributesToStyle(node: Node): void {
   };
   take('face', 'font-family');
   take('color', 'color');
-  take('size', 'font-size', value => legacySizes[Number(value)] ?? '');
+  take('size', 'font-size', legacySize);
 }
 
 interface MergeOptions {

@@ -1,7 +1,19 @@
 /** Parts of patterns, for any letter case: an e-mail address, and a web address with or without its scheme. */
 export const SIMPLE_EMAIL = "[\\w.!#$%&'*+/=?^`{|}~-]{1,64}@(?:[a-z0-9-]{1,63}\\.){1,8}[a-z]{2,24}";
+
+/** Without those that mostly end the name of a file, such as "md", "py", "sh" and "zip". */
+const endings = (
+  'com org net edu gov mil int info biz name pro mobi asia dev app xyz top site online tech shop store blog ' +
+  'cloud club wiki news page vip a[degilmorstuwxz] b[abdefghijmnorstwyz] c[adfghiklmnoruvwxyz] d[ejkmoz] ' +
+  'e[cegrstu] f[ijkmor] g[adefghilmnpqrstuwy] h[kmnrtu] i[delmnoqrst] j[emop] k[eghimnprwyz] l[abcikrstuvy] ' +
+  'm[aceghklmnopqrstuvwxyz] n[acefgilopruz] om p[aefghklmnrtw] qa r[eouw] s[abcdegiklmnorstvxyz] ' +
+  't[cdfghjklmnortvwz] u[agksyz] v[aceginu] w[fs] y[et] z[amw]'
+).replaceAll(' ', '|');
+
+const rest = '[^\\s<>"，。；！？、（）]';
 export const SIMPLE_URL =
-  '(?:[a-z][a-z0-9+.-]{1,20}://[^\\s<>"]+|www\\.[^\\s<>"]+|(?:[a-z0-9-]{1,63}\\.){1,8}(?:com|org|net|edu|gov|io|cn|info|dev|app)\\b(?:[:/?#][^\\s<>"]*)?)';
+  `(?:[a-z][a-z0-9+.-]{1,20}://${rest}+|www\\.${rest}+|` +
+  `(?:[a-z0-9-]{1,63}\\.){1,8}(?:${endings})(?![\\w@-]|\\.[a-z0-9])(?:[:/?#]${rest}*)?)`;
 
 const digits = (from: number, to: number) => `(?:[ \\u00a0-][0-9]{${from},${to}})`;
 const country = '(?:[+]|\\b)[0-9]{2,3}[ \\u00a0-]';

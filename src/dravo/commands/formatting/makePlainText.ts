@@ -13,6 +13,9 @@ function lineOf(text: string): HTMLElement {
 /** Puts the node's text in its place, a paragraph for each line. */
 export function makePlainText(node: Node): Node[] {
   if (!isElementNode(node)) return [node];
+  // Its text would stand in the clear, or be lost.
+  if (node.matches('.vq-crypt')) return [node];
+  if (node.querySelector('.vq-crypt')) return [...node.childNodes].flatMap(makePlainText);
   const holder = document.createElement('div');
   holder.append(node.cloneNode(true));
   const text = plainText(holder);

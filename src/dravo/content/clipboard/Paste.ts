@@ -1,15 +1,18 @@
 import { parseInert } from '../../../common/dom/inertDocument';
-import { isEmpty } from '../../base/dom/emptiness';
-import { isA, isBlockNode, isCodeBlock, isInlineStyleNode } from '../../base/dom/nodeKinds';
-import { plainText } from '../../base/dom/plainText';
+import { isInlineStyleNode } from '../../base/dom/nodeKinds';
 import { closest } from '../../base/dom/walkNodes';
-import { paragraphFor } from '../../base/paragraphs/paragraph';
-import { splitTree } from '../../base/paragraphs/splitParagraph';
+import { format } from '../../base/editor/format';
+import { parseSafely } from '../../base/editor/parseSafely';
 import { BasePlugin, type CommandEvent } from '../../base/plugins/BasePlugin';
 import { selectRange } from '../../base/range/rangePoints';
 import { scrollSelectionIntoView } from '../../base/range/scrollSelectionIntoView';
+import { replaceSelection, selectedCells } from '../../base/range/selected';
+import { handlePaste } from '../drag/drop';
+import { inPartialTypebehind } from '../typebehind/tryReplacements';
+import { fitContent, plainLines, takesOnlyText, textFor } from './fitContent';
+import { paste, pastePoint } from './insertContent';
 import {
-  getContent,
+  getValueType,
   MIME,
   type NormalizedPasteOptions,
   normalizeOptions,
@@ -17,16 +20,23 @@ import {
 } from './pasteOptions';
 
 /** Without looks of its own, text takes those around it. */
-const isUnstyled = (content: ParentNode) =>
-  ![...content.querySelectorAll('*')].some(
-    element => isInlineStyleNode(element) || element.matches('[style], h1, h2, h3, h4, h5, h6'),
-  );
+const isUnstyled = (blocks: HTMLElement[]) =>
+  !blocks
+    .flatMap(block => [block, ...block.querySelectorAll('*')])
+    .some(element => isInlineStyleNode(element) || element.matches('[style], h1, h2, h3, h4, h5, h6'));
 
-function pasteOutside(box: Element | null, { values }: NormalizedPasteOptions): boolean {
-  const textOf = (wanted: string) => values.find(({ type }) => type === wanted)?.value;
-  const html = textOf(MIME.TEXT_HTML)?.replace(/<br\s*\/?>/gi, '\n') ?? '';
-  const text = textOf(MIME.TEXT_PLAIN) ?? parseInert(html).textContent ?? '';
+function pasteOutside(box: Element | null, options: NormalizedPasteOptions): boolean {
+  const html = getValueType(options, MIME.TEXT_HTML).replace(/<br\s*\/?>/gi, '\n');
+  const text = getValueType(options, MIME.TEXT_PLAIN) || (parseInert(html).textContent ?? '');
   return Boolean(box && text) && document.execCommand('insertText', false, text.replaceAll('\u00a0', ' '));
+}
+
+/** On a phone such sizes would add to the one that the user chose for all text. */
+function removeEmSizes(content: ParentNode): void {
+  for (const element of content.querySelectorAll<HTMLElement>('[style*="font-size"]')) {
+    if (element.style.fontSize.includes('em')) element.style.removeProperty('font-size');
+    if (!element.getAttribute('style')) element.removeAttribute('style');
+  }
 }
 
 /** Puts content from the clipboard into the note. */
@@ -60,19 +70,28 @@ export class Paste extends BasePlugin {
 
   override execCommand(_: string, given: PasteOptions): boolean {
     const editor = this.editor!;
+    const { context } = editor;
+    // Its ends would move with what comes in, and a later paste would replace that.
+    context.prepasteRange = undefined;
     if (!editor.getRange()) editor.placeCursorAtEnd();
-    const options = normalizeOptions(given, editor.context);
+    const options = normalizeOptions(given, context);
     const range = editor.getRange();
     if (!options.pasteValue || !range) return false;
-    if (!editor.field.contains(range.commonAncestorContainer))
+    const [cell] = selectedCells(editor);
+    if (!cell && !editor.field.contains(range.commonAncestorContainer))
       return pasteOutside(editor.getFormField(), options);
-    const clipboardFormat = editor.context.format;
-    if (!range.collapsed) editor.execCommand('delete', 'selection');
-    editor.context.format = clipboardFormat;
+    context.pastingInPartialTypebehind = !cell && inPartialTypebehind(range);
+    options.matchStyle ||= context.pastingInPartialTypebehind;
+    // Nothing is deleted before it is known that something comes.
+    const place = cell ?? pastePoint(range).startContainer;
+    const blocks = fitContent(this.contentFor(place, options), place);
+    if (!blocks.length) return false;
+    const matchStyle = options.matchStyle || (!options.fromDrag && isUnstyled(blocks));
     editor.dispatchBeforeChange();
-    const content = editor.importContents(options.pasteValue);
-    const pasted = this.insert(content, options);
-    if (!pasted) return false;
+    const caret = replaceSelection(editor);
+    if (!caret) return false;
+    const pasted = paste(blocks, pastePoint(caret), matchStyle);
+    handlePaste(editor);
     editor.dispatchChange();
     editor.dispatchSelectionChangeEvent();
     scrollSelectionIntoView(editor);
@@ -80,90 +99,17 @@ export class Paste extends BasePlugin {
     return true;
   }
 
-  private insert(content: DocumentFragment, { matchStyle, fromDrag }: NormalizedPasteOptions): Range | null {
-    const caret = this.editor!.getRange()!;
-    const holder = document.createElement('div');
-    holder.append(content);
-    const isCode = isCodeBlock(closest(caret.startContainer, '.vq-code'));
-    if (matchStyle || isCode) holder.innerHTML = getContent(plainText(holder));
-    const around = holder.firstElementChild;
-    // What came in one piece was wrapped for its way through the filters.
-    if (
-      holder.childNodes.length === 1 &&
-      around &&
-      !around.attributes.length &&
-      [...around.childNodes].some(isBlockNode)
-    )
-      around.replaceWith(...around.childNodes);
-    const lines = [...holder.childNodes];
-    if (!lines.length) return null;
-    const takesLooks = matchStyle || (!fromDrag && isUnstyled(holder));
-    const [only] = lines;
-    const isInline = lines.every(line => !isBlockNode(line));
-    const isOneLine = lines.length === 1 && (only as Element).matches?.('div:not([class])');
-    if (isInline || isOneLine) return this.insertInline(isOneLine ? [...only.childNodes] : lines, takesLooks);
-    return this.insertBlocks(lines as HTMLElement[]);
-  }
-
-  private insertInline(nodes: Node[], takesLooks: boolean): Range {
-    const caret = this.editor!.getRange()!;
-    const link = closest(caret.startContainer, 'a[href]');
-    // Text of its own looks doesn't stand within another's, unless that is a link.
-    const pasted = document.createDocumentFragment();
-    pasted.append(...nodes);
-    if (link) for (const inner of pasted.querySelectorAll('a')) inner.replaceWith(...inner.childNodes);
-    const wrapper = takesLooks || link ? null : closest(caret.startContainer, 'span, b, i, u, font, strike');
-    if (wrapper && !isA(wrapper.parentElement)) {
-      const next = splitTree(wrapper, caret);
-      wrapper.after(next);
-      caret.setStartAfter(wrapper);
-      caret.collapse(true);
-      for (const half of [wrapper, next]) if (!half.textContent && !half.querySelector('img')) half.remove();
+  private contentFor(place: Node, options: NormalizedPasteOptions): DocumentFragment {
+    const isTextOnly = takesOnlyText(place);
+    if (isTextOnly || options.matchStyle) {
+      // Not through the filters: they would tell the host of files and tasks that never arrive.
+      const source = parseSafely(options.pasteValue, format.CLIPBOARD);
+      const holdsSection = source.querySelector('.vq-crypt, vq-crypt') !== null;
+      const asWritten = !holdsSection && closest(place, '.vq-code') && getValueType(options, MIME.TEXT_PLAIN);
+      if (isTextOnly || !holdsSection) return plainLines(asWritten || textFor(source, place), place);
     }
-    const paragraph = paragraphFor(caret.startContainer);
-    if (paragraph && isEmpty(paragraph)) paragraph.querySelector('br')?.remove();
-    const [first, last] = [pasted.firstChild!, pasted.lastChild!];
-    caret.insertNode(pasted);
-    return this.selectAfter(first, last);
-  }
-
-  /** The first line joins the text before the caret, the last the text after it. */
-  private insertBlocks(lines: HTMLElement[]): Range {
-    const caret = this.editor!.getRange()!;
-    const paragraph = paragraphFor(caret.startContainer)!;
-    const rest = splitTree(paragraph, caret);
-    paragraph.after(...lines, rest);
-    const [first, last] = [lines[0], lines.at(-1)!];
-    const isPlain = (line: Element) => line.matches?.('div:not([class])');
-    if (!isEmpty(rest) && isPlain(last)) {
-      const end = last.lastChild;
-      last.append(...rest.childNodes);
-      rest.remove();
-      if (!isEmpty(paragraph) && isPlain(first) && first !== last) this.join(paragraph, first);
-      else if (isEmpty(paragraph)) paragraph.remove();
-      return this.selectAfter(first.isConnected ? first : paragraph, end ?? last);
-    }
-    if (isEmpty(rest)) rest.remove();
-    if (isEmpty(paragraph)) paragraph.remove();
-    else if (isPlain(first) && first !== last) this.join(paragraph, first);
-    return this.selectAfter(first.isConnected ? first : paragraph, last);
-  }
-
-  private join(paragraph: HTMLElement, line: HTMLElement): void {
-    paragraph.append(...line.childNodes);
-    line.remove();
-  }
-
-  private selectAfter(first: Node, last: Node): Range {
-    const pasted = document.createRange();
-    pasted.setStartBefore(first);
-    pasted.setEndAfter(last);
-    if (isBlockNode(last)) this.editor!.selectEnd(last);
-    else {
-      const caret = pasted.cloneRange();
-      caret.collapse(false);
-      selectRange(caret);
-    }
-    return pasted;
+    const content = this.editor!.importContents(options.pasteValue, format.CLIPBOARD);
+    if (/iphone|android/i.test(navigator.userAgent)) removeEmSizes(content);
+    return content;
   }
 }

@@ -1,5 +1,5 @@
-import { format } from '../../base/editor/format';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
+import { selectedCells } from '../../base/range/selected';
 import { type ClipboardPayload, type CopyOptions, copy, copyOutside } from './copy';
 
 export class Copy extends SingleCommand {
@@ -12,15 +12,11 @@ export class Copy extends SingleCommand {
   override queryCommandValue(_?: string, options?: CopyOptions): ClipboardPayload {
     const editor = this.editor!;
     const range = editor.getRange();
-    if (range && !editor.field.contains(range.commonAncestorContainer)) return copyOutside(editor);
-    const { context } = editor;
-    const formatBefore = context.format;
-    context.format = format.CLIPBOARD;
-    try {
-      return copy(editor, { html: true, resources: true, plain: true, ...options });
-    } finally {
-      context.format = formatBefore;
-    }
+    const wanted = { html: true, resources: true, plain: true, ...options };
+    const isInNote = range && editor.field.contains(range.commonAncestorContainer);
+    return isInNote || selectedCells(editor).length
+      ? copy(editor, wanted)
+      : copyOutside(range, editor, wanted);
   }
 }
 

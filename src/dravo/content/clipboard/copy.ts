@@ -1,9 +1,13 @@
-import { parseInert } from '../../../common/dom/inertDocument';
+import { inertDocument, parseInert } from '../../../common/dom/inertDocument';
 import { escapeMarkup } from '../../../common/text/escapeMarkup';
-import { isA } from '../../base/dom/nodeKinds';
+
+import { isBlockNode, isCodeBlock, isHeader, isImg, isNoteSection } from '../../base/dom/nodeKinds';
 import { plainText } from '../../base/dom/plainText';
-import { closest } from '../../base/dom/walkNodes';
+import { closest, getAncestor, inlineAncestors } from '../../base/dom/walkNodes';
 import type { Editor } from '../../base/editor/Editor';
+import type { ResourceDict } from '../../base/editor/EditorContext';
+import { selectedCells, selectedContent } from '../../base/range/selected';
+import { mergeAttributes } from '../../base/styles/nodeStyle';
 import { setStyle } from '../../base/styles/styleText';
 
 export interface CopyOptions {
@@ -12,67 +16,141 @@ export interface CopyOptions {
   resources?: boolean;
   /** Marks the HTML as this editor's own. */
   addMarker?: boolean;
+  /** The range counts even while cells are selected. */
+  suppressMultirange?: boolean;
 }
 
 export interface ClipboardPayload {
   plain: string;
   html: string;
-  resources: object[];
+  resources: ResourceDict[];
 }
 
-const formatting =
-  'span, font, b, strong, i, em, u, ins, s, strike, del, sub, sup, a, h1, h2, h3, h4, h5, h6';
-const listParts = 'li, ul, ol';
+/** They are nothing without the element around them. */
+const parts = 'li, td, th, tr, tbody, thead, tfoot, colgroup, vq-adornments, vq-table > *';
 
-/** The selected content with what gives it its form: its list, its link, and the formatting around it. */
-function selectedContent(range: Range, editor: Editor): HTMLElement {
-  const copied = document.createElement('div');
-  copied.append(range.cloneContents());
-  let around = closest(range.commonAncestorContainer, '*');
-  while (around && around !== editor.field) {
-    const startsWithItem = Boolean(copied.querySelector(':scope > li'));
-    const isNeeded = around.matches(listParts) ? startsWithItem : around.matches(formatting);
-    if (isNeeded && !(isA(around) && copied.querySelector('a'))) {
-      const wrapper = around.cloneNode(false) as HTMLElement;
-      wrapper.append(...copied.childNodes);
-      copied.append(wrapper);
-    }
-    around = around.parentElement;
+function wrapContent(content: HTMLElement, around: Element): void {
+  const wrapper = inertDocument.importNode(around, false);
+  wrapper.append(...content.childNodes);
+  content.append(wrapper);
+}
+
+/** What the range holds, with the formatting, the list, the table or the code block that it is a part of. */
+function pastableContent(range: Range): HTMLElement {
+  const content = inertDocument.createElement('div');
+  content.append(range.cloneContents());
+  const container = range.commonAncestorContainer;
+  for (const around of inlineAncestors(container).reverse()) wrapContent(content, around);
+  let around = getAncestor(container, isBlockNode, true);
+  const isCut = (element: Element) =>
+    [...content.children].some(child => child.matches(parts)) ||
+    element.matches('ul, ol, vq-table, vq-table > *') ||
+    isCodeBlock(element);
+  for (; around && isCut(around); around = around.parentElement) {
+    wrapContent(content, around);
+    if (around.matches('ul, ol, vq-table') || isCodeBlock(around)) break;
   }
-  return copied;
+  // The widths of the columns stand before the first row.
+  const columns = closest(range.startContainer, 'table')?.querySelector(':scope > colgroup');
+  const table = content.querySelector('table');
+  if (columns && table && !table.querySelector(':scope > colgroup')) table.prepend(columns.cloneNode(true));
+  return content;
 }
 
-/** What a selection is outside the editor. The context's format says for whom. */
+/** The text of one line takes the line's own formatting along. */
+function addBlockFormatting(content: HTMLElement, range: Range): void {
+  if ([...content.children].some(isBlockNode)) return;
+  const line = getAncestor(range.commonAncestorContainer, isBlockNode, true);
+  const holder = inertDocument.createElement(isHeader(line) ? line.localName : 'div');
+  for (let at = line; at && !isNoteSection(at) && !isCodeBlock(at); at = at.parentElement)
+    mergeAttributes(at.cloneNode(false) as HTMLElement, holder, true, {
+      allowedAttrs: 'dir|lang',
+      disallowedStyles: '--vq-.*|border.*|padding.*|box-sizing|background-.*',
+    });
+  if (holder.attributes.length || isHeader(holder)) wrapContent(content, holder);
+}
+
+function resourceSummaries(content: ParentNode): ResourceDict[] {
+  return [...content.querySelectorAll<HTMLElement>('.vq-media')].map(slug => {
+    const { hash, type, url, reference, filename, filesize } = slug.dataset;
+    return {
+      hash: hash || slug.getAttribute('hash'),
+      mime: type || slug.getAttribute('type'),
+      url,
+      rect: { left: 0, top: 0, width: 0, height: 0 },
+      reference,
+      selected: false,
+      ...(filename && { filename }),
+      ...(filesize && { filesize }),
+    };
+  });
+}
+
+/** The tile of a file is only a picture that the page drew: the host knows the file by this element. */
+function convertAttachmentImgToEmbed(content: ParentNode): void {
+  for (const tile of content.querySelectorAll<HTMLElement>('img.vq-media.vq-media-file')) {
+    const { url = '', hash = '' } = tile.dataset;
+    const embed = inertDocument.createElement('embed');
+    const type = 'corvanta/x-attachment';
+    for (const [name, value] of Object.entries({ src: url, hash, type, id: `vq-media:${type}:${hash}` }))
+      embed.setAttribute(name, value);
+    // What the note stores of the file comes back with a paste.
+    for (const { name, value } of tile.attributes)
+      if (/^data-(?:type|style|title|vq-|has-metadata)/.test(name)) embed.setAttribute(name, value);
+    // By these a paste stores the file as it was.
+    for (const { name, value } of tile.attributes)
+      if (name === 'style' || name.startsWith('data-')) embed.setAttribute(name, value);
+    embed.className = 'vq-media vq-media-file';
+    tile.replaceWith(embed);
+  }
+}
+
+function richForm(content: HTMLElement, { addMarker }: CopyOptions): string {
+  // Other programs drop what the style of a picture says.
+  if (isImg(content.firstChild)) wrapContent(content, inertDocument.createElement('div'));
+  const first = content.firstElementChild;
+  if (first && addMarker !== false) setStyle(first, '-vq-clipboard', 'true');
+  return content.innerHTML;
+}
+
+const payloadOf = (html: () => string, plain: () => string, options: CopyOptions): ClipboardPayload => ({
+  plain: options.plain ? plain() : '',
+  html: options.html ? html() : '',
+  resources: [],
+});
+
+const formsOf = (markup: string, options: CopyOptions) =>
+  payloadOf(
+    () => richForm(parseInert(markup), options),
+    () => plainText(parseInert(markup)),
+    options,
+  );
+
+/** What the selection is outside the editor. */
 export function copy(editor: Editor, options: CopyOptions, range = editor.getRange()): ClipboardPayload {
-  const payload: ClipboardPayload = { plain: '', html: '', resources: [] };
-  if (!range || range.collapsed) return payload;
-  const content = selectedContent(range, editor);
-  if (options.plain) payload.plain = plainText(content);
-  if (options.resources)
-    payload.resources = [...content.querySelectorAll<HTMLElement>('.vq-media')].map(({ dataset }) => ({
-      hash: dataset.hash,
-      mime: dataset.type,
-      url: dataset.url,
-      reference: dataset.reference,
-      filename: dataset.filename,
-      filesize: dataset.filesize,
-    }));
-  if (options.html) {
-    const exported = parseInert(editor.exportContents(content));
-    const first = exported.firstElementChild;
-    if (options.addMarker !== false) {
-      if (first) setStyle(first, '-vq-clipboard', 'true');
-      else exported.innerHTML = `<span style="-vq-clipboard: true;">${exported.innerHTML}</span>`;
-    }
-    payload.html = exported.innerHTML;
+  let content = !options.suppressMultirange && selectedCells(editor).length ? selectedContent(editor) : null;
+  if (!content) {
+    if (!range || range.collapsed) return { plain: '', html: '', resources: [] };
+    content = pastableContent(range);
+    addBlockFormatting(content, range);
   }
-  return payload;
+  const resources = options.resources ? resourceSummaries(content) : [];
+  if (editor.config.isWKWebview) convertAttachmentImgToEmbed(content);
+  return { ...formsOf(editor.getClipboardContent(content), options), resources };
 }
 
-/** What is selected in a text box of the page. */
-export function copyOutside(editor: Editor): ClipboardPayload {
+/** What is selected in a text box of the page, in the lists of tasks, or anywhere else beside the note. */
+export function copyOutside(range: Range | null, editor: Editor, options: CopyOptions): ClipboardPayload {
   const box = editor.getFormField();
-  const text =
-    box?.value.slice(box.selectionStart ?? 0, box.selectionEnd ?? 0) ?? String(document.getSelection());
-  return { plain: text, html: escapeMarkup(text), resources: [] };
+  const text = box?.value.slice(box.selectionStart ?? 0, box.selectionEnd ?? 0);
+  const own = text
+    ? { html: escapeMarkup(text), plain: text }
+    : editor.allPluginsInOrder.map(plugin => plugin.getSelectedOutside?.()).find(Boolean);
+  if (own)
+    return payloadOf(
+      () => own.html,
+      () => own.plain,
+      options,
+    );
+  return formsOf(range && !range.collapsed ? pastableContent(range).innerHTML : '', options);
 }

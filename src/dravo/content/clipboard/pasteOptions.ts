@@ -30,7 +30,8 @@ export interface NormalizedPasteOptions {
 
 export const MIME = { TEXT_HTML: 'text/html', TEXT_PLAIN: 'text/plain' } as const;
 
-const marker = /-vq-clipboard:\s*true;/;
+/** The newer editor writes it with two hyphens. */
+const marker = / ?-?-vq-clipboard:\s*true;/;
 const noteLink = /^\s*<a href="corvanta:\/\/\/view\/[^"]*"[^>]*>[^<]*<\/a>$/;
 const noteLinkColour = /style="color:#69aa35;?"/;
 
@@ -52,12 +53,16 @@ export const getContent = (text: string): string =>
 
 function valuesOf(options: PasteOptions): PasteValue[] {
   if (typeof options === 'string') return options ? [{ type: MIME.TEXT_HTML, value: options }] : [];
-  const usable = (options.values ?? []).filter(
+  const usable = (Array.isArray(options?.values) ? options.values : []).filter(
     ({ type, value }) => value && (type === MIME.TEXT_HTML || type === MIME.TEXT_PLAIN),
   );
-  if (usable.length || !options.value) return usable;
+  if (usable.length || !options?.value) return usable;
   return [{ type: options.type === 'plain' ? MIME.TEXT_PLAIN : MIME.TEXT_HTML, value: options.value }];
 }
+
+export const getValueType = ({ values }: NormalizedPasteOptions, wanted: string): string =>
+  (wanted === MIME.TEXT_PLAIN ? [...values].reverse() : values).find(({ type }) => type === wanted)?.value ??
+  '';
 
 /** Says what to paste, and tells the context where it comes from. */
 export function normalizeOptions(options: PasteOptions, context: EditorContext): NormalizedPasteOptions {
@@ -68,7 +73,7 @@ export function normalizeOptions(options: PasteOptions, context: EditorContext):
   const chosen = html ? markNoteLink(html.value) : getContent(plain?.value ?? '');
   if (values.length) {
     context.format = format.CLIPBOARD;
-    context.copyPaste.externalContent = !marker.test(chosen);
+    context.copyPaste.externalContent = !html || !marker.test(chosen);
   }
   for (const dict of Array.isArray(resources) ? resources : [])
     context.resources[dict.id ?? dict.reference ?? dict.hash] = dict;
@@ -76,6 +81,8 @@ export function normalizeOptions(options: PasteOptions, context: EditorContext):
     values,
     matchStyle: !fromDrag && (Boolean(matchStyle) || mode === 'plain'),
     fromDrag,
-    pasteValue: values.length ? `<div>${chosen.replace(new RegExp(marker, 'g'), '')}</div>` : '',
+    pasteValue: values.length
+      ? `<div>${html ? chosen.replace(new RegExp(marker, 'g'), '') : chosen}</div>`
+      : '',
   };
 }

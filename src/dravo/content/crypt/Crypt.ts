@@ -1,9 +1,12 @@
+import { flattenElement } from '../../base/dom/changeNodes';
 import { closest } from '../../base/dom/walkNodes';
 import { format } from '../../base/editor/format';
 import { parseSafely } from '../../base/editor/parseSafely';
 import { EventType } from '../../base/field/eventTypes';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
-import { selectRange } from '../../base/range/rangePoints';
+import { placeCaretAfter } from '../../base/range/rangePoints';
+import { selectedCells } from '../../base/range/selected';
+import { itemAllowedInRange } from '../../base/structure/structureRules';
 import { copy } from '../clipboard/copy';
 import {
   allCrypt,
@@ -11,10 +14,12 @@ import {
   CRYPT_VISIBLE_CLASS,
   type CryptInfo,
   createCryptoPlaceholder,
+  encryptionRequest,
   getCryptInfoFromNode,
   hash,
   isDirty,
   isOpen,
+  newCryptId,
 } from './crypto';
 
 interface Section {
@@ -32,7 +37,7 @@ interface CryptValue {
 }
 
 /** They can't stand in an encrypted section. */
-const unencryptable = 'img, object, embed, table, ul, ol, li, hr';
+const unencryptable = 'img, object, embed, table, ul, ol, li, hr, td, th, tr, .vq-crypt';
 
 /** Encrypted sections: the host has the keys and does the work, the page shows what it is told. */
 export class Crypt extends SingleCommand {
@@ -53,7 +58,8 @@ export class Crypt extends SingleCommand {
     if (value?.decrypt?.cryptInfo && this.find(value.decrypt.cryptInfo.id)) return true;
     const range = editor.getRange();
     if (!range || range.collapsed || !editor.field.contains(range.commonAncestorContainer)) return false;
-    if (closest(range.commonAncestorContainer, `.${CRYPT_CLASS}, .vq-code`)) return false;
+    if (editor.readOnly || selectedCells(editor).length || !itemAllowedInRange('CMD_CRYPTO', range))
+      return false;
     return !range.cloneContents().querySelector(unencryptable);
   }
 
@@ -83,20 +89,13 @@ export class Crypt extends SingleCommand {
   }
 
   private selectedHtml(): string {
-    const { context } = this.editor!;
-    const formatBefore = context.format;
-    context.format = format.CLIPBOARD;
-    try {
-      return copy(this.editor!, { html: true, addMarker: false }).html;
-    } finally {
-      context.format = formatBefore;
-    }
+    return copy(this.editor!, { html: true, addMarker: false }).html;
   }
 
   private startEncrypting(src = ''): CryptInfo | false {
     const plainText = this.selectedHtml();
     if (!plainText) return false;
-    const id = `crypt-${this.editor!.context.crypt.incrementUniqueId()}`;
+    const id = newCryptId(this.editor!.context);
     const cryptInfo = { id, length: '', cipher: '', hint: '', cipherText: '', plainText, src };
     this.editor!.dispatchEvent(EventType.ENCRYPT, { cryptInfo });
     return cryptInfo;
@@ -114,9 +113,11 @@ export class Crypt extends SingleCommand {
     if (!cryptInfo || !cipherText || !range || range.collapsed || !this.selectedHtml()) return false;
     const { id, src, plainText } = cryptInfo;
     const placeholder = createCryptoPlaceholder({ id, src, plainText, cipherText, cipher, length, hint });
+    // In view mode nothing would be deleted, and the text would stay beside its cipher text.
+    editor.enterEditMode({ focus: false });
     editor.execCommand('delete', 'selection');
     editor.getRange()!.insertNode(placeholder);
-    this.selectAfter(placeholder);
+    placeCaretAfter(placeholder);
     editor.dispatchChange();
     return true;
   }
@@ -124,8 +125,9 @@ export class Crypt extends SingleCommand {
   private applyDecryption({ cryptInfo, plainText }: NonNullable<CryptValue['decrypt']>): boolean {
     const section = this.find(cryptInfo?.id);
     if (!section || !plainText || (isOpen(section) && !cryptInfo?.revert)) return false;
-    if (cryptInfo?.revert) this.replaceByContent(section, parseSafely(plainText));
-    else this.reveal(section, parseSafely(plainText));
+    const content = parseSafely(plainText, format.VQML);
+    if (cryptInfo?.revert) return this.replaceByContent(section, content);
+    this.reveal(section, content);
     return true;
   }
 
@@ -137,15 +139,21 @@ export class Crypt extends SingleCommand {
     Object.assign(section.dataset, { ...placeholder.dataset, hash: hash(section.innerHTML) });
     section.contentEditable = String(!this.editor!.config.crypt.readOnly);
     placeholder.replaceWith(section);
-    this.selectAfter(section);
+    placeCaretAfter(section);
   }
 
-  private replaceByContent(section: HTMLElement, content: DocumentFragment): void {
+  private replaceByContent(section: HTMLElement, content: DocumentFragment): boolean {
+    const editor = this.editor!;
+    if (editor.readOnly) return false;
+    // One line goes on in the line around it.
+    if (content.childNodes.length === 1 && content.firstElementChild?.matches('div:not([style])'))
+      flattenElement(content.firstElementChild);
     const last = content.lastChild;
-    this.editor!.dispatchBeforeChange();
+    editor.dispatchBeforeChange();
     section.replaceWith(content);
-    if (last) this.selectAfter(last);
-    this.editor!.dispatchChange();
+    if (last) placeCaretAfter(last);
+    editor.dispatchChange();
+    return true;
   }
 
   private revert(value: Section): boolean {
@@ -153,9 +161,8 @@ export class Crypt extends SingleCommand {
     if (!section) return false;
     if (!isOpen(section)) return this.request(value, { revert: true });
     const content = document.createDocumentFragment();
-    content.append(...section.childNodes);
-    this.replaceByContent(section, content);
-    return true;
+    content.append(...section.cloneNode(true).childNodes);
+    return this.replaceByContent(section, content);
   }
 
   /** Asks the host for the section's text. */
@@ -163,7 +170,7 @@ export class Crypt extends SingleCommand {
     const section = this.sectionFor(value);
     if (section)
       this.editor!.dispatchEvent(EventType.DECRYPT, {
-        cryptInfo: { ...value, ...getCryptInfoFromNode(section), ...more },
+        cryptInfo: { ...getCryptInfoFromNode(section), ...value, id: section.id, ...more },
       });
     return section !== undefined;
   }
@@ -171,25 +178,21 @@ export class Crypt extends SingleCommand {
   private close(value: Section): boolean {
     const open = allCrypt(this.editor!.field).filter(isOpen);
     const meant = value.all ? open : open.filter(({ id }) => id === (value.id ?? this.sectionFor(value)?.id));
-    for (const section of meant) this.lock(section);
+    for (const section of meant) this.lock(section, value);
     return meant.length > 0;
   }
 
-  private lock(section: HTMLElement): void {
-    const cryptInfo = getCryptInfoFromNode(section);
+  private lock(section: HTMLElement, value: Section): void {
     // Its cipher text is of yesterday: the host makes a new one first.
-    if (isDirty(section)) this.editor!.dispatchEvent(EventType.ENCRYPT, { cryptInfo });
+    if (isDirty(section))
+      this.editor!.dispatchEvent(EventType.ENCRYPT, {
+        cryptInfo: { ...value, ...encryptionRequest(section) },
+      });
     else {
-      const placeholder = createCryptoPlaceholder(cryptInfo);
+      const placeholder = createCryptoPlaceholder(getCryptInfoFromNode(section));
       section.replaceWith(placeholder);
-      this.selectAfter(placeholder);
+      placeCaretAfter(placeholder);
     }
-  }
-
-  private selectAfter(node: Node): void {
-    const caret = document.createRange();
-    caret.setStartAfter(node);
-    selectRange(caret);
   }
 
   override queryCommandValue(_: string, question?: string): unknown {

@@ -1,33 +1,82 @@
 import { format } from '../../base/editor/format';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
-import { allCrypt, createCryptoPlaceholder } from './crypto';
+import {
+  allCrypt,
+  CRYPT_CLASS,
+  CRYPT_HIDDEN_CLASS,
+  createCryptoPlaceholder,
+  getCryptInfoFromNode,
+  isOpen,
+  newCryptId,
+} from './crypto';
+
+/** The Windows client keeps its sections itself, and gives the page a picture of each. */
+const win = {
+  importHTML(root: ParentNode): void {
+    for (const image of root.querySelectorAll<HTMLImageElement>(
+      'img[src^="vq-resource://database/pprotect:"]',
+    )) {
+      image.dataset.src = image.src;
+      image.classList.add(CRYPT_CLASS);
+    }
+  },
+
+  exportHTML(root: ParentNode): void {
+    for (const section of allCrypt(root)) {
+      const { src = '' } = section.dataset;
+      let image = section;
+      if (isOpen(section)) {
+        image = section.ownerDocument.createElement('img');
+        for (const name of ['id', 'class', 'data-length', 'data-cipher', 'data-hint', 'data-ciphertext'])
+          image.setAttribute(name, section.getAttribute(name) ?? '');
+        section.replaceWith(image);
+      }
+      image.setAttribute('src', src);
+      image.removeAttribute('data-src');
+    }
+  },
+};
+
+const generic = {
+  exportHTML(root: ParentNode): void {
+    for (const section of allCrypt(root).filter(isOpen))
+      section.replaceWith(createCryptoPlaceholder(getCryptInfoFromNode(section)));
+  },
+};
 
 /** Shows encrypted sections as placeholders; only their cipher text is ever stored. */
 export class CryptFilter extends BasePlugin {
   constructor() {
-    super('dravo.filters.CryptFilter');
-  }
-
-  private newId(): string {
-    return `crypt-${this.editor!.context.crypt.incrementUniqueId()}`;
+    super('dravo.filters.CryptFilter', { win, generic });
   }
 
   override prepareContentsDom(content: DocumentFragment): void {
-    if (this.editor!.context.format !== format.VQML) return;
-    for (const section of content.querySelectorAll('vq-crypt')) {
-      const [length, cipher, hint] = ['length', 'cipher', 'hint'].map(
-        name => section.getAttribute(name) ?? '',
-      );
-      const cipherText = section.textContent ?? '';
-      section.replaceWith(createCryptoPlaceholder({ id: this.newId(), length, cipher, hint, cipherText }));
+    const { context } = this.editor!;
+    for (const marked of allCrypt(content)) {
+      if (!marked.matches('img[data-ciphertext], blockquote.vq-crypt-revealed[data-ciphertext]'))
+        marked.classList.remove(CRYPT_CLASS, CRYPT_HIDDEN_CLASS);
+      else if (marked.localName === 'img' && isOpen(marked))
+        marked.replaceWith(createCryptoPlaceholder(getCryptInfoFromNode(marked)));
+      else if (isOpen(marked)) marked.contentEditable = String(!this.editor!.config.crypt.readOnly);
     }
+    if (context.format !== format.VQML) this.client.importHTML?.(content);
+    for (const stored of content.querySelectorAll('vq-crypt')) {
+      const [length, cipher, hint] = ['length', 'cipher', 'hint'].map(
+        name => stored.getAttribute(name) ?? '',
+      );
+      const cipherText = stored.textContent ?? '';
+      stored.replaceWith(createCryptoPlaceholder({ id: '', length, cipher, hint, cipherText }));
+    }
+    // The id that a section had elsewhere may be another's here.
+    for (const section of allCrypt(content)) section.id = newCryptId(context);
   }
 
   override cleanContentsDom(copy: HTMLElement): void {
-    const { format: target } = this.editor!.context;
+    const { context } = this.editor!;
+    if (context.format === format.CLIENT_HTML) this.client.exportHTML(copy);
     for (const section of allCrypt(copy)) {
-      if (target === format.CLIPBOARD) section.id = this.newId();
-      if (target !== format.VQML) continue;
+      if (context.format === format.CLIPBOARD) section.id = newCryptId(context);
+      if (context.format !== format.VQML) continue;
       const { cipher, length, hint, ciphertext } = section.dataset;
       const stored = copy.ownerDocument.createElement('vq-crypt');
       stored.setAttribute('cipher', cipher || 'AES');

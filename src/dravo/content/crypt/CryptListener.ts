@@ -1,7 +1,7 @@
 import { closest } from '../../base/dom/walkNodes';
 import { EventType } from '../../base/field/eventTypes';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
-import { selectNode, selectNodeContents } from '../../base/range/rangePoints';
+import { placeCaretAfter, selectNodeContents } from '../../base/range/rangePoints';
 import { CRYPT_CLASS, CRYPT_HIDDEN_CLASS, getCryptInfoFromNode, isOpen } from './crypto';
 
 /** A tap on a locked section asks the host to open it. */
@@ -28,7 +28,7 @@ export class CryptListener extends BasePlugin {
   override handleDoubleClick({ target }: MouseEvent): boolean {
     const section = closest(target as Node, `.${CRYPT_CLASS}`);
     if (!section || target !== section || isOpen(section)) return false;
-    selectNode(section).collapse(false);
+    placeCaretAfter(section);
     this.editor!.dispatchEvent(EventType.CRYPT_DOUBLECLICK, {
       id: section.id,
       src: section.getAttribute('src'),

@@ -1,5 +1,7 @@
 import { md5 } from '@noble/hashes/legacy.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
+import { transparentImage } from '../../base/dom/transparentImage';
+import type { EditorContext } from '../../base/editor/EditorContext';
 
 export const CRYPT_CLASS = 'vq-crypt';
 export const CRYPT_VISIBLE_CLASS = 'vq-crypt-revealed';
@@ -18,7 +20,7 @@ export interface CryptInfo {
   boundingbox?: { left: number; top: number; width: number; height: number };
 }
 
-const transparentImage = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
+export const newCryptId = ({ crypt }: EditorContext): string => `crypt-${crypt.incrementUniqueId()}`;
 
 /** Only to tell whether a section was changed: it protects nothing. */
 export const hash = (text: string): string => bytesToHex(md5(utf8ToBytes(text)));
@@ -64,24 +66,41 @@ export function getCryptInfoFromNode(element: HTMLElement): CryptInfo {
   };
 }
 
+/** The text of each section that the host was last asked to encrypt. */
+const asked = new WeakMap<HTMLElement, string>();
+
+/** The record with which the host is asked for a new cipher text. */
+export function encryptionRequest(element: HTMLElement): CryptInfo {
+  asked.set(element, element.innerHTML);
+  return getCryptInfoFromNode(element);
+}
+
 /** The revealed sections whose text no longer is what their cipher text holds. */
-export function getDirtyCrypto(root: ParentNode): CryptInfo[] {
-  return allCrypt(root)
-    .filter(isDirty)
+export function getDirtyCrypto(root: ParentNode, context: EditorContext): CryptInfo[] {
+  const ids = new Set<string>();
+  const sections = allCrypt(root);
+  // The host's answers name sections by their ids.
+  for (const element of sections) {
+    if (ids.has(element.id)) element.id = newCryptId(context);
+    ids.add(element.id);
+  }
+  return sections
+    .filter(element => isDirty(element) || (isOpen(element) && element.dataset.ciphertext === ''))
     .map(element => {
       element.dataset.ciphertext = '';
       element.dataset.hash = '';
-      return getCryptInfoFromNode(element);
+      return encryptionRequest(element);
     });
 }
 
-/** Takes the host's fresh cipher texts. */
+/** Takes the host's fresh cipher texts. A section that was written in meanwhile stays dirty. */
 export function updateCryptNodes(root: ParentNode, records: CryptInfo[]): void {
   const sections = new Map(allCrypt(root).map(element => [element.id, element]));
-  for (const { id, cipherText = '' } of records) {
+  for (const { id, cipherText, plainText } of records) {
     const element = sections.get(id);
-    if (!element) continue;
+    if (!element || !cipherText) continue;
     element.dataset.ciphertext = cipherText;
-    if (element.innerHTML) element.dataset.hash = hash(element.innerHTML);
+    if (isOpen(element)) element.dataset.hash = hash(plainText || (asked.get(element) ?? element.innerHTML));
+    asked.delete(element);
   }
 }

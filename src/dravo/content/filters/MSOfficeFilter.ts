@@ -1,10 +1,20 @@
 import { rebuildPastedLists } from '../../../common/word/rebuildPastedLists';
 import { changeTagName } from '../../base/dom/changeNodes';
+import { isEmptyContent } from '../../base/dom/emptiness';
 import { format } from '../../base/editor/format';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 
 const isOffice = (element: Element) =>
   (element.getAttribute('style') ?? '').includes('mso') || /(?:^|\s)Mso/.test(element.className);
+
+/** A browser hands an office program's empty lines on as blocks without height. */
+function keepEmptyLines(content: DocumentFragment): void {
+  for (const line of content.querySelectorAll('div, p')) {
+    if (line.parentNode === content || line.querySelector('div, p') || !isEmptyContent(line)) continue;
+    if (!line.firstChild) line.append(document.createElement('br'));
+    else if (line.innerHTML !== '<br>') line.textContent = '\u00a0';
+  }
+}
 
 export class MSOfficeFilter extends BasePlugin {
   constructor() {
@@ -22,5 +32,8 @@ export class MSOfficeFilter extends BasePlugin {
       if (isEmptyLine) line.replaceChildren(document.createElement('br'));
       if (line.localName === 'p') changeTagName(line, 'div');
     }
+    const { config, context } = this.editor!;
+    if (context.copyPaste.externalContent && ['web', 'pelvane'].includes(config.client))
+      keepEmptyLines(content);
   }
 }

@@ -15,9 +15,8 @@ export class NormalizeFilter extends BasePlugin {
 
   override prepareContentsDom(content: DocumentFragment): void {
     const { context, config } = this.editor!;
-    const foreignSource = this.editor!.hasForeignSource();
     if (context.format === format.CLIPBOARD)
-      normalizeDom(content, { foreignSource, externalContent: context.copyPaste.externalContent });
-    else if (!config.noNormalize) normalizeDom(content, { foreignSource, partial: true });
+      normalizeDom(content, { externalContent: context.copyPaste.externalContent });
+    else if (!config.noNormalize) normalizeDom(content, { partial: true });
   }
 }

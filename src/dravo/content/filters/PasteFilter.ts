@@ -1,14 +1,21 @@
-import { addressTest } from '../../../common/dom/addressTest';
+import { addressRuns } from '../../../common/trust/addresses';
 import { isTextNode } from '../../base/dom/nodeKinds';
 import { closest, getNodeLeaves } from '../../base/dom/walkNodes';
 import { format } from '../../base/editor/format';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 import { SIMPLE_EMAIL, SIMPLE_URL, withScheme } from '../../base/text/addressPatterns';
 
+const notLinked = '[href], vq-crypt, .vq-crypt, [data-vq-codeblock], [style*="--vq-codeblock"]';
 const addresses = new RegExp(`(${SIMPLE_EMAIL})|(${SIMPLE_URL})`, 'gi');
-const isOpened = addressTest();
-/** What ends a sentence is no part of the address in it. */
-const trailing = /[.,;:!?)\]'，。；：！？）]+$/;
+const opening: Record<string, string> = { ')': '(', ']': '[' };
+
+/** What ends a sentence is no part of the address in it; a bracket that the address opened is. */
+function withoutTrailing(found: string): string {
+  const last = found.slice(-1);
+  const count = (character: string) => found.split(character).length;
+  const isOutside = last in opening ? count(last) > count(opening[last]) : /[.,;:!?'：]/.test(last);
+  return isOutside ? withoutTrailing(found.slice(0, -1)) : found;
+}
 
 function linkFor(text: string, isEmail: boolean): HTMLElement {
   const link = document.createElement('a');
@@ -29,15 +36,17 @@ export class PasteFilter extends BasePlugin {
     const whole = new RegExp(`^${SIMPLE_URL}$`, 'i');
     if (context.pastingInPartialTypebehind && whole.test(content.textContent?.trim() ?? '')) return;
     for (const leaf of getNodeLeaves(content).reverse())
-      if (isTextNode(leaf) && !closest(leaf, '[href]')) this.linkAddresses(leaf);
+      if (isTextNode(leaf) && !closest(leaf, notLinked)) this.linkAddresses(leaf);
   }
 
   private linkAddresses(text: Text): void {
     const parts: (string | Node)[] = [];
     let end = 0;
     for (const match of text.data.matchAll(addresses)) {
-      if (!isOpened.test(match[0])) continue;
-      const address = match[0].replace(trailing, '');
+      const address = withoutTrailing(match[0]);
+      // The end of a longer word is no address.
+      const isPart = /[\w@]$|[\w/][./]$/.test(text.data.slice(Math.max(match.index - 2, 0), match.index));
+      if (addressRuns(address) || (isPart && !address.includes('://'))) continue;
       parts.push(text.data.slice(end, match.index), linkFor(address, Boolean(match[1])));
       end = match.index + address.length;
     }

@@ -1,12 +1,12 @@
 import { parseInert } from '../../../common/dom/inertDocument';
 import { vqmlDoctype } from '../../../common/text/vqmlDoctype';
-import { flattenElement } from '../../base/dom/changeNodes';
+import { flattenElement, wrap } from '../../base/dom/changeNodes';
 import { zeroWidthSpace } from '../../base/dom/emptiness';
 import { format } from '../../base/editor/format';
 import { parseSafely } from '../../base/editor/parseSafely';
 import { INVALID_HTML_CHARS } from '../../base/normalize/normalizeHtml';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
-import { removeStyle } from '../../base/styles/styleText';
+import { getStyle, removeStyle } from '../../base/styles/styleText';
 import { sanitize } from './sanitize';
 
 const startTag = /<\s*vq-note\b[^>]*>/;
@@ -19,6 +19,18 @@ const rootAttributes = ['bgcolor', 'title', 'lang', 'dir', 'text'];
 const editorAttributes = ['id', 'class', 'contenteditable'];
 const isEditorAttribute = (name: string) =>
   editorAttributes.includes(name) || /^(?:data-|x-apple-data-detectors)/.test(name);
+
+/** The newer editor knows raised and lowered text by its tags alone. */
+function writeScriptsAsTags(content: HTMLElement): void {
+  for (const element of content.querySelectorAll<HTMLElement>(':is(span, a)[style*="vertical-align"]')) {
+    const tag = { super: 'sup', sub: 'sub' }[getStyle(element, 'vertical-align')];
+    if (!tag) continue;
+    removeStyle(element, 'vertical-align');
+    if (getStyle(element, 'font-size') === 'smaller') removeStyle(element, 'font-size');
+    wrap(element, content.ownerDocument.createElement(tag));
+    if (element.localName === 'span' && !element.attributes.length) flattenElement(element);
+  }
+}
 
 /** Reads the stored note, and writes it. */
 export class VqmlFilter extends BasePlugin {
@@ -47,7 +59,7 @@ export class VqmlFilter extends BasePlugin {
 
   /** The field stands for the root while the note is edited. */
   private keepRootAttributes(tag: string): void {
-    const root = parseSafely(`${tag}</vq-note>`).firstElementChild;
+    const root = parseSafely(`${tag}</vq-note>`, format.VQML).firstElementChild;
     for (const name of rootAttributes) {
       const value = root?.getAttribute(name);
       if (value) this.editor?.field.setAttribute(name, value);
@@ -89,11 +101,13 @@ export class VqmlFilter extends BasePlugin {
     }
     for (const copied of content.querySelectorAll('[style*="-vq-clipboard"]'))
       removeStyle(copied, '-vq-clipboard');
-    root.append(...content.childNodes);
+    writeScriptsAsTags(content);
+    while (content.firstChild) root.append(content.firstChild);
     const markup = new XMLSerializer()
       .serializeToString(root)
       .replace(INVALID_HTML_CHARS, '')
-      .replace(/ +xmlns="(?:http:\/\/www\.w3\.org\/1999\/xhtml)?"/g, '')
+      // Only the root declares it: all that it holds is of the same kind.
+      .replace(` xmlns="${xhtml}"`, '')
       .replace(/<(vq-todo|vq-media)\b([^>]*[^>/]|)><\/\1>/g, '<$1$2 />');
     return vqmlDoctype + markup;
   }

@@ -1,11 +1,17 @@
 import { emojiNamed, smileyOf } from '../../../common/text/emoticons';
+import { addressRuns } from '../../../common/trust/addresses';
 import { closest } from '../../base/dom/walkNodes';
 import { listFor } from '../../base/lists/listQueries';
 import { emptyParagraph, insertParagraphAfter, paragraphFor } from '../../base/paragraphs/paragraph';
 import { selectRange } from '../../base/range/rangePoints';
 import { itemAllowedInRange } from '../../base/structure/structureRules';
 import { PHONE_NUMBER, SIMPLE_EMAIL, SIMPLE_URL, withScheme } from '../../base/text/addressPatterns';
-import type { TypebehindRule } from './TypebehindRule';
+import {
+  compileTypebehindRegex,
+  postlinkPatternFrag,
+  prelinkPatternFrag,
+  type TypebehindRule,
+} from './TypebehindRule';
 
 const allows = (item: string) => (caret: Range) => itemAllowedInRange(item, caret);
 const isOutsideCode = (caret: Range) => !closest(caret.startContainer, '.vq-code');
@@ -41,7 +47,7 @@ const escaped = (text: string) => text.replace(/[$()*+./?[\\\]^{|}]/g, '\\$&');
 
 const code: TypebehindRule = {
   name: 'code',
-  pattern: '```',
+  regex: compileTypebehindRegex('```', true),
   matchBeginningOfLine: true,
   suppressTriggerKey: true,
   contextReplaceable(caret) {
@@ -67,14 +73,14 @@ const code: TypebehindRule = {
 
 const email: TypebehindRule = {
   name: 'email',
-  pattern: SIMPLE_EMAIL,
+  regex: compileTypebehindRegex(SIMPLE_EMAIL),
   contextReplaceable: isOutsideCode,
   insertReplacement: (matched, [address]) => linkTo(matched, `mailto:${address}`, address),
 };
 
 const emoji: TypebehindRule = {
   name: 'emoji',
-  pattern: ':([^\\s:]{1,40}):',
+  regex: compileTypebehindRegex(':([^\\s:]{1,40}):'),
   contextReplaceable: allows('EMOTICON'),
   insertReplacement: (matched, [typed, alias]) =>
     replaceBy(matched, document.createTextNode(emojiNamed(alias) ?? typed)),
@@ -82,7 +88,7 @@ const emoji: TypebehindRule = {
 
 const smiley: TypebehindRule = {
   name: 'smiley',
-  pattern: [...smileyOf.keys()].map(escaped).join('|'),
+  regex: compileTypebehindRegex([...smileyOf.keys()].map(escaped).join('|'), false, true),
   contextReplaceable: allows('EMOTICON'),
   insertReplacement: (matched, [typed]) =>
     replaceBy(matched, document.createTextNode(smileyOf.get(typed) ?? typed)),
@@ -90,7 +96,7 @@ const smiley: TypebehindRule = {
 
 const hr: TypebehindRule = {
   name: 'hr',
-  pattern: '\\*{3,}|-{3,}|={3,}',
+  regex: compileTypebehindRegex('\\*{3,}|-{3,}|={3,}', true),
   matchBeginningOfLine: true,
   suppressTriggerKey: true,
   contextReplaceable: (caret, key) => key === 'Enter' && itemAllowedInRange('HR', caret),
@@ -103,7 +109,7 @@ const hr: TypebehindRule = {
 
 const ol: TypebehindRule = {
   name: 'ol',
-  pattern: '(\\d{1,9})[.)]',
+  regex: compileTypebehindRegex('(\\d{1,9})[.)]', true),
   matchBeginningOfLine: true,
   suppressTriggerKey: true,
   contextReplaceable: allows('TYPE_LIST'),
@@ -118,7 +124,7 @@ const ol: TypebehindRule = {
 
 const ul: TypebehindRule = {
   name: 'ul',
-  pattern: '\\*|-',
+  regex: compileTypebehindRegex('\\*|-', true),
   matchBeginningOfLine: true,
   suppressTriggerKey: true,
   contextReplaceable: allows('TYPE_LIST'),
@@ -131,7 +137,7 @@ const ul: TypebehindRule = {
 
 const phone: TypebehindRule = {
   name: 'phone',
-  pattern: PHONE_NUMBER,
+  regex: compileTypebehindRegex(PHONE_NUMBER),
   contextReplaceable: isOutsideCode,
   insertReplacement(matched, [number]) {
     const link = linkTo(matched, `tel:${number}`, number);
@@ -142,7 +148,7 @@ const phone: TypebehindRule = {
 
 const table: TypebehindRule = {
   name: 'table',
-  pattern: '((?:\\[\\s*\\]){2,})(?:x(\\d{1,3}))?',
+  regex: compileTypebehindRegex('((?:\\[\\s*\\]){2,})(?:x(\\d{1,3}))?', true),
   matchBeginningOfLine: true,
   suppressTriggerKey: true,
   contextReplaceable: allows('TABLE'),
@@ -155,7 +161,7 @@ const table: TypebehindRule = {
 
 const todo: TypebehindRule = {
   name: 'todo',
-  pattern: '\\[[\\sx]?\\]',
+  regex: compileTypebehindRegex('\\[[\\sx]?\\]'),
   suppressTriggerKey: true,
   contextReplaceable: allows('TODO'),
   insertReplacement(matched, [typed], editor) {
@@ -168,14 +174,16 @@ const todo: TypebehindRule = {
 
 const url: TypebehindRule = {
   name: 'url',
-  pattern: SIMPLE_URL,
+  regex: compileTypebehindRegex(SIMPLE_URL),
+  accepts: ([address]) => !addressRuns(address),
   contextReplaceable: isOutsideCode,
   insertReplacement: (matched, [address]) => linkTo(matched, withScheme(address), address),
 };
 
 const textlink: TypebehindRule = {
   name: 'textlink',
-  pattern: `\\[([^\\]\\n\\r]*)\\]\\((${SIMPLE_URL.replaceAll('<>"', '<>")')})\\)`,
+  regex: compileTypebehindRegex(`${prelinkPatternFrag}(${SIMPLE_URL})${postlinkPatternFrag}`),
+  accepts: ([, , address]) => !addressRuns(address),
   contextReplaceable: isOutsideCode,
   insertReplacement: (matched, [, label, address]) => linkTo(matched, withScheme(address), label || address),
 };

@@ -3,27 +3,16 @@ import { isTextNode } from '../../base/dom/nodeKinds';
 import { blockAncestor, closest } from '../../base/dom/walkNodes';
 import type { Editor } from '../../base/editor/Editor';
 import { EditorLogger } from '../../base/log/editorLog';
-import { fromInfo, selectRange } from '../../base/range/rangePoints';
-import type { TypebehindRule } from './TypebehindRule';
+import { fromInfo, placeCaretAfter } from '../../base/range/rangePoints';
+import { prelinkPatternFrag, type TypebehindRule } from './TypebehindRule';
 
 const log = new EditorLogger('dravo.util.typebehind');
 const gap = '\u00a0\u00a0 \u00a0';
-const compiled = new WeakMap<TypebehindRule, RegExp>();
+const partialLink = new RegExp(`${prelinkPatternFrag}$`);
 
-function patternOf(rule: TypebehindRule): RegExp {
-  let pattern = compiled.get(rule);
-  if (!pattern) {
-    const before = rule.matchBeginningOfLine ? '^[\\s\\u200b]{0,4}' : '(?:^|[\\s\\u200b]{1,4})';
-    pattern = new RegExp(`${before}(${rule.pattern})\\u200b?$`, 'i');
-    compiled.set(rule, pattern);
-  }
-  return pattern;
-}
-
-function placeAfter(node: Node): void {
-  const caret = document.createRange();
-  caret.setStartAfter(node);
-  selectRange(caret);
+/** Whether the caret stands where the address of a typed link goes. */
+export function inPartialTypebehind({ endContainer, endOffset }: Range): boolean {
+  return isTextNode(endContainer) && partialLink.test(endContainer.data.slice(0, endOffset).slice(-2000));
 }
 
 /** Applies the first rule that what was typed before the caret calls for. True: the key is used up. */
@@ -43,8 +32,8 @@ export function tryReplacements(
   for (const rule of rules) {
     if (rule.matchBeginningOfLine && (!isAtLineStart || token !== typed)) continue;
     if (!rule.contextReplaceable(range, event.key)) continue;
-    const match = patternOf(rule).exec(token);
-    if (!match?.[1]) continue;
+    const match = rule.regex.exec(token);
+    if (!match?.[1] || rule.accepts?.(match.slice(1)) === false) continue;
     const start = typed.lastIndexOf(match[1]);
     const matched = fromInfo(
       { container: text, offset: start },
@@ -60,13 +49,13 @@ export function tryReplacements(
 }
 
 function finish(event: KeyboardEvent, rule: TypebehindRule, node: Node | null, editor: Editor): boolean {
-  if (node) placeAfter(node);
+  if (node) placeCaretAfter(node);
   let isSwallowed = Boolean(rule.suppressTriggerKey);
   if (!isSwallowed && node && event.key === 'Tab') {
     const blanks = document.createElement('span');
     blanks.textContent = gap;
     (node as ChildNode).after(blanks);
-    placeAfter(blanks);
+    placeCaretAfter(blanks);
     isSwallowed = true;
   }
   if (isSwallowed) event.preventDefault();

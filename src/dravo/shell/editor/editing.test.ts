@@ -121,7 +121,7 @@ test('what is copied comes back with its form, and as text', async () => {
     .getSelection()!
     .setBaseAndExtent(editor.field.querySelector('li')!, 0, editor.field.children[1], 2);
   const copied = editor.queryCommandValue('copy') as { html: string; plain: string };
-  expect(copied.plain).toBe('a b\n[x]c');
+  expect(copied.plain).toBe('* a b\n[x]c');
   expect(copied.html).toContain('-vq-clipboard: true;');
   placeCaret(editor, 'd');
   paste(copied.html);

@@ -1,4 +1,5 @@
 import { UndoRedo } from '../../base/field/UndoRedo';
+import { listDrag } from '../../base/lists/listDrag';
 import type { BasePlugin } from '../../base/plugins/BasePlugin';
 import { Delete } from '../../commands/editing/Delete';
 import { ForwardDelete } from '../../commands/editing/ForwardDelete';
@@ -36,17 +37,20 @@ import { Copy, Cut, InsertHtml, InsertText } from '../../content/clipboard/clipb
 import { Paste } from '../../content/clipboard/Paste';
 import { PrePaste } from '../../content/clipboard/PrePaste';
 import { Crypt } from '../../content/crypt/Crypt';
+import { CryptEdgeListener } from '../../content/crypt/CryptEdgeListener';
 import { CryptListener } from '../../content/crypt/CryptListener';
 import { DragDropListener } from '../../content/drag/DragDropListener';
+import { registerDragProviders } from '../../content/drag/dragProviders';
 import { TypeBehindListener } from '../../content/typebehind/TypeBehindListener';
+import { attachmentDrag, imageDrag, tableDrag } from '../../tables-media/dragProviders';
 import { tablesMediaCommands, tablesMediaListeners } from '../../tables-media/tablesMediaPlugins';
 import { Task } from '../../tasks-comments-templates/tasks/Task';
 import { TaskListener } from '../../tasks-comments-templates/tasks/TaskListener';
 import { ControlTodos } from '../../tasks-comments-templates/todo/ControlTodos';
 import { InsertTodo } from '../../tasks-comments-templates/todo/InsertTodo';
-import { TodoDragListener } from '../../tasks-comments-templates/todo/TodoDragListener';
 import { TodoListener } from '../../tasks-comments-templates/todo/TodoListener';
 import { TodoListListener } from '../../tasks-comments-templates/todo/TodoListListener';
+import { todoDrag } from '../../tasks-comments-templates/todo/todoDrag';
 import { All } from './filterChain';
 
 const commands = [
@@ -98,22 +102,30 @@ const listeners: (new () => BasePlugin)[] = [
   TextInputListener,
   SelectionListener,
   TypeBehindListener,
+  CryptEdgeListener,
+  DragDropListener,
   ...tablesMediaListeners,
   EnterListener,
   ListListener,
   TodoListListener,
-  TodoDragListener,
   TodoListener,
   TaskListener,
   DeleteListener,
   ClipboardListener,
-  DragDropListener,
   CryptListener,
   NoteListener,
   AutoCorrectListener,
   SmartScrollListener,
   ...writingListeners,
 ];
+
+registerDragProviders({
+  image: imageDrag,
+  attachment: attachmentDrag,
+  list: listDrag,
+  todo: todoDrag,
+  table: tableDrag,
+});
 
 /** Every plugin of a new editor, in the order in which they are asked. */
 export const createPlugins = (): BasePlugin[] => [

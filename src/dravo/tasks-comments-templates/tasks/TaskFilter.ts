@@ -1,9 +1,18 @@
+import { transparentImage } from '../../base/dom/transparentImage';
 import { format } from '../../base/editor/format';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 import { setMetadata } from '../../base/styles/metadata';
-import { transparentImage } from './placeholder';
+import { sequenceFromNote } from './sequenceFromNote';
 import { storedPicture } from './storedPicture';
-import { decodeData, decodeSequence, duplicateData, encodeData, mergeData, notifyHost } from './taskData';
+import {
+  decodeData,
+  decodeSequence,
+  duplicateData,
+  encodeData,
+  mergeData,
+  notifyHost,
+  plainify,
+} from './taskData';
 import { type TaskList, type TaskRecord, tasksOf } from './tasksState';
 import { waitWithSkeleton } from './waitWithSkeleton';
 
@@ -46,6 +55,17 @@ export class TaskFilter extends BasePlugin {
     }
     if (copied.length) notifyHost(editor, 'create', copied);
     if (missing.length) notifyHost(editor, 'get', missing);
+  }
+
+  override getSelectedOutside(): { html: string; plain: string } | undefined {
+    const tasks = tasksOf(this.editor!);
+    if (!tasks.selection.focus) return;
+    const ids = sequenceFromNote(tasks, { selected: true }).map(({ id }) => id);
+    const picture = document.createElement('img');
+    picture.src = transparentImage;
+    picture.setAttribute(clipboardData, encodeData(ids, tasks));
+    setMetadata(picture, metadata, 'clipboard');
+    return { html: `<div>${picture.outerHTML}</div>`, plain: plainify(tasks.data, ids) };
   }
 
   override cleanContentsDom(copy: HTMLElement): void {

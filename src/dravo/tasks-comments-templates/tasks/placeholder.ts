@@ -1,7 +1,5 @@
 import { isBr } from '../../base/dom/nodeKinds';
-
-export const transparentImage =
-  'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
+import { transparentImage } from '../../base/dom/transparentImage';
 
 /** Keeps the room in the note over which a list is drawn. */
 export function createPlaceholder(ref: number): HTMLImageElement {

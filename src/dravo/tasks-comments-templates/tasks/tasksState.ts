@@ -1,6 +1,5 @@
 import type { Editor } from '../../base/editor/Editor';
-import { setTasksState } from '../../base/store/actions';
-import { dispatch } from '../../base/store/pageStore';
+import * as ComponentManager from '../../base/store/ComponentManager';
 
 /** A task as the host keeps it. The page has a copy. */
 export interface TaskRecord {
@@ -78,7 +77,7 @@ export const tasksOf = (editor: Editor): TasksState => editor.context.tasks as u
 
 export const noSelection = (): TaskSelection => ({ anchor: null, focus: null, selected: new Set() });
 
-export const renderTasks = (tasks: TasksState): void => void dispatch(setTasksState({ ...tasks }));
+export const renderTasks = (tasks: TasksState): void => ComponentManager.renderTasks(tasks);
 
 /** Lists in the order in which they were made. */
 export const listWith = (tasks: TasksState, id: string | null | undefined): TaskList | undefined =>

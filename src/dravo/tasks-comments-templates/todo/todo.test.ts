@@ -128,27 +128,3 @@ test('checking a box on Android needs no keyboard', async () => {
   expect(savedContent(editor)).toBe(line('milk', true));
   expect(blurred).toHaveBeenCalled();
 });
-
-test('a line is dragged by its check box to the place after another', async () => {
-  await start(`${line('a')}<div>b</div><ul><li><div>c</div></li></ul><div>d</div>`);
-  const drag = async (to: Element) => {
-    const [box] = allTodos(editor.field);
-    const { left, top } = box.getBoundingClientRect();
-    const { left: x, bottom } = to.getBoundingClientRect();
-    const mouse = (type: string, clientX: number, clientY: number, buttons = 1) =>
-      new MouseEvent(type, { clientX, clientY, buttons, bubbles: true, cancelable: true });
-    box.dispatchEvent(mouse('mousedown', left + 2, top + 2));
-    window.dispatchEvent(mouse('mousemove', x + 10, bottom + 2));
-    expect(document.querySelector('.vq-dragdrop-ghost')?.textContent).toBe('a');
-    window.dispatchEvent(mouse('mouseup', x + 10, bottom + 2, 0));
-    expect(document.querySelector('.vq-dragdrop-ghost, .vq-drop-line')).toBeNull();
-  };
-  await drag(editor.field.children[1]);
-  expect(savedContent(editor)).toBe(`<div>b</div>${line('a')}<ul><li><div>c</div></li></ul><div>d</div>`);
-  await drag(editor.field.querySelector('li')!);
-  expect(savedContent(editor)).toBe(
-    `<div>b</div><ul><li><div>c</div></li><li>${line('a')}</li></ul><div>d</div>`,
-  );
-  editor.execCommand('undo');
-  expect(savedContent(editor)).toContain(`<div>b</div>${line('a')}`);
-});

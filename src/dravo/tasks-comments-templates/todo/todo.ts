@@ -1,6 +1,5 @@
+import { transparentImage } from '../../base/dom/transparentImage';
 import { setStyle } from '../../base/styles/styleText';
-
-const transparentImage = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
 
 export const isTodo = (node: Node | null): node is HTMLElement =>
   node instanceof Element && node.matches('.vq-todo, .-vq-todo');

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type SyntheticEvent, useLayoutEffect, useRef } from 'react';
+import { TextareaMirror } from '../../../base/components/TextareaMirror';
 import { loc } from '../../../base/l10n/loc';
 import type { Dispatch, FocusType, TaskRecord, TasksState } from '../tasksState';
 import { AssigneeControl } from './AssigneeControl';
@@ -22,6 +23,7 @@ const maxLength = 1024;
 export function TaskRow({ task, dispatch, lookup, tappable, selected, focus, onLayout }: TaskRowProps) {
   const { id, title, checked } = task;
   const field = useRef<HTMLTextAreaElement>(null);
+  const mirror = useRef<TextareaMirror>(null);
   const lastFocus = useRef<FocusType | null>(null);
   const wasTouched = useRef(false);
 
@@ -76,6 +78,13 @@ export function TaskRow({ task, dispatch, lookup, tappable, selected, focus, onL
       event.preventDefault();
       if (title) dispatch('insert', { after: id });
       else dispatch('break', { id });
+    } else if ((key === 'ArrowUp' || key === 'ArrowDown') && !shiftKey) {
+      const isUp = key === 'ArrowUp';
+      // An empty title has nothing to measure, and one line.
+      const selection = mirror.current?.getInfo(box)?.selection;
+      if (selection && !(isUp ? selection.isFirstLine : selection.isLastLine)) return;
+      event.preventDefault();
+      dispatch('navigate', { id, direction: isUp ? -1 : 1 });
     } else if (key.toLowerCase() === 'a' && (ctrlKey || metaKey)) {
       if (box.selectionStart !== 0 || box.selectionEnd !== box.value.length) return;
       event.preventDefault();
@@ -122,6 +131,9 @@ export function TaskRow({ task, dispatch, lookup, tappable, selected, focus, onL
           onBlur={() => dispatch('focus', { id: null })}
           onKeyDown={pressKey}
         />
+        <TextareaMirror ref={mirror} className={classes.mirror}>
+          {title}
+        </TextareaMirror>
       </div>
       <DueDateControl task={task} dispatch={dispatch} tappable={tappable} isFocused={focus === 'duedate'} />
       <AssigneeControl

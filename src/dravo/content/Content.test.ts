@@ -1,7 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import type { Editor } from '../../base/editor/Editor';
-import { editorLog } from '../../base/log/editorLog';
-import { savedContent, startEditor } from '../testing/startEditor';
+import { userEvent } from 'vitest/browser';
+import type { Editor } from '../base/editor/Editor';
+import { editorLog } from '../base/log/editorLog';
+import { placeCaret, savedContent, startEditor } from '../shell/testing/startEditor';
 
 let editor: Editor;
 afterEach(() => editor?.cleanup());
@@ -148,4 +149,64 @@ test('a note that can’t be read is locked, and never given back as another', a
   expect(editor.execCommand('content', note('<div>third</div>'))).toBe(true);
   expect(savedContent(editor)).toBe('<div>third</div>');
   expect(editor.inEditMode()).toBe(true);
+});
+
+const newerCode =
+  '<div style="--vq-codeblock:true; --vq-blockId:a1; --vq-meta:{&quot;lang&quot;:&quot;Python&quot;};padding: 8px;">' +
+  'if a:\n\u00a0 \u00a0 b()\n\nc()</div>';
+
+test.each([
+  ['words about namespaces', '<div>write xmlns="http://www.w3.org/1999/xhtml" or xmlns="" there</div>'],
+  [
+    'a hint with a colon',
+    '<div><vq-crypt cipher="AES" length="128" hint="pet: first dog">x</vq-crypt></div>',
+  ],
+  ['data in a link', '<div><a href="sms:1" hreflang="a--&gt;b">x</a></div>'],
+  ['anchors', '<div><a name="top"></a>a<a name="title">b</a></div>'],
+  ['raised and lowered text', '<div>x<sup>2</sup>H<sub>2</sub></div>'],
+  [
+    'empty hidden fields',
+    '<div><a href="https://a.b/"><var title="icon" style="display:none;"></var>x</a></div>',
+  ],
+  ['a section break', '<div>a</div><div style="display: none; -corvanta-vqcp-section-break: true;"></div>'],
+  ['the newer editor’s code', newerCode],
+])('%s are stored again', async (_, content) => {
+  editor = await startEditor(note(content));
+  expect(savedContent(editor)).toBe(content);
+});
+
+test.each([
+  [
+    '<ul><li>a<ul><li>b</li></ul>c<b>d</b></li></ul>',
+    /<\/ul><li><div>c<span[^>]*>d<\/span><\/div><\/li><\/ul>$/,
+  ],
+  ['<div><font size="+2">x</font></div>', /font-size: x-large/],
+  [
+    '<div style="background: url(javascript:x); color: red"><object><param name="a"/>b</object></div>',
+    /^<div><span style="color: red;">b<\/span><\/div>$/,
+  ],
+])('%s is mended', async (stored, expected) => {
+  editor = await startEditor(note(stored));
+  expect(editor.field.querySelector('object, param')).toBeNull();
+  expect(savedContent(editor)).toMatch(expected);
+});
+
+test('the newer editor’s code has lines, and stays one block when it is written in', async () => {
+  editor = await startEditor(note(newerCode));
+  expect(editor.field.querySelectorAll('.vq-code > div')).toHaveLength(4);
+  editor.field.focus();
+  placeCaret(editor, 'if a:');
+  await userEvent.keyboard('{Enter}x');
+  expect(savedContent(editor)).toContain(newerCode.replace('a:\n', 'a:\nx\n'));
+});
+
+test('an empty line that the caret was saved in stays, and a request without content is refused', async () => {
+  const content = '<div>a</div><div><br /></div><div>b</div>';
+  editor = await startEditor(note(content));
+  editor.selectStart(editor.field.children[1]);
+  const { value } = editor.queryCommandValue('content', { saveSelection: true }) as { value: string };
+  editor.execCommand('content', value);
+  expect(editor.getRange()!.startContainer).toBe(editor.field.children[1]);
+  expect(editor.execCommand('content', { type: 'html' })).toBe(false);
+  expect(savedContent(editor)).toBe(content);
 });

@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { Editor } from '../../base/editor/Editor';
-import { savedContent, startEditor } from '../testing/startEditor';
+import { savedContent, startEditor } from '../../shell/testing/startEditor';
 
 let editor: Editor;
 afterEach(() => editor?.cleanup());
@@ -33,6 +33,8 @@ test.each([
   ['see a.com/x now', '<div>see <a href="http://a.com/x">a.com/x</a> now</div>'],
   ['https://a.b/c{Enter}d', '<div><a href="https://a.b/c">https://a.b/c</a></div><div>d</div>'],
   ['[[site](a.org) d', '<div><a href="http://a.org">site</a> d</div>'],
+  ['x.co.uk d', '<div><a href="http://x.co.uk">x.co.uk</a> d</div>'],
+  ['javascript://a%0ab() [[c](javascript://d) e', '<div>javascript://a%0ab() [c](javascript://d) e</div>'],
   ['me@a.org d', '<div><a href="mailto:me@a.org">me@a.org</a> d</div>'],
   ['on 10 12 2025 d', '<div>on 10 12 2025 d</div>'],
   ['hi :) d', '<div>hi 🙂 d</div>'],
@@ -56,4 +58,11 @@ test('a phone number can be called from the editor, and is stored as text', asyn
 
 test('only what the host switched on is replaced', async () => {
   expect(await type('- a.com b', { url: true })).toBe('<div>- <a href="http://a.com">a.com</a> b</div>');
+});
+
+test('an address that is pasted into a half-typed link becomes that link’s', async () => {
+  await type('[[label](');
+  editor.execCommand('paste', { type: 'plain', value: 'https://a.example/b' });
+  await userEvent.keyboard(') ');
+  expect(savedContent(editor)).toContain('<div><a href="https://a.example/b">label</a>');
 });

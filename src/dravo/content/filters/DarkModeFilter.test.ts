@@ -1,8 +1,9 @@
 import { afterEach, expect, test } from 'vitest';
+import { parseInert } from '../../../common/dom/inertDocument';
 import type { Editor } from '../../base/editor/Editor';
 import { setDarkmode } from '../../base/store/actions';
 import { dispatch } from '../../base/store/pageStore';
-import { savedContent, startEditor } from '../testing/startEditor';
+import { savedContent, startEditor } from '../../shell/testing/startEditor';
 
 let editor: Editor;
 afterEach(() => {
@@ -33,4 +34,17 @@ test('a colour that is chosen on a dark page comes back there', async () => {
   expect(value).not.toContain(chosen);
   editor.execCommand('content', value);
   expect(editor.field.querySelector('span')!.style.color).toBe(chosen);
+});
+
+test.each([
+  ['background: #ffffcc', 'backgroundColor'],
+  ['border: 1px solid #eeeeee', 'borderTopColor'],
+  ['border-right: 1px solid #eeeeee', 'borderRightColor'],
+] as const)('the colour in "%s" is dark on a dark page, and is stored light', async (style, property) => {
+  dispatch(setDarkmode(true));
+  editor = await startEditor(`<vq-note><div style="${style}">x</div></vq-note>`);
+  expect(brightness(editor.field.querySelector('div')!.style[property])).toBeLessThan(110);
+  const stored = parseInert(savedContent(editor)).querySelector('div')!;
+  expect(brightness(stored.style[property])).toBeGreaterThan(230);
+  expect(stored.getAttribute('style')).not.toContain('--');
 });

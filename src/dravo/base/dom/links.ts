@@ -1,0 +1,19 @@
+import { closest, getNodeLength, index } from './walkNodes';
+
+/** The link that is or holds the node. */
+export const linkFor = (node: Node | null | undefined): HTMLElement | null => closest(node, 'a[href]');
+
+/** Whether the range is a caret at the very start or the very end of a link. */
+export function atLinkBoundary({ collapsed, startContainer, startOffset }: Range): boolean {
+  const link = collapsed && linkFor(startContainer);
+  if (!link) return false;
+  const reaches = (isEnd: boolean) => {
+    let [node, offset] = [startContainer, startOffset];
+    while (offset === (isEnd ? getNodeLength(node) : 0)) {
+      if (node === link) return true;
+      [node, offset] = [node.parentNode!, index(node) + Number(isEnd)];
+    }
+    return false;
+  };
+  return reaches(false) || reaches(true);
+}

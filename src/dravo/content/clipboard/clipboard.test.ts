@@ -1,0 +1,218 @@
+import { afterEach, expect, test } from 'vitest';
+import type { Editor } from '../../base/editor/Editor';
+import { savedContent, startEditor } from '../../shell/testing/startEditor';
+import { selectMarked } from '../testing/selectMarked';
+import type { ClipboardPayload } from './copy';
+
+let editor: Editor;
+afterEach(() => editor?.cleanup());
+
+async function start(content: string, payload = {}): Promise<void> {
+  editor = await startEditor(`<vq-note>${content}</vq-note>`, payload);
+  selectMarked(editor);
+}
+
+const paste = (value: string | object) => editor.execCommand('paste', value, undefined, true);
+const plain = (value: string) => ({ type: 'plain', value });
+const copy = (options?: object) => editor.queryCommandValue('copy', options) as ClipboardPayload;
+
+/** What is saved, with the caret as "|", and without the measures of tables. */
+function savedWithCaret(): string {
+  editor.getRange()!.insertNode(document.createTextNode('|'));
+  return savedContent(editor)
+    .replace(/<colgroup>.*?<\/colgroup>|<\/?tbody>/g, '')
+    .replace(/<(table|td)[^>]*>/g, '<$1>')
+    .replace('|<br />', '|');
+}
+
+const lines = (...texts: string[]) => texts.map(text => `<div>${text || '<br />'}</div>`).join('');
+const items = (...texts: string[]) => texts.map(text => `<li>${lines(text)}</li>`).join('');
+const table = (...cells: string[]) =>
+  `<table><tr>${cells.map(cell => `<td>${cell}</td>`).join('')}</tr></table>`;
+const bold = (text: string) => `<span style="font-weight: bold;">${text}</span>`;
+const link = (text: string, site = 'a') => `<a href="https://${site}.example/">${text}</a>`;
+const code = (...texts: string[]) => `<div style="-vq-codeblock: true;">${lines(...texts)}</div>`;
+
+test.each<[string, string, string | object, string]>([
+  ['text at the end of a link', lines(link('ab|')), 'x', lines(`${link('ab')}x|`)],
+  ['text at the start of a link', lines(link('|ab')), 'x', lines(`x|${link('ab')}`)],
+  [
+    'a link at the end of a link',
+    lines(link('ab|')),
+    link('x', 'b'),
+    lines(`${link('ab')}${link('x', 'b')}|`),
+  ],
+  ['lines in a link', lines(link('a|b')), plain('1\n2'), lines(link('a1'), link('2|b'))],
+  ['a line and its end', lines('ab|cd'), plain('1\n'), lines('ab1', '|cd')],
+  ['a line end alone', lines('ab|cd'), plain('\n'), lines('ab', '|cd')],
+  ['a word over a word', lines('a ‹b› c'), plain('x'), lines('a x| c')],
+  ['a blank at the end of a line', lines('a|'), plain('x '), lines('ax\u00a0|')],
+  ['lines in bold text', lines('<b>a|b</b>'), plain('1\n2\n3'), lines(bold('a1'), bold('2'), bold('3|b'))],
+  ['lines in a heading', '<h1>a|b</h1>', plain('1\n2'), '<h1>a1</h1><h1>2|b</h1>'],
+  ['lines after a heading', '<h1>a|</h1>', plain('1\n2'), '<h1>a1</h1><div>2|</div>'],
+  [
+    'lines in an aligned line',
+    '<div style="text-align: right;">a|b</div>',
+    plain('1\n2\n3'),
+    lines('a1', '2', '3|b').replaceAll('<div>', '<div style="text-align: right;">'),
+  ],
+  [
+    'lines in an item',
+    `<ul>${items('a|b', 'c')}</ul>`,
+    plain('1\n2\n3'),
+    `<ul>${items('a1', '2', '3|b', 'c')}</ul>`,
+  ],
+  [
+    'a list in an item',
+    `<ol>${items('a|', 'c')}</ol>`,
+    '<ul><li>1<ul><li>2</li></ul></li></ul>',
+    `<ol>${items('a', '1')}<ul>${items('2|')}</ul>${items('c')}</ol>`,
+  ],
+  [
+    'a list in an empty item',
+    `<ul>${items('|')}</ul>`,
+    '<ul><li>1</li><li>2</li></ul>',
+    `<ul>${items('1', '2|')}</ul>`,
+  ],
+  ['a table in an item', `<ul>${items('a|')}</ul>`, table('1', lines('2')), `<ul>${items('a1', '2|')}</ul>`],
+  ['a table in a line', lines('a|b'), table('1'), `${lines('a')}${table(lines('1'))}${lines('|b')}`],
+  ['a table in an empty note', lines('|'), table('1'), `${lines('')}${table(lines('1'))}${lines('|')}`],
+  [
+    'a table, a rule and code in a cell',
+    `${lines('x')}${table(lines('a|'))}${lines('y')}`,
+    `${table('1')}<hr>${code('2')}`,
+    `${lines('x')}${table(lines('a1', '2|'))}${lines('y')}`,
+  ],
+  ['a heading in an empty line', lines('|'), '<h2>x</h2>', '<h2>x|</h2>'],
+  [
+    'the sections of a page',
+    lines('|'),
+    '<section>\n <header>a</header>\n <nav>b\n c</nav></section>',
+    lines('a', 'b c|'),
+  ],
+  [
+    'a wrapper around paragraphs',
+    lines('a|b'),
+    '<div style="color: red; width: 90px"><div>1</div><div>2</div></div>',
+    lines('a<span style="color: red;">1</span>', '<span style="color: red;">2</span>|b'),
+  ],
+  [
+    'what lays a page out',
+    lines('a|'),
+    '<span style="float: left; margin: 9px; position: fixed; orphans: 2; font-weight: 700"><code>x</code></span>',
+    lines(`a<code>${bold('x')}</code>|`),
+  ],
+  [
+    'the page’s own classes',
+    lines('|'),
+    '<div class="vq-crypt" id="vq-tools">precious</div>',
+    lines('precious|'),
+  ],
+  [
+    'markup as plain text',
+    lines('<b>a|</b>'),
+    { value: '<p>\n  1\n  <i>2</i>\n</p>', matchStyle: true },
+    lines(bold('a1 2|')),
+  ],
+  [
+    'addresses in text',
+    lines('|'),
+    plain('x.co.uk, example.com.au/x readme.io.txt (https://w.org/A_(b)) javascript://a'),
+    lines(
+      '<a href="http://x.co.uk">x.co.uk</a>, <a href="http://example.com.au/x">example.com.au/x</a> readme.io.txt ' +
+        '(<a href="https://w.org/A_(b)">https://w.org/A_(b)</a>) javascript://a|',
+    ),
+  ],
+  [
+    'office lists around a heading',
+    lines('|'),
+    '<p style="mso-list:l0 level1">a</p><h2>b</h2><p style="mso-list:l0 level1">c</p>',
+    `<ul>${items('a')}</ul><h2>b</h2><ul>${items('c|')}</ul>`,
+  ],
+])('pasting %s', async (_, before, value, after) => {
+  await start(before);
+  const original = savedContent(editor);
+  editor.undoRedo!.refreshCurrentState();
+  expect(paste(value)).toBe(true);
+  expect(editor.field.querySelector('[id], [class="vq-crypt"]')).toBeNull();
+  expect(savedWithCaret()).toBe(after);
+  editor.execCommand('undo');
+  expect(savedContent(editor)).toBe(original);
+});
+
+test('code takes text as it was written', async () => {
+  await start(`${lines('x')}${code('a|')}`);
+  paste({
+    values: [
+      { type: 'text/html', value: '<h1>1</h1>' },
+      { type: 'text/plain', value: '1\n\ta.com' },
+    ],
+  });
+  expect(editor.field.querySelector('.vq-code')!.innerHTML).toBe('<div>a1</div><div>\ta.com</div>');
+});
+
+test.each([
+  [lines('‹ab›'), '<script>x</script><!-- y -->'],
+  [code('‹ab›'), '<img src="data:,">'],
+])('a paste of which nothing can stay deletes nothing', async (before, value) => {
+  await start(before);
+  expect(paste(value)).toBe(false);
+  expect(editor.field.textContent).toBe('ab');
+});
+
+test.each([
+  [
+    'nested lists',
+    `<ol start="3">${items('‹a')}<ul>${items('b')}</ul>${items('c›')}</ol>`,
+    '3. a\n    * b\n4. c',
+  ],
+  ['blanks and empty lines', lines('‹a\u00a0 b', '', 'c›'), 'a  b\n\nc'],
+  ['a table', `${lines('‹x')}${table(lines('aa'), 'bb')}${lines('y›')}`, 'x\naa\nbb\ny'],
+  [
+    'a picture and a hidden part',
+    lines('‹a<img src="data:," />b<span style="display:none">c</span>d›'),
+    'a\nbd',
+  ],
+])('%s as plain text', async (_, content, text) => {
+  await start(content);
+  expect(copy().plain).toBe(text);
+  expect(editor.queryCommandValue('content', { type: 'plain' })).toMatchObject({ value: text });
+});
+
+test.each([
+  ['a part of a link', lines(`x${link('a‹b›c')}`), lines(`${link('b')}|`)],
+  [
+    'an aligned line',
+    '<div style="text-align: center;">a‹b›c</div>',
+    '<div style="text-align: center;">b|</div>',
+  ],
+  ['a heading', '<h2>‹ab›</h2>', '<h2>ab|</h2>'],
+  ['items', `<ol>${items('a‹b', 'c›d')}</ol>`, `<ol>${items('b', 'c|')}</ol>`],
+  ['raised text', lines('‹x<sup>2</sup>y›'), lines('x<sup>2</sup>y|')],
+  ['check boxes', lines('‹a', '<vq-todo checked="true" />b›'), lines('a', '<vq-todo checked="true" />b|')],
+])('%s come back from the clipboard with their form', async (_, content, after) => {
+  await start(content);
+  const { html } = copy();
+  expect(html).toContain('-vq-clipboard: true;');
+  expect(copy({ addMarker: false, plain: false })).toMatchObject({
+    plain: '',
+    html: expect.not.stringContaining('clipboard'),
+  });
+  editor.cleanup();
+  await start(lines('|'));
+  paste(html);
+  expect(savedWithCaret()).toBe(after);
+});
+
+test('in the newer web view a file is copied as an embedded one, and is still listed', async () => {
+  const resources = { aa: { hash: 'aa', mime: 'text/plain', url: 'corvantacid://aa', filename: 'a.txt' } };
+  await start(lines('‹a<vq-media hash="aa" type="text/plain" />b›'), {
+    env: { client: 'mac', isWKWebview: true },
+    rte: { resources },
+  });
+  const copied = copy();
+  expect(copied.html).toMatch(/<embed [^>]*id="vq-media:corvanta\/x-attachment:aa"/);
+  expect(copied.resources).toMatchObject([
+    { hash: 'aa', mime: 'text/plain', selected: false, rect: { width: 0 } },
+  ]);
+});

@@ -1,0 +1,273 @@
+import { flattenElement } from '../../base/dom/changeNodes';
+import { isEmptyContent, isFollowedByContent, isSeeminglyEmpty } from '../../base/dom/emptiness';
+import { atLinkBoundary, linkFor } from '../../base/dom/links';
+import {
+  isBlockNode,
+  isBr,
+  isCodeBlock,
+  isHeader,
+  isInlineNode,
+  isInlineWrapper,
+  isLi,
+  isList,
+  isNoteSection,
+  isTextNode,
+  matches,
+} from '../../base/dom/nodeKinds';
+import {
+  contiguousInlineSiblings,
+  getAncestor,
+  getNodeLeaves,
+  index,
+  inlineAncestors,
+} from '../../base/dom/walkNodes';
+import { createListItem } from '../../base/lists/listQueries';
+import { normalize } from '../../base/range/normalize';
+import { fromInfo, selectRange } from '../../base/range/rangePoints';
+
+const holdsBlocks = (node: Node) => [...node.childNodes].some(isBlockNode);
+
+/** One line of text, which can become a part of another. */
+const isLine = (block: HTMLElement): boolean =>
+  block.matches('div, p') && !isCodeBlock(block) && !holdsBlocks(block) && block.style.display !== 'none';
+
+/** The caret finds no place at its edges. */
+const isClosed = (block: Element | null): boolean => matches(block, 'vq-table, table, hr, .vq-code');
+
+const isBlank = (line: HTMLElement) => isSeeminglyEmpty(line) && !/[ \u00a0]/.test(line.textContent ?? '');
+
+/** Where content goes that comes in at the range's start: in a line, wherever there is one. */
+export function pastePoint({ startContainer: container, startOffset: offset }: Range): Range {
+  const caret = fromInfo({ container, offset });
+  const isBesideText = [offset - 1, offset].some(at => isInlineNode(container.childNodes[at]));
+  return isTextNode(container) || isBesideText ? caret : normalize(caret);
+}
+
+/** The line that holds the mark and nothing but text around it; one is made where text stands loose. */
+function getTarget(mark: ChildNode): HTMLElement {
+  const rule = mark.parentElement?.closest('hr');
+  rule?.after(mark);
+  const block = getAncestor(mark, isBlockNode)!;
+  if (!isNoteSection(block) && !isCodeBlock(block) && !isList(block) && !holdsBlocks(block)) return block;
+  let top: Node = mark;
+  while (top.parentNode !== block) top = top.parentNode!;
+  const run = contiguousInlineSiblings(top);
+  const line = document.createElement('div');
+  block.insertBefore(line, run[0]);
+  line.append(...run);
+  return line;
+}
+
+/** A second element of the kind; what names the first stays with it. */
+function twinOf(element: HTMLElement): HTMLElement {
+  const twin = element.cloneNode(false) as HTMLElement;
+  for (const name of ['id', 'data-other-props']) twin.removeAttribute(name);
+  return twin;
+}
+
+/** Parts each element around the mark, up to that one, so that the mark stands between its halves. */
+function liftOutOf(outermost: HTMLElement, mark: ChildNode): void {
+  while (outermost.contains(mark)) {
+    const first = mark.parentElement!;
+    const second = twinOf(first);
+    while (mark.nextSibling) second.append(mark.nextSibling);
+    first.after(mark, second);
+    for (const half of [first, second])
+      if (isInlineWrapper(half) && isBlank(half) && !half.querySelector('*:not(br)')) half.remove();
+  }
+}
+
+function wrapContentIn(line: HTMLElement, wrappers: HTMLElement[]): void {
+  if (isEmptyContent(line) || isCodeBlock(line)) return;
+  for (const wrapper of [...wrappers].reverse()) {
+    const twin = twinOf(wrapper);
+    twin.append(...line.childNodes);
+    line.append(twin);
+  }
+}
+
+/** The line break that only kept a line open. */
+function dropLastBreak(line: Element): void {
+  const br = [...line.querySelectorAll('br')].at(-1);
+  if (br && !isFollowedByContent(br) && getAncestor(br, isBlockNode) === line) br.remove();
+}
+
+function keepOpen(line: HTMLElement): void {
+  if (isEmptyContent(line) && !line.querySelector('br')) line.append(document.createElement('br'));
+}
+
+/** The nearest thing beside the mark in its line. */
+function neighbour(mark: Node, step: 'previousSibling' | 'nextSibling'): Node | null {
+  for (let at: Node | null = mark; at && !isBlockNode(at); at = at.parentNode)
+    for (let next = at[step]; next; next = next[step]) {
+      if (isBlockNode(next)) return null;
+      const leaves = next.firstChild ? getNodeLeaves(next) : [next];
+      const shown = leaves.filter(leaf => (isTextNode(leaf) ? leaf.data : matches(leaf, 'img, br, embed')));
+      const found = step === 'nextSibling' ? shown[0] : shown.at(-1);
+      if (found) return isBr(found) ? null : found;
+    }
+  return null;
+}
+
+/** A blank shows only between two other things: elsewhere it has to be a no-break space, and only there. */
+function mendBlanks(seam: Node): void {
+  const [before, after] = [neighbour(seam, 'previousSibling'), neighbour(seam, 'nextSibling')];
+  const left = isTextNode(before) ? before.data : before && '\ufffc';
+  const right = isTextNode(after) ? after.data : after && '\ufffc';
+  const isApart = Boolean(left && right) && !(left!.endsWith(' ') && right!.startsWith(' '));
+  if (isTextNode(before) && !after && before.data.endsWith(' '))
+    before.replaceData(before.length - 1, 1, '\u00a0');
+  else if (isTextNode(before) && /\S\u00a0$/.test(before.data) && /^\S/.test(right ?? ''))
+    before.replaceData(before.length - 1, 1, ' ');
+  if (isTextNode(after) && !isApart && after.data.startsWith(' ')) after.replaceData(0, 1, '\u00a0');
+  else if (isTextNode(after) && /^\u00a0\S/.test(after.data) && /\S$/.test(left ?? ''))
+    after.replaceData(0, 1, ' ');
+}
+
+/** Formatting that was parted for the content, and that the content has too, is one element again. */
+function joinTwins(seam: Text): void {
+  const { previousSibling: first, nextSibling: second } = seam;
+  if (!isInlineWrapper(first) || !second || !first.cloneNode().isEqualNode(second.cloneNode())) return;
+  first.append(seam, ...second.childNodes);
+  second.remove();
+  joinTwins(seam);
+}
+
+/** Two empty texts: the content goes between them. */
+interface Seams {
+  start: Text;
+  end: Text;
+}
+
+function insertInLine(source: HTMLElement, { start, end }: Seams, keepsLine: boolean): void {
+  const block = getAncestor(start, isBlockNode)!;
+  const line = isNoteSection(block) && !block.matches('.vq-crypt-revealed') ? getTarget(start) : block;
+  const wasBlank = isBlank(line);
+  if (!isEmptyContent(source)) dropLastBreak(source);
+  else source.replaceChildren();
+  const hasOwnLooks = source.attributes.length > 0 || isHeader(source);
+  start.after(...source.childNodes, end);
+  if (wasBlank) dropLastBreak(line);
+  keepOpen(line);
+  if (!wasBlank || keepsLine || !hasOwnLooks || !isLine(line)) return;
+  source.append(...line.childNodes);
+  line.replaceWith(source);
+}
+
+/** The caret's place at the end of the block's last line. */
+function placeAtEnd(block: HTMLElement, mark: Text): void {
+  let line: Element = block;
+  while (isBlockNode(line.lastElementChild) && !isClosed(line.lastElementChild))
+    line = line.lastElementChild!;
+  const last = line.lastChild;
+  if (isBr(last)) last.before(mark);
+  else line.append(mark);
+}
+
+/** Each block becomes an item after the one that the caret was in; the items of a list become its neighbours. */
+function spreadOverItems(item: HTMLElement, blocks: HTMLElement[], tail: Node[]): void {
+  const items = blocks.flatMap(block => {
+    block.remove();
+    return isList(block) ? [...block.children] : createListItem(block);
+  });
+  item.after(...items);
+  (items.filter(isLi).at(-1) ?? item).append(...tail);
+  if (!item.firstElementChild) item.remove();
+}
+
+/** The last block meets what followed the caret. */
+function joinEnd(last: HTMLElement, rest: HTMLElement, end: Text): void {
+  const isRestBlank = isBlank(rest);
+  if (isLine(last) && !isRestBlank) {
+    dropLastBreak(last);
+    rest.prepend(...last.childNodes, end);
+    last.remove();
+  } else if (isClosed(last) || last.style.display === 'none') {
+    const next = rest.nextElementSibling as HTMLElement | null;
+    const line = isRestBlank && next && isLine(next) && isBlank(next) ? next : rest;
+    if (line !== rest) rest.remove();
+    line.prepend(end);
+    keepOpen(line);
+  } else {
+    placeAtEnd(last, end);
+    if (isRestBlank) rest.remove();
+    else mendBlanks(rest.insertBefore(document.createTextNode(''), rest.firstChild));
+  }
+}
+
+/** The first block meets what came before the caret, which ends in the mark. */
+function joinStart(head: HTMLElement, first: HTMLElement, start: Text, keepsLine: boolean): void {
+  const isHeadBlank = isBlank(head);
+  if (isHeadBlank) head.replaceChildren(start);
+  const before = head.previousElementSibling;
+  if (isLine(first) && (!isHeadBlank || keepsLine)) {
+    dropLastBreak(first);
+    head.append(...first.childNodes);
+    first.remove();
+  } else if (isHeadBlank && !(isClosed(first) && (!before || isClosed(before)))) {
+    head.remove();
+    first.before(start);
+  }
+  keepOpen(head);
+}
+
+function insertBlocks(given: HTMLElement[], { start, end }: Seams, keepsLine: boolean): void {
+  const head = getTarget(start);
+  const [outermost] = inlineAncestors(start);
+  if (outermost) liftOutOf(outermost, start);
+  const rest = twinOf(head);
+  while (start.nextSibling) rest.append(start.nextSibling);
+  const blocks = given.map(block => {
+    // As after Enter, what follows a heading is none.
+    if (!keepsLine || !isLine(block) || isHeader(head)) return block;
+    const line = twinOf(head);
+    line.append(...block.childNodes);
+    return line;
+  });
+  const item = head.parentElement;
+  const tail = isLi(item) ? [...item.childNodes].slice(index(head) + 1) : [];
+  head.after(...blocks, rest);
+  joinEnd(blocks.at(-1)!, rest, end);
+  joinStart(head, blocks[0], start, keepsLine);
+  if (isLi(item))
+    spreadOverItems(
+      item,
+      [...blocks, rest].filter(block => block.parentNode === item),
+      tail,
+    );
+}
+
+/**
+ * Puts the blocks at the caret, which ends up after them. With `matchStyle` they take the formatting that is
+ * there. The range of what came in.
+ */
+export function paste(blocks: HTMLElement[], caret: Range, matchStyle: boolean): Range {
+  const link = linkFor(caret.startContainer);
+  const isInLink = link !== null && !atLinkBoundary(caret);
+  const seams = { start: document.createTextNode(''), end: document.createTextNode('') };
+  const { start, end } = seams;
+  caret.insertNode(start);
+  const around = inlineAncestors(start);
+  const kept = around.filter(element => (element === link ? isInLink : matchStyle));
+  if (isInLink)
+    for (const inner of blocks.flatMap(block => [...block.querySelectorAll('a')])) flattenElement(inner);
+  const [first] = blocks;
+  if (blocks.length === 1 && (isLine(first) || (isHeader(first) && !holdsBlocks(first)))) {
+    const left = around.find(element => !kept.includes(element));
+    if (left && !isInLink) liftOutOf(left, start);
+    insertInLine(first, seams, matchStyle);
+  } else {
+    for (const line of blocks.filter(isLine)) wrapContentIn(line, kept);
+    insertBlocks(blocks, seams, matchStyle);
+    for (const seam of [start, end]) joinTwins(seam);
+  }
+  mendBlanks(start);
+  mendBlanks(end);
+  const pasted = document.createRange();
+  pasted.setStartBefore(start);
+  pasted.setEndAfter(end);
+  const after = fromInfo({ container: end, offset: 0 });
+  for (const parent of new Set([start.parentNode, end.parentNode])) parent?.normalize();
+  selectRange(after);
+  return pasted;
+}

@@ -1,0 +1,186 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { plainText } from '../../base/dom/plainText';
+import type { Editor } from '../../base/editor/Editor';
+import { placeCaret, savedContent, startEditor } from '../../shell/testing/startEditor';
+import { selectMarked } from '../testing/selectMarked';
+
+let editor: Editor;
+afterEach(() => editor?.cleanup());
+
+const locked = '<div>a<vq-crypt cipher="AES" length="128" hint="cat">x1</vq-crypt>b</div>';
+const section = () => editor.field.querySelector<HTMLElement>('.vq-crypt')!;
+const run = (value?: object) => editor.execCommand('crypt', value, undefined, true);
+
+test('a section opens, is changed, and is saved only with its new cipher text', async () => {
+  editor = await startEditor(`<vq-note>${locked}</vq-note>`);
+  const decrypt = vi.fn();
+  editor.on('decrypt', decrypt);
+  section().click();
+  const { id } = decrypt.mock.lastCall![0].cryptInfo;
+  expect(decrypt.mock.lastCall![0].cryptInfo).toMatchObject({ cipherText: 'x1', hint: 'cat' });
+
+  expect(
+    run({ decrypt: { cryptInfo: { id }, plainText: '<b onclick="x()">secret</b><script>x()</script>' } }),
+  ).toBe(true);
+  expect(section().innerHTML).toBe('<b>secret</b>');
+  expect(savedContent(editor)).toContain('>x1</vq-crypt>');
+
+  section().append('!');
+  const refused = editor.queryCommandValue('content') as { success: boolean; cryptInfo: object[] };
+  expect(refused).toMatchObject({ success: false, cryptInfo: [{ id, plainText: '<b>secret</b>!' }] });
+  const saved = editor.queryCommandValue('content', { cryptInfo: [{ id, cipherText: 'x2' }] });
+  expect(saved).toMatchObject({ success: true, value: expect.stringContaining('hint="cat">x2</vq-crypt>') });
+  expect(JSON.stringify(saved)).not.toContain('secret');
+
+  expect(run({ close: { id } })).toBe(true);
+  expect(section().textContent).toBe('');
+  expect(savedContent(editor)).toContain('>x2</vq-crypt>');
+});
+
+test('selected text becomes a section once the host has encrypted it, and text again', async () => {
+  editor = await startEditor('<vq-note><div>my secret word</div></vq-note>');
+  const encrypt = vi.fn();
+  editor.on('encrypt', encrypt);
+  placeCaret(editor, 'my ');
+  expect(run()).toBe(false);
+  document.getSelection()!.modify('extend', 'forward', 'word');
+  expect(run()).toBe(true);
+  const { cryptInfo } = encrypt.mock.lastCall![0];
+  expect(cryptInfo.plainText).toContain('secret');
+  expect(run({ encrypt: { cryptInfo, cipherText: 'zz', cipher: 'AES', length: '128', hint: '' } })).toBe(
+    true,
+  );
+  // The browser keeps the blanks at the ends of a line.
+  const text = () => savedContent(editor).replaceAll('\u00a0', ' ');
+  expect(text()).toBe('<div>my <vq-crypt cipher="AES" length="128" hint="">zz</vq-crypt> word</div>');
+  run({ decrypt: { cryptInfo: { id: cryptInfo.id, revert: true }, plainText: 'secret' } });
+  expect(text()).toBe('<div>my secret word</div>');
+});
+
+interface Refusal {
+  success: boolean;
+  value?: string;
+  cryptInfo: { id: string; plainText: string }[];
+}
+const save = (query?: object) => editor.queryCommandValue('content', query) as Refusal;
+
+/** A note whose one section is revealed. */
+async function reveal(note: string, plainText: string, payload = {}): Promise<void> {
+  editor = await startEditor(`<vq-note>${note.replace('§', '<vq-crypt>x1</vq-crypt>')}</vq-note>`, payload);
+  run({ decrypt: { cryptInfo: { id: section().id }, plainText } });
+  if (/[|‹]/.test(editor.field.textContent!)) selectMarked(editor);
+}
+
+const key = (keys: string) => () => userEvent.keyboard(keys);
+const command = (name: string, value?: unknown) => () => editor.execCommand(name, value, undefined, true);
+const around = '<div>ab§cd</div>';
+
+// The secret is written in capitals.
+test.each<[string, string, string, () => unknown, string, string]>([
+  ['Enter', around, 'SEC|RET', key('{Enter}X'), 'abcd', 'SEC\nXRET'],
+  ['Enter twice at the end', around, 'SECRET|', key('{Enter}{Enter}X'), 'abcd', 'SECRET\n\nX'],
+  ['a new paragraph', around, 'SEC|RET', command('insertparagraph'), 'abcd', 'SEC\nRET'],
+  ['Backspace at the start', around, '|SECRET', key('{Backspace}'), 'abcd', 'SECRET'],
+  [
+    'a word back at the start',
+    around,
+    '<div>|SEC</div><div>RET</div>',
+    key('{Control>}{Backspace}{/Control}'),
+    'abcd',
+    'SEC\nRET',
+  ],
+  ['the host deleting past the start', around, 'S|ECRET', command('delete', 4), 'abcd', 'ECRET'],
+  ['Delete at the end', around, 'SECRET|', key('{Delete}'), 'abcd', 'SECRET'],
+  ['Delete before it', '<div>ab|§cd</div>', 'SECRET', key('{Delete}'), 'abcd', 'SECRET'],
+  ['Delete in the line before', '<div>ab|</div><div>§</div>', 'SECRET', key('{Delete}'), 'ab', 'SECRET'],
+  ['Backspace after it', '<div>§</div><div>|cd</div>', 'SECRET', key('{Backspace}'), 'cd', 'SECRET'],
+  [
+    'Backspace between its lines',
+    around,
+    '<div>SEC</div><div>|RET</div>',
+    key('{Backspace}'),
+    'abcd',
+    'SECRET',
+  ],
+  ['writing over its start', '<div>a‹b§cd</div>', 'SEC›RET', key('x'), 'axcd', 'RET'],
+  ['deleting over its end', '<div>ab§c›d</div>', 'SEC‹RET', key('{Backspace}X'), 'abd', 'SECX'],
+  ['writing over all of it', around, '‹SECRET›', key('X'), 'abcd', 'X'],
+  ['pasting over all of it', around, '‹SECRET›', command('inserttext', 'X\nY'), 'abcd', 'X\nY'],
+  [
+    'pasting lines',
+    around,
+    'SEC|RET',
+    command('paste', '<h1>X</h1><ul><li>Y</li></ul>'),
+    'abcd',
+    'SECX\n* YRET',
+  ],
+  ['making plain text', '<div>‹ab§cd›</div>', 'SECRET', command('plaintext'), 'abcd', 'SECRET'],
+  [
+    'joining code',
+    '<div style="-vq-codeblock:true"><div>x</div></div><div>|ab§</div>',
+    'SECRET',
+    key('{Backspace}'),
+    'xab',
+    'SECRET',
+  ],
+])('%s leaves the secret in its one section', async (_, note, secret, act, outside, inside) => {
+  await reveal(note, secret);
+  await act();
+  expect(editor.field.querySelectorAll('.vq-crypt')).toHaveLength(1);
+  expect(plainText(section())).toBe(inside);
+  const cryptInfo = (save().cryptInfo ?? []).map(record => ({ ...record, cipherText: '1' }));
+  expect(save({ cryptInfo }).value!.replace(/<vq-crypt.*<\/vq-crypt>|<[^>]*>/g, '')).toBe(outside);
+});
+
+test('a save is refused until the cipher text holds what the section holds', async () => {
+  await reveal(around, 'SECRET|');
+  await userEvent.keyboard('1');
+  const [{ id }] = save().cryptInfo;
+  expect(save({ cryptInfo: [] }).success).toBe(false);
+  await userEvent.keyboard('2');
+  const again = save({ cryptInfo: [{ id, cipherText: 'old' }] });
+  expect(again).toMatchObject({ success: false, cryptInfo: [{ id, plainText: 'SECRET12' }] });
+  expect(save({ cryptInfo: [{ id, cipherText: 'new' }] }).value).toContain('>new</vq-crypt>');
+});
+
+test('the place of the caret is no change of a section', async () => {
+  await reveal(around, 'SECRET');
+  placeCaret(editor, 'SEC');
+  expect(save({ saveSelection: true }).value).toContain('>x1</vq-crypt>');
+  expect(save().success).toBe(true);
+});
+
+test.each([undefined, 'plain'])(
+  'pasted sections stay sections, each with an id of its own (%s)',
+  async mode => {
+    await reveal(`<div>‹a§<vq-crypt>x2</vq-crypt>b›</div><div>c</div>`, 'SECRET');
+    const { html } = editor.queryCommandValue('copy') as { html: string };
+    editor.placeCursorAtEnd();
+    for (const value of [html, html, '<vq-crypt>x3</vq-crypt>']) editor.execCommand('paste', { value, mode });
+    const ids = [...editor.field.querySelectorAll('.vq-crypt')].map(({ id }) => id);
+    expect(new Set(ids).size).toBe(7);
+    expect(
+      savedContent(editor)
+        .match(/x\d|SECRET/g)!
+        .join(' '),
+    ).toBe('x1 x2 x1 x2 x1 x2 x3');
+  },
+);
+
+test.each(['win', 'mac'])('the HTML of the %s client holds no secret', async client => {
+  await reveal(around, 'SECRET', { env: { client } });
+  const { value } = save({ type: 'html' });
+  expect(value).toMatch(/<img [^>]*data-ciphertext="x1"/);
+  expect(value).not.toContain('SECRET');
+});
+
+test('the pictures that Windows gives for its sections are sections', async () => {
+  editor = await startEditor('<vq-note/>', { env: { client: 'win' } });
+  const src = 'vq-resource://database/pprotect:1';
+  editor.execCommand('content', { type: 'html', content: `<div><img src="${src}"></div>` });
+  expect(run({ decrypt: { cryptInfo: { id: section().id }, plainText: 'SECRET' } })).toBe(true);
+  expect(save({ type: 'html' }).value).toContain(`src="${src}"`);
+  // Only the host has their cipher text.
+  expect(save().success).toBe(false);
+});
