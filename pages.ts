@@ -34,6 +34,12 @@ export const pages: Record<string, Page> = {
     scriptLoading: 'blocking',
     copies: ['dravo-ios', 'dravo-mac', 'dravo-win', 'dravo-web'],
   },
+  'vq-android-min': {
+    script: './src/dravo/shell/classicPage.ts',
+    template: './src/dravo/shell/pages/classic.html',
+    scriptLoading: 'blocking',
+    copies: ['vq-android'],
+  },
   math_mobile_preview: {
     script: './src/kordo/blocks/formulaPreview/page.ts',
     template: './src/kordo/blocks/formulaPreview/math_mobile_preview.html',

@@ -75,7 +75,8 @@ export class TemplateManagerLink implements MediatorApp {
     return true;
   }
 
-  private readyManager(): TemplateManagerCommands | undefined {
+  /** The manager, set up for the open note. */
+  readyManager(): TemplateManagerCommands | undefined {
     const manager = pageManager();
     if (!manager || this.lives.current.isOver) return;
     // The manager logs its setup: it gets what it reads, and neither the note's text nor other secrets.

@@ -13,14 +13,16 @@ export interface LoggingOptions {
   /** Sees every warning and error, with its line prefix, before the console does. */
   mirror?: (level: 'warn' | 'error', args: unknown[]) => void;
   /** What stands before a line; by default seconds, the level of warnings and errors, and the name. */
-  prefix?: (seconds: number, loggerName: string) => string;
+  prefix?: (seconds: number, loggerName: string, loud?: 'warn' | 'error') => string;
+  /** Sees every line that the console gets, with its prefix. */
+  keep?: (line: unknown[]) => void;
 }
 
 /**
  * Gives every console line its prefix. The threshold is the one stored in local storage under
  * "loglevel".
  */
-export function setupLoggers({ rootName, mirror, prefix }: LoggingOptions): void {
+export function setupLoggers({ rootName, mirror, prefix, keep }: LoggingOptions): void {
   const start = performance.now();
   const toConsole = log.methodFactory;
   log.methodFactory = (method, level, loggerName): LoggingMethod => {
@@ -29,10 +31,11 @@ export function setupLoggers({ rootName, mirror, prefix }: LoggingOptions): void
     const name = typeof loggerName === 'string' ? loggerName : rootName;
     return (...args) => {
       const seconds = Math.round(performance.now() - start) / 1000;
-      const before = prefix?.(seconds, name) ?? `[${seconds}s]${loud ? `[${loud}]` : ''}[${name}]`;
+      const before = prefix?.(seconds, name, loud) ?? `[${seconds}s]${loud ? `[${loud}]` : ''}[${name}]`;
       const line = [before, ...args];
       if (loud) mirror?.(loud, line);
       print(...line);
+      keep?.(line);
     };
   };
   log.rebuild();

@@ -1,31 +1,55 @@
-import { Mediator, type MediatorOptions } from '../../common/host/mediator/Mediator';
+import { browserChecks } from '../../common/dom/browserChecks';
+import { assert, toObject } from '../../common/host/hostCalls';
+import { Mediator } from '../../common/host/mediator/Mediator';
 import type { SetupConfig } from '../../common/host/mediator/MediatorApp';
+import { errorText } from '../../common/log/errorText';
+import { type CommandRecord, formatLogValue } from '../../common/log/HostLog';
 import { getLogger } from '../../common/log/loggers';
+import { parseJson } from '../../common/text/parseJson';
 import { serviceOrigin } from '../../common/trust/addresses';
 import { analytics } from '../base/analytics/analytics';
+import { plainName } from '../base/host/plainName';
+import { filterLogObject } from '../base/host/redaction';
 import { nativeLog } from '../base/log/nativeLog';
 import { setBookCover } from '../base/store/actions';
 import { dispatch } from '../base/store/pageStore';
 import type { DravoApp } from './apps/DravoApp';
 import { version } from './apps/version';
+import { withoutNulls } from './withoutNulls';
 
 const host = globalThis as { noteEditor?: { onWebViewLoaded?: () => void } };
 
+type HostCall = Pick<CommandRecord, 'cmdTypeName' | 'cmdName' | 'cmdValue'>;
+
 /** `VQ`: what the host calls, and what the page's own code asks. */
 export class DravoMediator extends Mediator {
-  private readonly appTable: MediatorOptions['apps'];
-
-  constructor(options: MediatorOptions) {
-    super(options);
-    this.appTable = options.apps;
-  }
+  readonly notifyFromTemplateManager = this.notify;
+  readonly notifyAsyncFromTemplateManager = this.notifyAsync;
 
   hasApp(name: string): boolean {
-    return Object.hasOwn(this.appTable, name);
+    return Object.hasOwn(this.options.apps, name);
   }
 
   private get dravo(): DravoApp | undefined {
     return this.registry.dravo as DravoApp | undefined;
+  }
+
+  /** Just what a host may call. */
+  getHostInterface() {
+    const { getVersion, getLogs, getLogLevel, setLogLevel, enablePrint, disablePrint, getBuildPath } = this;
+    const logs = () => this.logs;
+    return {
+      setup: this.setup.bind(this),
+      cleanup: this.cleanup.bind(this),
+      execCommand: this.execCommand.bind(this),
+      queryCommandEnabled: this.queryCommandEnabled.bind(this),
+      queryCommandValue: this.queryCommandValue.bind(this),
+      queryCommandState: this.queryCommandState.bind(this),
+      ...{ setLogLevel, getVersion, getLogs, getLogLevel, enablePrint, disablePrint, getBuildPath },
+      get logs() {
+        return logs();
+      },
+    };
   }
 
   /** The page's boot call: tells the native app that the page is there. */
@@ -38,47 +62,93 @@ export class DravoMediator extends Mediator {
   /** The boot scripts call it; the editor's own listeners take copies. */
   setupCopyHandler(): void {}
 
-  override setup(payload: SetupConfig | string): true | Promise<true> {
-    const config: SetupConfig = typeof payload === 'string' ? JSON.parse(payload) : payload;
+  override setup(payload: SetupConfig | string = {}): true | Promise<true> {
+    const config = this.readPayload(payload);
     const { client } = config.env ?? {};
-    if (client === 'mac' || client === 'win') nativeLog.enableHostLog();
-    if (String(config.user?.serviceHost).toLowerCase().includes('stage')) nativeLog.setVerboseLog(true);
+    if (client === 'mac' || client === 'win' || browserChecks.isWinClient) nativeLog.enableHostLog();
+    if (String(config.user?.serviceHost).toLowerCase().includes('stage')) nativeLog.setStageLog(true);
     nativeLog.logHostCall('setup', config);
     return super.setup(config);
   }
 
+  private readPayload(payload: SetupConfig | string): SetupConfig {
+    try {
+      return withoutNulls(typeof payload === 'string' ? parseJson(payload) : payload) ?? {};
+    } catch (error) {
+      // The host has gone on to another note: the last one must not be saved in its place.
+      this.cleanup();
+      throw error;
+    }
+  }
+
+  override cleanup(): void {
+    nativeLog.logHostCall('cleanup');
+    super.cleanup();
+  }
+
   override activate(name: string, payload?: unknown, async = false): boolean | Promise<boolean> {
     const isActive = super.activate(name, payload, async);
-    if (name === 'dravo' && isActive)
+    if (isActive && (name === 'dravo' || name === 'kordo'))
       analytics.setProps({
-        version: `Dravo ${version}`,
+        version: `${name[0].toUpperCase()}${name.slice(1)} ${version}`,
         reporter: this.config?.analytics === true ? events => this.notify('analytics', events) : null,
       });
     return isActive;
   }
 
-  override execCommand(command: string, value?: unknown, extra?: unknown): unknown {
-    if (!this.initialized || command !== 'setbookcover') return super.execCommand(command, value, extra);
-    dispatch(setBookCover(typeof value === 'string' ? JSON.parse(value) : (value as object)));
+  override execCommand(cmdName: string, cmdValue?: unknown, extra?: unknown): unknown {
+    const call = () => super.execCommand(cmdName, cmdValue, extra);
+    return this.answerHost({ cmdTypeName: 'execCmd', cmdName, cmdValue }, call, false) ?? false;
+  }
+
+  protected override runCommand(command: string, value: unknown, extra: unknown): unknown {
+    if (command !== 'setbookcover') return super.runCommand(command, value, extra);
+    assert(!value || typeof value === 'object', 'a book cover is a record');
+    dispatch(setBookCover(value || undefined));
     return true;
   }
 
+  override queryCommandEnabled(cmdName: string, cmdValue?: unknown): boolean {
+    const call = () => super.queryCommandEnabled(cmdName, cmdValue);
+    return Boolean(this.answerHost({ cmdTypeName: 'queryCmdEnabled', cmdName, cmdValue }, call, false));
+  }
+
+  override queryCommandState(cmdName: string, cmdValue?: unknown): boolean {
+    const call = () => super.queryCommandState(cmdName, cmdValue);
+    return Boolean(this.answerHost({ cmdTypeName: 'queryCmdState', cmdName, cmdValue }, call, false));
+  }
+
   /** Always text: what isn't, goes out as JSON. */
-  override queryCommandValue(name: string, value?: unknown): string | undefined {
+  override queryCommandValue(cmdName: string, cmdValue?: unknown): string | undefined {
+    const call = () => super.queryCommandValue(cmdName, cmdValue);
+    const result = this.answerHost({ cmdTypeName: 'queryCmdVal', cmdName, cmdValue }, call, '');
+    return typeof result === 'string' ? result : JSON.stringify(result);
+  }
+
+  /** The host gets an answer whatever happens, and its log gets a record or the reason of the failure. */
+  private answerHost(
+    { cmdTypeName, cmdName, cmdValue }: HostCall,
+    call: () => unknown,
+    failure: false | '',
+  ): unknown {
+    const date = new Date();
+    const name = plainName(String(cmdName));
+    const isCommand = cmdTypeName === 'execCmd';
+    const redacted = () => cmdValue && filterLogObject(`${isCommand ? 'ec' : 'arg'}_${name}`, cmdValue);
     try {
-      const result = super.queryCommandValue(name, value);
-      const text = typeof result === 'string' ? result : JSON.stringify(result);
+      const returnValue = call();
+      assert(returnValue !== undefined || this.appFor(cmdName), 'no app is active before VQ.setup()');
       nativeLog.logCommandRecord({
-        cmdTypeName: 'queryCmdVal',
-        cmdName: name,
-        cmdValue: value,
-        returnValue: text,
-        appendMsg: sizeMessage(name, result),
+        ...{ cmdTypeName, cmdName, returnValue, date },
+        // The log itself redacts what a command is given.
+        cmdValue: isCommand ? cmdValue : redacted(),
+        appendMsg: cmdTypeName === 'queryCmdVal' ? sizeMessage(name, returnValue) : undefined,
       });
-      return text;
+      return returnValue;
     } catch (error) {
-      this.log.error(`queryCmdVal('${name}') Error：`, error);
-      return '';
+      const argument = formatLogValue(redacted());
+      this.log.error(`${cmdTypeName}('${cmdName}'${argument && `,${argument}`}) Error：${errorText(error)}`);
+      return failure;
     }
   }
 
@@ -100,7 +170,11 @@ export class DravoMediator extends Mediator {
   getVersion = (): string => this.dravo?.getVersion() ?? version;
   getLogs = (): string => this.dravo?.getLogs() ?? '';
   getLogLevel = (): string => this.dravo?.getLogLevel() ?? '';
-  setLogLevel = (name: string): void => this.dravo?.setLogLevel(name);
+  setLogLevel = (name?: string): void => this.dravo?.setLogLevel(name);
+  enablePrint = (value?: unknown, options?: unknown): boolean =>
+    this.dravo?.enablePrint(toObject(value), toObject(options)) ?? false;
+  disablePrint = (): boolean => this.dravo?.disablePrint() ?? false;
+  getBuildPath = (): string => this.dravo?.getBuildPath() ?? '';
 
   get logs(): DravoApp['logs'] | undefined {
     return this.dravo?.logs;

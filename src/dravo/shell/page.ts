@@ -1,14 +1,13 @@
 import '../../common/ui/tokens.css';
 import './note.css';
-import { errorText } from '../../common/log/errorText';
-import { formatLogValue } from '../../common/log/HostLog';
-import { logPrefix } from '../base/log/logPrefix';
-import { analytics } from '../base/analytics/analytics';
-import { TemplateManagerApp } from './apps/TemplateManagerApp';
 import type { AppDescriptor, MediatorApp } from '../../common/host/mediator/MediatorApp';
 import { PlatformCapabilitiesApp } from '../../common/host/PlatformCapabilitiesApp';
+import { errorText } from '../../common/log/errorText';
+import { formatLogValue } from '../../common/log/HostLog';
 import { getLogger, setupLoggers } from '../../common/log/loggers';
+import { analytics } from '../base/analytics/analytics';
 import { filterLogObject } from '../base/host/redaction';
+import { logPrefix } from '../base/log/logPrefix';
 import { nativeLog } from '../base/log/nativeLog';
 import { setActiveApp, setEnabledApp, setIsSabrotel, setUserInfo } from '../base/store/actions';
 import { dispatch } from '../base/store/pageStore';
@@ -16,6 +15,7 @@ import { AnnotationsApp } from './apps/AnnotationsApp';
 import { BackgroundApp } from './apps/BackgroundApp';
 import { DravoApp } from './apps/DravoApp';
 import { EditorChooserApp } from './apps/EditorChooserApp';
+import { TemplateManagerApp } from './apps/TemplateManagerApp';
 import { mountComponents } from './components/mountComponents';
 import { DravoMediator } from './DravoMediator';
 
@@ -24,7 +24,8 @@ const textOf = (word: unknown) => (word instanceof Error ? errorText(word) : for
 setupLoggers({
   rootName: '',
   // The editor's loggers count from the start of the page too.
-  prefix: (_, name, loud) => logPrefix(Math.round(performance.now()) / 1000, name || VQ.activeApp || 'dravo', loud),
+  prefix: (_, name, loud) =>
+    logPrefix(Math.round(performance.now()) / 1000, name || VQ.activeApp || 'dravo', loud),
   mirror: (level, [_prefix, ...words]) => nativeLog.mirrorConsole(level, words),
   keep: line => VQ.logs?.add({ level: {}, formattedText: line.map(textOf).join(' ') }),
 });

@@ -26,12 +26,19 @@ export interface MediatorOptions {
   globalSections?: readonly string[];
   filterLogObject: (key: string, value: unknown) => unknown;
   record: MediatorRecord;
+  /** Commands whose value is text, even where it reads like JSON. */
+  textCommands?: readonly string[];
+  /** Sees every notification on its way out. */
+  onNotify?: (name: string, info: object) => void;
 }
 
 type Answer = 'queryCommandEnabled' | 'queryCommandValue' | 'queryCommandState';
 
 const breaks = '\n\n\n';
 const json = (value: unknown) => JSON.stringify(value, null, 2);
+const lineText = (value: unknown) => (typeof value === 'object' ? json(value) : String(value));
+/** Hosts put the name of a module before some commands. */
+const ownName = (command: string) => command.replace(/^.*\./, '');
 const later = (run: () => void) => void setTimeout(run);
 
 /** A page's command object: hands every call of the host to the app that answers it. */
@@ -47,7 +54,7 @@ export class Mediator {
   /** While set, another app becomes active only when the host says so. */
   lockDefaultApp = false;
 
-  constructor(private readonly options: MediatorOptions) {
+  constructor(protected readonly options: MediatorOptions) {
     document.addEventListener('DOMContentLoaded', () => this.init());
   }
 
@@ -93,11 +100,11 @@ export class Mediator {
     return this.activeApp === name;
   }
 
-  getComponentManager(name: string): unknown {
+  getComponentManager(name = this.activeApp ?? ''): unknown {
     return this.registry[name]?.getComponentManager?.();
   }
 
-  getEditor(name: string): unknown {
+  getEditor(name = this.activeApp ?? ''): unknown {
     return this.registry[name]?.getEditor?.();
   }
 
@@ -108,7 +115,7 @@ export class Mediator {
     if (this.setupDone) {
       this.log.warn(`${name}.setup() called without explicit ${name}.cleanup()`);
       this.cleanup();
-    }
+    } else if (this.config) this.cleanupApps();
     assert(this.initialized, `wait for a "ready" notification before calling ${name}.setup()`);
     const config: SetupConfig = typeof payload === 'string' ? parseJson(payload) : payload;
     this.info(() => `${name}.setup(${json(filterLogObject('setup', config))})`);
@@ -116,7 +123,7 @@ export class Mediator {
     record.user(config.user);
     if (config.env?.isSabrotel) record.teamEdition();
     this.disableAppLock();
-    const defaultApp: string = config.defaultApp ?? 'wj';
+    const defaultApp: string = config.defaultApp || 'wj';
     if (config.async) return this.setupAsync(defaultApp);
     assert(this.registry[defaultApp], `unknown app to make default: ${defaultApp}`);
     const chosen = Object.values(this.registry).filter(app => this.isWanted(app.name!, defaultApp));
@@ -126,31 +133,38 @@ export class Mediator {
   }
 
   cleanup(): void {
+    this.cleanupApps();
+    this.setupDone = false;
+  }
+
+  /** A setup that failed halfway leaves apps that are set up, too. */
+  private cleanupApps(): void {
     for (const app of Object.values(this.registry)) {
       if (app.enabled) app.cleanup();
       app.enabled = false;
     }
-    this.setupDone = false;
   }
 
   execCommand(command: string, value?: unknown, extra?: unknown): unknown {
-    const { name, filterLogObject } = this.options;
+    const { name, filterLogObject, textCommands } = this.options;
     assert(
       this.initialized,
       `wait for a 'ready' notification before calling ${name}.execCommand(${command})`,
     );
-    const key = `ec_${command.replace(/^.*\./, '')}`;
+    const shown = (given: unknown) => given && filterLogObject(`ec_${ownName(command)}`, given);
     const call = `${name}.execCommand`;
-    this.info(() => callText(call, command, value && filterLogObject(key, value), extra));
-    const argument = toObject(value);
-    if (command === 'activateapp') {
-      for (const entry of argument as { execCommand?: string; value?: unknown }[])
-        if (entry.execCommand) this.execCommand(entry.execCommand, entry.value);
-      return true;
-    }
-    const result = this.appFor(command)?.execCommand?.(command, argument, toObject(extra));
-    this.info(() => `${call} '${command}' returning: ${result}${breaks}`);
+    this.info(() => callText(call, command, shown(value), shown(extra)));
+    const argument = textCommands?.includes(ownName(command)) ? value : this.parse(command, value);
+    const result = this.runCommand(command, argument, this.parse(command, extra));
+    this.info(() => `${call} '${command}' returning: ${lineText(result)}${breaks}`);
     return result;
+  }
+
+  protected runCommand(command: string, value: unknown, extra: unknown): unknown {
+    if (command !== 'activateapp') return this.appFor(command)?.execCommand?.(command, value, extra);
+    for (const entry of value as { execCommand?: string; value?: unknown }[])
+      if (entry.execCommand) this.execCommand(entry.execCommand, entry.value);
+    return true;
   }
 
   queryCommandEnabled(name: string, value?: unknown): unknown {
@@ -249,12 +263,14 @@ export class Mediator {
 
   disableApp(name: string): false {
     if (this.registry[name]) this.registry[name].enabled = false;
+    this.options.record.enabledApp(name, false);
     return false;
   }
 
   // To the host
 
   notify = (name: string, info: object = {}): boolean => {
+    this.options.onNotify?.(name, info);
     if (localStore.getItem('wj_logNotify') !== 'false') {
       const shown = () => json(this.options.filterLogObject(`noti_${name}`, info));
       this.info(() => `NOTIFICATION : ${name} : ${shown()}${breaks}`);
@@ -273,6 +289,14 @@ export class Mediator {
   private info(line: () => string): void {
     // Spelling a payload out takes time; most pages show no such line.
     if (this.log.getLevel() <= this.log.levels.INFO) this.log.info(line());
+  }
+
+  private parse(command: string, value: unknown): unknown {
+    const parsed = toObject(value);
+    // The parser's own message would quote the text.
+    if (typeof parsed === 'string' && /^[[{]/.test(parsed))
+      this.log.error(`the value of '${command}' is no JSON`);
+    return parsed;
   }
 
   private setActiveApp(name: string | null): void {
@@ -296,7 +320,10 @@ export class Mediator {
     const chosen = Object.keys(apps).filter(name => this.isWanted(name, defaultApp));
     const isBackground = (name: string) => this.registry[name]?.appType === 'background';
     const ordered = [...chosen.filter(isBackground), ...chosen.filter(name => !isBackground(name))];
+    const { config } = this;
     await Promise.allSettled(ordered.map(name => this.enableAppAsync(name)));
+    // The host has gone on to another note.
+    if (config !== this.config) return true;
     for (const name of (this.config!.enabledApps ?? []) as string[])
       if (!this.isEnabled(name)) this.log.warn(`Could not setup app specified in enabledApps list: ${name}`);
     await this.activateAsync(defaultApp);
@@ -329,7 +356,7 @@ export class Mediator {
     return isSetUp;
   }
 
-  private appFor(command: string): MediatorApp | undefined {
+  protected appFor(command: string): MediatorApp | undefined {
     return this.registry[this.routes.interceptExecCommands.get(command) ?? this.activeApp ?? ''];
   }
 
@@ -337,12 +364,13 @@ export class Mediator {
     const { name, filterLogObject } = this.options;
     assert(this.initialized, `wait for a 'ready' notification before calling ${name}.${operation}(${query})`);
     const call = `${name}.${operation}`;
-    this.info(() => callText(call, query, value));
+    this.info(() => callText(call, query, value && filterLogObject(`arg_${ownName(query)}`, value)));
     const app = this.appFor(query);
     const method = operation === 'queryCommandState' && !app?.[operation] ? 'queryCommandValue' : operation;
-    const result = app?.[method]?.(query, toObject(value));
-    const shown = () => filterLogObject(`qcv_${query.replace(/^.*\./, '')}`, result);
-    this.info(() => `${call} '${query}' returning: ${shown()}`);
+    const result = app?.[method]?.(query, this.parse(query, value));
+    const shown = () =>
+      method === 'queryCommandValue' ? filterLogObject(`qcv_${ownName(query)}`, result) : result;
+    this.info(() => `${call} '${query}' returning: ${lineText(shown())}${breaks}`);
     return result;
   }
 }

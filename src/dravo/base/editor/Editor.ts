@@ -2,7 +2,6 @@ import { browserChecks } from '../../../common/dom/browserChecks';
 import type { Auth } from '../../../common/host/Auth';
 import type { Cache } from '../../../common/host/Cache';
 import type { Router } from '../../../common/host/Router';
-import { ToolbarState } from './ToolbarState';
 import { showWatermark } from '../../../common/ui/watermark';
 import { isEmpty } from '../dom/emptiness';
 import { EventType } from '../field/eventTypes';
@@ -33,6 +32,7 @@ import { createContext, type EditorContext, type StyleChange } from './EditorCon
 import { EditorPlugins } from './EditorPlugins';
 import { format } from './format';
 import { noteLives } from './noteLives';
+import { ToolbarState } from './ToolbarState';
 
 /** Host commands that analytics hears of. */
 type CommandRecorder = (name: string) => void;
@@ -206,7 +206,8 @@ export class Editor extends EditorPlugins {
       this.undoRedo?.updateUndoCursorPosition();
     }
     if (browserChecks.isFirefox)
-      for (const own of ['enableObjectResizing', 'enableInlineTableEditing']) document.execCommand(own, false, 'false');
+      for (const own of ['enableObjectResizing', 'enableInlineTableEditing'])
+        document.execCommand(own, false, 'false');
     if (isEntering) this.dispatchEvent(EventType.EDIT_MODE_CHANGED);
   }
 

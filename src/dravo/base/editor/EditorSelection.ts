@@ -2,6 +2,7 @@ import { isEmpty, zeroWidthSpace } from '../dom/emptiness';
 import {
   isBlockNode,
   isBr,
+  isElementNode,
   isInlineObject,
   isInlineStyleNode,
   isInlineWrapper,
@@ -13,6 +14,9 @@ import { nextParagraph, paragraphFor, prevParagraph, segment } from '../paragrap
 import { normalize } from '../range/normalize';
 import { fromInfo, type RangePoint, selectRange } from '../range/rangePoints';
 import { type SavedCursor, saveCursor } from '../range/saveCursor';
+import { getCustomProperties } from '../styles/nodeStyle';
+import { applyPendingStyles, createPendingStyles } from '../styles/pendingStyles';
+import type { Editor } from './Editor';
 
 /** One end of the selection, and what is around it. */
 export interface SelectionContext {
@@ -81,6 +85,26 @@ function contextAt(node: Node, given: number, isEnd: boolean): SelectionContext 
   };
 }
 
+/** The formatting elements around the node that hold nothing else. */
+function outermostAround(node: Node, paragraph: Node | null): Node {
+  const { parentNode: parent } = node;
+  const isOnlyChild = parent !== paragraph && isInlineStyleNode(parent) && parent.childNodes.length === 1;
+  return isOnlyChild ? outermostAround(parent, paragraph) : node;
+}
+
+/** Divides the text, and each inline element around it, and puts the node between the halves. */
+function insertInText(text: Text, offset: number, node: Node, paragraph: Node | null): void {
+  if (offset === 0) text.before(node);
+  else if (offset === text.length) text.after(node);
+  else text.splitText(offset).before(node);
+  for (let at = node.parentElement; at && at !== paragraph && isInlineWrapper(at); at = node.parentElement) {
+    const rest = at.cloneNode();
+    while (node.nextSibling) rest.appendChild(node.nextSibling);
+    at.after(node, ...(rest.firstChild ? [rest] : []));
+    if (!at.firstChild) at.remove();
+  }
+}
+
 const pointsOf = (range: Range): [RangePoint, RangePoint] => [
   { container: range.startContainer, offset: range.startOffset },
   { container: range.endContainer, offset: range.endOffset },
@@ -143,22 +167,41 @@ export class EditorSelection extends EditableField {
     return { start, end, collapsed, range };
   }
 
-  /** Puts the node at the caret; with `selectNode` the caret goes to its end. */
-  insertNodeAtCursor(node: Node | null, { selectNode = false } = {}): void {
+  /** Puts the node at the caret, outside the formatting there; what was chosen for the next text goes on after it. */
+  insertNodeAtCursor(node: Node | null, { selectNode = false, removePendingStyle = false } = {}): void {
     const start = node && this.getSelection()?.start;
     if (!start) return;
-    const { isText, target, offset, paragraph } = start;
-    if (isText && target?.parentNode) {
-      const text = target as Text;
-      if (offset === 0) text.before(node);
-      else if (offset === text.length) text.after(node);
-      else text.splitText(offset).before(node);
-    } else if (paragraph && isEmpty(paragraph)) paragraph.replaceChildren(node);
+    const { isText, target, offset, paragraph, el, right } = start;
+    const standing = this.isPendingStyleNode(el) ? outermostAround(el, paragraph) : null;
+    const pending = standing ?? (selectNode && !right ? this.createPendingStyleNode(el) : null);
+    if (standing) (standing as ChildNode).before(node);
+    else if (isText && target?.parentNode) insertInText(target as Text, offset, node, paragraph);
+    else if (paragraph && isEmpty(paragraph)) paragraph.replaceChildren(node);
     else (start.node as Element).insertBefore(node, start.node.childNodes[offset] ?? null);
     if (selectNode) this.selectEnd(node);
+    if (removePendingStyle) (pending as ChildNode | null)?.remove();
+    else if (pending) {
+      (node as ChildNode).after(pending);
+      this.selectEnd(pending);
+    }
     // A paragraph in a paragraph is none.
     if (isBlockNode(node) && paragraph?.contains(node) && node !== paragraph)
       node.replaceWith(...node.childNodes);
+  }
+
+  /** An element that holds the formatting at the caret, and no text yet; none where the text is plain. */
+  private createPendingStyleNode(at: Node): Node | null {
+    const editor = this as unknown as Editor;
+    const { style } = editor.context;
+    const { pendingStyles: before } = style;
+    createPendingStyles(editor);
+    const placeholder = document.createTextNode(zeroWidthSpace);
+    const styled = applyPendingStyles(placeholder, editor);
+    style.pendingStyles = before;
+    if (!isElementNode(styled)) return null;
+    for (const [name, value] of Object.entries(isElementNode(at) ? getCustomProperties(at) : {}))
+      styled.style.setProperty(name, value);
+    return styled;
   }
 
   saveSelection(useCaretMarkers = false, given?: Range): EditorSelection['savedRange'] {
@@ -179,7 +222,11 @@ export class EditorSelection extends EditableField {
     if (!savedRange) return;
     try {
       const restored = Array.isArray(savedRange) ? fromInfo(...savedRange) : savedRange.restore();
-      if (restored) selectRange(restored);
+      if (!restored) return;
+      selectRange(restored);
+      // The selection follows its texts as they are joined.
+      for (const end of [restored.startContainer, restored.endContainer])
+        (isTextNode(end) ? end.parentNode : end)?.normalize();
     } catch {
       // What it pointed at is gone; the caret stays where it is.
     }

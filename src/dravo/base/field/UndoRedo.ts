@@ -1,8 +1,8 @@
 import { browserChecks } from '../../../common/dom/browserChecks';
 import { convertDomToDarkMode, convertDomToLightMode } from '../colours/darkmode';
-import { isDarkmodeEnabled } from '../store/dravoStoreSelectors';
 import type { Editor } from '../editor/Editor';
 import { BasePlugin } from '../plugins/BasePlugin';
+import { isDarkmodeEnabled } from '../store/dravoStoreSelectors';
 import { ChangeHistory } from './ChangeHistory';
 
 /** A pause in writing ends a step. */

@@ -1,4 +1,6 @@
+import { DebugConsole } from './DebugConsole';
 import type { LevelName, LogRecord } from './editorLog';
+import { logPrefix } from './logPrefix';
 
 interface CachedLine {
   level: LevelName | Record<string, never>;
@@ -18,7 +20,7 @@ const methods: Partial<Record<string, 'info' | 'error' | 'warn'>> = {
 };
 
 /** Prints the editor's log lines, and keeps them for a host that asks. */
-export class ConsoleLogger {
+export class ConsoleLogger extends DebugConsole {
   cache: CachedLine[] = [];
   cachingEnabled = true;
   maxEntries?: number;
@@ -30,11 +32,13 @@ export class ConsoleLogger {
     this.trim();
   }
 
-  addLogRecord = ({ level, loggerName, message, time }: LogRecord): void => {
-    const formattedText = `[${(time / 1000).toFixed(3).padStart(7)}s] [${loggerName}] ${message}`;
+  protected write({ level, loggerName, message, time }: LogRecord): void {
+    const method = methods[level];
+    const loud = method === 'info' ? undefined : method;
+    const formattedText = `${logPrefix(Math.round(time) / 1000, loggerName, loud)} ${message}`;
     this.print(level, formattedText);
     this.add({ level, formattedText });
-  };
+  }
 
   add(line: CachedLine): void {
     if (!this.cachingEnabled) return;

@@ -13,11 +13,12 @@ class HistoryCommand extends SingleCommand {
 
   override execCommand(): unknown {
     const editor = this.editor!;
+    if (editor.readOnly) return false;
     const shared = editor.realtime?.undoManager;
     if (shared) return shared[this.direction]();
     // A text box has a history of its own.
     const isStepped = !editor.getFormField() && editor.execCommand(`+${this.direction}`);
-    if (document.querySelector('vq-search')) setTimeout(() => editor.execCommand('search'));
+    if (document.querySelector('vq-search')) editor.life.setTimeout(() => editor.execCommand('search'));
     return isStepped;
   }
 

@@ -1,6 +1,5 @@
 import { SingleCommand } from '../../base/plugins/SingleCommand';
-import { loadBiDirectionalLinkPage, showBiDirectionalLinkPage } from '../../base/store/actions';
-import { dispatch } from '../../base/store/pageStore';
+import { loadBidirectional, showBidirectional } from '../../base/store/ComponentManager';
 import type { LinkGraph } from '../../base/store/slices/biDirectionalLink';
 
 /** Shows how the note is linked with others, or brings what is shown up to date. */
@@ -13,7 +12,8 @@ export class Graph extends SingleCommand {
 
   override execCommand(_: string, graph?: LinkGraph): boolean {
     if (!graph) return false;
-    dispatch(graph.type === 'update' ? loadBiDirectionalLinkPage(graph) : showBiDirectionalLinkPage(graph));
+    if (graph.type === 'update') loadBidirectional(graph);
+    else showBidirectional(graph);
     return true;
   }
 }

@@ -5,7 +5,6 @@ const wordCharacter = /[\p{L}\p{N}_']/u;
 /** Ends an undo step with each word, and keeps the keyboard from correcting again what was undone. */
 export class AutoCorrectListener extends BasePlugin {
   private isInWord = false;
-  private correctsWords = true;
 
   constructor() {
     super('dravo.listeners.AutoCorrectListener');
@@ -26,9 +25,10 @@ export class AutoCorrectListener extends BasePlugin {
   }
 
   private switchCorrection(on: boolean): void {
-    if (on === this.correctsWords) return;
-    this.correctsWords = on;
-    this.editor!.field.setAttribute('autocorrect', on ? 'on' : 'off');
-    this.editor!.field.setAttribute('spellcheck', String(on));
+    // The field outlives its editor, so it is the one that knows.
+    const { field } = this.editor!;
+    if (on === (field.getAttribute('spellcheck') !== 'false')) return;
+    field.setAttribute('autocorrect', on ? 'on' : 'off');
+    field.setAttribute('spellcheck', String(on));
   }
 }

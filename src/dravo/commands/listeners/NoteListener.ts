@@ -1,9 +1,11 @@
 import { zeroWidthSpace } from '../../base/dom/emptiness';
 import {
   isBlockNode,
+  isHr,
   isImageLikeElement,
   isInlineWrapper,
   isTextNode,
+  isWhitespaceNode,
   matches,
 } from '../../base/dom/nodeKinds';
 import { EventType } from '../../base/field/eventTypes';
@@ -15,14 +17,27 @@ import { updateCounter } from '../../base/store/actions';
 import { dispatch, store } from '../../base/store/pageStore';
 import { renderedText } from '../information/renderedText';
 
-/** Whether the selection only crosses from one block to the next. */
-function holdsNothing(range: Range): boolean {
-  const { startContainer, startOffset, endContainer, endOffset } = range;
+const shownChildren = (node: Node) =>
+  [...node.childNodes].filter(child => !isTextNode(child) || child.length);
+
+/** Nothing but one element within the other, and at most a line break in the innermost. */
+function isBareEdge(node: Node): boolean {
+  const [only, ...others] = shownChildren(node);
+  return (
+    !only ||
+    (!others.length && !isTextNode(only) && !isImageLikeElement(only) && !isHr(only) && isBareEdge(only))
+  );
+}
+
+/** Whether the selection only leaves one element and enters the next. */
+function crossesOneBoundary(range: Range): boolean {
+  const { startContainer, startOffset, endContainer, endOffset, commonAncestorContainer } = range;
   // Nearly every selection is told by its ends; only the others are looked through.
   if (isTextNode(startContainer) && startOffset < startContainer.length) return false;
   if (isTextNode(endContainer) && endOffset > 0) return false;
-  const content = range.cloneContents();
-  return !content.textContent && !content.querySelector('img, hr, vq-media, vq-table, table');
+  if (startContainer === commonAncestorContainer || endContainer === commonAncestorContainer) return false;
+  const edges = shownChildren(range.cloneContents()).filter(node => !isWhitespaceNode(node));
+  return edges.length === 2 && edges.every(edge => !isTextNode(edge) && isBareEdge(edge));
 }
 
 /** Looks after the note as a whole: clicks into it, its last line, and the count of its characters. */
@@ -49,7 +64,7 @@ export class NoteListener extends BasePlugin {
     if (!collapsed) {
       // Only a selection that leaves its node can be empty.
       if (wasSelectingLines || startContainer === endContainer || !editor.multirange.isEmpty()) return;
-      if (!holdsNothing(range)) return;
+      if (!crossesOneBoundary(range)) return;
       const start = range.cloneRange();
       start.collapse(true);
       selectRange(start);
@@ -66,8 +81,13 @@ export class NoteListener extends BasePlugin {
       return;
     }
     const restores = !editor.config.stayInEditMode || !editor.field.contains(target as Node);
-    // Without a caret of its own, a click has none to restore.
-    if (restores) editor.saveRange(createFromPoints(clientX, clientY) ?? undefined);
+    if (restores && !editor.inEditMode()) {
+      // What was dragged over stays selected; on iOS a tap into what can't be edited moves no selection.
+      const range = editor.getRange();
+      const isDragged = range && !range.collapsed && editor.field.contains(range.commonAncestorContainer);
+      const keeps = isDragged && editor.config.client !== 'ios';
+      editor.saveRange(keeps ? range : (createFromPoints(clientX, clientY) ?? range));
+    }
     editor.enterEditMode({ range: restores || undefined, focus: restores });
   }
 

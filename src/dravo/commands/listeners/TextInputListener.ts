@@ -1,35 +1,101 @@
+import { isTextNode } from '../../base/dom/nodeKinds';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 
-/** What a keyboard on glass writes where another would press a key. */
-const separators: Record<string, string> = { insertParagraph: '\n', insertLineBreak: '\n' };
+type Separator = ' ' | '\n';
 
-/** Lets the plugins see the keys of keyboards that only tell what they write. */
+const separatorAtEnd = (text: string | null) => /[ \n]$/.exec(text ?? '')?.[0] as Separator | undefined;
+
+/** What the input writes, where that is text or a new line. */
+function writtenBy({ inputType, data }: InputEvent): string | null {
+  if (inputType === 'insertParagraph' || inputType === 'insertLineBreak') return '\n';
+  return inputType === 'insertText' ? data : null;
+}
+
+/**
+ * Keyboards on glass press no keys: they only tell what they write, on Android often a word and what ends it
+ * at once. This lets the plugins see the space and the line break as keys, since links and lists form on those.
+ */
 export class TextInputListener extends BasePlugin {
   /** The key was told by its name: all have seen it. */
   private isNamed = false;
+  /** The browser is about to write a space that no plugin has seen. */
+  private isSpaceComing = false;
 
   constructor() {
     super('dravo.listeners.TextInputListener');
+  }
+
+  private get writesWords(): boolean {
+    return this.editor?.config.client === 'android';
   }
 
   override handleKeyDown({ key, keyCode }: KeyboardEvent): void {
     this.isNamed = key !== 'Unidentified' && key !== 'Process' && keyCode !== 229;
   }
 
+  override handleKeyUp(): void {
+    this.isNamed = false;
+  }
+
   override handleBeforeInput(event: InputEvent): void {
-    const isNamed = this.isNamed;
+    const { isNamed } = this;
     this.isNamed = false;
-    const character = separators[event.inputType] ?? (event.inputType === 'insertText' ? event.data : null);
-    if (isNamed || !event.cancelable || (character !== ' ' && character !== '\n')) return;
-    const isTaken =
-      this.editor!.emitKeyboardEvent('keydown', character) ||
-      this.editor!.emitKeyboardEvent('keypress', character);
-    this.isNamed = false;
-    if (isTaken) event.preventDefault();
+    this.isSpaceComing = false;
+    const text = writtenBy(event) ?? '';
+    const separator = separatorAtEnd(text);
+    if (isNamed || !separator) return;
+    if (event.cancelable && text === separator) {
+      if (this.press(separator)) event.preventDefault();
+    } else if (this.writesWords && separator === ' ') this.isSpaceComing = true;
+    else if (this.writesWords && event.cancelable) {
+      event.preventDefault();
+      document.execCommand('insertText', false, text.slice(0, -1));
+      this.type(separator);
+    }
+  }
+
+  override handleInput({ inputType }: InputEvent): void {
+    if (!this.isSpaceComing || inputType !== 'insertText') return;
+    this.isSpaceComing = false;
+    this.typeAgain(' ');
+  }
+
+  /** Not before: a running composition breaks when its text is touched, and its spaces may not stay. */
+  override handleCompositionEnd({ data }: CompositionEvent): void {
+    const separator = separatorAtEnd(data);
+    if (separator && this.writesWords) this.typeAgain(separator);
   }
 
   /** The hits of an open search are those of the text as it is now. */
   override handleTextInput(): void {
-    if (document.querySelector('vq-search')) setTimeout(() => this.editor?.execCommand('search'));
+    const editor = this.editor!;
+    if (document.querySelector('vq-search')) editor.life.setTimeout(() => editor.execCommand('search'));
+  }
+
+  /** Takes back the separator that stands before the caret, and types it as a key. */
+  private typeAgain(separator: Separator): void {
+    const caret = this.editor!.getRange();
+    if (!caret?.collapsed) return;
+    const { startContainer: text, startOffset: at } = caret;
+    if (separator === '\n' && at === 0) document.execCommand('delete');
+    else if (isTextNode(text) && /\s/.test(text.data[at - 1] ?? '')) text.deleteData(at - 1, 1);
+    else return;
+    this.type(separator);
+  }
+
+  private type(separator: Separator): void {
+    if (this.press(separator)) return;
+    if (separator === ' ') document.execCommand('insertText', false, separator);
+    else document.execCommand('insertParagraph');
+    this.editor!.emitKeyboardEvent('keyup', separator);
+  }
+
+  /** True: a plugin has done what the key does. */
+  private press(separator: Separator): boolean {
+    const editor = this.editor!;
+    const isTaken =
+      editor.emitKeyboardEvent('keydown', separator) || editor.emitKeyboardEvent('keypress', separator);
+    this.isNamed = false;
+    return isTaken;
   }
 }

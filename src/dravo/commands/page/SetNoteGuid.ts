@@ -3,6 +3,9 @@ import { SingleCommand } from '../../base/plugins/SingleCommand';
 
 /** A new note gets its guid when it is first saved. */
 export class SetNoteGuid extends SingleCommand {
+  /** The first save may well come after the writing has ended. */
+  override readonly activeOnUneditableFields = true;
+
   constructor() {
     super('SetNoteGuid', 'setnoteguid');
   }

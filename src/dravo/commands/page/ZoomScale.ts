@@ -1,4 +1,8 @@
+import { analyticsHelper, zoomCategory } from '../../base/analytics/analytics';
+import { EventType } from '../../base/field/eventTypes';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
+import { showZoomPopover } from '../../base/store/actions';
+import { dispatch } from '../../base/store/pageStore';
 
 const steps = [0.5, 0.67, 0.75, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2, 2.5, 3];
 const [lowest, highest] = [0.75, 2];
@@ -26,7 +30,12 @@ export class ZoomScale extends SingleCommand {
       ? stepFrom(this.queryCommandValue(), value === '+' ? 1 : -1)
       : Number.parseFloat(String(value));
     if (!(zoom > 0 && zoom < 10)) return false;
+    analyticsHelper('accelerator', 'command+-', zoomCategory());
+    dispatch(showZoomPopover({ zoom }));
     field.style.setProperty('zoom', String(zoom));
+    this.editor!.dispatchEvent(EventType.ZOOM_CHANGED);
+    // What follows the note as the page scrolls takes its new place.
+    document.documentElement.scrollTop += 1;
     return true;
   }
 

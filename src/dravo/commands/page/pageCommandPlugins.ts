@@ -1,5 +1,6 @@
 import type { BasePlugin } from '../../base/plugins/BasePlugin';
 import { Connection } from './Connection';
+import { Destroyhighlightbar } from './Destroyhighlightbar';
 import { DisplayCounter } from './DisplayCounter';
 import { ActiveEditor, SwitchEditor } from './editorChoice';
 import { Lookup } from './Lookup';
@@ -10,6 +11,7 @@ import { ZoomScale } from './ZoomScale';
 /** What the host asks of the page around the note. */
 export const pageCommandPlugins: (new () => BasePlugin)[] = [
   DisplayCounter,
+  Destroyhighlightbar,
   ZoomScale,
   SwitchEditor,
   ActiveEditor,

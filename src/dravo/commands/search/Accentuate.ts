@@ -76,6 +76,7 @@ export class Accentuate extends SingleCommand {
     const container = document.createElement('div');
     container.className = 'accentuate-container';
     (document.querySelector('vq-tools') ?? document.body).append(container);
+    this.editor!.life.onEnd(() => container.remove());
     return container;
   }
 

@@ -1,6 +1,6 @@
 import type { Mediator } from '../../../common/host/mediator/Mediator';
 import type { MediatorApp, SetupConfig } from '../../../common/host/mediator/MediatorApp';
-import { setMarginStyles, setNoteTitle } from '../../base/store/actions';
+import { setDebug, setMarginStyles, setNoteTitle } from '../../base/store/actions';
 import { getMargin } from '../../base/store/dravoStoreSelectors';
 import { dispatch, store } from '../../base/store/pageStore';
 import { darkmode } from './background/darkmode';
@@ -10,7 +10,7 @@ import { restoreSelection } from './background/restoreSelection';
 /** A command of the page that is there whichever editor has the note. */
 export interface BackgroundModule {
   initialize?(config: SetupConfig, mediator: Mediator): void;
-  execCommand?(value: any): boolean;
+  execCommand?(value: any, mediator: Mediator): boolean;
   queryCommandValue?(): unknown;
   queryCommandEnabled?(): boolean;
 }
@@ -28,7 +28,7 @@ const margin: BackgroundModule = {
 const title: BackgroundModule = {
   initialize: ({ note }) => void dispatch(setNoteTitle(note?.title ?? '')),
   execCommand(value) {
-    dispatch(setNoteTitle(value || ''));
+    dispatch(setNoteTitle(String(value || '')));
     return true;
   },
   queryCommandValue: () => (store.getState().client.noteTitle ?? '').trim(),
@@ -54,6 +54,7 @@ export class BackgroundApp implements MediatorApp {
 
   setup(config: SetupConfig): true {
     (globalThis as { DEBUG?: boolean }).DEBUG = config.debug === true;
+    dispatch(setDebug(config.debug === true));
     this.initialConfig = config;
     for (const module of Object.values(this.moduleConfig)) module.initialize?.(config, this.mediator);
     return true;
@@ -78,7 +79,7 @@ export class BackgroundApp implements MediatorApp {
   }
 
   execCommand(name: string, value?: unknown): boolean {
-    return this.moduleConfig[name]?.execCommand?.(value) ?? false;
+    return this.moduleConfig[name]?.execCommand?.(value, this.mediator) ?? false;
   }
 
   queryCommandValue(name: string): unknown {

@@ -11,16 +11,21 @@ import type { EditorPayload } from '../../base/editor/DravoEditorConfig';
 import { Editor } from '../../base/editor/Editor';
 import { eventGate } from '../../base/field/eventGate';
 import { EventType } from '../../base/field/eventTypes';
+import { plainName } from '../../base/host/plainName';
 import { ConsoleLogger } from '../../base/log/ConsoleLogger';
 import { EditorLogger, editorLog, isLevel } from '../../base/log/editorLog';
+import { NetworkLogger } from '../../base/log/NetworkLogger';
+import { setRootLevel } from '../../base/log/setRootLevel';
+import { trackRange } from '../../base/log/trackRange';
 import { PluginManager } from '../../base/plugins/PluginManager';
-import { setStatusBarState, showCounter, updateCounter } from '../../base/store/actions';
+import { renderCounter, renderStatusBar } from '../../base/store/ComponentManager';
 import { getMargin } from '../../base/store/dravoStoreSelectors';
-import { dispatch, store } from '../../base/store/pageStore';
+import { store } from '../../base/store/pageStore';
 import type { Margin } from '../../base/store/slices/client';
-import type { TextCounts } from '../../commands/information/Count';
 import { allResources, toDict } from '../../tables-media/resources/resource';
 import { Template } from '../../tasks-comments-templates/template/Template';
+import { countCharacters } from '../components/CharacterCounter';
+import { DravoComponentManager } from '../components/DravoComponentManager';
 import { createPlugins } from '../editor/pluginOrder';
 import { translateEvents } from './notifications';
 import { version } from './version';
@@ -29,8 +34,9 @@ const contactCard = 'corvanta.contact.1';
 const trackedStates = 'bold italic underline highlight strikethrough subscript superscript'.split(' ');
 const trackedValues = 'justifyleft justifyright justifycenter fontsize fontname forecolor'.split(' ');
 
-const withTracked = (given: string[] = [], always: string[]) => [...new Set([...given, ...always])];
-const plainName = (name: string) => name.replace(/^(?:rte|content|richlinks)\./, '');
+const withTracked = (given: unknown, always: string[]) => [
+  ...new Set([...(Array.isArray(given) ? given : []), ...always]),
+];
 const page = globalThis as { DEBUG?: boolean };
 
 type StatusBarState = 'dirty' | 'focus' | 'readonly' | 'version';
@@ -40,6 +46,7 @@ export class DravoApp implements MediatorApp {
   readonly isEditor = true;
   readonly runCommands: string[] = [];
   readonly logs = new ConsoleLogger();
+  private readonly networkLogger = new NetworkLogger();
   currentMargin?: Margin;
   private handles: Pick<AppHandles, 'notify' | 'notifyAsync'> = { notify() {}, notifyAsync() {} };
   private readonly router = new Router({
@@ -56,7 +63,7 @@ export class DravoApp implements MediatorApp {
   private storeUnsubscribe = () => {};
 
   constructor() {
-    editorLog.outputs.add(this.logs.addLogRecord);
+    this.logs.setCapturing(true);
     const log = new EditorLogger('dravo.api.wj');
     window.addEventListener('error', ({ error }) => log.severe(`Unhandled error: ${errorText(error)}`));
   }
@@ -71,6 +78,8 @@ export class DravoApp implements MediatorApp {
     config.version = version;
     this.cleanupInternal_();
     this.setupLogging(config);
+    // Another app may have had the page; an editor can't be built without its own events.
+    eventGate.isOpen = true;
     Object.assign(config, { cache: this.cache, auth: this.auth, router: this.router });
     config.rte ??= {};
     config.rte.trackStateChanges = withTracked(config.rte.trackStateChanges, trackedStates);
@@ -80,14 +89,7 @@ export class DravoApp implements MediatorApp {
       recordCommand: analytics.trackDravo,
     });
     this.editor = editor;
-    editor.on(EventType.CONTENT_LOADED, () => {
-      const isCounted = Boolean(config.components?.counter);
-      if (isCounted) {
-        const { charsWithSpaces } = editor.queryCommandValue('count') as TextCounts;
-        dispatch(updateCounter(charsWithSpaces));
-      }
-      dispatch(showCounter(isCounted));
-    });
+    this.followCounter(editor);
     translateEvents(editor, config.rte.imageConfig, this.handles);
     this.followStatus(editor);
     const template = new Template(config.id ?? 'vq-note', config, editor, root =>
@@ -99,8 +101,18 @@ export class DravoApp implements MediatorApp {
     this.receivers.add(template);
     this.receivers.add(editor);
     editor.context.statusbar.version = this.getVersion();
-    dispatch(setStatusBarState({ ...editor.context.statusbar }));
+    renderStatusBar(editor.context.statusbar);
     return true;
+  }
+
+  private followCounter(editor: Editor): void {
+    // The setup's wish holds at first; what the host says later holds over further loads.
+    let isWanted = Boolean(editor.config.components.counter);
+    editor.on(EventType.CONTENT_LOADED, () => {
+      if (store.getState().components.counter.show) countCharacters();
+      else if (isWanted) renderCounter(true);
+      isWanted = false;
+    });
   }
 
   /** A contact card has a surface of its own, in the place of the note's field. */
@@ -127,6 +139,11 @@ export class DravoApp implements MediatorApp {
     this.setLogLevel(localStore.getItem('wj_loglevel') ?? level ?? 'CONFIG');
     this.logs.configure({ cachingEnabled: cachingEnabled ?? Boolean(page.DEBUG), maxEntries });
     this.purgesLogs = purgeLogsOnSetup;
+    if (config.realtime?.enabled) {
+      this.networkLogger.configure({ whitelist: ['resources'] });
+      this.networkLogger.setCapturing(true);
+    }
+    if (page.DEBUG && localStore.getItem('wj_trackRange')) trackRange();
   }
 
   cleanup(): true {
@@ -147,6 +164,7 @@ export class DravoApp implements MediatorApp {
 
   activate(): true {
     this.applyMargin();
+    this.storeUnsubscribe();
     this.storeUnsubscribe = store.subscribe(() => {
       if (getMargin() !== this.currentMargin) this.applyMargin();
     });
@@ -181,6 +199,7 @@ export class DravoApp implements MediatorApp {
   }
 
   queryCommandValue(name: string, argument?: unknown): unknown {
+    if (plainName(name) === 'content' && this.editor?.life.isOver) return { success: false };
     const value = this.receivers.queryCommandValue(plainName(name), argument, true);
     this.refreshStatus('dirty');
     return value;
@@ -196,7 +215,8 @@ export class DravoApp implements MediatorApp {
   }
 
   setLogLevel(name?: string): void {
-    if (!name || isLevel(name)) editorLog.level = (name as typeof editorLog.level) || 'ALL';
+    const level = String(name || 'ALL').toUpperCase();
+    if (isLevel(level)) setRootLevel(level);
   }
 
   getLogLevel(): string {
@@ -209,6 +229,24 @@ export class DravoApp implements MediatorApp {
 
   getVersion(): string {
     return page.DEBUG ? `WJ ${version}` : version;
+  }
+
+  enablePrint(value?: unknown, options?: unknown): boolean {
+    return this.editor?.execCommand('printpreview', value, options) ?? false;
+  }
+
+  disablePrint(): boolean {
+    return this.enablePrint(null, { disable: true });
+  }
+
+  /** Where the sources lie, on a page that a developer runs from them. */
+  getBuildPath(): string {
+    const script = [...document.scripts].find(({ src }) => src.includes('/deps.js'));
+    return script?.src.replace(/\/deps\.js$/, '/') ?? '';
+  }
+
+  getComponentManager() {
+    return DravoComponentManager;
   }
 
   getEditor(): Editor | undefined {
@@ -239,6 +277,6 @@ export class DravoApp implements MediatorApp {
     const { statusbar } = editor.context;
     if (statusbar[name] === value) return;
     Object.assign(statusbar, { [name]: value });
-    dispatch(setStatusBarState({ ...statusbar }));
+    renderStatusBar(statusbar);
   }
 }

@@ -4,6 +4,7 @@ import type { MediatorApp, SetupConfig } from '../../../common/host/mediator/Med
 import { getLogger } from '../../../common/log/loggers';
 import { localStore } from '../../../common/storage/localStore';
 import { analytics } from '../../base/analytics/analytics';
+import { noteLives } from '../../base/editor/noteLives';
 import { setEditorLocked } from '../../base/store/actions';
 import { isEditorLocked } from '../../base/store/dravoStoreSelectors';
 import { dispatch } from '../../base/store/pageStore';
@@ -52,11 +53,15 @@ export class EditorChooserApp implements MediatorApp {
   setup(config: SetupConfig, async = false): true | Promise<true> {
     this.config = config;
     const locked = this.getEditorLocked(config);
-    if (locked) this.editorLocked = true;
+    const hasChoice = this.mediator.hasApp('kordo');
+    if (locked || !hasChoice) this.editorLocked = true;
     const remembered = localStore.getItem(rememberedChoice) === 'dravo' ? 'dravo' : 'kordo';
-    const chosen: EditorName = locked === 'dravo' ? locked : config.preferredEditor || remembered;
-    // A page that has only one editor shows the note in that.
-    this.editorName = this.mediator.hasApp(chosen) ? chosen : this.otherEditor(chosen);
+    this.editorName = locked === 'dravo' ? locked : config.preferredEditor || remembered;
+    if (this.editorName === 'kordo' && !hasChoice) {
+      // The other editor has pages of its own; here the note is better shown than refused.
+      if (config.preferredEditor) this.log.warn('this page has no editor kordo, the note is shown in dravo');
+      this.editorName = 'dravo';
+    }
     analytics.track('note', 'view', 'editor-load');
     if (async) return this.mediator.enableAppAsync(this.editorName).then(() => true);
     this.mediator.enableApp(this.editorName, true);
@@ -96,12 +101,13 @@ export class EditorChooserApp implements MediatorApp {
     const target = appName ?? this.otherEditor(before);
     if (target === before) return true;
     if (!mediator.hasApp(target)) return false;
+    await noteLives.current.inTime(mediator.initApp(target));
     mediator.disableAppLock();
     try {
-      // What can't be read stays where it is.
+      // Read only now, it holds what was typed while the other editor loaded. What can't be read stays.
       if (!this.carryNote()) return false;
-      await mediator.initApp(target);
-      mediator.disableApp(this.editorName);
+      mediator.registry[before].cleanup();
+      mediator.disableApp(before);
       this.clearField();
       if (mediator.enableApp(target, true) && mediator.activate(target)) {
         const isClassic = target === 'dravo';

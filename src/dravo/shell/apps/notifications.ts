@@ -54,10 +54,14 @@ const images: Record<string, [setting: string, ...Translation]> = {
 export function translateEvents(
   editor: Editor,
   imageConfig: Record<string, unknown>,
-  { notify, notifyAsync }: { notify: Notify; notifyAsync: Notify },
+  { notify }: { notify: Notify },
 ): void {
   const translate = (type: string, [name, info]: Translation) =>
-    editor.on(type, event => notifyAsync(name, info?.(event, editor)));
+    editor.on(type, event => {
+      const payload = info?.(event, editor);
+      // Once the current call has returned; after that, the host would take it for the next note's.
+      editor.life.setTimeout(() => notify(name, payload));
+    });
   for (const [type, translation] of Object.entries(always)) translate(type, translation);
   for (const [type, [setting, ...translation]] of Object.entries(images))
     if (imageConfig[setting]) translate(type, translation);

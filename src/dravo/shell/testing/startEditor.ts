@@ -2,13 +2,15 @@ import '../../../common/ui/tokens.css';
 import '../note.css';
 import { Editor } from '../../base/editor/Editor';
 import { createPlugins } from '../editor/pluginOrder';
+import { mountOverlays } from './mountOverlays';
 
 /** An editor on a field of its own, with all plugins, that shows the given note. */
 export async function startEditor(vqml = '', payload: Record<string, any> = {}): Promise<Editor> {
   document.querySelector('vq-note')?.remove();
   const field = document.createElement('vq-note');
   field.id = 'vq-note';
-  document.body.append(field);
+  document.body.prepend(field);
+  mountOverlays();
   const editor = new Editor(
     'vq-note',
     { ...payload, env: { client: 'web', ...payload.env }, rte: { vqml, ...payload.rte } },

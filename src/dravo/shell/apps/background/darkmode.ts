@@ -1,41 +1,36 @@
 import { browserChecks } from '../../../../common/dom/browserChecks';
-import type { Mediator } from '../../../../common/host/mediator/Mediator';
-import { getLogger } from '../../../../common/log/loggers';
+import type { Editor } from '../../../base/editor/Editor';
+import { EventType } from '../../../base/field/eventTypes';
 import { setDarkmode } from '../../../base/store/actions';
 import { isDarkmodeEnabled } from '../../../base/store/dravoStoreSelectors';
 import { dispatch } from '../../../base/store/pageStore';
 import type { BackgroundModule } from '../BackgroundApp';
 
-let mediator: Mediator;
-
-function readNote(): { content: string; resources: object } | undefined {
-  try {
-    const { success, value } = JSON.parse(String(mediator.queryCommandValue('content')));
-    const resources = JSON.parse(String(mediator.queryCommandValue('resources')) || '[]');
-    if (success) return { content: value, resources };
-  } catch (error) {
-    getLogger('darkmode').error(error);
-  }
-}
-
-/** A loaded note is read while the old colours hold, and loaded again under the new ones. */
-function switchTo(on: boolean, reload: boolean): void {
-  if (on === isDarkmodeEnabled()) return;
-  const note = reload && mediator.queryCommandEnabled('content', {}) ? readNote() : undefined;
+/** False: the page is so already. */
+function switchTo(on: boolean): boolean {
+  if (on === isDarkmodeEnabled()) return false;
   document.body.classList.toggle('darkMode', on);
   document.documentElement.dataset.theme = on ? 'dark' : 'light';
   dispatch(setDarkmode(on));
-  if (note) mediator.execCommand('content', note);
+  return true;
 }
 
+/**
+ * The note changes its colours where it stands. Loaded anew, it would lose its caret, its history, what is
+ * revealed of its encrypted text, and that it has changes which the host hasn't read.
+ */
 export const darkmode: BackgroundModule = {
-  initialize(config, owner) {
-    mediator = owner;
-    if (typeof config.darkmode === 'boolean') switchTo(config.darkmode, false);
+  initialize(config) {
+    if (typeof config.darkmode === 'boolean') switchTo(config.darkmode);
   },
-  execCommand(value) {
+  execCommand(value, mediator) {
     if (!browserChecks.cssVariablesSupported) return false;
-    switchTo(value === true || value === 'true', mediator.activeApp !== 'kordo');
+    if (!switchTo(value === true || value === 'true')) return true;
+    const editor = mediator.getEditor('dravo') as Editor | undefined;
+    const stood = editor?.life.stands;
+    editor?.undoRedo?.followDarkmode();
+    // To the host, the note has been loaded in its new colours.
+    if (stood) editor.dispatchEvent(EventType.CONTENT_LOADED);
     return true;
   },
   queryCommandValue: () => isDarkmodeEnabled(),

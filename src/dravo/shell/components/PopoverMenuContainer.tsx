@@ -1,0 +1,40 @@
+import { commonIcons } from '../../../common/ui/icons/commonIcons';
+import { defineIcon } from '../../../common/ui/icons/iconSprite';
+import { ElementPopover } from '../../../common/ui/popover/ElementPopover';
+import { store } from '../../base/store/pageStore';
+import type { PopoverMenuState } from '../../base/store/slices/popoverMenu';
+
+const icons = {
+  'action-edit': commonIcons.pencil,
+  'action-preview': defineIcon(
+    'icon-magnify',
+    '<circle cx="10.5" cy="10.5" r="5.5"/><path d="M15 15l4.500 4.500M8 10.500h5M10.500 8v5"/>',
+  ),
+  'action-more-options': commonIcons.more,
+};
+
+// The definitions come once, and the slice may have been replaced before anything is drawn.
+let definitions: NonNullable<PopoverMenuState['popoverDefinitions']> = {};
+store.subscribe(() => {
+  definitions = store.getState().popoverMenu.popoverDefinitions ?? definitions;
+});
+
+/** Shows the popover that was asked for above its element. */
+export function PopoverMenuContainer({ showPopover, targetElement, settings }: PopoverMenuState) {
+  return (
+    <div className="popovermenucontainer">
+      {Object.entries(definitions).map(([name, actions]) => (
+        <ElementPopover
+          key={name}
+          target={name === showPopover ? targetElement : null}
+          actions={actions.map(({ id, icon, label }) => ({
+            id,
+            label,
+            icon: icons[icon],
+            ...settings?.[id],
+          }))}
+        />
+      ))}
+    </div>
+  );
+}
