@@ -85,15 +85,21 @@ const matchDestinationStyle: Transform = (slice, _, { matchStyle }) =>
 
 const foreignMarks = ['fontsize', 'fontname', 'forecolor'];
 
+/** Phrase marks have a style and colours as blocks do. */
+function unstyled({ attrs }: Node | Mark): Node['attrs'] | null {
+  const styled = ['style', 'backgroundColor', 'color'].filter(name => attrs[name]);
+  return styled.length ? { ...attrs, ...Object.fromEntries(styled.map(name => [name, null])) } : null;
+}
+
 /** Colours and fonts of other programs stay outside. */
 const stripForeignStyle: Transform = (slice, _, { vqclipboard }) => {
   if (vqclipboard) return slice;
   return mapNodes(slice, node => {
-    if (node.isText) return node.mark(node.marks.filter(mark => !foreignMarks.includes(mark.type.name)));
-    const styled = ['style', 'backgroundColor', 'color'].filter(name => node.attrs[name]);
-    if (!styled.length) return node;
-    const attrs = { ...node.attrs, ...Object.fromEntries(styled.map(name => [name, null])) };
-    return node.type.create(attrs, node.content, node.marks);
+    const marks = node.marks
+      .filter(mark => !foreignMarks.includes(mark.type.name))
+      .map(mark => mark.type.create(unstyled(mark) ?? mark.attrs));
+    const attrs = unstyled(node);
+    return attrs ? node.type.create(attrs, node.content, marks) : node.mark(marks);
   });
 };
 

@@ -15,7 +15,12 @@ import type { MarkupOutput } from '../vqml/MarkupSerializer';
 export interface AttrSpec {
   /** Without it the attribute must always be given. */
   default?: unknown;
+  /** What markup is read as. Without it a value is of its default's type, or else a text. */
   type?: 'string' | 'boolean' | 'number' | 'object';
+  /** Further types that its value may have. */
+  also?: readonly ('string' | 'boolean' | 'number' | 'object')[];
+  /** Which values of its type another client may give it. */
+  allows?: (value: unknown) => boolean;
   /** Written to note markup. */
   vqml?: boolean;
   /** Written there as the style declaration `--vq-<name>`. */
@@ -38,6 +43,8 @@ interface MarkupRuleBase {
   preserveWhitespace?: 'full';
   context?: string;
   skip?: boolean;
+  /** False lets further rules read the same element. */
+  consuming?: boolean;
   /** The content, in place of what the element's children read as. */
   getContent?: (element: HTMLElement, schema: Schema) => Fragment;
 }

@@ -1,3 +1,5 @@
+import { addressRuns, sourceRuns } from '../../../common/trust/addresses';
+import { cleanStyle } from '../../../common/trust/noteStyles';
 import { getLogger } from '../log/logging';
 import type { AttrSpec, Attrs } from '../schema/specTypes';
 import { styleDeclarations } from './styleUtils';
@@ -144,8 +146,16 @@ export function attrsFromMarkup(element: Element, table: AttrTable, keepStyle = 
 
 const hasValue = (value: unknown) => value !== null && value !== undefined && value !== '';
 
-const asText = (value: unknown, { type }: AttrSpec) =>
-  type === 'object' || typeof value === 'object' ? JSON.stringify(value) : String(value);
+/**
+ * A value as an element has it. Whether it came by a note, a paste or a collaborator, it lays nothing over the
+ * page and is no address that runs.
+ */
+function asText(name: string, value: unknown, { type }: AttrSpec): string {
+  if (!hasValue(value)) return '';
+  const text = type === 'object' || typeof value === 'object' ? JSON.stringify(value) : String(value);
+  if (name === 'style') return cleanStyle(text);
+  return (name === 'href' && addressRuns(text)) || (name === 'src' && sourceRuns(text)) ? '' : text;
+}
 
 /** The attributes of a node's element in note markup. */
 export function attrsToMarkup(attrs: Attrs, table: AttrTable): Record<string, string> {
@@ -153,9 +163,8 @@ export function attrsToMarkup(attrs: Attrs, table: AttrTable): Record<string, st
   let style = '';
   for (const name in table) {
     const spec = table[name];
-    const value = attrs[name];
-    if (!spec.vqml || !hasValue(value)) continue;
-    const text = asText(value, spec);
+    const text = spec.vqml && asText(name, attrs[name], spec);
+    if (!text) continue;
     if (!spec.vqStyleAttr) {
       if (name === 'style') style = text;
       else result[name] = text;
@@ -178,8 +187,8 @@ export function attrsToMarkup(attrs: Attrs, table: AttrTable): Record<string, st
 export function attrsToDom(attrs: Attrs, table: AttrTable): Record<string, string> {
   const result: Record<string, string> = {};
   for (const name in table) {
-    const value = attrs[name];
-    if (hasValue(value)) result[table[name].dataAttr ? dataName(name) : name] = asText(value, table[name]);
+    const text = asText(name, attrs[name], table[name]);
+    if (text) result[table[name].dataAttr ? dataName(name) : name] = text;
   }
   return result;
 }

@@ -12,7 +12,7 @@ const purify = DOMPurify(window);
  * Markup that the page will show as it is, without anything in it that runs, loads a page or restyles
  * what is around it. The note's own elements stay.
  */
-export function cleanForeignMarkup(html: string): string {
+export function cleanForeignBlock(html: string): string {
   return purify.sanitize(html, {
     USE_PROFILES: { html: true, svg: true, svgFilters: true, mathMl: true },
     FORBID_TAGS: ['style', 'form'],

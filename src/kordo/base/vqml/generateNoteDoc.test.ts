@@ -1,6 +1,9 @@
+import { DOMSerializer } from 'prosemirror-model';
+import { EditorState } from 'prosemirror-state';
 import { afterEach, expect, test, vi } from 'vitest';
 import { vqmlDoctype } from '../../../common/text/vqmlDoctype';
 import { createSchema } from '../schema/createSchema';
+import { simplifyForeignContent } from './foreignContent';
 import { generateNoteDoc } from './generateNoteDoc';
 import { getVQML } from './vqmlWriter';
 
@@ -36,6 +39,25 @@ test.each([
   ['<h2 style="text-align:center">a<br/>b</h2>', 'doc(h("a"), h("b"))'],
   ['<div style="color:red">a<a href=http://x/>b</a></div>', 'doc(p("a", link("b")))'],
   ['', 'doc(p)'],
+  ['<div>a<![CDATA[<x/> &]]>b</div>', 'doc(p("a<x/> &b"))'],
+  ['<div>a</div><form>b<input name="firstChild"/><input name="attributes"/></form>', 'doc(p("a"), p("b"))'],
+  [
+    '<div style="--vq-codeblock:true"><div>a</div><div><br/></div><div>b</div></div>',
+    'doc(codeblock("a\\n\\nb\\n"))',
+  ],
+  ['<div style="--vq-codeblock:true">\u00a0 a</div>', 'doc(codeblock("  a"))'],
+  [
+    '<div><font color="red" size="4" face="Arial">a</font></div>',
+    'doc(p(fontsize(fontname(forecolor("a")))))',
+  ],
+  ['<div><span style="background-color:yellow">a</span></div>', 'doc(p(highlight("a")))'],
+  ['<div><span style="background-color:transparent">a</span></div>', 'doc(p("a"))'],
+  ['<ul><li><h2>a</h2></li><li>b</li></ul>', 'doc(h("a"), ul(li(p("b"))))'],
+  [
+    '<ul><li>a</li><ol><li>b<hr/></li><li>c</li></ol><li>d</li></ul>',
+    'doc(ul(li(p("a")), ol(li(p("b")))), hr, ul(ol(li(p("c"))), li(p("d"))))',
+  ],
+  ['<img src="file:///a.png"/>', 'doc(img)'],
 ])('%j', (markup, expected) => {
   expect(read(markup).toString()).toBe(expected.replaceAll('\\\\n', '\\n'));
 });
@@ -105,4 +127,59 @@ test('a note from elsewhere runs nothing', async () => {
 
 test('what the editor has no form for is kept', () => {
   expect(save('<div>a<video src="file:///v.mp4"></video></div>')).toContain('<video src="file:///v.mp4">');
+});
+
+test.each([
+  '<hr/>',
+  '<h1>x</h1>',
+  '<div style="--vq-codeblock:true">x</div>',
+  '<div style="--vq-blockquote:true"><div>x</div></div>',
+  '<table><tr><td>x</td></tr></table>',
+])('a list goes on as it was after an item with %s', inside => {
+  const rest = (markup: string) =>
+    simplifyForeignContent(EditorState.create({ doc: read(markup) })).doc.lastChild!;
+  const box = '<vq-todo checked="true"/>';
+  const boxes = rest(`<ul><li><div>${box}a</div>${inside}</li><li><div>${box}b</div></li></ul>`);
+  expect([String(boxes), boxes.child(0).attrs.checked]).toEqual(['todolist(li(p("b")))', true]);
+  const numbers = rest(`<ol start="3"><li><div>a</div>${inside}</li><li><div>b</div></li></ol>`);
+  expect([String(numbers), numbers.attrs.start]).toEqual(['ol(li(p("b")))', '4']);
+});
+
+test.each(['a  b\n    c', 'a\u00a0 b', 'a\fb', '\n\ta \n'])('the code %j comes back as it is', code => {
+  const { doc, codeblock } = schema.nodes;
+  const saved = getVQML(doc.create(null, codeblock.create(null, schema.text(code))), schema);
+  expect(read(saved).textContent).toBe(code);
+  expect(read(saved.replace('</div>', 'more</div>')).textContent).toMatch(/more$/);
+});
+
+test('a formula without a source stays a formula', () => {
+  const { doc, mathblock } = schema.nodes;
+  expect(String(read(getVQML(doc.create(null, mathblock.create()), schema)))).toBe('doc(mathblock)');
+});
+
+test('a cell spans no more than a table can have', () => {
+  const cell = read('<table><tr><td colspan="20000" rowspan="20000">a</td></tr><tr/></table>').nodeAt(2)!;
+  expect(cell.attrs).toMatchObject({ colspan: 100, rowspan: 2 });
+});
+
+const cover = 'position:fixed;inset:0;z-index:9';
+const meeting = '{&quot;type&quot;:&quot;wemeet&quot;,&quot;meetingLink&quot;:&quot;javascript:1&quot;}';
+
+test.each([
+  `<div><small style="font-size:9px;${cover}">a</small></div>`,
+  `<table><tr style="${cover}"><td>a</td></tr></table>`,
+  `<img src="http://a.test/" style="${cover}"/>`,
+  `<div data-style="${cover}">a</div>`,
+  `<div backgroundcolor="red;${cover}">a</div>`,
+  `<div><font color="red;${cover}" face="b;${cover}">a</font></div>`,
+  `<a style="--vq-type:bookmark;${cover}" href="http://a.test/">a</a>`,
+  '<div><img src="javascript:1"/></div>',
+  `<div><a title="wemeet" href="javascript:1" hreflang="${meeting}">a</a></div>`,
+  '<a style="--vq-type:baidumap;--vq-baiduLink:javascript:1;--vq-href:javascript:1;">a</a>',
+  '<a style="--vq-type:baidupan;--vq-path:javascript:1;">a</a>',
+])('nothing covers the page or runs: %s', markup => {
+  const shown = DOMSerializer.fromSchema(schema).serializeFragment(read(markup).content);
+  const styles = Array.from(shown.querySelectorAll<HTMLElement>('*'), ({ style }) => style.position);
+  expect(styles.join('')).toBe('');
+  expect(save(markup)).not.toMatch(/position|javascript/);
 });

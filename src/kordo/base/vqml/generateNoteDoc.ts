@@ -50,3 +50,10 @@ export function readFirstScreen(
   normalizeIrregularBlocks(container);
   return VqmlParser.fromSchema(schema).parse(container, { preserveWhitespace: 'full' });
 }
+
+/** The blocks of a piece of markup that goes into the open note. */
+export function readBlocks(markup: string, schema: Schema): Node {
+  const container = stageNote(markup);
+  normalizeIrregularBlocks(container);
+  return VqmlParser.fromSchema(schema).parse(container, { preserveWhitespace: 'full' });
+}

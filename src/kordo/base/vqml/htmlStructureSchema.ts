@@ -1,6 +1,5 @@
 import {
   type Attrs,
-  type DOMOutputSpec,
   type Mark,
   type MarkSpec,
   type Node,
@@ -9,9 +8,9 @@ import {
   type TagParseRule,
 } from 'prosemirror-model';
 import { parseInert } from '../../../common/dom/inertDocument';
+import { isSafeAttribute } from '../../../common/trust/cleanMarkup';
 import { readElementAttributes, writeElementAttributes } from './elementAttributes';
-import { cleanForeignMarkup } from './foreignMarkup';
-import { isSafeAttribute } from './safeAttributes';
+import { cleanForeignBlock } from './foreignMarkup';
 
 /** Flags of the structure schema's node types. */
 export interface StructureSpec extends NodeSpec {
@@ -61,7 +60,7 @@ function readAttributes(element: HTMLElement): Attrs {
   const attrs: Record<string, unknown> = {};
   const other: Record<string, string> = {};
   for (const { name, value } of element.attributes) {
-    if (!isSafeAttribute(element, name, value)) continue;
+    if (!isSafeAttribute(element.localName, name, value)) continue;
     if (name === 'style' || own?.includes(name)) attrs[name] = value || null;
     else other[name] = value;
   }
@@ -89,7 +88,7 @@ function elementSpec(tag: string, inline: boolean): StructureSpec {
     defaultsToInline: inline,
     isolating: isolating.has(tag),
     parseDOM: [{ tag, getAttrs: readAttributes }],
-    toDOM: node => [tag, writeAttributes(node.attrs), ...(leaf ? [] : [0])] as unknown as DOMOutputSpec,
+    toDOM: ({ attrs }) => (leaf ? [tag, writeAttributes(attrs)] : [tag, writeAttributes(attrs), 0]),
   };
 }
 
@@ -103,7 +102,7 @@ function phraseSpec(tag: string, own: string): MarkSpec {
         getAttrs: element => {
           const attrs = readElementAttributes(element, names);
           for (const name in attrs)
-            if (attrs[name] && !isSafeAttribute(element, name, attrs[name])) attrs[name] = null;
+            if (attrs[name] && !isSafeAttribute(element.localName, name, attrs[name])) attrs[name] = null;
           return attrs;
         },
       },
@@ -119,7 +118,7 @@ const drawingSpec = (tag: string): StructureSpec => ({
   atom: true,
   defaultsToInline: true,
   attrs: { markup: { default: '' } },
-  parseDOM: [{ tag, getAttrs: element => ({ markup: cleanForeignMarkup(element.outerHTML) }) }],
+  parseDOM: [{ tag, getAttrs: element => ({ markup: cleanForeignBlock(element.outerHTML) }) }],
   toDOM: node => parseInert(node.attrs.markup).firstElementChild ?? ['span'],
 });
 
@@ -132,7 +131,7 @@ const foreigncontent: StructureSpec = {
   parseDOM: [
     {
       tag: 'foreign-content',
-      getAttrs: element => ({ vqml: cleanForeignMarkup(element.getAttribute('vqml') || element.innerHTML) }),
+      getAttrs: element => ({ vqml: cleanForeignBlock(element.getAttribute('vqml') || element.innerHTML) }),
     } satisfies TagParseRule,
   ],
   toDOM: (node: Node) => ['foreign-content', writeElementAttributes(node.attrs)],

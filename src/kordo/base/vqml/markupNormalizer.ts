@@ -224,7 +224,8 @@ const appendDeclaration = (style: string | null, declaration: string) =>
 /** Takes the check box out that an item starts with; answers the item without it and the box's state. */
 function takeCheckBox(node: Node): [Node, string] | null {
   const first = node.firstChild;
-  if (!first) return null;
+  // A heading leaves its item, and takes its box along.
+  if (!first || /^h\d$/.test(first.type.name)) return null;
   const rest = node.content.content.slice(1);
   if (first.type.name === 'vqtodo') return [withChildren(node, rest), first.attrs.checked ?? 'false'];
   const inner = takeCheckBox(first);
@@ -250,8 +251,9 @@ function convertTodoItems(node: Node): Node {
 /** The number that a list goes on with after some of its children. */
 function startAfter(list: Node, before: readonly Node[]): object {
   if (list.type.name !== 'ol') return {};
-  const start = Number.parseInt(list.attrs.start ?? '1', 10) || 1;
-  const next = start + before.filter(({ type: { name } }) => name === 'li').length;
+  const start = Number.parseInt(list.attrs.start, 10);
+  const next =
+    (Number.isNaN(start) ? 1 : start) + before.filter(({ type: { name } }) => name === 'li').length;
   return next === 1 ? {} : { start: String(next) };
 }
 

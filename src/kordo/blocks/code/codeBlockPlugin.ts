@@ -1,5 +1,6 @@
 import { AllSelection, NodeSelection, Plugin, type Selection, TextSelection } from 'prosemirror-state';
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
+import { transformPastedHTML } from '../../base/clipboard/pastedCode';
 import { eventBus } from '../../base/config/eventBus';
 import { platform } from '../../base/config/platform';
 import { pluginKeys } from '../../base/editor/pluginKeys';
@@ -9,7 +10,6 @@ import { nodeViewInstances } from '../../base/views/nodeViewInstances';
 import type { CodeBlockView } from './CodeBlockView';
 import { codeBlockViewFor, setCodeBlockFocusForPos } from './codeBlockHelpers';
 import { type CodeBlockState, codeBlockKey } from './codeBlockKey';
-import { transformPastedHTML } from './pastedCode';
 
 const log = getLogger('codeblock');
 

@@ -1,9 +1,8 @@
-import { describe, expect, it, test } from 'vitest';
+import { expect, it, test } from 'vitest';
 import { codeLanguages } from '../../base/schema/codeLanguageTable';
 import { textDiff } from './editor/textDiff';
 import { formatCode } from './format/formatCode';
 import { languageLoaders, legacyLanguageLoaders } from './languages/languageLoaders';
-import { transformPastedHTML } from './pastedCode';
 import { limitTitle } from './toolbox/limitTitle';
 import { searchLanguages } from './toolbox/searchLanguages';
 
@@ -52,25 +51,14 @@ it('formats long code to its end', async () => {
   expect(await formatCode('JavaScript', lines(''))).toBe(lines('  '));
 });
 
-describe('pasted code', () => {
-  const text = (html: string) => {
-    const container = document.createElement('div');
-    container.innerHTML = transformPastedHTML(html);
-    return container.textContent;
-  };
-
-  test.each([
-    ['a page', '<pre>a<br>b\n<b>c</b> &lt;stdio.h&gt;</pre>', 'a\nb\nc <stdio.h>'],
-    [
-      'a code editor',
-      '<div style="font-family: Menlo, monospace"><div>a</div><br><div style="font-family: monospace">b</div></div>',
-      'a\n\nb\n',
-    ],
-    ['this editor', '<div style="--vq-codeblock:true;">a<br>\nb</div>', 'a\nb'],
-  ])('keeps its lines from %s', (_, html, expected) => expect(text(html)).toBe(expected));
-
-  it('leaves all other markup as it came', () => {
-    const html = '<P class=x>a<BR>b';
-    expect(transformPastedHTML(html)).toBe(html);
-  });
+test.each([
+  ['Go', 'func a() {\nb := `x\n      y\nz`\n}', 'func a() {\n  b := `x\n      y\nz`\n}'],
+  ['C++', 'void a() {\nb(R"(x\n y\nz)");\n}', 'void a() {\n  b(R"(x\n y\nz)");\n}'],
+  ['Java', 'class A {\nString b = """\n y\nz""";\n}', 'class A {\n  String b = """\n y\nz""";\n}'],
+  ['PHP', '<?php\nif ($a) {\n$b = <<<T\n y\nT;\n}', '<?php\nif ($a) {\n  $b = <<<T\n y\nT;\n}'],
+  ['XML', '<a>\n<b><![CDATA[x\n y\nz]]></b>\n</a>', '<a>\n  <b><![CDATA[x\n y\nz]]></b>\n</a>'],
+  ['Kotlin', 'fun a() {\nval b = """x\n y\nz"""\n}', 'fun a() {\n  val b = """x\n y\nz"""\n}'],
+  ['JavaScript', 'a([\n"b",\n`x\n y`\n])', 'a([\n  "b",\n  `x\n y`\n])'],
+])('formatting %s leaves the lines of its texts alone', async (language, code, expected) => {
+  expect(await formatCode(language, code)).toBe(expected);
 });

@@ -1,11 +1,12 @@
 import { baseKeymap } from 'prosemirror-commands';
 import { keymap } from 'prosemirror-keymap';
-import type { Node } from 'prosemirror-model';
+import { Fragment, type Node, Slice } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
 import { beforeEach, describe, expect, it, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
+import type { DropAnswer } from '../../base/editor/viewHooks';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { markerGroupFinder, markerKind, markerPayload, summaryOf } from '../../base/schema/markerGroupFinder';
 import { setBookCover, setNoteInformation } from '../../base/store/actions';
@@ -13,6 +14,7 @@ import { dispatchToStore } from '../../base/store/editorStore';
 import { block, openNote, p } from '../../base/testing/noteView';
 import { textFeature } from '../text/textFeature';
 import { mountBookCover, unmountBookCover } from './BookCover';
+import { handleMarkerDrop, isMarkerDropBlocked } from './markerDrag';
 import { markerFeature } from './markerFeature';
 import { transformMarkerPaste } from './markerPaste';
 
@@ -25,6 +27,8 @@ const book = (guid: string, ...text: string[]) =>
   p({ summary: summaryOf('bookFragment', { guid }) }, ...text);
 const thought = (guid: string, ...text: string[]) =>
   p({ summary: summaryOf('userExperience', { guid }) }, ...text);
+
+const list = (...items: string[]) => block('ul', ...items.map(item => block('li', p(item))));
 
 const letters: Record<string, string> = { bookFragment: 'b', userExperience: 't' };
 
@@ -62,6 +66,25 @@ describe('keys keep passages whole', () => {
       'b1(a) b1(b|) t1() b2() t2(h)',
     ],
     ['from outside into one', 'Delete', [p('a|b'), book('2', 'f'), thought('2', 'g|h')], 'p(a|) b2() t2(h)'],
+    ['typing keeps the parts', 'x', [book('1', 'a|b'), thought('1', 'c|d')], 'b1(ax|) t1(d)'],
+    [
+      'into a list',
+      'Backspace',
+      [book('1', 'a|b'), thought('1', 'c'), list('d|e', 'f')],
+      'b1(a|) t1() ul(ef)',
+    ],
+    [
+      'into a table',
+      'Delete',
+      [book('1', 'a|b'), thought('1', 'c'), block('table', block('tr', block('td', p('d|e')))), p('f')],
+      'b1(a|) t1() table(e) p(f)',
+    ],
+    [
+      'out of a list',
+      'Backspace',
+      [list('a', 'b|c', 'd'), book('1', 'e'), thought('1', 'f|g')],
+      'ul(ab|) b1() t1(g)',
+    ],
     ['leave by an only line', 'Enter', [book('1', 'a'), thought('1', '|')], 'b1(a) t1() p(|)'],
     ['leave by the last line', 'Enter', [thought('1', 'a'), thought('1', '|')], 't1(a) p(|)'],
     ['on to the thoughts', 'Enter', [book('1', 'a'), book('1', '|'), thought('1', 'b')], 'b1(a) t1(|b)'],
@@ -100,10 +123,41 @@ it('finds the parts of a group, and not those of its neighbour', () => {
 
 it('takes what is pasted as lines of its own', () => {
   const view = open(thought('1', 'ab|cd'));
-  const list = block('ul', block('li', p('x')), block('li', p('y')));
-  const pasted = transformMarkerPaste(p().type.schema.node('doc', null, [list]).slice(0), view);
+  const pasted = transformMarkerPaste(
+    p()
+      .type.schema.node('doc', null, [list('x', 'y')])
+      .slice(0),
+    view,
+  );
   view.dispatch(view.state.tr.replaceSelection(pasted));
   expect(lines(view)).toBe('t1(abx) t1(y|cd)');
+});
+
+it('takes the pieces of one pasted line as one line', () => {
+  const view = open(thought('1', 'a|b'));
+  const { schema } = view.state;
+  const pieces = Fragment.from([schema.text('x'), schema.text('y', [schema.mark('bold')])]);
+  view.dispatch(view.state.tr.replaceSelection(transformMarkerPaste(new Slice(pieces, 0, 0), view)));
+  expect(lines(view)).toBe('t1(axy|b)');
+});
+
+it('leaves code below a thought what it is', async () => {
+  const view = open(thought('1', 'a|'), block('codeblock', 'x\ny'));
+  await userEvent.keyboard('{Delete}');
+  expect(view.state.doc.lastChild?.type.name).toBe('codeblock');
+});
+
+test.each([
+  ['lower left', 0, 0.02, 0.9],
+  ['upper right', 1, 0.9, 0.1],
+])('over the %s of a line, lines join the passage and other blocks are refused', (_, index, x, y) => {
+  const view = open(book('1', 'a long line of text'), book('1', 'another long line'), p('end'));
+  const { left, top, width, height } = view.dom.children[index].firstElementChild!.getBoundingClientRect();
+  const event = new DragEvent('drop', { clientX: left + x * width, clientY: top + y * height });
+  const whole = (node: Node) => new Slice(Fragment.from(node), 0, 0);
+  expect(isMarkerDropBlocked(view, event, whole(block('callout', p('c'))))).toBe(true);
+  const { slice } = handleMarkerDrop(view, event, whole(p('plain')), {}) as DropAnswer;
+  expect(markerKind(slice?.content.firstChild)).toBe('bookFragment');
 });
 
 it('is drawn as one card, whose footer talks to the host', async () => {

@@ -11,7 +11,7 @@ import { dispatchToStore } from '../../base/store/editorStore';
 import { isImageFile } from '../../base/utils/fileTypes';
 import { clearPastedFormatting } from '../../base/utils/resetBlockFormatting';
 import { foreignContentToBlocks } from '../../base/vqml/foreignContent';
-import { cleanForeignMarkup } from '../../base/vqml/foreignMarkup';
+import { cleanForeignBlock } from '../../base/vqml/foreignMarkup';
 import './foreign.css';
 
 const fixedPlace = /((?:^|["';])\s*position\s*:\s*)(?:fixed|sticky)(\s*(?:!important)?\s*;?)/gi;
@@ -19,7 +19,7 @@ const copiedAttributes = ['width', 'height', 'alt', 'style', 'hash'];
 
 /** The stored markup as it is shown: cleaned, since a collaborator may have sent it, and kept in its place. */
 function drawn(vqml: string, resources: Record<string, ResourceRecord> | null): DocumentFragment {
-  const container = parseInert(cleanForeignMarkup(vqml));
+  const container = parseInert(cleanForeignBlock(vqml));
   for (const element of container.querySelectorAll('[style]')) {
     const style = element.getAttribute('style') ?? '';
     element.setAttribute('style', style.replace(fixedPlace, '$1absolute;'));

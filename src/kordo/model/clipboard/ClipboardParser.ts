@@ -1,11 +1,12 @@
 import { type Node as DocNode, Fragment, type ResolvedPos, type Schema, Slice } from 'prosemirror-model';
 import { getColumnWidths } from '../../base/tables/columnWidths';
 import { findAnyTable } from '../../base/utils/tableFinders';
-import { cleanForeignMarkup } from '../../base/vqml/foreignMarkup';
+import { cleanForeignBlock } from '../../base/vqml/foreignMarkup';
 import { ListRepairingParser, orderedRules } from '../../base/vqml/ListRepairingParser';
 import type { MarkupParseOptions } from '../../base/vqml/parser/ParseContext';
 import { checkboxSpansToTodoLists } from './checkLists';
-import { normalizeForeignMarkup, readCodeBlocks, removeActiveContent, spaceEmbedBlocks } from './foreignHtml';
+import { cleanClipboard, removeClipboardMarkers } from './cleanClipboard';
+import { isOwnHtml, normalizeForeignMarkup, spaceEmbedBlocks } from './foreignHtml';
 
 /** How far a slice read from foreign HTML may join the text around it. */
 export interface OpenDepths {
@@ -53,7 +54,7 @@ const cleaned = (fragment: Fragment): Fragment =>
     fragment.content.map((node: DocNode) => {
       if (node.type.name === 'foreigncontent')
         return node.type.create(
-          { ...node.attrs, vqml: cleanForeignMarkup(node.attrs.vqml ?? '') },
+          { ...node.attrs, vqml: cleanForeignBlock(node.attrs.vqml ?? '') },
           null,
           node.marks,
         );
@@ -81,10 +82,10 @@ export class ClipboardParser extends ListRepairingParser {
   }
 
   parseSlice(copied: Element | DocumentFragment, options: MarkupParseOptions = {}): Slice {
-    const dom = withTable(copied, options.context);
-    removeActiveContent(dom);
+    const whole = withTable(copied, options.context);
+    const dom = cleanClipboard(whole, this.schema, isOwnHtml(whole));
     spaceEmbedBlocks(dom);
-    readCodeBlocks(dom);
+    removeClipboardMarkers(dom);
     const root = normalizeForeignMarkup(dom, options.context);
     checkboxSpansToTodoLists(root);
     if (!root.querySelector('[data-pm-slice]')) pending = openDepthsOf(root);

@@ -1,8 +1,9 @@
 import fc from 'fast-check';
-import { EditorState, Selection, TextSelection } from 'prosemirror-state';
+import { EditorState, Plugin, Selection, TextSelection } from 'prosemirror-state';
 import { EditorView } from 'prosemirror-view';
 import { afterAll, expect, test } from 'vitest';
 import { parseInert } from '../../../common/dom/inertDocument';
+import { transformPastedHTML } from '../../base/clipboard/pastedCode';
 import { createSchema } from '../../base/schema/createSchema';
 import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
 import { getVQML } from '../../base/vqml/vqmlWriter';
@@ -34,7 +35,13 @@ function open(markup: string, from = 0, to = from): void {
   const doc = generateNoteDoc(markup, schema);
   const near = (part: number) => Selection.near(doc.resolve(Math.floor(part * doc.content.size))).from;
   const selection = TextSelection.create(doc, near(from), near(to));
-  view.updateState(EditorState.create({ doc, selection, plugins: [clipboardPlugin()] }));
+  view.updateState(
+    EditorState.create({
+      doc,
+      selection,
+      plugins: [clipboardPlugin(), new Plugin({ props: { transformPastedHTML } })],
+    }),
+  );
 }
 
 function paste(html: string): void {

@@ -1,10 +1,12 @@
 import { history, undo } from 'prosemirror-history';
-import { AllSelection, EditorState, NodeSelection, TextSelection } from 'prosemirror-state';
+import { AllSelection, EditorState, NodeSelection, Plugin, TextSelection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import { EditorView } from 'prosemirror-view';
-import { afterEach, beforeAll, describe, expect, test } from 'vitest';
+import { afterEach, describe, expect, test, vi } from 'vitest';
 import { parseInert } from '../../../common/dom/inertDocument';
+import { transformPastedHTML } from '../../base/clipboard/pastedCode';
 import { platform } from '../../base/config/platform';
+import { HostNotifier } from '../../base/host/hostNotifier';
 import { ResourceManager } from '../../base/resources/ResourceManager';
 import { createSchema } from '../../base/schema/createSchema';
 import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
@@ -12,7 +14,7 @@ import { ClipboardParser } from './ClipboardParser';
 import { ClipboardSerializer } from './ClipboardSerializer';
 import { clipboardPlugin } from './clipboardPlugin';
 import { copyCommand } from './copyCommand';
-import { loadMarkdown, pasteCommand } from './pasteCommand';
+import { pasteCommand } from './pasteCommand';
 import type { PasteRequest } from './pasteRequest';
 import type { ClipboardPayload } from './serializeSelection';
 
@@ -24,7 +26,7 @@ function editor(markup = ''): EditorView {
   const view = new EditorView(document.body.appendChild(document.createElement('vq-note')), {
     state: EditorState.create({
       doc: generateNoteDoc(markup, schema),
-      plugins: [history(), clipboardPlugin()],
+      plugins: [history(), clipboardPlugin(), new Plugin({ props: { transformPastedHTML } })],
     }),
     clipboardParser: ClipboardParser.fromSchema(schema),
     clipboardSerializer: ClipboardSerializer.fromSchema(schema),
@@ -55,7 +57,6 @@ function copy(view: EditorView, from: number, to: number, name = 'copy'): Clipbo
   }) as ClipboardPayload;
 }
 
-beforeAll(loadMarkdown);
 afterEach(() => {
   for (const view of views.splice(0)) {
     const place = view.dom.parentElement!;
@@ -108,6 +109,12 @@ test.each([
     '<ul><li><h3>a</h3><p>b</p></li><li><div><h4>c</h4></div></li></ul>',
     'doc(ul(li(p("a"), p("b")), li(p("c"))))',
   ],
+  ['a form', '<form><p>a<input name="childNodes"><input name="nodeName"></p></form>', 'doc(p("a"))'],
+  [
+    'a list with code in an item',
+    '<ul><li>a<pre>b</pre></li><li>c</li></ul>',
+    'doc(ul(li(p("a"))), codeblock("b"), ul(li(p("c"))))',
+  ],
   ['hidden parts', '<p>a<span style="display:none">b</span></p>', 'doc(p("a"))'],
 ])('%s', (_, html, expected) => {
   expect(paste(editor(), html)).toBe(expected);
@@ -129,9 +136,39 @@ test.each([
   ['===', 'doc(hr, p)'],
   ['Text:\n```js\na\n  b\n```', 'doc(p("Text:"), codeblock("a\\n  b"))'],
   ['~~~\na\n~~~', 'doc(p("~~~"), p("a"), p("~~~"))'],
+  ['<img src="x">', 'doc(p("<img src=\\"x\\">"))'],
+  [
+    '# a\nif b:\n    c  = 1\n\n\n\t# d\n[1]: http://a.test\n',
+    'doc(h("a"), p("if b:"), p("    c  = 1"), p, p, p("\\t# d"), p("[1]: http://a.test"))',
+  ],
+  ['- a\n\n- b\n\nc', 'doc(ul(li(p("a")), li(p("b"))), p, p("c"))'],
+  ['> a\n>\n> b', 'doc(blockquote(p("a"), p, p("b")))'],
+  ['``a`b`` `c', 'doc(p(code("a`b"), " `c"))'],
   ['list[] = 1', 'doc(p("list[] = 1"))'],
 ])('text with markdown: %j', (value, expected) => {
   expect(paste(editor(), { type: 'plain', value })).toBe(expected);
+});
+
+test('text that is to match its place arrives as it is', () => {
+  const value = '# one *two* C:\\_me\\*.txt __init__.py';
+  const view = editor();
+  paste(view, { type: 'plain', value, matchStyle: true });
+  expect([view.state.doc.firstChild?.type.name, view.state.doc.textContent]).toEqual(['p', value]);
+});
+
+test('a pasted task list is reported as one', async () => {
+  const send = vi.spyOn(HostNotifier, 'send').mockReturnValue(true);
+  paste(editor(), { type: 'plain', value: '- [ ] a' });
+  await expect
+    .poll(() => send.mock.calls)
+    .toContainEqual(['analytics', expect.objectContaining({ label: 'md_task_list' })]);
+  send.mockRestore();
+});
+
+test('a phrase from elsewhere leaves its style behind', () => {
+  const view = editor();
+  paste(view, '<p><abbr style="position:fixed;color:red;font-size:90px">a</abbr></p>');
+  expect(view.dom.querySelector('abbr')?.getAttribute('style')).toBeNull();
 });
 
 test('a list in markdown is paragraphs inside a quote', () => {
@@ -151,6 +188,13 @@ describe('into places that must not split', () => {
       5,
       '<h1>a</h1><hr><p>b</p>',
       'doc(table(tr(td(p("x"), p("a"), p("b")))))',
+    ],
+    [
+      'a picture into a quote comes below it',
+      '<div style="--vq-blockquote:true"><p>x</p></div>',
+      3,
+      '<p data-vq-clipboard="true">a</p><img src="http://a.test/a.png">',
+      'doc(blockquote(p("x"), p("a")), img)',
     ],
     [
       'a list into a callout',
@@ -337,6 +381,16 @@ describe('copying', () => {
     if (type === 'smarttable') expect(headInfos).toMatchObject([{ text: 'B' }]);
   });
 
+  test.each([
+    '<p>ab</p><img src="http://a.test/a.png"/><vq-media type="image/png" hash="unknown"/><p>cd</p>',
+    '<div style="--vq-callout:true"><p>k1    wide</p></div>',
+  ])('what is cut comes back: %s', markup => {
+    const view = editor(markup);
+    const { doc } = view.state;
+    const { html } = copy(view, TextSelection.atStart(doc).from, TextSelection.atEnd(doc).to - 1, 'cut');
+    expect(paste(view, html)).toBe(String(doc));
+  });
+
   test('cutting deletes the selection', () => {
     const view = editor('<p>abc</p>');
     expect(copy(view, 1, 3, 'cut').plain).toBe('ab');
@@ -346,7 +400,7 @@ describe('copying', () => {
 
 test('foreign markup becomes ordinary blocks in a step of its own', () => {
   const view = editor();
-  paste(view, '<div><p style="position:absolute">a</p></div>');
+  paste(view, '<div><p style="float:left">a</p></div>');
   expect(view.state.doc.toString()).toBe('doc(p("a"))');
   undo(view.state, view.dispatch);
   expect(view.state.doc.toString()).toBe('doc(foreigncontent)');

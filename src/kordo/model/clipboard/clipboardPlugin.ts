@@ -2,6 +2,7 @@ import { closeHistory } from 'prosemirror-history';
 import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { isShiftHeld } from '../../base/editor/frameworkInternals';
+import { formsAsBlocks } from '../../base/vqml/staging/formsAsBlocks';
 import '../../base/clipboard/pasteOptions';
 import { transformPastedSliceChain } from '../../base/clipboard/sliceTransforms';
 import { editorConfig } from '../../base/config/editorConfig';
@@ -12,8 +13,7 @@ import { foreignContentPositions, foreignContentToBlocks } from '../../base/vqml
 import { takePendingOpenDepths } from './ClipboardParser';
 import { clipboardTextSerializer } from './clipboardText';
 import { closeSlice } from './closeSlice';
-import { repairGradientLinks } from './foreignHtml';
-import { loadMarkdown } from './pasteCommand';
+import { repairGradientLinks } from './sourceQuirks';
 import { normalizeWordLists } from './wordLists';
 
 const intercepts = () => !!editorConfig.getConfig().clipboard.intercept;
@@ -70,7 +70,7 @@ export const clipboardPlugin = (): Plugin =>
     key: new PluginKey('clipboard'),
     props: {
       handleDOMEvents: { copy: askHost('copy'), cut: askHost('cut'), paste: askHostToPaste },
-      transformPastedHTML: html => repairGradientLinks(normalizeWordLists(html)),
+      transformPastedHTML: html => repairGradientLinks(normalizeWordLists(formsAsBlocks(html))),
       transformPasted(slice) {
         const depths = takePendingOpenDepths();
         return depths ? closeSlice(slice, depths.openStart, depths.openEnd) : slice;
@@ -79,8 +79,4 @@ export const clipboardPlugin = (): Plugin =>
       transformPastedSlice: (slice, view, options) => transformPastedSliceChain(slice, view.state, options),
     },
     appendTransaction: (transactions, _, state) => naturalize(transactions, state),
-    view() {
-      const idle = window.requestIdleCallback?.(() => void loadMarkdown(), { timeout: 10_000 });
-      return { destroy: () => idle !== undefined && window.cancelIdleCallback(idle) };
-    },
   });

@@ -1,6 +1,8 @@
 import type { Slice } from 'prosemirror-model';
 import { inertDocument, parseInert } from '../../../common/dom/inertDocument';
+import { cleanForeignMarkup } from '../../../common/trust/cleanMarkup';
 import { chipText } from '../../base/utils/chipText';
+import { formsAsBlocks } from '../../base/vqml/staging/formsAsBlocks';
 
 /** The plain text of copied content: a line for each block that has text, and for each that can't. */
 export function clipboardTextSerializer(slice: Slice): string {
@@ -20,33 +22,24 @@ export function clipboardTextSerializer(slice: Slice): string {
   return text;
 }
 
-/** The text that a reader sees of an element, which is shown out of sight for that. */
-function shownText(element: HTMLElement, style: Partial<CSSStyleDeclaration> = {}): string {
-  // Nothing of the copied markup may load or run, so only texts and lines are shown.
-  for (const media of element.querySelectorAll(
-    'img, embed, object, iframe, video, audio, script, style, link, svg',
-  ))
-    media.remove();
-  for (const child of [element, ...element.querySelectorAll('*')])
-    for (const { name } of Array.from(child.attributes))
-      if (name.toLowerCase().startsWith('on')) child.removeAttribute(name);
-  Object.assign(element.style, style);
-  document.body.append(element);
+const outOfSight =
+  'position: absolute; top: 0; left: 0; transform: translate(-200%, -200%); color: transparent;';
+
+/** The text that a reader sees of markup. Only what can neither run nor load anything is shown for that. */
+function shownText(markup: string | HTMLElement): string {
+  const content = cleanForeignMarkup(markup);
+  for (const picture of content.querySelectorAll('img')) picture.remove();
+  const holder = document.createElement('div');
+  holder.style.cssText = outOfSight;
+  holder.append(content);
+  document.body.append(holder);
   // biome-ignore lint/performance/useDomNodeTextContent: lines are where the layout breaks them
-  const text = element.innerText;
-  element.remove();
+  const text = holder.innerText;
+  holder.remove();
   return text;
 }
 
-export function renderedText(html: string): string {
-  return shownText(parseInert(html), {
-    position: 'absolute',
-    top: '0',
-    left: '0',
-    transform: 'translate(-200%, -200%)',
-    color: 'transparent',
-  });
-}
+export const renderedText = (html: string): string => shownText(formsAsBlocks(html));
 
 /** The plain text of markup that was copied from a region shown as it came. */
 export function clipboardPlainText(html: string): string {

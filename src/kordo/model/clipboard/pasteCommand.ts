@@ -1,36 +1,20 @@
-import { Fragment, Slice } from 'prosemirror-model';
+import type { Slice } from 'prosemirror-model';
 import { Selection, type Transaction } from 'prosemirror-state';
 import { handlePaste as pasteCells } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { parseInert } from '../../../common/dom/inertDocument';
 import { EventAction, EventCategory, track } from '../../base/analytics/analyticsTracker';
-import { parseClipboardHtml } from '../../base/clipboard/parseClipboardHtml';
 import type { PasteOptions } from '../../base/clipboard/pasteOptions';
 import type { CommandCall, CommandModule, Dispatch } from '../../base/commands/commandModule';
 import { focusedTitleField } from '../../base/editor/noteHeader';
-import { ResourceManager } from '../../base/resources/ResourceManager';
 import { anchorChildNode } from '../../base/utils/domUtils';
 import { findTextInput, insertIntoTextInput, isInsideTextInput } from '../../base/utils/inputHelpers';
-import { dropUnknownImages, repairWindowsPaste } from './pastedHtml';
+import { blocksLeftOut, insertBelow } from './blocksLeftOut';
+import { markdownSlice } from './markdown/markdownSlice';
+import { readOutsideHtml } from './pastedHtml';
 import { normalizePasteRequest, type PasteRequest } from './pasteRequest';
 import { selectAfterPaste } from './selectAfterPaste';
-
-type MarkdownModule = typeof import('./markdown/markdownSlice');
-let markdown: MarkdownModule | undefined;
-
-/** The markdown parser is no part of the page's first script. */
-export async function loadMarkdown(): Promise<MarkdownModule> {
-  markdown ??= await import('./markdown/markdownSlice');
-  return markdown;
-}
-
-type PasteHook = (
-  view: EditorView,
-  event: null,
-  slice: Slice,
-  extra: null,
-  dispatch: Dispatch,
-) => boolean | undefined;
+import { textSlice } from './textSlice';
 
 /** The caret goes after the text that was inserted, and not to the text that follows. */
 function selectInsertionEnd(tr: Transaction): void {
@@ -47,12 +31,19 @@ function insertSlice(view: EditorView, pasted: Slice, options: PasteOptions, dis
   view.someProp('transformPastedSlice', hook => {
     slice = hook(slice, view, options);
   });
-  if (!slice.size) return;
-  const taken = view.someProp('handlePaste', hook =>
-    (hook as unknown as PasteHook)(view, null, slice, null, dispatch),
-  );
+  const leftOut = blocksLeftOut(pasted, slice, view.state.selection.$from);
+  if (slice.size) replaceSelection(view, slice, options, dispatch);
+  if (leftOut.length) dispatch(insertBelow(view.state, leftOut, options));
+  // The key that asked the host took the focus away.
+  if (!view.hasFocus() && !isInsideTextInput(document.activeElement)) view.focus();
+}
+
+function replaceSelection(view: EditorView, slice: Slice, options: PasteOptions, dispatch: Dispatch): void {
+  // The page never sees the event of a paste.
+  const event = null as never;
   // Cells go into cells, one by one, where no table plugin has said otherwise.
-  if (taken || pasteCells(view, null as never, slice)) return;
+  if (view.someProp('handlePaste', hook => hook(view, event, slice)) || pasteCells(view, event, slice))
+    return;
   const { tr } = view.state;
   const single =
     !slice.openStart && !slice.openEnd && slice.content.childCount === 1 && slice.content.firstChild;
@@ -61,8 +52,6 @@ function insertSlice(view: EditorView, pasted: Slice, options: PasteOptions, dis
   if (!selectAfterPaste(tr, slice) && !single) selectInsertionEnd(tr);
   tr.setMeta('paste', true).setMeta('naturalizePasting', !options.retainStyle);
   dispatch(tr.scrollIntoView());
-  // The key that asked the host took the focus away.
-  if (!view.hasFocus()) view.focus();
 }
 
 function paste({ value: request, state, dispatch, view }: CommandCall<PasteRequest>): boolean {
@@ -86,23 +75,12 @@ function paste({ value: request, state, dispatch, view }: CommandCall<PasteReque
       : EventAction.PasteNormal;
   track(EventCategory.NotePaste, action);
 
-  if ($from.parent.type.name === 'codeblock' && plain) {
-    const code = state.schema.text(plain.replace(/\r\n?/g, '\n'));
-    insertSlice(view, new Slice(Fragment.from(code), 0, 0), options, dispatch);
-  } else if (options.type === 'text/html') {
-    // The rules tell images from files by their records.
-    ResourceManager.setResourceList(options.resources);
-    const html = repairWindowsPaste(view, dropUnknownImages(options.pasteValue, options.resources));
-    insertSlice(view, parseClipboardHtml(view, html, $from), options, dispatch);
-  } else if (markdown) {
-    insertSlice(view, markdown.markdownSlice(options.pasteValue, view, $from), options, dispatch);
-  } else {
-    void loadMarkdown().then(({ markdownSlice }) => {
-      if (view.isDestroyed) return;
-      const { selection } = view.state;
-      insertSlice(view, markdownSlice(options.pasteValue, view, selection.$from), options, dispatch);
-    });
-  }
+  let slice: Slice;
+  if ($from.parent.type.name === 'codeblock' && plain) slice = textSlice(plain, $from);
+  else if (options.type === 'text/html') slice = readOutsideHtml(view, options.pasteValue, $from, options);
+  else if (options.matchStyle) slice = textSlice(options.pasteValue, $from);
+  else slice = markdownSlice(options.pasteValue, view, $from);
+  insertSlice(view, slice, options, dispatch);
   return true;
 }
 

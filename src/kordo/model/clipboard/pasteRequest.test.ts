@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { normalizePasteRequest, type PasteRequest } from './pasteRequest';
 
 const html = (value: string) => ({ type: 'text/html', value });
@@ -38,4 +38,13 @@ test.each<[string, PasteRequest | null, object]>([
   ['what is no request', null, { values: [], pasteValue: '' }],
 ])('%s', (_, request, expected) => {
   expect(normalizePasteRequest(request)).toMatchObject(expected);
+});
+
+test('reading the text of HTML puts nothing into the page that could act', () => {
+  const append = vi.spyOn(document.body, 'append');
+  const value =
+    '<p style="background:url(http://a.test/)">a</p><meta http-equiv="refresh" content="0"><img src="x">';
+  expect(normalizePasteRequest({ type: 'html', value }).values[1]).toEqual(plain('a'));
+  expect((append.mock.calls[0][0] as Element).innerHTML).not.toMatch(/meta|url|img/);
+  append.mockRestore();
 });

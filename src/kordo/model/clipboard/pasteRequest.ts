@@ -24,14 +24,14 @@ export type PasteRequest =
 /** The whole content is one image or file: a piece of this editor's clipboard without its marker. */
 const singleElement = /^<(?:img|embed)\b[^<>]*\/?>$/;
 
-const wrapped = (value: string) => {
-  const trimmed = value.trim();
-  return singleElement.test(trimmed)
-    ? `<div style="--vq-clipboard:true;--vq-pm-slice:1 1 [];">${trimmed}</div>`
-    : value;
-};
+const wrapper = '<div style="--vq-clipboard:true;--vq-pm-slice:1 1 [];">';
+
+const wrapped = (html: string) => (singleElement.test(html.trim()) ? `${wrapper}${html.trim()}</div>` : html);
 
 const isOwnClipboard = (value: string) => /data-vq-clipboard="true"|-vq-clipboard:\s*true;/.test(value);
+
+/** Whether the marker came from a copy in this editor, and not with that wrapper. */
+export const wasCopiedHere = (html: string): boolean => isOwnClipboard(html.replace(wrapper, ''));
 
 type Values = NonNullable<PasteOptions['values']>;
 
@@ -67,7 +67,7 @@ export function normalizePasteRequest(
   } else if (offered.some(entry => entry?.value && /^text\/(?:html|plain)$/.test(entry.type ?? ''))) {
     for (const entry of offered.slice().reverse()) {
       if (!entry?.type || typeof entry.value !== 'string' || !entry.value) continue;
-      const value = wrapped(entry.value);
+      const value = entry.type === 'text/html' ? wrapped(entry.value) : entry.value;
       values.push({ type: entry.type, value });
       if (entry.type !== 'text/html') continue;
       pasteValue = value;
@@ -80,8 +80,8 @@ export function normalizePasteRequest(
       marks[resource.hash] ? { ...resource, marks: marks[resource.hash] } : resource,
     );
   } else if (typeof record.value === 'string' && record.value) {
-    pasteValue = wrapped(record.value);
     type = record.type === 'plain' ? 'text/plain' : 'text/html';
+    pasteValue = type === 'text/html' ? wrapped(record.value) : record.value;
     values.push({ type, value: pasteValue });
     if (record.type === 'html') values.push({ type: 'text/plain', value: renderedText(pasteValue) });
     if (Array.isArray(record.resources)) resources = record.resources;

@@ -21,6 +21,10 @@ const card: KordoNodeSpec = {
 
 const hidden = { style: 'display:none;' };
 
+/** A card's record without the address at this name, if that would run. */
+const withSafe = (attrs: Attrs, name: string): Attrs =>
+  addressRuns(attrs[name]) ? { ...attrs, [name]: null } : attrs;
+
 const formulaAttrs: Table = {
   ...each(markup, 'src', 'style'),
   mathblock: { ...declaredWithData, default: true },
@@ -34,7 +38,7 @@ const storedFormula = (node: Node): DOMOutputSpec => {
     'img',
     {
       ...own,
-      src: node.attrs.src || formulaPlaceholderImage,
+      src: own.src || formulaPlaceholderImage,
       style: `${style}width:200px;max-width:100%;`,
     },
   ];
@@ -42,7 +46,8 @@ const storedFormula = (node: Node): DOMOutputSpec => {
 
 function readFormula(element: HTMLElement): Attrs | false {
   const { src, ...read } = attrsFromMarkup(element, formulaAttrs, false);
-  if (!read.mathblock || !read.latex) return false;
+  // Without a source it is a picture of a formula, unless nothing was ever drawn of it.
+  if (!read.mathblock || (!read.latex && src !== formulaPlaceholderImage)) return false;
   return { ...read, mathblock: true, src: src === formulaPlaceholderImage ? null : src };
 }
 
@@ -141,7 +146,7 @@ function storedMeeting(element: HTMLElement): Attrs | false {
   if (!holder || holder !== element.firstChild || !holder.hasAttribute('hreflang')) return false;
   try {
     const attrs = JSON.parse(holder.getAttribute('hreflang')!);
-    return attrs?.type === 'wemeet' && attrs;
+    return attrs?.type === 'wemeet' && withSafe(attrs, 'meetingLink');
   } catch {
     return false;
   }
@@ -161,11 +166,12 @@ export const wemeet: KordoNodeSpec = {
       priority: 56,
       getAttrs(element) {
         const read = attrsFromMarkup(element, meetingAttrs);
-        return read.type === 'wemeet' && read;
+        return read.type === 'wemeet' && withSafe(read, 'meetingLink');
       },
     },
   ],
-  toVQML({ attrs: { comment, ...attrs } }) {
+  toVQML(node) {
+    const { comment, ...attrs } = withSafe(node.attrs, 'meetingLink');
     const { name, meetingCode, meetingLink } = attrs;
     const link = { title: 'wemeet', href: meetingLink, hreflang: JSON.stringify(attrs) };
     return ['div', ['a', link, invitation(name, meetingCode)]];
@@ -191,12 +197,12 @@ function serviceCard(type: string, address: string, title: (attrs: Attrs) => str
         const found = attrsFromMarkup(element, attrs, false);
         // The link's own address is for other readers.
         if (!element.getAttribute('style')?.includes('--vq-href')) delete found.href;
-        return found.type === type && found;
+        return found.type === type && withSafe(withSafe(found, 'href'), address);
       },
     },
   ];
   const stored = (node: Node): DOMOutputSpec => {
-    const href = node.attrs[address] || node.attrs.href || null;
+    const href = [node.attrs[address], node.attrs.href].find(link => link && !addressRuns(link));
     return ['a', { ...attrsToMarkup(node.attrs, attrs), href }, title(node.attrs)];
   };
   return {

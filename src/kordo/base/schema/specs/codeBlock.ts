@@ -1,6 +1,7 @@
-import { Fragment } from 'prosemirror-model';
-import { bytesToBase64 } from '../../utils/textCodecUtils';
+import { Fragment, type Schema } from 'prosemirror-model';
+import { base64ToBytes, bytesToBase64 } from '../../utils/textCodecUtils';
 import { attrsFromMarkup, attrsToMarkup } from '../../vqml/attrCodec';
+import { getStyleProperty } from '../../vqml/styleUtils';
 import { defaultCodeBlockMeta } from '../codeBlockMeta';
 import type { Attrs, KordoNodeSpec } from '../specTypes';
 import { aiAttributes, declaredWithData, local, markup } from './attributes';
@@ -40,7 +41,7 @@ const readCodeBlock = (element: HTMLElement): Attrs => {
   const read = attrsFromMarkup(element, attrs!, false);
   // Text that is no record would leave the block without settings.
   if (typeof read.meta !== 'object') delete read.meta;
-  return { ...read, ...inlineStyle(element, 'textAlign'), codeblock: true };
+  return { ...read, ...inlineStyle(element, 'textAlign'), codeblock: true, code: null };
 };
 
 /** A copy gets an identifier of its own. */
@@ -53,6 +54,40 @@ const encodeLines = (text: string) =>
     .replaceAll('+', '-')
     .replaceAll('/', '_')
     .replace(/=+$/, '');
+
+/** The code as it stands, encoded, beside the element's text. */
+function encodedCode(element: HTMLElement): string | null {
+  const code = getStyleProperty(element.getAttribute('style'), '--vq-code');
+  try {
+    return code && JSON.parse(new TextDecoder().decode(base64ToBytes(code))).join('\n');
+  } catch {
+    return null;
+  }
+}
+
+/**
+ * What comes back of code that is stored as text. XML has no control characters, and other clients write a
+ * no-break space for the first of two blanks.
+ */
+const asStored = (code: string) =>
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: see above
+  code.replace(/[\0-\x08\x0b\x0c\x0e-\x1f]/g, '').replaceAll('\u00a0 ', '  ');
+
+function storedCode(element: HTMLElement): string {
+  const text = asStored(element.textContent ?? '');
+  const exact = encodedCode(element);
+  // A client that doesn't know of it may have changed the text since.
+  return exact && asStored(exact) === text ? exact : text;
+}
+
+/** Copied code has no-break spaces in it, so that other programs keep its indents. */
+const copiedCode = (element: HTMLElement) =>
+  encodedCode(element) ?? (element.textContent ?? '').replaceAll('\u00a0', ' ');
+
+const contentBy = (read: typeof storedCode) => (element: HTMLElement, schema: Schema) => {
+  const code = read(element);
+  return code ? Fragment.from(schema.text(code)) : Fragment.empty;
+};
 
 export const codeblock: KordoNodeSpec = {
   content: 'inline*',
@@ -67,11 +102,7 @@ export const codeblock: KordoNodeSpec = {
       tag: 'div',
       preserveWhitespace: 'full',
       getAttrs: element => isCodeBlock(element) && readCodeBlock(element),
-      // Stored text has a no-break space for the first of two blanks; in code that would be another character.
-      getContent(element, schema) {
-        const text = (element.textContent ?? '').replaceAll('\u00a0 ', '  ');
-        return text ? Fragment.from(schema.text(text)) : Fragment.empty;
-      },
+      getContent: contentBy(storedCode),
     },
   ],
   parseClipboard: [
@@ -79,12 +110,20 @@ export const codeblock: KordoNodeSpec = {
       tag: 'div',
       preserveWhitespace: 'full',
       getAttrs: element => isCodeBlock(element) && readCopy(element),
+      getContent: contentBy(copiedCode),
     },
     { tag: 'pre', preserveWhitespace: 'full', priority: 51, getAttrs: readCopy },
   ],
   toVQML(node) {
     const { style = '', ...own } = attrsToMarkup(node.attrs, attrs!);
-    return ['div', { ...own, style: style + look }, 0];
+    const code = node.textContent;
+    const exact = asStored(code) === code ? '' : `--vq-code:${encodeLines(code)};`;
+    // Running text has a rule for two blanks; code is written as it is.
+    return [
+      'div',
+      { ...own, style: style + exact + look },
+      node.children.every(child => child.isText) ? code : 0,
+    ];
   },
   toClipboard(node) {
     const { style, ...own } = attrsToMarkup({ ...node.attrs, blockId: null }, attrs!);

@@ -1,7 +1,7 @@
 import { parseInert } from '../../../../common/dom/inertDocument';
 import { ResourceManager } from '../../resources/ResourceManager';
 import { attrsFromMarkup, attrsToMarkup } from '../../vqml/attrCodec';
-import { cleanForeignMarkup } from '../../vqml/foreignMarkup';
+import { cleanForeignBlock } from '../../vqml/foreignMarkup';
 import { markupStructureSchema } from '../../vqml/htmlStructureSchema';
 import { VqmlParser } from '../../vqml/vqmlParser';
 import { VqmlSerializer } from '../../vqml/vqmlSerializer';
@@ -11,7 +11,7 @@ import { declaredWithData, local } from './attributes';
 const attrs: KordoNodeSpec['attrs'] = {
   vqml: local,
   simplifyOnPaste: { default: true, dataAttr: true },
-  resources: local,
+  resources: { ...local, also: ['object'] },
 };
 
 /** The records of the note's resources that the markup refers to, by their hash. */
@@ -25,7 +25,7 @@ function referredResources(markup: string): Attrs {
 }
 
 function readForeign(element: HTMLElement): Attrs {
-  const vqml = cleanForeignMarkup(element.getAttribute('vqml') || element.innerHTML);
+  const vqml = cleanForeignBlock(element.getAttribute('vqml') || element.innerHTML);
   const simplify = attrsFromMarkup(element, attrs!, false).simplifyOnPaste;
   return { vqml, simplifyOnPaste: simplify === 'true', resources: referredResources(vqml) };
 }
@@ -33,7 +33,7 @@ function readForeign(element: HTMLElement): Attrs {
 /** The markup itself, as regular elements without anything that runs. */
 function renderForeign(vqml: string | null): DocumentFragment | string {
   if (!vqml) return '';
-  const structure = VqmlParser.fromSchema(markupStructureSchema).parse(parseInert(cleanForeignMarkup(vqml)), {
+  const structure = VqmlParser.fromSchema(markupStructureSchema).parse(parseInert(cleanForeignBlock(vqml)), {
     preserveWhitespace: 'full',
   });
   return VqmlSerializer.fromSchema(markupStructureSchema).serializeFragment(structure.content);

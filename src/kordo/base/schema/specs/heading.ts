@@ -2,18 +2,18 @@ import type { Node } from 'prosemirror-model';
 import { attrsFromMarkup, attrsToDom } from '../../vqml/attrCodec';
 import { getStyleProperty } from '../../vqml/styleUtils';
 import type { Attrs, KordoNodeSpec } from '../specTypes';
-import { aiAttributes, local, markup } from './attributes';
+import { aiAttributes, local, markup, wholeNumber } from './attributes';
 import { inlineStyle, withDeclarations } from './styleText';
 
 const attrs: KordoNodeSpec['attrs'] = {
   style: markup,
   backgroundColor: local,
   color: local,
-  level: { default: 1 },
+  level: wholeNumber(1, 1, 6),
   textAlign: local,
   otherProps: { default: null, type: 'object', yPrivate: true },
   opened: { default: 1, type: 'number', yPrivate: true },
-  blockId: { default: null, type: 'number' },
+  blockId: { default: null, type: 'number', also: ['string'] },
   ...aiAttributes,
 };
 

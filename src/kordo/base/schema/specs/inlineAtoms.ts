@@ -1,7 +1,7 @@
 import { parseInert } from '../../../../common/dom/inertDocument';
 import { formatDateMarkupText } from '../../dates/formatDateMarkupText';
 import { attrsFromMarkup, attrsToDom, attrsToMarkup } from '../../vqml/attrCodec';
-import { cleanForeignMarkup } from '../../vqml/foreignMarkup';
+import { cleanForeignBlock } from '../../vqml/foreignMarkup';
 import { cryptPlaceholderImage, defaultAvatarImage } from '../editorConstants';
 import type { AttrSpec, Attrs, KordoNodeSpec, MarkupRule } from '../specTypes';
 import { declared, declaredWithData, each, local, markup } from './attributes';
@@ -18,6 +18,12 @@ const cryptAttrs: Table = {
   revealed: { default: false, yPrivate: true },
 };
 
+/** No markup can say what encrypted text means. */
+function readCrypt(element: HTMLElement): Attrs {
+  const { plaintext, revealed, ...read } = attrsFromMarkup(element, cryptAttrs, false);
+  return read;
+}
+
 /** Encrypted text. What it says is only ever in the node, while the user looks at it. */
 export const crypt: KordoNodeSpec = {
   ...inlineAtom,
@@ -29,18 +35,18 @@ export const crypt: KordoNodeSpec = {
     {
       tag: 'vq-crypt',
       getAttrs: (element): Attrs => ({
-        ...attrsFromMarkup(element, cryptAttrs, false),
+        ...readCrypt(element),
         ciphertext: element.textContent,
       }),
     },
   ],
-  parseClipboard: [{ tag: 'img.vq-crypt', getAttrs: element => attrsFromMarkup(element, cryptAttrs, false) }],
+  parseClipboard: [{ tag: 'img.vq-crypt', getAttrs: readCrypt }],
   toVQML({ attrs: { hint, cipher, length, ciphertext } }) {
     return ['vq-crypt', attrsToMarkup({ hint, cipher, length }, cryptAttrs), ciphertext ?? ''];
   },
   toClipboard(node) {
     if (node.attrs.revealed) {
-      return parseInert(cleanForeignMarkup(node.attrs.plaintext));
+      return parseInert(cleanForeignBlock(node.attrs.plaintext));
     }
     const { plaintext, revealed, ...own } = attrsToDom(node.attrs, cryptAttrs);
     return [

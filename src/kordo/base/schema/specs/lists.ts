@@ -1,7 +1,7 @@
 import type { DOMOutputSpec, Node } from 'prosemirror-model';
 import { attrsFromMarkup, attrsToDom, attrsToMarkup } from '../../vqml/attrCodec';
 import type { AttrSpec, Attrs, KordoNodeSpec, MarkupRule } from '../specTypes';
-import { aiAttributes, declaredWithData, each, local, markup } from './attributes';
+import { aiAttributes, declaredWithData, each, local, markup, orBoolean, orNumber } from './attributes';
 import { inlineStyle, withDeclarations } from './styleText';
 
 type Table = Record<string, AttrSpec>;
@@ -58,7 +58,7 @@ function listSpec(tag: 'ol' | 'ul', attrs: Table, rules: MarkupRule[]): KordoNod
 
 const reads = (attrs: Table) => (element: HTMLElement) => attrsFromMarkup(element, attrs, false);
 
-const orderedAttrs = { ...each(markup, 'style', 'start', 'type'), ...aiAttributes };
+const orderedAttrs = { style: markup, start: orNumber(markup), type: markup, ...aiAttributes };
 const bulletAttrs = { ...each(markup, 'style', 'type'), ...aiAttributes };
 const checkAttrs = {
   todo: { ...declaredWithData, default: true },
@@ -81,8 +81,8 @@ export const todolist = listSpec('ul', checkAttrs, [
 
 const itemAttrs: Table = {
   style: markup,
-  checked: declaredWithData,
-  value: markup,
+  checked: orBoolean(declaredWithData),
+  value: orNumber(markup),
   backgroundColor: local,
   color: local,
 };

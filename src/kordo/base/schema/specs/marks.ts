@@ -1,15 +1,18 @@
 import type { DOMOutputSpec, Mark } from 'prosemirror-model';
+import { parseColour } from '../../../../common/colour/parseColour';
 import { addressRuns } from '../../../../common/trust/addresses';
+import { cleanStyle } from '../../../../common/trust/noteStyles';
 import { platformFontNames } from '../../config/platformFontNames';
 import { colorToHex } from '../../utils/colourConversion';
+import { randomBase64UrlId } from '../../utils/ids';
 import { isInternalLink } from '../../utils/linkUrl';
 import { attrsFromMarkup, attrsToDom, attrsToMarkup } from '../../vqml/attrCodec';
 import { markupStructureSchema } from '../../vqml/htmlStructureSchema';
 import { parseLengthWithUnit, styleDeclarationOf } from '../../vqml/styleUtils';
 import { defaultHighlightColor } from '../editorConstants';
 import type { AttrSpec, Attrs, KordoMarkSpec, MarkupRule } from '../specTypes';
-import { each, local, markup } from './attributes';
-import { inlineStyle, withDeclarations } from './styleText';
+import { each, local, markup, orBoolean } from './attributes';
+import { inlineStyle, oneValue, withDeclarations } from './styleText';
 
 /** One list of rules and one output for all forms. */
 const uniform = (
@@ -26,7 +29,11 @@ const uniform = (
   toDOM: output,
 });
 
-const styled = (declaration: string): DOMOutputSpec => ['span', { style: declaration }, 0];
+const styled = (property: string, value: unknown): DOMOutputSpec => [
+  'span',
+  { style: `${property}: ${oneValue(value)};` },
+  0,
+];
 
 const phraseNames = 'abbr acronym area bdo big cite del dfn ins kbd map q samp small tt var'.split(' ');
 
@@ -37,20 +44,22 @@ function phraseMark(name: string): KordoMarkSpec {
     ...rule,
     getAttrs(element: HTMLElement): Attrs | false {
       const read = (rule.getAttrs as ((of: HTMLElement) => Attrs | false | null) | undefined)?.(element);
-      return read !== false && { ...read, ...inlineStyle(element, 'backgroundColor', 'color') };
+      if (read === false) return false;
+      const style = (read?.style && cleanStyle(read.style, { level: 'text' })) || null;
+      return { ...read, style, ...inlineStyle(element, 'backgroundColor', 'color') };
     },
   })) as MarkupRule[];
   return uniform(
     rules,
     mark => {
-      const [tag, written, ...rest] = toDOM!(mark, true) as [string, Attrs, ...unknown[]];
+      const [tag, written] = toDOM!(mark, true) as [string, Attrs, 0];
       const { color, backgroundColor, 'background-color': _, ...own } = written;
       const { attrs } = mark;
-      const style = withDeclarations(own.style, {
+      const style = withDeclarations(own.style && cleanStyle(own.style, { level: 'text' }), {
         'background-color': attrs.backgroundColor,
         color: attrs.color,
       });
-      return [tag, { ...own, style }, ...rest] as unknown as DOMOutputSpec;
+      return [tag, { ...own, style }, 0];
     },
     { attrs: { ...attrs, ...each(local, 'backgroundColor', 'color') }, group: undefined },
   );
@@ -108,9 +117,11 @@ const linkAttrs: Record<string, AttrSpec> = {
       ' ',
     ),
   ),
-  ...each(local, 'connectText', 'connectBox'),
+  ...each(orBoolean(local), 'connectText', 'connectBox'),
   textContent: { default: '' },
-  ...each(local, 'alternateLink', 'parentFolderLink', 'thumbnail', 'imageMeta', 'videoMeta', 'guid'),
+  ...each(local, 'alternateLink', 'parentFolderLink', 'thumbnail'),
+  ...each({ ...local, also: ['object'] }, 'imageMeta', 'videoMeta'),
+  guid: local,
 };
 
 const linkClass = (href: string | null) => {
@@ -131,7 +142,7 @@ const link: KordoMarkSpec = {
           ...read,
           rev: read.rev || 'vq_rl_none',
           textContent: element.textContent ?? '',
-          guid: crypto.randomUUID(),
+          guid: randomBase64UrlId(),
         };
       },
     },
@@ -169,6 +180,7 @@ const fontsize = uniform(
   [
     {
       tag: 'font',
+      consuming: false,
       getAttrs(element) {
         const value = fontElementSizes[Number(element.getAttribute('size')) - 1];
         return value ? { value, unit: 'px' } : false;
@@ -177,8 +189,8 @@ const fontsize = uniform(
     { style: 'font-size', getAttrs: sizeOf },
     { style: 'font', getAttrs: value => sizeOf(styleDeclarationOf(`font:${value}`).fontSize) },
   ],
-  ({ attrs: { value, unit } }) => styled(`font-size: ${value}${unit};`),
-  { attrs: { value: {}, unit: { default: 'px' } } },
+  ({ attrs: { value, unit } }) => styled('font-size', `${value}${unit}`),
+  { attrs: { value: { type: 'number' }, unit: { default: 'px' } } },
 );
 
 const code: KordoMarkSpec = {
@@ -201,7 +213,7 @@ const family = (text: string | null): Attrs | false => {
   return fontname ? { fontname } : false;
 };
 
-const fontNamed = (name: string) => styled(`font-family: ${name};`);
+const fontNamed = (name: string) => styled('font-family', name);
 
 const fontname: KordoMarkSpec = {
   group: 'textformat',
@@ -210,21 +222,25 @@ const fontname: KordoMarkSpec = {
     { style: 'font-family', getAttrs: family },
     { style: 'font', getAttrs: value => family(styleDeclarationOf(`font:${value}`).fontFamily) },
     { tag: 'kbd,samp,tt', getAttrs: element => family(element.style.fontFamily || 'monospace') },
-    { tag: 'font', getAttrs: element => family(element.getAttribute('face')) },
+    { tag: 'font', consuming: false, getAttrs: element => family(element.getAttribute('face')) },
   ]),
   toVQML: mark => fontNamed(platformFontNames.toStoredFontName(mark.attrs.fontname)),
   toClipboard: mark => fontNamed(mark.attrs.fontname),
   toDOM: mark => fontNamed(platformFontNames.toDisplayFontName(mark.attrs.fontname)),
 };
 
-const textColor = (color: string | null): Attrs | false => (color && color !== 'inherit' ? { color } : false);
+const textColor = (color: string | undefined): Attrs | false =>
+  color && color !== 'inherit' ? { color } : false;
 
 const forecolor = uniform(
   [
-    { tag: 'font', getAttrs: element => textColor(element.getAttribute('color')) },
+    {
+      tag: 'font',
+      getAttrs: element => textColor(element.getAttribute('color')?.replace(/^[\da-f]{6}$/i, '#$&')),
+    },
     { style: 'color', getAttrs: textColor },
   ],
-  mark => styled(`color: ${mark.attrs.color};`),
+  mark => styled('color', mark.attrs.color),
   { attrs: { color: {} } },
 );
 
@@ -234,14 +250,14 @@ const highlight = uniform(
       tag: 'span',
       getAttrs(element) {
         const { backgroundColor } = inlineStyle(element, 'backgroundColor');
-        if (!backgroundColor || !/#\w+|rgb\(\d+,\s?\d+,\s?\d+\)/.test(backgroundColor)) return false;
+        if (!backgroundColor || parseColour(backgroundColor)?.a !== 1) return false;
         const isHex = /^#[\da-f]{6}$/i.test(backgroundColor);
         return { bgColor: isHex ? backgroundColor : colorToHex(backgroundColor).toLowerCase() };
       },
     },
     { tag: 'mark', getAttrs: () => ({ bgColor: defaultHighlightColor }) },
   ],
-  mark => styled(`background-color: ${mark.attrs.bgColor};`),
+  mark => styled('background-color', mark.attrs.bgColor),
   { attrs: { bgColor: {} } },
 );
 
@@ -265,7 +281,7 @@ const fontweight = uniform(
       },
     },
   ],
-  mark => styled(`font-weight: ${mark.attrs.fontweight};`),
+  mark => styled('font-weight', mark.attrs.fontweight),
   { attrs: { fontweight: {} } },
 );
 
@@ -293,7 +309,7 @@ const superscript = uniform([{ tag: 'sup' }], () => ['sup', 0], { excludes: 'sup
 
 /** What another version of the shared document has changed here. */
 const ychange: KordoMarkSpec = {
-  attrs: each(local, 'user', 'type', 'color'),
+  attrs: { ...each(local, 'user', 'type'), color: { ...local, also: ['object'] } },
   ...uniformRules([{ tag: 'ychange' }]),
   toVQML: () => ['span', 0],
   toClipboard: ({ attrs }) => ['ychange', { ...attrs }, 0],

@@ -5,12 +5,12 @@ import { getStyleProperty } from '../../vqml/styleUtils';
 import { markupIndentStep, maxIndent, viewIndentStep } from '../editorConstants';
 import { markerKind } from '../markerGroupFinder';
 import type { Attrs, KordoNodeSpec, MarkupRule } from '../specTypes';
-import { aiAttributes, declaredWithData, each, local, markup } from './attributes';
+import { aiAttributes, declaredWithData, each, local, markup, orBoolean, orNumber } from './attributes';
 import { inlineStyle, withDeclarations } from './styleText';
 
 const attrs: KordoNodeSpec['attrs'] = {
   style: markup,
-  paragraph: declaredWithData,
+  paragraph: orBoolean(declaredWithData),
   ...each(
     local,
     'backgroundColor',
@@ -24,10 +24,10 @@ const attrs: KordoNodeSpec['attrs'] = {
     'textAlignLast',
   ),
   indent: { default: 0 },
-  tagName: { default: 'div' },
-  summary: declaredWithData,
+  tagName: { default: 'div', allows: name => name === 'div' || name === 'p' },
+  summary: orBoolean(declaredWithData),
   ychange: local,
-  lineHeight: { default: '' },
+  lineHeight: orNumber({ default: '' }),
   ...aiAttributes,
 };
 

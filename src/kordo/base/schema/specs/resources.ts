@@ -7,7 +7,7 @@ import { isAudioFile, isImageFile, isVideoFile } from '../../utils/fileTypes';
 import { isDataUrl } from '../../utils/textCodecUtils';
 import { attrsFromMarkup, attrsToDom, attrsToMarkup } from '../../vqml/attrCodec';
 import type { AttrSpec, Attrs, KordoNodeSpec, MarkupRule } from '../specTypes';
-import { aiAttributes, declared, each, local, markup } from './attributes';
+import { aiAttributes, declared, each, local, markup, orBoolean, orNumber } from './attributes';
 import { duringParse } from './duringParse';
 import { inlineStyle } from './styleText';
 
@@ -18,8 +18,11 @@ const log = getLogger('schema');
 const pictureAttrs: Table = {
   ...each(markup, 'style', 'src'),
   url: local,
-  ...each(markup, ...'alt name longdesc height width usemap ismap align border hspace vspace'.split(' ')),
-  ...each(local, 'isDataUrl', 'reference', 'type'),
+  ...each(markup, 'alt', 'name', 'longdesc'),
+  ...each(orNumber(markup), 'height', 'width'),
+  ...each(markup, 'usemap', 'ismap', 'align', 'border', 'hspace', 'vspace'),
+  isDataUrl: orBoolean(local),
+  ...each(local, 'reference', 'type'),
   ...aiAttributes,
 };
 
@@ -73,17 +76,18 @@ const resourceTable: Table = {
   playing: { default: false, type: 'boolean', dataAttr: true },
   mime: local,
   height: { ...markup, yPrivate: true },
-  width: markup,
+  width: orNumber(markup),
   ...each(local, 'usemap', 'longdesc', 'alt'),
   state: whileSameHash('state'),
-  ...each(local, 'reference', 'filename', 'filesize'),
+  ...each(local, 'reference', 'filename'),
+  filesize: orNumber(local),
   src: { default: null, yPrivate: true },
   url: { default: '', dataAttr: true, yPrivate: true },
   progress: { default: null, yPrivate: true },
   ...each(local, 'borderWidth', 'marginTop', 'marginBottom', 'marginLeft', 'marginRight', 'verticalAlign'),
   marks: { ...declared, useRegExp: true },
   metaexist: whileSameHash('metaexist'),
-  uploadstate: declared,
+  uploadstate: orNumber(declared),
 };
 
 /** Finds a record by where its data is: for elements that were copied around the editor. */
@@ -143,7 +147,12 @@ const readMedia = duringParse((element: HTMLElement): { attrs: Attrs; isPlainIma
   });
   if (attrs.src && attrs.src === attrs.hash) attrs.src = '';
   if (hash) attrs.hash ||= hash;
-  return { attrs, isPlainImage: !hash && !isResourceUrl(attrs.src || attrs.url) };
+  // A picture that is known by its address alone would lose that as a resource.
+  const address = attrs.src || attrs.url;
+  return {
+    attrs,
+    isPlainImage: !hash && (!isResourceUrl(address) || (!!address && element.localName === 'img')),
+  };
 });
 
 type Kind = 'image' | 'file' | 'audio' | 'video';

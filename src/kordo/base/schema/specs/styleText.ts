@@ -2,6 +2,9 @@ import { setStyleProperty, styleValue } from '../../vqml/styleUtils';
 
 type Declarations = Record<string, string | number | null | undefined>;
 
+/** A colour or a font's name from outside must not begin a declaration of its own. */
+export const oneValue = (value: unknown): string => String(value).split(';', 1)[0];
+
 /**
  * Puts declarations at the end of a style text, each in place of an earlier one; those without a value are
  * removed. An empty result is undefined, so that no attribute is written.
@@ -12,7 +15,8 @@ export function withDeclarations(
 ): string | undefined {
   let text = style ?? '';
   for (const name in declarations) {
-    const value = declarations[name];
+    const given = declarations[name];
+    const value = typeof given === 'string' ? oneValue(given) : given;
     if (text || (value !== null && value !== undefined)) text = setStyleProperty(text, name, value);
   }
   return text.trim() || undefined;

@@ -1,7 +1,7 @@
 import type { DOMOutputSpec, Node } from 'prosemirror-model';
 import { attrsFromMarkup, attrsToDom, attrsToMarkup } from '../../vqml/attrCodec';
 import type { AttrSpec, Attrs, KordoNodeSpec, MarkupRule } from '../specTypes';
-import { aiAttributes, declared, each, local, markup } from './attributes';
+import { aiAttributes, declared, each, local, markup, wholeNumber } from './attributes';
 import { duringParse } from './duringParse';
 import { inlineStyle, withDeclarations } from './styleText';
 
@@ -227,9 +227,14 @@ export const tr: KordoNodeSpec = {
 
 const cellAttrs: Table = {
   ...each(markup, 'style', 'abbr', 'nowrap', 'height'),
-  colspan: { default: 1, vqml: true },
-  rowspan: { default: 1, vqml: true },
-  colwidth: { default: null, type: 'object' },
+  colspan: { ...wholeNumber(1, 1, 1000), vqml: true },
+  rowspan: { ...wholeNumber(1, 1, 65_534), vqml: true },
+  colwidth: {
+    default: null,
+    type: 'object',
+    allows: widths =>
+      Array.isArray(widths) && widths.every(width => width === null || typeof width === 'number'),
+  },
   ...each(local, 'rowheight', 'backgroundColor', 'textAlign', 'verticalAlign'),
   borderRight: { default: line },
   borderBottom: { default: line },
@@ -243,6 +248,14 @@ const cellAttrs: Table = {
   changeType: { default: false, yPrivate: true },
 };
 
+/** No table that people read has more; a grid is laid out for every column that a cell claims. */
+const mostColumnsSpanned = 100;
+
+const spansOf = ({ colSpan, rowSpan }: HTMLTableCellElement, table: HTMLTableElement | null) => ({
+  colspan: Math.min(colSpan, mostColumnsSpanned),
+  rowspan: rowSpan > 1 ? Math.min(rowSpan, table?.rows.length || 1) : 1,
+});
+
 /** The widths of the columns under each cell of a table, as its `colgroup` gives them. */
 const cellWidths = duringParse((table: HTMLTableElement) => {
   const found = new Map<Element, number[] | null>();
@@ -255,14 +268,14 @@ const cellWidths = duringParse((table: HTMLTableElement) => {
       let x = 0;
       for (const cell of Array.from(row.cells)) {
         while (taken[y]?.[x]) x++;
-        const right = x + cell.colSpan;
-        for (let below = 0; below < cell.rowSpan; below++) {
+        const { colspan, rowspan } = spansOf(cell, table);
+        const right = x + colspan;
+        for (let below = 0; below < rowspan; below++) {
           taken[y + below] ??= [];
-          taken[y + below].fill(true, x, right);
           for (let i = x; i < right; i++) taken[y + below][i] = true;
         }
         const own = widths.slice(x, right);
-        found.set(cell, own.length === cell.colSpan && own.every(w => w) ? (own as number[]) : null);
+        found.set(cell, own.length === colspan && own.every(w => w) ? (own as number[]) : null);
         x = right;
       }
     });
@@ -280,15 +293,13 @@ function widthsOf(cell: HTMLElement, colspan: number): number[] | null {
   return (table && cellWidths(table).get(cell)) ?? null;
 }
 
-const span = (value: unknown) => Math.max(1, Number.parseInt(String(value), 10) || 1);
-
 function readCell(element: HTMLElement): Attrs {
   const { changeType, rowheight, colwidth, borderRight, borderBottom, color, ...read } = attrsFromMarkup(
     element,
     cellAttrs,
     false,
   );
-  const colspan = span(read.colspan);
+  const { colspan, rowspan } = spansOf(element as HTMLTableCellElement, element.closest('table'));
   const height = element.style.height || (read.height ? `${Number.parseInt(read.height, 10) || 0}px` : null);
   // A record that can't be read would leave the cell without a type.
   if (typeof read.typeInfo !== 'object') delete read.typeInfo;
@@ -296,7 +307,7 @@ function readCell(element: HTMLElement): Attrs {
     ...read,
     ...inlineStyle(element, 'backgroundColor', 'textAlign', 'verticalAlign'),
     colspan,
-    rowspan: span(read.rowspan),
+    rowspan,
     height,
     colwidth: widthsOf(element, colspan),
   };

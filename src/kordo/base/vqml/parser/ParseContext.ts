@@ -111,8 +111,21 @@ class NodeContext {
   }
 }
 
+/** A list whose element is being read. */
+interface ReadList {
+  context: NodeContext;
+  /** Of its next item. */
+  number: number;
+}
+
+const wholeNumber = (value: unknown, otherwise: number) => {
+  const number = Number.parseInt(String(value), 10);
+  return Number.isNaN(number) ? otherwise : number;
+};
+
 export class ParseContext {
   private readonly nodes: NodeContext[];
+  private readonly lists = new Map<Element | null, ReadList>();
   private open = 0;
   private needsBlock = false;
 
@@ -253,9 +266,14 @@ export class ParseContext {
         this.insertNode(type.create(attrs), marks, false);
         return;
       }
+      const isList = type.isInGroup('list');
+      const isItem = type.isInGroup('listitem');
+      const list = isList || isItem ? this.resumeList(dom.parentElement) : undefined;
       const inner = this.enter(type, attrs, marks, rule.preserveWhitespace);
       if (inner) {
         entered = true;
+        if (isList) this.lists.set(dom, { context: this.top, number: wholeNumber(attrs?.start, 1) });
+        else if (list) list.number = wholeNumber(attrs?.value, list.number) + 1;
         // Paragraphs are code to the framework, too. Only in a block of code no text has a format.
         marks = type.spec.code && type.spec.isolating ? Mark.none : inner;
         if (type.isTextblock) this.top.template = this.parser.templateFor(type, dom, attrs);
@@ -276,7 +294,17 @@ export class ParseContext {
       else if (rule.contentElement) content = rule.contentElement;
       if (content) this.addAll(content, marks);
     }
-    if (entered && this.sync(start)) this.open--;
+    if (entered && this.sync(this.lists.get(dom)?.context ?? start)) this.open--;
+  }
+
+  /** A block that no item can hold has ended the list: the rest goes on as a list of the same kind, and counts on. */
+  private resumeList(dom: HTMLElement | null): ReadList | undefined {
+    const list = this.lists.get(dom);
+    if (!dom || !list || this.nodes.lastIndexOf(list.context, this.open) >= 0) return list;
+    this.resumeList(dom.parentElement);
+    const { type, attrs } = list.context;
+    if (this.enter(type!, { ...attrs, start: String(list.number) }, Mark.none)) list.context = this.top;
+    return list;
   }
 
   /** Finds the nearest open node that takes this one, opening wrappers where needed. */
@@ -365,9 +393,10 @@ export class ParseContext {
     for (let i = this.nodes.length - 1; i > this.open; i--) {
       const inner = this.nodes[i];
       const outer = this.nodes[i - 1];
-      // A paragraph around a block leaves no empty line in front of it.
-      if (inner.left && inner.type?.inlineContent && inner.content.every(isSpace))
-        outer.match = inner.outerMatch;
+      // A paragraph or an item around a block leaves no empty line in front of it.
+      const isWrapper =
+        inner.type?.inlineContent || inner.type?.isInGroup('listitem') || inner.type?.isInGroup('list');
+      if (inner.left && isWrapper && inner.content.every(isSpace)) outer.match = inner.outerMatch;
       else outer.content.push(inner.finish(openEnd) as Node);
       this.nodes.length = i;
     }

@@ -1,32 +1,38 @@
-const codeBlock = 'div[style*="-vq-codeblock:true"], div[style*="-vq-codeblock: true"]';
+export const codeBlockSelector = 'div[style*="-vq-codeblock:true"], div[style*="-vq-codeblock: true"]';
 
 /** Whether the element is a code block, or inside one. */
-export const isInCodeBlock = (element: Element | null): boolean => !!element?.closest(codeBlock);
+export const isInCodeBlock = (element: Element | null): boolean => !!element?.closest(codeBlockSelector);
 
-/** The lines of code that elements describe. */
-export function codeText(parent: Node, direct: boolean): string {
+/** The code that elements show: a line break for each `br`, and one that ends each block among them. */
+export function codeOfElements(parent: Node): string {
   let text = '';
-  for (const child of parent.childNodes) {
-    if (child.nodeType === Node.TEXT_NODE) text += child.nodeValue;
-    else if (child.nodeName === 'BR') text += '\n';
-    else {
-      text += codeText(child, false);
-      // A block inside another ends its line only where something follows.
-      if (child.nodeName === 'DIV' && (direct || (child.nextSibling && !text.endsWith('\n')))) text += '\n';
+  let atLineStart = true;
+  const add = (more: string) => {
+    text += more;
+    if (more) atLineStart = more.endsWith('\n');
+  };
+  const read = ({ childNodes }: Node) => {
+    for (const child of childNodes) {
+      if (child.nodeType === Node.TEXT_NODE) add(child.nodeValue!);
+      else if (child.nodeName === 'BR') add('\n');
+      else if (!/^(?:DIV|P|LI|TR)$/.test(child.nodeName)) read(child);
+      else {
+        if (!atLineStart) add('\n');
+        const start = text.length;
+        read(child);
+        if (!atLineStart || (text.length === start && child.parentNode === parent)) add('\n');
+      }
     }
-  }
+  };
+  read(parent);
   return text;
 }
 
 /** Code blocks hold nothing but their text: lines that came as elements become lines of text. */
 export function normalizeCodeblockDivs(container: ParentNode): void {
   try {
-    for (const block of container.querySelectorAll(codeBlock)) {
-      let text = block.querySelector('div, span, br') ? codeText(block, true) : block.textContent!;
-      // Note markup writes the first of two spaces as a no-break space, which is none to a compiler.
-      text = text.replace(/\u00a0 /g, '  ');
-      if (text !== block.textContent || block.firstElementChild) block.textContent = text;
-    }
+    for (const block of container.querySelectorAll(codeBlockSelector))
+      if (block.firstElementChild) block.textContent = codeOfElements(block);
   } catch {
     // What couldn't be flattened is read as it is.
   }

@@ -1,17 +1,26 @@
 import { inertDocument, parseInert } from '../../../../common/dom/inertDocument';
+import { escapeMarkup } from '../../../../common/text/escapeMarkup';
 import { unknownElements } from '../foreignMarkup';
-import { activeElements } from '../safeAttributes';
 import { normalizeCodeblockDivs } from './codeBlocks';
+import { formsAsBlocks } from './formsAsBlocks';
 import { completeHeadInfos } from './headInfos';
 import { nodesOf, removeLayoutSpace } from './layoutSpace';
 import { openEmptyElements } from './openEmptyElements';
 import { convertPreformatted, replacePreElements } from './preformatted';
 import { spreadBlockStyles } from './spreadBlockStyles';
 
+/** They hold no text of the note. Nothing else needs taking out: only what a rule reads reaches the page. */
+const unreadElements =
+  'script, style, iframe, object, applet, frame, frameset, base, link, meta, title, template, noscript';
+
+/** Notes are XML; to the browser's parser such a section is a comment. */
+const sectionsAsText = (markup: string) =>
+  markup.replace(/<!\[CDATA\[([\s\S]*?)\]\]>/g, (_, text: string) => escapeMarkup(text));
+
 /** The note's elements, outside the page, in the shape that the readers expect. */
 export function stageNote(markup: string): HTMLElement {
-  const container = parseInert(openEmptyElements(markup));
-  const unread = container.querySelectorAll(activeElements);
+  const container = parseInert(openEmptyElements(formsAsBlocks(sectionsAsText(markup))));
+  const unread = container.querySelectorAll(unreadElements);
   if (unread.length || /<[!?]/.test(markup)) {
     for (const element of unread) element.remove();
     for (const comment of nodesOf<Comment>(container, NodeFilter.SHOW_COMMENT)) comment.remove();

@@ -1,4 +1,4 @@
-import type { StateBlock } from 'markdown-it';
+import type { StateBlock, StateCore, Token } from 'markdown-it';
 
 type BlockRule = (state: StateBlock, startLine: number, endLine: number, silent: boolean) => boolean;
 
@@ -49,7 +49,7 @@ export const terminate: BlockRule = (state, line, _endLine, silent) => {
   return state.tokens[state.tokens.length - 1]?.type === 'list_item_open';
 };
 
-/** Every line of pasted text is a paragraph. */
+/** Every line of pasted text is a paragraph. Outside lists and quotes it keeps its indent. */
 export const paragraph: BlockRule = (state, startLine, endLine) => {
   const { parentType } = state;
   const ends = state.md.block.ruler.getRules('paragraph');
@@ -59,13 +59,16 @@ export const paragraph: BlockRule = (state, startLine, endLine) => {
     const own = state.sCount[line] - state.blkIndent <= 3 && state.sCount[line] >= 0;
     if (own && ends.some(rule => rule(state, line, endLine, true))) break;
   }
-  const lines = state.getLines(startLine, line, state.blkIndent, false).trim().split('\n');
+  const lines = state.getLines(startLine, line, state.blkIndent, false).split('\n');
+  const isNested = state.level > 0;
   state.line = line;
   lines.forEach((text, i) => {
     const map: [number, number] = [startLine + i, startLine + i + 1];
-    state.push('paragraph_open', 'p', 1).map = map;
+    const open = state.push('paragraph_open', 'p', 1);
+    open.map = map;
+    open.attrSet('style', 'white-space:pre-wrap');
     const inline = state.push('inline', '', 0);
-    inline.content = text.trim();
+    inline.content = isNested ? text.trim() : text.trimEnd();
     inline.map = map;
     inline.children = [];
     state.push('paragraph_close', 'p', -1);
@@ -73,3 +76,25 @@ export const paragraph: BlockRule = (state, startLine, endLine) => {
   state.parentType = parentType;
   return true;
 };
+
+/** Blank lines stay, as empty paragraphs; between the items of a list they would tear it apart. */
+export function blankLines(state: StateCore): void {
+  const lines = state.src.split('\n');
+  const tokens: Token[] = [];
+  const addBefore = (line: number, blank: RegExp) => {
+    for (let above = line - 1; above >= 0 && blank.test(lines[above]); above--)
+      tokens.push(new state.Token('blank_line', 'p', 0));
+  };
+  let lists = 0;
+  for (const token of state.tokens) {
+    if (!lists && token.map && token.type !== 'inline')
+      addBefore(token.map[0], token.level ? /^\s*>[\s>]*$/ : /^\s*$/);
+    if (/^list_(?:open|close)$/.test(token.type)) lists += token.nesting;
+    tokens.push(token);
+  }
+  // The last line break only ends its line, and code that is never closed has its blank lines inside.
+  const last = tokens[tokens.length - 1];
+  if (last?.type !== 'fence' || last.map![1] < lines.length - 1)
+    addBefore(lines.length - (state.src.endsWith('\n') ? 1 : 0), /^\s*$/);
+  state.tokens = tokens;
+}

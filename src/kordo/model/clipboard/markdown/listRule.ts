@@ -83,7 +83,10 @@ function readItem(state: StateBlock, line: number, endLine: number, marker: Mark
 function openList(state: StateBlock, { kind, value }: Marker): Token {
   const token = state.push('list_open', kind === 'ordered' ? 'ol' : 'ul', 1);
   if (kind === 'ordered' && value !== 1) token.attrSet('start', String(value));
-  if (kind === 'todo') token.attrSet('style', '--vq-todo: true;');
+  if (kind === 'todo') {
+    token.attrSet('style', '--vq-todo: true;');
+    token.attrSet('class', 'contains-task-list');
+  }
   return token;
 }
 

@@ -2,7 +2,7 @@ import MarkdownParser, { type MarkdownIt } from 'markdown-it';
 import { full as emoji } from 'markdown-it-emoji';
 import mark from 'markdown-it-mark';
 import { EMPTY_IMAGE_URL } from '../../../base/resources/resourceUrls';
-import { fence, hr, paragraph, terminate } from './blockRules';
+import { blankLines, fence, hr, paragraph, terminate } from './blockRules';
 import { codeSpan, formula, script } from './inlineRules';
 import { list } from './listRule';
 
@@ -14,7 +14,9 @@ export function createMarkdownParser(writeFormula: FormulaWriter): MarkdownIt {
   const parser = new MarkdownParser();
   const { block, inline, renderer } = parser;
 
-  parser.disable(['table', 'code']);
+  // A line that defines a link would vanish.
+  parser.disable(['table', 'code', 'reference']);
+  parser.core.ruler.after('block', 'blank_lines', blankLines);
   block.ruler.at('fence', fence, { alt: ['paragraph', 'reference', 'blockquote', 'list'] });
   block.ruler.at('hr', hr, { alt: ['paragraph', 'reference', 'blockquote', 'list'] });
   block.ruler.at('list', list, { alt: ['paragraph', 'reference', 'blockquote'] });
@@ -34,6 +36,7 @@ export function createMarkdownParser(writeFormula: FormulaWriter): MarkdownIt {
     if (!tokens[i].attrGet('src')) tokens[i].attrSet('src', EMPTY_IMAGE_URL);
     return image!(tokens, i, ...rest);
   };
+  renderer.rules.blank_line = () => '<p><br></p>';
   renderer.rules.softbreak = () => '</p><p>';
   return parser;
 }

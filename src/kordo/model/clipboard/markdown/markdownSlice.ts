@@ -1,4 +1,4 @@
-import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model';
+import type { ResolvedPos, Slice } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
 import { parseInert } from '../../../../common/dom/inertDocument';
 import { trackMarkdownInHtml } from '../../../base/analytics/markdownUsage';
@@ -7,6 +7,7 @@ import { findAncestorPos } from '../../../base/utils/docUtils';
 import { parseLinkUrl } from '../../../base/utils/linkUrl';
 import { encodeBase64Text } from '../../../base/utils/textCodecUtils';
 import { ClipboardSerializer } from '../ClipboardSerializer';
+import { linesOf, textSlice } from '../textSlice';
 import { createMarkdownParser } from './markdownParser';
 
 /** In a quote only its paragraphs' own formats make sense. */
@@ -39,7 +40,7 @@ export function renderMarkdown(text: string, view: EditorView, $context: Resolve
     const tokens = parser.parse(text, {});
     const isPlain = tokens.every(
       ({ type, children }) =>
-        /^(?:paragraph_(?:open|close)|inline)$/.test(type) &&
+        /^(?:paragraph_(?:open|close)|inline|blank_line)$/.test(type) &&
         (children ?? []).every(child => /^text(?:_special)?$/.test(child.type)),
     );
     if (isPlain) return null;
@@ -53,11 +54,6 @@ export function renderMarkdown(text: string, view: EditorView, $context: Resolve
 
 /** Plain text as a slice: markdown as what it says, other text as one paragraph a line. */
 export function markdownSlice(text: string, view: EditorView, $context: ResolvedPos): Slice {
-  const html = renderMarkdown(text, view, $context);
-  if (html) return parseClipboardHtml(view, html, $context);
-  const { schema } = view.state;
-  const lines: Node[] = text
-    .split(/\r\n?|\n/)
-    .map(line => schema.nodes.p.create(null, line ? schema.text(line) : null));
-  return Slice.maxOpen(Fragment.fromArray(lines));
+  const html = renderMarkdown(linesOf(text).join('\n'), view, $context);
+  return html ? parseClipboardHtml(view, html, $context) : textSlice(text, $context);
 }

@@ -3,6 +3,7 @@ import { EditorState, NodeSelection, Plugin, TextSelection } from 'prosemirror-s
 import { EditorView } from 'prosemirror-view';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { ClipboardParser } from '../../clipboard/ClipboardParser';
 import '../../../../common/ui/tokens.css';
 import { platform } from '../../../base/config/platform';
 import { createSchema } from '../../../base/schema/createSchema';
@@ -135,6 +136,16 @@ describe('dragging from outside', () => {
     expect(ran).not.toHaveBeenCalled();
   });
 
+  it.each([
+    ['http://a.test/a.png', 'one | img'],
+    ['file:///a.png', 'one'],
+  ])('takes the picture %s only if the page can show it', (src, expected) => {
+    open([p('one')]);
+    view.setProps({ clipboardParser: ClipboardParser.fromSchema(schema) });
+    dragEvent('drop', block(0), outside(`<img src="${src}">`));
+    expect(shape()).toBe(expected);
+  });
+
   it('shows no cursor over a quote', () => {
     open([p('one'), quote('quoted')]);
     dragEvent('dragover', block(0), outside('<b>x</b>'));
@@ -180,6 +191,18 @@ describe('what plugins may say', () => {
     dragEvent('drop', block(1), data);
     expect(shape()).toBe('other | e | two');
   });
+});
+
+it('keeps the colour of text that is dragged as a copy', () => {
+  const red = schema.text('red', [schema.mark('forecolor', { color: 'red' })]);
+  open([schema.node('p', null, red), p('two')]);
+  select(1, 4);
+  const dataTransfer = new DataTransfer();
+  const { left, top } = block(0).getBoundingClientRect();
+  const start = { bubbles: true, ctrlKey: true, clientX: left + 9, clientY: top + 9, dataTransfer };
+  block(0).dispatchEvent(new DragEvent('dragstart', start));
+  dragEvent('drop', block(1), dataTransfer);
+  expect(String(view.state.doc).match(/forecolor/g)).toHaveLength(2);
 });
 
 it('does nothing when the selection is dropped onto itself', () => {

@@ -1,13 +1,15 @@
-import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model';
+import type { Node, ResolvedPos, Slice } from 'prosemirror-model';
 import { NodeSelection, Selection, type Transaction } from 'prosemirror-state';
 import { CellSelection, TableMap } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { dropPointAt } from '../../../base/clipboard/dropPointAt';
-import { parseClipboardHtml } from '../../../base/clipboard/parseClipboardHtml';
 import { transformPastedSliceChain } from '../../../base/clipboard/sliceTransforms';
 import { dragOf, setDrag } from '../../../base/editor/frameworkInternals';
+import { writeBlocksAnew } from '../../../base/editor/sharedMetas';
 import type { DragRecord } from '../../../base/editor/viewHooks';
 import { isInSmartTable } from '../../../base/utils/tableFinders';
+import { readOutsideHtml } from '../../clipboard/pastedHtml';
+import { textSlice } from '../../clipboard/textSlice';
 import { dropRemovesProtectedNode, getDropContext } from './dragState';
 
 /** The content as the place takes it. */
@@ -26,15 +28,6 @@ export function transformForDrop(
   });
 }
 
-function textSlice(view: EditorView, text: string, $context: ResolvedPos): Slice {
-  const { schema } = view.state;
-  const lines = text.replace(/\r\n?/g, '\n').split('\n');
-  if ($context.parent.type.name === 'codeblock')
-    return new Slice(Fragment.from(schema.text(lines.join('\n'))), 0, 0);
-  const paragraphs = lines.map(line => schema.nodes.p.create(null, line ? schema.text(line) : null));
-  return new Slice(Fragment.from(paragraphs), 1, 1);
-}
-
 /** What was dragged in from outside; null for files, which are others' business. */
 function outsideContent(view: EditorView, data: DataTransfer, $context: ResolvedPos): Slice | null {
   const html = data.getData('text/html');
@@ -42,8 +35,8 @@ function outsideContent(view: EditorView, data: DataTransfer, $context: Resolved
   if (!html && !text) return null;
   const isCode = $context.parent.type.name === 'codeblock';
   return html && !(isCode && text)
-    ? parseClipboardHtml(view, html, $context)
-    : textSlice(view, text, $context);
+    ? readOutsideHtml(view, html, $context, { drop: true })
+    : textSlice(text, $context);
 }
 
 function selectDropped(tr: Transaction, pos: number, single: Node | null, content: Slice): void {
@@ -109,6 +102,6 @@ export function handleDrop(view: EditorView, event: DragEvent): boolean {
 
   selectDropped(tr, start, single, slice);
   view.focus();
-  view.dispatch(tr.setMeta('forceSyncPNode', true).setMeta('uiEvent', 'drop'));
+  view.dispatch(writeBlocksAnew(tr).setMeta('uiEvent', 'drop'));
   return true;
 }

@@ -1,0 +1,12 @@
+import { Fragment, type ResolvedPos, Slice } from 'prosemirror-model';
+
+export const linesOf = (text: string): string[] => text.split(/\r\n?|\n\r?/);
+
+/** Text just as it is: a paragraph for each line, or in a code block lines of its code. */
+export function textSlice(text: string, { parent }: ResolvedPos): Slice {
+  const { schema } = parent.type;
+  const lines = linesOf(text);
+  if (parent.type.name === 'codeblock') return new Slice(Fragment.from(schema.text(lines.join('\n'))), 0, 0);
+  const paragraphs = lines.map(line => schema.nodes.p.create(null, line ? schema.text(line) : null));
+  return new Slice(Fragment.from(paragraphs), 1, 1);
+}
