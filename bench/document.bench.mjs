@@ -1,48 +1,28 @@
 /**
  * Opening, typing in, saving and holding a note, beside the bare editing framework with the same text.
- * DIST names the built folder, BLOCKS the sizes.
+ * DIST names the built folder, BLOCKS the sizes, ROUNDS how often each is measured.
  */
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { createRsbuild } from '@rsbuild/core';
 import { chromium } from 'playwright';
 import { launchOptions } from '../scripts/chromium.mjs';
+import { buildBarePage } from './buildBarePage.mjs';
 
 const dist = path.resolve(process.env.DIST ?? 'dist');
 const sizes = (process.env.BLOCKS ?? '100,1000,10000').split(',').map(Number);
-const keys = 60;
-const enters = 12;
+const presses = 15;
 
-const linesOf = blocks =>
-  Array.from(
-    { length: blocks },
-    (_, i) =>
-      `<div>Line ${i}: some <b>bold</b> words, a café and enough text to fill the line of a note.</div>`,
-  ).join('');
-
-async function buildBarePage(folder) {
-  const template = path.join(folder, 'template.html');
-  writeFileSync(
-    template,
-    '<!doctype html><body><div id="note" style="white-space: pre-wrap; max-width: 760px"></div>',
-  );
-  const rsbuild = await createRsbuild({
-    cwd: path.resolve(import.meta.dirname, '..'),
-    loadEnv: false,
-    rsbuildConfig: {
-      mode: 'production',
-      logLevel: 'error',
-      source: { entry: { bare: './bench/bare/editor.ts' } },
-      html: { template },
-      output: { distPath: { root: path.join(folder, 'dist') }, assetPrefix: 'auto' },
-      performance: { printFileSize: false },
-    },
-  });
-  await rsbuild.build();
-  return pathToFileURL(path.join(folder, 'dist', 'bare.html')).href;
+/** Paragraphs, with headings, lists and links among them. */
+function blockOf(i) {
+  const text = `Line ${i}: some <b>bold</b> words, a café and enough text to fill the line of a note.`;
+  if (i % 20 === 3) return `<h2>${text}</h2>`;
+  if (i % 10 === 7) return `<ul><li><div>${text}</div></li><li><div>A second item</div></li></ul>`;
+  return `<div>${text}${i % 10 === 5 ? ' <a href="https://a.example/">A link</a>' : ''}</div>`;
 }
+
+const linesOf = blocks => Array.from({ length: blocks }, (_, i) => blockOf(i)).join('');
 
 /** Helpers that both pages get before their own scripts. */
 function prepare() {
@@ -66,15 +46,7 @@ function prepare() {
       if (document.querySelector(note)?.textContent.includes(lastLine)) return { first, all: now - started };
     }
   };
-  window.keyTimes = [];
-  window.addEventListener(
-    'keydown',
-    () => {
-      const started = performance.now();
-      painted().then(now => window.keyTimes.push(now - started));
-    },
-    true,
-  );
+  window.idle = () => new Promise(resolve => requestIdleCallback(resolve));
 }
 
 const quantile = (values, part) => [...values].sort((a, b) => a - b)[Math.floor((values.length - 1) * part)];
@@ -94,28 +66,40 @@ async function measure(page, { open, save, note, blocks }) {
   // Nobody changes a note, and no host saves it, in its first second.
   await page.waitForTimeout(1000);
   const saving = await page.evaluate(save);
-  const middle = page.locator(`${note} b`).nth(Math.min(3, blocks - 1));
+  await page.evaluate(async () => {
+    for (let i = 0; i < 20; i++) await window.idle();
+  });
+  const middle = await page.evaluateHandle(
+    ([field, at]) => document.querySelectorAll(`${field} b`)[at],
+    [note, blocks / 2],
+  );
+  await middle.evaluate(word => window.scrollBy(0, word.getBoundingClientRect().top - 300));
   await middle.click();
-  // As a person types: the next key comes when the last one shows.
-  for (let i = 0; i < 10 + keys; i++) {
-    await page.keyboard.press('x');
-    await page.evaluate(() => window.painted());
-  }
-  // A second Enter within a tenth of a second counts as a slip.
-  for (let i = 0; i < enters; i++) {
-    await page.waitForTimeout(110);
-    await page.keyboard.press('Enter');
-    await page.evaluate(() => window.painted());
-  }
-  const pressed = await page.evaluate(() => window.keyTimes);
-  const times = pressed.slice(10, 10 + keys);
+  await session.send('Performance.enable', { timeDomain: 'threadTicks' });
+  const worked = async () => {
+    const { metrics } = await session.send('Performance.getMetrics');
+    return metrics.find(({ name }) => name === 'TaskDuration').value * 1000;
+  };
+  /** The page's processor time for one press, with all that follows it, at a person's pace. */
+  const costOf = async key => {
+    let started;
+    for (let i = -3; i < presses; i++) {
+      if (i === 0) started = await worked();
+      await page.keyboard.press(key);
+      await page.evaluate(() => window.painted());
+      await page.waitForTimeout(120);
+    }
+    await page.waitForTimeout(400);
+    return ((await worked()) - started) / presses;
+  };
+  const [key, enter, arrow] = [await costOf('x'), await costOf('Enter'), await costOf('ArrowDown')];
   const again = await page.evaluate(save);
   return {
     first: opening.first,
     all: opening.all,
-    key: quantile(times, 0.5),
-    key95: quantile(times, 0.95),
-    enter: quantile(pressed.slice(-enters), 0.5),
+    key,
+    enter,
+    arrow,
     saving,
     again,
     memory,
@@ -159,21 +143,25 @@ const browser = await chromium.launch(
   launchOptions('--disable-frame-rate-limit', '--disable-gpu-vsync', '--enable-precise-memory-info'),
 );
 try {
-  const bareAddress = await buildBarePage(folder);
+  const bareAddress = await buildBarePage(
+    folder,
+    './bench/bare/editor.ts',
+    '<div id="note" style="white-space: pre-wrap; max-width: 760px"></div>',
+  );
   const ourAddress = pathToFileURL(path.join(dist, 'kordo-web.html')).href;
   const columns = [
     ['first', 'first text', 'ms'],
     ['all', 'opened', 'ms'],
-    ['key', 'key press', 'ms'],
-    ['key95', 'key press, 95th', 'ms'],
+    ['key', 'a letter', 'ms'],
     ['enter', 'Enter', 'ms'],
+    ['arrow', 'an arrow key', 'ms'],
     ['saving', 'saving', 'ms'],
     ['again', 'saving after keys', 'ms'],
     ['memory', 'memory', 'MB'],
   ];
   for (const blocks of sizes) {
     const rounds = [];
-    for (let round = 0; round < 3; round++) {
+    for (let round = 0; round < Number(process.env.ROUNDS ?? 3); round++) {
       const row = {};
       for (const [name, target, address] of [
         ['ours', ours, ourAddress],

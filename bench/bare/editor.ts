@@ -8,11 +8,17 @@ import { EditorView } from 'prosemirror-view';
 
 const schema = new Schema({
   nodes: {
-    doc: { content: 'paragraph+' },
-    paragraph: { content: 'text*', parseDOM: [{ tag: 'div' }], toDOM: () => ['div', 0] },
+    doc: { content: 'block+' },
+    paragraph: { group: 'block', content: 'text*', parseDOM: [{ tag: 'div' }], toDOM: () => ['div', 0] },
+    heading: { group: 'block', content: 'text*', parseDOM: [{ tag: 'h2' }], toDOM: () => ['h2', 0] },
+    list: { group: 'block', content: 'item+', parseDOM: [{ tag: 'ul' }], toDOM: () => ['ul', 0] },
+    item: { content: 'paragraph', parseDOM: [{ tag: 'li' }], toDOM: () => ['li', 0] },
     text: {},
   },
-  marks: { bold: { parseDOM: [{ tag: 'b' }], toDOM: () => ['b', 0] } },
+  marks: {
+    bold: { parseDOM: [{ tag: 'b' }], toDOM: () => ['b', 0] },
+    link: { parseDOM: [{ tag: 'a' }], toDOM: () => ['a', { href: 'https://a.example/' }, 0] },
+  },
 });
 
 const plugins = [history(), keymap(baseKeymap)];

@@ -1,12 +1,19 @@
 import { Plugin, PluginKey } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { unobserved } from '../../../base/editor/frameworkInternals';
+import { FarBlocks } from './FarBlocks';
 
 /** So many blocks at once are laid out with the page. */
 const most = 300;
 const perSlice = 1000;
+/** A note of so many blocks stays laid out whole. */
+const ordinary = 2000;
+/** So many blocks may come back or be drawn anew before it is worth looking for far ones. */
+const slack = 200;
 
 const mark = 'laid-out-later';
+/** As in the style sheet: those that do their own layout are left to it. */
+const textBlocks = '.p, .heading, ol, ul, vq-blockquote';
 
 /** Only where the web view keeps the text in place while heights above it become known. */
 const canWait = CSS.supports('overflow-anchor', 'auto') && 'requestIdleCallback' in globalThis;
@@ -16,37 +23,79 @@ interface Growth {
   /** Those that the view has made for it. */
   readonly blocks: HTMLElement[];
   isDrawn: boolean;
+  /** How many it has made since. */
+  made: number;
 }
 
-const growthBy = (count: number): Growth => ({ blocks: [], isDrawn: !canWait || count <= most });
+const growthBy = (count: number): Growth => ({ blocks: [], isDrawn: !canWait || count <= most, made: 0 });
 
 const layoutKey = new PluginKey<Growth>('layout');
 
 /** A block's view hands over its element before that is in the page. */
 export function mayLayOutLater(view: EditorView, block: HTMLElement): void {
   const growth = layoutKey.getState(view.state);
-  if (!growth || growth.isDrawn) return;
-  block.classList.add(mark);
-  growth.blocks.push(block);
+  if (!growth) return;
+  if (growth.isDrawn) growth.made++;
+  else {
+    block.classList.add(mark);
+    growth.blocks.push(block);
+  }
 }
 
 class LaterLayout {
-  private waiting: HTMLElement[] = [];
+  private readonly far: FarBlocks;
+  private waiting: Element[] = [];
+  private isLong = false;
+  private frame = 0;
+  private idle = 0;
 
   constructor(private readonly view: EditorView) {
+    this.far = new FarBlocks(view);
+    window.addEventListener('scroll', this.followWindow, { passive: true, capture: true });
+    window.addEventListener('resize', this.followWindow);
     this.update(view);
   }
 
   update(view: EditorView): void {
     const growth = layoutKey.getState(view.state)!;
+    const wasLong = this.isLong;
+    this.isLong = canWait && view.state.doc.childCount > ordinary;
     if (!growth.isDrawn) {
       growth.isDrawn = true;
-      // What is on screen comes first.
-      if (!this.waiting.length) requestAnimationFrame(() => this.continueSoon());
-      this.waiting = this.waiting.concat(growth.blocks);
+      this.waiting = this.waiting.concat(growth.blocks.splice(0));
     }
     if (this.waiting.length) this.layOutCaret(view);
+    if (this.isLong) this.far.bringBack(this.far.nearSelection());
+    else if (wasLong) this.far.bringBack(view.dom.children);
+    // What is on screen comes first.
+    if (this.isLong || this.waiting.length) this.frame ||= requestAnimationFrame(this.beforePaint);
   }
+
+  destroy(): void {
+    window.removeEventListener('scroll', this.followWindow, { capture: true });
+    window.removeEventListener('resize', this.followWindow);
+    cancelAnimationFrame(this.frame);
+    if (this.idle) cancelIdleCallback(this.idle);
+    if (this.isLong) this.far.bringBack(this.view.dom.children);
+  }
+
+  private readonly beforePaint = (): void => {
+    this.frame = 0;
+    this.followWindow();
+    if (this.waiting.length) this.continueSoon();
+  };
+
+  /** Runs before the frame is painted, so that none shows an empty box. */
+  private readonly followWindow = (): void => {
+    if (!this.isLong) return;
+    // A block may have another height by now, and leave room for more.
+    while (this.far.bringBack(this.far.nearWindow()));
+    const growth = layoutKey.getState(this.view.state)!;
+    if (this.waiting.length || growth.made + this.far.returned < slack) return;
+    growth.made = this.far.returned = 0;
+    this.waiting = [...this.view.dom.querySelectorAll(':scope > :not([data-far])')];
+    this.continueSoon();
+  };
 
   /** What is typed into a block before its first layout would land outside of its text. */
   private layOutCaret(view: EditorView): void {
@@ -58,14 +107,20 @@ class LaterLayout {
   }
 
   private continueSoon(): void {
-    requestIdleCallback(() => {
-      if (this.view.isDestroyed) return;
-      this.layOut(this.waiting.splice(0, perSlice));
+    this.idle ||= requestIdleCallback(() => {
+      this.idle = 0;
+      // To change the page under an input method would end its work.
+      if (!this.view.composing) {
+        const blocks = this.waiting.splice(0, perSlice);
+        this.layOut(blocks);
+        const isTop = (block: Element) => block.parentNode === this.view.dom && block.matches(textBlocks);
+        if (this.isLong) this.far.putAway(blocks.filter(isTop));
+      }
       if (this.waiting.length) this.continueSoon();
     });
   }
 
-  private layOut(blocks: readonly HTMLElement[]): void {
+  private layOut(blocks: readonly Element[]): void {
     unobserved(this.view, () => {
       for (const block of blocks) block.classList.remove(mark);
     });
@@ -73,8 +128,8 @@ class LaterLayout {
 }
 
 /**
- * A long note opens by what is on screen; the browser lays out the rest while it is idle. It doesn't go on passing
- * over what is out of sight: to find out what that is would cost each Enter more than the layout does.
+ * A long note opens by what is on screen; the browser lays out the rest while it is idle. It doesn't go on
+ * watching each block, which would cost a key more than the layout does: in a very long note we say which are far.
  */
 export const layoutPlugin = () =>
   new Plugin<Growth>({

@@ -1,0 +1,124 @@
+/** In a very long note the browser is shown only the blocks near the window and the caret. Nobody may notice. */
+import type { Page } from 'playwright';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { EditorPage, launch } from './editorPage.ts';
+
+const length = 2400;
+const blockOf = (i: number) => {
+  const text = `line${i}. ${'Some words to fill it. '.repeat(i % 7)}`;
+  if (i % 50 === 3) return `<h2>${text}</h2>`;
+  return i % 10 === 7 ? `<ul><li><div>${text}</div></li><li><div>item</div></li></ul>` : `<div>${text}</div>`;
+};
+const noteOf = (blocks: number) =>
+  `<vq-note>${Array.from({ length: blocks }, (_, i) => blockOf(i)).join('')}</vq-note>`;
+
+const browser = await launch();
+let editor: EditorPage;
+let page: Page;
+const farBlocks = () => page.locator('[data-far]').count();
+const atRest = () =>
+  page.waitForFunction(most => document.querySelectorAll('[data-far]').length > most, length - 400, {
+    polling: 200,
+  });
+const pageHeight = () => page.evaluate(() => document.documentElement.scrollHeight);
+
+/** Whether a user sees it: in the window, and in no block that is passed over. */
+const isSeen = (text: string) =>
+  page.evaluate(wanted => {
+    const block = [...document.querySelectorAll('vq-note > *')].find(each =>
+      each.textContent!.includes(wanted),
+    )!;
+    const { top, bottom } = block.getBoundingClientRect();
+    return bottom > 0 && top < innerHeight && getComputedStyle(block).contentVisibility !== 'hidden';
+  }, text);
+
+beforeAll(async () => {
+  editor = await EditorPage.open(browser, 'win');
+  page = editor.page;
+  await editor.initialize();
+  await editor.setup(noteOf(length), { editable: true });
+  await atRest();
+});
+afterAll(() => browser.close());
+
+test('the page is as high as with every block shown, which print and pictures get', async () => {
+  const height = await pageHeight();
+  const shownWhole = () =>
+    page.evaluate(() =>
+      [...document.querySelectorAll('[data-far]')].every(
+        far => getComputedStyle(far).contentVisibility === 'visible',
+      ),
+    );
+  await page.emulateMedia({ media: 'print' });
+  expect(await shownWhole()).toBe(true);
+  await page.emulateMedia({ media: 'screen' });
+  await page.evaluate(() => document.body.classList.add('screen-shot-mode'));
+  expect(await shownWhole()).toBe(true);
+  expect(Math.abs((await pageHeight()) - height)).toBeLessThan(5);
+  await page.evaluate(() => document.body.classList.remove('screen-shot-mode'));
+});
+
+test('no frame after a leap shows an empty box, and the place does not move', async () => {
+  const frames = await page.evaluate(async () => {
+    const seen = [];
+    for (const top of [30_000, 9_000, 60_000, 45_000]) {
+      scrollTo(0, top);
+      await new Promise(requestAnimationFrame);
+      const empty = [...document.querySelectorAll('[data-far]')].filter(far => {
+        const box = far.getBoundingClientRect();
+        return box.bottom > 0 && box.top < innerHeight;
+      });
+      for (let i = 0; i < 3; i++) await new Promise(resolve => requestIdleCallback(resolve));
+      seen.push([empty.length, Math.round(scrollY - top)]);
+    }
+    return seen;
+  });
+  expect(frames).toEqual(Array(4).fill([0, 0]));
+});
+
+test('keys reach its end and its start, and an input method writes there', async () => {
+  await page.mouse.click(500, 400);
+  await page.keyboard.press('Control+End');
+  await page.keyboard.type('END');
+  await expect.poll(() => isSeen('END')).toBe(true);
+  await page.keyboard.press('Control+Home');
+  const session = await page.context().newCDPSession(page);
+  await session.send('Input.imeSetComposition', { text: 'kai', selectionStart: 3, selectionEnd: 3 });
+  await session.send('Input.insertText', { text: '开' });
+  await expect
+    .poll(() => editor.content())
+    .toMatch(new RegExp(`>开line0.*line${length - 1}[^<]*END</div></vq-note>`));
+});
+
+test('a search tells where a far word is', async () => {
+  await atRest();
+  const { items } = JSON.parse(await editor.call('queryCommandValue', 'search', { value: 'line1500.' }));
+  await page.evaluate(top => scrollTo(0, top - 100), items[0][0].top);
+  await expect.poll(() => isSeen('line1500.')).toBe(true);
+  await editor.call('queryCommandValue', 'search', { value: '' });
+});
+
+test('the search dialog goes to a far word', async () => {
+  await page.setViewportSize({ width: 1400, height: 800 });
+  await page.locator('[data-cmd=searchAndReplace]').click();
+  await page.getByRole('search').getByRole('textbox').fill('line700.');
+  await expect.poll(() => isSeen('line700.')).toBe(true);
+  await page.keyboard.press('Escape');
+});
+
+test('all of it is selected, replaced and brought back', async () => {
+  const before = await editor.content();
+  await page.mouse.click(500, 400);
+  await editor.call('execCommand', 'selectall');
+  expect(JSON.parse(await editor.call('execCommand', 'copy')).plain.match(/line\d+/g)).toHaveLength(length);
+  await page.keyboard.type('x');
+  await expect.poll(() => editor.content()).not.toContain('line');
+  await editor.call('execCommand', 'undo');
+  expect(await editor.content()).toBe(before);
+});
+
+test('a note of ordinary length stays laid out whole', async () => {
+  await editor.setup(noteOf(1000), { guid: 'n2' });
+  await expect.poll(() => page.locator('.laid-out-later').count()).toBe(0);
+  expect(await farBlocks()).toBe(0);
+});

@@ -1,0 +1,106 @@
+import type { EditorView } from 'prosemirror-view';
+import { unobserved } from '../../../base/editor/frameworkInternals';
+
+/** The style sheet has the browser pass over a block with this attribute, which keeps the height below. */
+const far = 'data-far';
+const keptHeight = '--kept-height';
+
+/** Blocks that stay on either side of the selection, and window heights on either side of the window. */
+const besideSelection = 30;
+const besideWindow = 2;
+
+/** Folded blocks have no box: they stand where the next one does. */
+function bottomOf(block: Element | null): number {
+  for (let shown = block; shown; shown = shown.nextElementSibling) {
+    const { bottom, width } = shown.getBoundingClientRect();
+    if (width > 0) return bottom;
+  }
+  return Number.POSITIVE_INFINITY;
+}
+
+function firstReaching(blocks: HTMLCollection, y: number): Element | undefined {
+  let [low, high] = [0, blocks.length - 1];
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (bottomOf(blocks[middle]) < y) low = middle + 1;
+    else high = middle;
+  }
+  return blocks[low];
+}
+
+function* from(first: Element | null | undefined, last: Element | null | undefined): Generator<Element> {
+  for (let block = first; block; block = block.nextElementSibling) {
+    yield block;
+    if (block === last) return;
+  }
+}
+
+/**
+ * At each key the browser walks all text before the caret and lays out all blocks. In a very long note it is
+ * shown only those near the window and the selection; the others are empty boxes of their own height. Asked
+ * for the place of something in one, it still answers.
+ */
+export class FarBlocks {
+  /** Blocks brought back since far ones were last put away. */
+  returned = 0;
+
+  constructor(private readonly view: EditorView) {}
+
+  /** The browser types, composes and moves the caret only in what it is shown. */
+  *nearSelection(): Generator<Element> {
+    const { doc, selection } = this.view.state;
+    const blockAt = (index: number, pos: number, side: 'previousElementSibling' | 'nextElementSibling') => {
+      let block = this.view.nodeDOM(doc.resolve(pos).posAtIndex(index, 0)) as Element | null;
+      for (let kept = 0; kept < besideSelection && block?.[side]; ) {
+        block = block[side];
+        if (!block?.classList.contains('hiddenBlock')) kept++;
+      }
+      return block;
+    };
+    const indexOf = (index: number) => Math.min(index, doc.childCount - 1);
+    yield* from(
+      blockAt(indexOf(selection.$from.index(0)), selection.from, 'previousElementSibling'),
+      blockAt(indexOf(selection.$to.index(0)), selection.to, 'nextElementSibling'),
+    );
+    // Where the keys for the note's start and end lead.
+    for (const index of [0, doc.childCount - 1]) {
+      const block = this.view.nodeDOM(index ? doc.content.size - doc.lastChild!.nodeSize : 0);
+      if (block instanceof Element) yield block;
+    }
+  }
+
+  /** Reads the layout. */
+  nearWindow(): Iterable<Element> {
+    const { children } = this.view.dom;
+    const beside = besideWindow * window.innerHeight;
+    return from(firstReaching(children, -beside), firstReaching(children, window.innerHeight + beside));
+  }
+
+  /** Answers whether any of them was put away. */
+  bringBack(blocks: Iterable<Element>): boolean {
+    const away = [...blocks].filter(block => block.hasAttribute(far)) as HTMLElement[];
+    if (!away.length) return false;
+    this.returned += away.length;
+    unobserved(this.view, () => {
+      for (const block of away) {
+        block.removeAttribute(far);
+        block.style.removeProperty(keptHeight);
+      }
+    });
+    return true;
+  }
+
+  /** Those of the laid-out blocks that are near neither. */
+  putAway(blocks: readonly Element[]): void {
+    const near = new Set([...this.nearSelection(), ...this.nearWindow()]);
+    const leaving = blocks.filter(block => !near.has(block) && !block.hasAttribute(far)) as HTMLElement[];
+    // The used height, which a zoomed note's rectangles would not give. A folded block has none.
+    const heights = leaving.map(block => getComputedStyle(block).height);
+    unobserved(this.view, () => {
+      for (const [i, block] of leaving.entries()) {
+        block.setAttribute(far, '');
+        if (heights[i] !== 'auto') block.style.setProperty(keptHeight, heights[i]);
+      }
+    });
+  }
+}
