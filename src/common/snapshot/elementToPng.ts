@@ -15,15 +15,21 @@ interface PngOptions {
   background: string;
 }
 
-async function drawingOf(element: Element, { width, height }: PngOptions): Promise<HTMLImageElement> {
-  const { markup, rules, families } = await styledMarkup(element);
-  const style = escapeMarkup(`${await fontRules(families)}\n${noLook}\n${rules}`);
+// biome-ignore lint/suspicious/noControlCharactersInRegex: one of these would spoil the whole drawing.
+const notXml = /[\u0000-\u0008\u000b\u000c\u000e-\u001f\ufffe\uffff\p{Cs}]/gu;
+
+async function drawingOf(
+  markup: string,
+  rules: string,
+  { width, height }: PngOptions,
+): Promise<HTMLImageElement> {
+  const style = escapeMarkup(rules);
   const svg =
     `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}">` +
     `<foreignObject width="100%" height="100%"><div xmlns="http://www.w3.org/1999/xhtml">` +
     `<style>${style}</style>${markup}</div></foreignObject></svg>`;
   const image = new Image();
-  image.src = `data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg)}`;
+  image.src = `data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg.replace(notXml, ''))}`;
   await image.decode();
   return image;
 }
@@ -44,8 +50,14 @@ const asDataUrl = (canvas: HTMLCanvasElement): Promise<string> =>
 
 /** Draws an element of the page, as it looks there, into a PNG. */
 export async function elementToPng(element: Element, options: PngOptions): Promise<string> {
+  const { markup, rules, families } = await styledMarkup(element);
+  return markupToPng(markup, `${await fontRules(families)}\n${noLook}\n${rules}`, options);
+}
+
+/** Draws XHTML that loads nothing, in the looks that the style rules give it. */
+export async function markupToPng(markup: string, rules: string, options: PngOptions): Promise<string> {
   const { width, height, background } = options;
-  const image = await drawingOf(element, options);
+  const image = await drawingOf(markup, rules, options);
   const scale = Math.min(window.devicePixelRatio || 1, mostPixels / Math.max(width, height));
   const canvas = document.createElement('canvas');
   canvas.width = Math.max(1, Math.round(width * scale));

@@ -1,58 +1,53 @@
 import { createElement } from 'react';
+import { flushSync } from 'react-dom';
 import { createRoot, type Root } from 'react-dom/client';
-import { Provider, type ProviderProps } from 'react-redux';
-import { Editor, Transforms } from 'slate';
+import { NoteLife } from '../../common/note/NoteLife';
+import { parseJson } from '../../common/text/parseJson';
+import { endAIWork } from '../base/ai/aiWork';
 import { getAIServiceStatus } from '../base/ai/getAIServiceStatus';
 import type { CommandTable, EditorDelegator } from '../base/EditorDelegator';
-import { EventManager } from '../base/events/EventManager';
+import { type EventHandler, EventManager } from '../base/events/EventManager';
 import type { MindMapConfigs } from '../base/MindMapConfigs';
 import { PLATFORM, ROOT_ID } from '../base/pageConstants';
 import { isDesktopClient, isMobile } from '../base/platform';
-import type { BaseUrl, MindMapNode, MindMapRoot, RelatedImage, RelatedUrl } from '../base/tree/treeRecord';
+import { checkTree } from '../base/tree/checkTree';
+import type { BaseUrl, MindMapRoot, RelatedImage, RelatedUrl } from '../base/tree/treeRecord';
+import { walkTree } from '../base/tree/walkTree';
 import { pageEdition } from './chrome/pageEdition';
 import { copy } from './commands/clipboard';
 import { outlineCommands } from './commands/outlineCommands';
-import { destroyHighlightBar } from './commands/search';
+import { removeMarks } from './commands/search';
 import { deleteNode } from './commands/structure';
-import { SNAPSHOT_TITLE_ID, TREE_CONTAINER_ID } from './constants';
 import type { Edition } from './Edition';
-import { linkOf, stepThroughHistory } from './editing/nodeChanges';
-import { dropText, storeText, treeWithWrittenText, writtenText } from './editing/openText';
+import { readCaret, selectMore } from './editing/itemKeys';
+import { linkOf } from './editing/nodeChanges';
 import { i18n } from './i18n';
-import {
-  batchRemoveNodes,
-  changeMargin,
-  changeTheme,
-  cleanupData,
-  deleteImage,
-  deleteLink,
-  editImage,
-  editLink,
-  initialCommands,
-  initialData,
-  selectAllNodes,
-  updateResourcesWithBase,
-} from './store/actions';
+import { treeContainer } from './nodeElements';
+import { keepPicture } from './picture/keepPicture';
+import { endSnapshot, isSnapshotShown, startSnapshot } from './picture/snapshot';
+import { reportChanges } from './reportChanges';
+import * as actions from './store/actions';
 import { appStore } from './store/appStore';
-import { track, trackInNote } from './store/track';
+import type { OutlineAction } from './store/OutlineAction';
+import { hasSelection } from './store/OutlineState';
+import { reportStatus, track, trackInNote } from './store/report';
+import { treeWithWrittenText, writtenText } from './store/writtenText';
 import { themeFor } from './themeFor';
-import { fold } from './tree/treeEdits';
+import { hasFoldedChildren } from './tree/findNodeById';
 import { App } from './views/App';
 
-const { dispatch, getState } = appStore;
-const toRecord = (value: any) => (typeof value === 'string' ? JSON.parse(value) : value);
-const container = () => document.getElementById(TREE_CONTAINER_ID);
+const { getState } = appStore;
+const toRecord = <Value>(value: Value | string): Value =>
+  typeof value === 'string' ? parseJson(value) : value;
 
-/**
- * Trees of earlier clients don't say which nodes are folded: it shows in where the children are. All
- * else stays as it is, so that a note nobody has written in isn't saved anew.
- */
-function withFolding<Node extends MindMapNode>(node: Node): Node {
-  const { isFolded, children, _children } = node;
-  if (isFolded !== undefined) return node;
-  if (_children?.length) return fold({ ...node, _children: _children.map(withFolding) }) as Node;
-  const checked = children?.map(withFolding);
-  return checked?.some((child, i) => child !== children![i]) ? { ...node, children: checked } : node;
+/** The host's next call, in the same turn, finds the page and its editor as this one has left them. */
+const dispatch = (action: OutlineAction) => flushSync(() => appStore.dispatch(action));
+
+/** Trees of earlier clients don't say which nodes are folded. */
+function readTree(given: MindMapRoot = { id: ROOT_ID, name: '' }): MindMapRoot {
+  const tree = checkTree(given);
+  for (const node of walkTree(tree)) if (hasFoldedChildren(node)) node.isFolded ??= true;
+  return tree;
 }
 
 function addressAsksForAI(): boolean {
@@ -65,67 +60,98 @@ function addressAsksForAI(): boolean {
   return new URLSearchParams(search).get('showAI') === 'true';
 }
 
+type ViewOptions = Partial<Pick<MindMapConfigs, 'readonly' | 'theme' | 'platform' | 'margin' | 'module'>>;
+
 /** Shows the tree as a list of nested texts, and edits it there. */
 export class Outline implements EditorDelegator {
   readonly eventManager = new EventManager();
   readonly commands: CommandTable = outlineCommands;
   protected readonly edition: Edition = pageEdition;
+  private readonly life = new NoteLife();
   private root?: Root;
-  private isGone = false;
 
-  constructor({ data, ...configs }: MindMapConfigs) {
-    this.init(withFolding(data?.id ? data : { ...data, id: ROOT_ID, name: data?.name ?? '' }), configs);
+  constructor({ data, ...configs }: Partial<MindMapConfigs>) {
+    this.init(readTree(data), configs);
   }
 
-  async init(data: MindMapRoot, configs: MindMapConfigs): Promise<void> {
+  async init(data: MindMapRoot, { callback, ...configs }: Partial<MindMapConfigs>): Promise<void> {
+    const { life } = this;
     const { locale = 'zh-CN', theme = 'light', platform = '', margin } = configs;
-    await i18n.setLocale(locale);
-    // The page may have gone on to another note by now.
-    if (this.isGone) return;
-    const helpMeWriteEnabled = await this.hasAI(configs);
-    if (this.isGone) return;
-    const aiConfig = { clientEnabled: false, ...configs.aiConfig, helpMeWriteEnabled };
-    configs.callback?.();
-    dispatch(initialCommands({ commands: this.commands }));
-    const { callback: _, ...rest } = configs;
+    const [helpMeWriteEnabled] = await life.inTime(
+      Promise.all([this.hasAI(configs), i18n.setLocale(locale)]),
+    );
+    if (life.isOver) return;
+    // There is one store: an outline that nobody has cleaned up gives way.
+    getState().life?.close();
+    life.onEnd(() => this.leave());
+    dispatch(actions.initialCommands({ commands: this.commands }));
     dispatch(
-      initialData({
-        ...rest,
+      actions.initialData({
+        ...configs,
         data,
-        aiConfig,
+        life,
+        aiConfig: { clientEnabled: false, ...configs.aiConfig, helpMeWriteEnabled },
         eventManager: this.eventManager,
+        isStandalone: this.edition.isStandalone,
         platform,
+        readonly: Boolean(configs.readonly),
         theme: theme === 'dark' ? themeFor(platform, true) : theme,
         margin: margin?.note ?? { top: 0 },
-        editNodeId: data.initCreated && !configs.readonly ? data.id : '',
+        editNodeId: data.initCreated ? data.id : '',
       }),
     );
-    this.render();
+    callback?.();
+    if (!life.isOver) this.render();
+    // The host may have answered the first events with another note.
+    if (life.isOver) return;
     if (isMobile(platform)) window.scrollTo(0, 0);
     else this.dispatch('mindMappingAnalytics', { action: 'show_outline', label: '' });
   }
 
-  private async hasAI({ platform, aiConfig }: MindMapConfigs): Promise<boolean> {
+  private async hasAI({ platform, aiConfig }: Partial<MindMapConfigs>): Promise<boolean> {
     if (platform === PLATFORM.ZENTOVA)
       return (await getAIServiceStatus()).showAI === '1' || addressAsksForAI();
     return isDesktopClient(platform) && Boolean(aiConfig?.helpMeWriteEnabled);
   }
 
-  private render(): void {
-    const host = container();
-    if (!host) return;
-    window.addEventListener('click', destroyHighlightBar);
-    this.root = createRoot(host);
-    this.root.render(
-      createElement(
-        Provider,
-        { store: appStore } as ProviderProps,
-        createElement(App, { edition: this.edition }),
-      ),
-    );
+  /** Shows the outline in the page's container; with a tree or settings, in place of those it has. */
+  render(data?: MindMapRoot, eventManager?: EventManager, props: ViewOptions = {}): void {
+    const { life } = this;
+    const host = treeContainer();
+    if (!host || getState().life !== life) return;
+    if (data) {
+      const { margin, ...others } = props;
+      const given = {
+        ...others,
+        ...(eventManager && { eventManager }),
+        ...(margin && { margin: margin.note }),
+      };
+      dispatch(actions.initialData({ ...given, data: readTree(data) }));
+    }
+    if (this.root) return;
+    const root = createRoot(host);
+    this.root = root;
+    flushSync(() => root.render(createElement(App, { edition: this.edition })));
+    life.listen(window, 'click', removeMarks);
+    reportChanges(life);
+    keepPicture(life);
+    this.reportOpening();
   }
 
-  subscribe(event: string, handler: (...args: any[]) => void): () => void {
+  /** A new document opens with its central topic being written: the host shows the tools for it. */
+  private reportOpening(): void {
+    const { data, editNodeId, eventManager } = getState();
+    const tell = this.life.guard((event: string, ...info: unknown[]) =>
+      eventManager?.dispatch(event, ...info),
+    );
+    tell('mounted');
+    tell('triggerPopupNotify');
+    if (!editNodeId || this.life.isOver) return;
+    reportStatus(editNodeId, { relatedUrl: data.relatedUrl });
+    tell('nodeClicked', { id: editNodeId });
+  }
+
+  subscribe(event: string, handler: EventHandler): () => void {
     return this.eventManager.subscribe(event, handler);
   }
   dispatch(event: string, info?: unknown): void {
@@ -134,7 +160,7 @@ export class Outline implements EditorDelegator {
 
   execCommand(name: string, ...values: unknown[]): boolean {
     if (!Object.hasOwn(this.commands.execs, name)) return false;
-    this.commands.execs[name](name, ...values);
+    flushSync(() => this.commands.execs[name](name, ...values));
     return true;
   }
   queryCommandValue(name: string): unknown {
@@ -143,45 +169,37 @@ export class Outline implements EditorDelegator {
 
   /** With the text that is being written. */
   getData(): MindMapRoot {
-    return treeWithWrittenText();
+    return treeWithWrittenText(getState());
   }
   getRootNodeTitle(): string {
     return this.getData().name ?? '';
   }
   update(data: MindMapRoot): void {
-    dropText();
-    dispatch(
-      initialData({
-        data: withFolding(data),
-        past: [],
-        future: [],
-        editNodeId: '',
-        selectedGroup: new Set(),
-      }),
-    );
+    removeMarks();
+    dispatch(actions.initialData({ data: readTree(data) }));
   }
 
   canUndo(): boolean {
-    return getState().past.length > 0 || writtenText() !== undefined;
+    return getState().past.length > 0 || writtenText(getState()) !== undefined;
   }
   canRedo(): boolean {
     return getState().future.length > 0;
   }
   undo(): void {
-    stepThroughHistory('undo');
+    dispatch(actions.undo());
   }
   redo(): void {
-    stepThroughHistory('redo');
+    dispatch(actions.redo());
   }
 
   changeMargin({ note }: { note?: { top: number } } = { note: { top: 0 } }): void {
-    if (note) dispatch(changeMargin({ margin: note }));
+    if (note) dispatch(actions.changeMargin(note));
   }
 
-  nodeIncludeLink(): string {
-    return String(Boolean(linkOf(getState().editNodeId)));
+  nodeIncludeLink(): boolean {
+    return Boolean(linkOf(getState().editNodeId));
   }
-  getNodeLink(id: string | undefined): string | null {
+  getNodeLink(id?: string): string | null {
     const link = linkOf(getState().editNodeId || id || '');
     return link ? JSON.stringify(link) : null;
   }
@@ -196,58 +214,53 @@ export class Outline implements EditorDelegator {
     if (isMobile(getState().platform)) {
       track(current?.type === 'note' ? 'click_edit_note_link' : 'click_edit_external_link', 'mode_outline');
       // The dialog that the link comes from gives the focus back first.
-      setTimeout(() => dispatch(editLink({ nodeId: getState().editNodeId || id, link })));
+      this.life.setTimeout(() => dispatch(actions.editLink({ nodeId: getState().editNodeId || id, link })));
     } else {
       track('insert_link', this.getNodeLink(id) ? 'success_edit' : 'success_add');
-      dispatch(editLink({ nodeId: id || getState().editNodeId, link }));
+      dispatch(actions.editLink({ nodeId: id || getState().editNodeId, link }));
     }
     trackInNote('tab_with_linknotes');
   }
 
-  unlink(id: string | undefined): void {
+  unlink(id?: string): void {
     const target = id || getState().editNodeId;
     if (!target) return;
     const isNote = linkOf(target)?.type === 'note';
     track(isNote ? 'click_delete_note_link' : 'click_delete_external_link', 'mode_outline');
-    dispatch(deleteLink(target));
+    dispatch(actions.deleteLink(target));
   }
 
   handleNodeImageChange(id = '', image: RelatedImage | string): void {
-    storeText();
-    dispatch(editImage({ nodeId: getState().editNodeId || id, image: toRecord(image) }));
+    dispatch(actions.editImage({ nodeId: getState().editNodeId || id, image: toRecord(image) }));
   }
   handleNodeImageDelete(id = ''): void {
-    dispatch(deleteImage(id));
+    dispatch(actions.deleteImage(id));
   }
   setResourceBaseUrlList(given: BaseUrl[] | string): void {
     const list: BaseUrl[] = toRecord(given) ?? [];
     const known = getState().resourcesBaseUrlList.filter(
       ({ hash }) => !list.some(entry => entry.hash === hash),
     );
-    dispatch(updateResourcesWithBase([...known, ...list]));
+    dispatch(actions.updateResourcesWithBase([...known, ...list]));
   }
 
   getRightClickState(): string {
-    const { selectedGroup, editNodeId, data } = getState();
-    if (selectedGroup.size) return JSON.stringify({ type: 'multiplenodes', status: 'normal' });
+    const { editNodeId, data } = getState();
+    if (hasSelection(getState())) return JSON.stringify({ type: 'multiplenodes', status: 'normal' });
     if (!editNodeId) return JSON.stringify({ type: 'other', status: 'normal' });
     return JSON.stringify({ type: editNodeId === data.id ? 'rootNode' : 'childNode', status: 'edit' });
   }
 
   deleteNode(): void {
-    if (getState().selectedGroup.size) dispatch(batchRemoveNodes());
-    else deleteNode();
+    if (hasSelection(getState())) dispatch(actions.batchRemoveNodes());
+    else flushSync(deleteNode);
   }
 
-  /** First the whole text of the node being written, then every node. */
   selectAllNodeContent(): void {
-    const { editor, editNodeId, isAllNodesSelected } = getState();
-    const selection = document.getSelection();
-    if (isAllNodesSelected || !selection || !editNodeId || !editor) return;
-    if (selection.toString().trim() === Editor.string(editor, []).trim()) {
-      selection.removeAllRanges();
-      dispatch(selectAllNodes());
-    } else Transforms.select(editor, []);
+    const { editor } = getState();
+    if (!editor) return;
+    readCaret(editor);
+    selectMore(editor);
   }
 
   handleCopy(): unknown {
@@ -258,52 +271,40 @@ export class Outline implements EditorDelegator {
   }
 
   switchTheme(isDark: string): void {
-    dispatch(changeTheme(themeFor(getState().platform, isDark !== 'false')));
+    dispatch(actions.changeTheme(themeFor(getState().platform, isDark !== 'false')));
   }
 
   exportImage(): string {
     return getState().imgBase64;
   }
 
-  /** Brings the outline to the top of the page, below a title, for the host's picture of it. */
-  snapshotStart({ title = '' }: { title?: string }): void {
+  snapshotStart({ title = '' }: { title?: string } = {}): void {
     try {
-      const host = container();
-      if (host) {
-        host.dataset.originMarginTop ??= host.style.marginTop;
-        host.style.marginTop = `-${host.getBoundingClientRect().top}px`;
-        const heading = document.getElementById(SNAPSHOT_TITLE_ID) ?? document.createElement('div');
-        heading.id = SNAPSHOT_TITLE_ID;
-        heading.textContent = title;
-        if (!heading.isConnected) host.before(heading);
-      }
+      startSnapshot(title);
     } catch (error) {
       this.dispatch('snapshotReady', false);
       throw new Error(`[SNAPSHOT_START FAILED]: ${error}`);
     }
-    setTimeout(() => this.dispatch('snapshotReady', true));
+    this.life.setTimeout(() => this.dispatch('snapshotReady', true));
   }
 
   snapshotFinish(): void {
     try {
-      const host = container();
-      if (!host) return;
-      host.style.marginTop = host.dataset.originMarginTop || '0px';
-      delete host.dataset.originMarginTop;
-      document.getElementById(SNAPSHOT_TITLE_ID)?.remove();
+      endSnapshot();
     } catch (error) {
       throw new Error(`[SNAPSHOT_FINISH FAILED]: ${error}`);
     }
   }
 
   cleanup(): void {
-    this.isGone = true;
-    if (!this.root) return;
-    window.removeEventListener('click', destroyHighlightBar);
-    storeText();
-    dropText();
-    this.root.unmount();
-    dispatch(cleanupData());
+    this.life.close();
+  }
+
+  private leave(): void {
+    endAIWork();
+    if (isSnapshotShown()) endSnapshot();
+    this.root?.unmount();
+    appStore.dispatch(actions.cleanupData());
   }
 }
 

@@ -22,7 +22,7 @@ function readItem(item: Element, parent: string): MindMapNode {
 }
 
 /** A list that follows an item directly holds its children, like one inside it. */
-function readItems(holder: Element, parent: string): MindMapNode[] {
+function readItems(holder: ParentNode, parent: string): MindMapNode[] {
   const nodes: MindMapNode[] = [];
   let item: MindMapNode | undefined;
   for (const element of holder.children) {
@@ -37,7 +37,7 @@ function readItems(holder: Element, parent: string): MindMapNode[] {
 
 interface ListSource {
   /** Holds the items, bare or in lists. */
-  node: Element;
+  node: ParentNode;
   /** Receives the new nodes. */
   parentId: string;
 }

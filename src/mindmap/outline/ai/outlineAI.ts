@@ -2,7 +2,7 @@ import * as ai from '../../base/ai/aiEntries';
 import { aiDialog } from '../../base/ai/promptClipboard';
 import { i18n } from '../i18n';
 import { appStore } from '../store/appStore';
-import { track } from '../store/track';
+import { track } from '../store/report';
 
 const { getState } = appStore;
 

@@ -6,8 +6,8 @@ import { mindMapIcons } from '../../base/ui/mindMapIcons';
 import { i18n } from '../i18n';
 import { exitFullscreen, fullscreen } from '../store/actions';
 import { appStore } from '../store/appStore';
-import type { OutlineState } from '../store/OutlineState';
-import { track } from '../store/track';
+import { isLocked, type OutlineState } from '../store/OutlineState';
+import { track } from '../store/report';
 
 function followFullscreen(): void {
   const isFull = Boolean(document.fullscreenElement);
@@ -26,7 +26,7 @@ export function BottomBar() {
   const nodeAmount = useSelector((state: OutlineState) => state.nodeAmount);
   const isFull = useSelector((state: OutlineState) => state.isFullscreen);
   const canFill = useSelector(
-    ({ platform, readonly }: OutlineState) => platform === PLATFORM.ZENTOVA && !readonly,
+    (state: OutlineState) => state.platform === PLATFORM.ZENTOVA && !isLocked(state),
   );
 
   useEffect(() => {

@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'react';
 import { createIconSelector } from '../../base/icons/iconSelector';
 import { editNodeIcon } from '../store/actions';
 import { appStore } from '../store/appStore';
-import { track } from '../store/track';
+import { track } from '../store/report';
 import '../../base/ui/controls.css';
 
 function pick(icon: string): void {

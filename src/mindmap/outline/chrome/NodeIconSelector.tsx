@@ -3,10 +3,10 @@ import { useSelector } from 'react-redux';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { mindMapIcons } from '../../base/ui/mindMapIcons';
 import { i18n } from '../i18n';
+import { elementOfNode } from '../nodeElements';
 import { openNodeIconSelector } from '../store/actions';
 import { appStore } from '../store/appStore';
-import type { OutlineState } from '../store/OutlineState';
-import { elementOfNode } from '../tree/shownNodes';
+import { isLocked, type OutlineState } from '../store/OutlineState';
 import { IconGroup } from './IconGroup';
 
 const close = () => appStore.dispatch(openNodeIconSelector(false));
@@ -14,7 +14,7 @@ const close = () => appStore.dispatch(openNodeIconSelector(false));
 /** The icons on a phone: a sheet that the host opens. */
 export function NodeIconSelector() {
   const isOpen = useSelector((state: OutlineState) => state.isOpenNodeIconSelector);
-  const readonly = useSelector((state: OutlineState) => state.readonly);
+  const readonly = useSelector(isLocked);
   const isShown = isOpen && !readonly;
 
   useEffect(() => {
@@ -30,11 +30,7 @@ export function NodeIconSelector() {
   }, [isOpen]);
 
   return (
-    <section
-      className={`outline__nodeIcon_container ${isShown ? 'show' : 'hide'}`}
-      data-outline-chrome
-      inert={!isShown}
-    >
+    <section className={`outline__nodeIcon_container ${isShown ? 'show' : 'hide'}`} data-outline-chrome>
       <header>
         <button type="button" aria-label={i18n.getString('Node.close')} onClick={close}>
           <Icon icon={mindMapIcons.close} size={24} />

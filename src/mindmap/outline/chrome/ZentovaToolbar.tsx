@@ -3,21 +3,15 @@ import { useSelector } from 'react-redux';
 import { Icon } from '../../../common/ui/icons/Icon';
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
 import { PLATFORM } from '../../base/pageConstants';
-import { isMobile } from '../../base/platform';
 import { mindMapIcons } from '../../base/ui/mindMapIcons';
 import { openAIDialog } from '../ai/outlineAI';
-import { decreaseIndent, increaseIndent, stepThroughHistory } from '../editing/nodeChanges';
+import { decreaseIndent, increaseIndent, onEdited, stepByToolbar } from '../editing/nodeChanges';
 import { i18n } from '../i18n';
 import { appStore } from '../store/appStore';
-import type { OutlineState } from '../store/OutlineState';
-import { track } from '../store/track';
+import { isLocked, type OutlineState } from '../store/OutlineState';
+import { track } from '../store/report';
 import { IconGroup } from './IconGroup';
 import { indentIcons } from './indentIcons';
-
-const onEdited = (change: (id: string) => unknown) => () => {
-  const { editNodeId } = appStore.getState();
-  if (editNodeId) change(editNodeId);
-};
 
 const insertion = (event: string, label: string) =>
   onEdited(id => {
@@ -88,14 +82,14 @@ const tools: readonly Tool[] = [
     tooltip: 'Toolbar.undo',
     name: 'undo',
     icon: mindMapIcons.undo,
-    run: () => stepThroughHistory('undo'),
+    run: () => stepByToolbar('undo'),
   },
   {
     id: 'Redo',
     tooltip: 'Toolbar.redo',
     name: 'redo',
     icon: mindMapIcons.redo,
-    run: () => stepThroughHistory('redo'),
+    run: () => stepByToolbar('redo'),
   },
 ];
 
@@ -154,7 +148,7 @@ const keepFocus = (event: MouseEvent) => event.preventDefault();
 
 /** The desktop's tools for the node being written, at the window's left edge. */
 export function ZentovaToolbar() {
-  const isHidden = useSelector((state: OutlineState) => state.readonly || isMobile(state.platform));
+  const isHidden = useSelector((state: OutlineState) => isLocked(state));
   const hasAI = useSelector((state: OutlineState) => state.aiConfig?.helpMeWriteEnabled === true);
   if (isHidden) return null;
   return (

@@ -1,3 +1,4 @@
+import { pasteFromBrowser } from '../commands/clipboard';
 import type { Edition } from '../Edition';
 import { pressBackspace } from '../editing/pressBackspace';
 import { pressEnter } from '../editing/pressEnter';
@@ -12,7 +13,8 @@ export const pageEdition: Edition = {
       <BottomBar />
     </>
   ),
-  hasNodeMenu: true,
+  isStandalone: false,
+  paste: pasteFromBrowser,
   pressEnter,
   pressBackspace,
 };

@@ -1,68 +1,50 @@
 import { Editor, Element, Range, Transforms } from 'slate';
 import { parseInert } from '../../../common/dom/inertDocument';
-import { escapeMarkup } from '../../../common/text/escapeMarkup';
-import { parseJson } from '../../../common/text/parseJson';
-import { COPY_MUTI_NODE_TEXT, COPY_PLACEHOLDER } from '../../base/copyMarks';
-import type { RichTextEditor } from '../../base/richText/RichTextEditor';
+import { copyFromPrompt, isInAIDialog, pasteIntoPrompt } from '../../base/ai/promptClipboard';
+import { COPY_PLACEHOLDER } from '../../base/copyMarks';
+import type { RichTextEditor, RichTextValue } from '../../base/richText/RichTextEditor';
 import { liftOutOfLists } from '../../base/richText/richTextCommands';
-import { locate } from '../../base/tree/walkTree';
-import { storeText } from '../editing/openText';
+import { readCaret } from '../editing/itemKeys';
 import { batchAppendChildNode } from '../store/actions';
 import { appStore } from '../store/appStore';
+import { asParagraphs } from '../tree/nodeText';
+import { neighboursOf } from '../tree/shownNodes';
+import { type Clipboard, type Pasted, readPasted } from './readPasted';
 
 const { dispatch, getState } = appStore;
 
-/** The dialog that writes with the AI takes part while the selection is in it. */
-function dialogWithSelection(): HTMLElement | null {
-  const dialog = document.getElementById('AI-Modal');
-  return dialog?.contains(document.getSelection()?.anchorNode ?? null) ? dialog : null;
-}
-
 function selectedImage(): string | undefined {
-  const { focusNode, focusOffset = 0 } = document.getSelection() ?? {};
-  if (!(focusNode instanceof HTMLElement)) return;
-  const focused = focusNode.childNodes[focusOffset] ?? focusNode;
+  const focused = document.getSelection()?.focusNode;
   return focused instanceof HTMLImageElement ? focused.dataset.hash : undefined;
 }
 
-/** The selected text of the item being written, as the host puts it on the clipboard. */
+/** The selected text with our mark, by which a paste knows that it may keep the formats. */
+export function selectedText(editor: RichTextEditor): RichTextValue | undefined {
+  if (!editor.selection) return;
+  const { html, plain } = editor.serializing({ children: Editor.fragment(editor, editor.selection) });
+  return { html: COPY_PLACEHOLDER + html, plain };
+}
+
+/** What is selected in the item being edited, as the host puts it on the clipboard. */
 export function copy(): unknown {
-  if (dialogWithSelection()) return { plain: document.getSelection()?.toString() ?? '', html: '' };
+  if (isInAIDialog()) return copyFromPrompt();
   const { editNodeId, editor, noteGuid } = getState();
   if (!editNodeId) return;
   const hash = selectedImage();
   if (hash) return JSON.stringify({ html: '', plain: '', resources: [{ hash }], noteGuid });
-  if (!editor?.selection || !document.getSelection()?.rangeCount) return;
-  const { html, plain } = editor.serializing({ children: Editor.fragment(editor, editor.selection) });
-  return JSON.stringify({ html: COPY_PLACEHOLDER + html, plain });
+  if (!editor) return;
+  readCaret(editor);
+  return JSON.stringify(selectedText(editor));
 }
 
 export function cut(): boolean {
-  const { editNodeId, editor } = getState();
-  if (!editNodeId || !editor) return false;
+  // What was copied there is the prompt's text, not the node's.
+  if (isInAIDialog()) return pasteIntoPrompt('');
+  const { editor } = getState();
+  if (!editor) return false;
+  readCaret(editor);
   Editor.deleteFragment(editor);
   return true;
-}
-
-interface Pasted {
-  html?: string;
-  htmltext?: string;
-  plain?: string;
-  plaintext?: string;
-  type?: string;
-  value?: any;
-}
-
-function read(given: Pasted | string): Pasted {
-  const record: Pasted = typeof given === 'string' ? parseJson(given) : given;
-  if (!record.type) return record;
-  return record.type === 'html' ? { html: record.value } : { [record.type]: record.value };
-}
-
-function pasteIntoDialog(field: HTMLTextAreaElement, plain: string): void {
-  field.setRangeText(plain, field.selectionStart, field.selectionEnd, 'end');
-  field.value = field.value.slice(0, 200);
-  field.dispatchEvent(new Event('input', { bubbles: true }));
 }
 
 /** A list item that is replaced as a whole leaves its list, so that no empty item stays. */
@@ -82,50 +64,46 @@ function freeSelectedItem(editor: RichTextEditor): void {
     liftOutOfLists(editor);
 }
 
-const asParagraphs = (text: string) =>
-  text
-    .split(/\r?\n/)
-    .map(line => `<p>${escapeMarkup(line)}</p>`)
-    .join('');
-
-/** Puts text into the item being written; the further texts of several nodes become items below it. */
-export function paste(_name: string, value: Pasted | string): boolean | undefined {
-  if (!value) return;
-  const { html, htmltext, plain, plaintext = '' } = read(value);
-  const dialog = dialogWithSelection();
-  const field = dialog?.querySelector('textarea');
-  if (field && !field.disabled) {
-    pasteIntoDialog(field, plain || plaintext);
-    return;
-  }
-  const { editNodeId, editor, data } = getState();
-  if (!editNodeId || !editor) return;
-
-  const markup = html || htmltext || '';
-  const pieces = plain?.includes(COPY_MUTI_NODE_TEXT) ? plain.split(COPY_MUTI_NODE_TEXT).filter(Boolean) : [];
-  const text = plain?.includes(COPY_MUTI_NODE_TEXT) ? (pieces.pop() ?? '') : plain || plaintext;
-  const copied = markup.includes(COPY_PLACEHOLDER) && !isTree(markup);
-  const content = copied
-    ? markup.replace(`<p>${COPY_PLACEHOLDER}</p>`, '').replace(COPY_PLACEHOLDER, '')
-    : asParagraphs(text);
-  if (!text && !copied) return false;
-
+/** Puts text into the item being written; the further names of several nodes become items below it. */
+function insert(editor: RichTextEditor, { markup, names }: Pasted): void {
   freeSelectedItem(editor);
-  const blocks = editor.deserializing(parseInert(content));
+  const blocks = editor.deserializing(parseInert(markup));
   if (blocks.length === 1 && blocks[0].type === 'paragraph')
     Transforms.insertNodes(editor, blocks[0].children, { select: true });
   else Transforms.insertFragment(editor, blocks);
+  if (names.length === 0) return;
+  const { data, editNodeId } = getState();
+  const { node, parent } = neighboursOf(data, editNodeId);
+  const siblings = (parent ?? data).children ?? [];
+  const position = parent && node ? siblings.indexOf(node) + 1 : siblings.length;
+  const added = names.map(plain => ({ plain, html: asParagraphs(plain) }));
+  dispatch(batchAppendChildNode((parent ?? data).id, position, added));
+}
 
-  if (pieces.length) {
-    storeText();
-    const { parent } = locate(data, editNodeId) ?? {};
-    const siblings = (parent ?? data).children ?? [];
-    const position = parent ? siblings.findIndex(({ id }) => id === editNodeId) + 1 : siblings.length;
-    const added = pieces.map(piece => ({ plain: piece, html: asParagraphs(piece) }));
-    dispatch(batchAppendChildNode((parent ?? data).id, position, added));
-  }
+const echoTime = 500;
+let last: { by: string; text: string; time: number } | undefined;
+
+/** Some hosts answer the key for pasting with their command, although the browser pastes too. */
+function pasteOnce(by: 'host' | 'browser', editor: RichTextEditor, pasted: Pasted): void {
+  const now = { by, text: pasted.text, time: performance.now() };
+  const isEcho = last && last.by !== by && last.text === now.text && now.time - last.time < echoTime;
+  last = isEcho ? undefined : now;
+  if (!isEcho) insert(editor, pasted);
+}
+
+export function paste(_name: string, value?: Clipboard | string): boolean | undefined {
+  if (!value) return;
+  const pasted = readPasted(value);
+  if (isInAIDialog() && pasteIntoPrompt(pasted.text)) return;
+  const { editor } = getState();
+  if (!editor) return;
+  if (!pasted.markup) return false;
+  readCaret(editor);
+  pasteOnce('host', editor, pasted);
   return true;
 }
 
-/** Nodes copied in a mind map come as their records: here their names are pasted. */
-const isTree = (markup: string) => /^\s*[[{]/.test(markup);
+export function pasteFromBrowser(editor: RichTextEditor, data: DataTransfer): void {
+  const pasted = readPasted({ html: data.getData('text/html'), plain: data.getData('text/plain') });
+  if (pasted.markup) pasteOnce('browser', editor, pasted);
+}

@@ -1,18 +1,17 @@
 import { Editor, Element, type Node, Transforms } from 'slate';
 import { parseJson } from '../../../common/text/parseJson';
-import type { RichTextEditor } from '../../base/richText/RichTextEditor';
+import type { Marks, RichTextEditor } from '../../base/richText/RichTextEditor';
 import { isMarkActive, liftOutOfLists } from '../../base/richText/richTextCommands';
 import { getRichtextStatus as coreStatus } from '../../base/richText/richTextStatus';
 import { appStore } from '../store/appStore';
 
-const finishable = ['bulleted-list', 'numbered-list', 'h1', 'h2', 'h3', 'paragraph', 'list-item'];
 const isFinished = (node: Node) => Element.isElement(node) && Number(node.opacity ?? 1) < 1;
 
 /** Whether a passage of the text is struck as done. */
 export function isFinishedActive(editor: RichTextEditor): boolean {
   const [found] = Editor.nodes(editor, {
     at: [],
-    match: node => isFinished(node) && finishable.includes((node as Element).type ?? ''),
+    match: isFinished,
   });
   return Boolean(found);
 }
@@ -48,7 +47,7 @@ export const editNodeMark = (_name: string, text: string): boolean =>
   Boolean(text) &&
   change(editor => {
     const { format, value = '' } = parseJson(text);
-    const isActive = isMarkActive(editor, format) || Boolean((editor.marks as any)?.[format]);
+    const isActive = isMarkActive(editor, format) || Boolean(editor.marks?.[format as keyof Marks]);
     if (isActive && !value) Editor.removeMark(editor, format);
     else Editor.addMark(editor, format, value || true);
   });
@@ -65,13 +64,11 @@ export const editNodeType = (_name: string, text: string): boolean =>
 export const editFinished = (): boolean =>
   change(editor => {
     const wasFinished = isFinishedActive(editor);
-    Transforms.select(editor, []);
     Transforms.setNodes(
       editor,
       wasFinished
         ? { textDecoration: 'none', opacity: '1' }
         : { textDecoration: 'line-through', opacity: '0.5' },
-      { match: node => Element.isElement(node) && Editor.hasInlines(editor, node), mode: 'lowest' },
+      { at: [], match: node => Element.isElement(node) && Editor.hasInlines(editor, node), mode: 'lowest' },
     );
-    Transforms.deselect(editor);
   });

@@ -1,20 +1,14 @@
-import DOMPurify from 'dompurify';
-import { parseInert } from '../../../common/dom/inertDocument';
 import { parseJson } from '../../../common/text/parseJson';
-import { isDesktopClient } from '../../base/platform';
+import { cleanForeignMarkup } from '../../../common/trust/cleanMarkup';
 import { batchGenerateNodes } from '../../base/tree/batchGenerateNodes';
-import { Toast } from '../../base/ui/Toast';
-import { storeText } from '../editing/openText';
+import { tellUser } from '../../base/ui/tellUser';
 import { batchUpdateNodes, cancelEditNode } from '../store/actions';
 import { appStore } from '../store/appStore';
+import { report } from '../store/report';
 
 const { dispatch, getState } = appStore;
 
-function tellUser(info: string): void {
-  const { platform, eventManager } = getState();
-  if (isDesktopClient(platform)) Toast.info(info);
-  else eventManager?.dispatch('notify', { info });
-}
+const tell = (info: string) => tellUser({ platform: getState().platform, dispatch: report }, info);
 
 const withoutNodes: { readonly [caller: string]: string } = {
   toolbar: '这个问题难到我啦，换一个试试',
@@ -27,16 +21,15 @@ export function insertAnswer(_name: string, value: string): boolean | undefined 
   if (!nodeString) return false;
   const { editNodeId } = getState();
   if (!editNodeId && type !== 'toolbar') {
-    tellUser('请选中插入的节点位置');
+    tell('请选中插入的节点位置');
     return false;
   }
-  storeText();
   dispatch(cancelEditNode());
-  const node = parseInert(DOMPurify.sanitize(nodeString));
-  const [batchNodes, batchNodeAmount] = batchGenerateNodes({ node, parentId: editNodeId });
+  const node = cleanForeignMarkup(nodeString);
+  const [batchNodes] = batchGenerateNodes({ node, parentId: editNodeId });
   if (batchNodes.length === 0) {
-    if (Object.hasOwn(withoutNodes, type)) tellUser(withoutNodes[type]);
+    if (Object.hasOwn(withoutNodes, type)) tell(withoutNodes[type]);
     return false;
   }
-  dispatch(batchUpdateNodes({ batchNodes, editNodeId, batchNodeAmount }));
+  dispatch(batchUpdateNodes({ batchNodes, editNodeId }));
 }

@@ -1,12 +1,19 @@
 import { getLogger } from '../../../common/log/loggers';
 import { parseJson } from '../../../common/text/parseJson';
 import type { CommandTable } from '../../base/EditorDelegator';
+import { pageObject } from '../../base/pageObject';
 import type { MindMapRoot } from '../../base/tree/treeRecord';
 import { generateBlockVqml } from '../../base/tree/treeStorage';
-import { treeWithWrittenText } from '../editing/openText';
 import { toDataUrl } from '../picture/drawOutline';
-import { changeReadonlyStatus, changeTheme, selectNodesEnd, updateAIConfig } from '../store/actions';
+import {
+  changeReadonlyStatus,
+  changeTheme,
+  selectNodesEnd,
+  updateAIConfig,
+  updateUser,
+} from '../store/actions';
 import { appStore } from '../store/appStore';
+import { treeWithWrittenText } from '../store/writtenText';
 import { themeFor } from '../themeFor';
 import { copy, cut, paste } from './clipboard';
 import { editFinished, editNodeMark, editNodeType } from './formatting';
@@ -29,9 +36,10 @@ const { dispatch, getState } = appStore;
 /** The host hears of the picture by a notification: drawing it takes its time. */
 function exportImage(): boolean {
   const answer = (info: { success: boolean; result: string }) =>
-    (globalThis as any).VQ?.notifyDelegator?.notify('exportImageFinish', info);
-  toDataUrl().then(
-    result => answer({ success: true, result }),
+    pageObject()?.notifyDelegator?.notify('exportImageFinish', info);
+  const picture = toDataUrl({ needsImages: true });
+  (getState().life?.inTime(picture) ?? picture).then(
+    result => answer({ success: Boolean(result), result }),
     error => {
       getLogger().error('load image failed', error);
       answer({ success: false, result: '' });
@@ -39,6 +47,15 @@ function exportImage(): boolean {
   );
   return true;
 }
+
+/** A setting that the host sends as a record, or as its JSON text. */
+const setting =
+  (action: typeof updateAIConfig | typeof updateUser) =>
+  (_name: string, value: unknown): boolean => {
+    const record = value && (typeof value === 'string' ? parseJson(value) : value);
+    if (record) dispatch(action(record));
+    return Boolean(record);
+  };
 
 /** What the host can have done, by the names that it sends; the mind map knows the same ones. */
 const execs: CommandTable['execs'] = {
@@ -70,11 +87,9 @@ const execs: CommandTable['execs'] = {
   editfinished: editFinished,
   editnodeblock: editNodeType,
   batchUpdateNodes: insertAnswer,
-  aiclientenable(_name, value) {
-    if (!value) return false;
-    dispatch(updateAIConfig(typeof value === 'string' ? parseJson(value) : value));
-    return true;
-  },
+  aiClientEnable: setting(updateAIConfig),
+  aiclientenable: setting(updateAIConfig),
+  updateUserInfo: setting(updateUser),
   receivepopupinfo: receivePopupInfo,
   exportimage: exportImage,
 };
@@ -82,7 +97,7 @@ const execs: CommandTable['execs'] = {
 /** What only the outline and the map need to draw the tree stays out of the note. */
 const treeForNote = (): MindMapRoot =>
   JSON.parse(
-    JSON.stringify(treeWithWrittenText(), (key, value) =>
+    JSON.stringify(treeWithWrittenText(getState()), (key, value) =>
       ['size', 'wrappedText', 'isFolded'].includes(key) ? undefined : value,
     ),
   );

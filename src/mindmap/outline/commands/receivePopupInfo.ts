@@ -1,7 +1,7 @@
 import { PopupCacheStatus, PopupData } from '../../base/guide/guideData';
 import { showGuide } from '../../base/guide/showGuide';
 import { appStore } from '../store/appStore';
-import { track } from '../store/track';
+import { track } from '../store/report';
 
 /** Shows the outline's tips that the user hasn't seen, by what the host knows of them. */
 export function receivePopupInfo(_name: string, value?: string): boolean {

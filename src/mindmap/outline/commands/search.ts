@@ -1,52 +1,46 @@
+import { flushSync } from 'react-dom';
+import type { Untie } from '../../../common/note/NoteLife';
 import { parseJson } from '../../../common/text/parseJson';
-import { debounce } from '../../../common/timing/debounce';
 import { markWord } from '../../base/search/markWords';
-import { NODE_CONTENT_CLASSNAME, ROOT_NODE_CLASSNAME } from '../constants';
-import {
-  cancelAllSelectedNodes,
-  changeReadonlyStatus,
-  hideHighlighBar,
-  showHighlighBar,
-  updateHighlightPositon,
-} from '../store/actions';
+import { NODE_CONTENT_CLASSNAME } from '../constants';
+import { treeContainer } from '../nodeElements';
+import { cancelAllSelectedNodes, hideHighlighBar, showHighlighBar } from '../store/actions';
 import { appStore } from '../store/appStore';
 
 const { dispatch, getState } = appStore;
-/** An outline that was read-only before the search stays so. */
-let wasReadonly = false;
+let stopWaiting: Untie | undefined;
 
 /** Marks the words in the shown texts; the outline can't be edited while the marks show. */
 function highlight(words: readonly string[]): void {
-  wasReadonly = getState().readonly;
-  // The marks belong to texts as they are shown, not to one that is being written.
-  dispatch(cancelAllSelectedNodes());
-  dispatch(changeReadonlyStatus(true));
-  const root = document.querySelector(`.${ROOT_NODE_CLASSNAME}`);
-  for (const text of root?.querySelectorAll(`.${NODE_CONTENT_CLASSNAME}`) ?? [])
+  // The text that was being written must stand in its row before it is marked.
+  flushSync(() => {
+    dispatch(cancelAllSelectedNodes());
+    dispatch(showHighlighBar());
+  });
+  for (const text of treeContainer()?.querySelectorAll(`.${NODE_CONTENT_CLASSNAME}`) ?? [])
     for (const word of words) markWord(text, word);
-  const marks = [...(root?.querySelectorAll('.highlight') ?? [])];
-  const first = marks[0]?.getBoundingClientRect();
   window.scrollTo(0, 0);
-  const positions = marks.map(mark => mark.getBoundingClientRect().top);
-  if (first && positions[0] > window.innerHeight) marks[0].scrollIntoView({ block: 'center' });
-  dispatch(showHighlighBar());
-  dispatch(updateHighlightPositon(positions));
 }
 
-/** Ends the search: the texts are drawn anew, without marks. */
+/** The texts are drawn anew, without marks. */
+export function removeMarks(): void {
+  if (getState().highlightBar.visible) dispatch(hideHighlighBar());
+}
+
+/** Ends the search, also one that is still waiting for more letters. */
 export function destroyHighlightBar(): boolean {
-  if (getState().highlightBar.visible) {
-    dispatch(hideHighlighBar());
-    dispatch(changeReadonlyStatus(wasReadonly));
-  }
+  stopWaiting?.();
+  removeMarks();
   return true;
 }
 
-export const find = debounce((_name: string, value: string) => {
-  const words = parseJson(value);
-  destroyHighlightBar();
-  setTimeout(() => {
-    // The outline may have left the page meanwhile.
-    if (Array.isArray(words) && getState().data.id) highlight(words.map(String));
-  }, 100);
-}, 500);
+/** Only the last of a burst of calls searches. */
+export function find(_name: string, value: string | unknown[]): void {
+  const { life } = getState();
+  stopWaiting?.();
+  stopWaiting = life?.setTimeout(() => {
+    const words = typeof value === 'string' ? parseJson(value) : value;
+    removeMarks();
+    if (Array.isArray(words)) stopWaiting = life.setTimeout(() => highlight(words.map(String)), 100);
+  }, 500);
+}

@@ -1,26 +1,15 @@
 import { isMobile } from '../../base/platform';
-import { decreaseIndent, increaseIndent, reportStatus, stepThroughHistory } from '../editing/nodeChanges';
-import { dropText } from '../editing/openText';
-import {
-  cancelEditNode,
-  deleteNode as deleteAction,
-  editNodeIcon,
-  openNodeIconSelector,
-} from '../store/actions';
+import { decreaseIndent, increaseIndent, removeNode } from '../editing/nodeChanges';
+import * as actions from '../store/actions';
 import { appStore } from '../store/appStore';
-import { track, trackInNote } from '../store/track';
-import { elementOfNode, parentNodeOf } from '../tree/shownNodes';
+import { report, reportStatus, track, trackInNote } from '../store/report';
 
 const { dispatch, getState } = appStore;
 
 export function deleteNode(): boolean {
-  const { editNodeId, eventManager, module } = getState();
-  const parent = parentNodeOf(elementOfNode(editNodeId));
-  if (!parent) return false;
-  dropText();
-  dispatch(deleteAction(editNodeId, parent.id));
-  dispatch(cancelEditNode());
-  eventManager?.dispatch('toolbarStatus', { hidden: true });
+  const { editNodeId, module } = getState();
+  if (!removeNode(editNodeId)) return false;
+  report('toolbarStatus', { hidden: true });
   if (module) trackInNote('tab_with_delete');
   else track('click_delete_note', 'mode_outline');
   return true;
@@ -38,9 +27,8 @@ export const indentNode = indent(increaseIndent, 'click_indent_right', 'tab_with
 export const outdentNode = indent(decreaseIndent, 'click_indent_lift', 'tab_with_outdent');
 
 const step = (direction: 'undo' | 'redo', label: string) => (): boolean => {
-  const { editNodeId } = getState();
-  stepThroughHistory(direction);
-  reportStatus(editNodeId);
+  dispatch(actions[direction]());
+  reportStatus(getState().editNodeId);
   trackInNote(label);
   return true;
 };
@@ -52,7 +40,7 @@ export function switchMode(_name: string, mode: string): boolean {
   if (!eventManager) return false;
   if (isMobile(platform)) {
     eventManager.dispatch('toolbarStatus', { hidden: true });
-    if (isOpenNodeIconSelector) dispatch(openNodeIconSelector(false));
+    if (isOpenNodeIconSelector) dispatch(actions.openNodeIconSelector(false));
   }
   eventManager.dispatch('changeMode', mode);
   return true;
@@ -60,13 +48,13 @@ export function switchMode(_name: string, mode: string): boolean {
 
 export function deleteNodeIcon(): boolean {
   const { editNodeId } = getState();
-  if (editNodeId) dispatch(editNodeIcon({ nodeId: editNodeId, icons: [] }));
+  if (editNodeId) dispatch(actions.editNodeIcon({ nodeId: editNodeId, icons: [] }));
   return Boolean(editNodeId);
 }
 
 export function toggleIconSelector(_name: string, value: unknown): boolean {
   if (value !== 'true' && value !== 'false') return false;
-  dispatch(openNodeIconSelector(value === 'true'));
-  if (value === 'true') getState().eventManager?.dispatch('toolbarStatus', { hidden: true });
+  dispatch(actions.openNodeIconSelector(value === 'true'));
+  if (value === 'true') report('toolbarStatus', { hidden: true });
   return true;
 }

@@ -4,13 +4,14 @@ import type { HotkeyHandler } from '../../base/richText/EditorProps';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import { isAtEmptyText, removeMarks } from '../../base/richText/richTextCommands';
 import type { Edition } from '../Edition';
-import { editNode, selectAllNodes } from '../store/actions';
+import { editNode, redo, selectAllNodes, undo } from '../store/actions';
 import { appStore } from '../store/appStore';
-import { elementOfNode, getNextNodeBasedOn, getPreviousNodeBasedOn } from '../tree/shownNodes';
+import { reportStatus } from '../store/report';
+import { getNextNodeBasedOn, getPreviousNodeBasedOn } from '../tree/shownNodes';
 import { isAtEdgeLine, isTextEmpty } from './caretPlaces';
-import { increaseIndent, outdent, reportStatus, stepThroughHistory } from './nodeChanges';
+import { decreaseIndent, increaseIndent, linkOf } from './nodeChanges';
 
-const { dispatch } = appStore;
+const { dispatch, getState } = appStore;
 
 /** A change of the text is taken back first; then come the changes of the tree. */
 const stepBack =
@@ -19,30 +20,45 @@ const stepBack =
     event.preventDefault();
     event.stopPropagation();
     if (editor.history[step === 'undo' ? 'undos' : 'redos'].length) editor[step]();
-    else stepThroughHistory(step);
+    else dispatch({ undo, redo }[step]());
   };
 
 /** The editor hears of a moved caret late: a key pressed right after must find it where it is. */
-function readCaret(editor: RichTextEditor): void {
+export function readCaret(editor: RichTextEditor): void {
+  // Changes of this very turn aren't on the page yet.
+  if (editor.operations.length) return;
   const selection = document.getSelection();
   if (!selection?.rangeCount || !ReactEditor.hasDOMNode(editor, selection.anchorNode as Node)) return;
   const range = ReactEditor.toSlateRange(editor, selection, { exactMatch: false, suppressThrow: true });
   if (range && !(editor.selection && Range.equals(range, editor.selection))) Transforms.select(editor, range);
 }
 
-/** The keyboards of phones change the text without telling the keys: the same rules hold for them. */
+/** Phones' keyboards and the browser's paste change the text without a key: the same rules hold for them. */
 export function takeOverInput(id: string, editor: RichTextEditor, edition: Edition): void {
   const { deleteBackward } = editor;
+  editor.insertData = data => {
+    readCaret(editor);
+    edition.paste(editor, data);
+  };
   editor.insertBreak = () => edition.pressEnter(id, editor);
   editor.deleteBackward = unit => {
     if (!edition.pressBackspace(id, editor)) deleteBackward(unit);
   };
 }
 
+/** First the whole text of the node being written, then every node. */
+export function selectMore(editor: RichTextEditor): void {
+  const selected = editor.selection && Editor.string(editor, editor.selection);
+  if (isTextEmpty(editor) || selected === Editor.string(editor, [])) {
+    document.getSelection()?.removeAllRanges();
+    dispatch(selectAllNodes());
+  } else Transforms.select(editor, []);
+}
+
 /** What the keys do while a node's text is written. */
 export function itemKeys(id: string, edition: Edition): Record<string, HotkeyHandler> {
   return Object.fromEntries(
-    Object.entries(keysOf(id, edition)).map(([key, handle]) => [
+    Object.entries({ ...keysOf(id, edition), ...edition.keys?.(id) }).map(([key, handle]) => [
       key,
       (event, editor) => {
         readCaret(editor);
@@ -53,7 +69,12 @@ export function itemKeys(id: string, edition: Edition): Record<string, HotkeyHan
 }
 
 function keysOf(id: string, edition: Edition): Record<string, HotkeyHandler> {
-  let isTextSelected = false;
+  const indent =
+    (change: (id: string) => boolean): HotkeyHandler =>
+    event => {
+      event.preventDefault();
+      if (change(id)) reportStatus(id, { relatedUrl: linkOf(id) });
+    };
 
   const breakLine: HotkeyHandler = (event, editor) => {
     event.preventDefault();
@@ -69,9 +90,8 @@ function keysOf(id: string, edition: Edition): Record<string, HotkeyHandler> {
   const move =
     (edge: 'top' | 'bottom'): HotkeyHandler =>
     (event, editor) => {
-      const element = elementOfNode(id);
       if (!isAtEdgeLine(editor, event.currentTarget, edge)) return;
-      const target = edge === 'top' ? getPreviousNodeBasedOn(element) : getNextNodeBasedOn(element);
+      const target = (edge === 'top' ? getPreviousNodeBasedOn : getNextNodeBasedOn)(getState().data, id);
       if (!target) return;
       event.preventDefault();
       dispatch(editNode(target.id));
@@ -87,26 +107,11 @@ function keysOf(id: string, edition: Edition): Record<string, HotkeyHandler> {
     backspace(event, editor) {
       if (edition.pressBackspace(id, editor)) event.preventDefault();
     },
-    tab(event) {
-      event.preventDefault();
-      if (increaseIndent(id)) setTimeout(() => reportStatus(id));
-    },
-    'shift+tab'(event) {
-      event.preventDefault();
-      outdent(id);
-    },
+    tab: indent(increaseIndent),
+    'shift+tab': indent(decreaseIndent),
     'mod+a'(event, editor) {
       event.preventDefault();
-      const isWhole =
-        isTextSelected && Editor.string(editor, editor.selection ?? []) === Editor.string(editor, []);
-      if (isTextEmpty(editor) || isWhole) {
-        isTextSelected = false;
-        document.getSelection()?.removeAllRanges();
-        dispatch(selectAllNodes());
-      } else {
-        Transforms.select(editor, []);
-        isTextSelected = true;
-      }
+      selectMore(editor);
     },
     'mod+z': stepBack('undo'),
     'shift+mod+z': stepBack('redo'),

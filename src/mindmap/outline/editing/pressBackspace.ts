@@ -2,11 +2,11 @@ import { type Element, Range, Transforms } from 'slate';
 import { isDesktopClient } from '../../base/platform';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import { isListType, liftOutOfLists } from '../../base/richText/richTextCommands';
-import { editNodeIcon } from '../store/actions';
+import { deleteNodeIcon } from '../store/actions';
 import { appStore } from '../store/appStore';
-import { findNodeById } from '../tree/findNodeById';
+import { checkChildrenExist, findNodeById } from '../tree/findNodeById';
 import { isAtStart, isTextEmpty } from './caretPlaces';
-import { mergeIntoPrevious, removeNode } from './nodeChanges';
+import { mergeIntoPrevious, removeAndGoUp } from './nodeChanges';
 
 function isAtListStart(editor: RichTextEditor): boolean {
   const { selection } = editor;
@@ -22,7 +22,7 @@ export function pressBackspace(id: string, editor: RichTextEditor): boolean {
   if (!node) return false;
   const isStart = isAtStart(editor);
   if (isStart && node.icons?.length && isDesktopClient(platform)) {
-    appStore.dispatch(editNodeIcon({ nodeId: id, icons: [] }));
+    appStore.dispatch(deleteNodeIcon(id));
     return true;
   }
   if (isAtListStart(editor)) {
@@ -30,8 +30,8 @@ export function pressBackspace(id: string, editor: RichTextEditor): boolean {
     Transforms.setNodes(editor, { type: 'paragraph' });
     return true;
   }
-  if (!isStart || selectedGroup.size > 0 || id === data.id || node.children?.length) return false;
-  if (isTextEmpty(editor)) return removeNode(id);
+  if (!isStart || selectedGroup.size > 0 || id === data.id || checkChildrenExist(node)) return false;
+  if (isTextEmpty(editor)) return removeAndGoUp(id, { keepsRemark: true });
   const { relatedUrl, relatedImage } = node;
   return !relatedUrl?.url && !relatedImage?.hash && mergeIntoPrevious(id, editor.serializing());
 }

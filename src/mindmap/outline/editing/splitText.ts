@@ -1,10 +1,14 @@
-import { Editor, Element, Node, Path, Transforms } from 'slate';
+import { createEditor, Editor, Element, Node, Path, Transforms } from 'slate';
 import type { RichTextBlock, RichTextEditor, RichTextValue } from '../../base/richText/RichTextEditor';
 import { isListType } from '../../base/richText/richTextCommands';
 
-/** Takes the text behind the caret out of the editor. The rest of a list stays a list of its kind. */
-export function splitText(editor: RichTextEditor): RichTextValue {
-  const { anchor } = editor.selection!;
+/**
+ * The texts before and behind the selection's anchor; the editor keeps its own. The rest of a list stays a
+ * list of its kind.
+ */
+export function splitText(shown: RichTextEditor): { kept: RichTextValue; moved: RichTextValue } {
+  const { anchor } = shown.selection!;
+  const editor = Object.assign(createEditor(), { children: structuredClone(shown.children) });
   const [index, item] = anchor.path;
   const top = editor.children[index] as RichTextBlock;
   const isInList = Element.isElement(top) && isListType(top.type);
@@ -27,7 +31,7 @@ export function splitText(editor: RichTextEditor): RichTextValue {
     moved = editor.children.slice(index + 1) as RichTextBlock[];
   }
   removeFrom(editor, [index + 1]);
-  return editor.serializing({ children: moved });
+  return { kept: shown.serializing(editor), moved: shown.serializing({ children: moved }) };
 }
 
 /** Removes the node at the path with all that follow it; a list that loses every item goes as well. */

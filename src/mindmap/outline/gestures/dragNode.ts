@@ -1,14 +1,8 @@
-import {
-  DRAG_LINE_ID,
-  DRAG_MODAL_ID,
-  NODE_CONTENT_CLASSNAME,
-  ROOT_NODE_CLASSNAME,
-  TREE_CONTAINER_ID,
-} from '../constants';
-import { storeText } from '../editing/openText';
+import { DRAG_LINE_ID, DRAG_MODAL_ID, NODE_CONTENT_CLASSNAME, ROOT_NODE_CLASSNAME } from '../constants';
+import { nodeElementOf, treeContainer } from '../nodeElements';
 import { cancelAllSelectedNodes, dragNode, type NodeDrop } from '../store/actions';
 import { appStore } from '../store/appStore';
-import { elementOfNode, nodeElementOf, parentNodeOf } from '../tree/shownNodes';
+import { neighboursOf } from '../tree/shownNodes';
 
 const { dispatch, getState } = appStore;
 /** Near the window's edge the page moves along. */
@@ -33,9 +27,7 @@ export class NodeDragging {
   }
 
   start(point: Element): void {
-    const { editNodeId, selectedGroup, isAllNodesSelected } = getState();
-    storeText();
-    if (editNodeId || selectedGroup.size || isAllNodesSelected) dispatch(cancelAllSelectedNodes());
+    dispatch(cancelAllSelectedNodes());
     this.dragged = nodeElementOf(point);
     this.dragged?.classList.add('dragging');
     document.body.classList.add('outline--dragging');
@@ -48,7 +40,7 @@ export class NodeDragging {
 
   private show(x: number, y: number): void {
     const { dragged } = this;
-    const container = document.getElementById(TREE_CONTAINER_ID);
+    const container = treeContainer();
     if (!dragged || !container) return;
     const badge = pageElement(DRAG_MODAL_ID, container);
     badge.textContent = dragged.querySelector(`.${NODE_CONTENT_CLASSNAME}`)?.textContent ?? '';
@@ -81,8 +73,8 @@ export class NodeDragging {
 
   drop(): void {
     const { dragged, targetId, position } = this;
-    const baseParent = parentNodeOf(dragged);
-    const targetParent = parentNodeOf(elementOfNode(targetId));
+    const baseParent = neighboursOf(getState().data, dragged?.id ?? '').parent;
+    const targetParent = neighboursOf(getState().data, targetId).parent;
     this.reset();
     if (!dragged || !baseParent || !targetParent || dragged.id === targetId) return;
     dispatch(

@@ -1,38 +1,33 @@
 import { isMobile } from '../../base/platform';
-import { DRAG_HOTSPOT_CLASS_NAME, NODE_CONTENT_CLASSNAME, TREE_CONTAINER_ID } from '../constants';
-import { storeText } from '../editing/openText';
+import { DRAG_HOTSPOT_CLASS_NAME, NODE_CONTENT_CLASSNAME } from '../constants';
+import { nodeElementOf, treeContainer } from '../nodeElements';
 import { batchRemoveNodes, cancelAllSelectedNodes } from '../store/actions';
 import { appStore } from '../store/appStore';
-import { nodeElementOf } from '../tree/shownNodes';
+import { hasSelection } from '../store/OutlineState';
+import { report } from '../store/report';
 import { NodeDragging } from './dragNode';
+import { opensText } from './opensText';
 import { NodeSelecting } from './selectNodes';
 
 const { dispatch, getState } = appStore;
-const report = (event: string, info: object) => getState().eventManager?.dispatch(event, info);
-
-function hasSelection(): boolean {
-  const { selectedGroup, isAllNodesSelected } = getState();
-  return selectedGroup.size > 0 || isAllNodesSelected;
-}
 
 function onKeyDown(event: KeyboardEvent): void {
   const isInField = (event.target as Element).closest?.('input, textarea');
+  // The key belongs to the word that is being composed.
+  if (event.isComposing) return;
   if (event.key === 'Escape') {
     event.preventDefault();
-    if (getState().editNodeId || hasSelection()) dispatch(cancelAllSelectedNodes());
+    dispatch(cancelAllSelectedNodes());
   } else if (isInField) return;
   // The browser would select the whole page.
   else if (event.key.toLowerCase() === 'a' && (event.metaKey || event.ctrlKey)) event.preventDefault();
   else if (event.key === 'Tab') event.preventDefault();
-  else if (event.key === 'Backspace' && hasSelection()) {
-    storeText();
-    dispatch(batchRemoveNodes());
-  }
+  else if (event.key === 'Backspace' && hasSelection(getState())) dispatch(batchRemoveNodes());
 }
 
 /** Hears what concerns more than one item. Answers with how to end that. */
 export function listenToTree(): () => void {
-  const container = document.getElementById(TREE_CONTAINER_ID);
+  const container = treeContainer();
   const dragging = new NodeDragging();
   const selecting = new NodeSelecting();
   const listening = new AbortController();
@@ -49,9 +44,9 @@ export function listenToTree(): () => void {
       dragging.start(point);
     } else if (isInText && !isRight) {
       // A finger scrolls.
-      if (event.pointerType !== 'touch') selecting.start();
-    } else if (!(isRight && hasSelection()) && !isInText && !point) {
-      if (getState().editNodeId || hasSelection()) dispatch(cancelAllSelectedNodes());
+      if (event.pointerType !== 'touch') selecting.start(target);
+    } else if (!(isRight && hasSelection(getState())) && !opensText(target) && !point) {
+      dispatch(cancelAllSelectedNodes());
       report('toolbarStatus', { hidden: true });
       if (isMobile(getState().platform)) report('focusChanged', { focus: 0 });
     }

@@ -1,4 +1,5 @@
 import { NODE_CLASSNAME, NODE_CONTENT_CLASSNAME } from '../constants';
+import { nodeElementOf } from '../nodeElements';
 import {
   addToSelectedGroup,
   cancelEditNode,
@@ -7,18 +8,17 @@ import {
   selectNodesEnd,
 } from '../store/actions';
 import { appStore } from '../store/appStore';
-import { elementOfNode, nodeElementOf } from '../tree/shownNodes';
 
 const { dispatch, getState } = appStore;
 const isSelected = (id: string) => getState().selectedGroup.has(id);
 
-/** Selects the nodes that the pointer passes, from the one being written onwards. */
+/** Selects the nodes that the pointer passes, from the one that was pressed onwards. */
 export class NodeSelecting {
   private base: HTMLElement | null = null;
   private direction?: 'up' | 'down';
 
-  start(): void {
-    this.base = elementOfNode(getState().editNodeId);
+  start(pressed: Element): void {
+    this.base = nodeElementOf(pressed);
   }
 
   get isRunning(): boolean {

@@ -1,89 +1,95 @@
-import { ROOT_NODE_CLASSNAME } from '../constants';
-
-/** What the looks of an outline consist of; everything else is as browsers have it. */
-const properties = [
-  ...['background-position', 'background-size', 'background-repeat'],
-  ...['display', 'position', 'top', 'left', 'right', 'flex', 'align-items', 'justify-content', 'box-sizing'],
-  ...[
-    'width',
-    'min-width',
-    'height',
-    'margin',
-    'padding',
-    'border',
-    'border-radius',
-    'background-color',
-    'background-image',
-  ],
-  ...['color', 'opacity', 'font', 'letter-spacing', 'text-decoration', 'text-align', 'white-space'],
-  ...['overflow-wrap', 'list-style', 'transform', 'clip-path'],
-];
+import { inertDocument } from '../../../common/dom/inertDocument';
+import { toDataUrl as readPicture } from '../../../common/snapshot/dataUrls';
+import { markupToPng } from '../../../common/snapshot/elementToPng';
+import { iconSprite } from '../../../common/ui/icons/iconSprite';
+import { displayMarkup, opacityOf } from '../../base/richText/displayMarkup';
+import { DRAWN_CLASSNAME, NODE_CLASSNAME, ROOT_NODE_CLASSNAME, SELECTED_NODE_CLASSNAME } from '../constants';
+import { treeContainer } from '../nodeElements';
+import { appStore } from '../store/appStore';
+import themeRules from '../theme.css?inline';
+import rowRules from '../views/rows.css?inline';
 
 const margin = 20;
-/** A larger canvas stays empty. */
-const longestSide = 16384;
+const leastRowHeight = 30;
+const controls = '[data-outline-chrome], .outline__folding-icon';
+const passingMarks = [SELECTED_NODE_CLASSNAME, 'dragging', 'outline__item--menu'];
 
-async function pictureData(address: string): Promise<string> {
-  const blob = await (await fetch(address)).blob();
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(String(reader.result));
-    reader.onerror = () => reject(reader.error);
-    reader.readAsDataURL(blob);
-  });
+/** What is out of sight has no sizes until it is laid out. */
+function sizeOf(root: HTMLElement): { width: number; height: number } {
+  const { classList } = treeContainer()!;
+  const wasDrawn = classList.contains(DRAWN_CLASSNAME);
+  classList.add(DRAWN_CLASSNAME);
+  const size = { width: root.offsetWidth + 2 * margin, height: root.offsetHeight + 2 * margin };
+  classList.toggle(DRAWN_CLASSNAME, wasDrawn);
+  return size;
 }
 
-/** A drawing may load nothing: styles and pictures become part of the copy. */
-async function standaloneCopy(source: HTMLElement): Promise<HTMLElement> {
-  const copy = source.cloneNode(true) as HTMLElement;
-  const copies = [copy, ...copy.querySelectorAll<HTMLElement>('*')];
-  const sources = [source, ...source.querySelectorAll<HTMLElement>('*')];
-  const pictures: Promise<void>[] = [];
-  sources.forEach((element, i) => {
-    const target = copies[i];
-    const look = getComputedStyle(element);
-    target.style.cssText = properties.map(name => `${name}:${look.getPropertyValue(name)}`).join(';');
-    target.removeAttribute('class');
-    if (element instanceof HTMLImageElement && !element.src.startsWith('data:'))
-      pictures.push(
-        pictureData(element.src).then(
-          data => target.setAttribute('src', data),
-          // A picture that can't be read leaves its place empty.
-          () => target.removeAttribute('src'),
-        ),
-      );
-  });
-  await Promise.all(pictures);
-  for (const control of copy.querySelectorAll('button, svg')) control.remove();
+/** The rows without what only the editing has put there. */
+function copyRows(root: HTMLElement): HTMLElement {
+  const copy = inertDocument.importNode(root, true);
+  const field = copy.querySelector<HTMLElement>('#outline__textarea');
+  if (field) {
+    const { html = '' } = appStore.getState().editor?.serializing() ?? {};
+    field.className = 'outline__text';
+    field.removeAttribute('id');
+    field.style.opacity = opacityOf(html) ?? '';
+    field.innerHTML = displayMarkup(html);
+  }
+  for (const control of copy.querySelectorAll(controls)) control.remove();
+  for (const marked of [copy, ...copy.querySelectorAll(passingMarks.map(name => `.${name}`).join())])
+    marked.classList.remove(...passingMarks);
   return copy;
 }
 
-/** The shown outline as the address of a PNG picture; empty while none is shown. */
-export async function toDataUrl(isTransparent = false): Promise<string> {
-  const root = document.querySelector<HTMLElement>(`.${ROOT_NODE_CLASSNAME}`);
-  if (!root) return '';
-  const container = root.closest('.outline');
-  // What is out of sight has no sizes yet.
-  container?.classList.add('outline--drawn');
-  const { offsetWidth, offsetHeight } = root;
-  const copying = standaloneCopy(root);
-  container?.classList.remove('outline--drawn');
-  const copy = await copying;
-  const [width, height] = [offsetWidth + 2 * margin, offsetHeight + 2 * margin];
-  copy.style.margin = `${margin}px`;
-  const background = isTransparent ? 'transparent' : getComputedStyle(document.body).backgroundColor;
-  const markup = new XMLSerializer().serializeToString(copy);
-  const image = new Image();
-  image.src = `data:image/svg+xml,${encodeURIComponent(
-    `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"><rect width="100%" height="100%" fill="${background}"/><foreignObject width="100%" height="100%">${markup}</foreignObject></svg>`,
-  )}`;
-  await image.decode();
-  const canvas = document.createElement('canvas');
-  const ratio = Math.min(window.devicePixelRatio || 1, longestSide / Math.max(width, height));
-  canvas.width = Math.ceil(width * ratio);
-  canvas.height = Math.ceil(height * ratio);
-  canvas.getContext('2d')?.drawImage(image, 0, 0, canvas.width, canvas.height);
-  const address = canvas.toDataURL('image/png', 1);
-  if (!address.startsWith('data:image/png')) throw new Error('the canvas is empty');
-  return address;
+/** A drawing may load nothing: the images become part of the copy. Answers whether all could be read. */
+async function takeImagesIn(root: HTMLElement, copy: HTMLElement): Promise<boolean> {
+  const shown = root.querySelectorAll<HTMLImageElement>('img[data-hash]');
+  const read = await Promise.all(
+    [...copy.querySelectorAll<HTMLImageElement>('img[data-hash]')].map(async (image, i) => {
+      const { thumbnail } = image.dataset;
+      const data =
+        (await readPicture(shown[i].src, shown[i])) ?? (thumbnail && (await readPicture(thumbnail)));
+      if (data) image.setAttribute('src', data);
+      else image.removeAttribute('src');
+      // One that the page doesn't show either isn't missed.
+      return Boolean(data) || shown[i].naturalWidth === 0;
+    }),
+  );
+  return read.every(Boolean);
+}
+
+interface PictureOptions {
+  /** Fails rather than leave an image out. */
+  needsImages?: boolean;
+  /** The picture ends where so many rows of one line would. */
+  mostRows?: number;
+}
+
+/**
+ * The shown outline as the address of a PNG picture; empty while none is shown. The rows take their own
+ * style sheet along: reading the computed style of each element would take seconds in a long outline.
+ */
+export async function toDataUrl({
+  needsImages,
+  mostRows = Number.POSITIVE_INFINITY,
+}: PictureOptions = {}): Promise<string> {
+  const root = treeContainer()?.querySelector<HTMLElement>(`.${ROOT_NODE_CLASSNAME}`);
+  const app = root?.closest('.outline__app');
+  if (!root || !app) return '';
+  const page = inertDocument.createElement('div');
+  page.className = app.className;
+  page.dataset.outlineTheme = appStore.getState().theme;
+  Object.assign(page.style, { padding: `${margin}px`, fontFamily: getComputedStyle(app).fontFamily });
+  const rows = copyRows(root);
+  const beyond = [...rows.querySelectorAll(`.${NODE_CLASSNAME}`)].slice(mostRows);
+  for (const node of beyond) node.remove();
+  const size = beyond.length
+    ? { width: root.offsetWidth + 2 * margin, height: mostRows * leastRowHeight }
+    : sizeOf(root);
+  page.append(inertDocument.importNode(iconSprite(), true), rows);
+  const background = getComputedStyle(document.body).backgroundColor;
+  if (!(await takeImagesIn(root, rows)) && needsImages)
+    throw new Error('an image may be shown, but not read');
+  const markup = new XMLSerializer().serializeToString(page);
+  return markupToPng(markup, themeRules + rowRules, { ...size, background });
 }

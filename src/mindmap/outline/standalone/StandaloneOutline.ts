@@ -1,13 +1,11 @@
-import { Transforms } from 'slate';
-import { parseInert } from '../../../common/dom/inertDocument';
 import type { MindMapConfigs } from '../../base/MindMapConfigs';
-import type { MindMapRoot } from '../../base/tree/treeRecord';
 import { outlineCommands } from '../commands/outlineCommands';
-import { storeText } from '../editing/openText';
 import { Outline } from '../Outline';
-import { changeReadonlyStatus, paste } from '../store/actions';
+import { changeReadonlyStatus } from '../store/actions';
 import { appStore } from '../store/appStore';
-import { transfromToData, transfromToList } from '../tree/clipboardLists';
+import { transfromToList } from '../tree/clipboardLists';
+import { pasteHtml } from './pasteHtml';
+import { StandaloneEvents } from './StandaloneEvents';
 import { standaloneEdition } from './standaloneEdition';
 
 const { dispatch, getState } = appStore;
@@ -16,6 +14,7 @@ const { execs, queryValue } = outlineCommands;
 /** The outline for pages that bring none of the mind map's tools: they hand over a tree and little more. */
 export class StandaloneOutline extends Outline {
   protected override readonly edition = standaloneEdition;
+  override readonly eventManager = new StandaloneEvents();
   override readonly commands = {
     execs: {
       deletenode: execs.deletenode,
@@ -34,36 +33,21 @@ export class StandaloneOutline extends Outline {
     queryValue: { mindmapmodule: queryValue.mindmapmodule },
   };
 
-  constructor(options: Partial<MindMapConfigs> & { data?: MindMapRoot } = {}) {
-    super({ locale: 'en', ...options } as MindMapConfigs);
+  constructor(options: Partial<MindMapConfigs> = {}) {
+    super({ ...options, locale: options.locale ?? 'en' });
   }
 
-  /** These pages know a clicked node by its bare id. */
-  override subscribe(event: string, handler: (...args: any[]) => void): () => void {
-    const wanted = event === 'nodeClicked' ? ({ id }: { id: string }) => handler(id) : handler;
-    return this.eventManager.subscribe(event, wanted);
-  }
-
-  /** A text goes to the caret; lists and several paragraphs become nodes below the one being written. */
   handlePaste(html: string): void {
-    const { editNodeId, editor } = getState();
-    if (!editNodeId || !editor) return;
-    const pasted = [...parseInert(html.replace('&nbsp;', '')).childNodes];
-    const [only] = pasted;
-    if (pasted.length === 1 && only.nodeName !== 'UL' && only.nodeName !== 'OL') {
-      Transforms.insertText(editor, only.textContent ?? '');
-      return;
-    }
-    const nodes = pasted.flatMap(element => transfromToData(element, editNodeId) ?? []);
-    if (nodes.length === 0) return;
-    storeText();
-    dispatch(paste(editNodeId, nodes));
+    const { editor } = getState();
+    if (editor) pasteHtml(editor, html);
   }
 
   /** The selected nodes as lists, else the selected text; on the system's clipboard too when `native`. */
-  override handleCopy({ native = false } = {}): string {
-    const { selectedGroup, data } = getState();
-    const html = transfromToList(selectedGroup, data);
+  override handleCopy({ native = false } = {}): string | undefined {
+    const { selectedGroup, isAllNodesSelected } = getState();
+    const data = this.getData();
+    if (!data.id) return;
+    const html = transfromToList(isAllNodesSelected ? [data.id] : selectedGroup, data);
     const text = document.getSelection()?.toString() ?? '';
     const write = (event: ClipboardEvent) => {
       event.preventDefault();

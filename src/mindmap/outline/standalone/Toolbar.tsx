@@ -4,31 +4,26 @@ import { Icon } from '../../../common/ui/icons/Icon';
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
 import { mindMapIcons } from '../../base/ui/mindMapIcons';
 import { indentIcons } from '../chrome/indentIcons';
-import { decreaseIndent, increaseIndent, stepThroughHistory } from '../editing/nodeChanges';
+import { decreaseIndent, increaseIndent, onEdited, stepByToolbar } from '../editing/nodeChanges';
+import { i18n } from '../i18n';
 import { batchRemoveNodes } from '../store/actions';
 import { appStore } from '../store/appStore';
-import type { OutlineState } from '../store/OutlineState';
-import { track, trackInNote } from '../store/track';
+import { hasSelection, type OutlineState } from '../store/OutlineState';
+import { report, track, trackInNote } from '../store/report';
 import { deleteEdited } from './deleteEdited';
-import { textOf } from './texts';
 import './toolbar.css';
 
 const { getState, dispatch } = appStore;
 const buttonWidth = 54;
 
-const onEdited = (change: (id: string) => unknown) => () => {
-  const { editNodeId } = getState();
-  if (editNodeId) change(editNodeId);
-};
-
 function remove(): void {
-  const { editNodeId, selectedGroup } = getState();
+  const { editNodeId } = getState();
   if (editNodeId) deleteEdited(editNodeId);
-  else if (selectedGroup.size) dispatch(batchRemoveNodes());
+  else if (hasSelection(getState())) dispatch(batchRemoveNodes());
 }
 
 interface Tool {
-  name: Parameters<typeof textOf>[0];
+  tooltip: string;
   /** Names the button on the page. */
   id: string;
   icon: IconSymbol;
@@ -38,27 +33,25 @@ interface Tool {
   isEnabled: (state: OutlineState) => boolean;
 }
 
-const isEditing = ({ editNodeId }: OutlineState) => Boolean(editNodeId);
-
 const tools: readonly Tool[] = [
   {
-    name: 'undo',
+    tooltip: 'Toolbar.undo',
     id: 'undo',
     icon: mindMapIcons.undo,
-    run: () => stepThroughHistory('undo'),
+    run: () => stepByToolbar('undo'),
     label: 'tab_with_repeal',
     isEnabled: ({ past, hasWrittenText }) => past.length > 0 || hasWrittenText,
   },
   {
-    name: 'redo',
+    tooltip: 'Toolbar.redo',
     id: 'redo',
     icon: mindMapIcons.redo,
-    run: () => stepThroughHistory('redo'),
+    run: () => stepByToolbar('redo'),
     label: 'tab_with_back',
     isEnabled: ({ future }) => future.length > 0,
   },
   {
-    name: 'increase',
+    tooltip: 'Toolbar.indent.increase',
     id: 'indent--increase',
     icon: indentIcons.increase,
     run: onEdited(increaseIndent),
@@ -66,7 +59,7 @@ const tools: readonly Tool[] = [
     isEnabled: ({ toolbar }) => toolbar.couldIncreaseIndent,
   },
   {
-    name: 'decrease',
+    tooltip: 'Toolbar.indent.decrease',
     id: 'indent--decrease',
     icon: indentIcons.decrease,
     run: onEdited(decreaseIndent),
@@ -74,32 +67,39 @@ const tools: readonly Tool[] = [
     isEnabled: ({ toolbar }) => toolbar.couldDecreaseIndent,
   },
   {
-    name: 'link',
+    tooltip: 'Toolbar.addLink',
     id: 'link',
     icon: mindMapIcons.link,
-    run: onEdited(id => getState().eventManager?.dispatch('editRelatedUrl', id)),
-    isEnabled: isEditing,
+    run: onEdited(id => report('editRelatedUrl', id)),
+    isEnabled: ({ toolbar }) => toolbar.couldAddLink,
   },
   {
-    name: 'delete',
+    tooltip: 'Toolbar.deleteNode',
     id: 'delete',
     icon: mindMapIcons.trash,
     run: remove,
     label: 'tab_with_delete',
-    isEnabled: state =>
-      state.selectedGroup.size > 0 || (isEditing(state) && state.editNodeId !== state.data.id),
+    isEnabled: state => hasSelection(state) || state.toolbar.couldDeleteNode,
   },
 ];
 
-function ToolButton({ name, id, icon, run, label, isEnabled }: Tool) {
-  const enabled = useSelector(isEnabled);
+function ToolButton({
+  tooltip,
+  id,
+  icon,
+  run,
+  label,
+  isEnabled,
+  isOverflowed,
+}: Tool & { isOverflowed?: boolean }) {
+  const enabled = useSelector((state: OutlineState) => !state.readonly && isEnabled(state));
   return (
     <button
       type="button"
-      className="outline__toolbar-item"
+      className={`outline__toolbar-item${isOverflowed ? ' outline__toolbar-item--overflowed' : ''}`}
       data-id={id}
-      title={textOf(name)}
-      aria-label={textOf(name)}
+      title={i18n.getString(tooltip)}
+      aria-label={i18n.getString(tooltip)}
       disabled={!enabled}
       onClick={() => {
         run();
@@ -121,52 +121,55 @@ function showMindMap(): void {
 /** A press leaves the caret in the text that the tools act on. */
 const keepFocus = (event: MouseEvent) => event.preventDefault();
 
-/** The desktop's tools, above the outline. Those that find no room wait behind the last button. */
+function Tab({ mode, icon, onClick }: { mode: string; icon: IconSymbol; onClick?: () => void }) {
+  return (
+    <button
+      type="button"
+      className="outline__tab"
+      title={i18n.getString(`Toolbar.${mode}.tooltip`)}
+      aria-current={mode === 'outline' || undefined}
+      onClick={onClick}
+    >
+      <Icon icon={icon} size={18} />
+      {i18n.getString(`Toolbar.${mode}`)}
+    </button>
+  );
+}
+
+/** The desktop's tools, above the outline. Those that find no room show while the pointer is on "»". */
 export function Toolbar() {
   const section = useRef<HTMLDivElement>(null);
   const [room, setRoom] = useState(tools.length);
-  const [isOpen, setOpen] = useState(false);
   useEffect(() => {
-    const observer = new ResizeObserver(([{ contentRect }]) => {
-      const fitting = Math.floor(contentRect.width / buttonWidth);
-      // The button for the others needs room itself.
-      setRoom(fitting >= tools.length ? tools.length : Math.max(fitting - 1, 0));
-    });
+    const observer = new ResizeObserver(([{ contentRect }]) =>
+      setRoom(Math.floor(contentRect.width / buttonWidth)),
+    );
     if (section.current) observer.observe(section.current);
     return () => observer.disconnect();
   }, []);
-  const hidden = tools.slice(room);
   return (
     <div className="outline__top-toolbar" role="toolbar" data-outline-chrome onMouseDown={keepFocus}>
-      <button type="button" onClick={showMindMap}>
-        {textOf('mindmap')}
-      </button>
-      <button type="button" aria-current="true">
-        {textOf('outline')}
-      </button>
+      <Tab mode="mindmap" icon={mindMapIcons.layout} onClick={showMindMap} />
+      <Tab mode="outline" icon={mindMapIcons.outline} />
       <div ref={section} className="outline__top-tools">
-        {tools.slice(0, room).map(tool => (
-          <ToolButton key={tool.id} {...tool} />
+        {tools.map((tool, i) => (
+          <ToolButton key={tool.id} {...tool} isOverflowed={i >= room} />
         ))}
-        {hidden.length > 0 && (
-          <button
-            type="button"
-            className="outline__toolbar-item"
-            aria-label={textOf('more')}
-            aria-expanded={isOpen}
-            onClick={() => setOpen(!isOpen)}
-          >
-            »
-          </button>
+      </div>
+      <div className="outline__more">
+        {room < tools.length && (
+          <>
+            <button type="button" aria-label={i18n.getString('Toolbar.more')} aria-haspopup="true">
+              »
+            </button>
+            <div className="outline__more-tools">
+              {tools.slice(room).map(tool => (
+                <ToolButton key={tool.id} {...tool} />
+              ))}
+            </div>
+          </>
         )}
       </div>
-      {isOpen && hidden.length > 0 && (
-        <div className="outline__more-tools">
-          {hidden.map(tool => (
-            <ToolButton key={tool.id} {...tool} />
-          ))}
-        </div>
-      )}
     </div>
   );
 }

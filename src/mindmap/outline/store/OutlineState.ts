@@ -1,15 +1,25 @@
+import type { NoteLife } from '../../../common/note/NoteLife';
 import type { CommandTable } from '../../base/EditorDelegator';
 import type { EventManager } from '../../base/events/EventManager';
 import type { AIConfig } from '../../base/MindMapConfigs';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import type { BaseUrl, MindMapRoot } from '../../base/tree/treeRecord';
 
+/** Where in a node its editing begins. */
+export type EditFocus = 'end' | 'start' | 'image';
+
 export interface OutlineState {
-  /** Without an id until a tree is shown. */
+  /** As it is shown. Without an id until there is a tree. */
   data: MindMapRoot;
+  /** The tree as the note holds it, while a reader has folded the one that is shown. */
+  unchangedData?: MindMapRoot;
+  /** The outline's stay in the page: timers, listeners and late answers end with it. */
+  life?: NoteLife;
   eventManager?: EventManager;
   commands?: CommandTable;
+  isStandalone: boolean;
   platform: string;
+  /** What the host said. A search locks the outline too, but leaves this alone. */
   readonly: boolean;
   theme: string;
   margin: { top: number };
@@ -24,30 +34,37 @@ export interface OutlineState {
   aiConfig?: AIConfig;
   scale?: number;
   isFullscreen: boolean;
-  /** The root isn't counted, folded nodes are. */
+  /** Folded nodes are counted; the root only where the outline stands alone. */
   nodeAmount: number;
+  editNodeId: string;
+  editFocus: EditFocus;
   /** The editor of the node that is being written. */
   editor?: RichTextEditor;
+  /** The markup that the tree holds for that text, as the editor writes it. */
+  storedText: string;
   /** The text being written differs from the tree's: it can be taken back. */
   hasWrittenText: boolean;
-  editNodeId: string;
+  /** Counts the changes inside editors. */
+  writings: number;
+  /** Counts the texts that were closed: an editor never outlasts the text that it was opened with. */
+  closedTexts: number;
   isAllNodesSelected: boolean;
   /** In the order of selection. */
   selectedGroup: ReadonlySet<string>;
-  selectedNodeIcon: string;
   past: readonly MindMapRoot[];
   future: readonly MindMapRoot[];
   toolbar: Readonly<Record<string, boolean>>;
   isOpenNodeIconSelector: boolean;
   /** `searches` counts those that have ended: their marks go when the texts are drawn anew. */
-  highlightBar: { visible: boolean; positions: readonly number[]; searches: number };
+  highlightBar: { visible: boolean; searches: number };
   resourcesBaseUrlList: readonly BaseUrl[];
-  /** The outline's picture, for the note that it is a block of. */
+  /** The outline's last picture. */
   imgBase64: string;
 }
 
 export const initialState = (): OutlineState => ({
   data: {} as MindMapRoot,
+  isStandalone: false,
   platform: '',
   readonly: false,
   theme: 'light',
@@ -58,16 +75,28 @@ export const initialState = (): OutlineState => ({
   isMindmapInBrimLeaf: false,
   isFullscreen: false,
   nodeAmount: 0,
-  hasWrittenText: false,
   editNodeId: '',
+  editFocus: 'end',
+  storedText: '',
+  hasWrittenText: false,
+  writings: 0,
+  closedTexts: 0,
   isAllNodesSelected: false,
   selectedGroup: new Set(),
-  selectedNodeIcon: '',
   past: [],
   future: [],
   toolbar: {},
   isOpenNodeIconSelector: false,
-  highlightBar: { visible: false, positions: [], searches: 0 },
+  highlightBar: { visible: false, searches: 0 },
   resourcesBaseUrlList: [],
   imgBase64: '',
 });
+
+/** No key, tap or control edits the outline. */
+export const isLocked = (state: OutlineState): boolean => state.readonly || state.highlightBar.visible;
+
+export const hasSelection = (state: OutlineState): boolean =>
+  state.selectedGroup.size > 0 || state.isAllNodesSelected;
+
+/** The tree of the note, without the text that is being written. */
+export const treeOfNote = (state: OutlineState): MindMapRoot => state.unchangedData ?? state.data;

@@ -1,38 +1,51 @@
-import { applyMiddleware, legacy_createStore, type Middleware, type Store } from 'redux';
-import { locate } from '../../base/tree/walkTree';
-import { NODE_OPERATION_ACTIONS as Node } from './actionTypes';
+import { applyMiddleware, legacy_createStore, type Middleware } from 'redux';
+import { neighboursOf } from '../tree/shownNodes';
+import { updateNodeContent } from './actions';
+import { GLOBAL_OPERATION_ACTIONS as Global, NODE_OPERATION_ACTIONS as Node } from './actionTypes';
+import type { OutlineAction } from './OutlineAction';
 import type { OutlineState } from './OutlineState';
 import { outlineReducer } from './outlineReducer';
 import { toolbarStatusOf } from './toolbarStatus';
+import { writtenText } from './writtenText';
 
-type Action = { type: string; payload?: any };
+/** These may change the tree or end the writing. */
+const afterText = new Set<string>([
+  ...Object.values(Node).filter(type => type !== Node.UPDATE_NODE_CONTENT),
+  ...[Global.UNDO, Global.REDO, Global.PASTE, Global.CHANGE_READONLY_STATUS, Global.SHOW_HIGHLIGHT_BAR],
+]);
 
-const insertions: readonly string[] = [
-  Node.APPEND_CHILD_NODE,
-  Node.BATCH_APPEND_CHILD_NODE,
-  Node.INSERT_ADJACENT_NODE,
-];
+/** What has been written goes into the tree first, as a step of its own: no change loses it. */
+const takeTextIn: Middleware<object, OutlineState> = store => next => action => {
+  const state = store.getState();
+  const text = afterText.has((action as OutlineAction).type) && writtenText(state);
+  if (text) store.dispatch(updateNodeContent(state.editNodeId, text));
+  return next(action);
+};
 
-/** The page's count follows the tree, and the host learns what can be done with a new node. */
+function insertedNodeOf(action: OutlineAction, { data, editNodeId }: OutlineState): string | undefined {
+  if (action.type === Node.INSERT_ADJACENT_NODE && action.payload.position === 'before')
+    return neighboursOf(data, action.payload.baseNodeId).previousSibling?.id;
+  const insertions: string[] = [
+    Node.INSERT_ADJACENT_NODE,
+    Node.APPEND_CHILD_NODE,
+    Node.BATCH_APPEND_CHILD_NODE,
+  ];
+  return insertions.includes(action.type) ? editNodeId : undefined;
+}
+
+/** The page follows the count and the node being edited, and the host learns what a new node can do. */
 const announce: Middleware<object, OutlineState> = store => next => action => {
   const before = store.getState();
   const result = next(action);
   const state = store.getState();
+  const { eventManager, editNodeId } = state;
   (globalThis as { nodeAmount?: number }).nodeAmount = state.nodeAmount;
-  const { type, payload } = action as Action;
-  if (state.data !== before.data && insertions.includes(type)) {
-    let id = state.editNodeId;
-    if (payload.position === 'before') {
-      const siblings = locate(state.data, payload.insertedNodeId)?.record.children ?? [];
-      id = siblings[siblings.findIndex(node => node.id === payload.baseNodeId) - 1]?.id ?? id;
-    }
-    state.eventManager?.dispatch('toolbarStatus', toolbarStatusOf(state, id));
-  }
+  const inserted = state.data !== before.data && insertedNodeOf(action as OutlineAction, state);
+  if (inserted) eventManager?.dispatch('toolbarStatus', toolbarStatusOf(state, inserted));
+  if (editNodeId && editNodeId !== before.editNodeId)
+    before.eventManager?.dispatch('editedNodeChanged', editNodeId);
   return result;
 };
 
 /** The outline's state: one for the page, whichever outline it shows. */
-export const appStore: Store<OutlineState, Action> = legacy_createStore(
-  outlineReducer as (state: OutlineState | undefined, action: Action) => OutlineState,
-  applyMiddleware(announce),
-) as any;
+export const appStore = legacy_createStore(outlineReducer, applyMiddleware(takeTextIn, announce));

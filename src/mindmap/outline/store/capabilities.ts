@@ -1,5 +1,5 @@
-import type { MindMapNode, MindMapRoot } from '../../base/tree/treeRecord';
-import { locate } from '../../base/tree/walkTree';
+import type { MindMapRoot } from '../../base/tree/treeRecord';
+import { neighboursOf } from '../tree/shownNodes';
 
 export interface Capabilities {
   couldIncreaseIndent: boolean;
@@ -7,21 +7,13 @@ export interface Capabilities {
   couldDeleteNode: boolean;
 }
 
-const none: Capabilities = {
-  couldIncreaseIndent: false,
-  couldDecreaseIndent: false,
-  couldDeleteNode: false,
-};
-
 /** What can be done with a node where it stands. */
 export function capabilitiesOf(tree: MindMapRoot, id: string): Capabilities {
-  const parent: MindMapNode | undefined = id ? locate(tree, id)?.parent : undefined;
-  if (!parent) return none;
-  const siblings = parent.children ?? [];
+  const { parent, grandParent, previousSibling, nextSibling } = neighboursOf(tree, id);
   return {
-    couldIncreaseIndent: siblings[0]?.id !== id,
+    couldIncreaseIndent: Boolean(previousSibling),
     // A node moves out behind its parent, so it may not have siblings below it.
-    couldDecreaseIndent: siblings.at(-1)?.id === id && parent.id !== tree.id,
-    couldDeleteNode: true,
+    couldDecreaseIndent: Boolean(grandParent && !nextSibling),
+    couldDeleteNode: Boolean(parent),
   };
 }

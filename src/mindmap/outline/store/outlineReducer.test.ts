@@ -19,7 +19,7 @@ const state = { ...initialState(), data: tree };
 const ids = (nodes: MindMapNode[] | null | undefined) => nodes?.map(({ id, name }) => name || id);
 
 test('a first child of a folded node stands before those that were folded', () => {
-  const next = outlineReducer(state, actions.appendChildNode('b', { name: 'new' }));
+  const next = outlineReducer(state, actions.appendChildNode('b', { plain: 'new', html: '<p>new</p>' }));
   const [, b] = next.data.children!;
   expect(ids(b.children)).toEqual(['new', 'b1', 'b2']);
   expect(b).toMatchObject({ isFolded: false, _children: [] });

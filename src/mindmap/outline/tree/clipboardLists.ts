@@ -3,15 +3,12 @@ import type { MindMapNode } from '../../base/tree/treeRecord';
 import { newNodeId } from '../../base/tree/walkTree';
 import { EMPTY_NODE_CONTENT_PLACEHOLDER } from '../constants';
 import { findNodeById } from './findNodeById';
+import { withText, wordsOf } from './nodeText';
 
-const isList = ({ nodeName }: Node) => nodeName === 'UL' || nodeName === 'OL';
+export const isList = ({ nodeName }: Node) => nodeName === 'UL' || nodeName === 'OL';
 
-const nodeOf = (text: string, parent: string): MindMapNode => ({
-  id: newNodeId(),
-  name: text,
-  html: `<p>${escapeMarkup(text)}</p>`,
-  parent,
-});
+const nodeOf = (plain: string, parent: string): MindMapNode =>
+  withText({ id: newNodeId(), parent }, { plain: plain.trim(), html: '' }, true);
 
 /** A list inside an item, or behind it, holds the children of the item before. */
 function readList(list: Node, parent: string, before: MindMapNode[] = []): MindMapNode[] {
@@ -19,11 +16,11 @@ function readList(list: Node, parent: string, before: MindMapNode[] = []): MindM
   const nodes: MindMapNode[] = [];
   for (const child of list.childNodes) {
     const owner = nodes.at(-1) ?? before.at(-1);
-    if (isList(child) && owner) owner.children = readList(child, owner.id);
+    if (isList(child) && owner) owner.children = [...(owner.children ?? []), ...readList(child, owner.id)];
     else if (isList(child)) nodes.push(...readList(child, parent));
     else if (child.nodeName === 'LI') nodes.push(...readList(child, parent, nodes));
     // Line breaks between the items are no items.
-    else if (list.nodeName === 'LI' || child.textContent?.trim())
+    else if (child.textContent?.trim() || (list.nodeName === 'LI' && nodes.length === 0))
       nodes.push(nodeOf(child.textContent ?? '', parent));
   }
   return nodes;
@@ -37,10 +34,10 @@ export function transfromToData(element: Node, parentId: string): MindMapNode[] 
 }
 
 function writeList(nodes: readonly MindMapNode[]): string {
-  const items = nodes.map(({ name, children, _children }) => {
-    const below = children?.length ? children : _children;
-    const text = name && name !== '<br>' ? escapeMarkup(name) : EMPTY_NODE_CONTENT_PLACEHOLDER;
-    return `<li>${text}</li>${below?.length ? writeList(below) : ''}`;
+  const items = nodes.map(node => {
+    const below = [...(node.children ?? []), ...(node._children ?? [])];
+    const text = escapeMarkup(wordsOf(node, true)) || EMPTY_NODE_CONTENT_PLACEHOLDER;
+    return `<li>${text}</li>${below.length ? writeList(below) : ''}`;
   });
   return `<ul>${items.join('')}</ul>`;
 }

@@ -1,24 +1,18 @@
 import type { MindMapNode } from '../../base/tree/treeRecord';
+import { pathTo } from '../../base/tree/walkTree';
 
-/** Looks level by level, among the shown nodes unless folded ones are wanted too. */
-export function findNodeById(
+/** Looks among the shown nodes unless folded ones are wanted too. */
+export const findNodeById = (
   id: string | number | undefined,
-  root: MindMapNode | undefined,
+  root: MindMapNode,
   includesFolded = false,
-): MindMapNode | null {
-  const queue = root ? [root] : [];
-  const sought = String(id);
-  // The loop also visits what it appends.
-  for (const node of queue) {
-    if (String(node.id) === sought) return node;
-    queue.push(...(node.children ?? []));
-    if (includesFolded) queue.push(...(node._children ?? []));
-  }
-  return null;
-}
+): MindMapNode | null => pathTo(root, String(id), includesFolded).at(-1) ?? null;
 
 export const checkChildrenExist = ({ children, _children }: MindMapNode): boolean =>
   Boolean(children?.length || _children?.length);
+
+/** It shows in where the children are: not every client keeps `isFolded` in step. */
+export const hasFoldedChildren = ({ _children }: MindMapNode): boolean => Boolean(_children?.length);
 
 /** The nodes of the subtree, folded ones and the node itself included. */
 export function countNodeAmount(node: MindMapNode): number {

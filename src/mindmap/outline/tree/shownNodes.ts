@@ -1,40 +1,38 @@
-import { NODE_CLASSNAME } from '../constants';
+import type { MindMapNode } from '../../base/tree/treeRecord';
+import { pathTo } from '../../base/tree/walkTree';
 
-/** Every node is one element, which holds its own row and then the elements of its shown children. */
-export const nodeElementOf = (element: Element | null | undefined): HTMLElement | null =>
-  element?.closest<HTMLElement>(`.${NODE_CLASSNAME}`) ?? null;
+export interface Neighbours {
+  node?: MindMapNode;
+  parent?: MindMapNode;
+  grandParent?: MindMapNode;
+  previousSibling?: MindMapNode;
+  nextSibling?: MindMapNode;
+}
 
-const asNode = (element: Element | null | undefined): HTMLElement | null =>
-  element?.classList.contains(NODE_CLASSNAME) ? (element as HTMLElement) : null;
+function siblingOf(parent: MindMapNode | undefined, node: MindMapNode | undefined, step: 1 | -1) {
+  return node && parent?.children?.[parent.children.indexOf(node) + step];
+}
 
-export const parentNodeOf = (element: Element | null | undefined) =>
-  asNode(nodeElementOf(element)?.parentElement);
-export const previousSiblingOf = (element: Element | null | undefined) =>
-  asNode(nodeElementOf(element)?.previousElementSibling);
-export const nextSiblingOf = (element: Element | null | undefined) =>
-  asNode(nodeElementOf(element)?.nextElementSibling);
+/** A shown node and those around it; none of them for any other id. */
+export function neighboursOf(tree: MindMapNode, id: string): Neighbours {
+  const [node, parent, grandParent]: (MindMapNode | undefined)[] = pathTo(tree, id).reverse();
+  const previousSibling = siblingOf(parent, node, -1);
+  return { node, parent, grandParent, previousSibling, nextSibling: siblingOf(parent, node, 1) };
+}
 
 /** The node shown directly above. */
-export function getPreviousNodeBasedOn(element: Element | null | undefined): HTMLElement | null {
-  const above = previousSiblingOf(element);
-  if (!above) return parentNodeOf(element);
-  return [...above.querySelectorAll<HTMLElement>(`.${NODE_CLASSNAME}`)].at(-1) ?? above;
+export function getPreviousNodeBasedOn(tree: MindMapNode, id: string): MindMapNode | undefined {
+  let { previousSibling: above, parent } = neighboursOf(tree, id);
+  while (above?.children?.length) above = above.children.at(-1);
+  return above ?? parent;
 }
 
 /** The next node that is no descendant. */
-export function getNextSiblingNodeBasedOn(element: Element | null | undefined): HTMLElement | null {
-  for (let node = nodeElementOf(element); node; node = parentNodeOf(node)) {
-    const next = nextSiblingOf(node);
-    if (next) return next;
-  }
-  return null;
+export function getNextSiblingNodeBasedOn(tree: MindMapNode, id: string): MindMapNode | undefined {
+  const upwards = pathTo(tree, id).reverse();
+  return upwards.map((node, i) => siblingOf(upwards[i + 1], node, 1)).find(Boolean);
 }
 
 /** The node shown directly below. */
-export function getNextNodeBasedOn(element: Element | null | undefined): HTMLElement | null {
-  const child = nodeElementOf(element)?.querySelector<HTMLElement>(`:scope > .${NODE_CLASSNAME}`);
-  return child ?? getNextSiblingNodeBasedOn(element);
-}
-
-/** Node ids come from notes: they may hold anything that a selector would read otherwise. */
-export const elementOfNode = (id: string): HTMLElement | null => (id ? document.getElementById(id) : null);
+export const getNextNodeBasedOn = (tree: MindMapNode, id: string): MindMapNode | undefined =>
+  neighboursOf(tree, id).node?.children?.[0] ?? getNextSiblingNodeBasedOn(tree, id);

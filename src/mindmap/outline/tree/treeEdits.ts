@@ -23,24 +23,25 @@ export function changeNode<Tree extends MindMapNode>(
   return tree;
 }
 
+/** The tree without those nodes and all below them. */
+export function removeNodes<Tree extends MindMapNode>(tree: Tree, ids: ReadonlySet<string>): Tree {
+  const nodes = tree.children ?? [];
+  const kept = nodes.filter(({ id }) => !ids.has(id)).map(node => removeNodes(node, ids));
+  return nodes.every((node, i) => node === kept[i]) ? tree : { ...tree, children: kept };
+}
+
 export function removeNode<Tree extends MindMapNode>(tree: Tree, id: string, parentId: string): Tree {
-  const others = (nodes: MindMapNode[]) => nodes.filter(node => node.id !== id);
-  return changeNode(tree, parentId, parent => {
-    const { children, _children } = parent;
-    if (![...(children ?? []), ...(_children ?? [])].some(child => child.id === id)) return parent;
-    return {
-      ...parent,
-      ...(children && { children: others(children) }),
-      ...(_children && { _children: others(_children) }),
-      ...(_children?.length === 1 && { isFolded: false }),
-    };
-  });
+  return changeNode(tree, parentId, parent =>
+    parent.children?.some(child => child.id === id) ? removeNodes(parent, new Set([id])) : parent,
+  );
 }
 
 /** Shows the children of a folded node. */
 export function unfold(node: MindMapNode): MindMapNode {
   if (!node.isFolded && !node._children?.length) return node;
-  const children = [...(node.children ?? []), ...(node._children ?? [])];
+  // The map marks the nodes of a side that it has folded at the root.
+  const hidden = (node._children ?? []).map(({ display: _hidden, ...child }) => child);
+  const children = [...(node.children ?? []), ...hidden];
   return { ...node, isFolded: false, children, _children: [] };
 }
 
@@ -49,7 +50,7 @@ export function fold(node: MindMapNode): MindMapNode {
   return hidden.length ? { ...node, isFolded: true, children: [], _children: hidden } : node;
 }
 
-type Position = number | ((siblings: readonly MindMapNode[]) => number);
+export type Position = number | ((siblings: readonly MindMapNode[]) => number);
 
 /** Puts nodes among the children of a node, which unfolds for them. */
 export function insertNodes<Tree extends MindMapNode>(
@@ -75,11 +76,13 @@ export function moveNode<Tree extends MindMapNode>(
   to: string,
   position: Position,
 ): Tree {
-  const moved = findNodeById(id, tree, true);
+  const moved = findNodeById(id, tree);
   if (!moved || findNodeById(to, moved, true)) return tree;
   const rest = removeNode(tree, id, from);
   return rest === tree || !findNodeById(to, rest, true) ? tree : insertNodes(rest, to, position, [moved]);
 }
+
+export const atEnd: Position = siblings => siblings.length;
 
 export const behind =
   (id: string) =>

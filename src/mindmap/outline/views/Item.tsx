@@ -1,19 +1,21 @@
-import { type MouseEvent, memo, type PointerEvent } from 'react';
+import { type MouseEvent, memo, useState } from 'react';
 import { nodeIcons } from '../../base/icons/nodeIcons';
 import { isMobile } from '../../base/platform';
 import { displayMarkup, opacityOf } from '../../base/richText/displayMarkup';
 import type { MindMapNode } from '../../base/tree/treeRecord';
 import { DRAG_HOTSPOT_CLASS_NAME, NODE_CONTENT_CLASSNAME } from '../constants';
+import { opensText } from '../gestures/opensText';
 import { i18n } from '../i18n';
 import { cancelAllSelectedNodes, changeFoldingStatus, editNode } from '../store/actions';
 import { appStore } from '../store/appStore';
-import { toolbarStatusOf } from '../store/toolbarStatus';
-import { checkChildrenExist } from '../tree/findNodeById';
+import { report, reportStatus, track } from '../store/report';
+import { checkChildrenExist, hasFoldedChildren } from '../tree/findNodeById';
+import { wordsOf } from '../tree/nodeText';
 import { ItemImage } from './ItemImage';
 import { ItemLink } from './ItemLink';
 import { NodeEditor } from './NodeEditor';
 import { NodeMenu } from './NodeMenu';
-import { useIsEdited } from './nodeMarks';
+import { useEditFocus } from './nodeMarks';
 import { useSettings } from './settings';
 
 export interface ItemProps {
@@ -24,30 +26,25 @@ export interface ItemProps {
 
 const { dispatch, getState } = appStore;
 
-function reportPress({ id, relatedUrl }: MindMapNode, isRightButton: boolean): void {
-  const state = getState();
-  const { eventManager, editNodeId } = state;
-  eventManager?.dispatch('focusChanged', { focus: 1 });
-  eventManager?.dispatch('toolbarStatus', {
-    ...toolbarStatusOf(state, id),
-    relatedUrl,
-    canEditRichText: Boolean(editNodeId),
-  });
-  if (id === editNodeId || isRightButton) return;
-  eventManager?.dispatch('nodeClicked', { id });
-  eventManager?.dispatch('mindMappingAnalytics', {
-    category: 'mindmap_outline',
-    action: 'click_edit',
-    label: 'mode_outline',
-  });
+/** A mouse button goes down on a row's content, or a finger has tapped it: one that scrolls doesn't count. */
+function press(event: MouseEvent, { id, relatedUrl }: MindMapNode): void {
+  const { editNodeId, isStandalone } = getState();
+  report('focusChanged', { focus: 1 });
+  reportStatus(id, { relatedUrl, canEditRichText: Boolean(editNodeId) });
+  if (id === editNodeId || event.button === 2) return;
+  if (isStandalone) {
+    // The text under the pointer gives way to the editor, which has taken the focus.
+    event.preventDefault();
+    dispatch(editNode(id));
+  } else report('nodeClicked', { id });
+  track('click_edit', 'mode_outline');
 }
 
-function FoldingIcon({ id, isFolded = false }: MindMapNode) {
-  const { platform, readonly } = useSettings();
+function FoldingIcon({ id, isFolded }: { id: string; isFolded: boolean }) {
   const title = i18n.getString(isFolded ? 'Node.foldingIcon.fold' : 'Node.foldingIcon.unfold');
   const toggle = (event: MouseEvent) => {
     event.stopPropagation();
-    if (!readonly || isMobile(platform)) dispatch(changeFoldingStatus({ nodeId: id, status: !isFolded }));
+    dispatch(changeFoldingStatus({ nodeId: id, status: !isFolded }));
   };
   return (
     <button
@@ -79,9 +76,16 @@ function DragPoint({ isFolded, depth }: { isFolded: boolean; depth: number }) {
   );
 }
 
-function NodeText({ html, name = '' }: MindMapNode) {
+function NodeText({ data }: { data: MindMapNode }) {
+  const { isStandalone } = useSettings().edition;
+  const { html } = data;
   const className = `${NODE_CONTENT_CLASSNAME} outline__text`;
-  if (!html) return <div className={className}>{name}</div>;
+  if (!html || isStandalone)
+    return (
+      <div key="words" className={className}>
+        {wordsOf(data, isStandalone)}
+      </div>
+    );
   return (
     <div
       className={className}
@@ -92,63 +96,70 @@ function NodeText({ html, name = '' }: MindMapNode) {
   );
 }
 
+/** The host offers what to do with an icon that is clicked. */
+function NodeIcon({ id, icon }: { id: string; icon: string }) {
+  const { readonly } = useSettings();
+  if (!Object.hasOwn(nodeIcons, icon)) return null;
+  const onClick = (event: MouseEvent) => {
+    const { x, y, width, height } = event.currentTarget.getBoundingClientRect();
+    if (!readonly) report('nodeIconClicked', { data: { id, icon, pos: { x, y, width, height } } });
+  };
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the host's menu is for pointers.
+    // biome-ignore lint/a11y/useKeyWithClickEvents: see above.
+    <span className="node__icon" onClick={onClick}>
+      <img src={nodeIcons[icon]} alt={icon} data-icon={icon} width={20} height={20} draggable={false} />
+    </span>
+  );
+}
+
+const hasFields = (record: object | undefined) => Object.keys(record ?? {}).length > 0;
+
 /** One row of the outline. */
 export const Item = memo(function Item({ data, depth }: ItemProps) {
-  const { id, isFolded = false } = data;
+  const { id } = data;
   const { platform, readonly, edition } = useSettings();
-  const isEdited = useIsEdited(id) && !readonly;
+  const { isStandalone } = edition;
+  const focus = useEditFocus(id);
+  const isWritten = focus !== undefined && focus !== 'image';
+  const [isMenuOpen, setMenuOpen] = useState(false);
+  if (isMenuOpen && !isWritten) setMenuOpen(false);
+  const isFolded = hasFoldedChildren(data);
+  const onPhone = isMobile(platform);
 
-  const onPointerDown = (event: PointerEvent) => {
-    if (!readonly && event.isPrimary) reportPress(data, event.button === 2);
+  const onText = (handle: (event: MouseEvent) => void) => (event: MouseEvent) => {
+    if (!readonly && opensText(event.target as Element)) handle(event);
   };
-  const onClick = () => {
-    if (readonly || isEdited) return;
-    const { selectedGroup, isAllNodesSelected } = getState();
-    if (selectedGroup.size || isAllNodesSelected) dispatch(cancelAllSelectedNodes());
-    dispatch(editNode(id));
-  };
-
-  /** The host offers what to do with the icon. */
-  const onIconClick = (icon: string) => (event: MouseEvent) => {
-    if (readonly) return;
-    const { x, y, width, height } = event.currentTarget.getBoundingClientRect();
-    const info = { id, icon, pos: { x, y, width, height } };
-    getState().eventManager?.dispatch('nodeIconClicked', { data: info });
-  };
+  const write = () => isWritten || dispatch(editNode(id));
+  const onContextMenu = () => isStandalone && getState().selectedGroup.size === 0 && write();
+  const link = hasFields(data.relatedUrl) && <ItemLink {...data} />;
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: keys move between the texts.
-    // biome-ignore lint/a11y/useKeyWithClickEvents: keys move between the texts.
     <div
-      className={`outline__item${isEdited ? ' outline__item--edited' : ''}`}
-      onPointerDown={onPointerDown}
-      onClick={onClick}
+      className={`outline__item${isWritten ? ' outline__item--edited' : ''}${isMenuOpen ? ' outline__item--menu' : ''}`}
     >
-      {checkChildrenExist(data) && <FoldingIcon {...data} />}
-      {isEdited && edition.hasNodeMenu && !isMobile(platform) && <NodeMenu id={id} />}
+      {checkChildrenExist(data) && (onPhone || !readonly) && <FoldingIcon id={id} isFolded={isFolded} />}
+      {isWritten && !isStandalone && !onPhone && (
+        <NodeMenu id={id} isOpen={isMenuOpen} setOpen={setMenuOpen} />
+      )}
       <DragPoint isFolded={isFolded} depth={depth} />
-      <div className="outline__content">
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: keys move between the texts. */}
+      {/* biome-ignore lint/a11y/useKeyWithClickEvents: see above. */}
+      <div
+        className="outline__content"
+        onMouseDown={onText(event => press(event, data))}
+        onClick={onText(write)}
+        onContextMenu={onText(onContextMenu)}
+      >
         <div className="outline__row">
-          {data.relatedUrl && Object.keys(data.relatedUrl).length > 0 && <ItemLink {...data} />}
-          {data.icons?.map(icon =>
-            Object.hasOwn(nodeIcons, icon) ? (
-              // biome-ignore lint/a11y/noStaticElementInteractions: the host's menu is for pointers.
-              // biome-ignore lint/a11y/useKeyWithClickEvents: see above.
-              <span key={icon} className="node__icon" onClick={onIconClick(icon)}>
-                <img
-                  src={nodeIcons[icon]}
-                  alt={icon}
-                  data-icon={icon}
-                  width={20}
-                  height={20}
-                  draggable={false}
-                />
-              </span>
-            ) : null,
-          )}
-          {isEdited ? <NodeEditor data={data} /> : <NodeText {...data} />}
+          {!isStandalone && link}
+          {!isStandalone && data.icons?.map(icon => <NodeIcon key={icon} id={id} icon={icon} />)}
+          {isWritten ? <NodeEditor data={data} /> : <NodeText data={data} />}
+          {isStandalone && link}
         </div>
-        {data.relatedImage && Object.keys(data.relatedImage).length > 0 && <ItemImage {...data} />}
+        {!isStandalone && hasFields(data.relatedImage) && (
+          <ItemImage data={data} isSelected={focus === 'image'} />
+        )}
       </div>
     </div>
   );

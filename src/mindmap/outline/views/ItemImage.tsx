@@ -1,158 +1,138 @@
-import { type MouseEvent, type PointerEvent, useEffect, useRef, useState } from 'react';
+import { type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useSelector } from 'react-redux';
 import { localStore } from '../../../common/storage/localStore';
 import { Icon } from '../../../common/ui/icons/Icon';
+import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
 import { ImagePreview } from '../../base/imagePreview/ImagePreview';
 import { PLATFORM } from '../../base/pageConstants';
 import { isDesktopClient, isMobile } from '../../base/platform';
 import type { MindMapNode } from '../../base/tree/treeRecord';
 import { mindMapIcons } from '../../base/ui/mindMapIcons';
-import { DEFAULT_IMAGE_WIDTH, TREE_CONTAINER_ID } from '../constants';
+import { DEFAULT_IMAGE_WIDTH } from '../constants';
+import { pullImage, resizeFlag } from '../gestures/pullImage';
 import { i18n } from '../i18n';
-import { deleteImage, resizeImage } from '../store/actions';
+import { deleteImage, editNode } from '../store/actions';
 import { appStore } from '../store/appStore';
 import type { OutlineState } from '../store/OutlineState';
-import { forgetImageWidth, imageKey, keepImageWidth, repairAngle } from './imageWidths';
+import { report } from '../store/report';
+import { forgetImageWidth, getImageWidth, imageKey } from './imageWidths';
 import { useSettings } from './settings';
 
-const resizeFlag = 'userResizeImage';
-const report = (event: string, info?: unknown) => appStore.getState().eventManager?.dispatch(event, info);
+const { dispatch, getState } = appStore;
+
+/** The clients differ in their gestures for an image; any other one only shows it. */
+function groupOf(platform: string): 'mobile' | 'desktop' | 'zentova' | undefined {
+  if (isMobile(platform) || navigator.userAgent.includes('iPhone')) return 'mobile';
+  if (isDesktopClient(platform)) return 'desktop';
+  return platform === PLATFORM.ZENTOVA ? 'zentova' : undefined;
+}
 
 /** Shows the picture over the whole window once it has loaded; one that doesn't load stays as it is. */
-function preview(url: string, place: DOMRect): void {
+function preview(url: string): void {
+  const { life } = getState();
   const picture = new Image();
-  picture.onload = () => {
+  life?.listen(picture, 'load', () => {
     const { naturalWidth, naturalHeight } = picture;
-    const { left, top, width, height } = place;
-    new ImagePreview({
-      url,
-      filename: '',
-      naturalWidth,
-      naturalHeight,
-      bounds: { left, top, width, height },
-    });
-  };
+    const bounds = { width: 400, height: (400 * naturalHeight) / naturalWidth };
+    new ImagePreview(
+      { url, filename: '', naturalWidth, naturalHeight, bounds },
+      { signal: life.signal, fadesIn: true },
+    );
+  });
   picture.src = url;
 }
 
+/** The click is not one on the row. */
+const only = (run: () => void) => (event: MouseEvent) => {
+  event.stopPropagation();
+  run();
+};
+
 /** A node's picture below its text. */
-export function ItemImage({ id, relatedImage: image = {} }: MindMapNode) {
+export function ItemImage({ data, isSelected }: { data: MindMapNode; isSelected: boolean }) {
+  const { id, relatedImage: { hash = '', url, thumb, width, height, resizeWidth, resizeHeight } = {} } = data;
   const { platform, readonly } = useSettings();
-  const { hash = '', url, thumb, width, height, resizeWidth, resizeHeight } = image;
   const baseUrl = useSelector(
     ({ resourcesBaseUrlList }: OutlineState) =>
       resourcesBaseUrlList.find(entry => entry.hash === hash)?.baseUrl,
   );
-  const [isSelected, setSelected] = useState(false);
+  const [isPulled, setPulled] = useState(false);
   const box = useRef<HTMLDivElement>(null);
-  const onPhone = isMobile(platform);
-  const onZentova = platform === PLATFORM.ZENTOVA;
-  const canEdit = !readonly && (onPhone || onZentova || isDesktopClient(platform));
+  const picture = useRef<HTMLImageElement>(null);
+  const group = groupOf(platform);
   const source = baseUrl || url || thumb;
 
   useEffect(() => {
-    if (onZentova && !url && !thumb) report('getResourceThumb', { hash, id });
-  }, [onZentova, url, thumb, hash, id]);
-  useEffect(() => {
-    if (!isSelected) return;
-    const leave = (event: Event) => !box.current?.contains(event.target as Node) && setSelected(false);
-    window.addEventListener('pointerdown', leave, true);
-    return () => window.removeEventListener('pointerdown', leave, true);
-  }, [isSelected]);
+    if (group === 'zentova' && !url && !thumb) report('getResourceThumb', { hash, id });
+  }, [group, url, thumb, hash, id]);
+  // That client's copy takes what the window has selected.
+  useLayoutEffect(() => {
+    const image = picture.current;
+    const selection = document.getSelection();
+    if (!isSelected || group !== 'zentova' || !image) return;
+    selection?.selectAllChildren(image);
+    return () => {
+      if (selection?.focusNode === image) selection.removeAllRanges();
+    };
+  }, [isSelected, group]);
 
-  const select = (event: MouseEvent) => {
-    event.stopPropagation();
-    if (canEdit && source && !localStore.getItem(resizeFlag)) setSelected(true);
+  const select = () => {
+    if (readonly || (group === 'zentova' && localStore.getItem(resizeFlag))) return;
+    dispatch(editNode(id, group ? 'image' : 'end'));
   };
-  const openRequest = {
-    action: 'open',
-    href: url,
-    hash,
-    mime: 'image/png',
-    reference: '',
-    module: 'resource',
-  };
-  const open = (event: MouseEvent) => {
-    event.stopPropagation();
+  const open = () => {
     if (readonly || !source) return;
-    if (onZentova) report('previewImage', { data: { hash } });
-    else if (onPhone) report('openLink', { data: openRequest });
-    else preview(source, event.currentTarget.getBoundingClientRect());
+    const request = { action: 'open', href: url, hash, mime: 'image/png', reference: '', module: 'resource' };
+    if (group === 'zentova') report('previewImage', { data: { hash } });
+    else if (group === 'mobile') report('openLink', { data: request });
+    else if (group === 'desktop') preview(url || source);
   };
-  const remove = (event: MouseEvent) => {
-    event.stopPropagation();
-    if (!onPhone) forgetImageWidth(imageKey(id));
-    if (onZentova) report('deleteImage', { data: { hash, id } });
-    else appStore.dispatch(deleteImage(id));
-  };
-
-  const startResize = (event: PointerEvent<HTMLButtonElement>) => {
-    event.preventDefault();
-    event.stopPropagation();
-    const handle = event.currentTarget;
-    const frame = box.current!;
-    const container = document.getElementById(TREE_CONTAINER_ID)!;
-    const end = new AbortController();
-    handle.setPointerCapture(event.pointerId);
-    localStore.setItem(resizeFlag, 'true');
-    container.style.cursor = 'grabbing';
-    const natural = [width || frame.offsetWidth, height || frame.offsetHeight] as const;
-    let size = { width: frame.offsetWidth, height: frame.offsetHeight };
-    const onMove = ({ clientX }: { clientX: number }) => {
-      size = repairAngle(clientX - frame.getBoundingClientRect().left, ...natural);
-      Object.assign(frame.style, { width: `${size.width}px`, height: `${size.height}px` });
-    };
-    const onEnd = () => {
-      end.abort();
-      localStore.removeItem(resizeFlag);
-      container.style.cursor = '';
-      keepImageWidth(imageKey(id), size.width);
-      appStore.dispatch(resizeImage({ nodeId: id, ...size }));
-    };
-    handle.addEventListener('pointermove', onMove, { signal: end.signal });
-    handle.addEventListener('lostpointercapture', onEnd, { signal: end.signal });
+  const remove = () => {
+    if (group !== 'mobile') forgetImageWidth(imageKey(id));
+    if (group === 'zentova') report('deleteImage', { data: { hash, id } });
+    else dispatch(deleteImage(id));
   };
 
-  const shownWidth = resizeWidth || width || DEFAULT_IMAGE_WIDTH;
-  const button = (
-    name: string,
-    icon: typeof mindMapIcons.image,
-    label: string,
-    run: (event: MouseEvent) => void,
-  ) => (
-    <button type="button" id={`image__${name}`} aria-label={label} title={label} onClick={run}>
+  const shownWidth = resizeWidth || width || getImageWidth(imageKey(id));
+  const hasHandles = isSelected && group !== 'mobile';
+  const hasButtons = isSelected && group === 'mobile';
+  const look = hasButtons ? ' mobile_hover' : hasHandles && !isPulled ? ' pc_selected' : '';
+  const button = (name: string, icon: IconSymbol, key: string, run: () => void) => (
+    <button type="button" id={`image__${name}`} aria-label={i18n.getString(key)} onClick={only(run)}>
       <Icon icon={icon} size={16} />
     </button>
   );
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: a picture is chosen by pointer; its text is what keys reach.
-    // biome-ignore lint/a11y/useKeyWithClickEvents: see above.
     <div
       ref={box}
-      className={`node__img-container${isSelected ? ' outline__image--selected' : ''}`}
+      className={`node__img-container${look}`}
       style={{ width: shownWidth, height: resizeHeight || height || DEFAULT_IMAGE_WIDTH }}
-      onClick={select}
-      onDoubleClick={open}
     >
       {source ? (
+        // biome-ignore lint/a11y/useKeyWithClickEvents: a picture is chosen by pointer; its text is what keys reach.
+        // biome-ignore lint/a11y/noStaticElementInteractions: see above.
         <img
+          ref={picture}
           src={source}
           alt=""
-          className={`node__image-${id}`}
+          id={`node__image-${id}`}
+          className={`outline__image node__image-${id}`}
           data-hash={hash}
           data-thumbnail={thumb}
           draggable={false}
+          onClick={only(select)}
+          onDoubleClick={only(open)}
         />
       ) : (
         <Icon icon={mindMapIcons.image} size="100%" className="outline__image-missing" />
       )}
-      {isSelected && !onPhone && (
-        <>
+      {hasHandles && (
+        <div data-outline-chrome>
           <button
             type="button"
             className="outline__image-handle outline__image-handle--delete"
             aria-label={i18n.getString('Node.remove')}
-            onClick={remove}
+            onClick={only(remove)}
           >
             <Icon icon={mindMapIcons.close} size={13} />
           </button>
@@ -161,18 +141,16 @@ export function ItemImage({ id, relatedImage: image = {} }: MindMapNode) {
             className="outline__image-handle outline__image-handle--resize"
             aria-hidden="true"
             tabIndex={-1}
-            onPointerDown={startResize}
+            onPointerDown={press => pullImage(press, data, box.current!, setPulled)}
+            onClick={event => event.stopPropagation()}
           />
-        </>
+        </div>
       )}
-      {isSelected && onPhone && (
-        <div className={`mobileButton ${shownWidth > 180 ? 'neartop' : 'abovetop'}`}>
-          {button('preview', mindMapIcons.search, i18n.getString('Node.preview'), open)}
-          {button('select', mindMapIcons.image, i18n.getString('Node.replace'), event => {
-            event.stopPropagation();
-            report('editImage', id);
-          })}
-          {button('delete', mindMapIcons.trash, i18n.getString('Node.remove'), remove)}
+      {hasButtons && (
+        <div className={`mobileButton ${shownWidth > 180 ? 'neartop' : 'abovetop'}`} data-outline-chrome>
+          {button('preview', mindMapIcons.search, 'Node.preview', open)}
+          {button('select', mindMapIcons.image, 'Node.replace', () => report('editImage', id))}
+          {button('delete', mindMapIcons.trash, 'Node.remove', remove)}
         </div>
       )}
     </div>

@@ -1,4 +1,5 @@
 import { type MouseEvent, useRef, useState } from 'react';
+import { addressRuns } from '../../../common/trust/addresses';
 import { Icon } from '../../../common/ui/icons/Icon';
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
 import { isMobile } from '../../base/platform';
@@ -8,16 +9,18 @@ import { DRAG_LINE_ID } from '../constants';
 import { i18n } from '../i18n';
 import { deleteLink, editNode } from '../store/actions';
 import { appStore } from '../store/appStore';
-import { track } from '../store/track';
+import { report, track } from '../store/report';
+import { outlineIcons } from './outlineIcons';
 import { useSettings } from './settings';
 
 const leaveTime = 200;
 
 function LinkCard({ id, link, isAtEnd }: { id: string; link: RelatedUrl; isAtEnd: boolean }) {
+  const { isStandalone } = useSettings().edition;
   const edit = (event: MouseEvent) => {
     event.stopPropagation();
     appStore.dispatch(editNode(id));
-    appStore.getState().eventManager?.dispatch('editRelatedUrl', id);
+    report('editRelatedUrl', id);
     track('insert_link', 'edit');
   };
   const remove = (event: MouseEvent) => {
@@ -27,17 +30,17 @@ function LinkCard({ id, link, isAtEnd }: { id: string; link: RelatedUrl; isAtEnd
   };
   const button = (key: string, icon: IconSymbol, run: (event: MouseEvent) => void) => (
     <button type="button" aria-label={i18n.getString(key)} title={i18n.getString(key)} onClick={run}>
-      <Icon icon={icon} size={18} />
+      {isStandalone ? i18n.getString(key) : <Icon icon={icon} size={18} />}
     </button>
   );
   const text = link.title || link.url;
   return (
-    <span className={`outline__link-card${isAtEnd ? ' outline__link-card--end' : ''}`}>
+    <span className={`outline__link-card${isAtEnd ? ' outline__link-card--end' : ''}`} data-outline-chrome>
       <span className="outline__link-text" title={text}>
         {text}
       </span>
-      {button('Node.edit', mindMapIcons.pencil, edit)}
-      {button('Node.remove', mindMapIcons.trash, remove)}
+      {button('Template.modal.edit', outlineIcons.editLink, edit)}
+      {button('Template.modal.delete', outlineIcons.unlink, remove)}
     </span>
   );
 }
@@ -50,12 +53,12 @@ export function ItemLink({ id, relatedUrl: link }: MindMapNode) {
   const area = useRef<HTMLSpanElement>(null);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const onPhone = isMobile(platform);
-  if (!link) return null;
+  if (!link || addressRuns(link.url)) return null;
 
   const hover = (isEntering: boolean) => () => {
     const rect = area.current?.getBoundingClientRect();
     if (readonly || onPhone || !rect) return;
-    setAtEnd(window.innerWidth - rect.right < 240);
+    setAtEnd(window.innerWidth - rect.right < 200);
     if (document.getElementById(DRAG_LINE_ID)) return;
     clearTimeout(timer.current);
     timer.current = setTimeout(() => setOpen(isEntering), isEntering ? 0 : leaveTime);
@@ -63,16 +66,15 @@ export function ItemLink({ id, relatedUrl: link }: MindMapNode) {
 
   const open = (event: MouseEvent) => {
     event.stopPropagation();
-    const { eventManager } = appStore.getState();
-    if ((readonly && !onPhone) || !eventManager) return;
+    if (readonly && !onPhone) return;
     let relatedUrl = link;
     if (onPhone) {
       const { x, y, width, height } = event.currentTarget.getBoundingClientRect();
       relatedUrl = { ...link, pos: { x, y, width, height } };
       track(link.type === 'note' ? 'click_note_link' : 'click_external_link', 'mode_outline');
     }
-    eventManager.dispatch('linkClicked', { data: { id, relatedUrl } });
-    eventManager.dispatch('nodeClicked', { id });
+    report('linkClicked', { data: { id, relatedUrl } });
+    report('nodeClicked', { id });
   };
 
   const isOutside = link.type === 'link';
@@ -80,9 +82,9 @@ export function ItemLink({ id, relatedUrl: link }: MindMapNode) {
     // biome-ignore lint/a11y/noStaticElementInteractions: the card is an addition to the button.
     <span ref={area} className="outline__link" onMouseEnter={hover(true)} onMouseLeave={hover(false)}>
       <button type="button" aria-label={isOutside ? 'external link' : 'note link'} onClick={open}>
-        <Icon icon={isOutside ? mindMapIcons.link : mindMapIcons.remark} size={18} />
+        <Icon icon={isOutside ? mindMapIcons.link : outlineIcons.note} size={18} />
       </button>
-      {isOpen && <LinkCard id={id} link={link} isAtEnd={isAtEnd} />}
+      {isOpen && !readonly && <LinkCard id={id} link={link} isAtEnd={isAtEnd} />}
     </span>
   );
 }

@@ -2,27 +2,39 @@ import { useMemo } from 'react';
 import { useSelector } from 'react-redux';
 import { Editor as Slates } from 'slate';
 import { ReactEditor } from 'slate-react';
-import { escapeMarkup } from '../../../common/text/escapeMarkup';
-import { PLATFORM } from '../../base/pageConstants';
 import { isMobile } from '../../base/platform';
 import { Editor } from '../../base/richText/Editor';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import type { MindMapNode } from '../../base/tree/treeRecord';
+import { selectedText } from '../commands/clipboard';
 import { NODE_CONTENT_CLASSNAME } from '../constants';
-import { itemKeys, takeOverInput } from '../editing/itemKeys';
-import { closeText, openText } from '../editing/openText';
+import { itemKeys, readCaret, takeOverInput } from '../editing/itemKeys';
+import { openText } from '../editing/openText';
 import { i18n } from '../i18n';
+import { elementOfNode } from '../nodeElements';
 import { appStore } from '../store/appStore';
 import type { OutlineState } from '../store/OutlineState';
-import { elementOfNode } from '../tree/shownNodes';
+import { isDarkTheme } from '../themeFor';
+import { markupOf } from '../tree/nodeText';
 import { onFormatMenu } from './onFormatMenu';
 import { useSettings } from './settings';
 
 /** At once, so that no key typed meanwhile gets lost. */
-function focusEnd(editor: RichTextEditor): void {
-  const end = Slates.end(editor, []);
-  editor.selection = { anchor: end, focus: end };
+function focus(editor: RichTextEditor): void {
+  const caret = appStore.getState().editFocus === 'start' ? Slates.start(editor, []) : Slates.end(editor, []);
+  editor.selection = { anchor: caret, focus: caret };
   ReactEditor.focus(editor);
+}
+
+/** The browser's own copy and cut leave the same on the clipboard as the host's. */
+function copyWithFormats(editor: RichTextEditor): void {
+  editor.setFragmentData = data => {
+    readCaret(editor);
+    const text = selectedText(editor);
+    if (!text?.plain) return;
+    data.setData('text/html', text.html);
+    data.setData('text/plain', text.plain);
+  };
 }
 
 /** Edits a node's text in its row. */
@@ -30,15 +42,19 @@ export function NodeEditor({ data }: { data: MindMapNode }) {
   const { platform, edition } = useSettings();
   const { id } = data;
   const hasAI = useSelector((state: OutlineState) => state.aiConfig?.helpMeWriteEnabled === true);
-  const isLight = useSelector((state: OutlineState) => state.theme === 'light');
+  const isDark = useSelector((state: OutlineState) => isDarkTheme(state.theme));
+  const closedTexts = useSelector((state: OutlineState) => state.closedTexts);
   const isRoot = appStore.getState().data.id === id;
   const options = useMemo(
     () => ({
       customHotkeys: itemKeys(id, edition),
       onMountEditor(editor: RichTextEditor) {
+        if (appStore.getState().editNodeId !== id) return;
         takeOverInput(id, editor, edition);
-        openText(id, editor);
-        focusEnd(editor);
+        if (edition.isStandalone) editor.addMark = () => {};
+        else copyWithFormats(editor);
+        openText(editor);
+        focus(editor);
         elementOfNode(id)?.firstElementChild?.scrollIntoView({ block: 'nearest' });
       },
     }),
@@ -47,17 +63,15 @@ export function NodeEditor({ data }: { data: MindMapNode }) {
   return (
     <div id="outline__textarea" className={NODE_CONTENT_CLASSNAME}>
       <Editor
-        initialValue={data.html || (data.name ? `<p>${escapeMarkup(data.name)}</p>` : '')}
-        placeholder={i18n.getString(isRoot ? 'Node.centralTopic' : 'Node.newNode')}
+        key={closedTexts}
+        initialValue={markupOf(data, edition.isStandalone)}
+        placeholder={
+          edition.isStandalone ? '' : i18n.getString(isRoot ? 'Node.centralTopic' : 'Node.newNode')
+        }
         noteMode="outline"
-        theme={isLight ? 'light' : 'dark'}
+        theme={isDark ? 'dark' : 'light'}
         platform={platform}
-        showHoverMenu={!isMobile(platform)}
-        onPaste={event => {
-          // The host pastes, with what it knows of the clipboard.
-          if (platform !== PLATFORM.ANDROID) event.preventDefault();
-        }}
-        onUnmountEditor={closeText}
+        showHoverMenu={!isMobile(platform) && !edition.isStandalone}
         onMenuClick={onFormatMenu}
         showAI={hasAI}
         {...options}

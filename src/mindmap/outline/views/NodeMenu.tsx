@@ -1,4 +1,4 @@
-import { type MouseEvent, useEffect, useRef, useState } from 'react';
+import { type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { Editor, Transforms } from 'slate';
 import { ReactEditor } from 'slate-react';
 import { Icon } from '../../../common/ui/icons/Icon';
@@ -7,9 +7,10 @@ import { liftOutOfLists } from '../../base/richText/richTextCommands';
 import { ColorPicker } from '../../base/ui/ColorPicker';
 import { mindMapIcons } from '../../base/ui/mindMapIcons';
 import { isFinishedActive } from '../commands/formatting';
-import { removeNode } from '../editing/nodeChanges';
+import { removeAndGoUp } from '../editing/nodeChanges';
 import { appStore } from '../store/appStore';
-import { track } from '../store/track';
+import { track } from '../store/report';
+import { isDarkTheme } from '../themeFor';
 import './nodeMenu.css';
 
 const log = (label: string) => track('pointmenu', label, 'outline_mode');
@@ -52,8 +53,22 @@ const formats = [
   { id: 'underline', text: '下划线', icon: mindMapIcons.underline, run: setMark('underline') },
 ] as const;
 
+/** Moves a panel up as far as it would hang out of the window. */
+function useInWindow(isShown: boolean) {
+  const panel = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    if (!isShown || !panel.current) return;
+    const { top, bottom } = panel.current.getBoundingClientRect();
+    const lift = Math.min(bottom + 8 - window.innerHeight, top);
+    if (lift > 0) panel.current.style.marginTop = `${-lift}px`;
+  }, [isShown]);
+  return panel;
+}
+
 function Menu({ id, onClose }: { id: string; onClose: () => void }) {
   const [active, setActive] = useState('');
+  const panel = useInWindow(true);
+  const colours = useInWindow(active === 'color');
   const item = (name: string, action?: () => void) => ({
     type: 'button' as const,
     'data-active': active === name || undefined,
@@ -70,10 +85,10 @@ function Menu({ id, onClose }: { id: string; onClose: () => void }) {
   };
   const remove = () => {
     log('delete');
-    removeNode(id, true);
+    removeAndGoUp(id);
   };
   return (
-    <div className="outline__node-menu" role="menu">
+    <div ref={panel} className="outline__node-menu" role="menu">
       <div className="outline__node-formats">
         {formats.map(format => (
           <button
@@ -104,9 +119,9 @@ function Menu({ id, onClose }: { id: string; onClose: () => void }) {
         删除
       </button>
       {active === 'color' && (
-        <div className="outline__node-colours">
+        <div ref={colours} className="outline__node-colours">
           <ColorPicker
-            darkmode={appStore.getState().theme !== 'light'}
+            darkmode={isDarkTheme(appStore.getState().theme)}
             onSetColorHandle={colour => setMark('color', colour)()}
           />
         </div>
@@ -121,27 +136,24 @@ const keepEditing = (event: MouseEvent) => {
   event.stopPropagation();
 };
 
+interface NodeMenuProps {
+  id: string;
+  isOpen: boolean;
+  setOpen(isOpen: boolean): void;
+}
+
 /** The desktop's menu for the node being written, and the button that opens it. */
-export function NodeMenu({ id }: { id: string }) {
-  const [isOpen, setOpen] = useState(false);
+export function NodeMenu({ id, isOpen, setOpen }: NodeMenuProps) {
   const area = useRef<HTMLDivElement>(null);
   useEffect(() => {
     if (!isOpen) return;
     const leave = ({ target }: Event) => !area.current?.contains(target as Node) && setOpen(false);
     document.addEventListener('pointerdown', leave, true);
     return () => document.removeEventListener('pointerdown', leave, true);
-  }, [isOpen]);
+  }, [isOpen, setOpen]);
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: only keeps presses from reaching the row.
-    // biome-ignore lint/a11y/useKeyWithClickEvents: see above.
-    <div
-      ref={area}
-      className="outline__node-menu-area"
-      data-outline-chrome
-      onMouseDown={keepEditing}
-      onPointerDown={event => event.stopPropagation()}
-      onClick={event => event.stopPropagation()}
-    >
+    // biome-ignore lint/a11y/noStaticElementInteractions: the press itself does nothing here.
+    <div ref={area} className="outline__node-menu-area" data-outline-chrome onMouseDown={keepEditing}>
       <button
         type="button"
         className="outline__node-menu-entrance"

@@ -4,13 +4,7 @@ import { appStore } from '../store/appStore';
 
 const storageKey = 'userScaleImageWidthMap';
 
-function widths(): Record<string, string> {
-  try {
-    return JSON.parse(localStore.getItem(storageKey) ?? '{}') ?? {};
-  } catch {
-    return {};
-  }
-}
+const widths = (): Record<string, string> => ({ ...(localStore.getJson(storageKey) as object) });
 
 /** The widths that the user gave images are kept on the device, by note and node. */
 export const imageKey = (nodeId: string): string => `${appStore.getState().noteGuid}/${nodeId}`;

@@ -1,5 +1,6 @@
 import { useCallback, useSyncExternalStore } from 'react';
 import { appStore } from '../store/appStore';
+import type { EditFocus } from '../store/OutlineState';
 
 const { getState } = appStore;
 const followers = new Map<string, Set<() => void>>();
@@ -10,7 +11,8 @@ appStore.subscribe(() => {
   const before = known;
   known = getState();
   const touched = new Set<string>();
-  if (known.editNodeId !== before.editNodeId) touched.add(before.editNodeId).add(known.editNodeId);
+  if (known.editNodeId !== before.editNodeId || known.editFocus !== before.editFocus)
+    touched.add(before.editNodeId).add(known.editNodeId);
   if (known.selectedGroup !== before.selectedGroup)
     for (const id of [...before.selectedGroup, ...known.selectedGroup]) touched.add(id);
   if (known.isAllNodesSelected !== before.isAllNodesSelected) touched.add(known.data.id);
@@ -26,12 +28,14 @@ function follow(id: string, follower: () => void): () => void {
   };
 }
 
-function useMark(id: string, isMarked: () => boolean): boolean {
+function useMark<Mark>(id: string, read: () => Mark): Mark {
   const subscribe = useCallback((follower: () => void) => follow(id, follower), [id]);
-  return useSyncExternalStore(subscribe, isMarked);
+  return useSyncExternalStore(subscribe, read);
 }
 
-export const useIsEdited = (id: string): boolean => useMark(id, () => getState().editNodeId === id);
+/** What of the node is being edited, if it is. */
+export const useEditFocus = (id: string): EditFocus | undefined =>
+  useMark(id, () => (getState().editNodeId === id ? getState().editFocus : undefined));
 
 /** The central topic stands for all nodes. */
 export const useIsSelected = (id: string): boolean =>

@@ -3,6 +3,7 @@ import type { Edition } from '../Edition';
 
 export interface OutlineSettings {
   platform: string;
+  /** By the host, or for the time of a search. */
   readonly: boolean;
   edition: Edition;
 }

@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest';
+import { COPY_MUTI_NODE_TEXT as each, COPY_PLACEHOLDER as mark } from '../../base/copyMarks';
+import { readPasted } from './readPasted';
+
+const bold = '<p><strong>a</strong></p>';
+
+test.each([
+  ['our mark in a paragraph', { html: `<p>${mark}</p>${bold}`, plain: 'a' }, bold, []],
+  [
+    "a system's wrapping",
+    { html: `<html><body>\n<!--StartFragment-->${mark}${bold}<!--EndFragment-->\n</body></html>` },
+    bold,
+    [],
+  ],
+  ["a host's quotes", { htmltext: `"${mark}${bold}"` }, bold, []],
+  [
+    'markup from elsewhere',
+    { type: 'html', value: '<style>p{}</style><h1>a</h1><p>&lt;b</p>' },
+    '<p>a</p><p>&lt;b</p>',
+    [],
+  ],
+  [
+    'words that look like JSON',
+    { plain: '{"id":1,"name":"a"}' },
+    '<p>{&quot;id&quot;:1,&quot;name&quot;:&quot;a&quot;}</p>',
+    [],
+  ],
+  ['several names', { plain: `x${each}y${each}z` }, '<p>z</p>', ['x', 'y']],
+  [
+    'nodes cut in the map',
+    { plain: `${mark}[{"id":"1","name":"x"},{"id":"2","name":"y"}]` },
+    '<p>y</p>',
+    ['x'],
+  ],
+  ['resources', { type: 'resources', value: 'h' }, '', []],
+])('reads a clipboard with %s', (_, clipboard, markup, names) => {
+  expect(readPasted(clipboard)).toMatchObject({ markup, names });
+});

@@ -1,0 +1,73 @@
+import { parseInert } from '../../../common/dom/inertDocument';
+import { parseJson } from '../../../common/text/parseJson';
+import { COPY_MUTI_NODE_TEXT, COPY_PLACEHOLDER } from '../../base/copyMarks';
+import { asParagraphs } from '../tree/nodeText';
+
+/** The clipboard as the host sends it: whole, or one of its forms by `type`. */
+export interface Clipboard {
+  html?: string;
+  htmltext?: string;
+  plain?: string;
+  plaintext?: string;
+  type?: string;
+  value?: string;
+}
+
+export interface Pasted {
+  /** For a field without formats. */
+  text: string;
+  /** For the node being written; empty when there is nothing to insert. */
+  markup: string;
+  /** The names of further nodes. */
+  names: string[];
+}
+
+/** Nodes copied in a mind map come as their records: here their names are pasted. */
+function namesOfRecords(text: string): string[] | undefined {
+  try {
+    const records: { id?: unknown; name?: unknown }[] = [JSON.parse(text)].flat();
+    if (records.length && records.every(({ id, name }) => id && typeof name === 'string'))
+      return records.map(({ name }) => String(name));
+  } catch {
+    return undefined;
+  }
+}
+
+/** What stands behind our mark, without what clipboards and hosts put around it. */
+function copiedMarkup(html: string): string {
+  const quoted = /^\s*"(.*)"\s*$/s.exec(html)?.[1].replaceAll('\\"', '"') ?? html;
+  const behindMark = quoted.slice(quoted.indexOf(COPY_PLACEHOLDER) + COPY_PLACEHOLDER.length);
+  return behindMark.replace(/^<\/(?:p|span)>/, '').replace(/\s*(?:<!--EndFragment-->|<\/body>).*$/s, '');
+}
+
+/** Only what was copied from a node keeps its formats: of other markup the words are taken. */
+export function readPasted(given: Clipboard | string): Pasted {
+  const record: Clipboard = typeof given === 'string' ? parseJson(given) : given;
+  const { html, htmltext, plain, plaintext }: Clipboard = record.type
+    ? { [record.type]: record.value }
+    : record;
+  const source = String(html || htmltext || '');
+  const words = String(plain || plaintext || '');
+  const copied = source.includes(COPY_PLACEHOLDER) ? copiedMarkup(source) : '';
+  const cutNodes = words.startsWith(COPY_PLACEHOLDER) ? words.slice(COPY_PLACEHOLDER.length) : '';
+  const nodeNames = words.includes(COPY_MUTI_NODE_TEXT)
+    ? words.split(COPY_MUTI_NODE_TEXT).filter(Boolean)
+    : namesOfRecords(copied || cutNodes || (words ? '' : source));
+  if (nodeNames) {
+    const last = nodeNames.at(-1);
+    return {
+      text: nodeNames.join('\n'),
+      markup: last ? asParagraphs(last) : '',
+      names: nodeNames.slice(0, -1),
+    };
+  }
+  const text = cutNodes || words || wordsOf(copied || source);
+  return { text, markup: copied || (text && asParagraphs(text)), names: [] };
+}
+
+function wordsOf(html: string): string {
+  const holder = parseInert(html);
+  for (const unseen of holder.querySelectorAll('style, script, title')) unseen.remove();
+  for (const line of holder.querySelectorAll('p, div, li, br, tr, h1, h2, h3')) line.after('\n');
+  return (holder.textContent ?? '').replace(/\s*\n\s*/g, '\n').trim();
+}

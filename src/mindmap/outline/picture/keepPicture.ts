@@ -1,0 +1,59 @@
+import { getLogger } from '../../../common/log/loggers';
+import type { NoteLife, Untie } from '../../../common/note/NoteLife';
+import { changeImgBase64 } from '../store/actions';
+import { appStore } from '../store/appStore';
+import { toDataUrl } from './drawOutline';
+
+const { dispatch, getState } = appStore;
+const sessionKey = 'img';
+
+/** The pages around an outline that stands alone look for its picture there. */
+function keepInSession(picture: string): void {
+  try {
+    if (picture) sessionStorage.setItem(sessionKey, picture);
+    else sessionStorage.removeItem(sessionKey);
+  } catch {
+    // Switched off or full: the query still has the picture.
+  }
+}
+
+/** Only a note that holds the outline as a block shows its picture: for others the top is enough. */
+const mostRows = () => (getState().module || getState().isStandalone ? undefined : 40);
+
+/** A long block takes long to draw: it waits for a longer pause in the writing. */
+function pause(): number {
+  const { isStandalone, module, nodeAmount } = getState();
+  if (isStandalone) return 200;
+  return module ? Math.max(500, nodeAmount * 3) : 1000;
+}
+
+/** Keeps a picture of the outline in the store, from now on and after every change of its looks. */
+export function keepPicture(life: NoteLife): void {
+  let latest = 0;
+  const draw = async () => {
+    latest += 1;
+    const turn = latest;
+    try {
+      const picture = await life.inTime(toDataUrl({ mostRows: mostRows() }));
+      if (!picture || turn !== latest) return;
+      dispatch(changeImgBase64(picture));
+      if (getState().isStandalone) keepInSession(picture);
+    } catch (error) {
+      // Without a new picture the note keeps the one it has.
+      getLogger('mindmap').warn('convert img failed', error);
+    }
+  };
+
+  let stopWaiting: Untie = life.setTimeout(draw);
+  let known = getState();
+  const follow = () => {
+    const before = known;
+    known = getState();
+    const looks = ['data', 'writings', 'theme', 'resourcesBaseUrlList'] as const;
+    if (looks.every(field => known[field] === before[field])) return;
+    stopWaiting();
+    stopWaiting = life.setTimeout(draw, pause());
+  };
+  life.onEnd(appStore.subscribe(follow));
+  if (known.isStandalone) life.onEnd(() => keepInSession(''));
+}

@@ -1,0 +1,31 @@
+import { DRAWN_CLASSNAME, SNAPSHOT_TITLE_ID } from '../constants';
+import { treeContainer } from '../nodeElements';
+
+const snapshotClasses = [DRAWN_CLASSNAME, 'outline--snapshot'];
+
+export const isSnapshotShown = (): boolean => document.getElementById(SNAPSHOT_TITLE_ID) !== null;
+
+/** Brings every row to the top of the page, below a title, for the host's picture of it. */
+export function startSnapshot(title: string): void {
+  const host = treeContainer();
+  if (!host) return;
+  let heading = document.getElementById(SNAPSHOT_TITLE_ID);
+  if (!heading) {
+    host.classList.add(...snapshotClasses);
+    host.dataset.originMarginTop = host.style.marginTop;
+    host.style.marginTop = `${-(host.getBoundingClientRect().top + window.scrollY)}px`;
+    heading = document.createElement('div');
+    heading.id = SNAPSHOT_TITLE_ID;
+    host.before(heading);
+  }
+  heading.textContent = title;
+}
+
+export function endSnapshot(): void {
+  document.getElementById(SNAPSHOT_TITLE_ID)?.remove();
+  const host = treeContainer();
+  if (!host) return;
+  host.classList.remove(...snapshotClasses);
+  host.style.marginTop = host.dataset.originMarginTop || '0px';
+  delete host.dataset.originMarginTop;
+}

@@ -1,0 +1,37 @@
+import type { MindMapRoot } from '../../base/tree/treeRecord';
+import { findNodeById } from '../tree/findNodeById';
+import { getPreviousNodeBasedOn } from '../tree/shownNodes';
+import type { OutlineState } from './OutlineState';
+
+const historyLimit = 100;
+
+/** A changed tree is never changed again, so keeping it is all that a step back needs. */
+export function withTree(state: OutlineState, data: MindMapRoot, isUndoable = true): OutlineState {
+  if (data === state.data) return state;
+  const past = isUndoable ? [...state.past.slice(1 - historyLimit), state.data] : state.past;
+  return { ...state, data, past, future: isUndoable ? [] : state.future };
+}
+
+/** The editor's text no longer counts; if the node is still being written, its text is read anew. */
+export const withTextClosed = (state: OutlineState): OutlineState => ({
+  ...state,
+  editor: undefined,
+  hasWrittenText: false,
+  closedTexts: state.closedTexts + 1,
+});
+
+/** Goes to the latest tree of one list. Writing goes on where it was, or above it. */
+export function step(state: OutlineState, from: 'past' | 'future', to: 'past' | 'future'): OutlineState {
+  const data = state[from].at(-1);
+  if (!data) return state;
+  const above = getPreviousNodeBasedOn(state.data, state.editNodeId)?.id;
+  return {
+    ...withTextClosed(state),
+    data,
+    [from]: state[from].slice(0, -1),
+    [to]: [...state[to], state.data],
+    editNodeId: [state.editNodeId, above].find(id => findNodeById(id, data)) ?? '',
+    selectedGroup: new Set(),
+    isAllNodesSelected: false,
+  };
+}

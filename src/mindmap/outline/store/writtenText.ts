@@ -1,0 +1,19 @@
+import type { RichTextValue } from '../../base/richText/RichTextEditor';
+import type { MindMapRoot } from '../../base/tree/treeRecord';
+import { withText } from '../tree/nodeText';
+import { changeNode } from '../tree/treeEdits';
+import { type OutlineState, treeOfNote } from './OutlineState';
+
+/** What has been written since the tree last heard of it. */
+export function writtenText({ editor, storedText }: OutlineState): RichTextValue | undefined {
+  const text = editor?.serializing();
+  return text?.html === storedText ? undefined : text;
+}
+
+/** The note's tree as it would be if writing ended now. */
+export function treeWithWrittenText(state: OutlineState): MindMapRoot {
+  const text = writtenText(state);
+  if (!text) return treeOfNote(state);
+  const { initCreated: _new, ...tree } = state.data;
+  return changeNode(tree, state.editNodeId, node => withText(node, text, state.isStandalone));
+}
