@@ -41,6 +41,7 @@ async function open(platform: string, tree = tea()): Promise<void> {
     hasTouch: isPhone,
     isMobile: isPhone,
   });
+  await context.route(/^https?:/, route => route.abort());
   page = await context.newPage();
   await page.goto(builtPage('mindmap/index'));
   const vqml = `<vq-note><center>${JSON.stringify(tree).replaceAll('<', '&lt;')}</center></vq-note>`;

@@ -570,3 +570,22 @@ test.each(['both', 'left', 'organization'])(
     expect(edge).toBeLessThan(70);
   },
 );
+
+test('a command right after a tap means the tapped node', async () => {
+  await open(tree(), { platform: 'ios' });
+  run(['navigateto', 'a']);
+  text('c').click();
+  core!.deleteNode();
+  expect(shown()).toBe('root(a(a1 a2 a3) b[b1 b2])');
+});
+
+test.each(['android', 'mac'])(
+  'on %s a letter right after a move of the caret replaces nothing',
+  async platform => {
+    await open(tree(), { platform });
+    run(['navigateto', 'c'], 'editnode');
+    await userEvent.keyboard('{End}x{Home}');
+    run(['paste', { type: 'plain', value: 'y' }]);
+    expect(shown()).toBe('root(a(a1 a2 a3) b[b1 b2] ycx)');
+  },
+);

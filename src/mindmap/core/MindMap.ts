@@ -4,12 +4,14 @@ import type { EventHandler } from '../base/events/EventManager';
 import type { MindMapConfigs } from '../base/MindMapConfigs';
 import { PLATFORM } from '../base/pageConstants';
 import { pageObject } from '../base/pageObject';
+import { catchUpSelection } from '../base/richText/catchUpSelection';
 import { nameOf } from '../base/tree/nameOf';
 import type { CoreCommand } from './commands/CoreCommand';
 import { queryCopy } from './commands/clipboard';
 import { execs, queryValue } from './commands/coreCommands';
 import { HISTORY_ACTION_TYPE } from './history/historyTypes';
 import { linkOf, openTree } from './nodeRecords';
+import { store } from './store';
 import './mindMap.css';
 import { env, isDesktopClient } from '../base/platform';
 import type { BaseUrl, MindMapRoot, RelatedImage, RelatedUrl } from '../base/tree/treeRecord';
@@ -69,10 +71,18 @@ export class MindMap implements EditorDelegator {
       Object.fromEntries(
         Object.entries(table).map(([name, run]) => [
           name,
-          (_name: string, value?: unknown) => run(this, value),
+          (_name: string, value?: unknown) => this.settled() && run(this, value),
         ]),
       );
     return { execs: bind(execs), queryValue: bind(queryValue) };
+  }
+
+  /** The layout, for a call that may mean the selected node or text. */
+  private settled(): TreeLayout | null {
+    this.layout?.taps.settle();
+    const { richTextEditor } = store.getState();
+    if (richTextEditor) catchUpSelection(richTextEditor);
+    return this.layout;
   }
 
   /** Through the page's own sender, since the host knows the page only. */
@@ -171,7 +181,7 @@ export class MindMap implements EditorDelegator {
   }
 
   createLinkByMenu(): void {
-    this.layout?.handler.handleNodeLinkWantToChange();
+    this.settled()?.handler.handleNodeLinkWantToChange();
   }
 
   unlink(id: string | undefined): void {
@@ -214,16 +224,16 @@ export class MindMap implements EditorDelegator {
   }
 
   addCildNode(): void {
-    this.layout?.changes.handleNodeAdd({ type: HISTORY_ACTION_TYPE.ADD_CHILD_NODE });
+    this.settled()?.changes.handleNodeAdd({ type: HISTORY_ACTION_TYPE.ADD_CHILD_NODE });
   }
   addSiblingNode(): void {
-    this.layout?.changes.handleNodeAdd({ type: HISTORY_ACTION_TYPE.ADD_SIBLING_NODE });
+    this.settled()?.changes.handleNodeAdd({ type: HISTORY_ACTION_TYPE.ADD_SIBLING_NODE });
   }
   deleteNode(): void {
-    this.layout?.changes.handleNodeDelete();
+    this.settled()?.changes.handleNodeDelete();
   }
   editNode(): void {
-    this.layout?.handler.handleNodeEditStart();
+    this.settled()?.handler.handleNodeEditStart();
   }
   zoomIn(): void {
     this.layout?.zoomIn();
@@ -235,7 +245,7 @@ export class MindMap implements EditorDelegator {
     this.layout?.zoomReset();
   }
   enterCallback(): void {
-    this.layout?.enterCallback();
+    this.settled()?.enterCallback();
   }
 
   switchTheme(dark: string): void {

@@ -9,6 +9,7 @@ import { TreeTemplate } from './chrome/TreeTemplate';
 import { HISTORY_ACTION_TYPE } from './history/historyTypes';
 import type { DropPlace } from './input/dragNode';
 import { listenToPage } from './input/listenToPage';
+import { Taps } from './input/Taps';
 import { findNode, type LayoutLink, type LayoutNode, type PositionMap } from './layout/LayoutNode';
 import { resetNodeSize } from './layout/measureNode';
 import { placeTree, setNodeThemeColors } from './layout/placeTree';
@@ -85,6 +86,7 @@ export class TreeLayout {
   readonly life = new NoteLife();
   readonly search = new SearchHighlight(this);
   readonly snapshot = new Snapshot(this);
+  readonly taps = new Taps(this);
   readonly eventManager = new EventManager();
   readonly renderer: TreeRenderer;
   readonly handler: TreeHandler;
@@ -363,6 +365,7 @@ export class TreeLayout {
 
   /** Shows another tree in place of this one. Nothing of the one before goes into it. */
   openDocument(data: MindMapRoot): void {
+    this.taps.forget();
     this.template.textBox.discard();
     this.template.closeOverlays(false);
     this.dropSelection();
@@ -378,6 +381,7 @@ export class TreeLayout {
   /** What the host says. */
   changeReadonlyStatus(readonly: boolean): void {
     if (readonly) {
+      this.taps.forget();
       this.finishWriting();
       this.dropSelection();
     }

@@ -2,6 +2,7 @@ import { Children, cloneElement, type KeyboardEvent, useEffect, useMemo } from '
 import { type Descendant, Editor as Slates } from 'slate';
 import { Editable, type RenderElementProps, type RenderLeafProps, Slate } from 'slate-react';
 import { blockTags, getNodeStyle, isContainer } from './blocks';
+import { catchUpSelection } from './catchUpSelection';
 import type { EditorProps } from './EditorProps';
 import { isHotkey } from './hotkeys';
 import { isMark, marks } from './marks';
@@ -40,6 +41,7 @@ const hotkeys = { 'mod+b': 'bold', 'mod+i': 'italic', 'mod+s': 'strikethrough' }
 /** Android keyboards change text without telling the keys: what they insert goes through the editor. */
 function takeOverInput(editor: RichTextEditor, event: InputEvent): boolean {
   if (event.isComposing) return false;
+  catchUpSelection(editor);
   if (event.inputType === 'insertText' && event.data) editor.insertText(event.data);
   else if (event.inputType === 'deleteContentBackward') {
     const { selection } = editor;
@@ -69,12 +71,14 @@ export function EditingView({ customEditor: editor, initialValue, ...props }: Ed
     if (event.nativeEvent.isComposing) return;
     const custom = Object.keys(customHotkeys).find(expression => isHotkey(expression, event));
     if (custom) {
+      catchUpSelection(editor);
       customHotkeys[custom](event, editor);
       return;
     }
     for (const [expression, mark] of Object.entries(hotkeys)) {
       if (!isHotkey(expression, event)) continue;
       event.preventDefault();
+      catchUpSelection(editor);
       toggleMark(editor, mark);
     }
   };

@@ -4,6 +4,7 @@ import { createRoot, type Root } from 'react-dom/client';
 import { createEditor, type Descendant, type Range, Editor as Slates } from 'slate';
 import { withHistory } from 'slate-history';
 import { ReactEditor, withReact } from 'slate-react';
+import { isMobile } from '../platform';
 import { EditingView, type EditingViewProps } from './EditingView';
 import type { EditorProps } from './EditorProps';
 import type { RichTextEditor } from './RichTextEditor';
@@ -57,8 +58,14 @@ export class Editor extends Component<EditorProps> {
     const { editorRoot, baseEditor } = this;
     const normalized = normalizeProps(props);
     // A caller inside another component's rendering can't have it drawn at once.
-    if (baseEditor.children.length === 0) baseEditor.children = normalized.initialValue;
+    if (baseEditor.children.length === 0) {
+      baseEditor.children = normalized.initialValue;
+      if (isMobile(props.platform))
+        baseEditor.selection = Slates.range(baseEditor, Slates.start(baseEditor, []));
+    }
     flushSync(() => editorRoot.render(<EditingView {...normalized} customEditor={baseEditor} />));
+    // With the selection that it was given as it mounted.
+    flushSync(() => baseEditor.onChange());
   }
 
   /** Reports the editor for the last time, while its text is still whole, and takes it off the page. */
@@ -91,7 +98,9 @@ export class Editor extends Component<EditorProps> {
 /** At once, and on the page too: the key that is being pressed must find the selection there. */
 export function focusAt(editor: RichTextEditor, range: Range): void {
   if (!ReactEditor.isMounted(editor)) return;
-  editor.select(range);
+  // An operation would be drawn in a later turn, and take back what the next keys do to the caret.
+  editor.selection = range;
+  editor.onChange();
   ReactEditor.toDOMNode(editor, editor).focus({ preventScroll: true });
   const { startContainer, startOffset, endContainer, endOffset } = ReactEditor.toDOMRange(editor, range);
   document.getSelection()?.setBaseAndExtent(startContainer, startOffset, endContainer, endOffset);

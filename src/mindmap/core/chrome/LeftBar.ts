@@ -211,7 +211,7 @@ export class LeftBar {
         );
         button.addEventListener('click', () => {
           this.closeBoxes();
-          this.track(name);
+          this.handleLeftBarAnalytics(name);
           run();
         });
         return button;
@@ -258,7 +258,7 @@ export class LeftBar {
       () => {
         if (!box) {
           this.closeBoxes();
-          this.track(name);
+          this.handleLeftBarAnalytics(name);
           run?.();
         } else this.toggleModal(name);
       },
@@ -267,7 +267,7 @@ export class LeftBar {
     return element('div', { class: 'toolbar__item' }, button);
   }
 
-  private track(label: string): void {
+  private handleLeftBarAnalytics(label: string): void {
     this.layout.track({
       category: 'mindmap_editor',
       action: 'leftbar',

@@ -1,6 +1,8 @@
 import { Editor as Slates, Transforms } from 'slate';
 import { ReactEditor } from 'slate-react';
 import { debounce } from '../../../common/timing/debounce';
+import { PLATFORM } from '../../base/pageConstants';
+import { env } from '../../base/platform';
 import { Editor, useSelectAllEditor } from '../../base/richText/Editor';
 import type { HotkeyHandler } from '../../base/richText/EditorProps';
 import { menuLabel } from '../../base/richText/menuLabel';
@@ -51,8 +53,8 @@ export const textKeys: Record<string, HotkeyHandler> = {
 };
 
 /** The host pastes, with what it knows of the clipboard; only on Android does the editor itself. */
-export const leavePasteToHost = (platform: string) => (event: { preventDefault(): void }) => {
-  if (platform !== 'android') event.preventDefault();
+export const leavePasteToHost = (event: { preventDefault(): void }): void => {
+  if (env.getPlatform() !== PLATFORM.ANDROID) event.preventDefault();
 };
 
 const widest = 405;
@@ -93,7 +95,7 @@ export class NodeTextBox {
       theme: theme === 'dark' ? 'dark' : 'light',
       showHoverMenu: !layout.onPhone,
       customHotkeys: layout.onPhone ? textKeys : { ...textKeys, enter: event => this.finish(event) },
-      onPaste: leavePasteToHost(platform),
+      onPaste: leavePasteToHost,
       onMenuClick: (kind, value) => this.onMenu(kind, value),
       onMountEditor: editor => {
         this.onMount(editor);

@@ -89,7 +89,7 @@ export class RemarkEditorContainer {
       showHoverMenu: false,
       customHotkeys: textKeys,
       customEditorStyles: { minHeight: '100%' },
-      onPaste: leavePasteToHost(layout.platform),
+      onPaste: leavePasteToHost,
       children: (
         <RemarkEditorToolBar
           row={bar}

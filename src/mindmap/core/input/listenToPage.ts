@@ -18,6 +18,7 @@ function pressOutside(layout: TreeLayout, event: Event): void {
   event.stopPropagation();
   const isBusy = template.remarkEditor || document.getElementById('mindmap__mobileRemarkModal');
   if (isOwn(event) || (clickedNode && (isBusy || template.isIconSelectorOpen()))) return;
+  layout.taps.forget();
   handler.handleNodeEditEnd();
   template.closeAllToolbarBox();
   layout.currentState = 'other';

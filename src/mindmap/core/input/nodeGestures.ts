@@ -1,4 +1,3 @@
-import type { Untie } from '../../../common/note/NoteLife';
 import type { Side } from '../layout/sides';
 import { DRAG_PLACEHOLDER_ID, EVENTWHICH_RIGHTCLICK } from '../layoutConstants';
 import type { BadgeGestures } from '../render/drawBadges';
@@ -6,27 +5,9 @@ import type { NodeView } from '../render/NodeView';
 import type { TreeLayout } from '../TreeLayout';
 import { startDrag } from './dragNode';
 
-const doubleTapTime = 250;
-
 /** Answers with how to connect a drawn node with what users do to it. */
 export function createNodeGestures(layout: TreeLayout, badges: BadgeGestures): (view: NodeView) => void {
   const { handler } = layout;
-  let cancelTap: Untie | undefined;
-
-  function tap(view: NodeView, event: MouseEvent): void {
-    if (!cancelTap) {
-      cancelTap = layout.life.setTimeout(() => {
-        cancelTap = undefined;
-        handler.handleNodeClick(view.node, event);
-      }, doubleTapTime);
-      return;
-    }
-    cancelTap();
-    cancelTap = undefined;
-    handler.handleNodeClick(view.node, event, true);
-    handler.handleNodeEditStart(view.node, event);
-    layout.track({ category: 'mindmap_editor', action: 'double_click_edit', label: 'mode_mindmap' });
-  }
 
   return view => {
     const { group } = view;
@@ -35,7 +16,7 @@ export function createNodeGestures(layout: TreeLayout, badges: BadgeGestures): (
       if (layout.isReadonly) return;
       event.stopPropagation();
       if (event.defaultPrevented) return;
-      if (layout.onPhone) tap(view, event);
+      if (layout.onPhone) layout.taps.tap(view, event);
       else if (event.ctrlKey || event.metaKey) handler.handleClickMultipleNodes(view.node, event);
       else handler.handleNodeClick(view.node, event);
     });
