@@ -1,9 +1,20 @@
+import { type CommentHooks, commentHooks } from '../base/editor/commentHooks';
 import type { EditorFeature } from '../base/editor/feature';
+import { commentManager } from './comments/CommentManager';
 import { commentCommands } from './comments/commentCommands';
 import { commentPlugin } from './comments/commentPlugin';
+import { canCommentSelection, getSelectedThreadIds, selectNodeForComment } from './comments/commentSelection';
+import { canCreateThread } from './comments/threadRecords';
 import { provideSharedDocuments } from './sharedDocumentCodec';
 
 provideSharedDocuments();
+Object.assign(commentHooks, {
+  canCreateThread,
+  canCommentSelection,
+  getSelectedThreadIds,
+  getActiveComment: () => commentManager.getActiveComment(),
+  selectNodeForComment,
+} satisfies CommentHooks);
 
 /** Notes that several people edit at once, and their comments. */
 export const collabFeature: EditorFeature = {

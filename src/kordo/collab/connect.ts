@@ -4,7 +4,9 @@ import { Doc } from 'yjs';
 import { editorConfig } from '../base/config/editorConfig';
 import { takeInTypedText } from '../base/editor/frameworkInternals';
 import { noteLives } from '../base/editor/noteLives';
+import { popupHelpers } from '../base/editor/popupHelpers';
 import { HostNotifier } from '../base/host/hostNotifier';
+import { kordoL10n } from '../base/l10n/localizer';
 import { editorStore } from '../base/store/editorStore';
 import { noteFragment } from './binding/sharedTypes';
 import { versionColors, ySyncPlugin } from './binding/ySyncPlugin';
@@ -124,6 +126,10 @@ function enableConvertRte(params: RealtimeParams, view: EditorView): WebsocketPr
   return provider;
 }
 
+function onBehind(isBehind: boolean): void {
+  if (isBehind) popupHelpers.notifyAction({ type: 'rte-behind', messageText: kordoL10n.t('Shared behind') });
+}
+
 /**
  * Connects a note with the others who edit it. The plugins bind the view to the shared document; they stand
  * behind the note's own, in place of its history. `onShown` runs when the service, or the host, has handed
@@ -154,7 +160,7 @@ export function connect(
   const getFallbackNode = () => view.state.schema.nodes.fallback.create();
   const plugins = [
     yUndoPlugin(fragment),
-    ySyncPlugin(fragment, { colors: versionColors, getFallbackNode, onContentLoading: onShown }),
+    ySyncPlugin(fragment, { colors: versionColors, getFallbackNode, onContentLoading: onShown, onBehind }),
     remoteCursorPlugin(cursorColors),
   ];
   return { provider, plugins };

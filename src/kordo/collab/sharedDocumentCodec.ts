@@ -8,6 +8,7 @@ import {
 } from 'yjs';
 import { pluginKeys } from '../base/editor/pluginKeys';
 import { sharedDocuments } from '../base/editor/sharedDocuments';
+import { applyKeptUpdate } from './moves/MergeMender';
 import { editorCursorOf } from './presence/awarenessDecorations';
 import { AwarenessController } from './socket/AwarenessController';
 
@@ -16,6 +17,7 @@ export function provideSharedDocuments(): void {
   sharedDocuments.codec = {
     encode: encodeStateAsUpdate,
     apply: (doc, update, origin) => applyUpdate(doc, update, origin),
+    applyOwn: applyKeptUpdate,
   };
   sharedDocuments.versions = {
     encodeCurrent: doc => encodeSnapshot(snapshot(doc)),

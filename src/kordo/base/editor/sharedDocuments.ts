@@ -4,6 +4,8 @@ interface SharedDocumentCodec {
   /** A shared document's whole state as one update. */
   encode(doc: any): Uint8Array;
   apply(doc: any, update: Uint8Array, origin?: unknown): void;
+  /** The same for what this device wrote earlier, and the others may not have seen. */
+  applyOwn(doc: unknown, update: Uint8Array, origin?: unknown): void;
 }
 
 /** What a shared document was at some time. */

@@ -3,7 +3,6 @@ import { Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import {
-  type AbstractType,
   ContentType,
   type Doc,
   emptySnapshot,
@@ -14,17 +13,26 @@ import {
   snapshot as snapshotOf,
   UndoManager,
   type XmlFragment,
-  type YEvent,
+  XmlText,
 } from 'yjs';
 import { errorText } from '../../../common/log/errorText';
 import { pluginKeys } from '../../base/editor/pluginKeys';
+import { markForcedRender } from '../../base/editor/sharedMetas';
 import { getLogger } from '../../base/log/logging';
+import { Lines, type SharedType } from '../moves/letters';
+import { MergeMender, mendingOrigin } from '../moves/MergeMender';
+import { MoveLedger } from '../moves/MoveLedger';
+import { Mover } from '../moves/Mover';
+import { recordWrite } from '../moves/recordWrite';
+import type { WhereIs } from '../moves/rehome';
+import { adoptShown } from './adoptShown';
 import { changeDescriber, type VersionColors } from './changeDescriber';
-import { type RelativeSelection, relativeSelection, toEditorPosition } from './relativePositionMapping';
+import { findSelection, type KeptSelection, keepSelection } from './keptSelection';
 import { childrenOf, isVisible, type RenderOptions, renderDoc, type Versions } from './renderShared';
 import { replaceChanged } from './replaceChanged';
+import { hiddenAttributes } from './sharedMarks';
 import { Mapping } from './sharedTypes';
-import { adoptShown, writeFragment } from './writeShared';
+import { writeFragment } from './writeShared';
 
 declare module 'prosemirror-view' {
   interface EditorProps<P = any> {
@@ -55,7 +63,9 @@ const log = getLogger('binding');
 const firstScreenWeight = 20;
 const shortDocument = 10;
 const restDelay = 2000;
-const lineTypes = ['p', 'h', 'codeblock'];
+
+/** The origin of writes that aren't this user's to undo. */
+const notToHistory = 'notToHistory';
 
 type Change = 'rendered' | 'written';
 
@@ -64,13 +74,23 @@ export class CollabBinding {
   readonly doc: Doc;
   readonly mapping = new Mapping();
   /** The editor's selection before others changed the document, so that it stays with its text. */
-  beforeTransactionSelection: RelativeSelection | null = null;
+  beforeTransactionSelection: KeptSelection | null = null;
   /** The document that the fragment is equal to. */
   syncedDoc?: Node;
   deferredRenderingTimer?: ReturnType<typeof setTimeout>;
   /** One direction at a time: showing a change must not write it back. */
   private busy?: Change;
-  private isBehind = false;
+  /** The editor lacks what the shared document holds: nothing is written, and nothing may be typed. */
+  isBehind = false;
+  onBehind?: (isBehind: boolean) => void;
+  readonly lines: Lines;
+  readonly whereIs: WhereIs;
+  private readonly ledger: MoveLedger;
+  private readonly mender: MergeMender;
+  /** A change that waits to be shown together with what mends it. */
+  private waiting?: SharedTransaction;
+  /** The nodes of the elements that have changed since the last render. */
+  private previous: NonNullable<RenderOptions['previous']> = new Map();
   private _domSelectionInView: boolean | null = null;
   private readonly useFallback: boolean;
 
@@ -82,6 +102,11 @@ export class CollabBinding {
     this.doc = type.doc!;
     this.useFallback = typeof getFallbackNode === 'function';
     if (getFallbackNode && !getFallbackNode()?.type) throw new Error('getFallbackNode must return a node');
+    this.lines = new Lines(view.state.schema);
+    this.ledger = new MoveLedger(this.doc);
+    this.mender = new MergeMender(this.ledger, this.lines);
+    this.whereIs = this.mender.whereIs;
+    this.doc.on('beforeObserverCalls', this.mendMerge);
     this.doc.on('beforeAllTransactions', this.keepSelection);
     this.doc.on('afterAllTransactions', this.forgetSelection);
     type.observeDeep(this._typeChanged);
@@ -90,15 +115,29 @@ export class CollabBinding {
   destroy(): void {
     clearTimeout(this.deferredRenderingTimer);
     this.type.unobserveDeep(this._typeChanged);
+    this.doc.off('beforeObserverCalls', this.mendMerge);
     this.doc.off('beforeAllTransactions', this.keepSelection);
     this.doc.off('afterAllTransactions', this.forgetSelection);
   }
 
   private readonly keepSelection = (): void => {
     // In an empty note there is no text yet that the caret could stay with.
-    if (this.busy || !this.syncedDoc || !this.type.length) return;
-    this.beforeTransactionSelection ??= relativeSelection(this, this.view.state);
+    if (this.busy || this.isBehind || !this.syncedDoc || !this.type.length) return;
+    this.beforeTransactionSelection ??= keepSelection(this, this.view.state);
   };
+
+  private readonly mendMerge = (transaction: SharedTransaction): void => {
+    if (transaction.local) return;
+    try {
+      if (this.mender.mend(transaction)) this.waiting = transaction;
+    } catch (error) {
+      log.error('Changes that crossed could not be put right:', errorText(error));
+    }
+  };
+
+  moverFor(transaction: SharedTransaction): Mover {
+    return new Mover(transaction, this.ledger, this.lines);
+  }
 
   private readonly forgetSelection = (): void => {
     this.beforeTransactionSelection = null;
@@ -120,15 +159,16 @@ export class CollabBinding {
    */
   private render(run: () => void): void {
     this.mux('rendered', () => {
-      const isRetry = this.isBehind;
-      this.isBehind = true;
+      const wasBehind = this.isBehind;
       try {
         run();
         this.isBehind = false;
       } catch (error) {
+        this.isBehind = true;
         log.error('The shared document could not be shown:', errorText(error));
-        if (!isRetry) setTimeout(() => this.isBehind && !this.view.isDestroyed && this._forceRerender());
+        if (!wasBehind) setTimeout(() => this.isBehind && !this.view.isDestroyed && this._forceRerender());
       }
+      if (wasBehind || this.isBehind) this.onBehind?.(this.isBehind);
     });
   }
 
@@ -179,7 +219,7 @@ export class CollabBinding {
       this.show(
         written ?? renderDoc(this.type, this.options()),
         { firstRender: false, forceRender: true },
-        tr => tr.setMeta('yForceRender', true).setMeta(pluginKeys.ySync, { deferredRendering: false }),
+        tr => markForcedRender(tr).setMeta(pluginKeys.ySync, { deferredRendering: false }),
       );
     });
   }
@@ -202,7 +242,7 @@ export class CollabBinding {
           prevSnapshot,
           describeChange: changeDescriber({ colors, colorMapping, permanentUserData }),
         };
-        const children = (childrenOf(this.type, versions) as AbstractType<any>[]).filter(
+        const children = (childrenOf(this.type, versions) as SharedType[]).filter(
           ({ _item }) => !_item?.deleted || isVisible(_item, snapshot) || isVisible(_item, prevSnapshot),
         );
         const doc = renderDoc(this.type, this.options({ versions, mapping: new Mapping() }), children);
@@ -211,31 +251,35 @@ export class CollabBinding {
     });
   }
 
-  _typeChanged = (events: YEvent<any>[], transaction: SharedTransaction): void => {
+  _typeChanged = (events: readonly unknown[], transaction: SharedTransaction): void => {
     iterateDeletedStructs(transaction, transaction.deleteSet, struct => {
       if (!(struct instanceof Item && struct.content instanceof ContentType)) return;
       this.mapping.delete(struct.content.type);
       this.mapping.leftOut.delete(struct.content.type);
     });
-    const origin = transaction.origin as { comment?: boolean; deferredRender?: boolean } | null;
+    const origin = transaction.origin as { comment?: boolean } | null;
     if (origin?.comment || this.busy) return;
+    for (const changed of [...transaction.changed.keys(), ...transaction.changedParentTypes.keys()]) {
+      const known = this.mapping.get(changed);
+      if (known) this.previous.set(changed, known);
+      this.mapping.delete(changed);
+    }
+    if (transaction === this.waiting) return;
+    const shown = (transaction.origin === mendingOrigin && this.waiting) || transaction;
+    this.waiting = undefined;
     const { snapshot, prevSnapshot } = this.pluginState ?? {};
     if (snapshot || prevSnapshot) {
       this.renderSnapshot(snapshot ?? null, prevSnapshot ?? undefined);
       return;
     }
     if (!events.length) return;
-    this.render(() => this.showChange(transaction, !!origin?.deferredRender));
+    if (this.isBehind) this._forceRerender();
+    else this.render(() => this.showChange(shown, !!shown.origin?.deferredRender));
   };
 
   private showChange(transaction: SharedTransaction, isDeferred: boolean): void {
-    const { mapping, type } = this;
-    const previous = new Map<AbstractType<any>, Node | readonly Node[]>();
-    for (const changed of [...transaction.changed.keys(), ...transaction.changedParentTypes.keys()]) {
-      const known = mapping.get(changed);
-      if (known) previous.set(changed, known);
-      mapping.delete(changed);
-    }
+    const { mapping, type, previous } = this;
+    this.previous = new Map();
     const children = isDeferred ? this.firstScreen() : undefined;
     const doc = renderDoc(type, this.options({ previous }), children);
     if (children) mapping.delete(type);
@@ -261,8 +305,7 @@ export class CollabBinding {
     if (children.length <= shortDocument) return;
     let weight = 0;
     const end = children.findIndex(child => {
-      const { nodeName, length } = child as { nodeName?: string; length: number };
-      weight += lineTypes.includes(nodeName ?? '') ? 1 : Math.max(length, 1);
+      weight += this.lines.holdsText(child) ? 1 : Math.max((child as SharedType)._length, 1);
       return weight >= firstScreenWeight;
     });
     return end < 0 || end === children.length - 1 ? undefined : children.slice(0, end + 1);
@@ -274,13 +317,16 @@ export class CollabBinding {
     if (!kept) tr.setSelection(Selection.atStart(tr.doc));
     // A selected block moves with the document.
     if (!kept || !(selection instanceof TextSelection || selection instanceof CellSelection)) return;
-    const anchor = toEditorPosition(this.doc, this.type, kept.anchor, this.mapping);
-    const head = toEditorPosition(this.doc, this.type, kept.head, this.mapping);
-    if (anchor === null || head === null) return;
+    // So does a caret in a cell that only this page has.
+    const { $head: $caret } = selection;
+    if ($caret.depth > 1 && this.mapping.fillers.has($caret.node(-1))) return;
+    const found = findSelection(this, kept);
+    if (!found) return;
+    const { anchor, head } = found;
     const size = tr.doc.content.size;
     const $anchor = tr.doc.resolve(Math.min(anchor, size));
     const $head = tr.doc.resolve(Math.min(head, size));
-    const inRows = [$anchor, $head].every(({ parent }) => parent.type.name === 'tr');
+    const inRows = [$anchor, $head].every(({ parent }) => parent.type.spec.tableRole === 'row');
     let restored: Selection | undefined;
     if (inRows && $anchor.nodeAfter && $head.nodeAfter) restored = new CellSelection($anchor, $head);
     else if (!inRows) restored = TextSelection.between($anchor, $head);
@@ -318,27 +364,50 @@ export class CollabBinding {
   /** Writes the editor's document into the shared one. */
   _editorChanged(doc: Node, forceSyncPNode = false, addToHistory = true): void {
     if (this.isBehind) return;
+    const { view, mapping, type } = this;
+    const changed: Node[] = [];
+    let isWritten = false;
     this.mux('written', () => {
-      const changed: Node[] | undefined = forceSyncPNode ? [] : undefined;
+      const $caret = view.state.doc === doc ? view.state.selection.$head : undefined;
       try {
         this.doc.transact(
-          () => {
-            writeFragment(this.doc, this.type, doc, this.mapping, changed);
+          transaction => {
+            writeFragment(this.doc, type, doc, mapping, changed, $caret);
+            this.recordMoves(transaction);
           },
-          addToHistory ? pluginKeys.ySync : 'notToHistory',
+          addToHistory ? pluginKeys.ySync : notToHistory,
         );
+        this.syncedDoc = doc;
+        isWritten = true;
       } catch (error) {
         // The next change compares both documents anew, and writes what is missing.
-        this.mapping.clear();
+        const leftOut = [...mapping.leftOut];
+        mapping.clear();
+        for (const child of leftOut) mapping.leftOut.add(child);
         log.error('The note was not written into the shared document:', errorText(error));
-        return;
       }
-      this.syncedDoc = doc;
-      if (!changed) return;
-      const { view } = this;
-      view.someProp('onDocUpdateToYFragmentDone', handle =>
-        handle(view, this.doc, this.type, doc, this.mapping, changed),
-      );
     });
+    // A block is written anew by other changes than a drop too, and would lose its threads as well.
+    if (isWritten && (forceSyncPNode || changed.length))
+      view.someProp('onDocUpdateToYFragmentDone', handle =>
+        handle(view, this.doc, type, doc, mapping, changed),
+      );
+  }
+
+  private recordMoves(transaction: SharedTransaction): void {
+    const { mapping, lines } = this;
+    const mover = this.moverFor(transaction);
+    const carried = recordWrite(
+      mover,
+      element => mapping.leftOut.has(element),
+      formats => hiddenAttributes(lines.schema, formats),
+    );
+    for (const element of carried) {
+      mapping.leftOut.add(element);
+      // It may have parted a text.
+      for (const sibling of (element.parent as XmlFragment).toArray())
+        if (sibling instanceof XmlText) mapping.delete(sibling);
+    }
+    mover.finish();
   }
 }

@@ -1,56 +1,33 @@
 import type { MarkType, NodeType } from 'prosemirror-model';
-import { addressRuns } from '../../../common/trust/addresses';
-import type { KordoNodeSpec } from '../../base/schema/specTypes';
+import { addressRuns, sourceRuns } from '../../../common/trust/addresses';
+import { cleanStyle } from '../../../common/trust/noteStyles';
+import { checkedValue } from '../../base/schema/checkedValue';
+import type { AttrSpec, Attrs } from '../../base/schema/specTypes';
 
-type Attrs = Record<string, any>;
+const links = ['href', 'cite', 'link', 'meetingLink', 'baiduLink', 'path'];
+const sources = ['src', 'url', 'avatar', 'thumbnail', 'icon'];
 
-const addresses = [
-  'href',
-  'src',
-  'url',
-  'avatar',
-  'cite',
-  'link',
-  'meetingLink',
-  'baiduLink',
-  'thumbnail',
-  'icon',
-];
-const pictures = /^\s*data:(?:image|audio|video)\//i;
-
-/** Attributes that become names of elements. */
-const elementNames: Record<string, (value: unknown) => unknown> = {
-  'p.tagName': value => (value === 'p' ? 'p' : 'div'),
-  'h.level': value => (Number.isInteger(value) ? Math.min(Math.max(value as number, 1), 6) : 1),
-};
-
-function cleanValue(owner: string, name: string, value: unknown): unknown {
-  const toName = elementNames[`${owner}.${name}`];
-  if (toName) return toName(value);
-  const runs = addresses.includes(name) && typeof value === 'string' && addressRuns(value);
-  return runs && !(name !== 'href' && pictures.test(value)) ? null : value;
+function harmless(name: string, value: unknown, level: 'text' | 'block'): unknown {
+  if (typeof value !== 'string') return value;
+  if (name === 'style') return cleanStyle(value, { level });
+  const runs = links.includes(name) ? addressRuns(value) : sources.includes(name) && sourceRuns(value);
+  return runs ? undefined : value;
 }
 
-function clean(owner: string, attrs: Attrs): Attrs {
-  let cleaned = attrs;
-  for (const name in attrs) {
-    const value = cleanValue(owner, name, attrs[name]);
-    if (value === attrs[name]) continue;
-    if (cleaned === attrs) cleaned = { ...attrs };
-    cleaned[name] = value;
+/** What is private to a client is never taken from another; what a spec doesn't allow gives way to its default. */
+function clean(specs: Record<string, AttrSpec>, shared: Attrs, level: 'text' | 'block'): Attrs {
+  const cleaned: Attrs = {};
+  for (const name in shared) {
+    if (!Object.hasOwn(specs, name) || specs[name].yPrivate) continue;
+    const value = harmless(name, checkedValue(specs[name], shared[name]), level);
+    if (value !== undefined) cleaned[name] = value;
   }
   return cleaned;
 }
 
-/** A shared element's attributes without what another client could make this page run. */
-export function cleanNodeAttrs({ name, spec }: NodeType, shared: Attrs): Attrs {
-  const known: Attrs = {};
-  const { attrs = {} } = spec as KordoNodeSpec;
-  for (const attribute in shared)
-    if (Object.hasOwn(attrs, attribute) && shared[attribute] !== undefined)
-      known[attribute] = shared[attribute];
-  return clean(name, known);
-}
+/** A shared element's attributes without what this page couldn't draw or save, or would run. */
+export const cleanNodeAttrs = ({ spec }: NodeType, shared: Attrs): Attrs =>
+  clean(spec.attrs ?? {}, shared, 'block');
 
-export const cleanMarkAttrs = ({ name }: MarkType, value: unknown): Attrs =>
-  typeof value === 'object' && value !== null && !Array.isArray(value) ? clean(name, value) : {};
+export const cleanMarkAttrs = ({ spec }: MarkType, value: unknown): Attrs =>
+  typeof value === 'object' && value !== null ? clean(spec.attrs ?? {}, value, 'text') : {};

@@ -2,7 +2,6 @@ import type { Node } from 'prosemirror-model';
 import type { EditorState } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import {
-  type AbstractType,
   ContentType,
   createAbsolutePositionFromRelativePosition,
   createID,
@@ -17,6 +16,7 @@ import {
   type XmlFragment,
   XmlText,
 } from 'yjs';
+import type { SharedType } from '../moves/letters';
 import { type Mapping, type SharedChild, type SharedParent, sizeOf } from './sharedTypes';
 
 export interface RelativeSelection {
@@ -43,21 +43,29 @@ function beforeChild(parent: SharedParent, child: SharedChild): RelativePosition
   return new RelativePosition(
     item?.id ?? null,
     item ? null : findRootTypeKey(parent),
-    (child as AbstractType<any>)._item!.id,
+    (child as SharedType)._item!.id,
   );
 }
 
 const endOf = (parent: SharedParent) => createRelativePositionFromTypeIndex(parent, parent.length);
 
 /** The children's nodes, when each child has one: their sizes can be added up without looking each up. */
-function blocksOf(parent: AbstractType<any>, mapping: Mapping): readonly Node[] | undefined {
+function blocksOf(parent: SharedType, mapping: Mapping): readonly Node[] | undefined {
   const node = mapping.get(parent) as Node | undefined;
   const isAligned = node?.content && !node.inlineContent && node.childCount === parent._length;
   return isAligned && !mapping.leftOut.size ? node.content.content : undefined;
 }
 
-/** A place in the editor's document as one that follows what others write. */
-export function toRelativePosition(pos: number, fragment: XmlFragment, mapping: Mapping): RelativePosition {
+/**
+ * A place in the editor's document as one that follows what others write. It holds to what is behind it; in a
+ * line, with an `assoc` below 0, to what is before it.
+ */
+export function toRelativePosition(
+  pos: number,
+  fragment: XmlFragment,
+  mapping: Mapping,
+  assoc = 0,
+): RelativePosition {
   if (pos === 0) return createRelativePositionFromTypeIndex(fragment, 0);
   let parent: SharedParent = fragment;
   let left = pos;
@@ -74,12 +82,14 @@ export function toRelativePosition(pos: number, fragment: XmlFragment, mapping: 
       left--;
       continue;
     }
-    for (const child of parent.toArray() as SharedChild[]) {
+    const holdsLeft = assoc < 0 && mapping.nodeOf(parent)?.inlineContent;
+    if (holdsLeft && left === 0) return createRelativePositionFromTypeIndex(parent, 0, assoc);
+    for (const child of mapping.shownChildren(parent)) {
       const size = sizeOf(child, mapping);
       if (child instanceof XmlText) {
-        if (!mapping.leftOut.has(child) && size >= left)
-          return createRelativePositionFromTypeIndex(child, left);
-      } else if (left === 0) return beforeChild(parent, child);
+        if (size >= left) return createRelativePositionFromTypeIndex(child, left, holdsLeft ? assoc : 0);
+      } else if (holdsLeft && left === size) return new RelativePosition(null, null, child._item!.id, assoc);
+      else if (left === 0) return beforeChild(parent, child);
       else if (left < size) {
         entered = child;
         break;
@@ -92,11 +102,11 @@ export function toRelativePosition(pos: number, fragment: XmlFragment, mapping: 
   }
 }
 
-const isFallback = (mapping: Mapping, type: AbstractType<any>) =>
+const isFallback = (mapping: Mapping, type: SharedType) =>
   (mapping.get(type) as Node | undefined)?.type?.name === 'fallback';
 
 /** The size of all that stands before a shared child, which may be deleted itself. */
-function sizeBefore(child: AbstractType<any>, parent: SharedParent, mapping: Mapping): number {
+function sizeBefore(child: SharedType, parent: SharedParent, mapping: Mapping): number {
   const blocks = blocksOf(parent, mapping);
   let index = 0;
   let size = 0;
@@ -112,7 +122,7 @@ function sizeBefore(child: AbstractType<any>, parent: SharedParent, mapping: Map
 /** Where an index of a shared type is in the editor's document. */
 function editorPositionOf(
   fragment: XmlFragment,
-  place: AbstractType<any>,
+  place: SharedType,
   index: number,
   mapping: Mapping,
 ): number | null {
@@ -191,7 +201,7 @@ export function toEditorPositionWithDisplacement(
   const found = followRedone(doc, itemID);
   if (!found) return nowhere;
   const { item, offset } = found;
-  const parent = item.parent as AbstractType<any>;
+  const parent = item.parent as SharedType;
   const isParentGone = !!parent._item?.deleted;
   let index = 0;
   if (!isParentGone) {
@@ -205,7 +215,7 @@ export function toEditorPositionWithDisplacement(
   };
 }
 
-export function selectionAt(
+function selectionAt(
   { type, mapping }: Pick<PositionSource, 'type' | 'mapping'>,
   anchor: number,
   head: number,
@@ -216,7 +226,10 @@ export function selectionAt(
   };
 }
 
-export function relativeSelection(binding: PositionSource, { selection }: EditorState): RelativeSelection {
+export function relativeSelection(
+  binding: PositionSource,
+  { selection }: Pick<EditorState, 'selection'>,
+): RelativeSelection {
   if (selection instanceof CellSelection)
     return selectionAt(binding, selection.$anchorCell.pos, selection.$headCell.pos);
   return selectionAt(binding, selection.anchor, selection.head);

@@ -1,19 +1,12 @@
 import type { ContentMatch, Node, NodeType, Schema } from 'prosemirror-model';
-import {
-  type AbstractType,
-  type ID,
-  type Item,
-  isDeleted,
-  Snapshot,
-  typeListToArraySnapshot,
-  XmlElement,
-  XmlText,
-} from 'yjs';
+import { type ID, type Item, isDeleted, Snapshot, typeListToArraySnapshot, XmlElement, XmlText } from 'yjs';
 import type { Attrs, KordoNodeSpec } from '../../base/schema/specTypes';
+import type { SharedType } from '../moves/letters';
 import { cleanNodeAttrs } from './cleanShared';
 import { describeElement } from './elementDescription';
 import { marksFromShared, threadStatesOf } from './sharedMarks';
 import { isSharedChild, type Mapping, type SharedParent } from './sharedTypes';
+import { squareTable } from './squareTable';
 
 /** Says who made a change that a version shows. */
 export type DescribeChange = (type: 'added' | 'removed', id: ID) => object;
@@ -30,7 +23,7 @@ export interface RenderOptions {
   mapping: Mapping;
   versions?: Versions;
   /** Nodes of elements that have changed, for what is private to this client. */
-  previous?: Map<AbstractType<any>, Node | readonly Node[]>;
+  previous?: Map<SharedType, Node | readonly Node[]>;
   /** Elements outside the schema show as blocks that stand for them. */
   useFallback: boolean;
 }
@@ -86,7 +79,7 @@ export function renderChildren(
   const { mapping } = options;
   const nodes: Node[] = [];
   let match = type.contentMatch;
-  for (const child of children as AbstractType<any>[]) {
+  for (const child of children as SharedType[]) {
     const isKnown = isSharedChild(child);
     const known = isKnown ? mapping.get(child) : undefined;
     let made: readonly Node[] = [];
@@ -122,6 +115,8 @@ function withPrivateAttrs(type: NodeType, shared: Attrs, before: Node | undefine
     if (yUpdate) result[name] = yUpdate(before.attrs, shared);
     else if (yPrivate) result[name] = before.attrs[name];
   }
+  // The identifier that this page made up for a block that came without one.
+  if ('blockId' in specs) result.blockId ??= before.attrs.blockId;
   return result;
 }
 
@@ -151,8 +146,10 @@ export function renderSharedElement(element: XmlElement, options: RenderOptions)
       if (versions) shared.ychange = changeOf(element, versions);
       const attrs = withPrivateAttrs(type, shared, Array.isArray(before) ? undefined : (before as Node));
       node = type.createAndFill(attrs, renderChildren(element, type, options));
-      // Attributes come as others wrote them: what can't be drawn must not reach the view.
+      if (node && type.spec.tableRole === 'table' && !versions) node = squareTable(element, node, mapping);
+      // Attributes come as others wrote them: what can't be drawn or saved must not reach the view.
       if (node) type.spec.toDOM?.(node);
+      if (node && !node.isTextblock) type.spec.toVQML?.(node);
     } else if (useFallback && !type) {
       node = schema.nodes.fallback.create({ originalyfrag: describeElement(element) });
     }

@@ -32,9 +32,17 @@ export function replaceChanged(tr: Transaction, before: Node, after: Node, start
   for (; last < most - first && isSame(atEnd(before), atEnd(after)); last++) to -= atEnd(before).nodeSize;
   const added = after.content.content.slice(first, after.childCount - last);
   if (from === to && !added.length) return tr;
-  const [old, next] = [before.maybeChild(first), added[0]];
-  const isOneEach = before.childCount - first - last === 1 && added.length === 1;
-  if (isOneEach && old && !old.isLeaf && old.hasMarkup(next.type, next.attrs, next.marks))
-    return replaceChanged(tr, old, next, from + 1);
+  const removed = before.content.content.slice(first, before.childCount - last);
+  if (removed.length === added.length && !before.inlineContent) {
+    // From the end, so that the places of the earlier ones stay.
+    for (let i = removed.length - 1; i >= 0; i--) {
+      const [old, next] = [removed[i], added[i]];
+      to -= old.nodeSize;
+      if (isSame(old, next)) continue;
+      if (!old.isLeaf && old.sameMarkup(next)) replaceChanged(tr, old, next, to + 1);
+      else tr.step(new ReplaceStep(to, to + old.nodeSize, new Slice(Fragment.from(next), 0, 0)));
+    }
+    return tr;
+  }
   return tr.step(new ReplaceStep(from, to, new Slice(Fragment.fromArray(added), 0, 0)));
 }

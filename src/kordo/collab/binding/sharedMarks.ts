@@ -1,4 +1,5 @@
 import { Mark, type Node, type Schema } from 'prosemirror-model';
+import type { Attrs } from '../../base/schema/specTypes';
 import { cleanMarkAttrs } from './cleanShared';
 
 /** A text's comment marks travel as one attribute, which other clients of the service write too. */
@@ -7,7 +8,7 @@ const commentSign = 'comment|';
 /** Until the comments say what has become of the thread. */
 const unknownThread = 2;
 
-type Attributes = Record<string, any>;
+export type Attributes = Attrs;
 
 export const commentIdsIn = (attributes: Attributes): string[] => {
   const title: unknown = attributes[commentAttribute]?.title;
@@ -32,11 +33,15 @@ export function marksToSharedAttrs(marks: readonly Mark[]): Attributes {
 }
 
 /** The mark of a shared formatting attribute; nothing when this schema has no such mark. */
-function markOf(schema: Schema, name: string, value: any): Mark | undefined {
+function markOf(schema: Schema, name: string, value: unknown): Mark | undefined {
   const type = schema.marks[name];
   if (!type || name === 'comment') return;
   try {
-    return type.create(cleanMarkAttrs(type, value));
+    const mark = type.create(cleanMarkAttrs(type, value));
+    // What can't be drawn or saved must not reach the view.
+    type.spec.toDOM?.(mark, true);
+    type.spec.toVQML?.(mark);
+    return mark;
   } catch {
     return;
   }
@@ -64,13 +69,16 @@ export function marksFromShared(
     const mark = markOf(schema, name, value);
     if (mark) marks.push(mark);
   }
-  return Mark.setFrom(marks);
+  // Two pages can give one text marks that exclude each other.
+  return marks.reduce((set, mark) => mark.addToSet(set), Mark.none);
 }
 
-/** What a run says that the editor shows. The rest is other clients', and stays as it is. */
-export const shownAttributes = (schema: Schema, attributes: Attributes = {}): string[] =>
-  Object.keys(attributes).filter(
-    name => name === commentAttribute || markOf(schema, name, attributes[name]) !== undefined,
+/** What a run says that the editor doesn't show: that is other clients', and stays as it is. */
+export function hiddenAttributes(schema: Schema, attributes: Attributes): Attributes | undefined {
+  const hidden = Object.entries(attributes).filter(
+    ([name, value]) => name !== commentAttribute && !markOf(schema, name, value),
   );
+  return hidden.length ? Object.fromEntries(hidden) : undefined;
+}
 
 export const sharedAttrsOf = (node: Node): Attributes => marksToSharedAttrs(node.marks);

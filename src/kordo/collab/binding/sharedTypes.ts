@@ -1,16 +1,41 @@
 import type { Node } from 'prosemirror-model';
-import { type AbstractType, type Doc, XmlElement, type XmlFragment, XmlText } from 'yjs';
+import { type Doc, XmlElement, type XmlFragment, XmlText } from 'yjs';
+import type { SharedType } from '../moves/letters';
 
 export type SharedChild = XmlElement | XmlText;
 export type SharedParent = XmlElement | XmlFragment;
 
 /** What stands in the editor's document for a shared element, or for a shared text. */
-export class Mapping extends Map<AbstractType<any>, Node | readonly Node[]> {
+export class Mapping extends Map<SharedType, Node | readonly Node[]> {
   /**
    * Children that the editor's schema can't take. They don't show, but belong to others: whoever writes
    * here works around them.
    */
-  readonly leftOut = new Set<AbstractType<any>>();
+  readonly leftOut = new Set<SharedType>();
+
+  /** Cells that this page has filled up a short row with: the shared document lacks them. */
+  readonly fillers = new WeakSet<Node>();
+  private readonly elements = new WeakMap<Node, SharedType>();
+
+  override set(type: SharedType, shown: Group): this {
+    if (!isGroupOfText(shown)) this.elements.set(shown, type);
+    return super.set(type, shown);
+  }
+
+  nodeOf(type: SharedType): Node | undefined {
+    const shown = this.get(type);
+    return shown && !isGroupOfText(shown) ? shown : undefined;
+  }
+
+  /** The element that a node stands for, or stood for last. */
+  elementOf(node: Node): SharedType | undefined {
+    return this.elements.get(node);
+  }
+
+  shownChildren(parent: SharedParent): SharedChild[] {
+    const all = parent.toArray() as SharedChild[];
+    return this.leftOut.size ? all.filter(child => !this.leftOut.has(child)) : all;
+  }
 
   override clear(): void {
     super.clear();
@@ -46,7 +71,7 @@ export const isSharedChild = (value: unknown): value is SharedChild =>
 export const noteFragment = (doc: Doc): XmlFragment => doc.getXmlFragment('prosemirror');
 
 /** The size of what stands for a shared child in the editor's document. */
-export function sizeOf(child: AbstractType<any>, mapping: Mapping): number {
+export function sizeOf(child: SharedType, mapping: Mapping): number {
   if (mapping.leftOut.has(child)) return 0;
   if (child instanceof XmlText) return child.length;
   const node = mapping.get(child);

@@ -17,8 +17,14 @@ export interface Client {
 
 const clients: Client[] = [];
 
-export function openShared(blocks: readonly Node[] = [], plugins: readonly Plugin[] = []): Client {
+export function openShared(
+  blocks: readonly Node[] = [],
+  plugins: readonly Plugin[] = [],
+  clientID = clients.length + 1,
+): Client {
   const doc = new Doc({ gc: false });
+  // It decides the order of what is written at one place at once.
+  doc.clientID = clientID;
   const fragment = noteFragment(doc);
   const outbox: Uint8Array[] = [];
   doc.on('update', (update, origin) => origin !== 'REMOTE' && outbox.push(update));
@@ -60,11 +66,11 @@ export function synchronize(...group: Client[]): void {
           applyUpdate(to.doc, encodeStateAsUpdate(from.doc, encodeStateVector(to.doc)), 'REMOTE');
 }
 
-/** The note without what every client makes up for itself. */
+/** The note without what every client makes up for itself, and without marks that stand on no text. */
 export function contentOf({ view }: Client): unknown {
   return JSON.parse(
-    JSON.stringify(view.state.doc, (name, value) =>
-      name === 'blockId' || value === null ? undefined : value,
-    ),
+    JSON.stringify(view.state.doc, function (name, value) {
+      return name === 'blockId' || value === null || (name === 'marks' && !this.text) ? undefined : value;
+    }),
   );
 }

@@ -1,10 +1,18 @@
-import type { Node } from 'prosemirror-model';
-import { type Doc, XmlElement, type XmlFragment, XmlText } from 'yjs';
+import type { Node, ResolvedPos } from 'prosemirror-model';
+import { type Doc, XmlElement, XmlText } from 'yjs';
 import { deepEqual } from '../../../common/data/deepEqual';
 import { pluginKeys } from '../../base/editor/pluginKeys';
-import type { KordoNodeSpec } from '../../base/schema/specTypes';
+import { attributesOf } from '../moves/letters';
+import { bestInOrder, longestInOrder, type Pair } from './alignChildren';
+import {
+  childMatchScore,
+  isSharedAttr,
+  sameTextRuns,
+  sameTypeAndNode,
+  sharedNodeAttrs,
+} from './compareShared';
 import { elementOfDescription } from './elementDescription';
-import { commentIdsIn, sharedAttrsOf, shownAttributes } from './sharedMarks';
+import { type Attributes, marksFromShared, marksToSharedAttrs, sharedAttrsOf } from './sharedMarks';
 import {
   type Group,
   groupChildren,
@@ -13,159 +21,34 @@ import {
   type SharedChild,
   type SharedParent,
 } from './sharedTypes';
+import { commonEnds, textEdits } from './textEdits';
 
-type Attrs = Record<string, any>;
-
-const specOf = (node: Node) => (node.type.spec as KordoNodeSpec).attrs ?? {};
-
-/** What a node's attributes are in the shared document. */
-function sharedNodeAttrs(node: Node): Attrs {
-  const specs = specOf(node);
-  const result: Attrs = {};
-  for (const name in node.attrs) {
-    const value = node.attrs[name];
-    if (value !== null && value !== undefined && name !== 'ychange' && !specs[name]?.yPrivate)
-      result[name] = value;
-  }
-  return result;
-}
-
-export function sameAttrs(a: Attrs, b: Attrs): boolean {
-  const names = Object.keys(a).filter(name => a[name] !== null);
-  return (
-    names.length === Object.keys(b).filter(name => b[name] !== null).length &&
-    names.every(
-      name =>
-        name === 'ychange' ||
-        a[name] === b[name] ||
-        (typeof a[name] === 'object' &&
-          typeof b[name] === 'object' &&
-          b[name] !== null &&
-          sameAttrs(a[name], b[name])),
-    )
-  );
-}
-
-/** Whether a shared text reads as these text nodes do. */
-export function sameTextRuns(text: XmlText, nodes: readonly Node[]): boolean {
-  const runs = text.toDelta() as { insert: unknown; attributes?: Attrs }[];
-  if (runs.length !== nodes.length) return false;
-  return runs.every(({ insert, attributes = {} }, i) => {
-    const { marks, text: written } = nodes[i];
-    const names = new Set(marks.map(({ type }) => type.name));
-    if (insert !== written || Object.keys(attributes).length !== names.size) return false;
-    return marks.every(({ type, attrs }) =>
-      type.spec.excludes === ''
-        ? type.name === 'comment' && commentIdsIn(attributes).includes(attrs.id)
-        : sameAttrs(attributes[type.name] ?? {}, attrs),
-    );
-  });
-}
-
-export function sameTypeAndNode(type: SharedChild, content: Group): boolean {
-  if (isGroupOfText(content)) return type instanceof XmlText && sameTextRuns(type, content);
-  if (!(type instanceof XmlElement) || type.nodeName !== content.type.name) return false;
-  const groups = groupChildren(content);
-  const children = shownIn(type);
-  return (
-    children.length === groups.length &&
-    sameAttrs(type.getAttributes(), sharedNodeAttrs(content)) &&
-    children.every((child, i) => sameTypeAndNode(child, groups[i]))
-  );
-}
-
-/** A block that stands for an element outside the schema: the element stays as it is. */
-const standsFor = (known: Group | undefined, content: Group) =>
-  !!known &&
-  !isGroupOfText(known) &&
-  !isGroupOfText(content) &&
-  known.type.name === 'fallback' &&
-  known.type === content.type &&
-  known.attrs.originalyfrag === content.attrs.originalyfrag;
-
-function isMapped(child: SharedChild, content: Group, mapping: Mapping): boolean {
-  const known = mapping.get(child);
-  if (known === content) return true;
-  if (Array.isArray(known))
-    return (
-      isGroupOfText(content) &&
-      known.length === content.length &&
-      known.every((node, i) => node === content[i])
-    );
-  return standsFor(known as Node | undefined, content);
-}
-
-function matches(child: SharedChild, content: Group, mapping: Mapping): boolean {
-  if (isMapped(child, content, mapping)) {
-    mapping.set(child, content);
-    return true;
-  }
-  if (!sameTypeAndNode(child, content)) return false;
-  recordAll(child, content, mapping);
-  return true;
-}
-
-/** Those inside are needed too, to find positions. */
-function recordAll(child: SharedChild, content: Group, mapping: Mapping): void {
-  mapping.set(child, content);
-  if (isGroupOfText(content) || child instanceof XmlText) return;
-  const groups = groupChildren(content);
-  shownIn(child).forEach((inner, i) => {
-    recordAll(inner, groups[i], mapping);
-  });
-}
-
-/** How well a shared element fits a node: how many children it could keep. */
-export function childMatchScore(element: XmlElement, node: Node, mapping: Mapping) {
-  const children = shownIn(element);
-  const groups = groupChildren(node);
-  const count = Math.min(children.length, groups.length);
-  let foundMappedChild = false;
-  const fits = (child: SharedChild, group: Group) => {
-    const mapped = isMapped(child, group, mapping);
-    foundMappedChild ||= mapped;
-    return mapped || sameTypeAndNode(child, group);
-  };
-  let left = 0;
-  while (left < count && fits(children[left], groups[left])) left++;
-  let right = 0;
-  while (left + right < count && fits(children.at(-1 - right)!, groups.at(-1 - right)!)) right++;
-  return { score: left + right, foundMappedChild };
-}
-
-/** Where two texts differ: the length of what they share at the start and at the end. */
-function commonEnds(before: string, after: string): [start: number, end: number] {
-  const isHigh = (code: number) => code >= 0xd800 && code < 0xdc00;
-  const isLow = (code: number) => code >= 0xdc00 && code < 0xe000;
-  const count = Math.min(before.length, after.length);
-  let start = 0;
-  while (start < count && before[start] === after[start]) start++;
-  if (start > 0 && isHigh(before.charCodeAt(start - 1))) start--;
-  let end = 0;
-  while (end < count - start && before.at(-1 - end) === after.at(-1 - end)) end++;
-  if (end > 0 && isLow(before.charCodeAt(before.length - end))) end--;
-  return [start, end];
-}
-
+/** Makes a shared text read as these text nodes do. Formats that this editor doesn't show stay. */
 export function writeSharedText(text: XmlText, nodes: readonly Node[], mapping: Mapping): void {
-  const { schema } = nodes[0].type;
-  const runs = text.toDelta() as { insert: string; attributes?: Attrs }[];
   mapping.set(text, nodes);
-  const before = runs.map(({ insert }) => insert).join('');
-  const after = nodes.map(node => node.text).join('');
-  const [start, end] = commonEnds(before, after);
-  const removed = before.length - start - end;
-  if (removed) text.delete(start, removed);
-  const added = after.slice(start, after.length - end);
-  if (added) text.insert(start, added);
-
-  const cleared: Attrs = {};
-  for (const { attributes } of runs)
-    for (const name of shownAttributes(schema, attributes)) cleared[name] = null;
-  const formats = nodes.map(node => ({ ...cleared, ...sharedAttrsOf(node) }));
-  if (formats.some(format => Object.keys(format).length))
-    text.applyDelta(nodes.map((node, i) => ({ retain: node.text!.length, attributes: formats[i] })));
+  if (sameTextRuns(text, nodes)) return;
+  const written = nodes.map(node => node.text).join('');
+  for (const { from, to, newFrom, newTo } of textEdits(charactersOf(text), written).reverse()) {
+    text.delete(from, to - from);
+    text.insert(from, written.slice(newFrom, newTo));
+  }
+  let [at, index, nodeEnd] = [0, -1, 0];
+  for (const { insert, attributes } of text.toDelta() as { insert: string; attributes?: Attributes }[]) {
+    const shown = marksToSharedAttrs(marksFromShared(nodes[0].type.schema, attributes));
+    for (const end = at + insert.length; at < end; at = Math.min(end, nodeEnd)) {
+      if (at === nodeEnd) nodeEnd += nodes[++index].nodeSize;
+      const wanted = sharedAttrsOf(nodes[index]);
+      const names = Object.keys({ ...shown, ...wanted }).filter(
+        name => !deepEqual(shown[name], wanted[name]),
+      );
+      const changes = Object.fromEntries(names.map(name => [name, wanted[name] ?? null]));
+      if (names.length) text.format(at, Math.min(end, nodeEnd) - at, changes);
+    }
+  }
 }
+
+const charactersOf = (text: XmlText): string =>
+  (text.toDelta() as { insert: string }[]).map(({ insert }) => insert).join('');
 
 /** A new shared element or text for what the editor holds. */
 export function buildSharedType(content: Group, mapping: Mapping): SharedChild {
@@ -185,138 +68,238 @@ export function buildSharedType(content: Group, mapping: Mapping): SharedChild {
     }
   }
   const element = new XmlElement(content.type.name);
-  const attrs = sharedNodeAttrs(content);
-  for (const name in attrs) element.setAttribute(name, attrs[name]);
+  // A node that has only moved takes along the attributes that this schema lacks.
+  const old = mapping.elementOf(content);
+  const oldAttrs = old ? attributesOf(old, item => !item.deleted || !!old._item?.deleted) : {};
+  const unknown = Object.entries(oldAttrs).filter(([name]) => !(name in content.attrs));
+  for (const [name, value] of [...unknown, ...Object.entries(sharedNodeAttrs(content))])
+    element.setAttribute(name, value);
   element.insert(
     0,
     groupChildren(content).map(group => buildSharedType(group, mapping)),
   );
+  mapping.fillers.delete(content);
   mapping.set(element, content);
   return element;
 }
 
-function writeAttributes(element: XmlElement, node: Node): void {
-  const specs = specOf(node);
-  const shared: Attrs = element.getAttributes();
+/** Only what has changed here is written: what this page shows in place of a value stays its own. */
+function writeAttributes(element: XmlElement, node: Node, shown: Node | undefined): void {
+  const shared: Attributes = element.getAttributes();
   for (const name in node.attrs) {
-    if (name === 'ychange' || specs[name]?.yPrivate) continue;
-    const value = node.attrs[name];
-    if (value === null || value === undefined) {
+    if (!isSharedAttr(node, name)) continue;
+    const value = node.attrs[name] ?? null;
+    const isUntouched = shown && deepEqual(shown.attrs[name] ?? null, value);
+    if (isUntouched && (name in shared || deepEqual(value, node.type.spec.attrs?.[name].default))) continue;
+    if (value === null) {
       if (name in shared) element.removeAttribute(name);
     } else if (!deepEqual(shared[name], value)) element.setAttribute(name, value);
   }
 }
 
-/** An emptied text stays, so that what another types into it at the same time stays too. */
-const isEmptyText = (child: SharedChild) => child instanceof XmlText && child.length === 0;
+const lengthOf = (child: SharedChild) => (child instanceof XmlText ? child.length : 1);
 
-const shownIn = (element: XmlElement): SharedChild[] =>
-  (element.toArray() as SharedChild[]).filter(child => !isEmptyText(child));
+/** No code unit reads like this. */
+const unitOf = (name: string) => `<${name}>`;
 
-/** The children that show in the editor, by their place among all. */
-class ShownChildren {
-  private readonly all: SharedChild[];
-  private readonly shown: SharedChild[];
-
+/** One write of the editor's document. */
+class Writer {
   constructor(
-    private readonly parent: SharedParent,
     private readonly mapping: Mapping,
-    holdsText: boolean,
-  ) {
-    this.all = parent.toArray() as SharedChild[];
-    const { leftOut } = mapping;
-    const isShown = (child: SharedChild) => !leftOut.has(child) && !isEmptyText(child);
-    this.shown = leftOut.size || holdsText ? this.all.filter(isShown) : this.all;
-  }
+    private readonly changed: Node[] | undefined,
+    private readonly $caret: ResolvedPos | undefined,
+  ) {}
 
-  get count(): number {
-    return this.shown.length;
-  }
-
-  at(index: number): SharedChild {
-    return this.shown[index];
-  }
-
-  /** Puts new children in the place of some. */
-  replace(index: number, removed: number, groups: readonly Group[]): void {
-    const { all, shown, parent, mapping } = this;
-    const isWhole = shown === all;
-    let place = index < shown.length ? all.indexOf(shown[index], index) : all.length;
-    const gone = isWhole ? all.slice(index, index + removed) : shown.splice(index, removed);
-    for (const child of gone) mapping.delete(child);
-    if (isWhole && removed) {
-      parent.delete(index, removed);
-      all.splice(index, removed);
-    } else {
-      for (const child of gone) {
-        const at = all.indexOf(child);
-        // A text is emptied where it stands alone; others may be typing in it.
-        if (child instanceof XmlText && !groups.length && removed === 1) {
-          if (child.length) child.delete(0, child.length);
-          continue;
-        }
-        parent.delete(at, 1);
-        all.splice(at, 1);
-      }
+  write(type: SharedParent, node: Node): void {
+    const before = this.mapping.nodeOf(type);
+    if (type instanceof XmlElement) {
+      if (type.nodeName !== node.type.name) throw new Error('node name mismatch!');
+      writeAttributes(type, node, before);
     }
-    if (!groups.length) return;
-    place = Math.min(place, all.length);
-    const [first, ...rest] = groups;
-    const emptied = place > 0 ? all[place - 1] : undefined;
-    const added: SharedChild[] = [];
-    if (isGroupOfText(first) && emptied instanceof XmlText && isEmptyText(emptied)) {
-      writeSharedText(emptied, first, mapping);
-      if (!isWhole) shown.splice(index, 0, emptied);
-      index++;
-    } else added.push(buildSharedType(first, mapping));
-    for (const group of rest) added.push(buildSharedType(group, mapping));
-    if (!added.length) return;
-    parent.insert(place, added);
-    all.splice(place, 0, ...added);
-    if (!isWhole) shown.splice(index, 0, ...added);
+    this.mapping.set(type, node);
+    if (node.inlineContent) this.writeLine(type, node);
+    else if (!node.isLeaf) this.writeBlocks(type, node);
+  }
+
+  /** Two who start in one empty line make a text each: all texts of a line read as one. */
+  private writeLine(line: SharedParent, node: Node): void {
+    const { mapping, $caret } = this;
+    const before = mapping
+      .shownChildren(line)
+      .flatMap(child =>
+        child instanceof XmlText ? charactersOf(child).split('') : [unitOf(child.nodeName)],
+      );
+    const after = node.content.content.flatMap(child => child.text?.split('') ?? [unitOf(child.type.name)]);
+    const caret = $caret?.parent === node ? $caret.parentOffset : undefined;
+    for (const { from, to, newFrom, newTo } of textEdits(before, after, caret).reverse()) {
+      this.deleteInLine(line, from, to);
+      if (newTo > newFrom) this.insertInLine(line, from, groupChildren(node.cut(newFrom, newTo)));
+    }
+    let offset = 0;
+    for (const child of mapping.shownChildren(line)) {
+      const length = lengthOf(child);
+      const nodes = length ? node.content.cut(offset, offset + length).content : [];
+      if (child instanceof XmlText) writeSharedText(child, nodes, mapping);
+      else if (mapping.get(child) !== nodes[0]) this.write(child, nodes[0]);
+      offset += length;
+    }
+  }
+
+  /** An emptied text stays, so that what another types into it at the same time stays too. */
+  private deleteInLine(line: SharedParent, from: number, to: number): void {
+    let start = 0;
+    for (const child of this.mapping.shownChildren(line)) {
+      const end = start + lengthOf(child);
+      const [first, last] = [Math.max(from, start), Math.min(to, end)];
+      if (first < last && child instanceof XmlText) child.delete(first - start, last - first);
+      else if (first < last) line.delete(line.toArray().indexOf(child), 1);
+      start = end;
+    }
+  }
+
+  /** Text joins the text that holds the letter before it. */
+  private insertInLine(line: SharedParent, at: number, groups: Group[]): void {
+    let offset = at;
+    let left: SharedChild | undefined;
+    for (const child of this.mapping.shownChildren(line)) {
+      if (offset === 0 && !(child instanceof XmlText && isGroupOfText(groups[0]) && groups.length === 1))
+        break;
+      left = child;
+      if (child instanceof XmlText && offset <= child.length) break;
+      offset -= lengthOf(child);
+    }
+    // Their formats follow once the line has all its letters.
+    const pieces = groups.map(group =>
+      isGroupOfText(group) ? group.map(({ text }) => text).join('') : group,
+    );
+    if (left instanceof XmlText) {
+      const head = typeof pieces[0] === 'string' ? (pieces.shift() as string) : '';
+      // An element parts the text.
+      const tail = pieces.length ? charactersOf(left).slice(offset) : '';
+      left.delete(offset, tail.length);
+      left.insert(offset, head);
+      if (tail) pieces.push(typeof pieces.at(-1) === 'string' ? pieces.pop() + tail : tail);
+    }
+    const added = pieces.map(piece =>
+      typeof piece === 'string' ? new XmlText(piece) : buildSharedType(piece, this.mapping),
+    );
+    if (added.length) line.insert(left ? line.toArray().indexOf(left) + 1 : 0, added);
+  }
+
+  /** Cells that this page has filled a row with stay out of the shared one until the row needs them. */
+  private withoutFillers(nodes: readonly Node[], count: number): readonly Node[] {
+    const { fillers } = this.mapping;
+    const isFilled = nodes.length > count && nodes.slice(count).every(node => fillers.has(node));
+    return isFilled && !nodes.slice(0, count).some(node => fillers.has(node)) ? nodes.slice(0, count) : nodes;
+  }
+
+  private writeBlocks(parent: SharedParent, node: Node): void {
+    const { mapping } = this;
+    const children = mapping.shownChildren(parent);
+    const nodes = this.withoutFillers(node.content.content, children.length);
+    const most = Math.min(children.length, nodes.length);
+    // Typing in a long note passes over all other blocks like this.
+    let [left, right] = [0, 0];
+    while (left < most && mapping.get(children[left]) === nodes[left]) left++;
+    while (left + right < most && mapping.get(children.at(-1 - right)!) === nodes.at(-1 - right)) right++;
+    const olds = children.slice(left, children.length - right);
+    const nows = nodes.slice(left, nodes.length - right);
+    const pairs = this.align(olds, nows);
+
+    let [old, now] = [0, 0];
+    let previous: SharedChild | undefined = children[left - 1];
+    for (const [nextOld, nextNow] of [...pairs, [olds.length, nows.length]]) {
+      const gone = olds.slice(old, nextOld);
+      const added = nows.slice(now, nextNow);
+      if (gone.length || added.length) this.replace(parent, previous, gone, added);
+      previous = olds[nextOld];
+      if (previous && mapping.get(previous) !== nows[nextNow])
+        this.patch(previous as XmlElement, nows[nextNow]);
+      [old, now] = [nextOld + 1, nextNow + 1];
+    }
+  }
+
+  private patch(element: XmlElement, node: Node): void {
+    // What stands for an element outside the schema has nothing to say to it.
+    if (element.nodeName === node.type.name) this.write(element, node);
+    else this.mapping.set(element, node);
+  }
+
+  private replace(
+    parent: SharedParent,
+    previous: SharedChild | undefined,
+    gone: SharedChild[],
+    added: Node[],
+  ) {
+    const built = added.map(node => buildSharedType(node, this.mapping));
+    for (const node of added) this.changed?.push(node);
+    // New blocks stand where the old ones stood, among those that this page leaves out.
+    const item = gone.length ? gone[0]._item!.prev : (previous?._item ?? null);
+    parent.insertAfter(item, built);
+    parent.doc!.transact(transaction => {
+      for (const child of gone) child._item!.delete(transaction);
+    });
+  }
+
+  /**
+   * Which shared children stay for which nodes. A block that has moved is deleted and written anew, and those
+   * that it passed stay as they are: no block is ever rewritten into another.
+   */
+  private align(olds: readonly SharedChild[], nows: readonly Node[]): Pair[] {
+    const indices = new Map<unknown, number[]>();
+    for (let i = olds.length - 1; i >= 0; i--) {
+      const known = this.mapping.get(olds[i]);
+      if (!indices.get(known)?.push(i)) indices.set(known, [i]);
+    }
+    const same = nows.flatMap((node, now): Pair[] => {
+      const old = indices.get(node)?.pop();
+      return old === undefined ? [] : [[old, now]];
+    });
+    const [takenOlds, takenNows] = [new Set(same.map(([old]) => old)), new Set(same.map(([, now]) => now))];
+    const free = (from: number, to: number, taken: Set<number>) =>
+      Array.from({ length: to - from }, (_, i) => from + i).filter(index => !taken.has(index));
+    const pairs: Pair[] = [];
+    let [old, now] = [0, 0];
+    for (const next of [...longestInOrder(same), [olds.length, nows.length] as Pair]) {
+      const [someOlds, someNows] = [free(old, next[0], takenOlds), free(now, next[1], takenNows)];
+      const isInPlace = someOlds.length === someNows.length;
+      const likeness = (i: number, j: number) =>
+        this.likeness(olds[i], nows[j], isInPlace && someOlds.length);
+      for (const pair of [...bestInOrder(someOlds, someNows, likeness), next]) pairs.push(pair);
+      [old, now] = [next[0] + 1, next[1] + 1];
+    }
+    return pairs.slice(0, -1);
+  }
+
+  /** How much of a shared element a node could keep. `inPlace` counts the blocks that changed, if none came or went. */
+  private likeness(child: SharedChild, node: Node, inPlace: number | false): number {
+    if (!(child instanceof XmlElement)) return 0;
+    const { mapping } = this;
+    const known = mapping.nodeOf(child);
+    if (node.type.name === 'fallback')
+      return Number(known?.type === node.type && known.attrs.originalyfrag === node.attrs.originalyfrag);
+    const source = mapping.elementOf(node);
+    if (child.nodeName !== node.type.name || (source && source !== child)) return 0;
+    if (inPlace === 1) return 1;
+    if (sameTypeAndNode(child, node)) return 2 * node.nodeSize;
+    if (!known) return 1;
+    const [was, is] = [known.textContent, node.textContent];
+    const [start, end] = commonEnds(was, is);
+    const kept = node.content.content.filter(inner => mapping.elementOf(inner)?.parent === child);
+    const score = node.inlineContent ? 0 : childMatchScore(child, node, mapping);
+    const size = kept.reduce((sum, inner) => sum + inner.nodeSize, 0);
+    const isRelated = size > 0 || start + end >= Math.min(was.length, is.length, leastLikeness);
+    if (!isRelated) return inPlace && node.type.spec.tableRole ? 0.5 : 0;
+    return 1 + score + Math.max(size, start + end);
   }
 }
 
-/**
- * How many of a node's children, from the start or the end, are the very nodes that stood there when the
- * element was last equal to its node. Typing in a long note passes over all other blocks like this.
- */
-function untouched(
-  before: Node | undefined,
-  node: Node,
-  count: number,
-  fromEnd: boolean,
-  most: number,
-): number {
-  if (!before || node.inlineContent || before.childCount !== count) return 0;
-  const [was, is] = [before.content.content, node.content.content];
-  let same = 0;
-  if (fromEnd) while (same < most && was[was.length - 1 - same] === is[is.length - 1 - same]) same++;
-  else while (same < most && was[same] === is[same]) same++;
-  return same;
-}
-
-/**
- * Takes over what plugins made of a shown document, as far as it is private to this client. The rest is
- * written with the next change.
- */
-export function adoptShown(fragment: XmlFragment, doc: Node, mapping: Mapping): void {
-  const children = new ShownChildren(fragment, mapping, false);
-  let isSame = children.count === doc.childCount;
-  for (let i = 0; isSame && i < doc.childCount; i++) {
-    const [child, node] = [children.at(i), doc.child(i)];
-    if (mapping.get(child) !== node) isSame = matches(child, node, mapping);
-  }
-  if (isSame) mapping.set(fragment, doc);
-  else mapping.delete(fragment);
-}
-
-const nodeLike = (child: SharedChild, content: Group): content is Node =>
-  child instanceof XmlElement && !isGroupOfText(content) && child.nodeName === content.type.name;
+/** Lines that share fewer letters than these at their ends are different lines. */
+const leastLikeness = 8;
 
 /**
  * Makes a shared element, or the note's fragment, equal to the editor's node, by the smallest change that
- * merges well with what others write at the same time. `changed` gathers the nodes that were written anew.
+ * merges well with what others write at the same time. `changed` gathers the blocks that were written anew.
  */
 export function writeFragment(
   doc: Doc,
@@ -324,69 +307,7 @@ export function writeFragment(
   node: Node,
   mapping: Mapping,
   changed?: Node[],
+  $caret?: ResolvedPos,
 ): void {
-  if (type instanceof XmlElement) {
-    if (type.nodeName !== node.type.name) throw new Error('node name mismatch!');
-    writeAttributes(type, node);
-  }
-  const before = mapping.get(type) as Node | undefined;
-  mapping.set(type, node);
-
-  const groups = groupChildren(node);
-  const children = new ShownChildren(type, mapping, node.inlineContent);
-  const count = Math.min(children.count, groups.length);
-  let left = untouched(before, node, children.count, false, count);
-  while (left < count && matches(children.at(left), groups[left], mapping)) left++;
-  let right = untouched(before, node, children.count, true, Math.max(count - left - 1, 0));
-  while (
-    left + right + 1 < count &&
-    matches(children.at(children.count - 1 - right), groups[groups.length - 1 - right], mapping)
-  )
-    right++;
-
-  const patch = (child: SharedChild, content: Node) =>
-    writeFragment(doc, child as XmlElement, content, mapping, changed);
-
-  doc.transact(() => {
-    while (children.count - left - right > 0 && groups.length - left - right > 0) {
-      const first = children.at(left);
-      const firstGroup = groups[left];
-      if (first instanceof XmlText && isGroupOfText(firstGroup)) {
-        if (!sameTextRuns(first, firstGroup)) writeSharedText(first, firstGroup, mapping);
-        else mapping.set(first, firstGroup);
-        left++;
-        continue;
-      }
-      if (changed) {
-        children.replace(left, 1, [firstGroup]);
-        if (!isGroupOfText(firstGroup)) changed.push(firstGroup);
-        left++;
-        continue;
-      }
-      const last = children.at(children.count - 1 - right);
-      const lastGroup = groups[groups.length - 1 - right];
-      const canPatchLeft = nodeLike(first, firstGroup);
-      let patchesLeft = canPatchLeft;
-      const canPatchRight = nodeLike(last, lastGroup);
-      if (canPatchLeft && canPatchRight) {
-        const onLeft = childMatchScore(first as XmlElement, firstGroup, mapping);
-        const onRight = childMatchScore(last as XmlElement, lastGroup, mapping);
-        if (onLeft.foundMappedChild !== onRight.foundMappedChild) patchesLeft = onLeft.foundMappedChild;
-        else patchesLeft = onLeft.score >= onRight.score;
-      }
-      if (patchesLeft) {
-        patch(first, firstGroup as Node);
-        left++;
-      } else if (canPatchRight) {
-        patch(last, lastGroup);
-        right++;
-      } else {
-        children.replace(left, 1, [firstGroup]);
-        left++;
-      }
-    }
-    const surplus = children.count - left - right;
-    const missing = groups.slice(left, groups.length - right);
-    if (surplus > 0 || missing.length) children.replace(left, surplus, missing);
-  }, pluginKeys.ySync);
+  doc.transact(() => new Writer(mapping, changed, $caret).write(type, node), pluginKeys.ySync);
 }

@@ -4,10 +4,11 @@ import type { EditorView } from 'prosemirror-view';
 import { type Doc, emptySnapshot, type Snapshot, type XmlFragment } from 'yjs';
 import { isAppended, isUndoStep } from '../../base/commands/undoSteps';
 import { pluginKeys } from '../../base/editor/pluginKeys';
+import { endsContentLoading, showsShared } from '../../base/editor/sharedMetas';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { CollabBinding } from './CollabBinding';
 import type { VersionColors } from './changeDescriber';
-import { selectionAt } from './relativePositionMapping';
+import { keepSelection } from './keptSelection';
 import type { YUndoState } from './yUndoPlugin';
 
 export interface YSyncState extends VersionColors {
@@ -32,6 +33,8 @@ export interface YSyncOptions extends Partial<VersionColors> {
   getFallbackNode?: () => Node;
   /** The host has handed over all that it kept of the note. */
   onContentLoading?: () => void;
+  /** The shared document can't be shown, or can again. Meanwhile the note takes no change. */
+  onBehind?: (isBehind: boolean) => void;
 }
 
 export const versionColors = [
@@ -39,9 +42,6 @@ export const versionColors = [
   { light: '#ee635233', dark: '#ee6352' },
   { light: '#6eeb8333', dark: '#6eeb83' },
 ];
-
-/** The meta by which the host's content command ends. */
-const contentLoading = 'content_loading';
 
 const isBlank = (doc: Node): boolean => {
   const empty = doc.type.createAndFill()!;
@@ -59,6 +59,7 @@ export function ySyncPlugin(
     permanentUserData = null,
     getFallbackNode,
     onContentLoading,
+    onBehind,
   }: YSyncOptions = {},
 ): Plugin<YSyncState> {
   let binding: CollabBinding | undefined;
@@ -82,12 +83,14 @@ export function ySyncPlugin(
     for (const { doc, selection } of beforeSteps.splice(0)) {
       if (doc !== own.syncedDoc) own._editorChanged(doc, false, addToHistory);
       const history: YUndoState | undefined = pluginKeys.yUndo.getState(view.state);
-      history?.startStep(selectionAt(own, selection.anchor, selection.head));
+      history?.startStep(keepSelection(own, { selection }));
     }
   }
 
   return new Plugin<YSyncState>({
     key: pluginKeys.ySync,
+    props: { editable: () => !binding?.isBehind },
+    filterTransaction: tr => !tr.docChanged || !binding?.isBehind || showsShared(tr),
     state: {
       init: () => ({
         type: fragment,
@@ -106,8 +109,8 @@ export function ySyncPlugin(
       apply(tr, before, state) {
         if (isUndoStep(tr) && isAppended(tr))
           beforeSteps.push({ doc: state.doc, selection: state.selection });
-        const meta: Meta | typeof contentLoading | undefined = tr.getMeta(pluginKeys.ySync);
-        if (meta === contentLoading) onContentLoading?.();
+        const meta: Meta | string | undefined = tr.getMeta(pluginKeys.ySync);
+        if (endsContentLoading(tr)) onContentLoading?.();
         const change: Meta = typeof meta === 'object' ? meta : {};
         const isChangeOrigin = !!change.isChangeOrigin;
         const addToHistory = tr.getMeta('addToHistory') !== false;
@@ -123,6 +126,18 @@ export function ySyncPlugin(
       shown = view;
       const own = new CollabBinding(fragment, view, getFallbackNode);
       binding = own;
+      let wasBehind = false;
+      // A first failure is tried again at once; the user hears of the second.
+      own.onBehind = isBehind => {
+        if (wasBehind) onBehind?.(isBehind);
+        wasBehind = isBehind;
+        // A view that fails to draw can't be asked to look at its props again.
+        if (isBehind) view.dom.contentEditable = 'false';
+        else {
+          view.updateState(view.state);
+          view.dom.contentEditable = String(view.editable);
+        }
+      };
       // What the editor holds already is the note's content, and not yet in the shared document.
       let hasWritten = !isBlank(view.state.doc);
       if (hasWritten) own._editorChanged(view.state.doc, false, false);

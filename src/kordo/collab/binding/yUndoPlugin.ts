@@ -1,18 +1,20 @@
 import { Plugin, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import { UndoManager, type XmlFragment } from 'yjs';
+import type { XmlFragment } from 'yjs';
 import { isAppended, isUndoStep } from '../../base/commands/undoSteps';
 import { pluginKeys } from '../../base/editor/pluginKeys';
+import { showsShared } from '../../base/editor/sharedMetas';
+import { SharedUndoManager } from '../moves/SharedUndoManager';
 import type { CollabBinding } from './CollabBinding';
 import { EditedRanges } from './EditedRanges';
-import { type RelativeSelection, relativeSelection, toEditorPosition } from './relativePositionMapping';
+import { findSelection, type KeptSelection, keepSelection } from './keptSelection';
 
 export interface YUndoState {
-  undoManager: UndoManager;
+  undoManager: SharedUndoManager;
   readonly hasUndoOps: boolean;
   readonly hasRedoOps: boolean;
   /** What is written next is undone alone, and then the selection is this one again. */
-  startStep(selection: RelativeSelection): void;
+  startStep(selection: KeptSelection): void;
 }
 
 const pauseBetweenSteps = 500;
@@ -21,15 +23,19 @@ const pauseBetweenSteps = 500;
 export function yUndoPlugin(fragment: XmlFragment): Plugin<YUndoState> {
   let startsStep = false;
   let afterStep = false;
-  let selectionBefore: RelativeSelection | null = null;
+  let selectionBefore: KeptSelection | null = null;
   const edited = new EditedRanges();
+  let shown: EditorView | undefined;
+  const bindingNow = (): CollabBinding | undefined =>
+    shown && pluginKeys.ySync.getState(shown.state)?.binding;
 
   return new Plugin<YUndoState>({
     key: pluginKeys.yUndo,
     state: {
       init() {
-        const undoManager = new UndoManager(fragment, {
-          trackedOrigins: new Set([pluginKeys.ySync]),
+        const undoManager = new SharedUndoManager(fragment, {
+          origin: pluginKeys.ySync,
+          moverFor: transaction => bindingNow()!.moverFor(transaction),
           captureTimeout: pauseBetweenSteps,
         });
         return {
@@ -48,9 +54,7 @@ export function yUndoPlugin(fragment: XmlFragment): Plugin<YUndoState> {
       },
       apply(tr, value, before) {
         if (!tr.docChanged) return value;
-        const sync = tr.getMeta(pluginKeys.ySync);
-        const isShown = sync && !sync.forceSyncPNode;
-        if (isShown || tr.getMeta('addToHistory') === false) {
+        if (showsShared(tr) || tr.getMeta('addToHistory') === false) {
           edited.follow(tr);
           return value;
         }
@@ -64,22 +68,20 @@ export function yUndoPlugin(fragment: XmlFragment): Plugin<YUndoState> {
         afterStep = isStep;
         const binding: CollabBinding | undefined = pluginKeys.ySync.getState(before)?.binding;
         const isNew = startsStep || Date.now() - value.undoManager.lastChange >= pauseBetweenSteps;
-        if (binding && isNew) selectionBefore = relativeSelection(binding, before);
+        if (binding && isNew) selectionBefore = keepSelection(binding, before);
         return value;
       },
     },
     view(view) {
       const { undoManager }: YUndoState = pluginKeys.yUndo.getState(view.state);
-      const bindingNow = (): CollabBinding | undefined => pluginKeys.ySync.getState(view.state)?.binding;
+      shown = view;
       undoManager.on('stack-item-added', ({ stackItem }) => {
         if (stackItem.meta.has('selection')) return;
-        const isTakenBack = undoManager.undoing || undoManager.redoing;
+        const isTakenBack = undoManager.isTakingBack;
         const selection = isTakenBack ? bindingNow()?.beforeTransactionSelection : selectionBefore;
         stackItem.meta.set('selection', selection);
       });
-      undoManager.on('stack-item-popped', ({ stackItem }) => {
-        restoreSelection(view, bindingNow(), stackItem.meta.get('selection'));
-      });
+      undoManager.onTakenBack = ({ meta }) => restoreSelection(view, bindingNow(), meta.get('selection'));
       return {
         // Runs before the binding writes the change.
         update() {
@@ -95,15 +97,12 @@ export function yUndoPlugin(fragment: XmlFragment): Plugin<YUndoState> {
 function restoreSelection(
   view: EditorView,
   binding: CollabBinding | undefined,
-  selection: RelativeSelection | null | undefined,
+  selection: KeptSelection | null | undefined,
 ): void {
-  if (!binding || !selection) return;
-  const { doc, type, mapping } = binding;
-  const anchor = toEditorPosition(doc, type, selection.anchor, mapping);
-  const head = toEditorPosition(doc, type, selection.head, mapping);
+  const found = binding && selection && findSelection(binding, selection);
   const { tr } = view.state;
-  const size = tr.doc.content.size;
-  if (anchor === null || head === null || Math.max(anchor, head) > size) return;
+  if (!found || Math.max(found.anchor, found.head) > tr.doc.content.size) return;
+  const { anchor, head } = found;
   view.dispatch(
     tr.setSelection(TextSelection.between(tr.doc.resolve(anchor), tr.doc.resolve(head))).scrollIntoView(),
   );

@@ -10,6 +10,8 @@ import { navBarWidth } from '../../base/utils/noteLayout';
 import type { ThreadInfo } from '../comments/threadRecords';
 import { CommentEditor } from './CommentEditor';
 import classes from './commentBar.module.css';
+import { quoteLabel } from './quoteLabel';
+import { sendComment } from './sendComment';
 import { ThreadCard } from './ThreadCard';
 
 const endWriting = () => dispatchToStore(setCommentYSelectionData(null));
@@ -55,15 +57,17 @@ function Bar() {
       <ul ref={list} className={classes.list}>
         {selection && (
           <li className={classes.thread} aria-current="true">
-            <span className={classes.quote}>{selection.quote.text}</span>
+            <span className={classes.quote}>{quoteLabel(selection.quote.type, selection.quote.text)}</span>
             <CommentEditor
               key={selection.range.join()}
+              draftKey="new thread"
               autoFocus
               placeholder={kordoL10n.t('Comment write')}
               onCancel={endWriting}
               onSend={(text, atMentionUsers) => {
-                const thread = { ...selection, text, atMentionUsers };
-                if (getEditorInstance()?.execCommand('addThread', thread)) endWriting();
+                const refusal = sendComment('addThread', { ...selection, text, atMentionUsers });
+                if (!refusal) endWriting();
+                return refusal;
               }}
             />
           </li>

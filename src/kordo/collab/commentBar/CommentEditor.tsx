@@ -3,21 +3,32 @@ import { kordoL10n } from '../../base/l10n/localizer';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import type { Contact } from '../comments/contactsCache';
 import classes from './commentBar.module.css';
+import { type Draft, drafts, mentionedIn } from './drafts';
 
 interface CommentEditorProps {
+  /** Under which name what isn't sent yet is kept. */
+  draftKey: string;
   placeholder: string;
-  text?: string;
+  initial?: Draft;
   autoFocus?: boolean;
-  onSend: (text: string, mentioned: Contact[]) => void;
+  /** It shows only while something is written in it. */
+  isResting?: boolean;
+  /** Answers why the comment wasn't taken. */
+  onSend: (text: string, mentioned: Contact[]) => string | undefined;
   onCancel?: () => void;
 }
+
+const blank: Draft = { text: '', picked: [] };
 
 /** The name that is being typed after an "@" right before the caret. */
 const nameBefore = (text: string) => /(?:^|\s)@([^\s@]*)$/.exec(text)?.[1];
 
 /** Where a comment is written. Enter sends it, Shift and Enter start a new line, "@" offers who can be mentioned. */
-export function CommentEditor({ placeholder, text = '', autoFocus, onSend, onCancel }: CommentEditorProps) {
-  const [value, setValue] = useState(text);
+export function CommentEditor(props: CommentEditorProps) {
+  const { draftKey, placeholder, initial = blank, autoFocus, isResting, onSend, onCancel } = props;
+  const [draft, setDraft] = useState(drafts.get(draftKey) ?? initial);
+  const [refusal, setRefusal] = useState<string>();
+  const value = draft.text;
   const [name, setName] = useState<string>();
   const [choice, setChoice] = useState(0);
   const contacts: Contact[] = useStoreValue(state => state.commentNavBar.contacts) ?? [];
@@ -30,26 +41,39 @@ export function CommentEditor({ placeholder, text = '', autoFocus, onSend, onCan
     name !== undefined && nickname.toLowerCase().includes(name.toLowerCase());
   const offered = contacts.filter(isMeant).slice(0, 6);
 
-  const change = (changed: string, caret = changed.length) => {
-    setValue(changed);
-    setName(nameBefore(changed.slice(0, caret)));
+  const keep = (changed: Draft) => {
+    if (changed.text) drafts.set(draftKey, changed);
+    else drafts.delete(draftKey);
+    setDraft(changed);
+    setRefusal(undefined);
+    setName(undefined);
     setChoice(0);
   };
-  const mention = ({ nickname }: Contact) => {
+  const change = (text: string, caret: number) => {
+    keep({ ...draft, text });
+    setName(nameBefore(text.slice(0, caret)));
+  };
+  const mention = (contact: Contact) => {
     const caret = field.current?.selectionStart ?? value.length;
     const start = value.slice(0, caret - (name?.length ?? 0));
-    change(`${start}${nickname} ${value.slice(caret)}`);
-    setName(undefined);
+    keep({
+      text: `${start}${contact.nickname} ${value.slice(caret)}`,
+      picked: [...mentionedIn(draft), contact],
+    });
     field.current?.focus();
   };
   const send = () => {
     if (!value.trim()) return;
-    onSend(
-      value.trim(),
-      contacts.filter(({ nickname }) => value.includes(`@${nickname}`)),
-    );
-    change('');
+    const why = onSend(value.trim(), mentionedIn(draft));
+    if (why) setRefusal(why);
+    else keep(blank);
   };
+  const cancel =
+    onCancel &&
+    (() => {
+      keep(blank);
+      onCancel();
+    });
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing) return;
     const { key } = event;
@@ -58,15 +82,17 @@ export function CommentEditor({ placeholder, text = '', autoFocus, onSend, onCan
       setChoice((choice + (key === 'ArrowDown' ? 1 : offered.length - 1)) % offered.length);
     else if (isOffering && (key === 'Enter' || key === 'Tab')) mention(offered[choice]);
     else if (isOffering && key === 'Escape') setName(undefined);
-    else if (key === 'Escape') onCancel?.();
+    else if (key === 'Escape') cancel?.();
     else if (key === 'Enter' && !event.shiftKey) send();
     else return;
     event.preventDefault();
   };
+  if (isResting && !value) return null;
   return (
     <div className={classes.editor}>
       <textarea
         ref={field}
+        className="__commentEditor__"
         rows={1}
         value={value}
         placeholder={placeholder}
@@ -75,6 +101,11 @@ export function CommentEditor({ placeholder, text = '', autoFocus, onSend, onCan
         onKeyDown={onKeyDown}
         onBlur={() => setName(undefined)}
       />
+      {refusal && (
+        <div className={classes.refusal} role="alert">
+          {refusal}
+        </div>
+      )}
       {offered.length > 0 && (
         <div className={classes.people} role="listbox" aria-label="@">
           {offered.map((contact, i) => (
@@ -97,7 +128,7 @@ export function CommentEditor({ placeholder, text = '', autoFocus, onSend, onCan
       {(value.trim() || onCancel) && (
         <div className={classes.actions}>
           {onCancel && (
-            <button type="button" onClick={onCancel}>
+            <button type="button" onClick={cancel}>
               {kordoL10n.t('Cancel')}
             </button>
           )}

@@ -1,14 +1,16 @@
-import { useState } from 'react';
+import { type MouseEvent, useState } from 'react';
+import { sourceRuns } from '../../../common/trust/addresses';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { useStoreValue } from '../../base/store/useStoreValue';
-import { decodeBase64Text } from '../../base/utils/textCodecUtils';
 import { type CommentInfo, currentUserId, type ThreadInfo } from '../comments/threadRecords';
 import { CommentEditor } from './CommentEditor';
 import classes from './commentBar.module.css';
+import { quoteLabel } from './quoteLabel';
+import { sendComment } from './sendComment';
 
 const run = (name: string, value: object) => getEditorInstance()?.execCommand(name, value);
 
@@ -30,22 +32,41 @@ function Tool({ icon, label, onClick }: { icon: IconSymbol; label: string; onCli
   );
 }
 
+/** The author's picture, over the first letter of the name. */
+function Avatar({ nickname, avatarUrl }: CommentInfo) {
+  const [failed, setFailed] = useState<string>();
+  const hasPicture = avatarUrl && avatarUrl !== failed && !sourceRuns(avatarUrl);
+  return (
+    <span className={classes.avatar} aria-hidden="true">
+      {[...(nickname ?? '')][0]}
+      {hasPicture && <img src={avatarUrl} alt="" onError={() => setFailed(avatarUrl)} />}
+    </span>
+  );
+}
+
+/** A comment may have no time, or one that is none. */
+function Time({ at }: { at: number }) {
+  const locale = useStoreValue(state => state.client.locale).replace('_', '-') || undefined;
+  const time = new Date(at);
+  if (Number.isNaN(time.getTime())) return null;
+  const isToday = time.toDateString() === new Date().toDateString();
+  return (
+    <time dateTime={time.toISOString()}>
+      {time.toLocaleString(locale, isToday ? { timeStyle: 'short' } : { month: 'short', day: 'numeric' })}
+    </time>
+  );
+}
+
 function Comment({ threadId, comment }: { threadId: string; comment: CommentInfo }) {
   const [isEdited, setEdited] = useState(false);
-  const locale = useStoreValue(state => state.client.locale).replace('_', '-') || undefined;
   const { guid, author, nickname, createTime, text, mentions = [] } = comment;
-  const time = new Date(createTime);
-  const isToday = time.toDateString() === new Date().toDateString();
-  const shown = time.toLocaleString(
-    locale,
-    isToday ? { timeStyle: 'short' } : { month: 'short', day: 'numeric' },
-  );
   const ids = { threadId, commentId: guid };
   return (
     <div className={classes.comment}>
       <div className={classes.author}>
+        <Avatar {...comment} />
         <b>{nickname}</b>
-        <time dateTime={time.toISOString()}>{shown}</time>
+        <Time at={createTime} />
         {author === currentUserId() && (
           <span className={classes.tools}>
             <Tool icon={commonIcons.pencil} label="Edit" onClick={() => setEdited(true)} />
@@ -56,17 +77,14 @@ function Comment({ threadId, comment }: { threadId: string; comment: CommentInfo
       {isEdited ? (
         <CommentEditor
           autoFocus
-          text={text}
+          draftKey={`edit ${guid}`}
+          initial={{ text, picked: mentions }}
           placeholder={kordoL10n.t('Comment write')}
           onCancel={() => setEdited(false)}
-          onSend={(changed, mentioned) => {
-            // Whom the comment names keeps the mention, also where the host no longer offers them.
-            const kept = mentions.filter(({ nickname }) => changed.includes(`@${nickname}`));
-            const atMentionUsers = [
-              ...new Map([...kept, ...mentioned].map(user => [user.userId, user])).values(),
-            ];
-            run('editComment', { ...ids, text: changed, atMentionUsers });
-            setEdited(false);
+          onSend={(changed, atMentionUsers) => {
+            const refusal = sendComment('editComment', { ...ids, text: changed, atMentionUsers });
+            if (!refusal) setEdited(false);
+            return refusal;
           }}
         />
       ) : (
@@ -76,28 +94,21 @@ function Comment({ threadId, comment }: { threadId: string; comment: CommentInfo
   );
 }
 
-/** What the thread is about, in a line. */
-function quoteText({ quoteType, quote }: ThreadInfo): string {
-  if (quoteType === 'text') return quote;
-  try {
-    if (quoteType === 'mathblock') return decodeBase64Text(quote);
-  } catch {
-    return quoteType;
-  }
-  // Files say their hash before their name.
-  return quote.split('|').at(-1) || quoteType;
-}
-
 /** One thread; the active one can be answered. */
 export function ThreadCard({ thread, isActive }: { thread: ThreadInfo; isActive: boolean }) {
   const { guid, comments } = thread;
-  const open = () => !isActive && run('scrollToThreadBlock', { threadId: guid, notifyClient: true });
+  const open = ({ target }: MouseEvent) => {
+    if (isActive) return;
+    run('scrollToThreadBlock', { threadId: guid, notifyClient: true });
+    // The note has taken the focus from the reply that the user wants to go on with.
+    if (target instanceof HTMLTextAreaElement) target.focus();
+  };
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: the quote inside is the button for it
     <li className={classes.thread} aria-current={isActive || undefined} onClick={open}>
       <div className={classes.head}>
         <button type="button" className={classes.quote}>
-          {quoteText(thread)}
+          {quoteLabel(thread.quoteType, thread.quote)}
         </button>
         <Tool
           icon={commonIcons.check}
@@ -108,12 +119,14 @@ export function ThreadCard({ thread, isActive }: { thread: ThreadInfo; isActive:
       {comments?.map(comment => (
         <Comment key={comment.guid} threadId={guid} comment={comment} />
       ))}
-      {isActive && (
-        <CommentEditor
-          placeholder={kordoL10n.t('Comment reply')}
-          onSend={(text, atMentionUsers) => run('replyThread', { threadId: guid, text, atMentionUsers })}
-        />
-      )}
+      <CommentEditor
+        draftKey={guid}
+        isResting={!isActive}
+        placeholder={kordoL10n.t('Comment reply')}
+        onSend={(text, atMentionUsers) =>
+          sendComment('replyThread', { threadId: guid, text, atMentionUsers })
+        }
+      />
     </li>
   );
 }

@@ -1,11 +1,13 @@
 import type { Node } from 'prosemirror-model';
 import type { EditorState, Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { decodeRelativePosition } from 'yjs';
 import type { CollabBinding } from '../binding/CollabBinding';
+import { findSelection } from '../binding/keptSelection';
 import type { DisplacedPosition } from '../binding/relativePositionMapping';
 import { encodePart, splitRange } from './commentCodecs';
 import { ThreadStatus } from './commentDocument';
-import { anchorToPosition, decodeRange, positionToAnchor } from './rangePositions';
+import { bindingOf, decodeRange, positionToAnchor } from './rangePositions';
 import { delegatorOfNote, getThreadInfoList, type ThreadInfo } from './threadRecords';
 
 /** A thread as the commented block knows it. */
@@ -31,16 +33,21 @@ export function addCommentMark(
   return tr.addMark(from, to, tr.doc.type.schema.marks.comment.create(attrs), { canAddCommentMark: true });
 }
 
+export class QuoteIsGone extends Error {}
+
 /** Marks the text that a range quotes. Fails when its ends are no longer in the note. */
 export function markQuotedRange(
   state: EditorState,
   range: readonly number[],
   attrs: { id: string; status: number },
 ): Transaction {
-  const [start, end] = splitRange(range).map(part => anchorToPosition(state, part)?.absolutePosition);
-  if (typeof start !== 'number' || typeof end !== 'number' || end <= start)
-    throw new Error('the quoted text is gone');
-  return addCommentMark(state.tr, start, end, attrs).setMeta('addToHistory', false);
+  const [anchor, head] = splitRange(range).map(part => decodeRelativePosition(part));
+  const binding = bindingOf(state);
+  // The line may have been moved while the comment was written.
+  const found = binding && head && findSelection(binding, { anchor, head });
+  if (!found || found.head <= found.anchor || !state.doc.textBetween(found.anchor, found.head))
+    throw new QuoteIsGone('the quoted text is gone');
+  return addCommentMark(state.tr, found.anchor, found.head, attrs).setMeta('addToHistory', false);
 }
 
 /** Tells the block at a place of a thread; answers whether there is one. */

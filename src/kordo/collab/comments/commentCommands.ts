@@ -14,7 +14,6 @@ import {
 } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { base64ToBytes, bytesToBase64 } from '../../base/utils/textCodecUtils';
-import { canCreateThread, countThreads } from '../../base/widgets/chrome/blockComments';
 import { relativeSelection, toEditorPositionWithDisplacement } from '../binding/relativePositionMapping';
 import { createSharedNote } from '../connect';
 import { commentManager } from './CommentManager';
@@ -26,7 +25,9 @@ import { type Contact, contactsCache } from './contactsCache';
 import { bindingOf } from './rangePositions';
 import { findThread, scrollToThread } from './scrollToThread';
 import {
+  canCreateThread,
   countComments,
+  countThreads,
   currentUserId,
   delegatorOfNote,
   filterUnresolvedThreads,
@@ -293,7 +294,7 @@ export const commentCommands: CommandModules = {
   comment: {
     queryCommandEnabled: ({ view }) => canCommentSelection(view),
   },
-  threadCount: query(() => delegatorOfNote() && countThreads()),
+  threadCount: query(() => countThreads()),
   threadState: query(({ threadId }, view) => {
     const thread = delegatorOfNote()?.getThread(threadId);
     return thread

@@ -4,6 +4,7 @@ import { AddMarkStep, RemoveMarkStep } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
 import { platform } from '../../base/config/platform';
 import { pluginKeys } from '../../base/editor/pluginKeys';
+import { showsShared } from '../../base/editor/sharedMetas';
 import { editorStore } from '../../base/store/editorStore';
 import { commentManager } from './CommentManager';
 import type { CommentThread } from './commentAccessors';
@@ -65,16 +66,19 @@ function followComments(view: EditorView, { new: added, updated }: CommentChange
   commentManager.updateDisplayComment();
 }
 
-const closed = ['p', 'h', 'callout', 'codeblock', 'ol', 'ul', 'todolist'];
-
 /** Blocks that were written anew have new places: their threads learn them. */
 function followMovedBlocks(view: EditorView, doc: Node, written: readonly Node[]): void {
-  const commented = new Set(written.filter(node => blockCommentsOf(node).length));
+  const commented = new Set<Node>();
+  const gather = (node: Node) => {
+    if (blockCommentsOf(node).length) commented.add(node);
+    if (!node.isTextblock) node.forEach(gather);
+  };
+  written.forEach(gather);
   if (!commented.size) return;
   doc.descendants((node, pos) => {
     if (commented.has(node))
       for (const { id } of blockCommentsOf(node)) if (id) addRangeAnchor(id, view, pos);
-    return !closed.includes(node.type.name);
+    return !node.isTextblock;
   });
 }
 
@@ -96,7 +100,7 @@ export function commentPlugin(): Plugin<{ selectionComments: string[] }> {
         const isMoved = from !== before.selection.from && to !== before.selection.to;
         const isIgnored = tr.getMeta(pluginKeys.comment)?.ignoreSelectionChange;
         const isTyping = platform.getIsIos() && tr.docChanged;
-        const isShown = tr.getMeta(pluginKeys.ySync) || tr.getMeta('yForceRender');
+        const isShown = showsShared(tr);
         if (tr.docChanged && !isShown) commentManager.updateDisplayComment();
         if (!isMoved || isIgnored || isTyping) return value;
         const selectionComments = getThreadIdsAtSelection(state);
@@ -130,7 +134,17 @@ export function commentPlugin(): Plugin<{ selectionComments: string[] }> {
       if (!isRealtime()) return {};
       commentManager.setView(view);
       rememberSelf();
-      return { destroy: () => commentManager.clear() };
+      const followRestoredBlocks = () => {
+        if (!view.isDestroyed && isRealtime()) followMovedBlocks(view, view.state.doc, [view.state.doc]);
+      };
+      return {
+        update({ state }, before) {
+          // Only this page knows that a block which its undo has brought back is the one that was there.
+          const isTakenBack = pluginKeys.yUndo.getState(state)?.undoManager.isTakingBack;
+          if (isTakenBack && state.doc !== before.doc) queueMicrotask(followRestoredBlocks);
+        },
+        destroy: () => commentManager.clear(),
+      };
     },
   });
 }

@@ -10,14 +10,14 @@ import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { platform } from '../../base/config/platform';
+import { getEditorInstance } from '../../base/editor/editorInstance';
 import { pageCommands } from '../../base/editor/pageCommands';
 import { findAnyTable, findDataCell } from '../../base/utils/tableFinders';
-import { canCreateThread } from '../../base/widgets/chrome/blockComments';
 import { blockCommentsOf } from './commentAnchors';
 import { encodePart } from './commentCodecs';
 import { ThreadStatus } from './commentDocument';
 import { positionToAnchor } from './rangePositions';
-import { delegatorOfNote, sortThreadIdsByCreateTime } from './threadRecords';
+import { canCreateThread, delegatorOfNote, sortThreadIdsByCreateTime } from './threadRecords';
 
 /** What a new thread is about; the host hands it back when the comment is written. */
 export interface SelectionAnchor {
@@ -28,6 +28,9 @@ export interface SelectionAnchor {
 const lists = ['ul', 'ol', 'todolist'];
 const textBlocks = ['p', 'h', 'blockquote', 'callout', 'codeblock', ...lists];
 const files = ['img', 'image', 'audio', 'video', 'file'];
+
+/** The stored quote of a block that has none of its own. */
+export const unknownBlockQuote = '未知模块';
 
 export function quoteTextOfNode({ type, attrs, textContent }: Node): string {
   const { name } = type;
@@ -48,7 +51,7 @@ export function quoteTextOfNode({ type, attrs, textContent }: Node): string {
     case 'table':
       return name;
     default:
-      return '未知模块';
+      return unknownBlockQuote;
   }
 }
 
@@ -206,3 +209,9 @@ export function getThreadIdsAtSelection(state: EditorState): string[] {
 
 export const getSelectedThreadIds = ({ state }: EditorView): string[] =>
   sortThreadIdsByCreateTime(getThreadIdsAtSelection(state));
+
+export function selectNodeForComment(view: EditorView, pos: number): void {
+  const { doc, tr } = view.state;
+  view.dispatch(tr.setSelection(NodeSelection.create(doc, pos)));
+  getEditorInstance()?.execCommand('triggerThreadEditor', {});
+}

@@ -38,7 +38,11 @@ export interface ThreadInfo {
   range?: (DisplacedPosition | null)[];
 }
 
-export const threadCommentLimit = Number.parseInt(localStore.getItem('threadCommentLimit') ?? '', 10) || 50;
+const storedLimit = (name: string, usual: number) =>
+  Number.parseInt(localStore.getItem(name) ?? '', 10) || usual;
+
+export const threadLimit = storedLimit('threadLimit', 500);
+export const threadCommentLimit = storedLimit('threadCommentLimit', 50);
 
 /** Fails in a note that isn't a real-time note. */
 export function delegatorOfNote(): commentingDelegator | undefined {
@@ -51,7 +55,8 @@ export function delegatorOfNote(): commentingDelegator | undefined {
 export const currentUserId = (): number =>
   Number.parseInt(String(editorStore.getState().user.userID ?? ''), 10);
 
-const byCreation = (a: { createTime: number }, b: { createTime: number }) => a.createTime - b.createTime;
+const byCreation = (a: { createTime: number }, b: { createTime: number }) =>
+  (a.createTime || 0) - (b.createTime || 0);
 const refused = 2;
 
 /** What waits for the audit, or was refused, is seen by its author only. */
@@ -131,7 +136,7 @@ export function getThreadInfoList(
     .filter(({ comments }) => comments?.length);
 }
 
-const firstTime = ({ comments }: ThreadInfo) => comments?.[0]?.createTime ?? 0;
+const firstTime = ({ comments }: ThreadInfo) => comments?.[0]?.createTime || 0;
 
 /** Orders the list in place; threads without comments leave it. */
 export function sortThreadsByFirstComment(list: ThreadInfo[]): ThreadInfo[] {
@@ -147,6 +152,14 @@ export function filterUnresolvedThreads(list: readonly ThreadInfo[]): ThreadInfo
   for (const thread of open)
     thread.comments = (thread.comments ?? []).filter(({ status }) => status !== CommentStatus.DELETED);
   return sortThreadsByFirstComment(open);
+}
+
+export const countThreads = (): number =>
+  (delegatorOfNote()?.getThreads() ?? []).filter(({ status }) => status !== ThreadStatus.DELETE).length;
+
+export function canCreateThread(): boolean {
+  const { realtime, editable } = editorStore.getState().noteInformation;
+  return Boolean(realtime) && editable !== false && countThreads() < threadLimit;
 }
 
 export const countComments = (threadGuid: string): number =>

@@ -12,6 +12,7 @@ import { type PositionSource, toEditorPosition } from '../binding/relativePositi
 import type { YSyncState } from '../binding/ySyncPlugin';
 import type { AwarenessController } from '../socket/AwarenessController';
 import type { RemoteCursorCoordinator } from './RemoteCursorCoordinator';
+import './blockFrames.css';
 
 const log = getLogger('remoteCursor');
 
@@ -124,7 +125,12 @@ export function awarenessDecorations(
     if (type === AwarenessInfoType.NODE || type === AwarenessInfoType.MENU) {
       coordinator?.remove(id);
       const node = doc.nodeAt(from);
-      return node && !node.isText ? [around(from, node, state, { class: 'awareness_nodeSelection' })] : [];
+      const frame = {
+        class: 'awareness_nodeSelection',
+        style: `--awareness-color: ${color}`,
+        'data-awareness-name': name,
+      };
+      return node && !node.isText ? [around(from, node, state, frame)] : [];
     }
     if (type !== AwarenessInfoType.TEXT) {
       coordinator?.remove(id);

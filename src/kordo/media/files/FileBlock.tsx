@@ -5,6 +5,7 @@ import { defineIcon } from '../../../common/ui/icons/iconSprite';
 import { analyticsHelper } from '../../base/analytics/analyticsPlugin';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
+import { commentsForMenu } from '../../base/editor/commentHooks';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { openResource } from '../../base/resources/openResource';
@@ -21,7 +22,7 @@ import {
 import { isInSmartTable } from '../../base/utils/tableFinders';
 import { wholeRect } from '../../base/utils/wholeRect';
 import type { NodeViewRecord } from '../../base/views/BaseNodeView';
-import { canAddThread, commentMenuItem, threadListFor } from '../../base/widgets/chrome/blockComments';
+import { commentMenuItem } from '../../base/widgets/chrome/blockComments';
 import type { HoverMenuItem } from '../../base/widgets/chrome/HoverMenu';
 import { hoverMenuIcons } from '../../base/widgets/chrome/hoverMenuIcons';
 import { fileTypeIcon } from '../../base/widgets/fileTypeIcons';
@@ -94,7 +95,7 @@ export function FileNodeView(block: NodeViewRecord) {
   const askAi = (event: MouseEvent) => {
     if (!clientEnabled) return HostNotifier.send('aiClientDisabled');
     const rect = wholeRect(event.currentTarget);
-    const about = { canAddThread: canAddThread(), threadList: threadListFor(view), pos: getPos(), rect };
+    const about = { ...commentsForMenu(view), pos: getPos(), rect };
     return HostNotifier.send('aiFile', { ...node.attrs, ...about });
   };
 

@@ -5,13 +5,13 @@ import type { Gesture } from '../../../common/dom/touchGestures';
 import { debounce } from '../../../common/timing/debounce';
 import { analyticsHelper } from '../../base/analytics/analyticsPlugin';
 import { platform } from '../../base/config/platform';
+import { commentsForMenu } from '../../base/editor/commentHooks';
 import type { DragImage } from '../../base/editor/viewHooks';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { openResource } from '../../base/resources/openResource';
 import { nonBlankChildren } from '../../base/utils/docUtils';
 import { wholeRect } from '../../base/utils/wholeRect';
 import { BaseNodeView } from '../../base/views/BaseNodeView';
-import { canAddThread, threadListFor } from '../../base/widgets/chrome/blockComments';
 import { whenLoaded } from '../resources/ResourceFrame';
 import { FileNodeView } from './FileBlock';
 
@@ -36,8 +36,7 @@ function showMenu(view: EditorView, button: Element): boolean {
   if (node.type.name === 'audio') analyticsHelper('audio_playing_click_more', 'note_editor_block');
   HostNotifier.send('attachementMenu', {
     ...node.attrs,
-    canAddThread: canAddThread(),
-    threadList: threadListFor(view),
+    ...commentsForMenu(view),
     pos,
     rect: wholeRect(button),
   });

@@ -3,6 +3,7 @@ import { NodeSelection, Plugin, PluginKey, type Selection } from 'prosemirror-st
 import type { EditorView, NodeViewConstructor } from 'prosemirror-view';
 import type { Gesture } from '../../../common/dom/touchGestures';
 import { platform } from '../../base/config/platform';
+import { commentsForMenu } from '../../base/editor/commentHooks';
 import type { DragImage } from '../../base/editor/viewHooks';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { EMPTY_IMAGE_URL } from '../../base/resources/resourceUrls';
@@ -11,7 +12,6 @@ import { dispatchToStore } from '../../base/store/editorStore';
 import { isInGroup, nonBlankChildren } from '../../base/utils/docUtils';
 import { wholeRect } from '../../base/utils/wholeRect';
 import { BaseNodeView } from '../../base/views/BaseNodeView';
-import { canAddThread, threadListFor } from '../../base/widgets/chrome/blockComments';
 import { ImageBlock } from './ImageBlock';
 import { imageExtras, isMindMap, mindMapTree } from './imageMarks';
 
@@ -65,8 +65,7 @@ function handleTap(view: EditorView, { target }: Gesture): boolean {
         outlineModeEnabled: tree.mode === 'outline',
         pos,
         rect,
-        canAddThread: canAddThread(),
-        threadList: threadListFor(view),
+        ...commentsForMenu(view),
       });
     dispatchToStore(setEditingMindmapModule({ head: view.state.selection.head }));
   } else if (url !== EMPTY_IMAGE_URL) HostNotifier.send('openLink', opening(node, 'tap'));
@@ -79,7 +78,7 @@ function handleLongTap(view: EditorView, gesture: Gesture): boolean {
   const { element, pos, node } = found;
   select(view, pos);
   const { link = '' } = imageExtras(node.attrs.marks);
-  const about = { canAddThread: canAddThread(), threadList: threadListFor(view), link };
+  const about = { ...commentsForMenu(view), link };
   if (platform.getIsAndroid() && node.attrs.url !== EMPTY_IMAGE_URL)
     HostNotifier.send('openLink', { ...opening(node, 'press'), ...about });
   if (platform.getIsIos()) {

@@ -6,6 +6,7 @@ import { mayFetch } from '../../../../common/trust/addresses';
 import { analyticsHelper } from '../../../base/analytics/analyticsTracker';
 import { editorConfig } from '../../../base/config/editorConfig';
 import { platform } from '../../../base/config/platform';
+import { commentsForMenu } from '../../../base/editor/commentHooks';
 import { HostNotifier } from '../../../base/host/hostNotifier';
 import { dismissBookmarkPopover } from '../../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
@@ -13,7 +14,6 @@ import { findAncestorElement } from '../../../base/utils/domUtils';
 import { parseLinkUrl } from '../../../base/utils/linkUrl';
 import { getMouseButton, MouseButton } from '../../../base/utils/mouseButton';
 import { wholeRect } from '../../../base/utils/wholeRect';
-import { canAddThread, threadListFor } from '../../../base/widgets/chrome/blockComments';
 
 const isBookmark = (node: DocNode | null | undefined) => node?.type.name === 'bookmark';
 const cardSelector = '[type="bookmark"]';
@@ -32,8 +32,7 @@ function showOptions(view: EditorView, card: DocNode, element: Element, pos: num
     url: card.attrs.href,
     pos,
     rect: wholeRect(element),
-    canAddThread: canAddThread(),
-    threadList: threadListFor(view),
+    ...commentsForMenu(view),
   });
   analyticsHelper('editor_bookmark_click', 'note_editor_block');
 }

@@ -1,5 +1,6 @@
 import { Plugin } from 'prosemirror-state';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { showsShared } from '../../../base/editor/sharedMetas';
 import {
   dismissBookmarkPopover,
   dismissLinkPopover,
@@ -34,7 +35,7 @@ export function bookmarkPlugin(): Plugin {
     state: {
       init: () => null,
       apply(tr, _, before, after) {
-        if (tr.getMeta(pluginKeys.ySync)) return null;
+        if (showsShared(tr)) return null;
         const wasEditable = pluginKeys.editor.getState(before)?.editable;
         const request: Request | undefined = tr.getMeta(key);
         if (wasEditable && !pluginKeys.editor.getState(after)?.editable)

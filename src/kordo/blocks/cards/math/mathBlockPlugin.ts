@@ -2,11 +2,12 @@ import { NodeSelection, Plugin } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import type { Gesture } from '../../../../common/dom/touchGestures';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { showsShared } from '../../../base/editor/sharedMetas';
 import { HostNotifier } from '../../../base/host/hostNotifier';
 import { hideMathDialog, showMathDialog } from '../../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
 import { findAncestorElement } from '../../../base/utils/domUtils';
-import { decodeLatex } from './latexCodec';
+import { decodeLatex } from '../../../base/utils/latexCodec';
 import { mathBlockKey } from './mathBlockKey';
 
 interface Request {
@@ -41,7 +42,7 @@ export function mathBlockPlugin(): Plugin {
     state: {
       init: () => null,
       apply(tr, _, before, after) {
-        if (tr.getMeta(pluginKeys.ySync)) return null;
+        if (showsShared(tr)) return null;
         const wasEditable = pluginKeys.editor.getState(before)?.editable;
         const request: Request | undefined = tr.getMeta(mathBlockKey);
         if (wasEditable && !pluginKeys.editor.getState(after)?.editable) dispatchToStore(hideMathDialog());

@@ -158,9 +158,14 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
       if (editor.state.readOnly) return;
       const pos = getPos();
       if (pos === undefined) return;
+      // A shared note has one history for all that this user wrote, in code or beside it.
+      const shared = pluginKeys.yUndo.getState(view.state)?.undoManager;
+      if (shared) {
+        goOn(() => shared[direction]());
+        return;
+      }
       const own = codeStep(editor, direction);
-      const isShared = !!editorStore.getState().noteInformation.realtime;
-      const note = isShared ? undefined : noteStep(view.state, direction);
+      const note = noteStep(view.state, direction);
       const isCode = !!note?.docChanged && staysInCode(note, pos);
       if (own && note?.docChanged && codeAfter(note, pos) === own.newDoc.toString()) {
         isInStep = true;
@@ -171,8 +176,6 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
           isInStep = false;
         }
       } else if (own) editor.dispatch(own);
-      else if (isShared && !isAstray)
-        goOn(() => pluginKeys.yUndo.getState(view.state)?.undoManager?.[direction]());
       else if (note && !(isCode && isAstray)) goOn(() => view.dispatch(note));
     }
 
@@ -301,7 +304,7 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
         if (now.showLine !== before.showLine)
           effects.push(slots.lineNumbers.reconfigure(numbering(!!now.showLine)));
         if (effects.length) editor.dispatch({ effects });
-        if (!isInStep) followText(isRemote || isInNoteHistory);
+        if (!isInStep) followText(isRemote || isInNoteHistory || !!pluginKeys.yUndo.get(view.state));
         isFollowing = wasFollowing;
         return true;
       },

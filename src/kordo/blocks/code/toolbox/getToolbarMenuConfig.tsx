@@ -5,6 +5,7 @@ import { Icon } from '../../../../common/ui/icons/Icon';
 import type { IconSymbol } from '../../../../common/ui/icons/iconSprite';
 import { analyticsHelper, EventAction } from '../../../base/analytics/analyticsTracker';
 import { platform } from '../../../base/config/platform';
+import { commentHooks } from '../../../base/editor/commentHooks';
 import { pageCommands } from '../../../base/editor/pageCommands';
 import { HostNotifier } from '../../../base/host/hostNotifier';
 import { kordoL10n } from '../../../base/l10n/localizer';
@@ -13,7 +14,7 @@ import { codeLanguages, hotCodeLanguages } from '../../../base/schema/codeLangua
 import { copyByPlatform } from '../../../base/utils/browserUtils';
 import { onceOnWindow, selectLastClickedPoint } from '../../../base/utils/lastClick';
 import { type BlockPlace, copyBlock, deleteBlock } from '../../../base/views/blockActions';
-import { canAddThread, commentOnBlock, isRealtimeNote } from '../../../base/widgets/chrome/blockComments';
+import { isRealtimeNote } from '../../../base/widgets/chrome/blockComments';
 import { editorIcons } from '../../../base/widgets/editorIcons';
 import { setLineWrapToAttr, setShowLineToAttr, setThemeToAttr } from '../codeBlockHelpers';
 import { codeThemeOf, codeThemes } from '../themes/codeThemes';
@@ -94,7 +95,7 @@ function blockMenu(view: EditorView, node: Node, getPos: () => number | undefine
       here(run);
     });
   };
-  const canComment = canAddThread();
+  const canComment = commentHooks.canCommentSelection(view);
   const entries: (ToolMenuEntry | false)[] = [
     {
       key: 'copy',
@@ -126,7 +127,7 @@ function blockMenu(view: EditorView, node: Node, getPos: () => number | undefine
       key: 'comment',
       component: row(editorIcons.comment, kordoL10n.t('convert menu comment')),
       disabled: !canComment,
-      action: then(pos => commentOnBlock(view, pos)),
+      action: then(pos => commentHooks.selectNodeForComment(view, pos)),
     },
     { key: 'separator', component: <hr className={classes.divider} />, isBare: true },
     {

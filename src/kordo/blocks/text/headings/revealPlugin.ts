@@ -2,6 +2,7 @@ import { keydownHandler } from 'prosemirror-keymap';
 import { type EditorState, NodeSelection, Plugin, PluginKey, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { showsShared } from '../../../base/editor/sharedMetas';
 import { openFoldedAncestors } from '../../../base/utils/headingFolds';
 import { revealBeside } from './headingKeys';
 import { headingKey } from './headingPlugin';
@@ -10,7 +11,7 @@ import { headingKey } from './headingPlugin';
 const key = new PluginKey<number>('reveal');
 
 function isWritersOwn(tr: Transaction): boolean {
-  if (tr.getMeta(pluginKeys.ySync) || tr.getMeta(pluginKeys.changes)?.ignoreChanged) return false;
+  if (showsShared(tr) || tr.getMeta(pluginKeys.changes)?.ignoreChanged) return false;
   // A folded heading that is dropped brings its section along as it is.
   return (tr.docChanged || tr.selectionSet) && tr.getMeta('uiEvent') !== 'drop';
 }

@@ -51,5 +51,7 @@ export class ListView implements NodeView {
     setAttributes(this.dom, listDomAttrs(this.node));
     this.dom.classList.toggle('vq-todolist', !!todo);
     this.dom.classList.toggle('hasComment', Array.isArray(comment));
+    const isOpen = Array.isArray(comment) && comment.some(({ info }) => !info?.resolved);
+    this.dom.classList.toggle('hasOpenComment', isOpen);
   }
 }

@@ -114,6 +114,7 @@ test('the updates of a real-time note are applied until one fails', () => {
   sharedDocuments.codec = {
     encode: Y.encodeStateAsUpdate,
     apply: (doc, update, origin) => Y.applyUpdate(doc, update, origin),
+    applyOwn: (doc, update, origin) => Y.applyUpdate(doc as Y.Doc, update, origin),
   };
   const sent = vi.spyOn(HostNotifier, 'send').mockReturnValue(true);
   const view = openEditor(p('a'));

@@ -2,6 +2,7 @@ import type { CommandModule } from '../../../base/commands/commandModule';
 import { editorConfig } from '../../../base/config/editorConfig';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
 import { sharedDocumentCodec } from '../../../base/editor/sharedDocuments';
+import { endContentLoading } from '../../../base/editor/sharedMetas';
 import { HostNotifier } from '../../../base/host/hostNotifier';
 import { getLogger } from '../../../base/log/logging';
 import { editorStore } from '../../../base/store/editorStore';
@@ -51,7 +52,7 @@ export const rteContentCommand: CommandModule<KeptUpdates> = {
         from: 'localYDoc',
         base64: yDocLocalBase64,
         failure: 'rtecontent: 应用本地YDoc更新失败',
-        apply: intoNote,
+        apply: bytes => sharedDocumentCodec().applyOwn(noteDoc, bytes, { deferredRender: false }),
       },
     ];
     for (const { from, base64, failure, apply } of updates) {
@@ -69,7 +70,7 @@ export const rteContentCommand: CommandModule<KeptUpdates> = {
     const { tr } = view.state;
     const darkmode = pluginKeys.darkmode.getState(view.state);
     if (darkmode) tr.setMeta(pluginKeys.darkmode, darkmode);
-    view.dispatch(tr.setMeta(pluginKeys.ySync, 'content_loading'));
+    view.dispatch(endContentLoading(tr));
     return { applySuccess: true };
   },
 };

@@ -3,7 +3,7 @@ import { Plugin, PluginKey } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { analyticsHelper } from '../../../base/analytics/analyticsPlugin';
 import { platform } from '../../../base/config/platform';
-import { getEditorInstance } from '../../../base/editor/editorInstance';
+import { commentsForMenu } from '../../../base/editor/commentHooks';
 import { HostNotifier } from '../../../base/host/hostNotifier';
 import { liFor } from '../../../base/lists/listItemHelpers';
 import { hideConvertMenu, showConvertMenu } from '../../../base/store/actions';
@@ -11,9 +11,9 @@ import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
 import { findAncestorPos } from '../../../base/utils/docUtils';
 import { blockActions } from './blockActions';
 import { blockTypeOf } from './blockTypeOf';
+import { isConvertible } from './convertBlock';
 import { convertMenuItems } from './convertMenuItems';
 
-const convertible = /^(?:p|h[1-6]|ul|ol|todolist|li|callout|blockquote|codeblock)$/;
 const takesMenu = ['doc', 'toggle', 'ul', 'ol', 'todolist'];
 const listHandle = '.list-drag-handle';
 const inlineAtoms = ['text', 'date', 'crypt', 'todo'];
@@ -30,10 +30,9 @@ function isAllowed(view: EditorView, pos: number): boolean {
   const $pos = view.state.doc.resolve(pos);
   const inTable = findAncestorPos($pos, node => ['table', 'smarttable'].includes(node.type.name));
   if (inTable && !platform.getIsMobile()) return false;
-  const ask = (handler: (view: EditorView, pos: number) => boolean) => handler(view, pos) || undefined;
   return (
     takesMenu.includes($pos.parent.type.name) ||
-    !!view.someProp('convertButtonClickPosHandler' as never, ask as never)
+    !!view.someProp('convertButtonClickPosHandler', allows => allows(view, pos))
   );
 }
 
@@ -55,8 +54,7 @@ function askHost(view: EditorView, blockType: string, { pos, rect }: Press): voi
     blockType,
     pos,
     rect: { left: Math.trunc(left), top: Math.trunc(top), width: atMost(width), height: atMost(height) },
-    canAddThread: getEditorInstance()?.queryCommandEnabled('comment') ?? false,
-    threadList: editorStore.getState().commentNavBar.activeThreadIds ?? [],
+    ...commentsForMenu(view),
   });
   if (blockType === 'codeblock' || blockType === 'callout') {
     analyticsHelper(`${blockType}_fourspot_click`, 'note_editor_block');
@@ -74,7 +72,7 @@ function showMenu(view: EditorView, node: Node, blockType: string, { pos, rect }
   dispatchToStore(
     showConvertMenu({
       hideCopy: ['bookFragment', 'userExperience'].includes(blockType),
-      menus: convertible.test(blockType) ? convertMenuItems() : [],
+      menus: isConvertible(blockType) ? convertMenuItems() : [],
       pos: { left: at.left, top: at.top + (document.scrollingElement?.scrollTop ?? 0) },
       // An item is what its list is.
       nodeTypeName: blockType === 'li' ? parent.type.name : blockType,

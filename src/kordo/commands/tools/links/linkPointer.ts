@@ -4,9 +4,8 @@ import { addressRuns } from '../../../../common/trust/addresses';
 import { analyticsHelper } from '../../../base/analytics/analyticsPlugin';
 import { editorConfig } from '../../../base/config/editorConfig';
 import { platform } from '../../../base/config/platform';
-import { getEditorInstance } from '../../../base/editor/editorInstance';
+import { commentHooks } from '../../../base/editor/commentHooks';
 import { HostNotifier } from '../../../base/host/hostNotifier';
-import { editorStore } from '../../../base/store/editorStore';
 import { markExtentAt } from '../../../base/utils/markUtils';
 import { linkHrefOfNode } from './linkHelpers';
 
@@ -66,8 +65,8 @@ export function handleLinkTap(view: EditorView, { target, srcEvent, center }: Ta
     href,
     title: node?.text ?? '',
     rect: { width: Math.abs(right - left), height: Math.abs(bottom - top), left, top },
-    canAddThread: getEditorInstance()?.queryCommandEnabled('comment') ?? false,
-    threadList: editorStore.getState().commentNavBar.activeThreadIds ?? [],
+    canAddThread: commentHooks.canCommentSelection(view),
+    threadList: commentHooks.getActiveComment(),
   });
   analyticsHelper('associatednotes_read_click', 'note_editor_block');
   return true;

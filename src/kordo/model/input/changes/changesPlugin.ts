@@ -2,12 +2,13 @@ import { Plugin, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { platform } from '../../../base/config/platform';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { isForcedRender, showsShared } from '../../../base/editor/sharedMetas';
 import { ChangeTracker } from './ChangeTracker';
 import { type ChangeSource, changeBurst } from './changeBurst';
 
 function sourceOf(tr: Transaction): ChangeSource {
-  if (tr.getMeta('yForceRender')) return 'fromInitYDoc';
-  return tr.getMeta(pluginKeys.ySync) ? 'fromSyncYDoc' : 'fromLocalUser';
+  if (isForcedRender(tr)) return 'fromInitYDoc';
+  return showsShared(tr) ? 'fromSyncYDoc' : 'fromLocalUser';
 }
 
 /** Tells the host that the note has changed and should be saved. */

@@ -1,0 +1,68 @@
+import type { EditorState } from 'prosemirror-state';
+import { TextSelection } from 'prosemirror-state';
+import { RelativePosition } from 'yjs';
+import { isAlive, isGone, itemOf, type Lines, letterId, sharedId, typeIn } from '../moves/letters';
+import type { Place } from '../moves/Mover';
+import { placeInLine, type WhereIs } from '../moves/rehome';
+import {
+  type PositionSource,
+  type RelativeSelection,
+  relativeSelection,
+  toEditorPosition,
+  toRelativePosition,
+} from './relativePositionMapping';
+
+/** A selection that stays with its text while others write. */
+export interface KeptSelection extends RelativeSelection {
+  /** The letter behind a caret that has none before it. */
+  next?: RelativePosition;
+}
+
+/** A caret holds to the letter before it, so that two who type at one place don't weave their words. */
+export function keepSelection(source: PositionSource, state: Pick<EditorState, 'selection'>): KeptSelection {
+  const { selection } = state;
+  if (!(selection instanceof TextSelection)) return relativeSelection(source, state);
+  const { anchor, head, to, empty, $head } = selection;
+  const hold = (pos: number, assoc: number) => toRelativePosition(pos, source.type, source.mapping, assoc);
+  const kept = { anchor: hold(anchor, anchor === to ? -1 : 0), head: hold(head, head === to ? -1 : 0) };
+  return empty && !$head.parentOffset ? { ...kept, next: hold(head, 0) } : kept;
+}
+
+export interface LetterSource extends PositionSource {
+  readonly lines: Lines;
+  readonly whereIs: WhereIs;
+}
+
+function positionAt({ doc, lines }: LetterSource, { id, side }: Place): RelativePosition {
+  const isLine = lines.holdsText(typeIn(itemOf(doc, id)!));
+  if (isLine) return new RelativePosition(sharedId(id), null, null, 0);
+  return new RelativePosition(null, null, sharedId(id), side === 'after' ? -1 : 0);
+}
+
+/** Where the letter that a position holds to has gone, or else the letters beside it. */
+function placeOf(source: LetterSource, { item, type, assoc }: RelativePosition): Place | undefined {
+  const { doc, lines, whereIs } = source;
+  const held = item ?? type;
+  if (!held || isAlive(doc, letterId(held))) return;
+  const id = letterId(held);
+  const struct = itemOf(doc, id);
+  const line = struct && lines.around(struct);
+  if (!line || !lines.holdsText(line) || (item && typeIn(struct) === line)) return;
+  const moved = item ? whereIs(id) : undefined;
+  if (moved !== undefined) return { id: moved, side: assoc < 0 ? 'after' : 'before' };
+  if (!isGone(line)) return;
+  const letters = lines.letters(line, () => true);
+  const index = item ? letters.findIndex(letter => letter.id === id) : assoc < 0 ? 0 : letters.length;
+  return placeInLine(line, letters, index, whereIs);
+}
+
+/** Where a kept selection is in the editor's document now. */
+export function findSelection(source: LetterSource, { anchor, head, next }: KeptSelection) {
+  const { doc, type, mapping } = source;
+  const withNext = next?.item ? placeOf(source, next) : undefined;
+  const [from, to] = [anchor, head].map(position => {
+    const place = withNext ?? placeOf(source, position);
+    return toEditorPosition(doc, type, place ? positionAt(source, place) : position, mapping);
+  });
+  return from === null || to === null ? null : { anchor: from, head: to };
+}

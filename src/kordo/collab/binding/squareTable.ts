@@ -1,0 +1,97 @@
+import { Fragment, type Node } from 'prosemirror-model';
+import { TableMap } from 'prosemirror-tables';
+import type { Item, XmlElement } from 'yjs';
+import { deepEqual } from '../../../common/data/deepEqual';
+import { type HeadInfo, newHeadInfo } from '../../base/tables/headInfos';
+import type { Mapping } from './sharedTypes';
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/**
+ * A list with an entry for each column. Of two who add a column at once only one list wins; the other's
+ * column is known by who wrote its cells, and its entry stands in the list that lost.
+ */
+function forEachColumn<Entry>(
+  table: XmlElement,
+  name: string,
+  entries: readonly Entry[],
+  columns: readonly (Item | undefined)[],
+  make: (column: number) => Entry,
+): Entry[] {
+  const added = new Map<number, Entry | undefined>();
+  const winner = table._map.get(name);
+  for (let lost = winner?.left; lost && added.size < columns.length - entries.length; lost = lost.left) {
+    const { client } = lost.id;
+    if (client === winner?.id.client) continue;
+    const own = columns.filter((cell, i) => cell?.id.client === client && !added.has(i));
+    const newest = own.sort((a, b) => b!.id.clock - a!.id.clock)[0];
+    const list: unknown = lost.content.getContent().at(-1);
+    if (!newest || !Array.isArray(list)) continue;
+    const known = [...entries, ...added.values()];
+    const entry = list.find(other => isRecord(other) && !known.some(kept => deepEqual(kept, other)));
+    added.set(columns.indexOf(newest), entry);
+  }
+  const waiting = [...entries];
+  return columns.map((_, i) => (added.has(i) ? added.get(i) : waiting.shift()) ?? make(i));
+}
+
+/** A head that the page can draw, whatever was sent. */
+function drawable(head: HeadInfo): HeadInfo {
+  const isWhole = typeof head.text === 'string' && isRecord(head.style) && isRecord(head.cellStyle);
+  if (isWhole) return head;
+  const { text, style, cellStyle } = head;
+  return {
+    ...head,
+    text: typeof text === 'string' ? text : '',
+    style: isRecord(style) ? style : {},
+    cellStyle: isRecord(cellStyle) ? cellStyle : {},
+  };
+}
+
+/**
+ * A shared table as a whole grid. When one adds a row while another adds a column, a row comes out short:
+ * every page fills it up for itself, in the same way, and writes nothing of it until somebody uses the cell.
+ */
+export function squareTable(element: XmlElement, table: Node, mapping: Mapping): Node {
+  const { fillers } = mapping;
+  const rows = table.content.content;
+  const bare = rows.map(row => {
+    const cells = row.content.content.filter(cell => !fillers.has(cell));
+    return cells.length === row.childCount ? row : row.copy(Fragment.from(cells));
+  });
+  const { width, problems } = TableMap.get(table.copy(Fragment.from(bare)));
+  const missing = new Map<number, number>();
+  for (const problem of problems ?? []) if (problem.type === 'missing') missing.set(problem.row, problem.n);
+  const rowElements = mapping.shownChildren(element) as XmlElement[];
+  const widest = bare.findIndex(row => row.childCount === width);
+  const { td, p } = table.type.schema.nodes;
+  const squared = rows.map((row, i) => {
+    const count = bare[i].childCount + (missing.get(i) ?? 0);
+    if (count === row.childCount) return row;
+    const cells = [...bare[i].content.content];
+    while (cells.length < count) {
+      const typeInfo = bare[widest]?.maybeChild(cells.length)?.attrs.typeInfo;
+      const filler = td.create(typeInfo && { typeInfo }, p.create());
+      fillers.add(filler);
+      cells.push(filler);
+    }
+    const filled = row.copy(Fragment.from(cells));
+    if (rowElements[i]) mapping.set(rowElements[i], filled);
+    return filled;
+  });
+
+  const cells = rowElements[widest] ? mapping.shownChildren(rowElements[widest]) : [];
+  const columns = Array.from({ length: width }, (_, i) => cells[i]?._item ?? undefined);
+  const attrs = { ...table.attrs };
+  const { cols, headInfos } = attrs;
+  if (cols?.length && cols.length !== width)
+    attrs.cols = forEachColumn(element, 'cols', cols, columns, () => cols.at(-1));
+  if (headInfos?.length) {
+    const heads = forEachColumn<HeadInfo>(element, 'headInfos', headInfos, columns, newHeadInfo).map(
+      drawable,
+    );
+    if (!deepEqual(heads, headInfos)) attrs.headInfos = heads;
+  }
+  return table.type.create(attrs, squared);
+}

@@ -1,0 +1,80 @@
+/** A stretch of an old text, and the stretch of the new one that takes its place. */
+export interface TextEdit {
+  from: number;
+  to: number;
+  newFrom: number;
+  newTo: number;
+}
+
+/** A text, or a line as a list of its code units and the names of its elements. */
+type Units = string | readonly string[];
+
+const isHigh = (unit = '') => unit >= '\ud800' && unit < '\udc00';
+const isLow = (unit = '') => unit >= '\udc00' && unit < '\ue000';
+
+function commonStart(a: Units, b: Units, most: number): number {
+  let length = 0;
+  while (length < most && a[length] === b[length]) length++;
+  return length - Number(length > 0 && isHigh(a[length - 1]));
+}
+
+function commonEnd(a: Units, b: Units, most: number): number {
+  let length = 0;
+  while (length < most && a[a.length - 1 - length] === b[b.length - 1 - length]) length++;
+  return length - Number(length > 0 && isLow(a[a.length - length]));
+}
+
+/** The length of what two texts share at the start, and beyond that at the end. No character is cut. */
+export function commonEnds(a: Units, b: Units): [start: number, end: number] {
+  const most = Math.min(a.length, b.length);
+  const start = commonStart(a, b, most);
+  return [start, commonEnd(a, b, most - start)];
+}
+
+/** Less than this may be the same by chance. */
+const leastKept = 5;
+const mostComparisons = 1_000_000;
+
+/** Leaves the longest stretch that both have where it is, and so on beside it. */
+function keepCommon(before: Units, after: Units, edit: TextEdit): TextEdit[] {
+  const { from, to, newFrom, newTo } = edit;
+  if (from === to && newFrom === newTo) return [];
+  const [removed, added] = [to - from, newTo - newFrom];
+  if (Math.min(removed, added) < leastKept || removed * added > mostComparisons) return [edit];
+  const lengths = new Uint32Array(added + 1);
+  let best = { length: 0, end: 0, newEnd: 0 };
+  for (let i = from; i < to; i++) {
+    for (let j = added - 1; j >= 0; j--) {
+      const isSame = before[i] === after[newFrom + j] && (lengths[j] > 0 || !isLow(before[i]));
+      const length = isSame ? lengths[j] + 1 : 0;
+      lengths[j + 1] = length;
+      if (length > best.length && !isHigh(before[i])) best = { length, end: i + 1, newEnd: newFrom + j + 1 };
+    }
+  }
+  const { length, end, newEnd } = best;
+  if (length < leastKept) return [edit];
+  return [
+    ...keepCommon(before, after, { from, to: end - length, newFrom, newTo: newEnd - length }),
+    ...keepCommon(before, after, { from: end, to, newFrom: newEnd, newTo }),
+  ];
+}
+
+/**
+ * What makes one text of another. Where it could be said in several ways, as when a blank is typed beside a
+ * blank, the change ends at the caret: others who write at the same time hold on to the letters that stay.
+ */
+export function textEdits(before: Units, after: Units, caret?: number): TextEdit[] {
+  const most = Math.min(before.length, after.length);
+  let [start, end] = commonEnds(before, after);
+  const atEnd = commonEnd(before, after, most);
+  const behindCaret = caret === undefined ? -1 : after.length - caret;
+  if (behindCaret >= 0 && behindCaret <= atEnd && start >= most - behindCaret)
+    [start, end] = [most - behindCaret, behindCaret];
+  else if (start < most && atEnd === most) [start, end] = [0, most];
+  return keepCommon(before, after, {
+    from: start,
+    to: before.length - end,
+    newFrom: start,
+    newTo: after.length - end,
+  });
+}

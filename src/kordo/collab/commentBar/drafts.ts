@@ -1,0 +1,28 @@
+import { noteLives } from '../../base/editor/noteLives';
+import type { Contact } from '../comments/contactsCache';
+
+/** A comment that is being written, and whom its writer has picked to mention. */
+export interface Draft {
+  text: string;
+  picked: readonly Contact[];
+}
+
+/** What isn't sent yet outlasts its field: the caret moves on, the panel closes, a thread is resolved. */
+export const drafts = new Map<string, Draft>();
+
+noteLives.onEveryEnd(() => drafts.clear());
+
+/** Those of the picked whose names still stand in the text. "@Ann Lee" doesn't name "Ann". */
+export function mentionedIn({ text, picked }: Draft): Contact[] {
+  let rest = text;
+  const named = new Set<string>();
+  const names = picked.map(({ nickname }) => nickname).sort((a, b) => b.length - a.length);
+  for (const name of names) {
+    const parts = rest.split(`@${name}`);
+    const endsWord = (next: string) => !/\w$/.test(name) || !/^\w/.test(next);
+    if (parts.slice(1).some(endsWord)) named.add(name);
+    rest = parts.join(' ');
+  }
+  const mentioned = picked.filter(({ nickname }) => named.has(nickname));
+  return [...new Map(mentioned.map(contact => [String(contact.userId), contact])).values()];
+}

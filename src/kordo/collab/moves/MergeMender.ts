@@ -1,0 +1,243 @@
+import {
+  applyUpdate,
+  type Doc,
+  decodeUpdate,
+  Item,
+  isDeleted,
+  iterateDeletedStructs,
+  type Transaction,
+  type XmlElement,
+} from 'yjs';
+import {
+  addedIn,
+  type Counts,
+  deletedIn,
+  idOf,
+  isAlive,
+  isGone,
+  isLive,
+  itemOf,
+  itemsOf,
+  type Letter,
+  type LetterId,
+  type Lines,
+  parentOf,
+  type SharedType,
+  sharedId,
+  typeIn,
+} from './letters';
+import type { Move, MoveLedger, Span } from './MoveLedger';
+import { Mover } from './Mover';
+import { follow, rehome } from './rehome';
+
+/** The origin of the changes that put right what a merge has left. They are nobody's to undo. */
+export const mendingOrigin = 'mending';
+
+/** What this device wrote in an earlier session, while it is being applied. */
+const keptUpdates = new WeakMap<Doc, ReturnType<typeof decodeUpdate>['ds']>();
+
+/** Applies what the host kept of this user's writing: the page answers for it as for its own. */
+export function applyKeptUpdate(doc: Doc, update: Uint8Array, origin: unknown): void {
+  keptUpdates.set(doc, decodeUpdate(update).ds);
+  try {
+    applyUpdate(doc, update, origin);
+  } finally {
+    keptUpdates.delete(doc);
+  }
+}
+
+/**
+ * Puts right what the shared document makes of changes that crossed. A letter that two pages moved stands
+ * once; one that was written where another page, not knowing of it, moved or deleted the line goes where its
+ * neighbours went; one that this user deleted doesn't come back as a copy. Each page sees to its own letters.
+ */
+export class MergeMender {
+  /** The clocks of other clients that came as this device's own. */
+  private readonly kept: { client: number; from: number; to: number }[] = [];
+  /** What a client that leaves no records seems to have moved in its last change. */
+  private readonly guessed = new Map<LetterId, LetterId>();
+
+  constructor(
+    private readonly ledger: MoveLedger,
+    private readonly lines: Lines,
+  ) {}
+
+  readonly whereIs = (id: LetterId): LetterId | undefined => this.ledger.whereIs(this.guessed.get(id) ?? id);
+
+  private readonly isOwn = (id: LetterId): boolean => {
+    const { client, clock } = sharedId(id);
+    return (
+      client === this.ledger.doc.clientID ||
+      this.kept.some(range => range.client === client && clock >= range.from && clock < range.to)
+    );
+  };
+
+  /** Runs after a change that came from elsewhere. Answers whether it has changed the document. */
+  mend(merge: Transaction): boolean {
+    const { ledger, lines } = this;
+    const { doc } = ledger;
+    const spans = ledger.readRecords();
+    const [isNew, hasDied] = [addedIn(merge), deletedIn(merge)];
+    const keptDeletions = keptUpdates.get(doc);
+    if (keptDeletions)
+      for (const [client, to] of merge.afterState) {
+        const from = merge.beforeState.get(client) ?? 0;
+        if (to > from) this.kept.push({ client, from, to });
+      }
+    /** Its writer had it in the note until now. */
+    const isCutOff: Counts = item =>
+      hasDied(item) && (!isNew(item) || (!!keptDeletions && !isDeleted(keptDeletions, item.id)));
+    const touched = new Set<XmlElement>();
+    iterateDeletedStructs(merge, merge.deleteSet, struct => {
+      const line =
+        struct instanceof Item && lines.isLetter(struct) && isCutOff(struct) && lines.around(struct);
+      if (line) touched.add(line);
+    });
+    this.guessed.clear();
+    const unseen = this.guessMoves(merge, touched, isCutOff);
+    // Who only reads changes nothing.
+    if (!this.kept.length && !doc.store.clients.has(doc.clientID) && !ledger.hasErased) return false;
+    const losers = this.losersAmong(spans);
+    if (!touched.size && !losers.size) return false;
+
+    // The library forgets its shortcuts into changed texts only when it tells their observers.
+    for (const type of merge.changed.keys()) type._searchMarker?.splice(0);
+    let hasChanged = false;
+    doc.transact(transaction => {
+      const mover = new Mover(transaction, ledger, lines);
+      const emptied = this.eraseCopies(mover, losers);
+      const hasLost = deletedIn(transaction);
+      mover.counts = item => isLive(item) || isCutOff(item) || hasLost(item);
+      for (const line of this.inReadingOrder(new Set([...touched, ...emptied.keys()]), mover.counts)) {
+        // Kept words can come to a line that is long gone.
+        const letters = lines.letters(line, keptDeletions && isGone(line) ? () => true : mover.counts);
+        const isLost = ({ id }: Letter) =>
+          unseen.has(id) || (this.isStranded(id) && isCutOff(itemOf(doc, id)!));
+        rehome(mover, line, letters, isLost, this.whereIs);
+        if (isGone(line)) continue;
+        const hasFollowed = follow(mover, letters, (id, by) => this.isLeftBehind(id, by, line), this.isOwn);
+        const move = emptied.get(line) ?? (hasFollowed ? this.makerOf(line, letters) : undefined);
+        if (move) mover.prune(line, type => move.hasMade(type));
+      }
+      // A letter that was saved may outrank a copy that stands.
+      for (const [line, move] of this.eraseCopies(mover, this.losersAmong(mover.spans)))
+        mover.prune(line, type => move.hasMade(type));
+      mover.finish();
+      hasChanged = transaction.changed.size > 0;
+    }, mendingOrigin);
+    return hasChanged;
+  }
+
+  /** Answers the lines that they stood in, each with the move that had put them there. */
+  private eraseCopies(mover: Mover, losers: Set<LetterId>): Map<XmlElement, Move> {
+    const { ledger, lines } = this;
+    const emptied = new Map<XmlElement, Move>();
+    for (const id of losers) {
+      const line = lines.around(itemOf(ledger.doc, id)!);
+      const move = ledger.sourceOf(id)?.span.move;
+      if (line && move) emptied.set(line, move);
+    }
+    mover.erase([...losers].filter(id => lines.isLetter(itemOf(ledger.doc, id)!)));
+    return emptied;
+  }
+
+  /** Lines that were deleted together get their places one after the other. */
+  private inReadingOrder(some: Set<XmlElement>, counts: Counts): Set<XmlElement> {
+    const blocks = new Set<SharedType>();
+    for (const line of some) {
+      let block: SharedType = line;
+      while (isGone(parentOf(block)!)) block = parentOf(block)!;
+      blocks.add(block);
+    }
+    const ordered = [...blocks].flatMap(block => this.lines.within(block, counts));
+    return new Set([...ordered.filter(line => some.has(line)), ...some]);
+  }
+
+  /** The copies that must go: all but the best of a letter, and all of one that this user has deleted. */
+  private losersAmong(spans: readonly Span[]): Set<LetterId> {
+    const { ledger } = this;
+    const losers = new Set<LetterId>();
+    for (const { to, length } of spans) {
+      for (let id = to; id < to + length; id++) {
+        if (!isAlive(ledger.doc, id)) continue;
+        const standing = ledger.familyOf(id).filter(member => isAlive(ledger.doc, member));
+        const kept = ledger.isErased(id) ? 0 : standing.some(this.isOwn) ? 1 : standing.length;
+        for (const loser of standing.slice(kept)) losers.add(loser);
+      }
+    }
+    return losers;
+  }
+
+  private deletersOf(item: Item): Move[] {
+    const found: Move[] = [];
+    let type: SharedType | undefined = typeIn(item) ?? (item.parent as SharedType);
+    for (; type && isGone(type); type = parentOf(type)) found.push(...this.ledger.deletersOf(idOf(type)));
+    return found;
+  }
+
+  /** An own letter went down with its line, whose deleter didn't know of it. */
+  private isStranded(id: LetterId): boolean {
+    const { ledger } = this;
+    const item = this.isOwn(id) ? itemOf(ledger.doc, id) : undefined;
+    if (!item?.deleted || ledger.copiesOf(id).length) return false;
+    if (this.deletersOf(item).every(move => move.hasSeen(id))) return false;
+    // A lesser copy is no reason to stay away: another page may be deleting it for this one's sake.
+    return ledger.familyOf(id).find(member => member === id || isAlive(ledger.doc, member)) === id;
+  }
+
+  private isLeftBehind(id: LetterId, by: LetterId, line: XmlElement): boolean {
+    const copies = this.ledger.copiesOf(by);
+    if (copies.length) return copies.every(({ span }) => !span.move.hasSeen(id));
+    // The neighbour was one copy too many, and its line with it.
+    const move = this.ledger.sourceOf(by)?.span.move;
+    return !!move?.hasMade(line) && this.ledger.sourceOf(id)?.span.move !== move;
+  }
+
+  private makerOf(line: XmlElement, letters: readonly Letter[]): Move | undefined {
+    return letters.map(({ id }) => this.ledger.sourceOf(id)?.span.move).find(move => move?.hasMade(line));
+  }
+
+  /**
+   * Older clients leave no records. Where one has written a line anew that reads as a deleted one did before
+   * this user's last keys, it has moved that line without them. Answers those letters.
+   */
+  private guessMoves(merge: Transaction, touched: Set<XmlElement>, isCutOff: Counts): Set<LetterId> {
+    const { lines, ledger } = this;
+    const unseen = new Set<LetterId>();
+    let written: Map<string, Letter[]> | undefined;
+    const textOf = (letters: Letter[]) => letters.map(({ text }) => text || '\ufffc').join('');
+    for (const line of touched) {
+      const letters = lines.letters(line, isCutOff);
+      if (this.deletersOf(line._item!).length || letters.some(({ id }) => ledger.copiesOf(id).length))
+        continue;
+      written ??= new Map(this.newLines(merge).map(copy => [textOf(copy), copy]));
+      const newest = letters.map(({ id }) => id).filter(id => isGone(line) && this.isOwn(id));
+      newest.sort((a, b) => b - a);
+      for (const length of new Set([...written.values()].map(copy => copy.length))) {
+        const missing = letters.length - length;
+        if (!length || missing < 0 || missing > newest.length) continue;
+        const last = new Set(newest.slice(0, missing));
+        const known = letters.filter(({ id }) => !last.has(id));
+        const copy = written.get(textOf(known));
+        if (!copy) continue;
+        written.delete(textOf(known));
+        for (const [i, { id }] of known.entries()) this.guessed.set(id, copy[i].id);
+        for (const id of last) unseen.add(id);
+        break;
+      }
+    }
+    return unseen;
+  }
+
+  /** The letters of the lines that a change has added, as far as no record tells where they come from. */
+  private newLines(merge: Transaction): Letter[][] {
+    const { lines, ledger } = this;
+    const isNew = addedIn(merge);
+    return [...merge.changed.keys()]
+      .filter(type => !type._item || !lines.around(type._item))
+      .flatMap(type => [...itemsOf(type)].filter(isNew))
+      .flatMap(item => lines.within(typeIn(item), isLive))
+      .map(line => lines.letters(line, isLive))
+      .filter(letters => !letters.some(({ id }) => ledger.sourceOf(id)));
+  }
+}

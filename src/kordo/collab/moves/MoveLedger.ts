@@ -1,0 +1,251 @@
+import { createID, type Doc, getState, type Item, type Transaction } from 'yjs';
+import { isAlive, type LetterId, letterId, type SharedType, sharedId } from './letters';
+
+/**
+ * The shared document can't move anything: a line that becomes a heading, is split or is dragged is deleted,
+ * and written again. So that the copy can be told from new text, the page that does it leaves a record, and
+ * deletes that in the same change. It is no part of the note, nor of any version, and no other client sees
+ * it; but it travels and is kept as all deleted items are.
+ */
+const recordsName = 'moves';
+
+/** One change that moved letters or deleted elements. */
+export class Move {
+  /** How many letters it moved. */
+  weight = 0;
+  /** How far the mover knew each writer of what it moved or deleted. */
+  readonly seen = new Map<number, number>();
+
+  /** `start` is the clock of the first item that the change wrote, and `end` that behind its last. */
+  constructor(
+    readonly client: number,
+    readonly start: number,
+    public end = Number.POSITIVE_INFINITY,
+  ) {}
+
+  hasSeen(id: LetterId): boolean {
+    const { client, clock } = sharedId(id);
+    return clock < (client === this.client ? this.end : (this.seen.get(client) ?? 0));
+  }
+
+  hasMade(type: SharedType | undefined): boolean {
+    const id = type?._item?.id;
+    return id?.client === this.client && id.clock >= this.start && id.clock < this.end;
+  }
+}
+
+/** Letters in a row that are copies of others in a row. */
+export interface Span {
+  from: LetterId;
+  to: LetterId;
+  length: number;
+  move: Move;
+  /** An undo brought them back; they stood nowhere meanwhile. */
+  isReturn: boolean;
+}
+
+/** A letter at the other end of a span. */
+export interface Relative {
+  id: LetterId;
+  span: Span;
+}
+
+/** Lists of whole numbers; a span is the source's client and clock, the copy's clock, and the length. */
+interface StoredMove {
+  start: number;
+  copies: number[][];
+  returns: number[][];
+  gone: number[][];
+  seen: number[][];
+}
+
+const rowsIn = (value: unknown, width: number): number[][] =>
+  (Array.isArray(value) ? value : []).filter(
+    row => Array.isArray(row) && row.length === width && row.every(n => Number.isSafeInteger(n) && n >= 0),
+  );
+
+const shelf = 64;
+
+/** Spans by the letters that they cover at one of their ends. */
+class SpanIndex {
+  private readonly shelves = new Map<number, Span[]>();
+
+  constructor(private readonly end: 'from' | 'to') {}
+
+  /** Takes in a span, or what it has grown by from an offset on. */
+  add(span: Span, offset = 0): void {
+    const start = span[this.end];
+    for (let at = Math.floor((start + offset) / shelf); at * shelf < start + span.length; at++) {
+      const spans = this.shelves.get(at);
+      if (!spans) this.shelves.set(at, [span]);
+      else if (spans.at(-1) !== span) spans.push(span);
+    }
+  }
+
+  covering(id: LetterId): Span[] {
+    const spans = this.shelves.get(Math.floor(id / shelf)) ?? [];
+    return spans.filter(span => id >= span[this.end] && id < span[this.end] + span.length);
+  }
+}
+
+const weightOf = ({ isReturn, move }: Span) => (isReturn ? 0 : move.weight);
+
+/** The same on every page. The larger move wins, so that of two cuts through one line the order stays. */
+const byRank = ({ span: a, id }: Relative, { span: b, id: other }: Relative) =>
+  weightOf(b) - weightOf(a) || b.move.client - a.move.client || other - id;
+
+/** Knows which letters of a shared document are copies of which. */
+export class MoveLedger {
+  private readonly bySource = new SpanIndex('from');
+  private readonly byCopy = new SpanIndex('to');
+  private readonly deleters = new Map<LetterId, Move[]>();
+  private readonly readUpTo = new Map<string, number>();
+  /** The originals of letters that this user has deleted: a copy that comes late doesn't bring them back. */
+  private readonly erased = new Set<LetterId>();
+
+  constructor(readonly doc: Doc) {
+    this.readRecords();
+  }
+
+  /** Takes in the records that have come since the last call. */
+  readRecords(): Span[] {
+    const spans: Span[] = [];
+    for (const [key, last] of this.doc.getMap(recordsName)._map) {
+      const known = this.readUpTo.get(key) ?? 0;
+      const items: Item[] = [];
+      for (let item: Item | null = last; item && item.id.clock + item.length > known; item = item.left)
+        items.push(item);
+      for (const { id, content } of items.reverse()) {
+        content.getContent().forEach((stored: Partial<StoredMove> | null, i) => {
+          if (id.clock + i < known || typeof stored?.start !== 'number') return;
+          for (const span of this.read(new Move(id.client, stored.start, id.clock + i), stored))
+            spans.push(span);
+        });
+      }
+      this.readUpTo.set(key, last.id.clock + last.length);
+    }
+    return spans;
+  }
+
+  private read(move: Move, stored: Partial<StoredMove>): Span[] {
+    for (const [client, clock] of rowsIn(stored.seen, 2)) move.seen.set(client, clock);
+    for (const [client, clock] of rowsIn(stored.gone, 2))
+      this.addGone(letterId(createID(client, clock)), move);
+    let room = move.end - Math.max(move.start, 0);
+    return [stored.copies, stored.returns].flatMap((rows, kind) =>
+      rowsIn(rows, 4).flatMap(([client, source, copy, length]) => {
+        room -= length;
+        if (room < 0 || copy < move.start || copy + length > move.end) return [];
+        const [from, to] = [letterId(createID(client, source)), letterId(createID(move.client, copy))];
+        const span = { from, to, length, move, isReturn: kind === 1 };
+        this.add(span);
+        return [span];
+      }),
+    );
+  }
+
+  /** Writes down the move that this page is making. */
+  writeRecord(transaction: Transaction, move: Move, spans: readonly Span[], gone: readonly LetterId[]): void {
+    const { clientID, store } = transaction.doc;
+    const pair = (id: LetterId) => [sharedId(id).client, sharedId(id).clock];
+    const rows = (isReturn: boolean) =>
+      spans
+        .filter(span => span.isReturn === isReturn)
+        .map(({ from, to, length }) => [...pair(from), sharedId(to).clock, length]);
+    const stored: StoredMove = {
+      start: move.start,
+      copies: rows(false),
+      returns: rows(true),
+      gone: gone.map(pair),
+      seen: [...move.seen],
+    };
+    for (const id of gone) this.addGone(id, move);
+    move.end = getState(store, clientID);
+    const records = this.doc.getMap(recordsName);
+    const key = String(clientID);
+    records.set(key, stored);
+    records.delete(key);
+    this.readUpTo.set(key, move.end + 1);
+  }
+
+  /** Takes in a span, or what it has grown by from an offset on. */
+  add(span: Span, offset = 0): void {
+    this.bySource.add(span, offset);
+    this.byCopy.add(span, offset);
+    if (!span.isReturn) span.move.weight += span.length - offset;
+    else if (this.erased.size)
+      for (let i = offset; i < span.length; i++) this.erased.delete(this.originalOf(span.from + i));
+  }
+
+  private addGone(id: LetterId, move: Move): void {
+    this.deleters.set(id, [...this.deletersOf(id), move]);
+  }
+
+  /** The changes that deleted an element with all that it held. */
+  deletersOf(id: LetterId): readonly Move[] {
+    return this.deleters.get(id) ?? [];
+  }
+
+  markErased(id: LetterId): void {
+    this.erased.add(this.originalOf(id));
+  }
+
+  get hasErased(): boolean {
+    return this.erased.size > 0;
+  }
+
+  isErased(id: LetterId): boolean {
+    return this.hasErased && this.erased.has(this.originalOf(id));
+  }
+
+  sourceOf(id: LetterId): Relative | undefined {
+    const [span] = this.byCopy.covering(id);
+    return span && { id: span.from + id - span.to, span };
+  }
+
+  /** The copies that were made of a letter, the one that wins first. */
+  copiesOf(id: LetterId): Relative[] {
+    return this.bySource
+      .covering(id)
+      .map(span => ({ id: span.to + id - span.from, span }))
+      .sort(byRank);
+  }
+
+  private originalOf(id: LetterId): LetterId {
+    let original = id;
+    // Records are outside input, and may lead in a circle.
+    let passed: Set<LetterId> | undefined;
+    for (
+      let source = this.sourceOf(id);
+      source && !passed?.has(source.id);
+      source = this.sourceOf(original)
+    ) {
+      original = source.id;
+      passed ??= new Set();
+      passed.add(original);
+    }
+    return original;
+  }
+
+  /** A letter and all that came of it, by rank. A copy keeps the rank of its source, wherever it goes. */
+  descendantsOf(id: LetterId): LetterId[] {
+    const found = new Set<LetterId>();
+    const waiting = [id];
+    for (let next = waiting.pop(); next !== undefined; next = waiting.pop()) {
+      if (found.has(next)) continue;
+      found.add(next);
+      for (const copy of this.copiesOf(next)) waiting.push(copy.id);
+    }
+    return [...found].reverse();
+  }
+
+  /** All that are the same letter as this one, by rank. */
+  familyOf(id: LetterId): LetterId[] {
+    return this.descendantsOf(this.originalOf(id));
+  }
+
+  /** Where a letter stands now, if anywhere. */
+  whereIs(id: LetterId): LetterId | undefined {
+    return this.familyOf(id).find(member => isAlive(this.doc, member));
+  }
+}

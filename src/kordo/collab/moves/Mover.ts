@@ -1,0 +1,218 @@
+import type { NodeType } from 'prosemirror-model';
+import {
+  getState,
+  Item,
+  iterateDeletedStructs,
+  mergeDeleteSets,
+  type Transaction,
+  XmlElement,
+  type XmlFragment,
+  XmlText,
+} from 'yjs';
+import {
+  addedIn,
+  type Counts,
+  deepCopy,
+  emptyCopy,
+  eraseLetters,
+  idOf,
+  indexOf,
+  isGone,
+  isLive,
+  itemOf,
+  itemsOf,
+  type Letter,
+  type LetterId,
+  type Lines,
+  letterId,
+  lettersOfText,
+  parentOf,
+  runsOf,
+  type SharedType,
+  sharedId,
+  typeIn,
+} from './letters';
+import { Move, type MoveLedger, type Span } from './MoveLedger';
+
+/** Beside a letter that stands in the note, or inside a line that is named by its own id. */
+export interface Place {
+  id: LetterId;
+  side: 'before' | 'after';
+}
+
+/** Moves letters within one transaction, and leaves the record of it. */
+export class Mover {
+  private readonly move: Move;
+  readonly spans: Span[] = [];
+
+  /** `counts` says which items belong to the letters that are put somewhere, deleted as they may be. */
+  constructor(
+    readonly transaction: Transaction,
+    readonly ledger: MoveLedger,
+    readonly lines: Lines,
+    public counts: Counts = isLive,
+  ) {
+    const { clientID } = transaction.doc;
+    this.move = new Move(clientID, transaction.beforeState.get(clientID) ?? 0);
+  }
+
+  copied(from: LetterId, to: LetterId, isReturn = false): void {
+    const last = this.spans.at(-1);
+    if (last?.isReturn === isReturn && last.from + last.length === from && last.to + last.length === to) {
+      last.length++;
+      this.ledger.add(last, last.length - 1);
+      return;
+    }
+    const span = { from, to, length: 1, move: this.move, isReturn };
+    this.spans.push(span);
+    this.ledger.add(span);
+  }
+
+  erase(ids: Iterable<LetterId>): void {
+    eraseLetters(this.transaction, ids);
+  }
+
+  /** Puts letters at a place; those that still stand elsewhere leave there. */
+  put(some: readonly Letter[], { id, side }: Place, isReturn = false): void {
+    const letters = some.map(letter => ({ ...letter, id: this.latest(letter.id) }));
+    this.erase(letters.filter(({ element }) => !element).map(letter => letter.id));
+    const item = itemOf(this.transaction.doc, id)!;
+    const line = this.lines.around(item)!;
+    const after = Number(side === 'after');
+    if (item.parent instanceof XmlText) {
+      const offset = indexOf(item) + id - letterId(item.id) + after;
+      this.putIntoText(letters, item.parent, offset, isReturn);
+    } else {
+      const index = typeIn(item) === line ? after * line.length : indexOf(item) + after;
+      this.putAsChildren(letters, line, index, isReturn);
+    }
+    this.erase(letters.map(letter => letter.id));
+  }
+
+  /** An element that this move has put into a text has moved the letters behind it. */
+  private latest(id: LetterId): LetterId {
+    const copy = this.ledger.copiesOf(id).find(({ span }) => span.move === this.move);
+    return copy ? this.latest(copy.id) : id;
+  }
+
+  private putIntoText(letters: readonly Letter[], text: XmlText, offset: number, isReturn: boolean): void {
+    const end = letters.findIndex(({ element }) => element);
+    const head = end < 0 ? letters : letters.slice(0, end);
+    // An element parts the text.
+    const tail = end < 0 ? [] : lettersOfText(text, isLive).slice(offset);
+    if (tail.length) text.delete(offset, tail.length);
+    this.write(head, text, offset, isReturn);
+    if (end < 0) return;
+    const line = text.parent as XmlElement;
+    const behind = this.putAsChildren(letters.slice(end), line, indexOf(text._item!) + 1, isReturn);
+    this.putAsChildren(tail, line, behind, false);
+  }
+
+  private write(letters: readonly Letter[], text: XmlText, offset: number, isReturn: boolean): void {
+    const { store, clientID } = this.transaction.doc;
+    const clock = getState(store, clientID);
+    let at = offset;
+    for (const { insert, attributes } of runsOf(letters)) {
+      text.insert(at, insert, attributes);
+      at += insert.length;
+    }
+    const isNew: Counts = ({ id }) => id.client === clientID && id.clock >= clock;
+    lettersOfText(text, isNew).forEach(({ id }, i) => {
+      this.copied(letters[i].id, id, isReturn);
+    });
+  }
+
+  /** Answers the index behind them. */
+  private putAsChildren(letters: readonly Letter[], line: XmlElement, start: number, isReturn: boolean) {
+    let index = start;
+    for (let i = 0; i < letters.length; ) {
+      const { id, element } = letters[i];
+      if (element) {
+        const copy = deepCopy(element, this.counts);
+        line.insert(index++, [copy]);
+        this.copied(id, idOf(copy), isReturn);
+        i++;
+        continue;
+      }
+      const first = i;
+      while (i < letters.length && !letters[i].element) i++;
+      const left = index ? line.get(index - 1) : undefined;
+      const text = left instanceof XmlText ? left : new XmlText();
+      if (text !== left) line.insert(index++, [text]);
+      this.write(letters.slice(first, i), text, text.length, isReturn);
+    }
+    return index;
+  }
+
+  /** Gives letters a line like the one they had, as near to an item as the schema lets it stand. */
+  putInOwnLine(
+    letters: readonly Letter[],
+    old: XmlElement,
+    near: Item,
+    side: Place['side'],
+    isReturn = false,
+  ) {
+    const { lines, counts } = this;
+    const { topNodeType } = lines.schema;
+    const takes = (parent: NodeType | undefined, child: SharedType | undefined) =>
+      Boolean(parent?.contentMatch.matchType(lines.nodeTypeOf(child) ?? lines.schema.nodes.fallback));
+    const holder = parentOf(old);
+    // A line of a list item comes as an item.
+    const isWrapped = holder instanceof XmlElement && !takes(topNodeType, holder);
+    const wrapper = isWrapped && !lines.nodeTypeOf(holder)?.spec.tableRole ? holder : undefined;
+    for (let item: Item | null = near; item; item = (item.parent as SharedType)._item) {
+      const parent = item.parent as XmlFragment;
+      if (isGone(parent)) continue;
+      const type = parent._item ? lines.nodeTypeOf(parent) : topNodeType;
+      if (wrapper && type === lines.nodeTypeOf(wrapper) && parent !== wrapper) continue;
+      const wraps = wrapper && takes(type, wrapper);
+      if (!wraps && !takes(type, old)) continue;
+      const isLeaf = lines.isLeaf(old);
+      const line = isLeaf ? deepCopy(old, counts) : emptyCopy(old, counts);
+      const block = wraps ? emptyCopy(wrapper, counts) : line;
+      if (wraps) block.insert(0, [line]);
+      parent.insert(indexOf(item) + Number(side === 'after' && !item.deleted), [block]);
+      if (isLeaf) this.copied(idOf(old), idOf(line), isReturn);
+      else this.putAsChildren(letters, line, 0, isReturn);
+      return;
+    }
+  }
+
+  /** Deletes what a move has made around a line, as far as nothing stands in it. A row keeps its cells. */
+  prune(line: XmlElement, isMade: (type: SharedType | undefined) => boolean): void {
+    const made: SharedType[] = [];
+    for (let type: SharedType | undefined = line; type && isMade(type); type = parentOf(type))
+      made.unshift(type);
+    for (const type of made) {
+      if (this.lines.isBlank(type)) type._item!.delete(this.transaction);
+      const role = this.lines.nodeTypeOf(type)?.spec.tableRole;
+      if (isGone(type) || (role && role !== 'table')) return;
+    }
+  }
+
+  /** Leaves the record, if anything was moved or an element deleted. */
+  finish(): void {
+    const { transaction, move, spans, lines } = this;
+    const { doc } = transaction;
+    const isNew = addedIn(transaction);
+    const gone: SharedType[] = [];
+    iterateDeletedStructs(transaction, mergeDeleteSets([transaction.deleteSet]), struct => {
+      const type = struct instanceof Item && !isNew(struct) && typeIn(struct);
+      if (type && !isGone(parentOf(type)!)) gone.push(type);
+    });
+    if (!gone.length && !spans.length) return;
+    const seen = (client: number) => move.seen.set(client, getState(doc.store, client));
+    const lookThrough = (type: SharedType | undefined): void => {
+      if (!type) return;
+      seen(sharedId(idOf(type)).client);
+      for (const item of itemsOf(type)) {
+        seen(item.id.client);
+        lookThrough(typeIn(item));
+      }
+    };
+    const sources = spans.map(({ from }) => itemOf(doc, from)).map(item => item && lines.around(item));
+    for (const type of new Set([...gone, ...sources])) lookThrough(type);
+    move.seen.delete(move.client);
+    this.ledger.writeRecord(transaction, move, spans, gone.map(idOf));
+  }
+}

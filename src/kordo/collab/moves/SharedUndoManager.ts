@@ -1,0 +1,65 @@
+import { type Transaction, UndoManager, type XmlFragment } from 'yjs';
+import type { Mover } from './Mover';
+import { type Step, takeBack } from './takeBack';
+
+interface Options {
+  /** The origin of this user's changes. */
+  origin: unknown;
+  captureTimeout: number;
+  moverFor(transaction: Transaction): Mover;
+}
+
+/**
+ * The history of one user of a shared note. The library's manager keeps the steps and restores what one has
+ * deleted; what goes is decided here, since an element that this user made may hold the words of others.
+ */
+export class SharedUndoManager extends UndoManager {
+  /** A step was taken back, and the note shows it. */
+  onTakenBack?: (step: Step) => void;
+  private readonly moverFor: Options['moverFor'];
+
+  constructor(fragment: XmlFragment, { origin, captureTimeout, moverFor }: Options) {
+    super(fragment, { trackedOrigins: new Set([origin]), captureTimeout, deleteFilter: () => false });
+    this.moverFor = moverFor;
+  }
+
+  get isTakingBack(): boolean {
+    return this.undoing || this.redoing;
+  }
+
+  override undo(): Step | null {
+    return this.takeBackLast('undoStack', 'undoing', () => super.undo());
+  }
+
+  override redo(): Step | null {
+    return this.takeBackLast('redoStack', 'redoing', () => super.redo());
+  }
+
+  /** Passes over steps of which others have left nothing. */
+  private takeBackLast(stack: 'undoStack' | 'redoStack', flag: 'undoing' | 'redoing', restore: () => void) {
+    const steps = this[stack];
+    for (let step = steps.pop(); step; step = steps.pop()) {
+      const taken = step;
+      let hasChanged = false;
+      const { captureTransaction } = this;
+      this.captureTransaction = () => hasChanged;
+      try {
+        this.doc.transact(transaction => {
+          this[stack] = [taken];
+          restore();
+          this[stack] = steps;
+          this[flag] = true;
+          hasChanged = takeBack(this.moverFor(transaction), taken);
+        }, this);
+      } finally {
+        this[stack] = steps;
+        this[flag] = false;
+        this.captureTransaction = captureTransaction;
+      }
+      if (!hasChanged) continue;
+      this.onTakenBack?.(step);
+      return step;
+    }
+    return null;
+  }
+}

@@ -1,0 +1,288 @@
+import type { Node } from 'prosemirror-model';
+import { type Command, TextSelection, type Transaction } from 'prosemirror-state';
+import { addColumnAfter, addRowAfter } from 'prosemirror-tables';
+import { afterEach, describe, expect, test } from 'vitest';
+import { applyUpdate, Doc, encodeStateAsUpdate, XmlElement, XmlText } from 'yjs';
+import { asUndoStep } from '../../base/commands/undoSteps';
+import { pluginKeys } from '../../base/editor/pluginKeys';
+import { block, p, schema, shape } from '../../base/testing/noteView';
+import { noteFragment } from '../binding/sharedTypes';
+import { type Client, closeAll, openShared, started, synchronize } from '../binding/testClients';
+import { applyKeptUpdate } from './MergeMender';
+
+afterEach(closeAll);
+
+async function pair(...blocks: Node[]): Promise<[Client, Client]> {
+  const [a, b] = [openShared(blocks), openShared()];
+  await started();
+  synchronize(a, b);
+  return [a, b];
+}
+
+/** Puts the caret behind a text; behind none, into the first empty line. */
+function caretBehind({ view }: Client, text: string): void {
+  let found: number | undefined;
+  view.state.doc.descendants((node, pos) => {
+    const at = node.isTextblock && (text || !node.childCount) ? node.textContent.indexOf(text) : -1;
+    if (at >= 0) found ??= pos + 1 + at + text.length;
+  });
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, found!)));
+}
+
+type Change = (tr: Transaction) => unknown;
+
+function change(client: Client, behind: string | null, make: Change): void {
+  if (behind !== null) caretBehind(client, behind);
+  const { tr } = client.view.state;
+  make(tr);
+  client.view.dispatch(asUndoStep(tr));
+}
+
+const command =
+  (run: Command): Change =>
+  tr =>
+    run({ selection: tr.selection, tr } as never, () => {});
+const typing =
+  (text: string): Change =>
+  tr =>
+    tr.insertText(text);
+const outer = ({ selection: { $from } }: Transaction) => [$from.before(1), $from.after(1)] as const;
+const heading: Change = tr => tr.setNodeMarkup(outer(tr)[0], schema.nodes.h);
+const listItem: Change = tr =>
+  tr.replaceWith(...outer(tr), block('ul', block('li', tr.selection.$from.parent)));
+const enter: Change = tr => tr.split(tr.selection.from);
+const outOfList: Change = tr => tr.lift(tr.selection.$from.blockRange()!, 0);
+const deleteBlock: Change = tr => tr.delete(...outer(tr));
+const backspace: Change = tr => tr.delete(tr.selection.from - 1, tr.selection.from);
+const dragToEnd: Change = tr =>
+  tr.insert(tr.doc.content.size, tr.selection.$from.node(1)).delete(...outer(tr));
+const history = ({ view }: Client) => pluginKeys.yUndo.getState(view.state).undoManager;
+const read = ({ view }: Client) => shape(view).replaceAll('|', '');
+
+const list = (...texts: string[]) => block('ul', ...texts.map(text => block('li', p(text))));
+const row = (...texts: string[]) => block('tr', ...texts.map(text => block('td', p(text))));
+const lines = () => [p('one'), p('two'), p('three')];
+
+describe('B types while A, not knowing of it,', () => {
+  test.each<[string, Node[], [string, Change], string, string]>([
+    ['makes the line a heading', lines(), ['two', heading], 'two', 'p(one) h(twoBB!) p(three)'],
+    ['makes it a list item', lines(), ['two', listItem], 't', 'p(one) ul(li(p(tBB!wo))) p(three)'],
+    ['makes an empty line a list item', [p('one'), p('')], ['', listItem], '', 'p(one) ul(li(p(BB!)))'],
+    ['splits the line before', [p('one more two')], ['more ', enter], 'two', 'p(one more ) p(twoBB!)'],
+    ['splits the line behind', [p('one two more')], ['one ', enter], 'on', 'p(onBB!e ) p(two more)'],
+    ['deletes the line', lines(), ['two', deleteBlock], 'two', 'p(one) p(BB!) p(three)'],
+    ['drags the line', lines(), ['one', dragToEnd], 'one', 'p(two) p(three) p(oneBB!)'],
+    ['drags another past it', lines(), ['one', dragToEnd], 'three', 'p(two) p(threeBB!) p(one)'],
+    [
+      'takes the item before out of the list',
+      [list('first of all', 'two', 'three')],
+      ['two', outOfList],
+      'three',
+      'ul(li(p(first of all))) p(two) ul(li(p(threeBB!)))',
+    ],
+  ])('%s', async (_what, note, [where, edit], behind, expected) => {
+    const [a, b] = await pair(...note);
+    change(a, where, edit);
+    change(b, behind, typing('BB'));
+    synchronize(a, b);
+    // The caret has gone along.
+    change(b, null, typing('!'));
+    synchronize(a, b);
+    expect([read(a), read(b)]).toEqual([expected, expected]);
+  });
+});
+
+test.each<[string, [string, Change], [string, Change], RegExp]>([
+  [
+    'reshape one line',
+    ['one', heading],
+    ['one', listItem],
+    /^(h\(one two six\)|ul\(li\(p\(one two six\)\)\)) p\(end\)$/,
+  ],
+  [
+    'split one line',
+    ['six', enter],
+    ['one two ', enter],
+    /^p\(one two \) (p\(\) )?p\(six\) (p\(\) )?p\(end\)$/,
+  ],
+  ['drag one line', ['one', dragToEnd], ['one', dragToEnd], /^p\(end\) p\(one two six\)$/],
+  ['reshape it and delete in it', ['one', heading], ['two', backspace], /^h\(one tw six\) p\(end\)$/],
+])('two who %s at once leave it standing once', async (_what, first, second, expected) => {
+  const [a, b] = await pair(p('one two six'), p('end'));
+  change(a, ...first);
+  change(b, ...second);
+  synchronize(a, b);
+  expect(read(a)).toMatch(expected);
+  expect(read(b)).toBe(read(a));
+});
+
+test.each(['', 'one '])('two who type behind "%s" at once keep their words whole', async start => {
+  const [a, b] = await pair(p(start), p('end'));
+  caretBehind(a, start);
+  caretBehind(b, start);
+  for (const [first, second] of ['aX', 'bY', 'cZ']) {
+    change(a, null, typing(first));
+    change(b, null, typing(second));
+    synchronize(a, b);
+  }
+  expect(['abcXYZ', 'XYZabc'].map(words => `p(${start}${words}) p(end)`)).toContain(read(a));
+  expect(read(b)).toBe(read(a));
+});
+
+describe('undo', () => {
+  test.each<[string, Node[], [string, Change][], string, string]>([
+    [
+      'of a line',
+      [p('one')],
+      [['one', tr => enter(tr) && tr.insertText('mine')]],
+      'mine',
+      'p(one) p(THEIRS)',
+    ],
+    ['of the first word of a line', [p('')], [['', typing('mine')]], 'mine', 'p(THEIRS)'],
+    ['of a heading', [p('one')], [['one', heading]], 'one', 'p(oneTHEIRS)'],
+    [
+      'of a row',
+      [block('table', row('a', 'b'))],
+      [['b', tr => tr.insert(tr.doc.content.size - 1, row('c', 'd'))]],
+      'd',
+      'table(tr(td(p(a)) td(p(b))) tr(td(p()) td(p(THEIRS))))',
+    ],
+  ])('%s leaves what another added to it', async (_what, note, steps, behind, expected) => {
+    const [a, b] = await pair(...note);
+    for (const step of steps) change(a, ...step);
+    synchronize(a, b);
+    change(b, behind, typing('THEIRS'));
+    synchronize(a, b);
+    const before = read(a);
+    history(a).undo();
+    synchronize(a, b);
+    expect([read(a), read(b)]).toEqual([expected, expected]);
+    history(a).redo();
+    synchronize(a, b);
+    expect(read(b)).toBe(before);
+  });
+
+  test('keeps the attributes of a line that stays', async () => {
+    const [a, b] = await pair(p('one'));
+    change(a, 'one', tr => tr.insert(5, block('h', { level: 3 }, 'mine')));
+    synchronize(a, b);
+    change(b, 'mine', typing('!'));
+    synchronize(a, b);
+    history(a).undo();
+    expect(a.view.state.doc.lastChild).toMatchObject({ attrs: { level: 3 }, textContent: '!' });
+  });
+
+  test('finds what this user typed and deleted in a line that another has reshaped since', async () => {
+    const [a, b] = await pair(p('one'));
+    change(a, 'on', backspace);
+    change(a, 'e', typing(' mine'));
+    synchronize(a, b);
+    change(b, 'mine', heading);
+    synchronize(a, b);
+    const seen = [1, 2].map(() => history(a).undo() && read(a));
+    expect(seen).toEqual(['h(oe)', 'h(one)']);
+  });
+});
+
+describe('tables', () => {
+  const widths = ({ view }: Client) => view.state.doc.firstChild!.content.content.map(row => row.childCount);
+  const sharedWidths = ({ doc }: Client) =>
+    (noteFragment(doc).get(0) as XmlElement).toArray().map(row => (row as XmlElement).length);
+
+  test('a row that comes out short is filled on each page, and shared when somebody writes there', async () => {
+    const [a, b] = await pair(block('table', row('a', 'b'), row('c', 'd')), p('end'));
+    change(a, 'a', command(addRowAfter));
+    change(b, 'b', command(addColumnAfter));
+    for (const behind of ['end', 'c', '']) {
+      synchronize(a, b);
+      for (const page of [a, b]) change(page, behind, typing('x'));
+    }
+    synchronize(a, b);
+    expect([widths(a), widths(b), sharedWidths(a)].join(' ')).toBe('3,3,3 3,3,3 3,2,3');
+    const table = a.view.state.doc.firstChild!;
+    change(a, null, tr => tr.insertText('new', 1 + table.child(0).nodeSize + table.child(1).nodeSize - 3));
+    synchronize(a, b);
+    expect(sharedWidths(b)).toEqual([3, 3, 3]);
+    expect(b.view.state.doc.firstChild!.child(1).lastChild!.textContent).toBe('new');
+  });
+
+  test('columns that two add to a smart table at once each have their head', async () => {
+    const attrs = (...texts: string[]) => ({
+      headInfos: texts.map(text => ({ text, style: {}, cellStyle: {} })),
+      cols: texts.map(text => ({ width: text.charCodeAt(0) })),
+    });
+    const [a, b] = await pair(block('smarttable', attrs('x', 'y'), row('x', 'y')));
+    const addColumn =
+      (pos: number, text: string, all: string): Change =>
+      tr =>
+        tr.insert(pos, block('td', p(text))).setNodeMarkup(0, null, attrs(...all));
+    change(a, null, addColumn(2, 'A', 'Axy'));
+    change(b, null, addColumn(7, 'B', 'xBy'));
+    synchronize(a, b);
+    for (const { view } of [a, b]) {
+      expect(view.state.doc.textContent).toBe('AxBy');
+      expect(view.state.doc.firstChild!.attrs).toMatchObject(attrs(...'AxBy'));
+    }
+  });
+});
+
+test('what the schema lacks inside a line stays in its place, and moves with the line', async () => {
+  const [a] = await pair(p('one'));
+  const fragment = noteFragment(a.doc);
+  const line = new XmlElement('p');
+  const rest = new XmlText();
+  rest.applyDelta([{ insert: 'rest', attributes: { sparkle: {} } }]);
+  line.insert(0, [new XmlText('two'), new XmlElement('gadget'), rest]);
+  a.doc.transact(() => fragment.insert(1, [line]), 'REMOTE');
+  const shared = () => (fragment.get(1) as XmlElement).toArray().join('');
+  change(a, 't', typing('X'));
+  expect(shared()).toBe('tXwo<gadget></gadget><sparkle>rest</sparkle>');
+  change(a, 'rest', heading);
+  change(a, 'rest', typing('Y'));
+  expect(shared()).toBe('tXwo<gadget></gadget><sparkle>restY</sparkle>');
+  expect(read(a)).toBe('p(one) h(tXworestY)');
+});
+
+test('a line that a client without records writes anew takes the fresh words and the caret along', async () => {
+  const [a] = await pair(...lines());
+  const other = new Doc();
+  applyUpdate(other, encodeStateAsUpdate(a.doc));
+  const line = new XmlElement('h');
+  line.insert(0, [new XmlText('two')]);
+  noteFragment(other).delete(1);
+  noteFragment(other).insert(1, [line]);
+  change(a, 'two', typing(' AA'));
+  applyUpdate(a.doc, encodeStateAsUpdate(other), 'REMOTE');
+  expect(shape(a.view)).toBe('p(one) h(two AA|) p(three)');
+});
+
+test.each(['before', 'after'])(
+  'words of an earlier session that the host hands over %s the move',
+  async when => {
+    const [a, b] = await pair(...lines());
+    change(a, 'two', heading);
+    change(b, 'two', typing(' BBX'));
+    change(b, null, backspace);
+    const reopened = openShared();
+    await started();
+    if (when === 'after') synchronize(a, reopened);
+    applyKeptUpdate(reopened.doc, encodeStateAsUpdate(b.doc), {});
+    synchronize(a, reopened);
+    expect(read(a)).toBe('p(one) h(two BB) p(three)');
+  },
+);
+
+test('records are no part of the note, and those that make no sense do no harm', async () => {
+  const [a, b] = await pair(...lines());
+  change(a, 'two', heading);
+  synchronize(a, b);
+  expect(b.doc.getMap('moves').toJSON()).toEqual({});
+  const other = new Doc({ gc: false });
+  other.getText('noise').insert(0, 'abcd');
+  const own = other.clientID;
+  const copies = [[own, 2, 0, 2], [own, 0, 2, 2], [1, 0, 0, 1e15], 'text', [1, -1, 0.5]];
+  for (const record of [null, { start: 0, copies, gone: 7, seen: [[]] }])
+    other.getMap('moves').set('x', record);
+  applyUpdate(a.doc, encodeStateAsUpdate(other), 'REMOTE');
+  expect(read(a)).toBe('p(one) h(two) p(three)');
+});

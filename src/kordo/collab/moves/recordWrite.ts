@@ -1,0 +1,202 @@
+import { type XmlElement, XmlText } from 'yjs';
+import { commonEnds } from '../binding/textEdits';
+import {
+  addedIn,
+  asLetter,
+  attributesOf,
+  type Counts,
+  deletedIn,
+  type Formats,
+  indexOf,
+  isAlive,
+  isGone,
+  isLive,
+  itemOf,
+  itemsOf,
+  type Letter,
+  type LetterId,
+  letterId,
+  typeIn,
+} from './letters';
+import type { Mover } from './Mover';
+import { placeAmong } from './rehome';
+
+/** Letters in a row that a change has deleted, or added. Runs of the same `text` read the same. */
+interface Run {
+  letters: Letter[];
+  text: string;
+  line: XmlElement;
+}
+
+/** Fewer letters than these may be the same by chance. */
+const leastOverlap = 4;
+const mostComparisons = 100_000;
+
+const isText = ({ letters }: Run) => !letters[0].element;
+
+/** The lines that a transaction has changed, deleted or added. */
+function touchedLines({ transaction, lines }: Mover, isChanged: Counts): Set<XmlElement> {
+  const found = new Set<XmlElement>();
+  for (const [type, keys] of transaction.changed) {
+    if (!keys.has(null)) continue;
+    const line = type._item && lines.around(type._item);
+    if (line) found.add(line);
+    else
+      for (const item of itemsOf(type))
+        if (isChanged(item)) for (const inner of lines.within(typeIn(item), isChanged)) found.add(inner);
+  }
+  return found;
+}
+
+function runsIn(line: XmlElement, letters: Letter[], isIn: (id: LetterId) => boolean, counts: Counts): Run[] {
+  const runs: Run[] = [];
+  let open: Run | undefined;
+  for (const letter of letters) {
+    const { element, text, id } = letter;
+    if (!isIn(id)) open = undefined;
+    else if (element) {
+      const { blockId, ...attrs } = attributesOf(element, counts);
+      const name = `\0${element.nodeName}${JSON.stringify(Object.entries(attrs).sort())}`;
+      runs.push({ letters: [letter], text: name, line });
+      open = undefined;
+    } else if (open) {
+      open.letters.push(letter);
+      open.text += text;
+    } else {
+      open = { letters: [letter], text, line };
+      runs.push(open);
+    }
+  }
+  return runs;
+}
+
+/** Where two runs read the same: one stands whole in the other, or they begin or end alike. */
+function overlap({ text: a }: Run, { text: b }: Run): { from: number; to: number; length: number } {
+  const inB = b.indexOf(a);
+  if (inB >= 0) return { from: 0, to: inB, length: a.length };
+  const inA = a.lastIndexOf(b);
+  if (inA >= 0) return { from: inA, to: 0, length: b.length };
+  const [start, end] = commonEnds(a, b);
+  if (Math.max(start, end) < leastOverlap) return { from: 0, to: 0, length: 0 };
+  return start >= end
+    ? { from: 0, to: 0, length: start }
+    : { from: a.length - end, to: b.length - end, length: end };
+}
+
+function without({ letters, text, line }: Run, start: number, length: number): Run[] {
+  const part = (from: number, to?: number) => ({
+    letters: letters.slice(from, to),
+    text: text.slice(from, to),
+    line,
+  });
+  return [part(0, start), part(start + length)].filter(rest => rest.text);
+}
+
+/** Pairs what was deleted with what was added and reads the same. */
+function matchRuns(deleted: Run[], added: Run[], pair: (source: Letter, copy: Letter) => void): void {
+  const byText = new Map<string, Run[]>();
+  for (const run of [...deleted].reverse()) {
+    if (!byText.get(run.text)?.push(run)) byText.set(run.text, [run]);
+  }
+  const waiting = added.filter(run => {
+    const source = byText.get(run.text)?.pop();
+    source?.letters.forEach((letter, i) => {
+      pair(letter, run.letters[i]);
+    });
+    return !source && isText(run);
+  });
+  const left = [...byText.values()].flat().filter(isText);
+  waiting.sort((a, b) => a.text.length - b.text.length);
+  let comparisons = 0;
+  for (let run = waiting.pop(); run && comparisons < mostComparisons; run = waiting.pop()) {
+    let best = { from: 0, to: 0, length: 0, index: -1 };
+    comparisons += left.length;
+    for (const [index, source] of left.entries()) {
+      const found = overlap(source, run);
+      // What is typed over a selection is new, though the selection had such a letter.
+      const isChance = source.line === run.line && found.length < Math.min(leastOverlap, source.text.length);
+      if (found.length > best.length && !isChance) best = { ...found, index };
+    }
+    if (!best.length) continue;
+    const { from, to, length, index } = best;
+    const source = left[index];
+    for (let i = 0; i < length; i++) pair(source.letters[from + i], run.letters[to + i]);
+    left.splice(index, 1, ...without(source, from, length));
+    waiting.push(...without(run, to, length));
+  }
+}
+
+/** Gives copies the formats of their sources that this editor doesn't show. */
+function carryFormats({ transaction }: Mover, copies: Map<LetterId, Formats>): void {
+  for (const [id, formats] of copies) {
+    if (copies.get(id - 1) === formats) continue;
+    // Copies in a row are one item, or neighbours.
+    let length = 1;
+    while (copies.get(id + length) === formats) length++;
+    const item = itemOf(transaction.doc, id);
+    if (item?.parent instanceof XmlText)
+      item.parent.format(indexOf(item) + id - letterId(item.id), length, { ...formats });
+  }
+}
+
+/**
+ * Finds what the write of the editor's document has moved, and records it. What the editor doesn't show, and
+ * so couldn't write again, goes along with the text that it stood in: `isHidden` says which elements these
+ * are, and `hiddenFormats` which formats. Answers the copies of such elements.
+ */
+export function recordWrite(
+  mover: Mover,
+  isHidden: (element: XmlElement) => boolean,
+  hiddenFormats: (formats: Formats) => Formats | undefined,
+): XmlElement[] {
+  const { transaction, lines, ledger } = mover;
+  const { doc } = transaction;
+  if (!transaction.deleteSet.clients.size) return [];
+  const [isDeleted, isNew] = [deletedIn(transaction), addedIn(transaction)];
+  const wasThere: Counts = item => !isNew(item) && (isLive(item) || isDeleted(item));
+  mover.counts = item => isLive(item) || isDeleted(item);
+  const deleted: Run[] = [];
+  const added: Run[] = [];
+  const sources: Letter[][] = [];
+  for (const line of touchedLines(mover, item => isNew(item) || isDeleted(item))) {
+    const before = lines.letters(line, wasThere);
+    const now = lines.letters(line, isLive);
+    const shown = before.filter(({ element }) => !element || !isHidden(element));
+    if (shown.length < before.length) sources.push(before);
+    for (const run of runsIn(line, shown, id => !isAlive(doc, id), wasThere)) deleted.push(run);
+    for (const run of runsIn(line, now, id => isNew(itemOf(doc, id)!), isLive)) added.push(run);
+    // An empty line has a successor too: somebody may be writing in it.
+    const empty = { letters: [asLetter(line)], text: '\0', line };
+    if (!shown.length && isGone(line) && wasThere(line._item!) && lines.holdsText(line)) deleted.push(empty);
+    if (!now.length && !isGone(line) && isNew(line._item!)) added.push(empty);
+  }
+
+  const moved = new Set<LetterId>();
+  const formatsOf = new Map<Formats, Formats | undefined>();
+  const carried = new Map<LetterId, Formats>();
+  matchRuns(deleted, added, ({ id, formats }, copy) => {
+    mover.copied(id, copy.id);
+    moved.add(id);
+    if (!formatsOf.has(formats)) formatsOf.set(formats, hiddenFormats(formats));
+    const hidden = formatsOf.get(formats);
+    if (hidden) carried.set(copy.id, hidden);
+  });
+  for (const { letters } of deleted) for (const { id } of letters) if (!moved.has(id)) ledger.markErased(id);
+  carryFormats(mover, carried);
+
+  const copies: XmlElement[] = [];
+  for (const letters of sources) {
+    letters.forEach((letter, i) => {
+      if (!letter.element || !isHidden(letter.element)) return;
+      const neighbours = [letters[i - 1], letters[i + 1]].filter(Boolean);
+      const isAlone = neighbours.length > 0 && neighbours.every(({ id }) => !isAlive(doc, id));
+      if (isAlive(doc, letter.id) && !isAlone) return;
+      const others = letters.filter(other => other !== letter);
+      const place = placeAmong(others, i, id => ledger.whereIs(id));
+      if (!place) return;
+      mover.put([letter], place);
+      copies.push(typeIn(itemOf(doc, ledger.whereIs(letter.id)!)!) as XmlElement);
+    });
+  }
+  return copies;
+}

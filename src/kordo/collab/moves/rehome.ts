@@ -1,0 +1,114 @@
+import type { XmlElement } from 'yjs';
+import {
+  type Counts,
+  idOf,
+  isAlive,
+  isGone,
+  itemOf,
+  type Letter,
+  type LetterId,
+  parentOf,
+  type SharedType,
+} from './letters';
+import type { Mover, Place } from './Mover';
+
+/** Where a letter stands now, if anywhere. */
+export type WhereIs = (id: LetterId) => LetterId | undefined;
+
+/** Where the nearest of the letters before an index stands now, or else of those from there on. */
+export function placeAmong(
+  letters: readonly { id: LetterId }[],
+  index: number,
+  whereIs: WhereIs,
+): Place | undefined {
+  for (let i = index - 1; i >= 0; i--) {
+    const id = whereIs(letters[i].id);
+    if (id !== undefined) return { id, side: 'after' };
+  }
+  for (let i = index; i < letters.length; i++) {
+    const id = whereIs(letters[i].id);
+    if (id !== undefined) return { id, side: 'before' };
+  }
+}
+
+/** The same for a place in a line; an empty line may have a successor of its own. */
+export function placeInLine(line: XmlElement, letters: readonly Letter[], index: number, whereIs: WhereIs) {
+  return placeAmong(letters, index, whereIs) ?? placeAmong([{ id: idOf(line) }], 1, whereIs);
+}
+
+/** Gives deleted letters of a line a place beside their neighbours, wherever those have gone. */
+export function rehome(
+  mover: Mover,
+  line: XmlElement,
+  letters: readonly Letter[],
+  isLost: (letter: Letter) => boolean,
+  whereIs: WhereIs,
+  isReturn = false,
+): void {
+  const lost = letters.map(isLost);
+  for (let end = 0, start = lost.indexOf(true); start >= 0; start = lost.indexOf(true, end)) {
+    for (end = start; lost[end]; ) end++;
+    const run = letters.slice(start, end);
+    const others = [...letters.slice(0, start), ...letters.slice(end)];
+    const place = mover.lines.isLeaf(line) ? undefined : placeInLine(line, others, start, whereIs);
+    if (place) mover.put(run, place, isReturn);
+    else {
+      const { item, side } = neighbourLine(mover, line, whereIs);
+      mover.putInOwnLine(run, line, item, side, isReturn);
+    }
+  }
+}
+
+/** Where the lines that were deleted together with one have gone; else the place that they have left. */
+function neighbourLine({ lines, counts, transaction }: Mover, line: XmlElement, whereIs: WhereIs) {
+  let block: SharedType = line;
+  while (isGone(parentOf(block)!)) block = parentOf(block)!;
+  const isThere: Counts = item => counts(item) || item === line._item || item === block._item;
+  const all = lines.within(block, isThere);
+  const at = all.indexOf(line);
+  const lettersOf = (some: XmlElement[]) =>
+    some.flatMap(other => [{ id: idOf(other) }, ...lines.letters(other, counts)]);
+  const before = lettersOf(all.slice(0, Math.max(at, 0)));
+  const place = placeAmong([...before, ...lettersOf(all.slice(at + 1))], before.length, whereIs);
+  const near = place && lines.around(itemOf(transaction.doc, place.id)!);
+  return { item: (near ?? line)._item!, side: place?.side ?? 'after' };
+}
+
+/**
+ * Sends letters that still stand in a line after a neighbour that has moved away from it. `isLeftBehind` says
+ * whether a letter belongs with that neighbour; of those, `mayMove` picks. Answers whether any has moved.
+ */
+export function follow(
+  mover: Mover,
+  letters: readonly Letter[],
+  isLeftBehind: (letter: LetterId, by: LetterId) => boolean,
+  mayMove: (letter: LetterId) => boolean,
+): boolean {
+  const { doc } = mover.transaction;
+  const runs: { run: Letter[]; leader: LetterId; side: Place['side'] }[] = [];
+  let leader: LetterId | undefined;
+  /** What stands before the first letter that has moved. */
+  let leading: Letter[] | undefined = [];
+  for (const letter of letters) {
+    const { id } = letter;
+    if (!isAlive(doc, id)) {
+      if (mover.ledger.whereIs(id) === undefined) continue;
+      leader = id;
+      if (leading?.length && leading.every(other => isLeftBehind(other.id, id)))
+        runs.push({ run: leading.filter(other => mayMove(other.id)), leader, side: 'before' });
+      leading = undefined;
+    } else if (leading) leading.push(letter);
+    else if (leader === undefined || !isLeftBehind(id, leader)) leader = undefined;
+    else if (mayMove(id)) {
+      const last = runs.at(-1);
+      if (last?.leader === leader && last.side === 'after') last.run.push(letter);
+      else runs.push({ run: [letter], leader, side: 'after' });
+    }
+  }
+  const moving = runs.filter(({ run }) => run.length);
+  for (const { run, leader, side } of moving) {
+    const id = mover.ledger.whereIs(leader);
+    if (id !== undefined) mover.put(run, { id, side });
+  }
+  return moving.length > 0;
+}

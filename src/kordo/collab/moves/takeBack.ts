@@ -1,0 +1,215 @@
+import {
+  ContentFormat,
+  getState,
+  Item,
+  isDeleted,
+  iterateDeletedStructs,
+  type UndoManager,
+  type XmlElement,
+  XmlText,
+} from 'yjs';
+import {
+  addedIn,
+  type Counts,
+  deletedIn,
+  isAlive,
+  isGone,
+  isLive,
+  itemOf,
+  itemsOf,
+  type LetterId,
+  letterId,
+  parentOf,
+  type SharedType,
+  sharedId,
+  typeIn,
+} from './letters';
+import type { Mover } from './Mover';
+import { follow, rehome } from './rehome';
+
+export type Step = UndoManager['undoStack'][number];
+type Ranges = Step['insertions'];
+
+const covers = (ranges: Ranges, id: LetterId) => isDeleted(ranges, sharedId(id));
+
+/** One step of this user's history while it is undone or redone. What it had deleted stands again already. */
+class TakeBack {
+  private readonly doc;
+  /** Letters that go. */
+  private readonly doomed = new Set<LetterId>();
+  /** Copies that the step made: they go only where their source has come back. */
+  private readonly copies = new Set<LetterId>();
+  /** Elements and texts that the step made, and its attributes and formats. */
+  private readonly made = new Set<SharedType>();
+  private readonly settings: Item[] = [];
+  /** Lines that came back for letters which stand elsewhere by now. */
+  private readonly needless = new Set<XmlElement>();
+  private readonly homeless = new Set<LetterId>();
+
+  constructor(
+    private readonly mover: Mover,
+    private readonly step: Step,
+  ) {
+    this.doc = mover.transaction.doc;
+  }
+
+  run(): void {
+    const { mover, step } = this;
+    const { transaction, lines, ledger } = mover;
+    for (const item of this.itemsIn(step.insertions)) this.sortInserted(item);
+    for (const item of this.itemsIn(step.deletions)) if (lines.isLetter(item)) this.sortDeleted(item);
+    const left = this.linesOf(this.doomed);
+    mover.erase(this.doomed);
+
+    const hasDied = deletedIn(transaction);
+    mover.counts = item => isLive(item) || hasDied(item);
+    // What others added to a line that the step made goes back with the line's own text.
+    for (const line of left) {
+      const letters = this.made.has(line) ? lines.letters(line, mover.counts) : [];
+      follow(
+        mover,
+        letters,
+        () => true,
+        () => true,
+      );
+    }
+    mover.counts = () => true;
+    for (const line of this.linesOf(this.homeless)) {
+      const letters = lines.letters(line, mover.counts);
+      rehome(
+        mover,
+        line,
+        letters,
+        ({ id }) => this.homeless.has(id),
+        id => ledger.whereIs(id),
+        true,
+      );
+    }
+
+    for (const item of this.settings) if (!this.made.has(item.parent as SharedType)) item.delete(transaction);
+    this.deleteEmptied();
+    const isNew = addedIn(transaction);
+    for (const line of this.needless) mover.prune(line, type => !!type?._item && isNew(type._item));
+    // Formats were deleted behind the back of the library's shortcuts into their texts.
+    for (const type of transaction.changed.keys()) type._searchMarker?.splice(0);
+  }
+
+  private itemsIn(ranges: Ranges): Item[] {
+    const items: Item[] = [];
+    iterateDeletedStructs(this.mover.transaction, ranges, struct => {
+      if (struct instanceof Item) items.push(struct);
+    });
+    return items;
+  }
+
+  private linesOf(ids: Set<LetterId>): Set<XmlElement> {
+    const items = new Set([...ids].map(id => itemOf(this.doc, id)!));
+    return new Set([...items].flatMap(item => this.mover.lines.around(item) ?? []));
+  }
+
+  /** What an undo of this page has put in a deleted letter's place. */
+  private restoredAs(start: LetterId): LetterId {
+    let id = start;
+    for (let item = itemOf(this.doc, id); item?.redone; item = itemOf(this.doc, id))
+      id = letterId(item.redone) + id - letterId(item.id);
+    return id;
+  }
+
+  private sortInserted(item: Item): void {
+    const { lines, ledger } = this.mover;
+    const first = letterId(item.id);
+    if (!lines.isLetter(item)) {
+      const now = itemOf(this.doc, this.restoredAs(first));
+      const type = now && typeIn(now);
+      if (type) this.made.add(type);
+      else if (now && (now.parentSub !== null || now.content instanceof ContentFormat))
+        this.settings.push(now);
+      return;
+    }
+    for (let id = first; id < first + item.length; id++) {
+      const source = ledger.sourceOf(id);
+      if (source && !source.span.isReturn) this.copies.add(this.restoredAs(id));
+      // What this user wrote goes, wherever others have moved it since.
+      else {
+        for (const member of ledger.descendantsOf(id)) if (isAlive(this.doc, member)) this.doomed.add(member);
+        ledger.markErased(id);
+      }
+    }
+  }
+
+  private sortDeleted(item: Item): void {
+    const { mover, step } = this;
+    const { ledger, transaction } = mover;
+    const first = letterId(item.id);
+    if (covers(step.insertions, first)) return;
+    const { redone } = item;
+    const isBack = redone && redone.clock >= (transaction.beforeState.get(redone.client) ?? 0);
+    if (redone && !isBack) return;
+    for (let id = first; id < first + item.length; id++) {
+      const back = redone ? letterId(redone) + id - first : undefined;
+      const standing = ledger.familyOf(id).find(member => isAlive(this.doc, member));
+      const wasMoved = ledger
+        .copiesOf(id)
+        .some(copy => covers(step.insertions, copy.id) && !covers(step.deletions, copy.id));
+      // Others have moved it on, or deleted it, since the step.
+      const isOthers = standing === undefined ? wasMoved : !this.copies.has(standing);
+      if (back === undefined) {
+        if (standing === undefined && !wasMoved) this.homeless.add(id);
+      } else if (isOthers) {
+        this.doomed.add(back);
+        const line = mover.lines.around(itemOf(this.doc, back)!);
+        if (line) this.needless.add(line);
+      } else if (standing === undefined) mover.copied(id, back, true);
+      else {
+        mover.copied(standing, back);
+        this.doomed.add(standing);
+      }
+    }
+  }
+
+  /** An element that holds what others wrote stays, with its attributes; so do the rows and cells beside it. */
+  private deleteEmptied(): void {
+    const { lines, transaction } = this.mover;
+    const stays = (type: SharedType): boolean =>
+      type instanceof XmlText
+        ? type.length > 0
+        : !this.made.has(type) || childrenOf(type).some(child => !child || stays(child));
+    const childrenOf = (type: SharedType) => [...itemsOf(type)].filter(isLive).map(typeIn);
+    const tableOf = (part: SharedType) => {
+      let table: SharedType | undefined;
+      for (let type: SharedType | undefined = part; type && this.made.has(type); type = parentOf(type)) {
+        const role = lines.nodeTypeOf(type)?.spec.tableRole;
+        if (role && role !== 'table') table = parentOf(role === 'row' ? type : parentOf(type)!);
+      }
+      return table;
+    };
+    const standing = [...this.made].filter(type => !isGone(type));
+    const staying = new Set(standing.filter(stays));
+    const grids = new Set([...staying].map(tableOf));
+    grids.delete(undefined);
+    for (const type of standing)
+      if (!staying.has(type) && !grids.has(tableOf(type))) type._item!.delete(transaction);
+  }
+}
+
+/**
+ * Finishes the undo or redo of a step whose deletions have been restored: takes out what it added, and
+ * nothing that others wrote. Answers whether the note has changed.
+ */
+export function takeBack(mover: Mover, step: Step): boolean {
+  new TakeBack(mover, step).run();
+  const { transaction } = mover;
+  const { store, clientID } = transaction.doc;
+  const isNew = addedIn(transaction);
+  const start = transaction.beforeState.get(clientID) ?? 0;
+  const isLasting: Counts = item => item.deleted !== isNew(item);
+  let hasChanged = false;
+  const look = (struct: unknown) => {
+    hasChanged ||= struct instanceof Item && isLasting(struct);
+  };
+  iterateDeletedStructs(transaction, transaction.deleteSet, look);
+  const own = getState(store, clientID) > start ? store.clients.get(clientID)! : [];
+  for (let i = own.length - 1; i >= 0 && own[i].id.clock >= start; i--) look(own[i]);
+  mover.finish();
+  return hasChanged;
+}
