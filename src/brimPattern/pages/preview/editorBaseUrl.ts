@@ -1,6 +1,7 @@
+import { deployment } from '../../../common/deployment';
 import { localStore } from '../../../common/storage/localStore';
 
-const serviceOrigin = 'https://app.corvanta.example';
+const serviceOrigin = `https://${deployment.serviceHost}`;
 
 /** Where the editor's pages lie. An Android app serves them under the service's own address. */
 export function editorBaseUrl(client?: string): string {

@@ -1,3 +1,4 @@
+import { deployment } from '../../../common/deployment';
 import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
 import { RequestBackOff } from '../RequestBackOff';
@@ -7,8 +8,7 @@ import { type GalleryUser, TemplateGrpcClient } from './TemplateGrpcClient';
 export const ClientType = { CLIENT_TYPE_DEFAULT: 0, IOS: 1, ANDROID: 2, MAC: 3, WINDOWS: 4 };
 
 const DEFAULT_CACHE_TIMEOUT = 300;
-const BAIDU_CHANNEL_PAGE_URL =
-  'https://static.corvanta.example/baidulibrary/user/interface/getunionchannelpage';
+const BAIDU_CHANNEL_PAGE_URL = `${deployment.staticSite}/baidulibrary/user/interface/getunionchannelpage`;
 /** Names us to the document library. */
 const partnerCode = 'note_000000000000000000000000_000000000';
 

@@ -1,3 +1,4 @@
+import { deployment } from '../../../common/deployment';
 import { debounce } from '../../../common/timing/debounce';
 import { pageCommands } from '../../base/host/pageCommands';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
@@ -19,7 +20,7 @@ interface InfoValue {
 }
 
 const module = 'context-info';
-const serviceAddress = 'https://www.corvanta.com/';
+const serviceAddress = `${deployment.webSite}/`;
 const sectionTypes = ['note', 'article', 'person'];
 
 /** The panel outlives the editor that filled it. */

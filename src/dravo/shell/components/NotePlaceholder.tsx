@@ -1,4 +1,5 @@
 import { type CSSProperties, useEffect, useLayoutEffect, useState } from 'react';
+import { deployment } from '../../../common/deployment';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { defineIcon } from '../../../common/ui/icons/iconSprite';
 import { withEditor } from '../../base/components/withEditor';
@@ -18,9 +19,6 @@ interface PlaceholderProps {
   isSabrotel: boolean;
   editor?: Editor | null;
 }
-
-/** Its users have no gallery in the app. */
-const internationalDomain = 'corvanta.example';
 
 const templateIcon = defineIcon(
   'icon-template-page',
@@ -88,7 +86,8 @@ function TemplateEntrance({
   const open = () => {
     const page = pageCommands();
     if (!page.isEnabled('templatemanager')) return;
-    const hasManager = (user.isBusiness && !isSabrotel) || user.serviceHost?.includes(internationalDomain);
+    const hasManager =
+      (user.isBusiness && !isSabrotel) || user.serviceHost?.includes(deployment.internationalDomain);
     // Under the lock, the host has been asked to show the manager.
     const isShown = hasManager && (page.activate('templatemanager') || page.config?.lockDefaultApp);
     if (!isShown) page.notifyAsync('openTemplate');

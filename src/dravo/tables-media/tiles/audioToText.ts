@@ -1,8 +1,6 @@
+import { deployment } from '../../../common/deployment';
 import type { Editor } from '../../base/editor/Editor';
 import { isAudio } from './fileKinds';
-
-/** Accounts there have no service that writes down what is said. */
-const internationalService = 'corvanta.com';
 
 /** Whether a recording can be turned into text. */
 export function enable(filename: string | null | undefined, { config }: Editor): boolean {
@@ -10,7 +8,7 @@ export function enable(filename: string | null | undefined, { config }: Editor):
   return (
     isAudio(filename) &&
     config.client === 'ios' &&
-    !String(serviceHost).includes(internationalService) &&
+    !String(serviceHost).includes(deployment.internationalDomain) &&
     String(isBusiness) !== 'true'
   );
 }

@@ -1,7 +1,8 @@
+import { deployment } from '../../../common/deployment';
 /** Explains what the assistant can do. */
-export const guidePage = 'https://www.corvanta.example/page/ai-guide';
+export const guidePage = `${deployment.webSite}/page/ai-guide`;
 
-const webHost = 'www.corvanta.example';
+const webHost = new URL(deployment.webSite).host;
 
 /** Where a user can complain of an answer; a test service has a site of its own. */
 export function reportPage(

@@ -1,4 +1,5 @@
 import { type MouseEvent, useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { deployment } from '../../../common/deployment';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { defineIcon } from '../../../common/ui/icons/iconSprite';
 import { TipTarget } from '../../../common/ui/tooltip/TipTarget';
@@ -35,12 +36,8 @@ const icons = {
 const skipTime = 15;
 const transcribable = ['.mp3', '.wav', '.m4a', '.amr', '.wma'];
 
-/** Settings of the installation. */
-export const audioSettings = { internationalService: '' };
-
 function canTranscribe(ext: string, serviceHost: string): boolean {
-  const { internationalService } = audioSettings;
-  const isInternational = internationalService !== '' && serviceHost.includes(internationalService);
+  const isInternational = serviceHost.includes(deployment.internationalDomain);
   if (platform.getIsWeb() || editorConfig.getConfig().env.isSabrotel || isInternational) return false;
   return transcribable.includes(ext.toLowerCase());
 }

@@ -1,2 +1,3 @@
+import { deployment } from '../../../common/deployment';
 /** Where the explanation of the related content leads. */
-export const productSite = 'https://www.corvanta.example/context';
+export const productSite = `${deployment.webSite}/context`;

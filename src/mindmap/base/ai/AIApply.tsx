@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { deployment } from '../../../common/deployment';
 import { localStore } from '../../../common/storage/localStore';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
@@ -7,7 +8,6 @@ import { pageObject } from '../pageObject';
 import { bindPhoneNumber, checkPhoneNumber, getSMSCode, REGISTRATION_MESSAGE } from './accountServices';
 import classes from './aiApply.module.css';
 import { aiWork } from './aiWork';
-import { deployment } from './deployment';
 
 /** How the user's application for the AI stands. */
 export const AIApplyStatus = {
@@ -51,7 +51,7 @@ function Waiting({ onClose }: { onClose: () => void }) {
 
 function Agreement({ onAgree }: { onAgree: () => void }) {
   const [isTicked, setTicked] = useState(false);
-  const site = deployment('web-site');
+  const site = deployment.webSite;
   return (
     <>
       <h2>开启 澜屿 AI</h2>

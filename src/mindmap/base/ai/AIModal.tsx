@@ -1,5 +1,6 @@
 import DOMPurify from 'dompurify';
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { deployment } from '../../../common/deployment';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { textIcons } from '../../../common/ui/icons/textIcons';
@@ -11,8 +12,8 @@ import { tellUser } from '../ui/tellUser';
 import { aiIcons } from './aiIcons';
 import classes from './aiModal.module.css';
 import { answerText, messageKey } from './answerText';
-import { deployment, isStaging } from './deployment';
 import { getServiceBaseUrl } from './getServiceBaseUrl';
+import { isStaging } from './isStaging';
 import { longestPrompt } from './promptClipboard';
 import { useAIService } from './useAIService';
 
@@ -118,7 +119,7 @@ export function AIModal({
   const report = () => {
     const uid = encodeURIComponent(btoa(String(user.userID ?? '')));
     const query = `requestId=${requestId}&from=AI_QOTL_Outline&uid=${uid}`;
-    const site = deployment(isStaging(getServiceBaseUrl(hostName)) ? 'web-site-staging' : 'web-site');
+    const site = isStaging(getServiceBaseUrl(hostName)) ? deployment.stagingWebSite : deployment.webSite;
     openPage(site && `${site}/page/ai-report?${query}`);
   };
   const text = (key: string) => i18n.getString(`AI.modal.${key}`);
@@ -142,11 +143,14 @@ export function AIModal({
           <button type="button" disabled={!requestId} aria-label="report" onClick={report}>
             <Icon icon={aiIcons.report} size={16} />
           </button>
-          {deployment('ai-tips') && (
-            <button type="button" className={classes.tips} onClick={() => openPage(deployment('ai-tips'))}>
-              {text('tips')}
-            </button>
-          )}
+
+          <button
+            type="button"
+            className={classes.tips}
+            onClick={() => openPage(`${deployment.webSite}/page/ai-guide`)}
+          >
+            {text('tips')}
+          </button>
           <button
             type="button"
             aria-label={text('cancel')}

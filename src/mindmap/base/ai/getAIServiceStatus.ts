@@ -1,4 +1,5 @@
-import { deployment, isStaging } from './deployment';
+import { deployment } from '../../../common/deployment';
+import { isStaging } from './isStaging';
 
 const switchPath = '/configfiles/json/com.morvelin.web/default/QZFrontEnd.AI';
 const longestWait = 2000;
@@ -6,7 +7,7 @@ const off = { showAI: '0' };
 
 /** Whether AI writing is switched on for the desktop's mind maps. A map never waits long for the answer. */
 export async function getAIServiceStatus(): Promise<{ showAI: string }> {
-  const host = deployment(isStaging(location.host) ? 'config-host-staging' : 'config-host');
+  const host = isStaging(location.host) ? deployment.stagingConfigHost : deployment.configHost;
   if (!host) return off;
   const waiting = new AbortController();
   const timer = setTimeout(() => waiting.abort(), longestWait);

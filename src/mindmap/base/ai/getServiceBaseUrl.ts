@@ -1,9 +1,9 @@
+import { deployment } from '../../../common/deployment';
 import { serviceOrigin } from '../../../common/trust/addresses';
-import { deployment } from './deployment';
 
 /** Where the user's AI and account services answer; empty when no host is known. */
 export function getServiceBaseUrl(hostName = ''): string {
-  const host = hostName || window.location.host || deployment('service-host');
+  const host = hostName || window.location.host || deployment.serviceHost;
   return serviceOrigin(host.replace(/^(https?:\/\/)?static\.(?=.)/, '$1')) ?? '';
 }
 

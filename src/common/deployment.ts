@@ -1,0 +1,26 @@
+/**
+ * Every address of the installation that is built into the pages. All are placeholders: set them before
+ * shipping. The user's own service is not among them, as the app names it in each setup.
+ */
+export const deployment = {
+  /** The product's site: the guide to the AI, its report form and agreement, the page on related content. */
+  webSite: 'https://www.corvanta.example',
+  stagingWebSite: 'https://stage-www.corvanta.example',
+  helpSite: 'https://help.corvanta.example',
+  /** Says whether the desktop client writes with the AI in mind maps. */
+  configHost: 'config.corvanta.example',
+  stagingConfigHost: 'stage-config.corvanta.example',
+  /** The service of a mind map whose app names none, and under which an Android app serves the pages. */
+  serviceHost: 'app.corvanta.example',
+  /** The origin under which an app serves the pages from the device. */
+  localPageOrigin: 'https://local.corvanta.example',
+  /** A service host that holds this domain is the international service. */
+  internationalDomain: 'corvanta.example',
+  /** The service host of the Morvelin edition. */
+  morvelinHost: 'app.morvelin.example',
+  /** The template services, for an app that names none. */
+  templateService: 'https://template.corvanta.example',
+  morvelinTemplateService: 'https://template.morvelin.example',
+  /** Where the gallery asks for the pages of the document library. */
+  staticSite: 'https://static.corvanta.example',
+};

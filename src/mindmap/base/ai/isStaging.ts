@@ -1,0 +1,1 @@
+export const isStaging = (address: string): boolean => address.includes('stage');
