@@ -78,8 +78,11 @@ describe('a note’s life', () => {
     await dravo.exec('accentuate', { boxes: items });
     await page.getByText('cell').click();
     await page.locator('.vq-cell-btn').click();
-    const left = page.locator('[role="menu"], .vq-highlight-bar, .vq-find-result');
+    const left = page.locator(
+      '[role="menu"], .vq-highlight-bar, .vq-find-result, .snapshotShare, vq-noteheader',
+    );
     await expect.poll(() => left.count()).toBe(3);
+    await dravo.exec('snapshotStart', { title: 'Title' });
 
     await dravo.show(lines('next'));
     expect(await left.count()).toBe(0);

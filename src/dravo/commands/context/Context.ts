@@ -90,7 +90,10 @@ export class Context extends SingleCommand {
     if (!items.length) return false;
     this.fill(panel, value, items);
     tellVisible();
-    if (visible && expanded) setTimeout(() => this.pointAtCards(value), 1500);
+    const { life } = this.editor!;
+    // The cards are about this note.
+    life.onEnd(() => panel?.replaceChildren());
+    if (visible && expanded) life.setTimeout(() => this.pointAtCards(value), 1500);
     return false;
   }
 

@@ -18,14 +18,16 @@ const code = (...texts: string[]) =>
 test('code takes in the line below it, and lets its first line go', async () => {
   await open(`<div>a</div>${code('one', 'two')}<div>th<b>ree</b></div>`, 'th');
   await userEvent.keyboard('{Backspace}!');
-  expect(lines()).toEqual(['a', 'onetwo!three']);
+  // After a pause in the writing, an empty line comes below the code.
+  const written = () => lines().filter(Boolean);
+  expect(written()).toEqual(['a', 'onetwo!three']);
   placeCaret(editor, 'one', 'before');
   await userEvent.keyboard('{Backspace}');
-  expect(lines()).toEqual(['a', 'one', 'two!three']);
+  expect(written()).toEqual(['a', 'one', 'two!three']);
   expect(editor.field.querySelector('.vq-code')?.textContent).toBe('two!three');
   placeCaret(editor, 'two', 'before');
   await userEvent.keyboard('{Delete}');
-  expect(lines()).toEqual(['a', 'one', 'wo!three']);
+  expect(written()).toEqual(['a', 'one', 'wo!three']);
 });
 
 test.each([

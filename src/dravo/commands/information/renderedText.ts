@@ -44,3 +44,9 @@ function addLines(block: Element, lines: string[]): string[] {
  * has two line breaks for each empty line, so it is asked block by block.
  */
 export const renderedText = (field: HTMLElement): string => addLines(field, []).join('\n').trim();
+
+/** Asked after every burst of typing, and without regard to lines: here one question to the browser does. */
+export const characterCount = (field: HTMLElement): number =>
+  shownText(field)
+    .trim()
+    .replace(/[\r\n]/g, '').length;

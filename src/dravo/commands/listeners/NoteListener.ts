@@ -15,7 +15,7 @@ import { BasePlugin } from '../../base/plugins/BasePlugin';
 import { createFromPoints, selectNodeContents, selectRange } from '../../base/range/rangePoints';
 import { updateCounter } from '../../base/store/actions';
 import { dispatch, store } from '../../base/store/pageStore';
-import { renderedText } from '../information/renderedText';
+import { characterCount } from '../information/renderedText';
 
 const shownChildren = (node: Node) =>
   [...node.childNodes].filter(child => !isTextNode(child) || child.length);
@@ -96,7 +96,7 @@ export class NoteListener extends BasePlugin {
     const last = field.lastElementChild;
     if (!last) return;
     if (store.getState().components.counter.show && !context.isComposing)
-      dispatch(updateCounter(renderedText(field).replaceAll('\n', '').length));
+      dispatch(updateCounter(characterCount(field)));
     const endsInBlock = [...last.childNodes].some(
       node => isBlockNode(node) || (isImageLikeElement(node) && !matches(node, '.vq-todo')),
     );

@@ -32,6 +32,8 @@ export class SnapshotStart extends LayoutCommand {
 
   override execCommand(_: string, value?: { title?: string }): true {
     this.switchLayout(true, value?.title);
+    // A host may go on to the next note without finishing.
+    this.editor!.life.onEnd(() => document.body.classList.contains(layoutClass) && this.switchLayout(false));
     const { offsetHeight, offsetWidth } = this.editor!.field;
     const header = document.querySelector('vq-noteheader')?.getBoundingClientRect().height ?? 0;
     pageCommands().notifyAsync('snapshotReady', {
