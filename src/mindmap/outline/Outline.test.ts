@@ -176,7 +176,7 @@ test('the host deletes all but the central topic', async () => {
   outline.deleteNode();
   expect(shown()).toEqual(['1', ['a', 'a1', 'a2'], 'b', 'c']);
   await write('a');
-  outline.deleteNode();
+  outline.execCommand('deletenode');
   expect(shown()).toEqual(['1', 'b', 'c']);
   expect(events.at(-1)).toEqual(['toolbarStatus', { hidden: true }]);
 });

@@ -10,6 +10,7 @@ import { type EventHandler, EventManager } from '../base/events/EventManager';
 import type { MindMapConfigs } from '../base/MindMapConfigs';
 import { PLATFORM, ROOT_ID } from '../base/pageConstants';
 import { isDesktopClient, isMobile } from '../base/platform';
+import { catchUpSelection } from '../base/richText/catchUpSelection';
 import { checkTree } from '../base/tree/checkTree';
 import type { BaseUrl, MindMapRoot, RelatedImage, RelatedUrl } from '../base/tree/treeRecord';
 import { walkTree } from '../base/tree/walkTree';
@@ -17,10 +18,9 @@ import { pageEdition } from './chrome/pageEdition';
 import { copy } from './commands/clipboard';
 import { outlineCommands } from './commands/outlineCommands';
 import { removeMarks } from './commands/search';
-import { deleteNode } from './commands/structure';
 import type { Edition } from './Edition';
-import { readCaret, selectMore } from './editing/itemKeys';
-import { linkOf } from './editing/nodeChanges';
+import { selectMore } from './editing/itemKeys';
+import { linkOf, removeNode } from './editing/nodeChanges';
 import { i18n } from './i18n';
 import { treeContainer } from './nodeElements';
 import { keepPicture } from './picture/keepPicture';
@@ -253,13 +253,13 @@ export class Outline implements EditorDelegator {
 
   deleteNode(): void {
     if (hasSelection(getState())) dispatch(actions.batchRemoveNodes());
-    else flushSync(deleteNode);
+    else flushSync(() => removeNode(getState().editNodeId));
   }
 
   selectAllNodeContent(): void {
     const { editor } = getState();
     if (!editor) return;
-    readCaret(editor);
+    catchUpSelection(editor);
     selectMore(editor);
   }
 

@@ -2,9 +2,9 @@ import { Editor, Element, Range, Transforms } from 'slate';
 import { parseInert } from '../../../common/dom/inertDocument';
 import { copyFromPrompt, isInAIDialog, pasteIntoPrompt } from '../../base/ai/promptClipboard';
 import { COPY_PLACEHOLDER } from '../../base/copyMarks';
+import { catchUpSelection } from '../../base/richText/catchUpSelection';
 import type { RichTextEditor, RichTextValue } from '../../base/richText/RichTextEditor';
 import { liftOutOfLists } from '../../base/richText/richTextCommands';
-import { readCaret } from '../editing/itemKeys';
 import { batchAppendChildNode } from '../store/actions';
 import { appStore } from '../store/appStore';
 import { asParagraphs } from '../tree/nodeText';
@@ -33,7 +33,7 @@ export function copy(): unknown {
   const hash = selectedImage();
   if (hash) return JSON.stringify({ html: '', plain: '', resources: [{ hash }], noteGuid });
   if (!editor) return;
-  readCaret(editor);
+  catchUpSelection(editor);
   return JSON.stringify(selectedText(editor));
 }
 
@@ -42,7 +42,7 @@ export function cut(): boolean {
   if (isInAIDialog()) return pasteIntoPrompt('');
   const { editor } = getState();
   if (!editor) return false;
-  readCaret(editor);
+  catchUpSelection(editor);
   Editor.deleteFragment(editor);
   return true;
 }
@@ -98,7 +98,7 @@ export function paste(_name: string, value?: Clipboard | string): boolean | unde
   const { editor } = getState();
   if (!editor) return;
   if (!pasted.markup) return false;
-  readCaret(editor);
+  catchUpSelection(editor);
   pasteOnce('host', editor, pasted);
   return true;
 }

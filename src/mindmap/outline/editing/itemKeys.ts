@@ -1,5 +1,5 @@
-import { Editor, type Element, Range, Transforms } from 'slate';
-import { ReactEditor } from 'slate-react';
+import { Editor, type Element, Transforms } from 'slate';
+import { catchUpSelection } from '../../base/richText/catchUpSelection';
 import type { HotkeyHandler } from '../../base/richText/EditorProps';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import { isAtEmptyText, removeMarks } from '../../base/richText/richTextCommands';
@@ -23,21 +23,11 @@ const stepBack =
     else dispatch({ undo, redo }[step]());
   };
 
-/** The editor hears of a moved caret late: a key pressed right after must find it where it is. */
-export function readCaret(editor: RichTextEditor): void {
-  // Changes of this very turn aren't on the page yet.
-  if (editor.operations.length) return;
-  const selection = document.getSelection();
-  if (!selection?.rangeCount || !ReactEditor.hasDOMNode(editor, selection.anchorNode as Node)) return;
-  const range = ReactEditor.toSlateRange(editor, selection, { exactMatch: false, suppressThrow: true });
-  if (range && !(editor.selection && Range.equals(range, editor.selection))) Transforms.select(editor, range);
-}
-
 /** Phones' keyboards and the browser's paste change the text without a key: the same rules hold for them. */
 export function takeOverInput(id: string, editor: RichTextEditor, edition: Edition): void {
   const { deleteBackward } = editor;
   editor.insertData = data => {
-    readCaret(editor);
+    catchUpSelection(editor);
     edition.paste(editor, data);
   };
   editor.insertBreak = () => edition.pressEnter(id, editor);
@@ -56,17 +46,10 @@ export function selectMore(editor: RichTextEditor): void {
 }
 
 /** What the keys do while a node's text is written. */
-export function itemKeys(id: string, edition: Edition): Record<string, HotkeyHandler> {
-  return Object.fromEntries(
-    Object.entries({ ...keysOf(id, edition), ...edition.keys?.(id) }).map(([key, handle]) => [
-      key,
-      (event, editor) => {
-        readCaret(editor);
-        handle(event, editor);
-      },
-    ]),
-  );
-}
+export const itemKeys = (id: string, edition: Edition): Record<string, HotkeyHandler> => ({
+  ...keysOf(id, edition),
+  ...edition.keys?.(id),
+});
 
 function keysOf(id: string, edition: Edition): Record<string, HotkeyHandler> {
   const indent =

@@ -3,12 +3,13 @@ import { useSelector } from 'react-redux';
 import { Editor as Slates } from 'slate';
 import { ReactEditor } from 'slate-react';
 import { isMobile } from '../../base/platform';
+import { catchUpSelection } from '../../base/richText/catchUpSelection';
 import { Editor } from '../../base/richText/Editor';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import type { MindMapNode } from '../../base/tree/treeRecord';
 import { selectedText } from '../commands/clipboard';
 import { NODE_CONTENT_CLASSNAME } from '../constants';
-import { itemKeys, readCaret, takeOverInput } from '../editing/itemKeys';
+import { itemKeys, takeOverInput } from '../editing/itemKeys';
 import { openText } from '../editing/openText';
 import { i18n } from '../i18n';
 import { elementOfNode } from '../nodeElements';
@@ -29,7 +30,7 @@ function focus(editor: RichTextEditor): void {
 /** The browser's own copy and cut leave the same on the clipboard as the host's. */
 function copyWithFormats(editor: RichTextEditor): void {
   editor.setFragmentData = data => {
-    readCaret(editor);
+    catchUpSelection(editor);
     const text = selectedText(editor);
     if (!text?.plain) return;
     data.setData('text/html', text.html);
