@@ -1,3 +1,4 @@
+import { getContainer } from '../../base/dom/tools';
 import { closest } from '../../base/dom/walkNodes';
 import { getZoom, noteRect } from '../../base/dom/zoom';
 import type { Editor } from '../../base/editor/Editor';
@@ -16,8 +17,6 @@ interface Gesture {
   maxWidth: number;
   minWidth: number;
 }
-
-const toolsLayer = () => document.getElementById('vq-tools') ?? document.body;
 
 const div = (className: string) => {
   const element = document.createElement('div');
@@ -103,7 +102,7 @@ export class ImageResizer {
       ),
       minWidth: 54,
     };
-    toolsLayer().append(this.frame);
+    getContainer().append(this.frame);
     document.documentElement.classList.add('nwse-resizing');
     takeEvent(event);
   }

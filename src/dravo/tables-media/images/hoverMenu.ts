@@ -1,23 +1,24 @@
 import { IconMenu, type IconMenuItem } from '../../base/components/IconMenu';
+import { getContainer } from '../../base/dom/tools';
 import { windowRect } from '../../base/dom/zoom';
 
 let container: HTMLElement | null = null;
 let current: Element | null = null;
 let hideTimer: ReturnType<typeof setTimeout> | undefined;
 
-function getContainer(): HTMLElement {
+function getMenuBox(): HTMLElement {
   if (container?.isConnected) return container;
   container = document.createElement('div');
   container.className = 'vq-hover-menu';
   container.addEventListener('mouseenter', () => clearTimeout(hideTimer));
   container.addEventListener('mouseleave', hide);
-  document.getElementById('vq-tools')?.append(container);
+  getContainer().append(container);
   return container;
 }
 
 /** Above the element's upper right corner. True: it wasn't there yet. */
 export function show(target: Element, items: readonly IconMenuItem[]): boolean {
-  const menu = getContainer();
+  const menu = getMenuBox();
   clearTimeout(hideTimer);
   const isNew = target !== current;
   if (isNew) {

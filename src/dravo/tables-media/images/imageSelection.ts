@@ -1,3 +1,4 @@
+import { getContainer } from '../../base/dom/tools';
 import type { Editor } from '../../base/editor/Editor';
 import { selectNode } from '../../base/range/rangePoints';
 import { ImageResizer } from './ImageResizer';
@@ -26,7 +27,7 @@ export function preloadTools(editor: Editor): void {
   editor.life.onEnd(() => owner === editor && dropTools());
   if (!editor.config.images.resize) return;
   resizer = new ImageResizer(editor);
-  (document.getElementById('vq-tools') ?? document.body).append(resizer.element);
+  getContainer().append(resizer.element);
 }
 
 export const getSelectedImage = (): HTMLImageElement | null => (selected?.isConnected ? selected : null);

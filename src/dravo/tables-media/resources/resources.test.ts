@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { getLogger } from '../../../common/log/loggers';
 import type { Editor } from '../../base/editor/Editor';
 import { placeCaret, savedContent, startEditor } from '../../shell/testing/startEditor';
 import { toggleObjectsInRange } from './resource';
@@ -187,4 +188,13 @@ test('embedded documents on Windows come back as they were saved', async () => {
   slugs()[0].removeAttribute('data');
   expect(toggleObjectsInRange(range, saved)).toBe(false);
   expect(slugs()[0].getAttribute('data')).toBe('files/b.pdf');
+});
+
+test('the log tells how far a file has come', async () => {
+  await open(`<div>${stored[2]}</div>`);
+  const info = vi.spyOn(getLogger('resources'), 'info');
+  update({ hash: 'bb22', state: 'loading', progress: 0.5 });
+  const actions = info.mock.calls.map(([line]) => JSON.parse(line).action);
+  info.mockRestore();
+  expect(actions).toEqual(['Client reported resource loading (50%).', 'updating resource slug: IMG']);
 });

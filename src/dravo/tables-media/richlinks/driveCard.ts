@@ -24,7 +24,7 @@ export interface CardTexts {
 
 export const isMinimal = (card: Element): boolean => card.getAttribute('rev') === DISPLAY_TYPE.MINIMAL;
 
-export const getImageDimensions = ({ config }: Editor) =>
+const getImageDimensions = ({ config }: Editor) =>
   config.client === 'android' ? { width: 320, height: 60 } : { width: 380, height: 55 };
 
 const linkKinds: Record<string, string> = {

@@ -11,7 +11,6 @@ import {
   type CardTexts,
   convertAnchorToRichlink,
   convertRichlinkToAnchor,
-  getImageDimensions,
   getMimeType,
   iconOf,
   isMinimal,
@@ -35,9 +34,13 @@ const filesAddress = 'https://www.googleapis.com/drive/v2/files/';
 const linkPattern = /^https:\/\/(docs|drive)\.google\.com\/(?:[^?#]*\/d\/|open\?id=)([\w-]+)/;
 const log = new EditorLogger('dravo.util.richlink.googledrive');
 
+const ERROR_CODE_NO_AUTH = 2001;
+const ERROR_CODE_INVALID_AUTH = 2002;
+const ERROR_CODE_NETWORK_ERROR = 2003;
+
 /** The service wants a person to sign in, or to sign in again. */
-const signInCodes: unknown[] = [2001, 2002, 401];
-const offlineCodes: unknown[] = [2003, 0];
+const signInCodes: unknown[] = [ERROR_CODE_NO_AUTH, ERROR_CODE_INVALID_AUTH, 401];
+const offlineCodes: unknown[] = [ERROR_CODE_NETWORK_ERROR, 0];
 const noAccessCodes: unknown[] = [403, 404];
 
 const isPhone = ({ config }: Editor) => ['android', 'ios'].includes(config.client);
@@ -69,7 +72,11 @@ function injectData(card: HTMLElement, editor: Editor, record: DriveRecord): voi
   });
 }
 
-async function fetchRecord(href: string, token: string, signal: AbortSignal): Promise<DriveRecord> {
+async function getDataFromProviderAsync(
+  href: string,
+  token: string,
+  signal: AbortSignal,
+): Promise<DriveRecord> {
   const driveId = linkPattern.exec(href)![2];
   const response = await fetch(filesAddress + driveId, {
     headers: { Authorization: `Bearer ${token}` },
@@ -92,7 +99,7 @@ function errorTexts(editor: Editor, code: unknown): CardTexts {
 }
 
 /** Shows what is known at once, then what the service says now. */
-async function update(card: HTMLElement, editor: Editor, refresh: boolean): Promise<void> {
+async function updateRichlinkAsync(card: HTMLElement, editor: Editor, refresh: boolean): Promise<void> {
   const { auth, cache, life } = editor;
   const { href = '' } = card.dataset;
   let isFresh = false;
@@ -107,14 +114,15 @@ async function update(card: HTMLElement, editor: Editor, refresh: boolean): Prom
   if (!auth) return;
   try {
     const token = await life.inTime(auth.getTokenAsync(service, refresh));
-    const record = await life.inTime(fetchRecord(href, token, life.signal));
+    const record = await life.inTime(getDataFromProviderAsync(href, token, life.signal));
     isFresh = true;
     cache?.write(href, record);
     injectData(card, editor, record);
   } catch (error) {
     const code = (error as { errorCode?: unknown } | null)?.errorCode ?? error;
     // A token may only be too old: a new one is asked for once, unless the host has refused before.
-    if (signInCodes.includes(code) && !refresh && !needsSignIn(editor)) return update(card, editor, true);
+    if (signInCodes.includes(code) && !refresh && !needsSignIn(editor))
+      return updateRichlinkAsync(card, editor, true);
     render(card, editor, { icon: iconOf(card), ...(!isMinimal(card) && errorTexts(editor, code)) });
   }
 }
@@ -141,11 +149,25 @@ async function showOptions(card: HTMLElement, editor: Editor): Promise<void> {
   const chosen = request && (await editor.life.inTime(request))?.selectedOptionId;
   if (chosen === 'open') openDoc(href || alternateLink, card, editor);
   else if (chosen === 'folder') openDoc(parentFolderLink, card, editor);
-  else if (chosen === 'connect') await update(card, editor, true);
+  else if (chosen === 'connect') await updateRichlinkAsync(card, editor, true);
 }
 
-const isWithin = (box: Box | null, x: number, y: number) =>
-  box !== null && x >= box.left && x <= box.left + box.width && y >= box.top && y <= box.top + box.height;
+/** Where the pointer is on the card as it was drawn. */
+function pointOn(card: HTMLElement, { clientX, clientY }: MouseEvent): { x: number; y: number } {
+  const { left, top, width } = windowRect(card);
+  const scale = Number(card.getAttribute('width')) / width;
+  return { x: (clientX - left) * scale, y: (clientY - top) * scale };
+}
+
+const isOverMenu = (card: HTMLElement, event: MouseEvent) =>
+  pointOn(card, event).x > Number(card.getAttribute('width')) - menuWidth;
+
+function isOverConnectText(card: HTMLElement, event: MouseEvent): boolean {
+  if (!card.dataset.connectBox) return false;
+  const { left, top, width, height }: Box = JSON.parse(card.dataset.connectBox);
+  const { x, y } = pointOn(card, event);
+  return x >= left && x <= left + width && y >= top && y <= top + height;
+}
 
 /** Documents of the cloud drive. */
 export const googledrive: RichlinkProvider = {
@@ -154,20 +176,15 @@ export const googledrive: RichlinkProvider = {
   decorate(anchor, editor) {
     const card = convertAnchorToRichlink(anchor, editor);
     render(card, editor);
-    update(card, editor, false).catch(warn);
+    updateRichlinkAsync(card, editor, false).catch(warn);
   },
   undecorate: convertRichlinkToAnchor,
   handleClick(card, event, editor) {
     if (isMinimal(card)) return false;
-    const { left, top, width } = windowRect(card);
-    const scale = getImageDimensions(editor).width / width;
-    const [x, y] = [(event.clientX - left) * scale, (event.clientY - top) * scale];
-    const { connectBox, href, alternateLink } = card.dataset;
     event.preventDefault();
-    if (x > getImageDimensions(editor).width - menuWidth) showOptions(card, editor).catch(warn);
-    else if (isWithin(connectBox ? JSON.parse(connectBox) : null, x, y))
-      update(card, editor, true).catch(warn);
-    else openDoc(href || alternateLink, card, editor);
+    if (isOverMenu(card, event)) showOptions(card, editor).catch(warn);
+    else if (isOverConnectText(card, event)) updateRichlinkAsync(card, editor, true).catch(warn);
+    else openDoc(card.dataset.href || card.dataset.alternateLink, card, editor);
     return true;
   },
   // The style sheet shows that a card can be clicked.

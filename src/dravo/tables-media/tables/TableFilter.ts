@@ -4,12 +4,9 @@ import { isVqtable } from '../../base/dom/nodeKinds';
 import { format } from '../../base/editor/format';
 import { allParagraphs } from '../../base/paragraphs/paragraph';
 import { BasePlugin, type DomUpdateEvent } from '../../base/plugins/BasePlugin';
-import { keepingSelection } from '../../base/range/saveCursor';
 import { CELL_HTML } from '../../base/structure/tableDefs';
 import { attachAdornments, clearAdornments, layout } from './adornments/adornments';
-import { normalizeCellBorders } from './model/cells';
-import { allTables, cellsForNode, tableFor, vqTablefor } from './model/findTables';
-import { flatten } from './normalizing/flattenTables';
+import { cellsForNode, vqTablefor } from './model/findTables';
 import { normalize, normalizeDOMPlacement } from './normalizing/normalizeTable';
 
 /** The table's formatting goes to the paragraphs in its cells, where they have none of their own. */
@@ -48,22 +45,9 @@ export class TableFilter extends BasePlugin {
     for (const frame of copy.querySelectorAll('vq-table')) clearAdornments(frame, writesLayout);
   }
 
-  /** With a table in one of its cells, the table would come back from the next save as one that is only shown. */
-  private mendNesting(frame: HTMLElement): void {
-    const table = tableFor(frame);
-    if (!table?.querySelector('table')) return;
-    keepingSelection(this.editor!.getRange(), () => {
-      for (const inner of allTables(table)) clearAdornments(inner);
-      flatten(table);
-      normalizeCellBorders(table);
-    });
-  }
-
   override handleDomUpdate({ range }: DomUpdateEvent): void {
-    const inner = vqTablefor(range.startContainer);
-    const around = vqTablefor(inner?.parentNode) ?? inner;
+    const around = vqTablefor(range.startContainer);
     if (around) {
-      this.mendNesting(around);
       layout(around);
       return;
     }

@@ -55,15 +55,15 @@ const clients = {
 /** What the pointer does on a table, and on the handles and marks around it. */
 export class TableListener extends BasePlugin {
   override readonly activeOnUneditableFields = true;
-  private isDown = false;
+  private leftMouseDown = false;
   private clickTimer?: ReturnType<typeof setTimeout>;
   /** Where the button went down, while a move from there selects cells. */
   private press: { table: HTMLElement; cell: Cell; last: Cell } | null = null;
-  private overTable: HTMLElement | null = null;
-  private isOverContent = false;
+  private lastMouseOverVqTable: HTMLElement | null = null;
+  private scrollable = false;
   /** For which boundary, at which element, the line shows. */
   private line: { at: Element; index: number } | null = null;
-  private isTripleClickCandidate = false;
+  private isSelectableCellCandidate = false;
   /** The press has added or taken away a cell: its click has nothing left to do. */
   private hasToggled = false;
 
@@ -107,7 +107,7 @@ export class TableListener extends BasePlugin {
     const target = event.target as HTMLElement;
     const table = vqTablefor(target);
     const { x } = notePoint(event);
-    this.isDown = true;
+    this.leftMouseDown = true;
     this.hasToggled = false;
     if (!table) return false;
     if (target.matches('.scrollbar-thumb')) {
@@ -175,7 +175,7 @@ export class TableListener extends BasePlugin {
     const { state, press } = this;
     const { gesture } = state;
     const editor = this.editor!;
-    this.isDown = false;
+    this.leftMouseDown = false;
     this.press = null;
     state.gesture = null;
     state.isExtending = false;
@@ -223,7 +223,8 @@ export class TableListener extends BasePlugin {
   }
 
   private tryDrag(event: MouseEvent): boolean {
-    if (this.state.gesture || !this.isDown || !drag.tryStart(this.overTable, event)) return false;
+    if (this.state.gesture || !this.leftMouseDown || !drag.tryStart(this.lastMouseOverVqTable, event))
+      return false;
     this.state.gesture = 'dragging';
     return true;
   }
@@ -231,14 +232,14 @@ export class TableListener extends BasePlugin {
   override handleMouseMove(event: MouseEvent): boolean {
     if (this.editor!.readOnly) return false;
     const target = event.target as HTMLElement;
-    if (this.isDown || this.state.gesture || target.matches('.yline'))
+    if (this.leftMouseDown || this.state.gesture || target.matches('.yline'))
       return this.tryDrag(event) && takeEvent(event);
     this.showLine(target, notePoint(event).x);
     return false;
   }
 
   private showLine(target: HTMLElement, x: number): void {
-    const table = this.overTable;
+    const table = this.lastMouseOverVqTable;
     const mark = closest(target, '.insertion');
     if (table && mark) {
       if (this.line?.at === mark) return;
@@ -259,18 +260,18 @@ export class TableListener extends BasePlugin {
 
   private hideLine(): void {
     this.line = null;
-    if (this.overTable) setLine(this.overTable);
+    if (this.lastMouseOverVqTable) setLine(this.lastMouseOverVqTable);
   }
 
   override handleMouseOver(event: MouseEvent): void {
     const target = event.target as Element;
     const table = vqTablefor(target);
-    this.isOverContent = table !== null && closest(target, 'table') !== null;
-    if (table !== this.overTable && this.overTable) this.hideLine();
-    this.overTable = table;
+    this.scrollable = table !== null && closest(target, 'table') !== null;
+    if (table !== this.lastMouseOverVqTable && this.lastMouseOverVqTable) this.hideLine();
+    this.lastMouseOverVqTable = table;
     if (!table) return;
     const { press } = this;
-    if (table.hasAttribute('data-lazy') && (!this.isDown || this.state.gesture === 'dragging'))
+    if (table.hasAttribute('data-lazy') && (!this.leftMouseDown || this.state.gesture === 'dragging'))
       layout(table, true);
     if (this.state.gesture || this.editor!.readOnly || this.tryDrag(event)) return;
     const cell = tdFor(target);
@@ -294,7 +295,7 @@ export class TableListener extends BasePlugin {
     if (!target || this.editor!.readOnly) return false;
     const active = getActive();
     const cell = tdFor(target);
-    if (event.detail === 3 && this.isTripleClickCandidate) {
+    if (event.detail === 3 && this.isSelectableCellCandidate) {
       if (active && cell) this.select(active, cell);
       return false;
     }
@@ -358,9 +359,9 @@ export class TableListener extends BasePlugin {
     const editor = this.editor!;
     const target = event.target as HTMLElement;
     if (editor.readOnly) return;
-    if (target.matches('.yline') && this.overTable) {
+    if (target.matches('.yline') && this.lastMouseOverVqTable) {
       editor.dispatchBeforeChange();
-      if (fitColumnContent(this.overTable, this.column)) editor.dispatchChange();
+      if (fitColumnContent(this.lastMouseOverVqTable, this.column)) editor.dispatchChange();
       return;
     }
     const cell = tdFor(target);
@@ -368,14 +369,14 @@ export class TableListener extends BasePlugin {
     if (!cell || !table?.contains(cell)) return;
     const range = editor.getRange();
     if (shouldSelectCell(cell, range)) this.select(table, cell);
-    else this.isTripleClickCandidate = isSelectableCellCandidate(cell, range);
+    else this.isSelectableCellCandidate = isSelectableCellCandidate(cell, range);
   }
 
   private handleMouseWheel(event: WheelEvent): void {
-    const { overTable } = this;
-    if (!overTable || !this.isOverContent || !this.editor || this.state.gesture || this.press) return;
+    const { lastMouseOverVqTable } = this;
+    if (!lastMouseOverVqTable || !this.scrollable || !this.editor || this.state.gesture || this.press) return;
     if (Math.abs(event.deltaX) <= Math.abs(event.deltaY)) return;
-    if (scroller.scrollByWheel(overTable, this.client.getDeltaX(event))) event.preventDefault();
+    if (scroller.scrollByWheel(lastMouseOverVqTable, this.client.getDeltaX(event))) event.preventDefault();
   }
 
   override handleScroll({ target }: Event): void {

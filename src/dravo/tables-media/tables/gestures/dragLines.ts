@@ -1,3 +1,4 @@
+import { getContainer } from '../../../base/dom/tools';
 import { getZoom, noteRect, windowRect } from '../../../base/dom/zoom';
 import type { EditorMultiRange } from '../../../base/plugins/EditorMultiRange';
 import { Axis, type AxisValue, State } from '../../../base/structure/tableDefs';
@@ -74,7 +75,7 @@ export function start(
   preview.dataset.count = String(indexes.length);
   preview.style.width = `${isColumn ? 48 : clamp(width, 48, 200)}px`;
   preview.style.height = `${isColumn ? clamp(height, 40, 150) : 40}px`;
-  (document.getElementById('vq-tools') ?? document.body).append(preview);
+  getContainer().append(preview);
   document.documentElement.classList.add('table-dragging');
   running = {
     vqTable,
