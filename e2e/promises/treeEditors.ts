@@ -25,10 +25,8 @@ abstract class TreeEditor extends Editor {
 
   protected payload = ({ guid, readOnly }: Note, vqml: string) => ({
     note: { guid },
-    rte: {
-      ...{ vqml, locale: 'en', active: !readOnly, outlineModeEnabled: this.isOutline },
-      platform: this.isPhone ? 'android' : 'windows',
-    },
+    outlineModeEnabled: this.isOutline,
+    rte: { vqml, locale: 'en', active: !readOnly, platform: this.isPhone ? 'android' : 'windows' },
   });
 
   async textOf(markup: string): Promise<string> {
