@@ -115,7 +115,7 @@ test('the navigation bar opens the note’s links, with the graph that the host 
 });
 
 test('the viewer zooms, drags, turns and closes', async () => {
-  const dravo = await open({ viewport: { width: 1280, height: 860 } });
+  const dravo = await open({ viewport: { width: 1280, height: 860 }, hasTouch: true });
   const { page } = dravo;
   const picture = (hash: string, width: number) => ({
     ...{ hash, mime: 'image/png', filename: `${hash}.png`, state: 'loaded' },
@@ -133,6 +133,12 @@ test('the viewer zooms, drags, turns and closes', async () => {
   expect(await bar.textContent()).toBe('a1.png-24%+');
   await page.getByRole('button', { name: 'Zoom in' }).click();
   await expect.poll(() => bar.textContent()).toBe('a1.png-43%+');
+  const session = await page.context().newCDPSession(page);
+  const fingers = (apart: number) => [0, apart].map((x, id) => ({ id, x: 500 + x, y: 400 }));
+  await session.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: fingers(100) });
+  await session.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: fingers(200) });
+  await session.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  await expect.poll(() => bar.textContent()).toBe('a1.png-87%+');
   await page.mouse.move(300, 400);
   await page.mouse.wheel(0, -2000);
   await expect.poll(async () => (await shown()).width).toBe(4000);

@@ -7,6 +7,7 @@ import { store } from '../../base/store/pageStore';
 import { placeCaret, savedContent, startEditor } from '../../shell/testing/startEditor';
 import { TaskListOverlay } from './interface/TaskListOverlay';
 import { allPlaceholders } from './placeholder';
+import { selectTasks } from './selectTasks';
 import { plainify } from './taskData';
 import { type TasksState, tasksOf } from './tasksState';
 
@@ -113,6 +114,19 @@ test('a copied list is pasted as tasks of its own', async () => {
   expect(tasksOf(editor).lists[created.data[0].reference]).toBeDefined();
 });
 
+test('selected tasks are copied as tasks, and as lines of text', async () => {
+  await startWithTasks('a,b,c', { c: { checked: true } });
+  for (const id of ['a', 'c']) selectTasks(tasksOf(editor), editor, 'toggle', id);
+  const { html, plain } = editor.queryCommandValue('copy') as { html: string; plain: string };
+  expect(plain).toBe('- [ ] a\n- [x] c');
+  expect(editor.queryCommandValue('content', { type: 'plain' })).toMatchObject({
+    value: 'before\n- [ ] a\n- [ ] b\n- [x] c\nafter',
+  });
+  placeCaret(editor, 'after');
+  editor.execCommand('paste', html);
+  expect(heard()).toMatchObject([{ action: 'create', data: [{ title: 'a' }, { title: 'c' }] }]);
+});
+
 test('a new list at the caret is written, continued by Enter and ended by Enter', async () => {
   await start('<div>text</div>');
   placeCaret(editor, 'text');
@@ -130,6 +144,20 @@ test('a new list at the caret is written, continued by Enter and ended by Enter'
   expect([...editor.field.children].map(line => line.textContent)).toEqual(['text', '', 'x', '']);
   const actions = heard().map(({ action }) => action);
   expect(actions.filter(action => action !== 'update')).toEqual(['create', 'create', 'create', 'remove']);
+});
+
+test('the arrow keys leave a title at its first and its last line only', async () => {
+  await startWithTasks('a,b', { b: { title: 'word '.repeat(150) } });
+  const focused = () => titles().indexOf(document.activeElement as HTMLTextAreaElement);
+  await userEvent.click(titles()[0]);
+  for (const [keys, title] of [
+    ['{ArrowDown}', 1],
+    ['{ArrowDown}{ArrowUp}', 1],
+    ['{ArrowUp}', 0],
+  ] as const) {
+    await userEvent.keyboard(keys);
+    await expect.poll(focused).toBe(title);
+  }
 });
 
 test('Enter in an empty task between others splits the list', async () => {
