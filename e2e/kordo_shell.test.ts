@@ -94,9 +94,6 @@ test('opening notes one after another does not grow the page', async () => {
 test('what the host finds for a note shows below it', async () => {
   const editor = await EditorPage.open(browser, 'mac');
   const { page } = editor;
-  await page.evaluate(() => {
-    document.body.append(Object.assign(document.createElement('div'), { id: 'vq-context-recommend-root' }));
-  });
   await editor.initialize();
   await editor.setup(note('Hello'));
   const card = {
@@ -131,4 +128,154 @@ test('what the host finds for a note shows below it', async () => {
   expect(await panel.getByText('Cherries').first().isVisible()).toBe(false);
   await editor.call('execCommand', 'context', {});
   await panel.waitFor({ state: 'detached' });
+});
+
+async function opened(client: string, vqml: string, option = {}, setup = {}) {
+  const editor = await EditorPage.open(browser, client);
+  await editor.initialize(option);
+  await editor.setup(vqml, setup);
+  return editor;
+}
+const titleOf = ({ page }: EditorPage) => page.locator('vq-noteheader textarea');
+const lastTitle = async (editor: EditorPage) => (await editor.notifications('titleChanged')).at(-1)?.title;
+
+test('a setup that is refused leaves nothing of the note before', async () => {
+  const editor = await opened('mac', note('A'), {}, { title: 'Title of A' });
+  await titleOf(editor).click();
+  await editor.call('setup', { guid: 'B', title: 'Title of B', vqml: null });
+  await editor.call('execCommand', 'active', true);
+  await titleOf(editor).waitFor({ state: 'detached' });
+  await editor.page.keyboard.type('!');
+  expect(await editor.call('queryCommandValue', 'title')).toBe(' ');
+  expect(await editor.notifications('titleChanged')).toEqual([]);
+  expect(await editor.call('queryCommandValue', 'content')).toBe('');
+});
+
+test('the title takes drops and pastes, whole characters only, and says when it is left', async () => {
+  const editor = await opened(
+    'mac',
+    note('Body'),
+    { user: { serviceHost: 'stage.test' } },
+    { title: 'one two' },
+  );
+  const title = titleOf(editor);
+  const box = (await title.boundingBox())!;
+  const dataTransfer = await editor.page.evaluateHandle(() => {
+    const data = new DataTransfer();
+    data.setData('text/plain', 'Secret ');
+    return data;
+  });
+  await title.evaluate(
+    (field, init) => field.dispatchEvent(new DragEvent('drop', { ...init, bubbles: true, cancelable: true })),
+    { dataTransfer, clientX: box.x + 2, clientY: box.y + box.height / 2 },
+  );
+  await expect.poll(() => lastTitle(editor)).toBe('Secret one two');
+  await editor.call('execCommand', 'paste', { values: [{ type: 'text/plain', value: 'a\nb ' }] });
+  await expect.poll(() => title.inputValue()).toBe('Secret a b one two');
+  expect(await editor.content()).toContain('>Body<');
+
+  await title.fill(`${'a'.repeat(254)}😀`);
+  await editor.call('execCommand', 'active', false);
+  await expect.poll(async () => (await editor.notifications('titleFocused')).at(-1).focus).toBe(false);
+  expect(await lastTitle(editor)).toBe('a'.repeat(254));
+  const logged = (await editor.notifications('saveLog')).filter(({ log }) => /notify\('title/.test(log));
+  expect(logged.length).toBeGreaterThan(0);
+  expect(JSON.stringify(logged)).not.toContain('Secret');
+});
+
+test('sections that are null, and a default size without a font, are taken', async () => {
+  const editor = await EditorPage.open(browser, 'android');
+  await editor.call('setup', {
+    rte: { vqml: note('A'), active: true },
+    env: { client: 'android' },
+    user: {},
+    realtime: {},
+    platform: null,
+    note: null,
+  });
+  expect(await editor.content()).toContain('>A<');
+  const sized = await opened('android', note('A'), { env: { defaultFontSize: '22' } });
+  expect(await sized.call('queryCommandValue', 'fontsize')).toBe('22');
+});
+
+test("a note has its own book cover, and its tables the note's spacing", async () => {
+  const editor = await opened('mac', note('A'), {}, { bookCover: { title: 'One', author: 'Somebody' } });
+  await editor.setup('<vq-note><div>inserttable</div><div>insertsmarttable</div></vq-note>', {
+    bookCover: { title: 'Two' },
+    paragraphSpacing: '3',
+  });
+  const cover = editor.page.locator('vq-book-cover');
+  await expect.poll(() => cover.innerText()).toContain('Two');
+  expect(await cover.innerText()).not.toContain('Somebody');
+  for (const command of ['inserttable', 'insertsmarttable']) {
+    await editor.page.getByText(command).click();
+    await editor.call('execCommand', command, { rows: 1, columns: 2 });
+  }
+  const spaces = editor.page.locator('#vq-note > :is(vq-table, vq-smarttable)');
+  await expect
+    .poll(() => spaces.evaluateAll(all => all.map(table => getComputedStyle(table).borderBottomWidth)))
+    .toEqual(['30px', '30px']);
+});
+
+test('the zoom, the places of matches and the linked notes show', async () => {
+  const editor = await opened('win', note('one two one'));
+  const { page } = editor;
+  await editor.call('execCommand', 'zoomscale', '+');
+  await page.getByText('110%').waitFor();
+  await page.getByRole('button', { name: 'Reset' }).click();
+  await page.getByText('100%').waitFor();
+
+  await editor.call('queryCommandValue', 'search', { value: 'one' });
+  await page.locator('vq-panels mark').waitFor();
+  await editor.call('execCommand', 'destroyhighlightbar');
+  await expect.poll(() => page.locator('vq-panels mark, .search-match').count()).toBe(0);
+
+  await editor.call('execCommand', 'graph', {
+    type: 'setup',
+    currentNodeGuid: 'n1',
+    nodes: [{ nodeGuid: 'n2', nodeTitle: 'Other note', nodeInternalUrl: 'corvanta:///view/n2' }],
+    edges: [{ sourceNodeGuid: 'n2', destinationNodeGuid: 'n1' }],
+  });
+  await page.getByRole('button', { name: 'Other note' }).click();
+  expect(await editor.notifications('openLink')).toMatchObject([{ href: 'corvanta:///view/n2' }]);
+  await editor.call('execCommand', 'tablecontent', true);
+  await page.getByRole('button', { name: 'Other note' }).waitFor({ state: 'detached' });
+});
+
+test.each([
+  [
+    true,
+    [
+      ['aiButtonClick', { scenarioName: 'aippt' }],
+      ['aiMoreButtonClick', {}],
+    ],
+  ],
+  [
+    false,
+    [
+      ['aiClientDisabled', {}],
+      ['aiClientDisabled', {}],
+    ],
+  ],
+] as const)(
+  "a phone's empty note asks the host for the assistant (client enabled: %s)",
+  async (clientEnabled, told) => {
+    const aiConfig = {
+      clientEnabled,
+      helpMeWriteEnabled: true,
+      placeholder: [{ scenarioName: 'aippt' }],
+      scenario: { aippt: { 'en-text': 'Slides' } },
+    };
+    const editor = await opened('android', note(''), { rte: { aiConfig } }, { aiMode: true });
+    for (const [i, name] of ['Slides', 'More'].entries()) {
+      await editor.page.getByRole('button', { name }).click();
+      expect((await editor.notifications(told[i][0])).at(-1)).toEqual({ ...told[i][1], version: '1.0' });
+    }
+  },
+);
+
+test('the voice mode has a placeholder of its own', async () => {
+  const { page } = await opened('android', note(''), { rte: { mode: 'voice' } });
+  await page.getByRole('button', { name: 'Upload File' }).waitFor();
+  expect(await page.getByRole('button', { name: 'Apply Templates' }).count()).toBe(0);
 });

@@ -1,5 +1,5 @@
 import path from 'node:path';
-import type { Browser } from 'playwright';
+import type { Browser, Frame, Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { EditorPage, launch } from './editorPage.ts';
 
@@ -90,38 +90,113 @@ test('each control of the toolbar does what it says to the selected text', async
   expect(body(await editor.content())).toBe('<div>Hello</div>');
 });
 
-test('a media page shows the toolbar of the editor that it frames', async () => {
-  const page = await browser.newPage();
-  const media = `<!doctype html><body class="multi-media-carrier-page">
-    <div id="top-menu-container" style="height: 48px"></div><p>Recording</p>
-    <iframe src="telvaro-mac/kordo-mac.html" width="900" height="500"></iframe>`;
-  await page.route('http://pages.test/**', route => {
-    const { pathname } = new URL(route.request().url());
-    if (pathname === '/') return route.fulfill({ contentType: 'text/html', body: media });
-    return route.fulfill({
-      path: path.join(process.env.DIST ?? 'dist', pathname.replace('/telvaro-mac', '')),
-    });
-  });
-  await page.goto('http://pages.test/');
-  await page.frames()[1].evaluate(() => {
-    const page = window as any;
-    page.VQ.initializeKordo({ rte: { locale: 'en' }, env: { client: 'mac' }, user: {} });
-    page.VQ.setup({ guid: 'n1', title: 'Note', vqml: '<vq-note><div>Hello</div></vq-note>' });
-  });
-  const text = page.frameLocator('iframe').locator('#vq-note .p');
-  await text.dblclick({ position: { x: 10, y: 10 } });
-  const toolbar = page.getByRole('toolbar').first();
-  await toolbar.getByRole('button', { name: 'Bold' }).click();
-  expect(await text.locator('b, strong').innerText()).toBe('Hello');
+test('with the whole note selected the first block is converted, and a typed line spacing counts', async () => {
+  const editor = await EditorPage.open(browser, 'mac');
+  const { page } = editor;
+  await page.setViewportSize({ width: 1400, height: 800 });
+  await editor.initialize();
+  await editor.setup('<vq-note><div>One</div><div>Two</div><div>Three</div></vq-note>');
+  const toolbar = page.locator('#topmenu-container');
+  await page.getByText('One').click();
+  await editor.call('execCommand', 'selectall');
+  await toolbar.getByRole('button', { name: 'Text style' }).click();
+  await toolbar.getByText('Heading 1').click();
+  expect(body(await editor.content())).toBe('<h1>One</h1><div>Two</div><div>Three</div>');
 
-  // It looks there as it does in the editor.
-  await expect.poll(() => toolbar.evaluate(element => getComputedStyle(element).display)).toBe('flex');
-  await expect.poll(() => page.locator('#editor-svg symbol').count()).toBeGreaterThan(20);
-  await toolbar.getByRole('button', { name: 'Alignment' }).click();
-  await toolbar.getByRole('menu').waitFor();
-  await text.click();
-  await toolbar.getByRole('menu').waitFor({ state: 'detached' });
-  await toolbar.getByRole('button', { name: 'Alignment' }).click();
-  await page.getByText('Recording').click();
-  await toolbar.getByRole('menu').waitFor({ state: 'detached' });
+  for (const [line, spacing] of [
+    ['Two', '3.3'],
+    ['Three', '4.4'],
+  ]) {
+    await page.getByText(line).click();
+    await toolbar.locator('[data-submenu="lineheight"]').click();
+    await toolbar.getByRole('textbox').click();
+    await toolbar.getByRole('textbox').fill(spacing);
+    if (line === 'Two') await page.getByText('One').click({ position: { x: 5, y: 5 } });
+    else await page.keyboard.press('Enter');
+  }
+  await page.keyboard.type('!');
+  expect(await editor.content()).toMatch(/3\.3;[^<]*>Two<.*4\.4;[^<]*>Three!</);
+});
+
+test('the caret never goes under the toolbar', async () => {
+  const editor = await EditorPage.open(browser, 'mac');
+  const { page } = editor;
+  await editor.initialize();
+  await editor.setup(`<vq-note>${'<div>Line</div>'.repeat(100)}</vq-note>`);
+  await page.locator('#vq-note .p').nth(60).click();
+  for (let i = 0; i < 40; i++) await page.keyboard.press('ArrowUp');
+  const top = () =>
+    page.evaluate(() => getSelection()?.focusNode?.parentElement?.getBoundingClientRect().top ?? 0);
+  await expect.poll(top).toBeGreaterThan(40);
+});
+
+/** A built page under an origin, which its frames share. */
+async function served(address: string): Promise<Page> {
+  const page = await browser.newPage({ viewport: { width: 1400, height: 800 } });
+  await page.route('http://pages.test/**', route =>
+    route.fulfill({ path: path.join(process.env.DIST ?? 'dist', new URL(route.request().url()).pathname) }),
+  );
+  await page.goto(`http://pages.test/${address}`);
+  return page;
+}
+
+const call = (frame: Frame, operation: string, argument?: unknown) =>
+  frame.evaluate(([name, value]) => Reflect.get(window, 'VQ')[name](value), [operation, argument] as const);
+const start = { rte: { locale: 'en' }, env: { client: 'mac' }, user: {} };
+const hello = { guid: 'n1', title: 'Note', vqml: '<vq-note><div>Hello</div></vq-note>' };
+
+test.each([
+  ['the framed page', 'kordo-framed.html', start],
+  ['an embedded template', 'kordo-mac.html', { ...start, templates: { embedded: true } }],
+  ["the assistant's page", 'kordo-mac.html', { ...start, rte: { locale: 'en', aiWriteMode: true } }],
+])('menus and popovers show in %s', async (_name, address, option) => {
+  const page = await served(address);
+  await call(page.mainFrame(), 'initializeKordo', option);
+  await call(page.mainFrame(), 'setup', hello);
+  await page.getByText('Hello').click();
+  await page.keyboard.type('/');
+  await page.getByRole('option', { selected: true }).waitFor();
+  const first = await page.getByRole('option', { selected: true }).innerText();
+  await page.keyboard.press('ArrowRight');
+  await expect.poll(() => page.getByRole('option', { selected: true }).innerText()).not.toBe(first);
+  await page.keyboard.press('Escape');
+  await call(page.mainFrame(), 'execCommand', 'createlink');
+  await page.getByRole('dialog').getByRole('textbox').first().waitFor();
+});
+
+test('the media page shows the toolbar of the editor that it frames, for one note after another', async () => {
+  const page = await served('ai_media/index.html?lang=en');
+  await page.waitForFunction(() => 'MP' in window);
+  await page.evaluate(() =>
+    Reflect.get(window, 'MP').execCommand('setupMediaPage', {
+      wjurl: '../kordo-framed.html',
+      mediaData: {
+        contentClass: 'VOICE_NOTE',
+        status: { convertStatus: 'FINISHED', polishStatus: 'FINISHED' },
+      },
+    }),
+  );
+  await page.waitForFunction(() => 'VQ' in window);
+  await call(page.mainFrame(), 'initializeKordo', start);
+  const text = page.frameLocator('iframe').locator('#vq-note .p');
+  const toolbar = page.locator('#top-menu-container').getByRole('toolbar');
+  for (let i = 0; i < 2; i++) {
+    await call(page.frames()[1], 'cleanup');
+    await toolbar.waitFor({ state: 'detached' });
+    await call(page.frames()[1], 'setup', hello);
+    await text.dblclick({ position: { x: 10, y: 10 } });
+    await toolbar.getByRole('button', { name: 'Bold' }).click();
+    expect(await text.locator('b, strong').innerText()).toBe('Hello');
+    // It looks there as it does in the editor.
+    await expect.poll(() => toolbar.evaluate(element => getComputedStyle(element).display)).toBe('flex');
+    await expect.poll(() => page.locator('#editor-svg symbol').count()).toBeGreaterThan(20);
+  }
+  await toolbar.getByRole('button', { name: 'Italic' }).hover();
+  await page.locator('#top-menu-container').getByRole('tooltip').waitFor();
+  for (const elsewhere of [text, page.locator('html')]) {
+    await toolbar.getByRole('button', { name: 'Text style' }).click();
+    await toolbar.getByRole('menu').waitFor();
+    await elsewhere.click({ position: { x: 5, y: 5 } });
+    await toolbar.getByRole('menu').waitFor({ state: 'detached' });
+  }
 });

@@ -17,6 +17,6 @@ HostNotifier.connect({
   record: (name, info) => nativeLog.logNotificationRecord(name, info),
   report: trackNotification,
 });
-(globalThis as Record<string, any>).VQ = entryObject;
+Object.assign(globalThis, { VQ: entryObject });
 receiveFrameMessages();
 startMirroring();

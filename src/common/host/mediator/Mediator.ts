@@ -1,11 +1,9 @@
 import { browserChecks } from '../../dom/browserChecks';
 import { EventEmitter } from '../../events/EventEmitter';
 import { getLogger } from '../../log/loggers';
-import { localStore } from '../../storage/localStore';
 import { parseJson } from '../../text/parseJson';
-import { appChannels } from '../appChannels';
 import { assert, callText, HostRoutes, inSetupOrder, toObject } from '../hostCalls';
-import { deliver } from '../hostSender';
+import { notifyHost } from '../notifyHost';
 import type { AppDescriptor, AppHandles, MediatorApp, SetupConfig } from './MediatorApp';
 
 /** Where the page keeps what the mediator knows. */
@@ -271,15 +269,8 @@ export class Mediator {
 
   notify = (name: string, info: object = {}): boolean => {
     this.options.onNotify?.(name, info);
-    if (localStore.getItem('wj_logNotify') !== 'false') {
-      const shown = () => json(this.options.filterLogObject(`noti_${name}`, info));
-      this.info(() => `NOTIFICATION : ${name} : ${shown()}${breaks}`);
-    }
-    (info as { version?: string }).version ??= '1.0';
-    this.trigger(name, info);
-    if (deliver(appChannels, name, info)) return true;
-    window.parent.postMessage({ name, info: JSON.stringify(info) }, '*');
-    return false;
+    const { filterLogObject } = this.options;
+    return notifyHost({ log: this.log, filterLogObject, report: this.trigger }, name, info);
   };
 
   notifyAsync = (name: string, info?: object): void => later(() => this.notify(name, info));

@@ -3,6 +3,8 @@ import type { Gesture } from '../../../common/dom/touchGestures';
 import type { Auth } from '../../../common/host/Auth';
 import type { Cache } from '../../../common/host/Cache';
 import type { Router } from '../../../common/host/Router';
+import type { EditorConfig } from '../config/editorConfig';
+import type { FullsizeState } from './fullsizeHandlers';
 
 /**
  * Properties that the shell gives the view, and those by which it tells the plugins of what happens
@@ -16,8 +18,8 @@ declare module 'prosemirror-view' {
     cache?: Cache;
     /** The host lets the user write. */
     active?: boolean;
-    fullsize?: Record<string, any>;
-    config?: Record<string, any>;
+    fullsize?: FullsizeState;
+    config?: EditorConfig;
 
     /** The view holds the whole note. */
     onContentLoaded?(this: P, view: EditorView): boolean | undefined;

@@ -7,6 +7,8 @@ import { allParPosFromRange } from './paragraphHelpers';
 export const listKinds = ['ol', 'ul', 'todolist'] as const;
 export type ListKind = (typeof listKinds)[number];
 
+export const isListKind = (name: string): name is ListKind => listKinds.some(kind => kind === name);
+
 export const isList = (node: Node | null | undefined, kinds: readonly string[] = listKinds): node is Node =>
   !!node && kinds.includes(node.type.name);
 
@@ -38,17 +40,26 @@ export function joinAdjacentLists(tr: Transaction, { pos }: ResolvedPos, directi
   let joined = false;
   for (;;) {
     const point = joinPoint(tr.doc, tr.mapping.slice(start).map(pos), direction);
-    if (typeof point !== 'number') return joined;
-    const { nodeBefore: first, nodeAfter: second } = tr.doc.resolve(point);
-    if (!isList(first) || !isList(second)) return joined;
-    if (!alike(first, second)) {
-      if (holdsItems(first) && holdsItems(second)) return joined;
-      if (holdsItems(second)) tr.setNodeMarkup(point - first.nodeSize, second.type, second.attrs);
-      else tr.setNodeMarkup(point, first.type, first.attrs);
-    }
-    tr.join(point);
+    if (typeof point !== 'number' || !joinLists(tr, point)) return joined;
     joined = true;
   }
+}
+
+function joinLists(tr: Transaction, point: number): boolean {
+  const { nodeBefore: first, nodeAfter: second } = tr.doc.resolve(point);
+  if (!isList(first) || !isList(second)) return false;
+  if (!alike(first, second)) {
+    if (holdsItems(first) && holdsItems(second)) return false;
+    if (holdsItems(second)) tr.setNodeMarkup(point - first.nodeSize, second.type, second.attrs);
+    else tr.setNodeMarkup(point, first.type, first.attrs);
+  }
+  tr.join(point);
+  return true;
+}
+
+/** Joins the lists that meet right at a position, and then those inside them. */
+export function joinListsAt(tr: Transaction, pos: number): void {
+  for (let point = pos; joinLists(tr, point); ) point--;
 }
 
 /** The items that a range touches, each once, and its paragraphs outside lists. */

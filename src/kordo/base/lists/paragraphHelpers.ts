@@ -60,6 +60,9 @@ export function removeTodo(tr: Transaction, { pos, nodeAfter }: ResolvedPos): vo
   if (todo) tr.delete(tr.mapping.map(pos + 1), tr.mapping.map(pos + 1 + todo.nodeSize));
 }
 
+export const isEmptyParagraph = (node: Node | null | undefined): boolean =>
+  node?.type.name === 'p' && node.content.size === 0;
+
 export const isEmpty = ({ nodeAfter }: ResolvedPos): boolean => nodeAfter?.childCount === 0;
 
 const writable = ['p', 'h', 'ol', 'ul', 'todolist', 'blockquote'];

@@ -14,8 +14,7 @@ function keepSwitch(key: string): void {
 /** The page's one store of interface state. */
 export const editorStore = createPageStore(slices, error => getLogger().error(error));
 
-export const dispatchToStore: StoreDispatch<StoreState> = (action: any) =>
-  editorStore.dispatch(action) as any;
+export const dispatchToStore: StoreDispatch<StoreState> = editorStore.dispatch;
 
 keepSwitch('rdxLog');
 try {

@@ -3,16 +3,9 @@ import { browserChecks } from '../../../common/dom/browserChecks';
 import { getLogger } from '../../../common/log/loggers';
 import { platform } from '../config/platform';
 import { kordoL10n } from '../l10n/localizer';
+import type { HostFont } from '../store/actions';
 
 const log = getLogger('fonts');
-
-export interface HostFont {
-  /** Also the font's family name. */
-  fontGuid: string;
-  fontUrl: string;
-  disabledState?: unknown;
-  [field: string]: any;
-}
 
 function builtIn(): readonly string[] {
   const names = ['sans-serif', 'Courier New', 'Serif', '默认字体'];
@@ -67,15 +60,29 @@ function insertFontFace({ fontGuid, fontUrl }: HostFont): void {
   }
 }
 
+const hasFace = (family: string) =>
+  [...document.fonts].some(face => face.family.replace(/^(["'])(.*)\1$/, '$2') === family);
+
+/** The font set's own check says yes to any name: a family is installed when text in it differs from its stand-in. */
+function isInstalled(family: string): boolean {
+  const context = document.createElement('canvas').getContext('2d');
+  if (!context) return false;
+  const width = (families: string) => {
+    context.font = `72px ${families}`;
+    return context.measureText('mmwwiil 019 汉字').width;
+  };
+  return ['monospace', 'serif'].some(
+    standIn => width(`${JSON.stringify(family)}, ${standIn}`) !== width(standIn),
+  );
+}
+
+/** Whether text can be shown in the family. */
+export const isFontAvailable = (family: string): boolean => hasFace(family) || isInstalled(family);
+
 /** Makes a font of the host's known to the page, unless it is already. */
 export function loadFont(font: HostFont): void {
-  const { fontGuid } = font;
   try {
-    const available = document.fonts.check(`normal 1em ${JSON.stringify(fontGuid)}`);
-    const isLoaded = [...document.fonts].some(
-      face => face.family.replace(/^(["'])(.*)\1$/, '$2') === fontGuid,
-    );
-    if ((available && platform.getIsWin()) || isLoaded) return;
+    if ((platform.getIsWin() ? isFontAvailable : hasFace)(font.fontGuid)) return;
   } catch (error) {
     log.warn('low safari err:', error instanceof Error ? error.message : error);
   }

@@ -4,11 +4,10 @@ import type { EditorView } from 'prosemirror-view';
 import { analyticsHelper, EventAction, EventLabel } from '../analytics/analyticsTracker';
 import { platform } from '../config/platform';
 import { HostNotifier } from '../host/hostNotifier';
+import { isEmptyParagraph } from '../lists/paragraphHelpers';
 import { markerGroupAround } from '../schema/markerGroupFinder';
 import { hideConvertMenu, showInsertMenu } from '../store/actions';
 import { dispatchToStore } from '../store/editorStore';
-
-const isEmptyParagraph = (node: Node) => node.type.name === 'p' && node.content.size === 0;
 
 /**
  * Where a block can be added below the top-level block at a position: in that block when it is an

@@ -23,9 +23,13 @@ const plainLines = (block: Node): CodeFragment[][] =>
 
 const instanceAt = (pos: number) => nodeViewInstances.getInstances<Partial<CodeBlockInstance>>(pos)?.instance;
 
-/** The lines of the code block at a position, in colours when its code editor is there. */
+/** Colours code by its text; brought by the code blocks. It answers nothing while it lacks the language. */
+export const codeHighlighter: { linesOf?(code: string, lang: string): CodeFragment[][] | undefined } = {};
+
+/** The lines of the code block at a position, in colours whether or not it has been on screen. */
 export function codeLinesAt(pos: number, block: Node): CodeFragment[][] {
-  return instanceAt(pos)?.codeLines?.() ?? plainLines(block);
+  const coloured = codeHighlighter.linesOf?.(codeText(block), block.attrs.meta?.lang);
+  return coloured ?? instanceAt(pos)?.codeLines?.() ?? plainLines(block);
 }
 
 export const codeRowsAt = (pos: number): number[] | undefined => instanceAt(pos)?.codeRows?.();

@@ -17,9 +17,9 @@ import { createSchema } from '../../base/schema/createSchema';
 import { resetContext, updateEditable } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { useStoreValue } from '../../base/store/useStoreValue';
+import { encodeLatex } from '../../base/text/latexCodec';
 import { cardsFeature } from './cardsFeature';
 import { sampleFormulas, symbolTabs } from './math/formulaSnippets';
-import { encodeLatex } from './math/latexCodec';
 
 const schema = createSchema();
 const { p, blockquote, mathblock, bookmark, crypt } = schema.nodes;

@@ -1,14 +1,26 @@
 import type { EditorFeature } from '../../base/editor/feature';
 import { CodeBlockView } from './CodeBlockView';
 import { codeBlockPlugin } from './codeBlockPlugin';
-import { searchHighlightPlugin } from './search/searchHighlightPlugin';
 import './codeBlock.css';
+
+const asked = new Set(['Plain Text']);
+
+/** The host takes an export at once, of blocks that were never on screen too: their languages must be there. */
+function prepareExport(lang: string | undefined): void {
+  if (!lang || asked.has(lang)) return;
+  asked.add(lang);
+  import('./editor/exportColours')
+    .then(({ provideExportColours }) => provideExportColours(lang))
+    .catch(() => asked.delete(lang));
+}
 
 /** Blocks of source text, each with a code editor that is fetched when the first comes on screen. */
 export const codeBlockFeature: EditorFeature = {
   nodeViews: {
-    codeblock: (node, view, getPos, decorations, innerDecorations) =>
-      new CodeBlockView(node, view, getPos, decorations, innerDecorations),
+    codeblock: (node, view, getPos, decorations, innerDecorations) => {
+      prepareExport(node.attrs.meta?.lang);
+      return new CodeBlockView(node, view, getPos, decorations, innerDecorations);
+    },
   },
-  plugins: () => [codeBlockPlugin(), searchHighlightPlugin()],
+  plugins: () => [codeBlockPlugin()],
 };

@@ -15,7 +15,7 @@ import {
 import { dispatchToStore, type StoreState } from '../../base/store/editorStore';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { selectionRect } from '../../base/utils/selectionRect';
-import { lockedBefore, lockSelection, restoreText, showText, unlock } from './lockedText';
+import { lockedBefore, lockSelection, markupShownBy, restoreText, showText, unlock } from './lockedText';
 import { passphraseMemory } from './passphraseMemory';
 
 const popoverOf = (state: StoreState) => state.cryptPopover;
@@ -50,9 +50,7 @@ export function CryptPopover() {
 function Choices({ to = 0, hint, ciphertext, options = [] }: CryptPopoverState) {
   const choose = (type: CryptPopoverState['type']) => {
     const view = getEditorInstance()!.view;
-    const shown: string | undefined = lockedBefore(view, to)?.attrs.revealed
-      ? lockedBefore(view, to)?.attrs.plaintext
-      : undefined;
+    const shown = markupShownBy(lockedBefore(view, to));
     if (type === 'DECRYPT_RECRYPT_POPOVER') showText(view, to, null);
     else if (shown !== undefined) restoreText(view, to, shown);
     else {

@@ -6,7 +6,7 @@ import { platform } from '../../base/config/platform';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { unwrapSlice } from '../../base/utils/docUtils';
 import { escapeHtml } from '../../base/utils/domUtils';
-import { SetAttrsStep } from '../../base/views/SetAttrsStep';
+import { showText } from './lockedText';
 import { passphraseMemory } from './passphraseMemory';
 
 const isParagraph = (node: Node) => node.type.name === 'p';
@@ -42,14 +42,9 @@ function findLocked(doc: Node, { cryptInfo: { id } }: Decrypted): number | undef
 
 /** Shows a text that the host has unlocked, until the note is loaded again. */
 function reveal(view: EditorView, decrypted: Decrypted): boolean {
-  const { doc, tr } = view.state;
-  const pos = findLocked(doc, decrypted);
+  const pos = findLocked(view.state.doc, decrypted);
   if (pos === undefined) return false;
-  const attrs = { ...doc.nodeAt(pos)?.attrs, plaintext: decrypted.plainText, revealed: true };
-  tr.step(new SetAttrsStep(pos, attrs));
-  // The plain text is no part of the note: nothing to save, and undo must not bring it back.
-  tr.setMeta(pluginKeys.changes, { ignoreChanged: true }).setMeta('addToHistory', false);
-  view.dispatch(tr);
+  showText(view, pos + 1, decrypted.plainText);
   return true;
 }
 

@@ -1,35 +1,49 @@
-import { Fragment, type Node, Slice } from 'prosemirror-model';
-import { TextSelection } from 'prosemirror-state';
+import { type Fragment, type Node, type Schema, Slice } from 'prosemirror-model';
+import { EditorState, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import { parseInert } from '../../../common/dom/inertDocument';
+import { cleanForeignMarkup } from '../../../common/trust/cleanMarkup';
 import { asUndoStep } from '../../base/commands/undoSteps';
+import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
+import { markupText } from '../../base/text/readableText';
 import { escapeHtml } from '../../base/utils/domUtils';
 import { SetAttrsStep } from '../../base/views/SetAttrsStep';
+import { fixTables, simplifyForeignContent } from '../../base/vqml/foreignContent';
+import { readBlocks } from '../../base/vqml/generateNoteDoc';
+import { textBetween } from '../handlers/blocks/blockLines';
+import { linkHrefOfNode } from '../tools/links/linkHelpers';
 import { decryptText, encryptText } from './textCipher';
 
-/** Text is locked as markup, its lines apart. */
-function selectedMarkup({ state: { doc, selection } }: EditorView): string {
-  const lines: string[] = [];
-  for (const { $from, $to } of selection.ranges)
-    doc.nodesBetween($from.pos, $to.pos, (node, pos) => {
-      if (!node.isTextblock) return true;
-      const start = Math.max($from.pos - pos - 1, 0);
-      const end = Math.min($to.pos - pos - 1, node.content.size);
-      lines.push(escapeHtml(node.textBetween(start, end)));
-      return false;
-    });
-  return lines.join('<br/>');
+function pieceMarkup(piece: Node): string {
+  const text = escapeHtml(piece.text ?? '').replaceAll('\n', '<br/>');
+  const href = linkHrefOfNode(piece);
+  return href ? `<a href="${escapeHtml(href)}">${text}</a>` : text;
 }
 
-const blocks = 'p, div, li, h1, h2, h3, h4, h5, h6, tr';
+/** Text is locked as markup, with its links, its lines apart. */
+function selectedMarkup({ state: { doc, selection } }: EditorView): string {
+  const lines = textBetween(doc, selection.from, selection.to);
+  return lines.map(({ content }) => content.content.map(pieceMarkup).join('')).join('<br/>');
+}
 
-/** What a locked markup says. */
-function textOf(markup: string): string {
-  const content = parseInert(markup);
-  for (const lineBreak of content.querySelectorAll('br')) lineBreak.replaceWith('\n');
-  for (const block of content.querySelectorAll(blocks)) if (block.nextSibling) block.append('\n');
-  return content.textContent ?? '';
+/** The markup behind what revealed blocks show, by their cipher text: they show its text only. */
+const revealedMarkup = new Map<string, string>();
+noteLives.onEveryEnd(() => revealedMarkup.clear());
+
+/** What a block holds that is revealed. */
+export const markupShownBy = (node: Node | null): string | undefined =>
+  node?.attrs.revealed ? revealedMarkup.get(node.attrs.ciphertext) : undefined;
+
+/** The blocks of a decrypted markup, which other editors have made of whatever was selected. */
+function blocksOf(markup: string, schema: Schema): Fragment {
+  const content = cleanForeignMarkup(markup);
+  const holder = content.ownerDocument.createElement('div');
+  holder.append(content);
+  const isText = !holder.querySelector('div, p, li, table, pre, blockquote, h1, h2, h3, h4, h5, h6');
+  const lines = isText ? holder.innerHTML.split(/<br>|\r?\n/) : [];
+  const blocks = isText ? lines.map(line => `<div>${line || '<br>'}</div>`).join('') : holder.innerHTML;
+  return simplifyForeignContent(fixTables(EditorState.create({ doc: readBlocks(blocks, schema) }))).doc
+    .content;
 }
 
 /** Puts a lock on the selected text. False when the selection has moved on meanwhile. */
@@ -49,28 +63,28 @@ export function lockedBefore({ state: { doc } }: EditorView, end: number): Node 
   return node?.type.name === 'crypt' ? node : null;
 }
 
-/** Null when the pass phrase isn't the right one. */
-export async function unlock({ attrs }: Node, passphrase: string): Promise<string | null> {
-  const markup = await decryptText(passphrase, attrs.ciphertext);
-  return markup === null ? null : textOf(markup);
-}
+/** The markup that a block holds; null when the pass phrase isn't the right one. */
+export const unlock = ({ attrs }: Node, passphrase: string): Promise<string | null> =>
+  decryptText(passphrase, attrs.ciphertext);
 
-/** Shows what a block says, or hides it again. None of it is part of the note, nor of its history. */
-export function showText(view: EditorView, end: number, plaintext: string | null): void {
+/** Shows what a block's markup says, or hides it again. None of it is part of the note, nor of its history. */
+export function showText(view: EditorView, end: number, markup: string | null): void {
   const node = lockedBefore(view, end);
   if (!node) return;
-  const attrs = { ...node.attrs, plaintext: plaintext ?? '', revealed: plaintext !== null };
+  if (markup !== null) revealedMarkup.set(node.attrs.ciphertext, markup);
+  else revealedMarkup.delete(node.attrs.ciphertext);
+  const attrs = { ...node.attrs, plaintext: markupText(markup ?? ''), revealed: markup !== null };
   const tr = view.state.tr.step(new SetAttrsStep(end - 1, attrs));
   view.dispatch(tr.setMeta(pluginKeys.changes, { ignoreChanged: true }).setMeta('addToHistory', false));
 }
 
-/** Puts the text itself in the place of the block. */
-export function restoreText(view: EditorView, end: number, text: string): void {
-  if (!lockedBefore(view, end)) return;
+/** Puts what the markup holds in the place of the block; its first and last line join the text around it. */
+export function restoreText(view: EditorView, end: number, markup: string): void {
+  if (!lockedBefore(view, end) || !view.editable) return;
   const { tr, schema } = view.state;
-  const lines = text.split('\n').map(line => schema.nodes.p.create(null, line ? schema.text(line) : null));
-  if (lines.length === 1) tr.replaceWith(end - 1, end, lines[0].content);
-  else tr.replace(end - 1, end, new Slice(Fragment.from(lines), 1, 1));
+  const blocks = blocksOf(markup, schema);
+  const open = (edge: Node | null) => (edge?.type === schema.nodes.p ? 1 : 0);
+  tr.replace(end - 1, end, new Slice(blocks, open(blocks.firstChild), open(blocks.lastChild)));
   const after = tr.mapping.map(end);
   view.dispatch(asUndoStep(tr.setSelection(TextSelection.near(tr.doc.resolve(after), -1)).scrollIntoView()));
 }

@@ -37,7 +37,10 @@ interface Options {
 }
 
 /** Recognises the pass phrase that the user chose last, and knows its hint. */
-export function passphraseMemory(request: { type: 'set' | 'verify'; options: Options }): () => Promise<any>;
+export function passphraseMemory(request: {
+  type: 'set' | 'verify';
+  options: Options;
+}): () => Promise<unknown>;
 export function passphraseMemory(request: { type: 'hint' }): string | false;
 export function passphraseMemory(request: { type: 'has' }): boolean;
 export function passphraseMemory(request: { type: string; options?: Options }): unknown;

@@ -6,6 +6,7 @@ import { platform } from '../../base/config/platform';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { HostNotifier } from '../../base/host/hostNotifier';
+import { isEmptyParagraph } from '../../base/lists/paragraphHelpers';
 import { editorStore } from '../../base/store/editorStore';
 import { isSafariBrowser } from '../../base/utils/browserUtils';
 import { findAncestorElement } from '../../base/utils/domUtils';
@@ -29,7 +30,6 @@ export interface EditorStatus {
 const key = pluginKeys.editor;
 const isEditable = () => editorStore.getState().noteInformation.editable;
 const isCounterShown = () => Boolean(editorStore.getState().components.counter?.show);
-const isEmptyParagraph = (node: Node | null) => node?.type.name === 'p' && node.content.size === 0;
 
 function setStatus(view: EditorView, status: Partial<EditorStatus>): void {
   view.dispatch(view.state.tr.setMeta(key, status));

@@ -9,7 +9,9 @@ import { ContextRecommendPanel } from './ContextRecommendPanel';
 let root: Root | undefined;
 
 function NoteColumn({ children }: { children: ReactNode }) {
-  return <div style={sidePaddings(useStoreValue(state => state.editorInfo))}>{children}</div>;
+  const zoom = useStoreValue(state => state.noteInformation.zoomValue);
+  const paddings = sidePaddings(useStoreValue(state => state.editorInfo));
+  return <div style={{ ...paddings, zoom }}>{children}</div>;
 }
 
 /** Draws the related content below the note. */

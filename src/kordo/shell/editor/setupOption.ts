@@ -14,7 +14,7 @@ export interface SetupOption {
   paragraphSpacing?: string;
   titleFontSize?: number;
   headingConfig?: { folded?: string[] };
-  resources?: any;
+  resources?: NoteInformation['resources'];
   /** Only a real-time note has it. */
   realtime?: RealtimeState;
   bookCover?: BookCover;

@@ -23,10 +23,10 @@ const enabledKeys = words(`
 interface Queries {
   queryCommandState(name: string): boolean;
   queryCommandValue(name: string): unknown;
-  queryCommandEnabled(name: string): unknown;
+  queryCommandEnabled(name: string): boolean;
 }
 
-const answers = (keys: string[], ask: (name: string) => unknown) =>
+const answers = <Answer>(keys: string[], ask: (name: string) => Answer) =>
   Object.fromEntries(keys.map(key => [key, ask(key)]));
 
 const differs = (next: Record<string, unknown>, last: Record<string, unknown>) =>
@@ -52,7 +52,7 @@ export class StyleStateReporter {
     const { editor, last } = this;
     const next = {
       state: answers(stateKeys, name => editor.queryCommandState(name)),
-      value: answers(valueKeys, name => editor.queryCommandValue(name)),
+      value: answers(valueKeys, name => editor.queryCommandValue(name) as StyleState['value'][string]),
       enabled: answers(enabledKeys, name => editor.queryCommandEnabled(name)),
       module: 'content',
     };

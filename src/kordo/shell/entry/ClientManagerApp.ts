@@ -5,10 +5,10 @@ import { RestoreSelection } from './RestoreSelection';
 
 interface ClientModule {
   initialize?(mediator: PageCommands): void;
-  execCommand?(name: string, value?: any): unknown;
-  queryCommandValue?(name: string, argument?: any): unknown;
-  queryCommandState?(name: string, argument?: any): unknown;
-  queryCommandEnabled?(name: string, argument?: any): unknown;
+  execCommand?(name: string, value?: unknown): unknown;
+  queryCommandValue?(name: string, argument?: unknown): unknown;
+  queryCommandState?(name: string, argument?: unknown): unknown;
+  queryCommandEnabled?(name: string, argument?: unknown): unknown;
 }
 
 type Method = Exclude<keyof ClientModule, 'initialize'>;

@@ -7,11 +7,11 @@ export interface EditorMediatorApp extends HostApp {
   /** Runs once, when the app is registered. */
   init(mediator: PageCommands): void;
   setup(option: SetupOption): unknown;
-  run(name: string, ...args: any[]): unknown;
-  query?(name: string, ...args: any[]): unknown;
-  execCommand?(name: string, value?: any, extra?: any): unknown;
-  queryCommandValue?(name: string, argument?: any): unknown;
-  queryCommandState?(name: string, argument?: any): unknown;
-  queryCommandEnabled?(name: string, argument?: any): unknown;
+  run(name: string, ...args: unknown[]): unknown;
+  query?(name: string, ...args: unknown[]): unknown;
+  execCommand?(name: string, value?: unknown, extra?: unknown): unknown;
+  queryCommandValue?(name: string, argument?: unknown): unknown;
+  queryCommandState?(name: string, argument?: unknown): unknown;
+  queryCommandEnabled?(name: string, argument?: unknown): unknown;
   whereIsCursor?(): string;
 }

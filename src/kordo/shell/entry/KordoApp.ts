@@ -10,6 +10,7 @@ import { filterLogObject } from '../../base/host/redaction';
 import { nativeLog } from '../../base/log/nativeLog';
 import { editorStore } from '../../base/store/editorStore';
 import { perfEnd, perfStart } from '../../base/utils/performanceMarks';
+import type { ContentSnapshot } from '../../commands/handlers/content/contentCommand';
 import { KordoEditor } from '../editor/KordoEditor';
 import type { SetupOption } from '../editor/setupOption';
 import type { EditorMediatorApp } from './EditorMediatorApp';
@@ -23,9 +24,10 @@ type CallType = 'execCmd' | 'queryCmdState' | 'queryCmdVal' | 'queryCmdEnabled';
 const asText = (answer: unknown): string => (typeof answer === 'string' ? answer : JSON.stringify(answer));
 
 /** A note on how much the answer holds, for the host log drops the answer itself. */
-function sizeNote(name: string, answer: any): string | undefined {
-  if (name === 'content') return `vqml的长度：${answer?.value?.length ?? 0}`;
-  if (name === 'resources') return `resources的个数：${answer?.length ?? 0}`;
+function sizeNote(name: string, answer: unknown): string | undefined {
+  if (name === 'content') return `vqml的长度：${(answer as ContentSnapshot | undefined)?.value?.length ?? 0}`;
+  if (name === 'resources')
+    return `resources的个数：${typeof answer === 'string' ? JSON.parse(answer).length : 0}`;
 }
 
 /** The editor as the host meets it: every failure ends here, as a plain answer and a line in the log. */

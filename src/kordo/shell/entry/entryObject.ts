@@ -9,7 +9,12 @@ import { perfEnd, perfStart } from '../../base/utils/performanceMarks';
 import { type FullSetupConfig, toInitConfig, toSetupOption } from './fullSetup';
 import { startEditor } from './startEditor';
 
-const page = globalThis as Record<string, any>;
+const page = globalThis as unknown as {
+  VQ: { setup(option: object): unknown; config?: unknown };
+  noteEditor?: { onWebViewLoaded?: () => void };
+  DEBUG?: boolean;
+  debugConfig?: unknown;
+};
 const log = getLogger('entry');
 
 const shown = (option: unknown) => JSON.stringify(filterLogObject('setup', option), null, 2);
@@ -67,7 +72,7 @@ export const entryObject = {
       paddingBottom: bottom,
       marginRight: right,
     });
-    if (page.VQ === entryObject) throw new Error('The editor could not be initialised');
+    if (Object.is(page.VQ, entryObject)) throw new Error('The editor could not be initialised');
     page.VQ.setup(toSetupOption(config));
     page.VQ.config = config;
   },

@@ -137,7 +137,6 @@ export function NoteHeader() {
         <TitleField title={title} fontSize={fontSize} />
       ) : (
         // biome-ignore lint/a11y/useKeyWithClickEvents: the host only explains why nothing happens.
-        // biome-ignore lint/a11y/noNoninteractiveElementInteractions: as above.
         <h1
           className={`${classes.titleInput} ${title ? '' : classes.untitled}`}
           style={{ fontSize }}

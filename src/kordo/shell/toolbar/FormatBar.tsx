@@ -99,7 +99,6 @@ function Bar({ from }: { from: number }) {
   );
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: it acts for the buttons inside.
-    // biome-ignore lint/a11y/noNoninteractiveElementInteractions: as above.
     <div
       ref={bar}
       role="toolbar"

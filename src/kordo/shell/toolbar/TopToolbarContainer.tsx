@@ -87,7 +87,6 @@ function onKeyDown(event: KeyboardEvent<HTMLElement>): void {
 export function TopToolbarContainer() {
   const container = useRef<HTMLDivElement>(null);
   const toolbar = (
-    // biome-ignore lint/a11y/noNoninteractiveElementInteractions: it acts for the buttons inside.
     <div
       ref={container}
       id="topmenu-container"

@@ -2,6 +2,7 @@ import type { Node } from 'prosemirror-model';
 import { AllSelection, NodeSelection, type Selection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { pageCommands } from '../../base/editor/pageCommands';
+import { isListKind } from '../../base/lists/listHelpers';
 
 interface Target {
   pos: number;
@@ -42,7 +43,7 @@ export function convertBlockFromToolbar(command: string, value: string | undefin
   const { pos, block } = targetOf(selection, doc);
   const blockType = value || command;
   const current = block?.type.name;
-  const isListChange = current === 'li' && ['ul', 'ol', 'todolist'].includes(blockType);
+  const isListChange = current === 'li' && isListKind(blockType);
   const unwraps = current === 'blockquote' && blockType === 'blockquote';
   const wraps = blockType === 'codeblock' && current !== 'codeblock' && !selection.empty;
   if (isListChange || unwraps || wraps) pageCommands().execCommand(command, null);

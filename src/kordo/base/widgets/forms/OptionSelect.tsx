@@ -32,6 +32,8 @@ export interface OptionSelectProps {
   add?: OptionRecord;
   /** An option to select as if it were clicked. */
   clickOption?: OptionRecord;
+  /** Its name for screen readers. */
+  label?: string;
   className?: string;
   style?: CSSProperties;
   children?: ReactNode;
@@ -85,7 +87,7 @@ Option.Disabled = Disabled;
 
 /** A list of options to pick one or several from. */
 export function OptionSelect(props: OptionSelectProps) {
-  const { mode, defaultSelected = [], add, clickOption, className, style, children } = props;
+  const { mode, defaultSelected = [], add, clickOption, label, className, style, children } = props;
   const [selected, setSelected] = useState<readonly string[]>(defaultSelected);
   const [added, setAdded] = useState<readonly OptionRecord[]>([]);
   const options = Children.toArray(children).filter(isValidElement) as ReactElement<OptionProps>[];
@@ -110,9 +112,9 @@ export function OptionSelect(props: OptionSelectProps) {
   });
   const onClick = useEffectEvent(select);
   const isFirst = useRef(true);
-  const joined = defaultSelected.join();
+  const joined = JSON.stringify(defaultSelected);
   useEffect(() => {
-    if (!isFirst.current) setSelected(joined ? joined.split(',') : []);
+    if (!isFirst.current) setSelected(JSON.parse(joined));
   }, [joined]);
   useEffect(() => {
     if (add) onAdd(add);
@@ -127,7 +129,13 @@ export function OptionSelect(props: OptionSelectProps) {
   const given = new Set(options.map(option => option.props.id));
   const rows = [...options.map(option => option.props), ...added.filter(({ id }) => !given.has(id))];
   return (
-    <div role="listbox" aria-multiselectable={mode === MODE.MULTIPLE} className={className} style={style}>
+    <div
+      role="listbox"
+      aria-label={label}
+      aria-multiselectable={mode === MODE.MULTIPLE}
+      className={className}
+      style={style}
+    >
       {rows.map((option, index) => (
         <Option
           key={option.id}

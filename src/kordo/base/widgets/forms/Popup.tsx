@@ -35,7 +35,6 @@ export function Popup({ popup = false, xPosition = 0, yPosition = 0, children }:
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: a click inside only keeps it open.
     // biome-ignore lint/a11y/useKeyWithClickEvents: the same.
-    // biome-ignore lint/a11y/noNoninteractiveElementInteractions: the same.
     <div
       className={`popup container ${present.leaving ? 'popup_exit popup_exit_active' : 'popup_enter popup_enter_active'}`}
       style={place}

@@ -2,8 +2,8 @@ import type { Node } from 'prosemirror-model';
 import { createElement, type MouseEventHandler, useMemo } from 'react';
 import { typesetFormula } from '../../../../common/formula/typesetFormula';
 import { kordoL10n } from '../../../base/l10n/localizer';
+import { decodeLatex } from '../../../base/text/latexCodec';
 import { sanitizeBasic } from '../../../base/vqml/sanitizerProfiles';
-import { decodeLatex } from './latexCodec';
 
 export interface MathBlockRendererProps {
   node: Node;

@@ -3,10 +3,10 @@ import type { CommandCall, CommandModule, Dispatch } from '../../../base/command
 import { asUndoStep } from '../../../base/commands/undoSteps';
 import { platform } from '../../../base/config/platform';
 import { HostNotifier } from '../../../base/host/hostNotifier';
+import { decodeLatex, encodeLatex } from '../../../base/text/latexCodec';
 import { findAncestorPos } from '../../../base/utils/docUtils';
 import { selectionOutsideContainers } from '../../../base/utils/placementChecks';
 import { changedRanges } from '../../../base/utils/selectionUtils';
-import { decodeLatex, encodeLatex } from './latexCodec';
 import { mathBlockKey } from './mathBlockKey';
 
 interface MathValue {

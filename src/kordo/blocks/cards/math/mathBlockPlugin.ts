@@ -6,8 +6,8 @@ import { showsShared } from '../../../base/editor/sharedMetas';
 import { HostNotifier } from '../../../base/host/hostNotifier';
 import { hideMathDialog, showMathDialog } from '../../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
+import { decodeLatex } from '../../../base/text/latexCodec';
 import { findAncestorElement } from '../../../base/utils/domUtils';
-import { decodeLatex } from '../../../base/utils/latexCodec';
 import { mathBlockKey } from './mathBlockKey';
 
 interface Request {

@@ -1,6 +1,8 @@
 import type { Mark, Node } from 'prosemirror-model';
+import { addressRuns } from '../../../../common/trust/addresses';
 import { formatDateMarkupText } from '../../../base/dates/formatDateMarkupText';
 import { defaultAvatarImage } from '../../../base/schema/editorConstants';
+import { leafText } from '../../../base/text/readableText';
 import { attachmentToMarkup } from './attachmentToMarkup';
 import { emojiToImage, escapeAttribute, escapeText, kebabCase } from './blockNoteText';
 import { codeBlockToMarkup } from './codeBlockToMarkup';
@@ -43,7 +45,7 @@ function markWrap({ type, attrs }: Mark): Wrap | null {
     case 'strikethrough':
       return ['<s>', '</s>'];
     case 'link':
-      return [`<a href="${escapeAttribute(attrs.href)}">`, '</a>'];
+      return addressRuns(attrs.href) ? null : [`<a href="${escapeAttribute(attrs.href)}">`, '</a>'];
     case 'code':
       return ['<vq-code class="vqcp-kordo-inline-codeblock">', '</vq-code>'];
     case 'abbr':
@@ -176,7 +178,8 @@ export class BlockNoteWriter {
 
   private readonly attachment: Rule = node => attachmentToMarkup(node, this.client);
 
-  private link(address: unknown, label: unknown): string {
+  private link(address: string | null, label: unknown): string {
+    if (addressRuns(address)) return escapeText(label);
     return `<a href="${escapeAttribute(address)}">${escapeText(label)}</a>`;
   }
 
@@ -199,8 +202,9 @@ export class BlockNoteWriter {
     hr: () => '<hr/>',
     sectionbreak: () => '',
     codeblock: this.code,
-    mathblock: ({ attrs }, pos) =>
-      `<div class="vqcp-kordo-mathblock">${this.formulaAt(pos) ?? escapeText(attrs.latex)}</div>`,
+    mathblock: (node, pos) =>
+      `<div class="vqcp-kordo-mathblock">${this.formulaAt(pos) ?? escapeText(leafText(node))}</div>`,
+    foreigncontent: node => `<div>${this.text(leafText(node).trim()).replaceAll('\n', '<br/>')}</div>`,
     table: this.table,
     smarttable: this.table,
     image: this.image,

@@ -1,7 +1,7 @@
-import type { Node } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { platform } from '../../../base/config/platform';
+import { isEmptyParagraph } from '../../../base/lists/paragraphHelpers';
 import { BlockNoteWriter } from './BlockNoteWriter';
 
 /** Between blocks, as each host separates them. */
@@ -19,8 +19,6 @@ const xhtml = (content: string) => `
   </body>
 </html>`;
 
-const isEmptyLine = (node: Node) => node.type.name === 'p' && !node.childCount;
-
 /** The note as the markup that a desktop host presents. */
 export function toBlockNoteDocument(view: EditorView): { status: true; data: string } {
   const client = platform.getClient();
@@ -31,7 +29,7 @@ export function toBlockNoteDocument(view: EditorView): { status: true; data: str
   const writer = new BlockNoteWriter(client, formulaAt);
   const blocks: string[] = [];
   view.state.doc.forEach((node, pos) => {
-    if (!isEmptyLine(node)) blocks.push(writer.write(node, pos, 1));
+    if (!isEmptyParagraph(node)) blocks.push(writer.write(node, pos, 1));
   });
   const note = `<div class="brimleaf">${blocks.join(separators[client] ?? lineBreak)}</div>`;
   return { status: true, data: client === 'win' ? xhtml(note) : note };

@@ -18,17 +18,20 @@ const patterns: { readonly [cellType: string]: RegExp } = {
 
 function isValid(type: string, text: string): boolean {
   const pattern = Object.hasOwn(patterns, type) ? patterns[type] : undefined;
-  return !pattern || (type !== 'number' && !text) || pattern.test(text);
+  return !pattern || !text || pattern.test(text);
 }
 
-function degreeIcons({ maxDegree = 5, icons = '' }: Record<string, any>, value: number): string {
+function degreeIcons(
+  { maxDegree = 5, icons = '' }: { maxDegree?: unknown; icons?: unknown },
+  value: number,
+): string {
   const icon = (index: number) =>
     `<span class="degreeIcon ${escapeAttribute(icons)} ${index < value ? 'active' : 'inactive'}"></span>`;
   const all = Array.from({ length: Math.min(Number(maxDegree) || 0, 100) }, (_, index) => icon(index));
   return `<div class="degreeIconContainer">${all.join('')}</div>`;
 }
 
-function progressBar({ max = 100 }: Record<string, any>, value: number): string {
+function progressBar({ max = 100 }: { max?: unknown }, value: number): string {
   const percent = (100 * value) / (Number(max) || 100);
   const parts = [
     '<div class="rc-slider-rail"></div>',

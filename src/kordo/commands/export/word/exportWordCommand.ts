@@ -1,6 +1,7 @@
 import type { Node } from 'prosemirror-model';
 import { type WordExportParts, wordRelationshipsPart } from '../../../../common/word/wordRelationshipsPart';
 import type { CommandModule } from '../../../base/commands/commandModule';
+import { isListKind } from '../../../base/lists/listHelpers';
 import { codeLinesAt } from '../../../base/views/codeLines';
 import type { ExportNode } from './exportNode';
 import { wordBodyWalker } from './wordBodyWalker';
@@ -29,7 +30,6 @@ export interface WordExport {
 
 /** The numbering instances that are there for the four kinds of lists. */
 const fixedInstances = 4;
-const lists = ['ul', 'ol', 'todolist'];
 
 class NoteCopy {
   readonly nodes: ExportNode[];
@@ -51,7 +51,7 @@ class NoteCopy {
     if (name === 'codeblock') copy.codeLines = codeLinesAt(pos, node);
     if (name === 'smarttable') copy.index = this.smartTables++;
     if (name === 'ol') copy.numId = around?.type === 'ol' ? around.numId : this.numberingOf(node, depth);
-    const isList = lists.includes(name);
+    const isList = isListKind(name);
     node.forEach((child, offset, index) => {
       const inner = copy.content?.[index];
       if (inner) this.add(inner, child, pos + 1 + offset, isList ? copy : undefined, isList ? depth + 1 : 0);

@@ -52,7 +52,7 @@ export function wordPictureParagraph(node: ExportNode, relationship: string, num
 }
 
 const linked = (id: string, text: unknown) =>
-  xml('w:hyperlink', { 'r:id': id }, wordRun([property('rStyle', { val: 'a5' })], wordText(text)));
+  xml('w:hyperlink', id ? { 'r:id': id } : {}, wordRun([property('rStyle', { val: 'a5' })], wordText(text)));
 
 export const wordLinkCardParagraph = (node: ExportNode, id: string): string =>
   paragraph(wordSpacing(node), linked(id, node.attrs?.title || node.attrs?.href));
@@ -77,7 +77,7 @@ export function wordMeetingParagraph({ attrs = {} }: ExportNode, id: string): st
     [wordBoxBorders('CEEAD9'), shading('FCFFFE')],
     xml(
       'w:hyperlink',
-      { 'r:id': id },
+      id ? { 'r:id': id } : {},
       wordRun([textColor('333333'), ...textSize(16), property('b')], wordText(attrs.name)),
       wordRun(small, '<w:br/>', wordText(times)),
       wordRun(small, '<w:br/>', wordText(`会议号：${meetingField(attrs.meetingCode)}`)),

@@ -1,4 +1,6 @@
+import { addressRuns } from '../../../../common/trust/addresses';
 import type { Relationship, WordExportParts } from '../../../../common/word/wordRelationshipsPart';
+import { isListKind } from '../../../base/lists/listHelpers';
 import { editorStore } from '../../../base/store/editorStore';
 import { lineHeightPresets, paragraphSpacingMetrics } from '../../../base/utils/paragraphSpacing';
 import type { ExportNode } from './exportNode';
@@ -59,6 +61,8 @@ export function imageExtension(mime: string | null | undefined): string {
 }
 
 const relate = ({ relsArray }: WordExportParts, type: Relationship['type'], target: unknown): string => {
+  // The link's text stays, and leads nowhere.
+  if (addressRuns(String(target))) return '';
   const id = `rId${relsArray.length + 1}`;
   relsArray.push({ id, type, target: String(target ?? '') });
   return id;
@@ -103,7 +107,6 @@ const inlineNodes: { readonly [type: string]: (node: ExportNode) => string } = {
   membercapsule: wordMemberRun,
 };
 
-const lists = ['ul', 'ol', 'todolist'];
 const containers = ['ul', 'ol', 'todolist', 'li', 'blockquote', 'callout'];
 
 /** Tables that touch would become one, and a cell has to end with a paragraph. */
@@ -145,8 +148,8 @@ function writeNode(node: ExportNode, next: ExportNode | undefined, parts: WordEx
     put(`<w:p>${wordParagraphProperties(node, calloutPosition(node))}${inner(node, parts)}</w:p>`);
   } else if (containers.includes(type)) {
     if (type === 'li') node.listLevel = parent?.listLevel ?? 0;
-    else if (parent && lists.includes(type))
-      node.listLevel = lists.includes(parent.type) ? (parent.listLevel ?? 0) + 1 : 0;
+    else if (parent && isListKind(type))
+      node.listLevel = isListKind(parent.type) ? (parent.listLevel ?? 0) + 1 : 0;
     put(inner(node, parts));
   } else if (type === 'hr') put(wordRuleParagraph(node) + (next?.type === 'hr' ? '<w:p></w:p>' : ''));
   else if (type === 'codeblock') put(wordCodeParagraph(node));

@@ -78,7 +78,11 @@ export function wordTextRun(node: ExportNode): string {
 const linkStyle = property('rStyle', { val: 'a5' });
 
 export const wordHyperlinkRun = ({ text, marks }: Pick<ExportNode, 'text' | 'marks'>, id: string): string =>
-  xml('w:hyperlink', { 'r:id': id }, wordRun([linkStyle, ...wordRunProperties(marks)], wordText(text)));
+  xml(
+    'w:hyperlink',
+    id ? { 'r:id': id } : {},
+    wordRun([linkStyle, ...wordRunProperties(marks)], wordText(text)),
+  );
 
 /** What the writer has opened stands in a box; what is still closed isn't given away. */
 export function wordCryptRun({ attrs = {} }: ExportNode): string {

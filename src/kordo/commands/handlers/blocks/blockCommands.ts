@@ -1,12 +1,9 @@
-import type { Node } from 'prosemirror-model';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { markerKind } from '../../../base/schema/markerGroupFinder';
 import { blockActions } from '../../tools/convertMenu/blockActions';
 import { blockTypeOf } from '../../tools/convertMenu/blockTypeOf';
 import { canPlaceInsertBlock, placeInsertBlock } from '../../tools/insertMenu/placeInsertBlock';
-
-const nodeAt = (doc: Node, pos: unknown) =>
-  typeof pos === 'number' && pos >= 0 && pos < doc.content.size ? doc.resolve(pos).nodeAfter : null;
+import { nodeAt } from './nodeAt';
 
 export const deleteBlockCommand: CommandModule<{ pos: number }> = {
   execCommand({ value, state: { doc }, dispatch, view }) {
@@ -21,7 +18,7 @@ export const convertBlockCommand: CommandModule<{ pos: number; blockType: string
   execCommand({ value, state: { doc }, dispatch, view }) {
     if (!dispatch) return true;
     const node = nodeAt(doc, value?.pos);
-    if (!value || !node?.isBlock) return false;
+    if (!value || !node) return false;
     const type = blockTypeOf(node);
     blockActions(view, node, type, value.pos).convert(value.blockType);
     return view.state.doc !== doc;

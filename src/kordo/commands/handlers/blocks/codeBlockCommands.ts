@@ -1,17 +1,12 @@
-import type { Node } from 'prosemirror-model';
 import { NodeSelection } from 'prosemirror-state';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { getLogger } from '../../../base/log/logging';
 import type { CodeBlockMeta } from '../../../base/schema/codeBlockMeta';
 import { copyByPlatform } from '../../../base/utils/browserUtils';
 import { changeCodeBlock, rememberCodeBlockSettings } from '../../../base/utils/codeBlocks';
+import { nodeAt } from './nodeAt';
 
 const log = getLogger('codeblock');
-
-/** The node that starts at the position which the block's toolbar gives. */
-function nodeAt(doc: Node, pos: unknown): Node | null {
-  return typeof pos === 'number' && pos >= 0 && pos <= doc.content.size ? doc.resolve(pos).nodeAfter : null;
-}
 
 export const codeBlockSettingCommand: CommandModule<{ pos: number } & Partial<CodeBlockMeta>> = {
   execCommand({ value, state: { doc, tr }, dispatch }) {

@@ -1,8 +1,10 @@
 import { Fragment, type Mark, type Node, type NodeType, type ResolvedPos, Slice } from 'prosemirror-model';
 import { type EditorState, type Selection, TextSelection, type Transaction } from 'prosemirror-state';
+import { isEmptyParagraph } from '../../../base/lists/paragraphHelpers';
 import { findLineHeightMark } from '../../../base/utils/lineHeightMarks';
 import { extendSelectionToBlockEdges } from '../../../base/utils/placementChecks';
 import { changedRanges } from '../../../base/utils/selectionUtils';
+import { linesOf, textBetween } from './blockLines';
 
 /** A line of the selected text, and the line height that its block had. */
 export interface SelectedLine {
@@ -25,46 +27,15 @@ function plain(content: Fragment): Fragment {
   return Fragment.fromArray(content.content.map(piece => piece.mark(piece.marks.filter(keeps))));
 }
 
-/** Splits inline content at its line breaks. */
-export function linesOf(content: Fragment): Fragment[] {
-  const lines: Node[][] = [[]];
-  content.forEach(piece => {
-    if (!piece.isText) lines[lines.length - 1].push(piece);
-    piece.text?.split('\n').forEach((text, index) => {
-      if (index) lines.push([]);
-      if (text) lines[lines.length - 1].push(piece.type.schema.text(text, piece.marks));
-    });
-  });
-  return lines.map(line => Fragment.fromArray(line));
-}
-
 function selectedLines(doc: Node, from: number, to: number): SelectedLine[] {
-  const lines: SelectedLine[] = [];
-  doc.nodesBetween(from, to, (node, pos) => {
-    if (!node.isTextblock) return true;
-    const start = Math.max(from - pos - 1, 0);
-    const end = Math.min(to - pos - 1, node.content.size);
-    const lineHeight = node.children.map(({ marks }) => findLineHeightMark(marks)).find(Boolean) ?? undefined;
-    const content = start < end ? plain(node.content.cut(start, end)) : Fragment.empty;
-    lines.push(...linesOf(content).map(line => ({ content: line, lineHeight })));
-    return false;
+  const lines = textBetween(doc, from, to).flatMap(({ block, content }) => {
+    const lineHeight =
+      block.children.map(({ marks }) => findLineHeightMark(marks)).find(Boolean) ?? undefined;
+    return linesOf(plain(content)).map(line => ({ content: line, lineHeight }));
   });
   // The selection may only touch the start of its last block.
   if (lines.length > 1 && !lines[lines.length - 1].content.size) lines.pop();
   return lines;
-}
-
-/** Pictures, files and encrypted text have no place in a line of text: such a selection stays as it is. */
-export function holdsMoreThanText({ ranges }: Selection, allowsInline: boolean): boolean {
-  return ranges.some(({ $from, $to }) => {
-    let found = false;
-    $from.doc.nodesBetween($from.pos, $to.pos, node => {
-      found ||=
-        node.isLeaf && !node.isText && !(node.isInline && (allowsInline || node.type.name !== 'crypt'));
-      return !found;
-    });
-    return found;
-  });
 }
 
 const wholeBlocks = ['h', 'callout', 'blockquote'];
@@ -107,8 +78,6 @@ export function wrapBlocks({ tr, schema }: EditorState, options: WrapOptions): T
   }
   return tr.scrollIntoView();
 }
-
-const isEmptyParagraph = (node: Node | null) => node?.type.name === 'p' && !node.content.size;
 
 /** Puts the content of the selected blocks of the type in their place, with the room that was left around them. */
 export function unwrapBlocks({ tr, schema, selection, doc }: EditorState, type: NodeType): Transaction {

@@ -1,17 +1,17 @@
-import { Fragment, type Node } from 'prosemirror-model';
-import { type EditorState, NodeSelection } from 'prosemirror-state';
+import type { Node } from 'prosemirror-model';
+import { type EditorState, NodeSelection, type SelectionRange } from 'prosemirror-state';
 import { addAnalyticsMeta } from '../../../base/analytics/analyticsPlugin';
 import type { CommandModule } from '../../../base/commands/commandModule';
+import { isListKind } from '../../../base/lists/listHelpers';
 import { defaultCodeBlockMeta } from '../../../base/schema/codeBlockMeta';
 import { selectionInMarkers } from '../../../base/schema/markerGroupFinder';
-import { plainPieces } from '../../../base/utils/chipText';
 import {
   selectionFitsParents,
   selectionOutsideContainers,
   topBlocksCanBecome,
 } from '../../../base/utils/placementChecks';
+import { codeOf, holdsMoreThanText } from './blockLines';
 import {
-  holdsMoreThanText,
   type SelectedLine,
   selectionTouches,
   unwrapBlocks,
@@ -31,8 +31,9 @@ function wrapCommand({ name, action, canWrap, options }: Wrapper): CommandModule
   return {
     execCommand({ state, dispatch, view }) {
       const unwraps = isOn(state);
-      if (!canWrap(state) || (!unwraps && holdsMoreThanText(state.selection, name !== 'codeblock')))
-        return false;
+      const losesContent = ({ $from, $to }: SelectionRange) =>
+        holdsMoreThanText(state.doc, $from.pos, $to.pos, name === 'codeblock');
+      if (!canWrap(state) || (!unwraps && state.selection.ranges.some(losesContent))) return false;
       if (!dispatch) return true;
       const type = state.schema.nodes[name];
       const tr = unwraps ? unwrapBlocks(state, type) : wrapBlocks(state, { type, ...options(state) });
@@ -44,7 +45,6 @@ function wrapCommand({ name, action, canWrap, options }: Wrapper): CommandModule
   };
 }
 
-const lists = ['li', 'ul', 'ol', 'todolist'];
 const withoutCode = ['image', 'file', 'crypt', 'hr'];
 
 export const codeBlockCommand = wrapCommand({
@@ -60,18 +60,21 @@ export const codeBlockCommand = wrapCommand({
       topBlocksCanBecome(selection, false, codeblock, null, true) &&
       !selectionInMarkers(selection) &&
       selectionOutsideContainers(selection, true) &&
-      (inCode || !lists.includes(container) || selectionFitsParents(selection, -1, codeblock)) &&
+      (inCode ||
+        !(container === 'li' || isListKind(container)) ||
+        selectionFitsParents(selection, -1, codeblock)) &&
       !withoutCode.includes(selected.type.name)
     );
   },
   options: ({ schema }) => ({
     isClosed: true,
     create(lines) {
-      const pieces = lines.flatMap(({ content }, index) => {
-        const texts = plainPieces(content.content).map(piece => piece.mark([]));
-        return index ? [schema.text('\n'), ...texts] : texts;
-      });
-      return schema.nodes.codeblock.create({ meta: defaultCodeBlockMeta() }, Fragment.fromArray(pieces));
+      const code = codeOf(
+        lines.map(({ content }) => content),
+        schema,
+        () => false,
+      );
+      return schema.nodes.codeblock.create({ meta: defaultCodeBlockMeta() }, code);
     },
   }),
 });

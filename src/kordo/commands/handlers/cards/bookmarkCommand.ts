@@ -1,4 +1,5 @@
 import type { EditorState } from 'prosemirror-state';
+import { addressRuns } from '../../../../common/trust/addresses';
 import { analyticsHelper } from '../../../base/analytics/analyticsPlugin';
 import type { CommandModule, Dispatch } from '../../../base/commands/commandModule';
 import { platform } from '../../../base/config/platform';
@@ -48,6 +49,7 @@ export const bookmarkCommand: CommandModule<
   execCommand({ value, state, dispatch }) {
     const { type, url, error, ...fields } = value ?? {};
     if (!error && type === 'update' && isShared()) return false;
+    if (addressRuns(url ?? fields.href)) return false;
     if (!dispatch) return true;
     dispatchToStore(showBookmarkLoadingStatus(false));
     const tell = (meta: object) => dispatch(state.tr.setMeta(pluginKeys.bookmark, meta));

@@ -1,5 +1,6 @@
 import type { Attrs } from 'prosemirror-model';
 import { NodeSelection } from 'prosemirror-state';
+import { addressRuns } from '../../../../common/trust/addresses';
 import { analyticsHelper } from '../../../base/analytics/analyticsPlugin';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { showCreateMapPopover } from '../../../base/store/actions';
@@ -8,6 +9,7 @@ import { insertCardAtCaret, insertCardAtSelection } from './insertCard';
 
 export const baiduMapCommand: CommandModule<Attrs> = {
   execCommand({ value, state, dispatch, view }) {
+    if (addressRuns(value?.baiduLink)) return false;
     if (!dispatch) return true;
     if (!value) {
       dispatchToStore(showCreateMapPopover());
@@ -24,6 +26,7 @@ export const baiduMapCommand: CommandModule<Attrs> = {
 
 export const baiduPanCommand: CommandModule<Attrs[]> = {
   execCommand({ value: files, state, dispatch }) {
+    if (files?.some(({ path }) => addressRuns(path))) return false;
     if (!dispatch) return true;
     const { tr, schema } = state;
     for (const { state: status, name, mime, size, path, icon = '' } of files ?? []) {

@@ -96,7 +96,8 @@ export function loadContent(
   const marked = takeSelectionMarkers(read);
   const connection = realtime ? (editor?.websocketProvider as Partial<Connection> | undefined) : undefined;
   connection?.disconnect?.();
-  if (realtime) blank(view);
+  // Undo would return to the blank.
+  if (realtime && !allowUndo) blank(view);
 
   const loaded = simplifyForeignContent(fixTables(EditorState.create(marked)));
   if (allowUndo) replaceDoc(view, loaded.doc);

@@ -2,7 +2,6 @@ import type { Node } from 'prosemirror-model';
 import { type EditorState, NodeSelection, type Selection, TextSelection } from 'prosemirror-state';
 import { Transform } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
-import { isInGroup } from '../../../base/utils/docUtils';
 import { domRectAtPos } from '../../../base/utils/domGeometry';
 
 /**
@@ -12,10 +11,22 @@ import { domRectAtPos } from '../../../base/utils/domGeometry';
 export function docWithSelectionMarkers({ tr, schema, selection }: EditorState, view: EditorView): Node {
   const { selstart, selend } = schema.nodes;
   const topAt = (pos: number) => domRectAtPos(view, pos)?.top ?? 0;
-  const startTop = topAt(selection.from);
-  const endTop = topAt(selection.to);
-  tr.insert(selection.to, selend.create({ top: endTop }));
-  return tr.insert(selection.from, selstart.create({ top: startTop })).doc;
+  const { from, to } = markedRange(selection);
+  const [startTop, endTop] = [topAt(from), topAt(to)];
+  tr.insert(to, selend.create({ top: endTop }));
+  return tr.insert(from, selstart.create({ top: startTop })).doc;
+}
+
+/**
+ * A mark outside a line gets a paragraph of its own, which can't be told from an empty one of the note's.
+ * Only a block that is selected whole is written so: of anything else the text is marked.
+ */
+function markedRange(selection: Selection): { from: number; to: number } {
+  if (selection instanceof NodeSelection && selection.node.isLeaf) return selection;
+  const { doc } = selection.$from;
+  const from = Math.min(...selection.ranges.map(({ $from }) => $from.pos));
+  const to = Math.max(...selection.ranges.map(({ $to }) => $to.pos));
+  return TextSelection.between(doc.resolve(from), doc.resolve(to));
 }
 
 export interface MarkedDoc {
@@ -52,10 +63,10 @@ export function takeSelectionMarkers(doc: Node): MarkedDoc {
   return { doc: tr.doc, selection: TextSelection.between(tr.doc.resolve(from), tr.doc.resolve(to)), top };
 }
 
-/** A picture or file that was selected whole stands between two paragraphs, each with nothing but a mark. */
+/** A picture, file or rule that was selected whole stands between two paragraphs, each with nothing but a mark. */
 function selectedBlock(doc: Node, start: number, end: number): number | undefined {
   const isAlone = (pos: number) => doc.resolve(pos).parent.childCount === 1;
   if (end - start !== 4 || !isAlone(start) || !isAlone(end)) return;
   const block = doc.nodeAt(start + 2);
-  return block?.nodeSize === 1 && isInGroup(block, 'resource') ? start + 2 : undefined;
+  return block?.isLeaf && block.isBlock ? start + 2 : undefined;
 }

@@ -7,13 +7,13 @@ import { platform } from '../../../base/config/platform';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
 import { hiddenHighlightBar, updateEditable } from '../../../base/store/actions';
 import { dispatchToStore } from '../../../base/store/editorStore';
+import { typingCellTypes } from '../../../base/tables/typingCells';
 import { contextMenuTracker } from '../../../base/utils/contextMenuTracker';
 import { findAncestorNode } from '../../../base/utils/docUtils';
 import { focusChildNode } from '../../../base/utils/domUtils';
 import { isInsideTextInput } from '../../../base/utils/inputHelpers';
+import { clearSearchHighlights } from '../../tools/search/searchHighlightPlugin';
 import { codeBlockAround } from './codeBlockAround';
-
-const typingCellTypes = ['text', 'number', 'percent', 'currency'];
 
 /** In a date or member cell of a smart table there is nothing to type: a phone's keyboard stays away. */
 function inCellWithoutTyping({ selection }: EditorState): boolean {
@@ -95,6 +95,7 @@ export const destroyHighlightBarCommand: CommandModule = {
   execCommand({ dispatch, view }) {
     if (!dispatch) return true;
     dispatchToStore(hiddenHighlightBar());
+    clearSearchHighlights(view);
     view.focus();
     return view.hasFocus();
   },

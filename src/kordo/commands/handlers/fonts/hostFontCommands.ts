@@ -1,9 +1,9 @@
 import type { EditorState, Transaction } from 'prosemirror-state';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { getLogger } from '../../../base/log/logging';
-import { setRecentlyUsedFonts, setUsedFonts } from '../../../base/store/actions';
+import { type HostFont, setRecentlyUsedFonts, setUsedFonts } from '../../../base/store/actions';
 import { dispatchToStore } from '../../../base/store/editorStore';
-import { type HostFont, loadFonts } from '../../../base/utils/fontUtils';
+import { loadFonts } from '../../../base/utils/fontUtils';
 
 const bareName = (fontname: unknown) => String(fontname ?? '').replaceAll("'", '');
 

@@ -3,6 +3,7 @@ import { addressRuns } from '../../../../common/trust/addresses';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { platform } from '../../../base/config/platform';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { isCodeblock } from '../../../base/utils/codeBlocks';
 import { childrenText, findInSelection, isInGroup } from '../../../base/utils/docUtils';
 import { markExtentAt, rangesShareMarks } from '../../../base/utils/markUtils';
 import {
@@ -52,7 +53,9 @@ export const createLinkCommand: CommandModule<string | { url?: string; title?: s
     const refused = url
       ? addressRuns(url) || (state.selection instanceof NodeSelection && !canCarryLink(state.selection.node))
       : !takesLink(state);
-    if (refused) return false;
+    // Code is saved as its text alone.
+    const inCode = [state.selection.$from, state.selection.$to].some(({ parent }) => isCodeblock(parent));
+    if (refused || inCode) return false;
     if (!dispatch) return true;
     if (platform.getIsIos()) view.focus();
     const { tr, selection } = state;

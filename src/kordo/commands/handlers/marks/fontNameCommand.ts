@@ -8,13 +8,13 @@ import { HostNotifier } from '../../../base/host/hostNotifier';
 import { getLogger } from '../../../base/log/logging';
 import { editorStore } from '../../../base/store/editorStore';
 import { findAncestorPos } from '../../../base/utils/docUtils';
-import { builtInFontNames } from '../../../base/utils/fontUtils';
+import { builtInFontNames, isFontAvailable } from '../../../base/utils/fontUtils';
 import { markAttrInSet } from '../../../base/utils/markUtils';
 import { addMarkToSelection, removeMarkFromSelection } from './applyMark';
 
 /** Makes a font of the host's usable in the page: loads its file, or asks the host where that is. */
 function provideFont(fontGuid: string): void {
-  if (document.fonts.check(`normal 1em "${fontGuid.replace(/["\\]/g, '\\$&')}"`)) return;
+  if (isFontAvailable(fontGuid)) return;
   const { recentlyUsed, used } = editorStore.getState().client.fonts;
   const font = [...recentlyUsed, ...used].find(known => known.fontGuid === fontGuid);
   if (!font) {
@@ -63,8 +63,9 @@ export const fontNameCommand: CommandModule<string> = {
     }
     let fontname: string = value;
     if (!isBuiltIn(value)) {
-      provideFont(value);
-      fontname = value === 'default' || value === 'system' ? 'system-ui' : `'${value}'`;
+      const isSystem = value === 'default' || value === 'system';
+      if (!isSystem && value !== 'system-ui') provideFont(value);
+      fontname = isSystem ? 'system-ui' : `'${value}'`;
     }
     dispatch(addMarkToSelection(state, type.create({ fontname })));
     return true;

@@ -96,7 +96,7 @@ export const audioWaveDataCommand: CommandModule<{ hash: string; data?: number[]
     const { waveMap } = editorStore.getState().audio;
     const count = Number(waveMap[value.hash]?.count ?? 0);
     const data = value.data ?? Array.from({ length: count }, Math.random);
-    dispatchToStore(setAudioWaveState({ waveMap: { ...waveMap, [value.hash]: { count, data } } } as object));
+    dispatchToStore(setAudioWaveState({ waveMap: { ...waveMap, [value.hash]: { count, data } } }));
     return true;
   },
 };

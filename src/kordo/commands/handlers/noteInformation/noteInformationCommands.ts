@@ -1,21 +1,18 @@
 import type { Node } from 'prosemirror-model';
-import type { EditorView } from 'prosemirror-view';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { platform } from '../../../base/config/platform';
 import { pageCommands } from '../../../base/editor/pageCommands';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { isEmptyParagraph } from '../../../base/lists/paragraphHelpers';
 import { setNoteInformation, setNoteTitle, showCounter } from '../../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
+import { readableText } from '../../../base/text/readableText';
 import { countText } from '../../../base/utils/textCounts';
 import { linkHrefOfNode } from '../../tools/links/linkHelpers';
 
 /** The note is one empty paragraph. */
 export const isEmptyNote = ({ childCount, firstChild }: Node) =>
-  childCount === 1 && firstChild?.type.name === 'p' && firstChild.content.size === 0;
-
-/** The note's text as it shows: blocks on lines of their own, and what is folded left out. */
-// biome-ignore lint/performance/useDomNodeTextContent: that has neither
-const shownText = ({ dom }: EditorView) => dom.innerText;
+  childCount === 1 && isEmptyParagraph(firstChild);
 
 /** What the host's status line shows. */
 export const statsCommand: CommandModule = {
@@ -39,7 +36,7 @@ export const statsCommand: CommandModule = {
       hasFocus: view.hasFocus(),
       todo,
       link,
-      firstLine: isEmpty ? '' : shownText(view).trim().split('\n')[0],
+      firstLine: isEmpty ? '' : readableText(doc).trim().split('\n')[0],
       selection: { anchor: selection.anchor, head: selection.head },
       lastSelection: null,
     };
@@ -51,9 +48,9 @@ export const countCommand: CommandModule = {
 };
 
 export const plainContentCommand: CommandModule = {
-  queryCommandValue: ({ view }) => ({
+  queryCommandValue: ({ state: { doc } }) => ({
     content:
-      shownText(view)
+      readableText(doc)
         .replace(/\r\n?|\n/g, '')
         .trim() || '[EDITOR_EMPTY]',
   }),

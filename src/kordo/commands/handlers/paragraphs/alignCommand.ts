@@ -1,10 +1,11 @@
 import type { Node } from 'prosemirror-model';
-import type { Selection } from 'prosemirror-state';
+import type { SelectionRange } from 'prosemirror-state';
 import type { CommandModule } from '../../../base/commands/commandModule';
+import { editSelection } from '../../../base/commands/editInPieces';
 import { SetAttrsStep } from '../../../base/views/SetAttrsStep';
 
 function eachTextblock(
-  { ranges }: Selection,
+  ranges: readonly SelectionRange[],
   visit: (block: Node, pos: number) => boolean | undefined,
 ): boolean {
   let found = false;
@@ -26,19 +27,22 @@ const alignmentOf = (name: string) => name.replace('justify', '').replace('full'
 export const alignCommand: CommandModule = {
   execCommand({ name, state: { selection, tr }, dispatch }) {
     const textAlign = alignmentOf(name);
-    const found = eachTextblock(selection, ({ attrs, type }, pos) => {
-      if (!dispatch) return false;
-      const aligned = 'textAlignLast' in attrs ? { textAlign, textAlignLast: textAlign } : { textAlign };
-      if (type.spec.attrs?.textAlign) tr.step(new SetAttrsStep(pos, { ...attrs, ...aligned }));
-      return true;
-    });
-    if (found) dispatch?.(tr);
-    return found;
+    const found = eachTextblock(selection.ranges, () => false);
+    if (!found || !dispatch) return found;
+    editSelection(tr, (piece, range) =>
+      eachTextblock([range], ({ attrs, type }, pos) => {
+        const aligned = 'textAlignLast' in attrs ? { textAlign, textAlignLast: textAlign } : { textAlign };
+        if (type.spec.attrs?.textAlign) piece.step(new SetAttrsStep(pos, { ...attrs, ...aligned }));
+        return true;
+      }),
+    );
+    dispatch(tr);
+    return true;
   },
   /** The alignment that all selected text shares; none when it differs. */
   queryCommandValue({ state: { selection } }) {
     let shared: string | undefined;
-    eachTextblock(selection, ({ attrs }) => {
+    eachTextblock(selection.ranges, ({ attrs }) => {
       const own = attrs.textAlign || 'left';
       const same = shared === undefined || shared === own;
       shared = same ? own : '';

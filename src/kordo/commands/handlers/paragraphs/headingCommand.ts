@@ -1,7 +1,8 @@
 import type { Node } from 'prosemirror-model';
-import type { Selection } from 'prosemirror-state';
+import type { SelectionRange } from 'prosemirror-state';
 import { addAnalyticsMeta } from '../../../base/analytics/analyticsPlugin';
 import type { CommandModule } from '../../../base/commands/commandModule';
+import { editSelection } from '../../../base/commands/editInPieces';
 import { selectionInMarkers } from '../../../base/schema/markerGroupFinder';
 import { isInGroup } from '../../../base/utils/docUtils';
 import { type PlacedBlock, topLevelBlocksInRange } from '../../../base/utils/sectionNodes';
@@ -9,11 +10,9 @@ import { type PlacedBlock, topLevelBlocksInRange } from '../../../base/utils/sec
 const levelOf = (value: unknown) => Number(/^h([1-6])$/.exec(String(value))?.[1] ?? 0);
 
 /** The selected paragraphs and headings; blocks inside others stay what they are. */
-function* convertible({ ranges }: Selection): Generator<PlacedBlock> {
-  for (const range of ranges) {
-    for (const block of topLevelBlocksInRange(range)) {
-      if (['p', 'h'].includes(block.node.type.name)) yield block;
-    }
+function* convertible(range: SelectionRange): Generator<PlacedBlock> {
+  for (const block of topLevelBlocksInRange(range)) {
+    if (['p', 'h'].includes(block.node.type.name)) yield block;
   }
 }
 
@@ -21,15 +20,16 @@ const nameOf = ({ type, attrs }: Node) => (type.name === 'h' ? `h${attrs.level}`
 
 export const headingCommand: CommandModule = {
   execCommand({ value, state: { selection, schema, tr }, dispatch }) {
-    const blocks = convertible(selection);
-    const { value: first } = blocks.next();
-    if (!first || selectionInMarkers(selection)) return false;
+    if (selection.ranges.every(range => convertible(range).next().done) || selectionInMarkers(selection))
+      return false;
     if (!dispatch) return true;
     const level = levelOf(value);
-    for (const { pos, node } of [first, ...blocks]) {
-      tr.setNodeMarkup(pos, level ? schema.nodes.h : schema.nodes.p, level ? { level } : null);
-      if (level) tr.removeMark(pos + 1, pos + 1 + node.content.size, schema.marks.abbr);
-    }
+    editSelection(tr, (piece, range) => {
+      for (const { pos, node } of convertible(range)) {
+        piece.setNodeMarkup(pos, level ? schema.nodes.h : schema.nodes.p, level ? { level } : null);
+        if (level) piece.removeMark(pos + 1, pos + 1 + node.content.size, schema.marks.abbr);
+      }
+    });
     dispatch(addAnalyticsMeta(tr, 'note-format', level ? String(value) : 'normal'));
     return true;
   },

@@ -1,6 +1,8 @@
 import type { Node } from 'prosemirror-model';
+import type { Transaction } from 'prosemirror-state';
 import { addAnalyticsMeta } from '../../../base/analytics/analyticsPlugin';
 import type { CommandModule } from '../../../base/commands/commandModule';
+import { editInPieces } from '../../../base/commands/editInPieces';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
 import { paragraphsAndListItems } from '../../../base/lists/listHelpers';
 import { indent as indentItem, outdent as outdentItem } from '../../../base/lists/listItemHelpers';
@@ -30,20 +32,27 @@ export const indentCommand: CommandModule = {
   execCommand({ name, state, dispatch }) {
     const { selection, doc, tr, storedMarks } = state;
     const range = trimSelectionRange(selection.ranges[0]);
-    const code = codeLines(doc, range);
-    if (!dispatch) return code.length > 0 || touchesParagraph(range);
-    const { listItems: items, paragraphs } = paragraphsAndListItems(doc, range);
-    if (!items.length && !paragraphs.length && !code.length) return false;
+    const canIndent = touchesParagraph(range) || codeLines(doc, range).length > 0;
+    if (!dispatch || !canIndent) return canIndent;
     const isOutdent = name === 'outdent';
-    for (const { pos } of items) (isOutdent ? outdentItem : indentItem)(tr, mapPosThrough(tr, pos));
-    for (const { pos } of paragraphs) (isOutdent ? outdent : indent)(tr, mapPosThrough(tr, pos));
-    for (const line of code) (isOutdent ? outdentCode : indentCode)(tr, doc.resolve(line));
+    let hasParagraphs = false;
+    const shift = (piece: Transaction, part: ResolvedRange) => {
+      const { doc: before } = piece;
+      const { listItems, paragraphs } = paragraphsAndListItems(before, part);
+      hasParagraphs ||= paragraphs.length > 0;
+      for (const { pos } of listItems)
+        (isOutdent ? outdentItem : indentItem)(piece, mapPosThrough(piece, pos));
+      for (const { pos } of paragraphs) (isOutdent ? outdent : indent)(piece, mapPosThrough(piece, pos));
+      for (const line of codeLines(before, part))
+        (isOutdent ? outdentCode : indentCode)(piece, before.resolve(line));
+    };
+    editInPieces(tr, { from: range.$from.pos, to: range.$to.pos }, shift, { joinsLists: true });
     tr.setStoredMarks(storedMarks).setMeta(pluginKeys.selectMenu, { forceCalc: true });
     dispatch(
       addAnalyticsMeta(
         tr,
         'note-format',
-        `${isOutdent ? 'outdent' : 'indent'}-${paragraphs.length ? 'paragraph' : 'list'}`,
+        `${isOutdent ? 'outdent' : 'indent'}-${hasParagraphs ? 'paragraph' : 'list'}`,
       ),
     );
     return true;

@@ -9,7 +9,9 @@ function blockRange({ selection, doc }: EditorState): { from: number; to: number
     const $cell = findAncestorPos($from, node => node.type.name === 'td');
     const $table = findAncestorPos($from, node => node.type.name === 'smarttable');
     const cellType = $cell?.nodeAfter?.attrs.typeInfo?.type ?? 'text';
-    const $block = $table && cellType !== 'text' ? $table : $from;
+    // A chip stands in a line: the new one goes beside that.
+    const $selected = selection.node.isInline ? doc.resolve($from.before()) : $from;
+    const $block = $table && cellType !== 'text' ? $table : $selected;
     return { from: $block.pos, to: $block.pos + ($block.nodeAfter?.nodeSize ?? 0) };
   }
   return $from.depth

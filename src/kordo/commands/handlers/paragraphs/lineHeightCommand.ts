@@ -1,11 +1,15 @@
 import type { Node } from 'prosemirror-model';
-import type { Selection } from 'prosemirror-state';
+import type { SelectionRange } from 'prosemirror-state';
 import type { CommandModule } from '../../../base/commands/commandModule';
+import { editSelection } from '../../../base/commands/editInPieces';
 import { findLineHeightMark, lineHeightOfText, takesLineHeight } from '../../../base/utils/lineHeightMarks';
 
 export const defaultLineHeight = '1.65';
 
-function eachParagraph({ ranges }: Selection, visit: (paragraph: Node, pos: number) => boolean): boolean {
+function eachParagraph(
+  ranges: readonly SelectionRange[],
+  visit: (paragraph: Node, pos: number) => boolean,
+): boolean {
   let found = false;
   let goOn = true;
   for (const { $from, $to } of ranges) {
@@ -26,15 +30,16 @@ export const lineHeightCommand: CommandModule<string | number> = {
     const { abbr } = schema.marks;
     const isDefault = !value || Number(value) === Number(defaultLineHeight);
     const mark = isDefault ? null : abbr.create({ lang: 'lineHeight', style: `line-height: ${value};` });
-    const found = eachParagraph(selection, ({ content }, pos) => {
-      if (!dispatch) return false;
-      const from = pos + 1;
-      const to = from + content.size;
-      tr.removeMark(from, to, abbr);
-      if (mark) tr.addMark(from, to, mark);
-      return true;
-    });
+    const found = eachParagraph(selection.ranges, () => false);
     if (!found || !dispatch) return found;
+    editSelection(tr, (piece, range) =>
+      eachParagraph([range], ({ content }, pos) => {
+        const [from, to] = [pos + 1, pos + 1 + content.size];
+        piece.removeMark(from, to, abbr);
+        if (mark) piece.addMark(from, to, mark);
+        return true;
+      }),
+    );
     // An empty line takes it with the first text.
     if (selection.empty && !selection.$from.parent.content.size) {
       if (mark) tr.addStoredMark(mark);

@@ -3,6 +3,7 @@ import { type EditorState, NodeSelection, SelectionRange, type Transaction } fro
 import { CellSelection } from 'prosemirror-tables';
 import { addAnalyticsMeta } from '../../../base/analytics/analyticsPlugin';
 import type { CommandModule } from '../../../base/commands/commandModule';
+import { editSelection } from '../../../base/commands/editInPieces';
 import {
   inList,
   joinAdjacentLists,
@@ -11,9 +12,9 @@ import {
   paragraphsAndListItems,
 } from '../../../base/lists/listHelpers';
 import { applyIndent, flattenLi } from '../../../base/lists/listItemHelpers';
-import { removeTodo, startsWithTodo } from '../../../base/lists/paragraphHelpers';
+import { startsWithTodo } from '../../../base/lists/paragraphHelpers';
 import { selectionInMarkers } from '../../../base/schema/markerGroupFinder';
-import { mapPosThrough } from '../../../base/utils/docUtils';
+import { mapPosFromStep } from '../../../base/utils/docUtils';
 import { selectionFitsParents } from '../../../base/utils/placementChecks';
 import { trimSelectionRange } from '../../../base/utils/selectionUtils';
 
@@ -33,7 +34,7 @@ function kindOf(doc: Node, range: SelectionRange): string | null {
   doc.nodesBetween($from.pos, Math.max($to.pos, $from.pos + 1), (node, _pos, parent) => {
     if (kind === 'none') return false;
     if (node.type.name === 'li') add(parent?.type.name ?? 'none');
-    else if (node.type.name === 'p') add('none');
+    else if (node.type.name === 'p' || node.type.name === 'h') add('none');
     return node.type.name !== 'li' && !node.isTextblock;
   });
   return kind;
@@ -51,34 +52,45 @@ function paragraphToItem(tr: Transaction, $paragraph: ResolvedPos, kind: ListKin
   let checked: boolean | null = kind === 'todolist' ? !!value : null;
   if (kind === 'todolist' && startsWithTodo($paragraph)) {
     checked = !!$paragraph.nodeAfter?.firstChild?.attrs.checked;
-    removeTodo(tr, $paragraph);
+    tr.delete($paragraph.pos + 1, $paragraph.pos + 2);
   }
-  applyIndent(tr, mapPosThrough(tr, $paragraph.pos + 1), tr.doc.type.schema.nodes[kind], checked);
+  applyIndent(tr, tr.doc.resolve($paragraph.pos + 1), tr.doc.type.schema.nodes[kind], checked);
 }
 
-function changeKind(tr: Transaction, $item: ResolvedPos, kind: ListKind, value: unknown): void {
-  const pos = mapPosThrough(tr, $item.pos).pos;
-  const $now = tr.doc.resolve(pos);
+function changeKind(tr: Transaction, $now: ResolvedPos, kind: ListKind, isTicked: boolean): void {
+  const { pos } = $now;
   if ($now.parent.type.name !== kind) {
     tr.setNodeMarkup($now.before(), tr.doc.type.schema.nodes[kind]);
   }
-  const wasTicked = $item.parent.type.name === 'todolist' && !!$item.nodeAfter?.attrs.checked;
-  const checked = kind === 'todolist' ? wasTicked || !!value : null;
+  const checked = kind === 'todolist' ? isTicked : null;
   if ($now.nodeAfter?.attrs.checked !== checked) tr.setNodeAttribute(pos, 'checked', checked);
   joinAdjacentLists(tr, tr.doc.resolve($now.before()), -1);
 }
 
 /** Items hold plain lines: a heading becomes one first, in its place. */
-function headingsToLines(tr: Transaction, ranges: readonly SelectionRange[]): SelectionRange[] {
+function headingsToLines(tr: Transaction, { $from, $to }: SelectionRange): SelectionRange {
   const { h, p } = tr.doc.type.schema.nodes;
-  for (const { $from, $to } of ranges) {
-    $from.doc.nodesBetween($from.pos, $to.pos, ({ type }, pos) => {
-      if (type === h) tr.setNodeMarkup(pos, p);
-    });
+  $from.doc.nodesBetween($from.pos, $to.pos, ({ type }, pos) => {
+    if (type === h) tr.setNodeMarkup(pos, p);
+  });
+  return new SelectionRange(tr.doc.resolve($from.pos), tr.doc.resolve($to.pos));
+}
+
+function changeLists(tr: Transaction, selected: SelectionRange, kind: ListKind | null, value: unknown): void {
+  const start = tr.steps.length;
+  const range = kind ? headingsToLines(tr, selected) : selected;
+  const { listItems, paragraphs } = paragraphsAndListItems(tr.doc, trimSelectionRange(range));
+  const now = ({ pos }: ResolvedPos) => mapPosFromStep(tr, start, pos);
+  if (!kind) {
+    for (const $item of listItems.reverse()) flattenLi(tr, now($item));
+    return;
   }
-  return ranges.map(
-    ({ $from, $to }) => new SelectionRange(tr.doc.resolve($from.pos), tr.doc.resolve($to.pos)),
-  );
+  for (const $paragraph of paragraphs) paragraphToItem(tr, now($paragraph), kind, value);
+  for (const $item of listItems) {
+    const wasTicked = $item.parent.type.name === 'todolist' && !!$item.nodeAfter?.attrs.checked;
+    changeKind(tr, now($item), kind, wasTicked || !!value);
+  }
+  joinAdjacentLists(tr, now(range.$to), 1);
 }
 
 /** The three list commands: makes a list of the selected text, changes its kind, or ends it. */
@@ -89,18 +101,10 @@ export const listCommand: CommandModule = {
     if (selectionInMarkers(selection) || !canBecomeList(state)) return false;
     if (selection instanceof NodeSelection && selection.node.isAtom) return false;
     if (!dispatch) return true;
-    const ranges = headingsToLines(tr, selection.ranges);
-    const { doc } = tr;
-    for (const range of ranges) {
-      const { listItems, paragraphs } = paragraphsAndListItems(doc, trimSelectionRange(range));
-      if (kindOf(doc, range) === kind) {
-        for (const { pos } of [...listItems].reverse()) flattenLi(tr, mapPosThrough(tr, pos));
-        continue;
-      }
-      for (const $paragraph of paragraphs) paragraphToItem(tr, $paragraph, kind, value);
-      for (const $item of listItems) changeKind(tr, $item, kind, value);
-      joinAdjacentLists(tr, mapPosThrough(tr, range.$to.pos), 1);
-    }
+    const ends = selection.ranges.every(range => kindOf(state.doc, range) === kind);
+    editSelection(tr, (piece, range) => changeLists(piece, range, ends ? null : kind, value), {
+      joinsLists: true,
+    });
     if (!(selection instanceof CellSelection)) tr.scrollIntoView();
     dispatch(addAnalyticsMeta(tr.setStoredMarks(storedMarks), 'note-format', action));
     return true;

@@ -2,9 +2,10 @@ import type { EditorView } from 'prosemirror-view';
 import { browserChecks } from '../../../../common/dom/browserChecks';
 import { getLogger } from '../../../base/log/logging';
 import { editorStore } from '../../../base/store/editorStore';
+import { isCodeblock } from '../../../base/utils/codeBlocks';
 import { clientRects } from '../../../base/utils/domGeometry';
 import { nodeViewInstances } from '../../../base/views/nodeViewInstances';
-import { runAt, type TextRun } from './noteText';
+import type { TextRun } from './noteText';
 
 const log = getLogger('search');
 
@@ -22,8 +23,6 @@ export interface MatchRect {
   to?: number;
 }
 
-const sides = ['top', 'bottom', 'left', 'right', 'width', 'height'] as const;
-
 export const pageScrollTop = (): number =>
   document.body.scrollTop || document.documentElement.scrollTop || window.pageYOffset;
 
@@ -37,72 +36,86 @@ function frameOffset(): number {
   }
 }
 
-interface CodeEditor {
-  domAtPos(offset: number): { node: Node; offset: number };
-  posAtDOM(node: Node): number;
+interface Point {
+  node: Node;
+  offset: number;
 }
 
-function setRange(
-  range: Range,
-  view: EditorView,
-  first: TextRun,
-  last: TextRun,
-  [startIndex, endIndex]: [number, number],
-) {
-  const from = startIndex - first.startIndex;
-  const to = endIndex - last.startIndex;
-  if (last.parent.type.name !== 'codeblock') {
-    // Decorations may have cut the text into several nodes.
-    const start = view.domAtPos(first.pos + from, 1);
-    const end = view.domAtPos(last.pos + to, -1);
-    range.setStart(start.node, start.offset);
-    range.setEnd(end.node, end.offset);
-    return;
-  }
-  // Only the lines of code that show are in the page.
-  const block = view.state.doc.resolve(last.pos).before();
-  const cm = nodeViewInstances.getInstances<any>(block)?.instance.cm as CodeEditor;
-  const at = (offset: number): [Node, number] => {
-    const { node } = cm.domAtPos(offset);
-    return [node, offset - cm.posAtDOM(node)];
-  };
-  range.setStart(...at(from));
-  range.setEnd(...at(to));
+/** What draws a block's code: plain text at first, then an editor that has only the lines near the window. */
+interface CodeSurface {
+  domAtPos(offset: number): Point;
 }
 
-/** Where a match shows; nothing when it doesn't. */
+interface CodeEditor extends CodeSurface {
+  visibleRanges: readonly { from: number; to: number }[];
+  contentDOM: HTMLElement;
+  documentTop: number;
+  defaultCharacterWidth: number;
+  defaultLineHeight: number;
+  lineBlockAt(offset: number): { from: number; top: number };
+}
+
+type Box = Omit<MatchRect, 'string' | 'length' | 'from' | 'to'>;
+
+function boxesBetween(start: Point, end: Point): Box[] {
+  const range = document.createRange();
+  range.setStart(start.node, start.offset);
+  range.setEnd(end.node, end.offset);
+  return clientRects(range) ?? [];
+}
+
+function boxesInCode(code: CodeSurface | CodeEditor, from: number, to: number): Box[] {
+  if (!('visibleRanges' in code) || code.visibleRanges.some(range => range.from <= from && to <= range.to))
+    return boxesBetween(code.domAtPos(from), code.domAtPos(to));
+  const { contentDOM, documentTop, defaultCharacterWidth: letter, defaultLineHeight } = code;
+  const line = code.lineBlockAt(from);
+  const left = contentDOM.getBoundingClientRect().left + (from - line.from) * letter;
+  return [new DOMRect(left, documentTop + line.top, (to - from) * letter, defaultLineHeight)];
+}
+
+function boxesOf(view: EditorView, from: number, to: number): Box[] {
+  const { doc } = view.state;
+  const $to = doc.resolve(to);
+  if (!$to.parent.inlineContent) return [(view.nodeDOM(from) as Element).getBoundingClientRect()];
+  // Decorations may have cut the text into several nodes.
+  if (!isCodeblock($to.parent)) return boxesBetween(view.domAtPos(from, 1), view.domAtPos(to, -1));
+  const code = nodeViewInstances.getInstances<{ cm: CodeSurface }>($to.before())?.instance.cm;
+  return code ? boxesInCode(code, Math.max(from - $to.start(), 0), $to.parentOffset) : [];
+}
+
+/** Older browsers give the rectangles in a zoomed element as if it weren't zoomed. */
+function missingZoom({ dom }: EditorView, zoom: number): number {
+  if (zoom === 1) return 1;
+  const shown = dom.getBoundingClientRect().width / dom.offsetWidth;
+  return Math.abs(shown - zoom) < Math.abs(shown - 1) ? 1 : zoom;
+}
+
+/** Where a match shows, given the runs that it touches; nothing when it doesn't show. */
 export function matchRects(
   view: EditorView,
   runs: readonly TextRun[],
-  [start, end]: [number, number],
+  from: number,
+  to: number,
 ): MatchRect[] {
-  const firstIndex = runAt(runs, start);
-  const lastIndex = Math.max(runAt(runs, end - 1), firstIndex);
-  const first = runs[firstIndex];
-  const last = runs[lastIndex];
-  const range = document.createRange();
+  let boxes: Box[];
   try {
-    setRange(range, view, first, last, [start, end]);
+    boxes = boxesOf(view, from, to);
   } catch (error) {
     log.error('getBoundingBoxes: 获取边界框失败', error);
     return [];
   }
   const { zoomValue } = editorStore.getState().noteInformation;
-  const scroll = pageScrollTop();
-  const frame = browserChecks.isMac ? frameOffset() : 0;
-  return (clientRects(range) ?? []).map(({ top, bottom, left, right, width, height }) => {
-    const rect: MatchRect = { top: top + scroll + frame, bottom, left, right, width, height };
-    if (browserChecks.isMac) rect.bottom = bottom + scroll + frame;
-    if (zoomValue !== 1) {
-      for (const side of sides) rect[side] *= zoomValue;
-      return rect;
-    }
-    const string = runs
-      .slice(firstIndex, lastIndex + 1)
-      .map(({ text }) => text)
-      .join(' ');
-    const from = first.startIndex;
-    const to = last.endIndex;
-    return { ...rect, string, length: to - from, from, to };
-  });
+  const factor = missingZoom(view, zoomValue);
+  const offset = pageScrollTop() + (browserChecks.isMac ? frameOffset() : 0);
+  const [start, end] = [runs[0]?.startIndex ?? 0, runs.at(-1)?.endIndex ?? 0];
+  const found = { string: runs.map(({ text }) => text).join(' '), length: end - start, from: start, to: end };
+  return boxes.map(({ top, bottom, left, right, width, height }) => ({
+    top: top * factor + offset,
+    bottom: bottom * factor + (browserChecks.isMac ? offset : 0),
+    left: left * factor,
+    right: right * factor,
+    width: width * factor,
+    height: height * factor,
+    ...(zoomValue === 1 && found),
+  }));
 }

@@ -1,4 +1,5 @@
 import type { Node } from 'prosemirror-model';
+import { leafText } from '../../../base/text/readableText';
 
 /** A text node, and where its text lies in that of the whole note. */
 export interface TextRun {
@@ -10,21 +11,12 @@ export interface TextRun {
   parent: Node;
 }
 
-export interface TextBlock {
-  node: Node;
-  pos: number;
-  /** Where its text begins in `lines`. */
-  start: number;
-}
-
 export interface NoteText {
   /** All text of the note, with nothing between its blocks. */
   text: string;
   runs: TextRun[];
-  /** The same text with a line break after each block. */
-  lines: string;
-  blocks: TextBlock[];
-  blockNodes: Node[];
+  /** The blocks of foreign markup, whose text is no text of the document. */
+  foreign: { pos: number; text: string }[];
 }
 
 /** A document never changes, and a find bar searches the same one at every letter. */
@@ -38,46 +30,50 @@ export function noteTextOf(doc: Node): NoteText {
 
 function readText(doc: Node): NoteText {
   const runs: TextRun[] = [];
-  const blocks: TextBlock[] = [];
-  const texts: string[] = [];
-  const lines: string[] = [];
+  const foreign: NoteText['foreign'] = [];
   let length = 0;
-  const visit = (node: Node, start: number) => {
-    let pos = start;
-    for (const child of node.children) {
-      const { text } = child;
-      if (text) {
-        const endIndex = length + text.length;
-        runs.push({ text, pos, startIndex: length, endIndex, wordOffsetInTextNode: 0, parent: node });
-        texts.push(text);
-        lines.push(text);
-        length = endIndex;
-      } else if (!child.isLeaf) {
-        if (child.isTextblock) blocks.push({ node: child, pos, start: length + blocks.length });
-        visit(child, pos + 1);
-        if (child.isTextblock) lines.push('\n');
-      }
-      pos += child.nodeSize;
-    }
-  };
-  visit(doc, 0);
-  return {
-    text: texts.join(''),
-    runs,
-    lines: lines.join(''),
-    blocks,
-    blockNodes: blocks.map(({ node }) => node),
-  };
+  doc.descendants((node, pos, parent) => {
+    const { text } = node;
+    if (node.type.name === 'foreigncontent') foreign.push({ pos, text: leafText(node) });
+    if (!text || !parent) return;
+    runs.push({
+      text,
+      pos,
+      startIndex: length,
+      endIndex: length + text.length,
+      wordOffsetInTextNode: 0,
+      parent,
+    });
+    length += text.length;
+  });
+  return { text: runs.map(({ text }) => text).join(''), runs, foreign };
 }
 
-/** The first run that reaches past an offset. */
-export function runAt(runs: readonly TextRun[], offset: number): number {
+/** The index of the first run that passes a test which all later ones pass too. */
+function firstRun(runs: readonly TextRun[], passes: (run: TextRun) => boolean): number {
   let low = 0;
   let high = runs.length;
   while (low < high) {
     const middle = (low + high) >> 1;
-    if (runs[middle].endIndex <= offset) low = middle + 1;
-    else high = middle;
+    if (passes(runs[middle])) high = middle;
+    else low = middle + 1;
   }
   return low;
 }
+
+/** Where a range of the note's text stands in the document. */
+export function placeOf(
+  runs: readonly TextRun[],
+  [start, end]: [number, number],
+): { from: number; to: number } {
+  const first = runs[firstRun(runs, run => run.endIndex > start)];
+  const last = runs[firstRun(runs, run => run.endIndex >= end)];
+  return { from: first.pos + start - first.startIndex, to: last.pos + end - last.startIndex };
+}
+
+/** The runs that a range of the document touches. */
+export const runsBetween = (runs: readonly TextRun[], from: number, to: number): TextRun[] =>
+  runs.slice(
+    firstRun(runs, ({ pos, text }) => pos + text.length > from),
+    firstRun(runs, ({ pos }) => pos >= to),
+  );

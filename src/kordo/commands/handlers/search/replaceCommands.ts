@@ -1,8 +1,10 @@
+import { matchesIn, plainTermMatcher } from '../../../../common/search/searchTermMatcher';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { replaceMatches } from '../../../base/search/replaceMatches';
 import { updateHighlightPosition } from '../../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
-import { escapeRegExp } from '../../../base/utils/textCodecUtils';
+import { noteTextOf } from './noteText';
 
 interface ReplaceRequest {
   keyword?: string;
@@ -21,21 +23,15 @@ function requestOf(value: unknown): ReplaceRequest | null {
 
 /** Replaces every occurrence of a keyword; one that runs over formats isn't found. */
 export const replaceCommand: CommandModule = {
-  execCommand({ value, state: { tr, doc, schema }, dispatch }) {
-    const { keyword, target = '', caseSensitive = true } = requestOf(value) ?? {};
-    if (!keyword) return false;
+  execCommand({ value, state: { tr, doc }, dispatch, view }) {
+    const { keyword, target, caseSensitive = true } = requestOf(value) ?? {};
+    if (!keyword || !view.editable) return false;
     if (!dispatch) return true;
-    const pattern = new RegExp(escapeRegExp(String(keyword)), caseSensitive ? 'g' : 'gi');
-    const found: { from: number; to: number }[] = [];
-    doc.descendants((node, pos) => {
-      for (const match of node.text?.matchAll(pattern) ?? []) {
-        found.push({ from: pos + match.index, to: pos + match.index + match[0].length });
-      }
-    });
-    for (const { from, to } of found.reverse()) {
-      if (target) tr.replaceWith(from, to, schema.text(target));
-      else tr.delete(from, to);
-    }
+    const matcher = plainTermMatcher(String(keyword), caseSensitive);
+    const found = noteTextOf(doc).runs.flatMap(({ text, pos }) =>
+      [...matchesIn(matcher, text)].map(([start, end]) => ({ from: pos + start, to: pos + end })),
+    );
+    replaceMatches(tr, found, String(target ?? ''), { keepsMarks: false });
     if (found.length) dispatch(tr);
     return true;
   },
@@ -57,6 +53,7 @@ export const accentuateCommand: CommandModule<string | { term?: string; action?:
   execCommand({ value, state: { tr }, dispatch }) {
     const { term, action } = typeof value === 'string' ? { term: value, action: '' } : (value ?? {});
     const isClear = !term || action === 'clear';
+    if (isClear) tr.setMeta(pluginKeys.search, { highlights: [] });
     dispatch?.(tr.setMeta(pluginKeys.find, isClear ? { action: 'clear' } : { action: 'accentuate', term }));
     return true;
   },

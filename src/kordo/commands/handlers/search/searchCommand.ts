@@ -9,12 +9,13 @@ import type { CommandModule } from '../../../base/commands/commandModule';
 import { editorConfig } from '../../../base/config/editorConfig';
 import { platform } from '../../../base/config/platform';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { findMatches, textBlocksOf } from '../../../base/search/findMatches';
 import { showHighlightBar, updateHighlightPosition } from '../../../base/store/actions';
 import { dispatchToStore } from '../../../base/store/editorStore';
 import { isRangeMostlyVisible } from '../../../base/utils/domGeometry';
-import { textPosition } from '../../tools/search/findDecorations';
+import { clearSearchHighlights } from '../../tools/search/searchHighlightPlugin';
 import { type MatchRect, matchRects, pageScrollTop } from './matchRects';
-import { type NoteText, noteTextOf } from './noteText';
+import { type NoteText, noteTextOf, placeOf, runsBetween } from './noteText';
 
 export interface SearchOptions {
   value?: string;
@@ -41,48 +42,41 @@ function limitOf(limit: unknown): number {
   return isUnusable ? defaultLimit : Number.parseInt(String(limit), 10);
 }
 
-/** All matches that lie within one block, as places in the document. */
-function highlightsOf({ lines, blocks }: NoteText, { regex, getTextRange }: TermMatcher): [number, number][] {
-  const found: [number, number][] = [];
-  let index = 0;
-  regex.lastIndex = 0;
-  for (let match = regex.exec(lines); match; match = regex.exec(lines)) {
-    const [start, end] = getTextRange(match);
-    while (index + 1 < blocks.length && blocks[index + 1].start <= start) index++;
-    const next = blocks[index + 1]?.start ?? lines.length;
-    if (end >= next) {
-      // It runs into the next block, which may have a match of its own there.
-      regex.lastIndex = Math.max(next, match.index + 1);
-      continue;
-    }
-    const { node, pos, start: blockStart } = blocks[index];
-    const from = start - blockStart;
-    const to = end - blockStart;
-    const isPlain = next - blockStart - 1 === node.content.size;
-    found.push(
-      isPlain
-        ? [pos + from, pos + to]
-        : [pos + textPosition(node, from, false), pos + textPosition(node, to, true)],
-    );
-    regex.lastIndex = Math.max(end, match.index + 1);
+interface Place {
+  from: number;
+  to: number;
+}
+
+/** A plain term may run from one block into the next; for whole words a block's edge is the end of a word. */
+function* inFlatText({ text, runs }: NoteText, matcher: TermMatcher): Generator<Place> {
+  for (const range of matchesIn(matcher, text)) yield placeOf(runs, range);
+}
+
+/** Puts the matches in foreign blocks, each of which is known by its block only, among the others. */
+function* withForeign(
+  places: Iterable<Place>,
+  { foreign }: NoteText,
+  matcher: TermMatcher,
+): Generator<Place> {
+  const waiting = foreign.flatMap(({ pos, text }) =>
+    [...matchesIn(matcher, text)].map(() => ({ from: pos, to: pos + 1 })),
+  );
+  for (const place of places) {
+    while (waiting[0]?.from < place.from) yield* waiting.splice(0, 1);
+    yield place;
   }
-  return found;
+  yield* waiting;
 }
 
 /** The matches that show, up to the limit. */
-function report(
-  view: EditorView,
-  { text, runs }: NoteText,
-  matcher: TermMatcher,
-  result: SearchResult,
-): void {
+function report(view: EditorView, { runs }: NoteText, places: Iterable<Place>, result: SearchResult): void {
   const items: MatchRect[][] = [];
-  for (const range of matchesIn(matcher, text)) {
+  for (const { from, to } of places) {
     if (items.length >= result.limit) {
       result.hasMore = true;
       break;
     }
-    const rects = matchRects(view, runs, range);
+    const rects = matchRects(view, runsBetween(runs, from, to), from, to);
     if (!rects.length) continue;
     const [{ top, height }] = rects;
     const windowTop = top - pageScrollTop();
@@ -103,17 +97,19 @@ export const searchCommand: CommandModule<SearchOptions> = {
     if (typeof value === 'string' && value && limit > 0) {
       const matcher = noteSearchMatching ? noteSearchMatcher(value) : plainTermMatcher(value);
       const noteText = noteTextOf(state.doc);
-      const highlights = matcher ? highlightsOf(noteText, matcher) : [];
-      if (matcher) report(view, noteText, matcher, result);
-      else result.index = 0;
+      const matches = matcher ? findMatches(state.doc, matcher) : [];
+      if (matcher) {
+        const places = noteSearchMatching ? matches : inFlatText(noteText, matcher);
+        report(view, noteText, withForeign(places, noteText, matcher), result);
+      } else result.index = 0;
       dispatch(
         state.tr.setMeta(pluginKeys.search, {
           textNodesArray: noteText.runs,
-          textNodeblocks: noteText.blockNodes,
-          highlights,
+          textNodeblocks: textBlocksOf(state.doc).map(({ node }) => node),
+          highlights: matches.map(({ from, to }) => [from - 1, to - 1]),
         }),
       );
-    }
+    } else clearSearchHighlights(view);
     if (excludeMatches) delete result.items;
     if (!platform.getIsMac()) {
       dispatchToStore(showHighlightBar());

@@ -1,40 +1,60 @@
-import type { Node } from 'prosemirror-model';
+import type { Node, ResolvedPos } from 'prosemirror-model';
 import { type EditorState, NodeSelection, TextSelection } from 'prosemirror-state';
 import type { CommandModule } from '../../../base/commands/commandModule';
+import { editInPieces } from '../../../base/commands/editInPieces';
 import { findDescendants, findInRange } from '../../../base/utils/docUtils';
 import { isLineHeightMark } from '../../../base/utils/lineHeightMarks';
 import { marksInEffect } from '../marks/marksInEffect';
-import { touchesParagraph } from '../paragraphs/touchesParagraph';
 
 const isTodo = (node: Node | null | undefined) => node?.type.name === 'todo';
 const isParagraph = (node: Node) => node.type.name === 'p';
 
 const atCaret = ({ selection }: EditorState) => selection instanceof TextSelection && selection.empty;
 
+/** An item of a check list has its box: a second one would be gone with the next save. */
+const isCheckList = (node: Node | null) => node?.type.name === 'todolist';
+const inCheckListItem = ($line: ResolvedPos) => $line.depth > 1 && isCheckList($line.node(-1));
+
+function takesTodo(state: EditorState): boolean {
+  const { doc, selection } = state;
+  const { $from, $to } = selection.ranges[0];
+  // Code is text only.
+  if (atCaret(state))
+    return $from.parent.type.name !== 'codeblock' && !inCheckListItem(doc.resolve($from.before()));
+  let found = false;
+  doc.nodesBetween($from.pos, $to.pos, (node, _pos, parent) => {
+    found ||= isParagraph(node);
+    return !found && !(node.type.name === 'li' && isCheckList(parent));
+  });
+  return found;
+}
+
 /** `inserttodo`: a check box at the caret, or one at the start of every selected paragraph. */
 export const insertTodoCommand: CommandModule = {
   execCommand({ value, state, dispatch }) {
     const { selection, schema, tr } = state;
-    // Code is text only: a check box there would be gone with the next save.
-    if (atCaret(state) && selection.$from.parent.type.name === 'codeblock') return false;
-    if (!dispatch) return atCaret(state) || touchesParagraph(selection.ranges[0]);
-    const paragraphs = findInRange(selection.ranges[0], isParagraph);
+    if (!takesTodo(state)) return false;
+    if (!dispatch) return true;
+    const [range] = selection.ranges;
     const { $to } = selection;
     const stored = state.storedMarks ?? ($to.parentOffset ? marksInEffect(state) : []);
     const todo = schema.nodes.todo.create(null, null, stored.filter(isLineHeightMark));
 
     if (value === 'toggle') {
-      for (const { pos, nodeAfter } of paragraphs) {
+      for (const { pos, nodeAfter } of findInRange(range, isParagraph)) {
         const first = nodeAfter?.firstChild;
         if (isTodo(first)) tr.setNodeAttribute(pos + 1, 'checked', !first?.attrs.checked);
       }
     } else if (atCaret(state)) tr.replaceSelectionWith(todo, true);
     else {
-      for (const { pos, nodeAfter } of paragraphs) {
-        const start = tr.mapping.map(pos + 1);
-        if (isTodo(nodeAfter?.firstChild)) tr.delete(start, start + 1);
-        else if (nodeAfter?.childCount) tr.insert(start, todo).scrollIntoView();
-      }
+      editInPieces(tr, { from: range.$from.pos, to: range.$to.pos }, (piece, part) => {
+        for (const $line of findInRange(part, isParagraph).reverse()) {
+          const { pos, nodeAfter } = $line;
+          if (isTodo(nodeAfter?.firstChild)) piece.delete(pos + 1, pos + 2);
+          else if (nodeAfter?.childCount && !inCheckListItem($line)) piece.insert(pos + 1, todo);
+        }
+      });
+      tr.scrollIntoView();
     }
     dispatch(tr.ensureMarks(stored));
     return true;

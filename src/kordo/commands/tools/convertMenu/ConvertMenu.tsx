@@ -11,7 +11,6 @@ import { dispatchToStore, type StoreState } from '../../../base/store/editorStor
 import { useStoreValue } from '../../../base/store/useStoreValue';
 import { editorIcons } from '../../../base/widgets/editorIcons';
 import classes from '../menus/blockMenu.module.css';
-import type { ConvertMenuItem } from './convertMenuItems';
 
 const menuOf = (state: StoreState) => state.convertMenu;
 
@@ -35,6 +34,7 @@ function close(): void {
 
 function OpenMenu({ pos, menus, nodeTypeName, callbacks, hideCopy }: StoreState['convertMenu']) {
   const menu = useRef<HTMLDivElement>(null);
+  const hasComments = useStoreValue(state => Boolean(state.noteInformation.realtime));
   const rect = () => new DOMRect(pos.left, pos.top - (document.scrollingElement?.scrollTop ?? 0), 0, 0);
   useEffect(() => {
     const entries = menu.current?.querySelectorAll<HTMLElement>('button');
@@ -72,7 +72,7 @@ function OpenMenu({ pos, menus, nodeTypeName, callbacks, hideCopy }: StoreState[
         onKeyDown={move}
       >
         {menus?.length > 0 && <div className={classes.title}>{kordoL10n.t('convert menu title')}</div>}
-        {(menus ?? []).map(({ name, tip, label }: ConvertMenuItem) => (
+        {(menus ?? []).map(({ name, tip, label }) => (
           <button
             key={name}
             type="button"
@@ -94,6 +94,12 @@ function OpenMenu({ pos, menus, nodeTypeName, callbacks, hideCopy }: StoreState[
           <button type="button" role="menuitem" className={classes.item} onClick={run(callbacks.copy)}>
             <Icon icon={commonIcons.copy} />
             <span className={classes.label}>{kordoL10n.t('convert menu copy')}</span>
+          </button>
+        )}
+        {hasComments && (
+          <button type="button" role="menuitem" className={classes.item} onClick={run(callbacks.comment)}>
+            <Icon icon={editorIcons.comment} />
+            <span className={classes.label}>{kordoL10n.t('convert menu comment')}</span>
           </button>
         )}
         <button type="button" role="menuitem" className={classes.item} onClick={run(callbacks.del)}>

@@ -3,21 +3,21 @@ import { NodeSelection, type Selection, TextSelection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view';
 import { asUndoStep } from '../../../base/commands/undoSteps';
 import { getEditorInstance } from '../../../base/editor/editorInstance';
+import { isList } from '../../../base/lists/listHelpers';
 import { markerGroupAround, markerKind } from '../../../base/schema/markerGroupFinder';
 import { copyByPlatform } from '../../../base/utils/browserUtils';
-import { convertBlock, lists } from './convertBlock';
+import { convertBlock } from './convertBlock';
 
 const listCommands: { [type: string]: string } = {
   ul: 'insertunorderedlist',
   ol: 'insertorderedlist',
   todolist: 'inserttodolist',
 };
-const isList = (node: Node | null) => !!node && node.type.name in listCommands;
 
 /** The nested list after an item belongs to it. */
 function nestedListAfter({ state }: EditorView, node: Node, pos: number): Node | null {
   const after = state.doc.resolve(pos + node.nodeSize).nodeAfter;
-  return (node.type.name === 'li' || isList(node)) && isList(after) ? after : null;
+  return node.type.name === 'li' && isList(after) ? after : null;
 }
 
 export function copyBlockAction(view: EditorView, node: Node, _blockType: string, pos: number) {
@@ -55,15 +55,24 @@ function selectAsBefore(view: EditorView, before: Selection, whole: Selection): 
   view.dispatch(tr.setSelection(TextSelection.between(moved(before.anchor), moved(before.head))));
 }
 
-/** What a block's menu does: copy, delete, and turn it into another kind. */
+/** What a block's menu does: copy, delete, comment on it, and turn it into another kind. */
 export function blockActions(view: EditorView, node: Node, blockType: string, pos: number) {
   return {
     copy: copyBlockAction(view, node, blockType, pos),
     del: deleteBlockAction(view, node, blockType, pos),
+    comment() {
+      const { tr, doc } = view.state;
+      const [$start, $end] = [doc.resolve(pos), doc.resolve(pos + node.nodeSize)];
+      const isWhole = node.isLeaf || node.type.spec.tableRole === 'table';
+      view.dispatch(
+        tr.setSelection(isWhole ? NodeSelection.create(doc, pos) : TextSelection.between($start, $end)),
+      );
+      getEditorInstance()?.execCommand('triggerThreadEditor', {});
+    },
     convert(target: string) {
       const list = listCommands[target];
       // The list commands make lists of paragraphs, and other lists of lists.
-      if (!list || !['p', 'li', ...lists].includes(node.type.name))
+      if (!list || !(blockType === 'p' || blockType === 'li' || isList(node)))
         return convertBlock(view, node, blockType, pos, target);
       const { tr, doc, selection } = view.state;
       const whole = TextSelection.between(doc.resolve(pos + 1), doc.resolve(pos + node.nodeSize - 1));

@@ -1,53 +1,46 @@
 import { closeHistory } from 'prosemirror-history';
-import { Fragment, type Mark, type Node, type Schema } from 'prosemirror-model';
+import { Fragment, type Node, type Schema } from 'prosemirror-model';
 import { NodeSelection, TextSelection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { asUndoStep } from '../../../base/commands/undoSteps';
+import { isListKind } from '../../../base/lists/listHelpers';
 import { flattenLi } from '../../../base/lists/listItemHelpers';
-import { plainPieces } from '../../../base/utils/chipText';
-import { findFirstDescendant } from '../../../base/utils/docUtils';
+import { isLineHeightMark } from '../../../base/utils/lineHeightMarks';
+import { codeOf, holdsMoreThanText, linesOf, textBetween } from '../../handlers/blocks/blockLines';
 
-export const lists = ['ul', 'ol', 'todolist'];
 const isHeading = (type: string) => /^h[1-6]$/.test(type);
 
-/** A comment belongs to its text, a line height to its paragraph: neither goes along into another block. */
-const keptMarks = (marks: readonly Mark[]) =>
-  marks.filter(({ type }) => type.name !== 'comment' && type.name !== 'abbr');
+const isTarget = (type: string) =>
+  isHeading(type) || isListKind(type) || ['p', 'callout', 'blockquote', 'codeblock'].includes(type);
 
-const marked = (line: Fragment) => line.content.map(piece => piece.mark(keptMarks(piece.marks)));
+/** Whether blocks of the type turn into others. */
+export const isConvertible = (type: string): boolean => type === 'li' || isTarget(type);
 
-/** The block's text, a fragment for each line or paragraph. */
-function linesOf(node: Node): Fragment[] {
-  const { schema } = node.type;
-  if (node.type.name === 'codeblock') {
-    return node.textContent
-      .split('\n')
-      .map(line => (line ? Fragment.from(schema.text(line)) : Fragment.empty));
-  }
-  if (node.isTextblock) return [node.content];
-  const lines: Fragment[] = [];
-  node.descendants(block => {
-    if (block.isTextblock) lines.push(block.content);
-    return !block.isTextblock;
-  });
+export const canConvert = (sourceType: string, target: string): boolean =>
+  isConvertible(sourceType) && isTarget(target);
+
+/** A heading has no line height. */
+const withoutLineHeight = (line: Fragment) =>
+  line.content.map(piece => piece.mark(piece.marks.filter(mark => !isLineHeightMark(mark))));
+
+/** The block's text, a fragment for each paragraph or line of code. */
+function linesIn(doc: Node, from: number, to: number): Fragment[] {
+  const lines = textBetween(doc, from, to).flatMap(({ block, content }) =>
+    block.type.name === 'codeblock' ? linesOf(content) : [content],
+  );
   return lines.length ? lines : [Fragment.empty];
 }
 
-function codeBlock(lines: readonly Fragment[], schema: Schema): Node {
-  const pieces = lines.flatMap((line, index) => {
-    const texts = plainPieces(marked(line));
-    return index ? [schema.text('\n'), ...texts] : texts;
-  });
-  return schema.nodes.codeblock.create(null, Fragment.fromArray(pieces));
-}
-
 function blocksOf(lines: readonly Fragment[], target: string, schema: Schema): Node[] {
-  if (target === 'codeblock') return [codeBlock(lines, schema)];
-  if (isHeading(target)) {
-    return lines.map(line => schema.nodes.h.create({ level: Number(target[1]) }, marked(line)));
+  if (target === 'codeblock') {
+    const code = codeOf(lines, schema, ({ type }) => type.name !== 'comment' && type.name !== 'abbr');
+    return [schema.nodes.codeblock.create(null, code)];
   }
-  const paragraphs = lines.map(line => schema.nodes.p.create(null, marked(line)));
-  if (lists.includes(target)) {
+  if (isHeading(target)) {
+    return lines.map(line => schema.nodes.h.create({ level: Number(target[1]) }, withoutLineHeight(line)));
+  }
+  const paragraphs = lines.map(line => schema.nodes.p.create(null, line));
+  if (isListKind(target)) {
     const checked = target === 'todolist' ? false : null;
     const items = paragraphs.map(paragraph => schema.nodes.li.create({ checked }, paragraph));
     return [schema.nodes[target].create(null, items)];
@@ -105,28 +98,24 @@ function placeAmong(doc: Node, start: number, end: number, { line, offset }: Pla
   return found;
 }
 
-/** Encrypted text can't stand in code, and would be lost with its place. */
-const fits = (node: Node, target: string) =>
-  target !== 'codeblock' || !findFirstDescendant(node, ({ type }) => type.name === 'crypt');
-
 /** Turns a block into another kind, and answers where it then stands. */
 export function convertBlock(
   view: EditorView,
   node: Node,
-  _sourceType: string,
+  sourceType: string,
   pos: number,
   target: string,
   keepsSelection = true,
 ): { start: number; end: number } {
-  const { tr, schema, selection } = view.state;
-  if (!fits(node, target)) return { start: pos, end: pos + node.nodeSize };
-  const lines = linesOf(node);
+  const { tr, doc, schema, selection } = view.state;
+  const unchanged = { start: pos, end: pos + node.nodeSize };
+  if (!canConvert(sourceType, target) || holdsMoreThanText(doc, pos, unchanged.end, target === 'codeblock'))
+    return unchanged;
+  const lines = linesIn(doc, pos, unchanged.end);
   const blocks = blocksOf(lines, target, schema);
   const $pos = tr.doc.resolve(pos);
-  if (node.type.name === 'li' || lists.includes(node.type.name)) leaveLists(tr, node, pos);
-  else if (!$pos.parent.canReplaceWith($pos.index(), $pos.index() + 1, blocks[0].type)) {
-    return { start: pos, end: pos + node.nodeSize };
-  }
+  if (node.type.name === 'li' || isListKind(node.type.name)) leaveLists(tr, node, pos);
+  else if (!$pos.parent.canReplaceWith($pos.index(), $pos.index() + 1, blocks[0].type)) return unchanged;
   let start = tr.mapping.map(pos, -1);
   const oldEnd = tr.mapping.map(pos + node.nodeSize, 1);
   tr.replaceWith(start, oldEnd, blocks).setMeta('convertBlock', true);

@@ -4,6 +4,7 @@ import type { EditorView } from 'prosemirror-view';
 import { analyticsHelper } from '../../../base/analytics/analyticsPlugin';
 import { platform } from '../../../base/config/platform';
 import { commentsForMenu } from '../../../base/editor/commentHooks';
+import { noteLives } from '../../../base/editor/noteLives';
 import { HostNotifier } from '../../../base/host/hostNotifier';
 import { liFor } from '../../../base/lists/listItemHelpers';
 import { hideConvertMenu, showConvertMenu } from '../../../base/store/actions';
@@ -118,7 +119,7 @@ export function convertButtonPlugin(): Plugin {
           const press = pressed;
           pressed = undefined;
           if (press && isSamePlace(press.event, event)) {
-            setTimeout(() => !view.isDestroyed && openMenu(view, press));
+            noteLives.current.setTimeout(() => !view.isDestroyed && openMenu(view, press));
           }
           return false;
         },

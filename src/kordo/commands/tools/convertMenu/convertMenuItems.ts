@@ -1,4 +1,5 @@
 import { kordoL10n } from '../../../base/l10n/localizer';
+import type { ConvertMenuItem } from '../../../base/store/actions';
 
 const rows = [
   { name: 'p', label: 'change_to_text', key: 'convert menu text' },
@@ -12,15 +13,6 @@ const rows = [
   { name: 'todolist', label: 'change_to_todolist', key: 'convert menu todolist' },
   { name: 'codeblock', label: 'change_to_code_block', key: 'convert menu codeblock' },
 ] as const;
-
-export interface ConvertMenuItem {
-  /** The target block type. */
-  name: string;
-  icon: string;
-  /** The row's analytics label. */
-  label: string;
-  tip: string;
-}
 
 /** What a block can be turned into, in the current language. */
 export const convertMenuItems = (): ConvertMenuItem[] =>

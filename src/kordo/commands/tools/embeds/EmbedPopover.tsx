@@ -1,11 +1,13 @@
 import { type FormEvent, useState } from 'react';
 import form from '../../../../common/ui/controls/form.module.css';
 import { FloatingPanel } from '../../../../common/ui/popover/FloatingPanel';
+import { platform } from '../../../base/config/platform';
 import { getEditorInstance } from '../../../base/editor/editorInstance';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import { dismissMapPopover, hideVideoPopover } from '../../../base/store/actions';
 import { dispatchToStore } from '../../../base/store/editorStore';
 import { useStoreValue } from '../../../base/store/useStoreValue';
+import { escapeHtml } from '../../../base/utils/domUtils';
 import { selectionRect } from '../../../base/utils/selectionRect';
 import { mapCardOf, playerAddress } from './embedAddresses';
 
@@ -74,7 +76,10 @@ function EmbedForm({ title, hint, placeholder, confirm, invalid, close, insert }
 
 function insertVideo(address: string): boolean {
   const player = playerAddress(address);
-  return !!player && !!getEditorInstance()?.execCommand('onlinevideo', player);
+  if (!player) return false;
+  // On a phone the command takes embedding code.
+  const source = platform.getIsMobile() ? `<iframe src="${escapeHtml(player)}"></iframe>` : player;
+  return !!getEditorInstance()?.execCommand('onlinevideo', source);
 }
 
 function insertMap(address: string): boolean {

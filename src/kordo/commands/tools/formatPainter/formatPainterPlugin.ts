@@ -2,6 +2,7 @@ import type { Node as DocNode, Mark, MarkType } from 'prosemirror-model';
 import { type EditorState, Plugin } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { asUndoStep, joinUndoStep } from '../../../base/commands/undoSteps';
+import { noteLives } from '../../../base/editor/noteLives';
 import { pageCommands } from '../../../base/editor/pageCommands';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
 import { HostNotifier } from '../../../base/host/hostNotifier';
@@ -104,7 +105,8 @@ export function formatPainterPlugin(): Plugin<FormatPainterState> {
       handleDOMEvents: {
         // The browser settles the selection after the event.
         mouseup(view) {
-          if (formatPainterStateOf(view.state).formatPainterType) setTimeout(() => paint(view));
+          if (formatPainterStateOf(view.state).formatPainterType)
+            noteLives.current.setTimeout(() => paint(view));
           return false;
         },
         contextmenu(view) {

@@ -12,7 +12,9 @@ import { closeInsertMenu, typedSoFar } from './insertMenuPlugin';
 import { hintOf, type InsertGroup, type InsertRow, matchingGroups, runRow } from './insertMenuRows';
 
 const menuOf = (state: StoreState) => state.insertMenu;
+const left = 37;
 const up = 38;
+const right = 39;
 const down = 40;
 const enter = 13;
 
@@ -55,6 +57,10 @@ function OpenMenu({ from, callback, isFromTopMenu }: MenuProps) {
     else if (value === up || value === down) {
       const step = value === down ? 1 : -1;
       show({ active: (now.active + step + entries.length) % Math.max(entries.length, 1) });
+    } else if ((value === left || value === right) && entries.length) {
+      const current = now.groups.findIndex(group => group.rows.includes(entries[now.active]));
+      const next = (current + (value === right ? 1 : -1) + now.groups.length) % now.groups.length;
+      show({ active: entries.indexOf(now.groups[next].rows[0]) });
     }
   });
   useLayoutEffect(() => {

@@ -2,6 +2,7 @@ import { type EditorState, Plugin } from 'prosemirror-state';
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
 import { platform } from '../../../base/config/platform';
 import { getEditorInstance } from '../../../base/editor/editorInstance';
+import { noteLives } from '../../../base/editor/noteLives';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
 import { HostNotifier } from '../../../base/host/hostNotifier';
 import { markerKind } from '../../../base/schema/markerGroupFinder';
@@ -62,9 +63,7 @@ export function typedSoFar(): string {
 
 function opensMenu({ state: { doc } }: EditorView, from: number, text: string): boolean {
   const $from = doc.resolve(from);
-  // Within a word it is a fraction, a unit or an address.
-  const isWord = /[\w:./\u00c0-\u024f]$/.test($from.nodeBefore?.text ?? '');
-  const isTrigger = (text === '/' && !isWord) || (text === '、' && $from.parentOffset === 0);
+  const isTrigger = text === '/' || (text === '、' && $from.parentOffset === 0);
   const inPlainLine = $from.depth === 1 && $from.parent.type.name === 'p' && !markerKind($from.parent);
   const { editable } = editorStore.getState().noteInformation;
   return isTrigger && inPlainLine && editable && !platform.getIsMobile();
@@ -85,8 +84,7 @@ function open(view: EditorView, from: number): void {
       },
     }),
   );
-  setTimeout(() => {
-    if (view.isDestroyed) return;
+  noteLives.current.setTimeout(() => {
     setState(view, { placeHolderPos: null, menuOpened: true, trigger: 'input' });
     view.focus();
   });
@@ -132,7 +130,7 @@ export function insertMenuPlugin(): Plugin<InsertMenuPluginState> {
         if (stateOf(before).trigger !== 'input' && !isFromTopMenu) return;
         // Whoever writes on after opening the menu from the toolbar doesn't want it.
         const key = isFromTopMenu ? undefined : searchKey(view.state);
-        if (key === undefined) setTimeout(closeInsertMenu);
+        if (key === undefined) noteLives.current.setTimeout(closeInsertMenu);
         else sendToMenu('searchKey', key);
       },
     }),
@@ -141,7 +139,7 @@ export function insertMenuPlugin(): Plugin<InsertMenuPluginState> {
       const { menuOpened, trigger } = stateOf(after);
       if (!menuOpened || trigger !== 'button') return null;
       if (blockAt(before)?.content.size || !blockAt(after)?.content.size) return null;
-      setTimeout(() => dispatchToStore(hideInsertMenu()));
+      noteLives.current.setTimeout(() => dispatchToStore(hideInsertMenu()));
       return after.tr.setMeta(pluginKeys.insertMenu, { menuOpened: false, placeHolderPos: null, type: null });
     },
     props: {

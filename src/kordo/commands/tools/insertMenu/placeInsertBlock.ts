@@ -3,6 +3,7 @@ import type { EditorView } from 'prosemirror-view';
 import { asUndoStep } from '../../../base/commands/undoSteps';
 import { platform } from '../../../base/config/platform';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { isEmptyParagraph } from '../../../base/lists/paragraphHelpers';
 import { markerGroupAround } from '../../../base/schema/markerGroupFinder';
 
 /** Whether the caret stands in or before a block, so that an empty paragraph can follow it. */
@@ -20,13 +21,13 @@ export function placeInsertBlock(view: EditorView, scrollIntoView = false): bool
   const { $anchor } = state.selection;
   const block = $anchor.depth ? $anchor.node(1) : $anchor.nodeAfter!;
   const start = $anchor.depth ? $anchor.before(1) : $anchor.pos;
-  const isEmpty = block.type.name === 'p' && block.content.size === 0;
+  const isEmpty = isEmptyParagraph(block);
   if (block.type.name === 'codeblock') view.focus();
 
   const group = markerGroupAround(doc.resolve(start + (block.isLeaf ? 0 : 1)));
   const place = group?.to ?? (isEmpty ? start : start + block.nodeSize);
   const next = doc.nodeAt(place);
-  const hasPlace = group ? next?.type.name === 'p' && next.content.size === 0 : isEmpty;
+  const hasPlace = group ? isEmptyParagraph(next) : isEmpty;
   if (!hasPlace) tr.insert(place, schema.nodes.p.create());
   tr.setSelection(TextSelection.create(tr.doc, place + 1));
   if (scrollIntoView) tr.scrollIntoView();

@@ -27,7 +27,7 @@ export interface LinkMeta {
   closePopover?: boolean;
   enterEdit?: boolean;
   updateLinkInfo?: boolean;
-  payload?: { link?: string; [field: string]: any };
+  payload?: { link?: string; [field: string]: unknown };
 }
 
 interface LinkPopoverState {

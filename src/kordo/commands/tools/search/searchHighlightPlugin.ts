@@ -34,6 +34,11 @@ function paint(doc: Node, highlights: readonly Highlight[], first: number): Pain
 
 const stateOf = ({ state }: EditorView): Painted => pluginKeys.search.getState(state) ?? nothing;
 
+export function clearSearchHighlights(view: EditorView): void {
+  if (stateOf(view).highlights.length)
+    view.dispatch(view.state.tr.setMeta(pluginKeys.search, { highlights: [] }));
+}
+
 /** The first match that isn't above the window. */
 function firstInWindow(view: EditorView, highlights: readonly Highlight[]): number {
   let low = 0;
@@ -46,7 +51,7 @@ function firstInWindow(view: EditorView, highlights: readonly Highlight[]): numb
   return low;
 }
 
-/** Paints the matches of the host's find bar; they move with the text, and go with the next search. */
+/** Paints the matches of the host's find bar; they move with the text, and go with the search. */
 export function searchHighlightPlugin(): Plugin<Painted> {
   return new Plugin<Painted>({
     key: pluginKeys.search,

@@ -5,10 +5,11 @@ import { getEditorInstance } from '../../../base/editor/editorInstance';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
 import {
   computeSearchHighlights,
-  type SearchMatch,
   searchAndReplaceSource,
   searchMatches,
 } from '../../../base/search/computeSearchHighlights';
+import type { Match } from '../../../base/search/findMatches';
+import { replaceMatches } from '../../../base/search/replaceMatches';
 import { resetSearchAndReplaceDialog, setSearchAndReplaceDialog } from '../../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
 import { openFoldedAncestors } from '../../../base/utils/headingFolds';
@@ -23,7 +24,7 @@ function requestFor(doc: Node) {
 }
 
 /** Marks the matches of the note as it is after the transaction, and brings the current one on screen. */
-function show(tr: Transaction, matches: readonly SearchMatch[], current: number): void {
+function show(tr: Transaction, matches: readonly Match[], current: number): void {
   const view = getEditorInstance()?.view;
   if (!view) return;
   const focusedIndex = current < matches.length ? Math.max(current, 0) : 0;
@@ -34,7 +35,11 @@ function show(tr: Transaction, matches: readonly SearchMatch[], current: number)
   );
   if (!matches.length) return;
   openFoldedAncestors(view, matches[focusedIndex].from);
-  view.dom.querySelector('.current-match')?.scrollIntoView({ block: 'center' });
+  const match = view.dom.querySelector('.current-match');
+  // In a far block of a long note it has a place, but can't be scrolled to before it is shown.
+  if (match?.closest('[data-far]'))
+    window.scrollBy(0, match.getBoundingClientRect().top - window.innerHeight / 2);
+  else match?.scrollIntoView({ block: 'center' });
 }
 
 /** Looks for a text from the selection on. */
@@ -60,19 +65,13 @@ export function step(by: 1 | -1): void {
   show(tr, searchMatches(requestFor(doc)), (focusedIndex + by + matchesCount) % matchesCount);
 }
 
-/** The new text looks like what it replaces. */
-function put(tr: Transaction, { from, to }: SearchMatch, text: string): void {
-  if (text) tr.replaceWith(from, to, tr.doc.type.schema.text(text, tr.doc.resolve(from + 1).marks()));
-  else tr.delete(from, to);
-}
-
 export function replaceCurrent(text: string): void {
   const view = getEditorInstance()?.view;
   if (!view?.editable) return;
   const { tr, doc } = view.state;
   const match = searchMatches(requestFor(doc))[dialog().focusedIndex];
   if (!match) return;
-  put(tr, match, text);
+  replaceMatches(tr, [match], text, { keepsMarks: true });
   const matches = searchMatches(requestFor(tr.doc));
   // What was put in may hold the text that is looked for: the search goes on behind it.
   const next = matches.findIndex(({ from }) => from >= match.from + text.length);
@@ -85,7 +84,7 @@ export function replaceAll(text: string): void {
   const { tr, doc } = view.state;
   const matches = searchMatches(requestFor(doc));
   if (!matches.length) return;
-  for (const match of matches.reverse()) put(tr, match, text);
+  replaceMatches(tr, matches, text, { keepsMarks: true });
   show(asUndoStep(tr), searchMatches(requestFor(tr.doc)), 0);
 }
 

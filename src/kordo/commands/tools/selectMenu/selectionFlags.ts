@@ -3,11 +3,11 @@ import { AllSelection, NodeSelection, type Selection, TextSelection } from 'pros
 import { CellSelection } from 'prosemirror-tables';
 import { markerKind } from '../../../base/schema/markerGroupFinder';
 import type { TopMenuState } from '../../../base/store/actions';
+import { typingCellTypes } from '../../../base/tables/typingCells';
 import { isInTable } from '../../../base/utils/tableFinders';
 
 /** The blocks that turn into each other, which are also those whose text takes formats. */
 const textBlocks = ['p', 'callout', 'blockquote', 'h', 'ul', 'ol', 'todolist'];
-const textCells = ['text', 'number', 'percent', 'currency'];
 const tables = ['table', 'smarttable'];
 
 const noFlags = {
@@ -34,7 +34,7 @@ const ancestorsOf = ($pos: ResolvedPos): Node[] =>
 /** The paragraphs of a date, a choice or a member aren't written in. */
 function holdsText(node: Node, parent: Node | undefined): boolean {
   const cellType = parent?.type.name === 'td' && parent.attrs.typeInfo?.type;
-  return node.type.name !== 'p' || !cellType || textCells.includes(cellType);
+  return node.type.name !== 'p' || !cellType || typingCellTypes.includes(cellType);
 }
 
 function flagsOfText({ $from, $to }: Selection): Partial<SelectionFlags> {

@@ -4,6 +4,7 @@ import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
 import { browserChecks } from '../../../../common/dom/browserChecks';
 import { platform } from '../../../base/config/platform';
 import { getEditorInstance } from '../../../base/editor/editorInstance';
+import { noteLives } from '../../../base/editor/noteLives';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
 import { storeSelectors } from '../../../base/store/storeSelectors';
 import styles from './virtualCursor.module.css';
@@ -55,7 +56,7 @@ function remember(view: EditorView): boolean {
   const set = () => view.dispatch(withVirtualSelection(closeHistory(view.state.tr)));
   // Selecting everything takes the focus away for a moment there.
   if (browserChecks.isMac && selection instanceof AllSelection) {
-    setTimeout(() => {
+    noteLives.current.setTimeout(() => {
       if (!view.isDestroyed && !view.hasFocus()) set();
     }, 100);
   } else set();

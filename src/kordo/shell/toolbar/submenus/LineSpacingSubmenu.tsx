@@ -50,7 +50,6 @@ export function LineSpacingSubmenu({ container, state }: SubmenuProps) {
       ))}
       {/* biome-ignore lint/a11y/useKeyWithClickEvents: the field inside takes the focus. */}
       {/* biome-ignore lint/a11y/noStaticElementInteractions: as above. */}
-      {/* biome-ignore lint/a11y/noNoninteractiveElementInteractions: as above. */}
       <div
         className={classes.custom}
         onClick={event => {

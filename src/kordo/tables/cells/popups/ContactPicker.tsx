@@ -7,6 +7,7 @@ import { getLogger } from '../../../base/log/logging';
 import { closeContact } from '../../../base/store/actions';
 import { dispatchToStore, type StoreState } from '../../../base/store/editorStore';
 import { useStoreValue } from '../../../base/store/useStoreValue';
+import { MODE, Option, OptionSelect } from '../../../base/widgets/forms/OptionSelect';
 import type { Member, MemberReport } from '../behaviors/memberBehavior';
 import { anchorOf } from './anchorOf';
 import { type Contact, fetchContacts } from './fetchContacts';
@@ -116,25 +117,19 @@ export function ContactForm({ defaultSelected = [], keyWord, onChange, takesFocu
       )}
       <p className={classes.legend}>{t('select or input contact')}</p>
       {shown.length > 0 && (
-        <div
+        <OptionSelect
           className={classes.list}
-          role="listbox"
-          aria-multiselectable
-          aria-label={t('select or input contact')}
+          label={t('select or input contact')}
+          mode={MODE.MULTIPLE}
+          defaultSelected={shown.filter(isSelected).map(({ uuid }) => String(uuid))}
+          onSelected={(_ids, { value }) => toggle(value)}
         >
           {shown.map(person => (
-            <div
-              key={person.uuid}
-              role="option"
-              tabIndex={0}
-              aria-selected={isSelected(person)}
+            <Option
+              key={String(person.uuid)}
+              id={String(person.uuid)}
+              value={person}
               className={classes.option}
-              onClick={() => toggle(person)}
-              onKeyDown={event => {
-                if (event.key !== 'Enter' && event.key !== ' ') return;
-                event.preventDefault();
-                toggle(person);
-              }}
             >
               {person.avatar ? (
                 <img className={classes.avatar} src={person.avatar} alt="" />
@@ -145,9 +140,9 @@ export function ContactForm({ defaultSelected = [], keyWord, onChange, takesFocu
               )}
               <span>{person.name}</span>
               {person.email && <span className={classes.muted}>{person.email}</span>}
-            </div>
+            </Option>
           ))}
-        </div>
+        </OptionSelect>
       )}
       {!shown.length && !term && <p className={classes.muted}>{t(messages[state])}</p>}
     </div>

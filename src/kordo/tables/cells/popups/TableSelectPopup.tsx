@@ -7,6 +7,7 @@ import { dispatchToStore, type StoreState } from '../../../base/store/editorStor
 import { useStoreValue } from '../../../base/store/useStoreValue';
 import { capsulePalette, getNextStyleIndex, getStyleIndex } from '../../../base/widgets/forms/capsulePalette';
 import { JellyColorStyles } from '../../../base/widgets/forms/JellyColorStyles';
+import { MODE, Option, OptionSelect } from '../../../base/widgets/forms/OptionSelect';
 import type { SelectReport } from '../behaviors/selectBehavior';
 import type { CellOption } from '../cellTypes';
 import { anchorOf } from './anchorOf';
@@ -101,32 +102,21 @@ export function OptionForm(props: OptionFormProps) {
       {shown.length > 0 && (
         <>
           <p className={classes.legend}>{t('select or add')}</p>
-          <div
+          <OptionSelect
             className={classes.list}
-            role="listbox"
-            aria-label={t('select or add')}
-            aria-multiselectable={mode === 'multipleSelect'}
+            label={t('select or add')}
+            mode={mode === 'multipleSelect' ? MODE.MULTIPLE : MODE.SINGLE}
+            defaultSelected={shown.filter(isPicked).map(({ title }) => title)}
+            onSelected={(_ids, { value }) => pick(value)}
           >
             {shown.map(option => (
-              <div
-                key={option.title}
-                role="option"
-                tabIndex={0}
-                aria-selected={isPicked(option)}
-                className={classes.option}
-                onClick={() => pick(option)}
-                onKeyDown={event => {
-                  if (event.key !== 'Enter' && event.key !== ' ') return;
-                  event.preventDefault();
-                  pick(option);
-                }}
-              >
+              <Option key={option.title} id={option.title} value={option} className={classes.option}>
                 <JellyColorStyles color={option} darkmodeEnabled={darkmodeEnabled}>
                   {option.title}
                 </JellyColorStyles>
-              </div>
+              </Option>
             ))}
-          </div>
+          </OptionSelect>
         </>
       )}
       {isFull && <p className={form.error}>{t('add number limit hint')}</p>}

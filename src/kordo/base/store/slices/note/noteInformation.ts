@@ -1,4 +1,5 @@
 import { merge, set, sliceReducer } from '../../../../../common/store/slice';
+import type { BookCover } from './bookCover';
 
 export interface RealtimeState {
   /** The note is being converted to a real-time note. */
@@ -20,7 +21,7 @@ export interface NoteInformation {
   title: string | null;
   source: string | null;
   vqml: string;
-  bookCover: Record<string, any> | null;
+  bookCover: BookCover | null;
   editable: boolean;
   imageAnnotate: boolean;
   flatten: boolean | null;
@@ -29,7 +30,7 @@ export interface NoteInformation {
   titleFontSize: number;
   /** Block ids of the folded headings and code blocks. */
   foldedBlocks: string[];
-  resources: any[] | null;
+  resources: object | null;
   /** Null for a note that isn't edited in real time. */
   realtime: RealtimeState | null;
   zoomValue: number;

@@ -24,9 +24,12 @@ export interface MarginInput {
 
 /** A font as the host reports it. */
 export interface HostFont {
+  /** Also the font's family name. */
   fontGuid: string;
   fontUrl: string;
-  [member: string]: any;
+  fontTitle?: string;
+  /** It may no longer be shown. */
+  disabledState?: unknown;
 }
 
 export interface ClientState {

@@ -3,7 +3,6 @@ import { sliceReducer } from '../../../../../common/store/slice';
 /** States of the widgets that load when they are first shown, by widget name. */
 export interface ComponentsState {
   counter: { show: boolean; count: number };
-  [name: string]: Record<string, any>;
 }
 
 export const UPDATE_COMPONENT = 'UPDATE_COMPONENT';
@@ -19,5 +18,8 @@ export const updateCounter = (count: number) => ({
 const initialState: ComponentsState = { counter: { show: false, count: 0 } };
 
 export const components = sliceReducer<ComponentsState>(() => initialState, {
-  [UPDATE_COMPONENT]: (state, { name, data }) => ({ ...state, [name]: { ...state[name], ...data } }),
+  [UPDATE_COMPONENT]: (state, { name, data }: { name: keyof ComponentsState; data: object }) => ({
+    ...state,
+    [name]: { ...state[name], ...data },
+  }),
 });

@@ -8,7 +8,6 @@ export interface BookmarkPopoverState {
   show: boolean;
   loading: boolean;
   timestamp: number;
-  [member: string]: any;
 }
 
 export const CREATE_BOOKMARK_POPOVER = 'CREATE_BOOKMARK_POPOVER';

@@ -12,7 +12,6 @@ export interface ContextMenuState {
   show: boolean;
   pos: { left: number; top: number };
   menus: ContextMenuItem[];
-  [member: string]: any;
 }
 
 export const SHOW_CONTEXT_MENU = 'SHOW_CONTEXT_MENU';

@@ -1,17 +1,28 @@
 import { merge, sliceReducer } from '../../../../../common/store/slice';
 import { RESET_CONTEXT } from '../../resetActions';
 
-type Callback = ((...args: any[]) => void) | null;
+export interface ConvertMenuItem {
+  /** The target block type. */
+  name: string;
+  icon: string;
+  /** The row's analytics label. */
+  label: string;
+  tip: string;
+}
 
 /** The menu of a block's handle. */
 export interface ConvertMenuState {
   show: boolean;
   pos: { left: number; top: number };
-  menus: any[];
+  menus: ConvertMenuItem[];
   nodeTypeName: string;
-  callbacks: { copy: Callback; del: Callback; convert: Callback; [name: string]: Callback };
+  callbacks: {
+    copy: (() => void) | null;
+    del: (() => void) | null;
+    convert: ((target: string) => void) | null;
+    comment?: () => void;
+  };
   hideCopy?: boolean;
-  [member: string]: any;
 }
 
 export const SHOW_CONVERT_MENU = 'SHOW_CONVERT_MENU';

@@ -20,7 +20,6 @@ export interface CryptPopoverState {
   hint?: string;
   ciphertext?: string;
   options?: { type: CryptPopoverKind; text: string }[];
-  [member: string]: any;
 }
 
 export const CREATE_FULL_POPOVER = 'CREATE_FULL_POPOVER';

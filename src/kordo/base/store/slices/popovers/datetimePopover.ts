@@ -6,7 +6,6 @@ export interface DateTask {
   guid: string;
   title?: string;
   syncStatus?: any;
-  [member: string]: any;
 }
 
 export interface DatetimePopoverState {
@@ -20,7 +19,6 @@ export interface DatetimePopoverState {
   task?: any;
   newly?: boolean;
   callback?: (...args: any[]) => void;
-  [member: string]: any;
 }
 
 export const SHOW_DATETIME_POPOVER = 'SHOW_DATETIME_POPOVER';

@@ -5,7 +5,7 @@ import { RESET_CONTEXT } from '../../resetActions';
 export interface DebutState {
   codeblock: boolean;
   markdown: boolean;
-  anchor: any;
+  anchor: unknown;
 }
 
 export const SHOW_CODEBLOCK_DEBUT = 'SHOW_CODEBLOCK_DEBUT';
@@ -13,7 +13,7 @@ export const HIDE_CODEBLOCK_DEBUT = 'HIDE_CODEBLOCK_DEBUT';
 export const SHOW_MARKDOWN_DEBUT = 'SHOW_MARKDOWN_DEBUT';
 export const HIDE_MARKDOWN_DEBUT = 'HIDE_MARKDOWN_DEBUT';
 
-export const showCodeblockDebut = (anchor: any) => ({ type: SHOW_CODEBLOCK_DEBUT, anchor });
+export const showCodeblockDebut = (anchor: unknown) => ({ type: SHOW_CODEBLOCK_DEBUT, anchor });
 export const hideCodeblockDebut = () => ({ type: HIDE_CODEBLOCK_DEBUT });
 export const showMarkdownDebut = () => ({ type: SHOW_MARKDOWN_DEBUT, anchor: '' });
 export const hideMarkdownDebut = () => ({ type: HIDE_MARKDOWN_DEBUT });

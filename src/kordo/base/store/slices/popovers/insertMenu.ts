@@ -8,8 +8,8 @@ export interface InsertMenuState {
   /** The document position that the menu acts on. */
   from: number | null;
   isFromTopMenu: boolean;
-  callback?: (...args: any[]) => void;
-  [member: string]: any;
+  callback?: () => void;
+  clickFrom?: string;
 }
 
 export const UPDATE_INSERT_MENU = 'UPDATE_INSERT_MENU';

@@ -9,7 +9,6 @@ export interface LinkInfo {
     imageCount: number;
     textCount: number;
     readingTime: number;
-    [member: string]: any;
   };
 }
 
@@ -24,7 +23,6 @@ export interface LinkPopoverState {
   from: number;
   to: number;
   linkInfo: LinkInfo;
-  [member: string]: any;
 }
 
 export const CREATE_LINK_POPOVER = 'CREATE_LINK_POPOVER';

@@ -1,7 +1,7 @@
 import { sliceReducer } from '../../../../../common/store/slice';
 
 export interface ListState {
-  orderedListMenu: { pos: any | null; anchorEl: HTMLElement | null };
+  orderedListMenu: { pos: number | null; anchorEl: HTMLElement | null };
 }
 
 export const SET_ORDERED_LIST_MENU = 'SET_ORDERED_LIST_MENU';

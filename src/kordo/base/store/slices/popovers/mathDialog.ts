@@ -5,7 +5,6 @@ export interface MathDialogState {
   type: '' | 'insert' | 'update';
   show: boolean;
   latexText: string;
-  [member: string]: any;
 }
 
 export const SHOW_MATH_DIALOG = 'SHOW_MATH_DIALOG';

@@ -10,7 +10,6 @@ export interface VideoState {
   mouseMenuLeft: number;
   mouseMenuTop: number;
   videoType: string;
-  [member: string]: any;
 }
 
 export const VISIBLE_VIDOE_POPOVER = 'VISIBLE_VIDOE_POPOVER';

@@ -1,3 +1,4 @@
+import type { CSSProperties } from 'react';
 import { type DeferredAction, sliceReducer } from '../../../../../common/store/slice';
 import { uniqueKey } from '../../../../../common/store/uniqueKey';
 
@@ -9,7 +10,7 @@ export interface ToastRecord {
   actionCallback?: () => void;
   /** In seconds. */
   timeout?: number;
-  style?: Record<string, any>;
+  style?: CSSProperties;
   [member: string]: unknown;
 }
 

@@ -3,9 +3,9 @@ import { RESET_CONTEXT } from '../../resetActions';
 
 /** The formatting at the cursor, as the toolbars show it and the host hears it. */
 export interface StyleState {
-  state: Record<string, any>;
-  value: Record<string, any>;
-  enabled: Record<string, any>;
+  state: Record<string, boolean>;
+  value: Record<string, string | false | null>;
+  enabled: Record<string, boolean>;
 }
 
 export interface SelectMenuState {

@@ -1,0 +1,101 @@
+import type { Browser } from 'playwright';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { EditorPage, launch } from './editorPage.ts';
+
+let browser: Browser;
+
+beforeAll(async () => {
+  browser = await launch();
+});
+afterAll(() => browser.close());
+
+async function opened(client: string, blocks: string): Promise<EditorPage> {
+  const editor = await EditorPage.open(browser, client);
+  await editor.initialize();
+  await editor.setup(`<vq-note>${blocks}</vq-note>`);
+  return editor;
+}
+
+const ask = async (editor: EditorPage, name: string, value?: unknown) =>
+  JSON.parse(await editor.call('queryCommandValue', name, value));
+
+const meta = JSON.stringify({ lang: 'JavaScript', title: '' }).replaceAll('"', '&quot;');
+const code = (text: string) => `<div style="--vq-codeblock:true; --vq-meta:${meta};">${text}</div>`;
+const farDown = '<div>Line</div>'.repeat(200);
+
+test('a search finds words at the edges of blocks, in all of a long code and in foreign blocks', async () => {
+  const lines = Array.from({ length: 400 }, (_, i) => (i % 100 === 99 ? 'let dog;' : 'let a;'));
+  const editor = await opened(
+    'win',
+    `<div>first cat</div><div>dog here</div>${code(lines.join('\n'))}<div><svg><text>a dog</text></svg></div>`,
+  );
+  await editor.page.locator('.cm-editor .cm-line').first().waitFor();
+  const { count, items } = await ask(editor, 'search', { value: 'dog', noteSearchMatching: true });
+  expect(count).toBe(6);
+  const tops = items.map(([{ top }]: [{ top: number }]) => top);
+  expect(tops).toEqual([...new Set<number>(tops)].sort((a, b) => a - b));
+  await ask(editor, 'search', { value: '' });
+  expect(await editor.page.locator('.search-match').count()).toBe(0);
+});
+
+test('the rectangle of a match is where it shows, at any zoom; a read-only note is not replaced in', async () => {
+  const editor = await opened('win', '<div>one two three</div>');
+  await editor.call('execCommand', 'zoomscale', '1.5');
+  await editor.page.getByText('150%').waitFor();
+  const distance = async () => {
+    const { items } = await ask(editor, 'search', { value: 'three' });
+    return Math.abs(items[0][0].left - (await editor.page.locator('.search-match').boundingBox())!.x);
+  };
+  await expect.poll(distance).toBeLessThan(2);
+  await editor.call('execCommand', 'active', false);
+  expect(await editor.call('execCommand', 'replace', { keyword: 'one', target: '1' })).toBe('false');
+  expect(await editor.content()).toContain('one two');
+});
+
+test('what has never been on screen is exported as the rest', async () => {
+  const editor = await opened(
+    'mac',
+    `${farDown}${code('let a;')}<div><svg><text>drawn</text></svg></div><div><br/></div>`,
+  );
+  await editor.call('execCommand', 'setselectionatend');
+  await editor.call('execCommand', 'mathblock', { type: 'insert', latex: 'e^x' });
+  await editor.setup(await editor.content());
+  const presented = async () => (await ask(editor, 'presentation')).data;
+  await expect.poll(presented).toContain('<span style="color:#770088">let</span>');
+  expect(await presented()).toMatch(/drawn.*e\^x/);
+  expect((await ask(editor, 'exportWord')).parts['word/document.xml']).toContain('770088');
+});
+
+test('no card is made of an address that runs', async () => {
+  const editor = await opened('mac', '<div><br/></div>');
+  const address = 'javascript:alert(1)';
+  await editor.call('execCommand', 'bookmark', { type: 'insert', url: address });
+  await editor.call('execCommand', 'baidumap', { baiduLink: address });
+  await editor.call('execCommand', 'insertBaiduPanContent', [{ name: 'a', path: address }]);
+  await editor.call('execCommand', 'updateWemeetBlock', { type: 'insert', guid: 'm', meetingLink: address });
+  for (const name of ['presentation', 'exportWord'])
+    expect(JSON.stringify(await ask(editor, name))).not.toContain('javascript:');
+});
+
+test("a phone's video popover takes an address", async () => {
+  const editor = await opened('android', '<div><br/></div>');
+  await editor.page.route('https://**', route => route.abort());
+  await editor.call('execCommand', 'onlinevideo');
+  await editor.page.getByRole('dialog').getByRole('textbox').fill('https://www.bilibili.com/video/BV1x');
+  await editor.page.keyboard.press('Enter');
+  await expect.poll(() => editor.content()).toContain('player.html?bvid=BV1x');
+});
+
+test('an applied template is undone in one step in a real-time note', async () => {
+  const editor = await EditorPage.open(browser, 'mac');
+  await editor.page.routeWebSocket(/rooms/, () => {});
+  await editor.initialize({ realtime: { url: 'ws://127.0.0.1:1/rooms' } });
+  await editor.setup('<vq-note><div>Mine</div></vq-note>', { realtime: { convertToRTE: true } });
+  await editor.call('execCommand', 'content', {
+    content: '<vq-note><div>Template</div></vq-note>',
+    allowUndo: true,
+  });
+  expect(await editor.content()).toContain('Template');
+  await editor.call('execCommand', 'undo');
+  expect(await editor.content()).toContain('>Mine<');
+});

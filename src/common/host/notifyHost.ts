@@ -1,0 +1,29 @@
+import type { Logger } from 'loglevel';
+import { localStore } from '../storage/localStore';
+import { appChannels } from './appChannels';
+import { deliver } from './hostSender';
+
+/** What differs between the editors' notifications. */
+interface Sender {
+  log: Logger;
+  filterLogObject(key: string, value: unknown): unknown;
+  /** Hears of the notification as it goes out. */
+  report?(name: string, info: object): void;
+}
+
+/**
+ * Sends an editor's notification to the native host, or to the parent window when the page has no host.
+ * True when a host object took it.
+ */
+export function notifyHost({ log, filterLogObject, report }: Sender, name: string, info: object): boolean {
+  // Some notifications go out at every key press: nothing is spelt out that nobody reads.
+  if (log.getLevel() <= log.levels.INFO && localStore.getItem('wj_logNotify') !== 'false')
+    log.info(
+      `NOTIFICATION : ${name} : ${JSON.stringify(filterLogObject(`noti_${name}`, info), null, 2)}\n\n\n`,
+    );
+  (info as { version?: string }).version ||= '1.0';
+  report?.(name, info);
+  if (deliver(appChannels, name, info)) return true;
+  window.parent.postMessage({ name, info: JSON.stringify(info) }, '*');
+  return false;
+}

@@ -1,0 +1,89 @@
+import { Fragment, type Node } from 'prosemirror-model';
+import { EditorState, SelectionRange, TextSelection, type Transaction } from 'prosemirror-state';
+import { isList, joinListsAt } from '../lists/listHelpers';
+
+/** So many blocks are changed faster than anybody notices. */
+const pieceLength = 64;
+
+type Edit = (piece: Transaction, range: SelectionRange, offset: number) => void;
+
+interface Range {
+  from: number;
+  to: number;
+}
+
+interface Piece extends Range {
+  blocks: Node[];
+}
+
+function piecesOf(doc: Node, { from, to }: Range): Piece[] {
+  const pieces: Piece[] = [];
+  let weight = pieceLength;
+  doc.nodesBetween(from, to, (block, pos) => {
+    if (weight >= pieceLength) {
+      pieces.push({ from: pos, to: pos, blocks: [] });
+      weight = 0;
+    }
+    const piece = pieces[pieces.length - 1];
+    piece.blocks.push(block);
+    piece.to += block.nodeSize;
+    weight += isList(block) ? block.childCount : 1;
+    return false;
+  });
+  return pieces;
+}
+
+const within = (doc: Node, from: number, to: number) =>
+  new SelectionRange(doc.resolve(Math.max(from, 0)), doc.resolve(Math.min(to, doc.content.size)));
+
+/** Where the long lists of the note itself can be parted within a range. */
+function listSeams(doc: Node, { from, to }: Range): number[] {
+  const seams: number[] = [];
+  doc.nodesBetween(from, to, (node, pos, parent, index) => {
+    if (parent === doc) return isList(node);
+    if (index && index % pieceLength === 0 && pos > from) seams.push(pos);
+    return false;
+  });
+  return seams;
+}
+
+/**
+ * Changes every block of a range. Each step copies the note's list of blocks and is mapped by all that
+ * follow, so thousands of them take seconds: a long range is changed as short notes of its own, and each of
+ * them goes in as one step. `edit` gets such a note, what it holds of the range, and where it starts.
+ */
+export function editInPieces(tr: Transaction, range: Range, edit: Edit, { joinsLists = false } = {}): void {
+  const seams = joinsLists ? listSeams(tr.doc, range) : [];
+  if (!seams.length && piecesOf(tr.doc, range).length < 2) {
+    edit(tr, within(tr.doc, range.from, range.to), 0);
+    return;
+  }
+  for (const seam of [...seams].reverse()) tr.split(seam);
+  const [from, to] = [range.from, range.to + 2 * seams.length];
+  const { doc, selection } = tr;
+  const ends = [selection.anchor, selection.head];
+  const moved = [...ends];
+  const edges: number[] = [];
+  let grown = 0;
+  for (const piece of piecesOf(doc, { from, to })) {
+    const part = EditorState.create({ doc: doc.copy(Fragment.from(piece.blocks)) }).tr;
+    const offset = piece.from;
+    edit(part, within(part.doc, from - offset, to - offset), offset);
+    if (part.docChanged) tr.replaceWith(offset + grown, piece.to + grown, part.doc.content);
+    for (const [i, end] of ends.entries())
+      if (end >= offset) moved[i] = offset + grown + part.mapping.map(end - offset);
+    edges.push(offset + grown);
+    grown += part.doc.content.size - (piece.to - offset);
+    if (piece.to >= to) edges.push(piece.to + grown);
+  }
+  if (selection instanceof TextSelection)
+    tr.setSelection(TextSelection.between(tr.doc.resolve(moved[0]), tr.doc.resolve(moved[1])));
+  if (!joinsLists) return;
+  for (const edge of edges.reverse()) joinListsAt(tr, edge);
+}
+
+/** The same for what is selected. Selected cells are changed one by one, from the last. */
+export function editSelection(tr: Transaction, edit: Edit, options?: { joinsLists: boolean }): void {
+  const ranges = tr.selection.ranges.map(({ $from, $to }) => ({ from: $from.pos, to: $to.pos }));
+  for (const range of ranges.sort((a, b) => b.from - a.from)) editInPieces(tr, range, edit, options);
+}
