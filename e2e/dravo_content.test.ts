@@ -187,6 +187,23 @@ describe('what the browser carries', () => {
     expect(await saved()).toBe(before);
   });
 
+  test('on Windows a picture that is dragged out is a download', async () => {
+    const resources = {
+      aa: { hash: 'aa', mime: 'text/plain', url: 'vq-resource://database/a', filename: 'a:b.txt' },
+    };
+    await dravo.show(lines('<vq-media hash="aa" type="text/plain" />'), {
+      env: { client: 'win' },
+      rte: { resources },
+    });
+    const offered = await find('.vq-media').evaluate(slug => {
+      const dataTransfer = new DataTransfer();
+      for (const type of ['dragstart', 'dragend'])
+        slug.dispatchEvent(new DragEvent(type, { dataTransfer, bubbles: true }));
+      return dataTransfer.getData('DownloadURL');
+    });
+    expect(offered).toBe('application/octet-stream:a-b.txt:vq-resource://raw/a');
+  });
+
   test('a secret doesn’t leave its section', async () => {
     await dravo.show(lines('<vq-crypt>x1</vq-crypt>', 'four'));
     await dravo.exec('crypt', { decrypt: { cryptInfo: { id: 'crypt-1' }, plainText: 'my secret word' } });
@@ -294,7 +311,9 @@ describe('a note of the newer editor is the same to it after a stay in the older
     const written = await read(vqml);
     await dravo.show('', { rte: { vqml: written, resources } });
     const { value } = await dravo.query<{ value: string }>('content');
-    const shape = (markup: string) => markup.replaceAll('><', '>\n<');
+    // The older editor writes bold as a style, which the newer one shows and keeps.
+    const shape = (markup: string) =>
+      markup.replace(/<span style="font-weight: bold;">(.*?)<\/span>/g, '<b>$1</b>').replaceAll('><', '>\n<');
     expect(shape(await read(value))).toBe(shape(await read(written)));
   });
 });

@@ -125,6 +125,7 @@ function toLight(element: HTMLElement): void {
     const light = lightValue(element, property, shown, saved);
     if (light && light !== shown) style.setProperty(property, light);
   }
+  style.removeProperty(getCustomLightProperty('border-color'));
 }
 
 export function convertDomToDarkMode<Root extends ParentNode>(root: Root): Root {

@@ -1,5 +1,6 @@
 import { inlineRect } from '../dom/inlineRect';
 import { isList } from '../dom/nodeKinds';
+import { windowRect } from '../dom/zoom';
 import type { DragProvider } from '../drag/DragProvider';
 import { itemFor } from './listQueries';
 
@@ -30,12 +31,12 @@ export const listDrag: DragProvider = {
     const element = target as Element;
     const item = isList(element)
       ? [...element.children].find(child => {
-          const { top, bottom } = child.getBoundingClientRect();
+          const { top, bottom } = windowRect(child);
           return child.matches('li') && top <= clientY && clientY < bottom;
         })
       : element.matches('li') && element;
     if (!item) return null;
-    const away = item.getBoundingClientRect().left - clientX;
+    const away = windowRect(item).left - clientX;
     return away > 5 && away < 26 ? item : null;
   },
 

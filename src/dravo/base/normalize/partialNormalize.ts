@@ -1,4 +1,4 @@
-import { changeTagName, flattenElement } from '../dom/changeNodes';
+import { changeTagName, flattenElement, wrap } from '../dom/changeNodes';
 import { hasLayoutStyle, inlineStyles } from '../dom/layoutStyle';
 import {
   getTagName,
@@ -35,6 +35,9 @@ const tagFormats: Record<string, [property: string, value: string]> = {
   sub: ['vertical-align', 'sub'],
   sup: ['vertical-align', 'super'],
 };
+
+/** Marks a line that the stored note doesn't have. */
+export const objectLine = 'data-object-line';
 
 const simpleStyles = ['font-style', 'font-weight', 'text-decoration'];
 const darkModeProperties = ['background-color', 'color', 'border-color'].map(
@@ -114,6 +117,13 @@ function wrapRunsBesideBlocks(parent: ParentNode): void {
     if (isBlockLike(child)) close();
     else run.push(child);
   close();
+}
+
+/** The newer editor's pictures, files, formulas and cards are blocks to it. Here each gets a line, while it is edited. */
+function giveObjectsLines(root: ParentNode): void {
+  for (const child of [...root.children])
+    if (child.matches(':is(img, vq-media, a)[style*="--vq-"]'))
+      wrap(child, document.createElement('div')).toggleAttribute(objectLine, true);
 }
 
 function tidy(root: ParentNode & Node): void {
@@ -227,6 +237,7 @@ function restyle(node: HTMLElement, format: Inherited, options: NormalizeOptions
  * to the text itself, so that each run of text has all of its formatting on one element.
  */
 export function partialNormalize(root: ParentNode & Node, options: NormalizeOptions = {}): void {
+  if (!isElementNode(root)) giveObjectsLines(root);
   tidy(root);
   const none: Inherited = { styles: new Map() };
   const start = isElementNode(root) && !isVqnote(root) ? takeFormat(root, none, options) : none;

@@ -1,5 +1,6 @@
 import { changeTagName } from '../dom/changeNodes';
 import { isEmpty, zeroWidthSpace } from '../dom/emptiness';
+import { twinOf } from '../dom/liftOutOf';
 import { isElementNode, isHeader, isInlineWrapper, isTextNode } from '../dom/nodeKinds';
 import { startContent } from '../dom/walkNodes';
 import type { Editor } from '../editor/Editor';
@@ -16,8 +17,7 @@ export function splitTree(paragraph: HTMLElement, caret: Range): HTMLElement {
   rest.setStart(caret.startContainer, caret.startOffset);
   rest.setEnd(paragraph, paragraph.childNodes.length);
   const content = rest.extractContents();
-  const next = paragraph.cloneNode(false) as HTMLElement;
-  next.removeAttribute('id');
+  const next = twinOf(paragraph);
   next.append(content);
   // At the start of a line a plain blank doesn't show, and the browser drops it as soon as one writes there.
   const first = startContent(next);

@@ -1,8 +1,17 @@
 import { unflattenElement } from '../dom/changeNodes';
 import { isFollowedByContent, isSeeminglyEmpty, zeroWidthSpace } from '../dom/emptiness';
-import { isBlockNode, isBr, isHr, isInlineObject, isTextNode, isUneditable } from '../dom/nodeKinds';
-import { closest, endContent, getAncestor, nextNodeDescendants, startContent } from '../dom/walkNodes';
+import { isBlockNode, isBr, isHr, isInlineObject, isTextNode, isUneditable, matches } from '../dom/nodeKinds';
+import {
+  closest,
+  contiguousInlineSiblings,
+  endContent,
+  getAncestor,
+  inlineAncestors,
+  nextNodeDescendants,
+  startContent,
+} from '../dom/walkNodes';
 import type { Editor } from '../editor/Editor';
+import { normalize } from '../range/normalize';
 import { fromInfo, selectNode, selectRange } from '../range/rangePoints';
 import { keepingSelection } from '../range/saveCursor';
 
@@ -75,8 +84,22 @@ function deleteWithoutJoining(range: Range, editor: Editor): void {
   for (const block of new Set([...blocks, ...cut]))
     if (block?.isConnected && !block.textContent && !block.querySelector('br, img, hr, blockquote'))
       (getAncestor(endContent(block), isBlockNode, true) ?? block).append(document.createElement('br'));
+  // Where nothing is left of the caret's line, the caret would slip into the section.
+  if (
+    revealedSectionFor(normalize(caret).startContainer) !== revealedSectionFor(caret.startContainer) ||
+    isLineGone(caret)
+  ) {
+    caret.insertNode(document.createElement('br'));
+    caret.collapse(true);
+  }
   selectRange(caret);
 }
+
+const isLineGone = ({ startContainer }: Range) =>
+  isTextNode(startContainer) &&
+  contiguousInlineSiblings(inlineAncestors(startContainer)[0] ?? startContainer).every(
+    node => !node.textContent && !matches(node, 'br, img') && !(node as Element).querySelector?.('br, img'),
+  );
 
 function emptyLeaves(range: Range): void {
   const walker = document.createTreeWalker(range.commonAncestorContainer);
@@ -129,10 +152,10 @@ function removeSection(section: HTMLElement): void {
 
 /** A line is broken by copying it: text that stands directly in a section gets a line of its own first. */
 export function giveSectionLines(editor: Editor): void {
-  const range = editor.getRange();
+  const range = normalize(editor.getRange());
   const block = range && blockFor(range.startContainer);
   if (!block?.matches(revealed)) return;
-  keepingSelection(range, () => unflattenElement(block));
+  keepingSelection(range!, () => unflattenElement(block));
   for (const line of block.children)
     if (!line.firstChild && !isHr(line)) line.append(document.createElement('br'));
 }

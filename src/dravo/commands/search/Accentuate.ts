@@ -1,3 +1,4 @@
+import { getContainer } from '../../base/dom/tools';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { hiddenHighlightBar, showHighlightBar, updateHighlightPosition } from '../../base/store/actions';
 import { dispatch } from '../../base/store/pageStore';
@@ -75,7 +76,7 @@ export class Accentuate extends SingleCommand {
     if (found) return found;
     const container = document.createElement('div');
     container.className = 'accentuate-container';
-    (document.querySelector('vq-tools') ?? document.body).append(container);
+    getContainer().append(container);
     this.editor!.life.onEnd(() => container.remove());
     return container;
   }

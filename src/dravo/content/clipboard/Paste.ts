@@ -1,5 +1,5 @@
 import { parseInert } from '../../../common/dom/inertDocument';
-import { isInlineStyleNode } from '../../base/dom/nodeKinds';
+import { isHeader, isInlineStyleNode } from '../../base/dom/nodeKinds';
 import { closest } from '../../base/dom/walkNodes';
 import { format } from '../../base/editor/format';
 import { parseSafely } from '../../base/editor/parseSafely';
@@ -12,6 +12,7 @@ import { inPartialTypebehind } from '../typebehind/tryReplacements';
 import { fitContent, plainLines, takesOnlyText, textFor } from './fitContent';
 import { paste, pastePoint } from './insertContent';
 import {
+  amendPasteMediaHtml,
   getValueType,
   MIME,
   type NormalizedPasteOptions,
@@ -20,10 +21,12 @@ import {
 } from './pasteOptions';
 
 /** Without looks of its own, text takes those around it. */
-const isUnstyled = (blocks: HTMLElement[]) =>
-  !blocks
-    .flatMap(block => [block, ...block.querySelectorAll('*')])
-    .some(element => isInlineStyleNode(element) || element.matches('[style], h1, h2, h3, h4, h5, h6'));
+function adjustOptionsFromContent(options: NormalizedPasteOptions, blocks: HTMLElement[]): void {
+  const isStyled = (element: Element) =>
+    isInlineStyleNode(element) || isHeader(element) || element.hasAttribute('style');
+  options.unstyled =
+    !options.fromDrag && !blocks.some(block => [block, ...block.querySelectorAll('*')].some(isStyled));
+}
 
 function pasteOutside(box: Element | null, options: NormalizedPasteOptions): boolean {
   const html = getValueType(options, MIME.TEXT_HTML).replace(/<br\s*\/?>/gi, '\n');
@@ -84,13 +87,14 @@ export class Paste extends BasePlugin {
     options.matchStyle ||= context.pastingInPartialTypebehind;
     // Nothing is deleted before it is known that something comes.
     const place = cell ?? pastePoint(range).startContainer;
+    if (closest(place, '.vq-crypt[contenteditable="false"]')) return false;
     const blocks = fitContent(this.contentFor(place, options), place);
     if (!blocks.length) return false;
-    const matchStyle = options.matchStyle || (!options.fromDrag && isUnstyled(blocks));
+    adjustOptionsFromContent(options, blocks);
     editor.dispatchBeforeChange();
     const caret = replaceSelection(editor);
     if (!caret) return false;
-    const pasted = paste(blocks, pastePoint(caret), matchStyle);
+    const pasted = paste(blocks, pastePoint(caret), options.matchStyle || options.unstyled);
     handlePaste(editor);
     editor.dispatchChange();
     editor.dispatchSelectionChangeEvent();
@@ -108,7 +112,9 @@ export class Paste extends BasePlugin {
       const asWritten = !holdsSection && closest(place, '.vq-code') && getValueType(options, MIME.TEXT_PLAIN);
       if (isTextOnly || !holdsSection) return plainLines(asWritten || textFor(source, place), place);
     }
-    const content = this.editor!.importContents(options.pasteValue, format.CLIPBOARD);
+    const editor = this.editor!;
+    const markup = editor.config.client === 'mac' ? amendPasteMediaHtml(options) : options.pasteValue;
+    const content = editor.importContents(markup, format.CLIPBOARD);
     if (/iphone|android/i.test(navigator.userAgent)) removeEmSizes(content);
     return content;
   }

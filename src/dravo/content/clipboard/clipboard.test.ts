@@ -204,6 +204,13 @@ test.each([
   expect(savedWithCaret()).toBe(after);
 });
 
+test('on the Mac the picture that the host gives for a file pastes as the file', async () => {
+  await start(lines('a|'), { env: { client: 'mac' } });
+  const file = { id: 'aa', hash: 'aa', mime: 'text/plain', url: 'corvantacid://aa' };
+  paste({ value: '<b><img src="file:///tmp/aa.png"></b>', resources: [file] });
+  expect(savedContent(editor)).toContain('<vq-media hash="aa" type="text/plain" />');
+});
+
 test('in the newer web view a file is copied as an embedded one, and is still listed', async () => {
   const resources = { aa: { hash: 'aa', mime: 'text/plain', url: 'corvantacid://aa', filename: 'a.txt' } };
   await start(lines('‹a<vq-media hash="aa" type="text/plain" />b›'), {

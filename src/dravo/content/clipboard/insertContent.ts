@@ -1,5 +1,6 @@
 import { flattenElement } from '../../base/dom/changeNodes';
 import { isEmptyContent, isFollowedByContent, isSeeminglyEmpty } from '../../base/dom/emptiness';
+import { liftOutOf, twinOf } from '../../base/dom/liftOutOf';
 import { atLinkBoundary, linkFor } from '../../base/dom/links';
 import {
   isBlockNode,
@@ -56,25 +57,6 @@ function getTarget(mark: ChildNode): HTMLElement {
   block.insertBefore(line, run[0]);
   line.append(...run);
   return line;
-}
-
-/** A second element of the kind; what names the first stays with it. */
-function twinOf(element: HTMLElement): HTMLElement {
-  const twin = element.cloneNode(false) as HTMLElement;
-  for (const name of ['id', 'data-other-props']) twin.removeAttribute(name);
-  return twin;
-}
-
-/** Parts each element around the mark, up to that one, so that the mark stands between its halves. */
-function liftOutOf(outermost: HTMLElement, mark: ChildNode): void {
-  while (outermost.contains(mark)) {
-    const first = mark.parentElement!;
-    const second = twinOf(first);
-    while (mark.nextSibling) second.append(mark.nextSibling);
-    first.after(mark, second);
-    for (const half of [first, second])
-      if (isInlineWrapper(half) && isBlank(half) && !half.querySelector('*:not(br)')) half.remove();
-  }
 }
 
 function wrapContentIn(line: HTMLElement, wrappers: HTMLElement[]): void {

@@ -1,3 +1,4 @@
+import { parseInert } from '../../../common/dom/inertDocument';
 import { escapeMarkup } from '../../../common/text/escapeMarkup';
 import type { EditorContext, ResourceDict } from '../../base/editor/EditorContext';
 import { format } from '../../base/editor/format';
@@ -24,8 +25,10 @@ export interface NormalizedPasteOptions {
   values: PasteValue[];
   /** The content takes the looks of the place that it comes to. */
   matchStyle: boolean;
+  unstyled: boolean;
   fromDrag: boolean;
   pasteValue: string;
+  resources: ResourceDict[];
 }
 
 export const MIME = { TEXT_HTML: 'text/html', TEXT_PLAIN: 'text/plain' } as const;
@@ -75,14 +78,33 @@ export function normalizeOptions(options: PasteOptions, context: EditorContext):
     context.format = format.CLIPBOARD;
     context.copyPaste.externalContent = !html || !marker.test(chosen);
   }
-  for (const dict of Array.isArray(resources) ? resources : [])
-    context.resources[dict.id ?? dict.reference ?? dict.hash] = dict;
+  const dicts = Array.isArray(resources) ? resources : [];
+  for (const dict of dicts) context.resources[dict.id ?? dict.reference ?? dict.hash] = dict;
   return {
     values,
     matchStyle: !fromDrag && (Boolean(matchStyle) || mode === 'plain'),
+    unstyled: false,
     fromDrag,
+    resources: dicts,
     pasteValue: values.length
       ? `<div>${html ? chosen.replace(new RegExp(marker, 'g'), '') : chosen}</div>`
       : '',
   };
+}
+
+/** What to paste, with the pictures that the host shows for its files as those files. */
+export function amendPasteMediaHtml({ pasteValue, resources }: NormalizedPasteOptions): string {
+  const files = resources.filter(({ hash, mime }) => hash && !String(mime).includes('image'));
+  if (!files.length) return pasteValue;
+  const content = parseInert(pasteValue);
+  for (const image of content.querySelectorAll('img:not([data-hash])')) {
+    const file = files.find(({ hash }) => image.getAttribute('src')?.includes(hash));
+    if (!file) continue;
+    const embed = content.ownerDocument.createElement('embed');
+    embed.setAttribute('src', file.url ?? '');
+    embed.setAttribute('type', 'corvanta/x-attachment');
+    embed.id = `vq-media:${file.mime}:${file.hash}`;
+    image.replaceWith(embed);
+  }
+  return content.innerHTML;
 }

@@ -1,5 +1,6 @@
 import { flattenElement } from '../../base/dom/changeNodes';
-import { closest } from '../../base/dom/walkNodes';
+import { liftOutOf } from '../../base/dom/liftOutOf';
+import { closest, inlineAncestors } from '../../base/dom/walkNodes';
 import { format } from '../../base/editor/format';
 import { parseSafely } from '../../base/editor/parseSafely';
 import { EventType } from '../../base/field/eventTypes';
@@ -138,6 +139,9 @@ export class Crypt extends SingleCommand {
     section.append(content);
     Object.assign(section.dataset, { ...placeholder.dataset, hash: hash(section.innerHTML) });
     section.contentEditable = String(!this.editor!.config.crypt.readOnly);
+    // The browser takes a block within formatting apart when it edits beside it.
+    const [formatting] = inlineAncestors(placeholder.parentNode!);
+    if (formatting) liftOutOf(formatting, placeholder);
     placeholder.replaceWith(section);
     placeCaretAfter(section);
   }

@@ -1,5 +1,7 @@
 import { splitParagraph } from '../../base/paragraphs/splitParagraph';
 import { BasePlugin, type CommandEvent } from '../../base/plugins/BasePlugin';
+import { normalize } from '../../base/range/normalize';
+import { fromInfo } from '../../base/range/rangePoints';
 import {
   crossesSectionEdge,
   deleteAtSectionEdge,
@@ -33,9 +35,17 @@ export class CryptEdgeListener extends BasePlugin {
     const isDone = deleteAtSectionEdge(editor, inputType.endsWith('Forward'));
     if (isDone) editor.dispatchChange();
     // A word or a line may reach further than the caret tells.
-    const leaves = ({ startContainer, endContainer }: StaticRange) =>
-      revealedSectionFor(startContainer) !== revealedSectionFor(endContainer);
-    if (!isDone && !event.getTargetRanges().some(leaves)) return false;
+    const sections = [...editor.field.querySelectorAll('.vq-crypt-revealed')];
+    const leaves = ({ startContainer, startOffset, endContainer, endOffset }: StaticRange) => {
+      const reached = fromInfo(
+        { container: startContainer, offset: startOffset },
+        { container: endContainer, offset: endOffset },
+      );
+      return sections.some(
+        each => reached.intersectsNode(each) && !each.contains(reached.commonAncestorContainer),
+      );
+    };
+    if (!isDone && !(editor.getRange()?.collapsed && event.getTargetRanges().some(leaves))) return false;
     event.preventDefault();
     return true;
   }
@@ -46,8 +56,10 @@ export class CryptEdgeListener extends BasePlugin {
 
   override handleBeforeExecCommand({ command }: CommandEvent): void {
     if (command !== 'insertparagraph') return;
+    const editor = this.editor!;
     this.clearAcrossEdge();
-    giveSectionLines(this.editor!);
+    if (revealedSectionFor(editor.getRange()?.startContainer)) editor.execCommand('delete', 'selection');
+    giveSectionLines(editor);
   }
 
   /** The browser would delete such a selection itself before it writes. */
@@ -60,8 +72,8 @@ export class CryptEdgeListener extends BasePlugin {
   private breakLine(event: Event): boolean {
     const editor = this.editor!;
     this.clearAcrossEdge();
-    const section = revealedSectionFor(editor.getRange()?.startContainer);
-    if (!section?.isContentEditable) return false;
+    const range = normalize(editor.getRange());
+    if (!range || !revealedSectionFor(range.startContainer)?.isContentEditable) return false;
     event.preventDefault();
     editor.dispatchBeforeChange();
     editor.execCommand('delete', 'selection');

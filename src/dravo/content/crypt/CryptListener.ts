@@ -16,7 +16,7 @@ export class CryptListener extends BasePlugin {
     const editor = this.editor!;
     const section = closest(target as Node, `.${CRYPT_CLASS}`);
     const { readOnly } = editor.config.crypt;
-    if (!section || (target !== section && !readOnly)) return false;
+    if (!section || (isOpen(section) && !readOnly)) return false;
     if (!isOpen(section)) selectNodeContents(section);
     const cryptInfo = getCryptInfoFromNode(section);
     if (section.classList.contains(CRYPT_HIDDEN_CLASS))

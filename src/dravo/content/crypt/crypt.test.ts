@@ -81,6 +81,15 @@ test.each<[string, string, string, () => unknown, string, string]>([
   ['Enter', around, 'SEC|RET', key('{Enter}X'), 'abcd', 'SEC\nXRET'],
   ['Enter twice at the end', around, 'SECRET|', key('{Enter}{Enter}X'), 'abcd', 'SECRET\n\nX'],
   ['a new paragraph', around, 'SEC|RET', command('insertparagraph'), 'abcd', 'SEC\nRET'],
+  ['a new paragraph for all of it', around, '<div>‹SECRET›</div>', command('insertparagraph'), 'abcd', '\n'],
+  [
+    'a word forward before it',
+    '<div>ab|</div><div><b>cd§ef</b></div>',
+    'SECRET',
+    key('{Control>}{Delete}{/Control}'),
+    'abcdef',
+    'SECRET',
+  ],
   ['Backspace at the start', around, '|SECRET', key('{Backspace}'), 'abcd', 'SECRET'],
   [
     'a word back at the start',
@@ -183,4 +192,11 @@ test('the pictures that Windows gives for its sections are sections', async () =
   expect(save({ type: 'html' }).value).toContain(`src="${src}"`);
   // Only the host has their cipher text.
   expect(save().success).toBe(false);
+});
+
+test('no key changes a revealed section of a read-only note', async () => {
+  await reveal(around, 'SECRET', { rte: { active: false } });
+  await userEvent.click(section());
+  await userEvent.keyboard('x{Backspace}{Backspace}');
+  expect(section().textContent).toBe('SECRET');
 });

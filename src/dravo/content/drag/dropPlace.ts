@@ -1,6 +1,7 @@
 import { isBlockNode, isBlockObject, isLi, isList, isTd, isVqnote } from '../../base/dom/nodeKinds';
 import { getContainer } from '../../base/dom/tools';
 import { closest, getAncestor } from '../../base/dom/walkNodes';
+import { windowRect } from '../../base/dom/zoom';
 import { type DragState, droparea, type Pointer } from '../../base/drag/DragState';
 import { itemsAllowed } from '../../base/structure/structureRules';
 import { isBlockDrag } from './drag';
@@ -41,8 +42,7 @@ export function thaw(): void {
 function elementAt(x: number, y: number): Element | null {
   const found = document.elementFromPoint(x, y);
   if (!isVqnote(found) && !isList(found)) return found;
-  const inner =
-    found.getBoundingClientRect().left + Number.parseFloat(getComputedStyle(found).paddingLeft) + 2;
+  const inner = windowRect(found).left + Number.parseFloat(getComputedStyle(found).paddingLeft) + 2;
   return inner > x ? elementAt(inner, y) : found;
 }
 
@@ -52,7 +52,7 @@ function blockAbove({ clientX, clientY }: Pointer, field: HTMLElement): HTMLElem
   const block = closest(element, 'li') ?? getAncestor(element, isBlockNode, true);
   const isContainer = [isVqnote, isTd, isList, isBlockObject].some(test => test(block));
   if (!block || isContainer || block.matches('tr, tbody, vq-table > *')) return null;
-  return block.getBoundingClientRect().bottom > clientY ? null : block;
+  return windowRect(block).bottom > clientY ? null : block;
 }
 
 function createDropLine(): HTMLElement {
@@ -73,7 +73,7 @@ function drawDropLine(state: DragState, block: HTMLElement): void {
   classList.toggle('vq-drop-indentedline', state.dropArea !== null);
   for (const area of Object.values(droparea))
     classList.toggle(`vq-drop-indentedline-${area}`, state.dropArea === area);
-  const { left, bottom, width } = block.getBoundingClientRect();
+  const { left, bottom, width } = windowRect(block);
   const more = isLi(block) ? signWidth : 0;
   style.width = `${width + more}px`;
   style.top = `${window.scrollY + bottom - 1}px`;

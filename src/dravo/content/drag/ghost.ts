@@ -1,4 +1,5 @@
 import { getContainer } from '../../base/dom/tools';
+import { windowRect } from '../../base/dom/zoom';
 import { type DragState, dragtypes, type Pointer } from '../../base/drag/DragState';
 import { providerFor } from './dragProviders';
 
@@ -34,7 +35,7 @@ export function removeGhost(state: DragState, animate: boolean): void {
     return;
   }
   const { top, left, width, height } =
-    providerFor(state.dragType)?.getHintRect?.(state) ?? target.getBoundingClientRect();
+    providerFor(state.dragType)?.getHintRect?.(state) ?? windowRect(target);
   ghost.classList.add('vq-dragdrop-ghost-dropping');
   Object.assign(ghost.style, {
     top: `${window.scrollY + top}px`,

@@ -2,9 +2,11 @@ import { parseInert } from '../../../common/dom/inertDocument';
 import { vqmlDoctype } from '../../../common/text/vqmlDoctype';
 import { flattenElement, wrap } from '../../base/dom/changeNodes';
 import { zeroWidthSpace } from '../../base/dom/emptiness';
+import { isBr, matches } from '../../base/dom/nodeKinds';
 import { format } from '../../base/editor/format';
 import { parseSafely } from '../../base/editor/parseSafely';
 import { INVALID_HTML_CHARS } from '../../base/normalize/normalizeHtml';
+import { objectLine } from '../../base/normalize/partialNormalize';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 import { getStyle, removeStyle } from '../../base/styles/styleText';
 import { sanitize } from './sanitize';
@@ -79,8 +81,14 @@ export class VqmlFilter extends BasePlugin {
   }
 
   override cleanContentsDom(copy: HTMLElement): void {
+    if (!this.isVqml) return;
+    for (const line of copy.querySelectorAll(`:scope > [${objectLine}]:not([style])`)) {
+      // After an embedded file a line break gives the caret its place.
+      const [object, ...others] = [...line.childNodes].filter(node => !isBr(node));
+      if (matches(object, 'img, vq-media, a') && !others.length) line.replaceWith(object);
+    }
     // The copy's own element is the field, which the writer replaces.
-    if (this.isVqml) for (const child of [...copy.childNodes]) sanitize(child);
+    for (const child of [...copy.childNodes]) sanitize(child);
   }
 
   override cleanContentsHtml(text: string): string {
