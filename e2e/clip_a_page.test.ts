@@ -1,18 +1,12 @@
-import { spawnSync } from 'node:child_process';
-import { mkdtempSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { tmpdir } from 'node:os';
-import path from 'node:path';
 import type { Browser, Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { localPages } from '../host/server/localPages.mjs';
-import { NotesFolder } from '../host/server/notesFolder.mjs';
-import { createHostServer } from '../host/server/server.mjs';
-import { launch } from './editorPage.ts';
+import { launch } from './browser.ts';
+import { startHostApp } from './hostApp.ts';
 
-const folder = mkdtempSync(path.join(tmpdir(), 'clips-'));
-const notes = new NotesFolder(path.join(folder, 'notes'));
+const host = await startHostApp();
+const { notes } = host;
 const picture = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAoAAAAKCAYAAACNMs+9AAAAFUlEQVR42mNk+M9Qz0AEYBxVSF+FABJADveWkH6oAAAAAElFTkSuQmCC',
   'base64',
@@ -20,7 +14,6 @@ const picture = Buffer.from(
 const sentence = 'Twice a day the sea leaves the harbour, and twice it returns to the boats that wait. ';
 
 let browser: Browser;
-let host: Server;
 let site: Server;
 let page: Page;
 
@@ -35,35 +28,25 @@ const article = () => `<!doctype html><title>How tides work - Harbour Paper</tit
   <table><tr><th>Day</th><th>High</th></tr><tr><td>Monday</td><td>06:12</td></tr></table><p id="stolen">Nothing.</p></div>
   <script>
     try { stolen.textContent = 'Stolen: ' + parent.document.title } catch {}
-    fetch('${addressOf(host)}api/notes').then(r => r.text()).then(t => { stolen.textContent = 'Stolen: ' + t }).catch(() => {})
+    fetch('${host.address}api/notes').then(r => r.text()).then(t => { stolen.textContent = 'Stolen: ' + t }).catch(() => {})
   </script>`;
 
 beforeAll(async () => {
-  const env = { ...process.env, NODE_ENV: 'production', HOST_DIST: path.join(folder, 'app') };
-  const build = spawnSync('npx', ['rsbuild', 'build', '--config', 'host/rsbuild.config.ts'], { env });
-  expect(build.status).toBe(0);
-  await notes.prepare(mkdtempSync(path.join(tmpdir(), 'no-samples-')));
-  host = createHostServer({
-    app: env.HOST_DIST,
-    pages: path.resolve(process.env.DIST ?? 'dist'),
-    notes,
-    routes: localPages,
-  });
   site = createServer((request, response) => {
     const isPicture = request.url === '/sea.png';
     response.writeHead(200, { 'Content-Type': isPicture ? 'image/png' : 'text/html' });
     response.end(isPicture ? picture : article());
   });
-  await Promise.all([listen(host), listen(site)]);
+  await listen(site);
   browser = await launch();
   page = await browser.newPage();
-  await page.goto(addressOf(host));
+  await page.goto(host.address);
   await page.getByRole('combobox', { name: 'Program' }).selectOption('clip');
 });
 
 afterAll(async () => {
   await browser.close();
-  host.close();
+  host.stop();
   site.close();
 });
 

@@ -1,9 +1,10 @@
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import type { HostProgram, HostSettings, Note } from '../programs/program';
 import { programs } from '../programs/programs';
 import { BridgePanel } from './BridgePanel';
+import { NoteSaver, type SaveEvents } from './NoteSaver';
 import { notesClient } from './notesClient';
-import { ProgramFrame } from './ProgramFrame';
+import { type OpenPage, ProgramFrame } from './ProgramFrame';
 import { Shelf } from './Shelf';
 
 type Device = 'phone' | 'tablet' | 'desktop';
@@ -22,6 +23,8 @@ const start: Settings = {
   panel: true,
 };
 
+const unreachable = 'The notes can’t be reached. Is the server running?';
+
 function storedSettings(): Settings {
   try {
     return { ...start, ...JSON.parse(localStorage.getItem('host settings') ?? '{}') };
@@ -30,13 +33,11 @@ function storedSettings(): Settings {
   }
 }
 
-const ownerOf = (note: Note | undefined) => programs.find(({ opens }) => note && opens?.(note));
-
-/** A note that only one program can show is shown by it, whatever was chosen for the others. */
+/** The chosen program if it can show the note, else the first that can. */
 function programFor(id: string, note: Note | undefined): HostProgram {
   const chosen = programs.find(program => program.id === id) ?? programs[0];
-  if (!chosen.showsNote) return chosen;
-  return ownerOf(note) ?? (chosen.opens ? programs[0] : chosen);
+  if (!chosen.showsNote || !note) return chosen;
+  return [chosen, ...programs].find(({ opens }) => opens?.(note)) ?? chosen;
 }
 
 function Choice<T extends string>(props: {
@@ -64,8 +65,22 @@ export function App() {
   const [notes, setNotes] = useState<Note[]>([]);
   const [open, setOpen] = useState<string>();
   const [visit, setVisit] = useState(0);
-  const leave = useRef<() => Promise<void>>(async () => {});
-  const share = useRef<() => void>(undefined);
+  const [trouble, setTrouble] = useState<string>();
+  const page = useRef<OpenPage>(undefined);
+  const events = useMemo<SaveEvents>(
+    () => ({
+      saved(saved, former) {
+        setNotes(before =>
+          before.some(({ guid }) => guid === saved.guid)
+            ? before.map(other => (other.guid === saved.guid ? saved : other))
+            : [saved, ...before],
+        );
+        setOpen(guid => (guid === former ? saved.guid : guid));
+      },
+      trouble: setTrouble,
+    }),
+    [],
+  );
 
   const refresh = useCallback(async () => {
     const found = await notesClient.list();
@@ -73,36 +88,55 @@ export function App() {
     return found;
   }, []);
   useEffect(() => {
-    refresh().then(found => setOpen(guid => guid ?? found[0]?.guid));
-  }, [refresh]);
+    NoteSaver.recover(events)
+      .then(refresh)
+      .then(found => setOpen((found.find(({ guid }) => `#${guid}` === location.hash) ?? found[0])?.guid))
+      .catch(() => setTrouble(unreachable));
+  }, [refresh, events]);
+  useEffect(() => {
+    if (open) history.replaceState(null, '', `#${open}`);
+  }, [open]);
   useEffect(() => {
     localStorage.setItem('host settings', JSON.stringify(settings));
     document.documentElement.dataset.theme = settings.darkmode ? 'dark' : 'light';
   }, [settings]);
 
-  /** A page is asked to save before anything else, or itself anew, takes its place. */
-  const change = async (next: Partial<Settings>, guid = open) => {
-    await leave.current();
-    leave.current = async () => {};
-    await refresh();
-    setSettings(before => ({ ...before, ...next }));
-    setOpen(guid);
-    setVisit(count => count + 1);
+  /**
+   * A page saves before anything else, or itself anew, takes its place; while it can't, it stays. `prepare`
+   * may make or change a note, and answer which one is to be shown.
+   */
+  const change = async (next: Partial<Settings>, prepare?: () => Promise<string | undefined>) => {
+    if (page.current && !(await page.current.save())) return;
+    try {
+      await refresh();
+      await page.current?.close();
+      const guid = await prepare?.();
+      const found = await refresh();
+      page.current = undefined;
+      setSettings(before => ({ ...before, ...next }));
+      setOpen(before => (found.find(other => other.guid === (guid ?? before)) ?? found[0])?.guid);
+      setVisit(count => count + 1);
+      setTrouble(before => (before === unreachable ? undefined : before));
+    } catch {
+      setTrouble(unreachable);
+    }
   };
-  const show = (guid?: string) => change(program.showsNote ? {} : { program: 'kordo' }, guid);
+  const show = (prepare: () => Promise<string>) =>
+    change(program.showsNote ? {} : { program: 'kordo' }, prepare);
+  const openNote = (guid: string) => show(async () => guid);
+  const create = async (id?: string) =>
+    (await notesClient.create(programs.find(candidate => candidate.id === id)?.newNote ?? {})).guid;
 
   const { client, locale, darkmode, device, panel } = settings;
   const note = notes.find(({ guid }) => guid === open);
   const program = programFor(settings.program, note);
   /** With a program comes a note that it can show. */
-  const choose = async (id: string) => {
-    const next = programs.find(candidate => candidate.id === id)!;
-    const fits = (candidate: Note) => ownerOf(candidate) === (next.opens && next);
-    if (!next.showsNote) return change({ program: id });
-    const fitting = note && fits(note) ? note : notes.find(fits);
-    const shown = fitting ?? (await notesClient.create(next.newNote ?? {}));
-    await change({ program: id }, shown.guid);
-  };
+  const choose = (id: string) =>
+    change({ program: id }, async () => {
+      const { opens } = programs.find(candidate => candidate.id === id)!;
+      if (!opens || (note && opens(note))) return undefined;
+      return notes.find(opens)?.guid ?? create(id);
+    });
   return (
     <>
       <header>
@@ -156,51 +190,38 @@ export function App() {
           Bridge
         </label>
       </header>
+      {trouble && (
+        <p className="trouble" role="alert">
+          {trouble}
+        </p>
+      )}
       <main>
         <Shelf
           notes={notes}
           open={open}
-          onOpen={show}
-          onCreate={async () => {
-            const created = await notesClient.create(program.newNote ?? {});
-            await show(created.guid);
-          }}
-          onShare={() => share.current?.()}
-          onRename={async ({ guid, title }) => {
+          onOpen={openNote}
+          onCreate={id => show(() => create(id))}
+          onRename={({ guid, title }) => {
             const renamed = prompt('Title', title);
-            if (renamed === null) return;
-            await leave.current();
-            leave.current = async () => {};
-            await notesClient.update(guid, { title: renamed });
-            await change({});
+            if (renamed !== null)
+              change({}, async () => void (await notesClient.update(guid, { title: renamed })));
           }}
-          onDelete={async ({ guid, title }) => {
+          onDelete={({ guid, title }) => {
             if (!confirm(`Delete “${title || 'Untitled'}”?`)) return;
-            // What is gone isn't saved once more.
-            if (guid === open) leave.current = async () => {};
-            await notesClient.remove(guid);
-            const left = await refresh();
-            if (guid === open) await change({}, left[0]?.guid);
+            change({}, async () => void (await notesClient.remove(guid)));
           }}
         />
         {(note || !program.showsNote) && (
           <ProgramFrame
-            key={`${visit} ${program.showsNote && open}`}
+            key={visit}
             program={program}
             settings={settings}
             device={device}
             note={note}
-            onSaved={savedNote =>
-              setNotes(before =>
-                before.some(({ guid }) => guid === savedNote.guid)
-                  ? before.map(other => (other.guid === savedNote.guid ? savedNote : other))
-                  : [savedNote, ...before],
-              )
-            }
-            openNote={show}
-            onOpen={(leavePage, sharePage) => {
-              leave.current = leavePage;
-              share.current = sharePage;
+            events={events}
+            openNote={openNote}
+            onOpen={opened => {
+              page.current = opened;
             }}
           />
         )}

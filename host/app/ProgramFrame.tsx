@@ -1,27 +1,41 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import type { HostContext, HostProgram, HostSettings, Note } from '../programs/program';
 import { logBridge } from './bridgeLog';
+import { FindBar } from './FindBar';
 import { type DialogRequest, HostDialog } from './HostDialog';
+import { NoteSaver, type SaveEvents } from './NoteSaver';
 import { notesClient } from './notesClient';
+
+/** What the app can ask of the open page. */
+export interface OpenPage {
+  /** Answers whether all that was written in it is on the disk. */
+  save(): Promise<boolean>;
+  /** Saves for the last time; the page then holds no note. */
+  close(): Promise<unknown>;
+}
 
 interface ProgramFrameProps {
   program: HostProgram;
   settings: HostSettings;
   device: string;
   note?: Note;
-  onSaved: (note: Note) => void;
+  events: SaveEvents;
   openNote: (guid: string) => void;
-  /** Is handed what has to happen before the page goes. */
-  onOpen: (leave: () => Promise<void>, share?: () => void) => void;
+  onOpen: (page: OpenPage) => void;
 }
 
 /** One program in its page, with the host objects in place before the page's scripts run. */
 export function ProgramFrame(props: ProgramFrameProps) {
-  const { program, settings, device } = props;
+  const { program, device } = props;
+  // Other settings come with another page.
+  const [settings] = useState(props.settings);
   const frame = useRef<HTMLIFrameElement>(null);
   const latest = useRef(props);
   latest.current = props;
-  const saved = useRef(props.note);
+  const [saver] = useState(() =>
+    program.showsNote && props.note ? new NoteSaver(props.note, props.events) : undefined,
+  );
+  const [isFinding, setFinding] = useState(false);
   const [dialog, setDialog] = useState<DialogRequest>();
   const [toolbarState, setToolbarState] = useState<unknown>();
 
@@ -29,7 +43,7 @@ export function ProgramFrame(props: ProgramFrameProps) {
     const context: HostContext = {
       settings,
       get note() {
-        return saved.current;
+        return saver?.note ?? latest.current.note;
       },
       get page() {
         return frame.current?.contentWindow as HostContext['page'];
@@ -41,15 +55,17 @@ export function ProgramFrame(props: ProgramFrameProps) {
         return context.page?.VQ?.[operation]?.(...args);
       },
       notes: notesClient.list,
-      async saveNote(change) {
-        const guid = saved.current?.guid;
-        if (!guid) return;
-        saved.current = { ...(saved.current as Note), ...change };
-        latest.current.onSaved(await notesClient.update(guid, change));
+      saveNote: async change => saver?.save(change) ?? true,
+      saveContent() {
+        // Asked, so that the page counts its changes from here.
+        program.hasChanges?.(context);
+        const { success, value } = JSON.parse(context.call('queryCommandValue', 'content') || '{}');
+        // Until the page says so, what it holds isn't this note.
+        return context.saveNote(success && value ? { vqml: value } : {});
       },
       async createNote(note) {
         const created = await notesClient.create(note);
-        latest.current.onSaved(created);
+        latest.current.events.saved(created, created.guid);
         return created;
       },
       openNote: guid => latest.current.openNote(guid),
@@ -68,7 +84,7 @@ export function ProgramFrame(props: ProgramFrameProps) {
       setToolbarState,
     };
     return context;
-  }, [settings]);
+  }, [settings, program, saver]);
 
   // The page takes these over from its parent while its head is read.
   const hostObjects = useMemo(
@@ -94,11 +110,42 @@ export function ProgramFrame(props: ProgramFrameProps) {
   (window as unknown as { hostObjects: object }).hostObjects = hostObjects;
 
   useEffect(() => {
-    const share = program.share && (() => program.share?.(host));
-    latest.current.onOpen(async () => program.leave?.(host), share);
-  }, [program, host]);
+    if (!saver) return;
+    let isOpen = true;
+    // A page tells of a change a moment after it. A note that was only looked at is never written.
+    const save = () => (isOpen && program.hasChanges?.(host) ? host.saveContent() : saver.save());
+    const flush = (event: Event) => {
+      void save();
+      if (!saver.flush()) event.preventDefault();
+    };
+    const close = () => {
+      const saved = save();
+      if (isOpen) host.call('cleanup');
+      isOpen = false;
+      return saved;
+    };
+    latest.current.onOpen({ save, close });
+    // A phone sends only the second. They stay while a closed page's last write is under way.
+    const stop = new AbortController();
+    for (const type of ['beforeunload', 'pagehide'])
+      window.addEventListener(type, flush, { signal: stop.signal });
+    return () => {
+      isOpen = false;
+      void saver.save().then(isSaved => isSaved && stop.abort());
+    };
+  }, [program, host, saver]);
 
-  const { Toolbar, View, actions = [] } = program;
+  const findOnShortcut = (event: KeyboardEvent) => {
+    if (!program.find || !(event.ctrlKey || event.metaKey) || event.key !== 'f') return;
+    event.preventDefault();
+    setFinding(true);
+  };
+
+  const { Toolbar, View, find } = program;
+  const actions = [
+    ...(find ? [{ name: 'Find', run: () => setFinding(true) }] : []),
+    ...(program.actions ?? []),
+  ];
   return (
     <div className={`stage ${device}`}>
       {actions.length > 0 && (
@@ -111,10 +158,18 @@ export function ProgramFrame(props: ProgramFrameProps) {
         </div>
       )}
       <div className="device">
+        {isFinding && find && (
+          <FindBar find={(text, index) => find(host, text, index)} onClose={() => setFinding(false)} />
+        )}
         {View ? (
           <View host={host} />
         ) : (
-          <iframe ref={frame} title={program.name} src={`/pages/${program.page?.(settings)}`} />
+          <iframe
+            ref={frame}
+            title={program.name}
+            src={`/pages/${program.page?.(settings)}`}
+            onLoad={() => host.page.addEventListener('keydown', findOnShortcut, true)}
+          />
         )}
         {Toolbar && <Toolbar state={toolbarState} host={host} />}
       </div>

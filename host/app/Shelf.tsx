@@ -1,21 +1,31 @@
+import type { MouseEvent } from 'react';
+import { commonIcons } from '../../src/common/ui/icons/commonIcons';
+import { Icon } from '../../src/common/ui/icons/Icon';
 import type { Note } from '../programs/program';
 
 interface ShelfProps {
   notes: Note[];
   open?: string;
   onOpen: (guid: string) => void;
-  onCreate: () => void;
+  /** With the id of the program that is to show it. */
+  onCreate: (program?: string) => void;
   onRename: (note: Note) => void;
-  /** Asks the open page to let other windows edit its note too. */
-  onShare: () => void;
   onDelete: (note: Note) => void;
 }
 
-export function Shelf({ notes, open, onOpen, onCreate, onRename, onShare, onDelete }: ShelfProps) {
+export function Shelf({ notes, open, onOpen, onCreate, onRename, onDelete }: ShelfProps) {
+  const create = (program?: string) => (event: MouseEvent<HTMLElement>) => {
+    // Or a blank, typed before the page stands, would make another one.
+    event.currentTarget.blur();
+    onCreate(program);
+  };
   return (
     <nav className="shelf" aria-label="Notes">
-      <button type="button" className="primary" onClick={onCreate}>
+      <button type="button" className="primary" onClick={create()}>
         New note
+      </button>
+      <button type="button" onClick={create('mindmap')}>
+        New mind map
       </button>
       <ul>
         {notes.map(note => {
@@ -25,25 +35,13 @@ export function Shelf({ notes, open, onOpen, onCreate, onRename, onShare, onDele
               <button type="button" className="name" onClick={() => onOpen(note.guid)}>
                 {title}
               </button>
-              {note.guid === open && (
-                <button
-                  type="button"
-                  title={note.shared ? 'Other windows edit this note too' : 'Edit together'}
-                  aria-label={`Edit ${title} together`}
-                  aria-pressed={Boolean(note.shared)}
-                  disabled={note.shared}
-                  onClick={onShare}
-                >
-                  ⇄
-                </button>
-              )}
               <button
                 type="button"
                 title="Rename"
                 aria-label={`Rename ${title}`}
                 onClick={() => onRename(note)}
               >
-                ✎
+                <Icon icon={commonIcons.pencil} size={16} />
               </button>
               <button
                 type="button"
@@ -51,7 +49,7 @@ export function Shelf({ notes, open, onOpen, onCreate, onRename, onShare, onDele
                 aria-label={`Delete ${title}`}
                 onClick={() => onDelete(note)}
               >
-                ✕
+                <Icon icon={commonIcons.trash} size={16} />
               </button>
             </li>
           );

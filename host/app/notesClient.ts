@@ -1,8 +1,19 @@
 import type { Note, NoteResource } from '../programs/program';
 
-async function ask<T>(method: string, address: string, body?: BodyInit): Promise<T> {
-  const answer = await fetch(`/api/${address}`, { method, body });
-  if (!answer.ok) throw new Error(`${method} ${address}: ${answer.status}`);
+/** A change, with the version that it was made from and its number among the writes of its window. */
+export interface Write extends Partial<Note> {
+  from: Pick<Note, 'updated' | 'shared'> & { writer: string; count: number };
+}
+
+export class Refusal extends Error {
+  constructor(readonly status: number) {
+    super(`The server answers ${status}`);
+  }
+}
+
+async function ask<T>(method: string, address: string, body?: BodyInit, options?: RequestInit): Promise<T> {
+  const answer = await fetch(`/api/${address}`, { ...options, method, body });
+  if (!answer.ok) throw new Refusal(answer.status);
   return answer.json();
 }
 
@@ -10,6 +21,9 @@ async function ask<T>(method: string, address: string, body?: BodyInit): Promise
 export const notesClient = {
   list: () => ask<Note[]>('GET', 'notes'),
   create: (note: Partial<Note>) => ask<Note>('POST', 'notes', JSON.stringify(note)),
+  write: (guid: string, write: Write, options?: RequestInit) =>
+    ask<Note>('PUT', `notes/${guid}`, JSON.stringify(write), options),
+  /** For a note that was read a moment ago. */
   update: (guid: string, change: Partial<Note>) => ask<Note>('PUT', `notes/${guid}`, JSON.stringify(change)),
   remove: (guid: string) => ask<true>('DELETE', `notes/${guid}`),
   async addResource(file: File): Promise<NoteResource> {

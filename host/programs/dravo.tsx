@@ -1,5 +1,6 @@
-import { FormattingToolbar } from './KordoToolbar';
-import { keepClipboard, kordo, loaded, pickFile, runShortcut } from './kordo';
+import { FormattingToolbar } from './FormattingToolbar';
+import { loaded } from './insertions';
+import { keepClipboard, kordo, runShortcut } from './kordo';
 import type { HostContext, HostProgram } from './program';
 
 function setup(host: HostContext): void {
@@ -38,28 +39,18 @@ export const dravo: HostProgram = {
     if (args[0] === 'ready') setTimeout(() => setup(host));
     else if (method !== 'onWebViewLoaded') kordo.onCall(object, method, args, host);
   },
-  leave: kordo.leave,
-  actions: [{ name: 'Add file', run: host => pickFile(host) }],
+  // The rooms of this app hold notes in the form of the other editor.
+  opens: note => !note.shared && kordo.opens!(note),
+  hasChanges: host => host.call('queryCommandValue', 'changes') === 'true',
+  find(host, value, index) {
+    const { count, items = [] } = JSON.parse(host.call('queryCommandValue', 'find', { value }) || '{}');
+    host.call('execCommand', 'accentuate', { boxes: items, selectedBoxIndex: index, clearFirst: true });
+    return count;
+  },
   Toolbar: props => (
     <FormattingToolbar
       {...props}
-      buttons={[
-        ['undo', '↶', 'Undo'],
-        ['redo', '↷', 'Redo'],
-        ['bold', 'B', 'Bold'],
-        ['italic', 'I', 'Italic'],
-        ['underline', 'U', 'Underline'],
-        ['strikethrough', 'S', 'Strikethrough'],
-        ['insertunorderedlist', '•', 'Bulleted list'],
-        ['insertorderedlist', '1.', 'Numbered list'],
-        ['inserttodo', '☑', 'Check box'],
-        ['codeblock', '</>', 'Code block'],
-        ['inserthorizontalrule', '—', 'Divider'],
-        ['justifyleft', '⇤', 'Align left'],
-        ['justifycenter', '↔', 'Align centre'],
-        ['outdent', '⇠', 'Outdent'],
-        ['indent', '⇢', 'Indent'],
-      ]}
+      without={['Write with AI', 'Heading 1', 'Heading 2', 'Check list', 'Quote', 'Callout']}
     />
   ),
 };

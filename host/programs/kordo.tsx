@@ -1,10 +1,11 @@
 import { aiConfig } from './aiScenarios';
-import { isMobile, KordoToolbar } from './KordoToolbar';
+import { FormattingToolbar } from './FormattingToolbar';
+import { editLink, insertFiles, loaded, pickFile } from './insertions';
 import { exportPictures, exportWord, onSnapshotData, onSnapshotReady } from './kordoExports';
-import type { HostContext, HostProgram, NoteResource } from './program';
+import { type HostContext, type HostProgram, isMobile } from './program';
 
 /** What the last copy or paste of the user put on the clipboard, read while the browser still allows it. */
-const clipboards = new WeakMap<Window, { type: string; value: string }[]>();
+const clipboards = new WeakMap<Window, { values: { type: string; value: string }[]; files: File[] }>();
 
 /** Each window is a writer of its own. */
 function writer(): { id: string; name: string } {
@@ -12,10 +13,6 @@ function writer(): { id: string; name: string } {
   sessionStorage.setItem('writer', id);
   return { id, name: `Writer ${id}` };
 }
-
-/** All resources lie with the server, so each is at hand. */
-export const loaded = (resources: NoteResource[]) =>
-  resources.map(resource => ({ ...resource, src: resource.url, state: 'loaded', metaexist: true }));
 
 function setup(host: HostContext): void {
   const { settings, note, page } = host;
@@ -71,7 +68,14 @@ function setup(host: HostContext): void {
 }
 
 /** The shortcuts of the app's menu. The page leaves them to the app. */
-const shortcuts: Record<string, string> = { z: 'undo', y: 'redo', 'shift z': 'redo', b: 'bold', i: 'italic' };
+const shortcuts: Record<string, string> = {
+  z: 'undo',
+  y: 'redo',
+  'shift z': 'redo',
+  b: 'bold',
+  i: 'italic',
+  u: 'underline',
+};
 
 export function runShortcut(host: HostContext, event: KeyboardEvent): void {
   const key = (event.shiftKey ? 'shift ' : '') + event.key.toLowerCase();
@@ -87,14 +91,7 @@ export function keepClipboard(event: ClipboardEvent): void {
   const values = ['text/html', 'text/plain']
     .map(type => ({ type, value: event.clipboardData?.getData(type) ?? '' }))
     .filter(({ value }) => value);
-  clipboards.set(window, values);
-}
-
-async function save(host: HostContext): Promise<void> {
-  const answer = host.call('queryCommandValue', 'content');
-  const snapshot = answer && JSON.parse(answer);
-  // Until the page says so, what it holds isn't this note.
-  if (snapshot?.success && snapshot.value) await host.saveNote({ vqml: snapshot.value });
+  clipboards.set(window, { values, files: [...event.clipboardData.files] });
 }
 
 async function copy(host: HostContext, command: 'copy' | 'cut'): Promise<void> {
@@ -104,28 +101,6 @@ async function copy(host: HostContext, command: 'copy' | 'cut'): Promise<void> {
   await navigator.clipboard.write([
     new ClipboardItem(html ? { ...item, 'text/html': new Blob([html], { type: 'text/html' }) } : item),
   ]);
-}
-
-export function pickFile(host: HostContext, accept = ''): void {
-  const input = document.createElement('input');
-  input.type = 'file';
-  input.accept = accept;
-  input.multiple = true;
-  input.onchange = async () => {
-    const files = await Promise.all([...(input.files ?? [])].map(file => host.addResource(file)));
-    const added = Object.fromEntries(files.map(file => [file.hash, file]));
-    await host.saveNote({ resources: { ...host.note?.resources, ...added } });
-    const known = loaded(files);
-    const tell = (news: object) =>
-      host.call(
-        'execCommand',
-        'resources',
-        known.map(file => ({ ...file, ...news })),
-      );
-    tell({ action: 'insert' });
-    tell({ action: 'update', uploadstate: 'uploaded' });
-  };
-  input.click();
 }
 
 /** The loudest moment of each of `count` equal stretches of a recording. */
@@ -148,6 +123,19 @@ function openLink(address: unknown): void {
   if (link && /^(https?|mailto|tel):$/.test(link.protocol)) window.open(link.href, '_blank', 'noopener');
 }
 
+/** Who makes a note wants to write in it. */
+function focusEmptyNote(host: HostContext): void {
+  if (host.note?.vqml !== '<vq-note></vq-note>') return;
+  host.page.focus();
+  host.call('execCommand', 'focus');
+}
+
+/** The note first moves to the collaboration service. */
+function share(host: HostContext): void {
+  if (host.note?.shared) window.open(`/#${host.note.guid}`, '_blank', 'noopener');
+  else host.call('execCommand', 'convertRte');
+}
+
 const dialogs: Record<string, string> = {
   showConfirmAlert: 'resolveConfirmAlert',
   showOptionsPopup: 'resolveOptionsPopup',
@@ -159,13 +147,18 @@ const notifications: Record<string, (info: any, host: HostContext) => void> = {
   styleChanged: (info, host) => host.setToolbarState(info),
   snapshotReady: onSnapshotReady,
   snapshotData: onSnapshotData,
-  contentChanged: (_, host) => save(host),
+  contentChanged: (_, host) => host.saveContent(),
+  setupDone: (_, host) => focusEmptyNote(host),
+  contentLoaded: (_, host) => focusEmptyNote(host),
+  createlink: (_, host) => isMobile(host.settings) && editLink(host),
   titleChanged: ({ title }, host) => host.saveNote({ title }),
   copy: (_, host) => copy(host, 'copy'),
   cut: (_, host) => copy(host, 'cut'),
   pasteRequested: (_, host) => {
-    const values = clipboards.get(host.page);
-    if (values?.length) host.call('execCommand', 'paste', { values });
+    const { values = [], files = [] } = clipboards.get(host.page) ?? {};
+    // Office programs add a picture of the text that they copy.
+    if (files.length && !values.some(({ type }) => type === 'text/plain')) insertFiles(host, files);
+    else if (values.length) host.call('execCommand', 'paste', { values });
   },
   openLink: info => openLink(info.href ?? info.url),
   // The native app looks the page up; this host stays on its machine and knows only the address.
@@ -201,7 +194,9 @@ const notifications: Record<string, (info: any, host: HostContext) => void> = {
         avatarUrl: '',
       })),
     }),
-  rteConvertFinished: ({ code }, host) => code !== 102 && host.saveNote({ shared: true }),
+  async rteConvertFinished({ code }, host) {
+    if (code !== 102 && (await host.saveNote({ shared: true }))) share(host);
+  },
   requestAuth: ({ serviceName }, host) =>
     host.call('execCommand', 'authtoken', { service: serviceName, token: 'local' }),
   getFromCache: ({ href, correlationId }, host) =>
@@ -223,12 +218,16 @@ export const kordo: HostProgram = {
     if (method === 'onWebViewLoaded') setTimeout(() => setup(host));
     else setTimeout(() => notify(name, JSON.parse(info), host));
   },
-  async leave(host) {
-    await save(host);
-    host.call('cleanup');
+  opens: ({ contentClass }) => contentClass !== 'MINDMAP',
+  hasChanges: host => JSON.parse(host.call('queryCommandValue', 'changes') || '{}').contentChanged === true,
+  find(host, value, index) {
+    const { count, items = [] } = JSON.parse(host.call('queryCommandValue', 'search', { value }) || '{}');
+    host.call('execCommand', 'accentuate', value);
+    if (items[index]?.[0]) host.page.scrollTo(0, items[index][0].top - host.page.innerHeight / 2);
+    return count;
   },
-  share: host => host.call('execCommand', 'convertRte'),
   actions: [
+    { name: 'Edit together in a second window', run: share },
     { name: 'Word document', run: exportWord },
     { name: 'Pictures', run: exportPictures },
     { name: 'Print', run: host => host.page.print() },
@@ -236,12 +235,13 @@ export const kordo: HostProgram = {
       name: 'Save as template',
       async run(host) {
         // The service takes the note as it is saved.
-        await save(host);
+        await host.saveContent();
         host.call('execCommand', 'createtemplate', { title: host.note?.title });
       },
     },
   ],
-  Toolbar: KordoToolbar,
+  // Desktop clients have the page's own bar at the top.
+  Toolbar: props => isMobile(props.host.settings) && <FormattingToolbar {...props} />,
 };
 
 async function notify(name: string, info: any, host: HostContext): Promise<void> {

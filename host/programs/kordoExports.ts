@@ -1,4 +1,4 @@
-import { zip } from '../app/zip';
+import { zipSync } from 'fflate';
 import type { HostContext } from './program';
 
 function download(name: string, content: Blob): void {
@@ -22,7 +22,7 @@ async function writeWord(host: HostContext): Promise<void> {
     if (data) files[path] = bytesOf(data);
     else if (hash) files[path] = new Uint8Array(await (await fetch(`/resources/${hash}`)).arrayBuffer());
   }
-  download(`${nameOf(host)}.docx`, zip(files));
+  download(`${nameOf(host)}.docx`, new Blob([zipSync(files) as BlobPart]));
 }
 
 /** What is to be done once the page has drawn the whole note. */

@@ -1,5 +1,10 @@
-import { isMobile } from './KordoToolbar';
-import type { HostContext, HostProgram, NoteResource } from './program';
+import { commonIcons } from '../../src/common/ui/icons/commonIcons';
+import type { IconSymbol } from '../../src/common/ui/icons/iconSprite';
+import { textIcons } from '../../src/common/ui/icons/textIcons';
+import { mindMapIcons } from '../../src/mindmap/base/ui/mindMapIcons';
+import { indentIcons } from '../../src/mindmap/outline/chrome/indentIcons';
+import { type HostContext, type HostProgram, isMobile, type NoteResource } from './program';
+import { Toolbar } from './Toolbar';
 
 /** The page has its own names for the clients. */
 const platforms = { android: 'android', ios: 'ios', mac: 'mac', win: 'windows', web: 'zentova' } as const;
@@ -14,7 +19,7 @@ function setup(host: HostContext): void {
   host.call('setup', {
     theme: settings.darkmode ? 'dark' : 'light',
     rte: {
-      vqml: note.vqml.includes('<center') ? note.vqml : '',
+      vqml: note.vqml === '<vq-note></vq-note>' ? '' : note.vqml,
       locale: locales[settings.locale],
       platform: platforms[settings.client],
       active: true,
@@ -57,12 +62,6 @@ function useClipboard(host: HostContext, event: ClipboardEvent, type: 'copy' | '
   if (type === 'cut') host.call('execCommand', 'deletenode');
 }
 
-async function save(host: HostContext): Promise<void> {
-  const answer = host.call('queryCommandValue', 'content');
-  const { success, value } = JSON.parse(answer || '{}');
-  if (success) await host.saveNote({ vqml: value });
-}
-
 function pickImage(host: HostContext): void {
   const input = document.createElement('input');
   input.type = 'file';
@@ -95,7 +94,7 @@ function openLink(host: HostContext, { type, href }: { type?: string; href?: str
 }
 
 const notifications: Record<string, (info: any, host: HostContext) => unknown> = {
-  contentChanged: (_, host) => save(host),
+  contentChanged: (_, host) => host.saveContent(),
   titleChanged: ({ title }, host) => host.saveNote({ title }),
   toolbarStatus: (info, host) => host.setToolbarState(info),
   createlink: (_, host) => editLink(host),
@@ -112,43 +111,35 @@ const notifications: Record<string, (info: any, host: HostContext) => unknown> =
   },
 };
 
-/** Command, sign, name, and the field of the page's state that allows it. */
-const buttons: [string, string, string, string?][] = [
-  ['undo', '↶', 'Undo'],
-  ['redo', '↷', 'Redo'],
-  ['addchildnode', '⤷', 'Add child node', 'canAddChild'],
-  ['addsiblingnode', '⊕', 'Add sibling node', 'canAddSibling'],
-  ['editnode', '✎', 'Edit', 'canAddChild'],
-  ['decreaseindent', '⇤', 'Outdent', 'canDecreaseIndent'],
-  ['increaseindent', '⇥', 'Indent', 'canIncreaseIndent'],
-  ['createlinkbymenu', '🔗', 'Link', 'canEditLink'],
-  ['editnoderemark', '💬', 'Remark', 'canAddChild'],
-  ['opennodeiconselector', '☺', 'Icon', 'canEditNodeIcon'],
-  ['togglechildren', '⊟', 'Fold', 'canAddChild'],
-  ['deletenode', '🗑', 'Delete', 'canDeleteNode'],
+/** Command, icon, name, and the field of the page's state that allows it. */
+const buttons: [string, IconSymbol, string, string?][] = [
+  ['undo', textIcons.undo, 'Undo'],
+  ['redo', textIcons.redo, 'Redo'],
+  ['addchildnode', mindMapIcons.child, 'Add child node', 'canAddChild'],
+  ['addsiblingnode', mindMapIcons.sibling, 'Add sibling node', 'canAddSibling'],
+  ['editnode', commonIcons.pencil, 'Edit', 'canAddChild'],
+  ['decreaseindent', indentIcons.decrease, 'Outdent', 'canDecreaseIndent'],
+  ['increaseindent', indentIcons.increase, 'Indent', 'canIncreaseIndent'],
+  ['createlinkbymenu', mindMapIcons.link, 'Link', 'canEditLink'],
+  ['editnoderemark', mindMapIcons.remark, 'Remark', 'canAddChild'],
+  ['opennodeiconselector', mindMapIcons.smile, 'Icon', 'canEditNodeIcon'],
+  ['togglechildren', mindMapIcons.minus, 'Fold', 'canAddChild'],
+  ['deletenode', commonIcons.trash, 'Delete', 'canDeleteNode'],
 ];
 
 /** A phone's app draws the tools for the selected node below the map. */
 function MindMapToolbar({ state, host }: { state: Record<string, boolean> | undefined; host: HostContext }) {
   if (!isMobile(host.settings)) return null;
   return (
-    <div className="toolbar" role="toolbar" aria-label="Node">
-      {buttons.map(([command, sign, name, permission]) => (
-        <button
-          key={command}
-          type="button"
-          title={name}
-          aria-label={name}
-          disabled={permission !== undefined && !state?.[permission]}
-          onPointerDown={event => event.preventDefault()}
-          onClick={() =>
-            host.call('execCommand', command, command === 'opennodeiconselector' ? 'true' : undefined)
-          }
-        >
-          {sign}
-        </button>
-      ))}
-    </div>
+    <Toolbar
+      name="Node"
+      buttons={buttons.map(([command, icon, name, permission]) => ({
+        icon,
+        name,
+        disabled: permission !== undefined && !state?.[permission],
+        run: () => host.call('execCommand', command, command === 'opennodeiconselector' ? 'true' : undefined),
+      }))}
+    />
   );
 }
 
@@ -157,7 +148,7 @@ export const mindmap: HostProgram = {
   id: 'mindmap',
   name: 'Mind map',
   showsNote: true,
-  opens: ({ vqml, contentClass }) => contentClass === 'MINDMAP' || vqml.includes('<center'),
+  opens: ({ contentClass }) => contentClass === 'MINDMAP',
   newNote: { contentClass: 'MINDMAP', title: 'Mind map' },
   page: () => 'mindmap/index.html',
   hostObjects: { noteEditor: ['onMindmapViewLoaded', 'handlePageEvent'] },
@@ -167,9 +158,11 @@ export const mindmap: HostProgram = {
     else if (Object.hasOwn(notifications, name))
       setTimeout(() => notifications[name](JSON.parse(info), host));
   },
-  async leave(host) {
-    await save(host);
-    host.call('cleanup');
+  hasChanges: host => host.call('queryCommandState', 'rte.changes') === true,
+  find(host, text) {
+    if (text) host.call('execCommand', 'find', JSON.stringify([text]));
+    else host.call('execCommand', 'destroyhighlightbar');
+    return undefined;
   },
   actions: [
     {

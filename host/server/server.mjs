@@ -3,6 +3,7 @@ import { readFile, stat } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import path from 'node:path';
 import { createAIGateway } from './aiGateway.mjs';
+import { Conflict } from './notesFolder.mjs';
 import { sendRecording } from './sampleRecording.mjs';
 import { templateCatalogue } from './templateCatalogue.mjs';
 import { createTemplateService } from './templateService.mjs';
@@ -26,6 +27,12 @@ class Refused extends Error {
     super(String(status));
     this.status = status;
   }
+}
+
+function statusOf(error) {
+  if (error instanceof Refused) return error.status;
+  if (error instanceof Conflict) return 409;
+  return error instanceof SyntaxError ? 400 : 500;
 }
 
 async function bodyOf(request) {
@@ -126,7 +133,7 @@ export function createHostServer({ app, pages, notes, routes = {}, aiGateway = c
 
   return createServer((request, response) => {
     answer(request, response).catch(error => {
-      const status = error instanceof Refused ? error.status : error instanceof SyntaxError ? 400 : 500;
+      const status = statusOf(error);
       if (status === 500) console.error(error);
       if (!response.headersSent) response.writeHead(status);
       response.end();

@@ -49,6 +49,18 @@ test('a note is made, changed, listed and deleted, and leaves no drafts', async 
   expect((await ask('GET', `/api/notes/${guid}`)).status).toBe(404);
 });
 
+test('writes that come together all count, and one from an older version is refused', async () => {
+  const { guid, updated } = JSON.parse((await ask('POST', '/api/notes', {})).text);
+  const put = (change: object) => ask('PUT', `/api/notes/${guid}`, change);
+  const from = (writer: string, count: number) => ({ updated, writer, count });
+  expect((await put({ vqml: 'second', from: from('a', 2) })).status).toBe(200);
+  expect((await put({ vqml: 'overtaken', from: from('a', 1) })).status).toBe(200);
+  expect((await put({ vqml: 'stale', from: from('b', 1) })).status).toBe(409);
+  await Promise.all([put({ title: 'Title' }), put({ contentClass: 'class' })]);
+  const note = JSON.parse((await ask('GET', `/api/notes/${guid}`)).text);
+  expect(note).toMatchObject({ vqml: 'second', title: 'Title', contentClass: 'class' });
+});
+
 test.each([
   ['another site', { origin: 'http://elsewhere.example' }],
   ['another site in a frame', { 'sec-fetch-site': 'cross-site' }],

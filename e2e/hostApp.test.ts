@@ -1,0 +1,165 @@
+import type { BrowserContext, Page } from 'playwright';
+import { afterAll, afterEach, beforeEach, expect, test } from 'vitest';
+import { launch, takePageErrors } from './browser.ts';
+import { startHostApp } from './hostApp.ts';
+
+const [app, browser] = [await startHostApp(), await launch()];
+let context: BrowserContext;
+let guid: string;
+
+beforeEach(async () => {
+  for (const note of await app.notes.list()) await app.notes.remove(note.guid);
+  await app.notes.create({ title: 'Other', vqml: '<vq-note><div>other</div></vq-note>' });
+  const vqml = '<vq-note><div>first <b>bold</b></div><div></div><center>mid</center></vq-note>';
+  ({ guid } = await app.notes.create({ title: 'Mine', vqml }));
+  context = await browser.newContext({ viewport: { width: 1500, height: 900 } });
+});
+afterEach(async () => {
+  await context.close();
+  // A stopped server can't hand out the pieces that a page fetches ahead; a device's files are always there.
+  expect(takePageErrors().filter(error => !error.startsWith('ChunkLoadError'))).toEqual([]);
+});
+afterAll(async () => {
+  await browser.close();
+  app.stop();
+});
+
+const noteIn = (tab: Page) => tab.frameLocator('iframe').locator('vq-note');
+const stored = async () => (await app.notes.read(guid)).vqml as string;
+const allText = async () => JSON.stringify(await app.notes.list());
+const choose = (tab: Page, name: string, value: string) =>
+  tab.getByRole('combobox', { name }).selectOption(value);
+
+async function openTab(): Promise<Page> {
+  const tab = await context.newPage();
+  await tab.goto(`${app.address}#${guid}`);
+  await noteIn(tab).getByText('first').waitFor();
+  return tab;
+}
+
+async function write(tab: Page, text: string): Promise<void> {
+  await noteIn(tab).getByText('first').click();
+  await tab.keyboard.press('End');
+  await tab.keyboard.type(text);
+}
+
+async function showOther(tab: Page): Promise<void> {
+  await tab.getByRole('button', { name: 'Other', exact: true }).click();
+  await noteIn(tab).getByText('other').waitFor();
+}
+
+async function changeEditor(tab: Page, editor: string): Promise<void> {
+  await choose(tab, 'Program', editor);
+  await tab.locator(`iframe[src*=${editor}]`).waitFor();
+}
+
+test('a note that is only looked at, in either editor or in another tab, is never written', async () => {
+  const before = await app.notes.read(guid);
+  const [tab, onlooker] = [await openTab(), await openTab()];
+  await changeEditor(tab, 'dravo');
+  await noteIn(tab).getByText('first').click();
+  await changeEditor(tab, 'kordo');
+  expect(await app.notes.read(guid)).toEqual(before);
+  await write(tab, 'ONE');
+  await expect.poll(stored).toContain('ONE');
+  await showOther(onlooker);
+  expect(await stored()).toContain('ONE');
+});
+
+test('two tabs that write in one note both keep their text', async () => {
+  const [one, two] = [await openTab(), await openTab()];
+  await write(one, 'ONE');
+  await expect.poll(stored).toContain('ONE');
+  await write(two, 'TWO');
+  await two.getByRole('alert').getByText('Mine (copy)').waitFor();
+  await two.keyboard.type('MORE');
+  await expect.poll(allText).toContain('TWOMORE');
+  expect([await stored(), (await app.notes.list()).length]).toEqual([expect.stringContaining('ONE'), 3]);
+});
+
+test('with the server stopped the app says so, keeps the note open, and saves once it is back', async () => {
+  const tab = await openTab();
+  app.stop();
+  try {
+    await write(tab, 'OFFLINE');
+    await tab.getByRole('alert').waitFor();
+    await tab.getByRole('button', { name: 'Other', exact: true }).click();
+    await write(tab, 'STILL');
+  } finally {
+    await app.restart();
+  }
+  await expect.poll(stored).toContain('OFFLINESTILL');
+  await tab.getByRole('alert').waitFor({ state: 'detached' });
+});
+
+test.each(['running', 'stopped'])(
+  'a tab closed right after typing loses nothing, with the server %s',
+  async state => {
+    const tab = await openTab();
+    if (state === 'stopped') app.stop();
+    await write(tab, 'LAST');
+    await Promise.all([tab.waitForEvent('close'), tab.close({ runBeforeUnload: true })]);
+    if (state === 'stopped') await app.restart();
+    await noteIn(await openTab())
+      .getByText('LAST')
+      .waitFor();
+    expect(await app.notes.list()).toHaveLength(2);
+  },
+);
+
+test('a change of editor takes the last letter along, and a shared note stays with the editor that shares it', async () => {
+  const tab = await openTab();
+  await write(tab, 'NEW');
+  await changeEditor(tab, 'dravo');
+  await write(tab, 'OLD');
+  await changeEditor(tab, 'kordo');
+  await noteIn(tab).getByText('NEWOLD').waitFor();
+
+  const [second] = await Promise.all([
+    context.waitForEvent('page'),
+    tab.getByRole('button', { name: 'Edit together' }).click(),
+  ]);
+  await noteIn(second).and(second.frameLocator('iframe').locator('[contenteditable=true]')).waitFor();
+  await write(second, 'SHARED');
+  await noteIn(tab).getByText('SHARED').waitFor();
+  await changeEditor(tab, 'dravo');
+  await noteIn(tab).getByText('other').waitFor();
+  await expect.poll(stored).toContain('NEWOLDSHARED');
+  expect(await app.notes.list()).toHaveLength(2);
+});
+
+test('a new note takes typing at once; pictures, underlining and search work', async () => {
+  const tab = await openTab();
+  await tab.getByRole('button', { name: 'New note' }).click();
+  await tab.frameLocator('iframe').locator('vq-note:focus:not(:has-text("first"))').waitFor();
+  await tab.keyboard.press('Control+u');
+  await tab.keyboard.type('tea and tea');
+  await expect.poll(allText).toContain('<u>tea and tea</u>');
+  await context.grantPermissions(['clipboard-read', 'clipboard-write']);
+  await noteIn(tab).evaluate(async () => {
+    const picture = await new Promise<Blob | null>(resolve =>
+      document.createElement('canvas').toBlob(resolve),
+    );
+    await navigator.clipboard.write([new ClipboardItem({ 'image/png': picture! })]);
+  });
+  await tab.keyboard.press('Control+v');
+  await expect.poll(allText).toContain('<vq-media');
+  await tab.keyboard.press('Control+f');
+  await tab.getByRole('textbox', { name: 'Find in the note' }).fill('tea');
+  await expect.poll(() => tab.locator('.find output').innerText()).toBe('1/2');
+});
+
+test('the bar of a phone leads to a link and to the AI', async () => {
+  const tab = await openTab();
+  await choose(tab, 'Client', 'android');
+  await tab.locator('iframe[src*=android]').waitFor();
+  for (const [button, answer] of [
+    ['Link', 'https://a.example/'],
+    ['Write with AI', 'About tea'],
+  ]) {
+    await write(tab, ' ');
+    tab.once('dialog', dialog => dialog.accept(answer));
+    await tab.getByRole('button', { name: button, exact: true }).click();
+    await expect.poll(stored).toContain(answer);
+  }
+});

@@ -1,0 +1,38 @@
+import { useEffect, useRef, useState } from 'react';
+import { commonIcons } from '../../src/common/ui/icons/commonIcons';
+import { Icon } from '../../src/common/ui/icons/Icon';
+
+interface FindBarProps {
+  /** Shows the match of that number, and answers how many there are if the page tells. */
+  find: (text: string, index: number) => number | undefined;
+  onClose: () => void;
+}
+
+/** The search in a note, which the native app draws. Enter goes to the next match. */
+export function FindBar({ find, onClose }: FindBarProps) {
+  const field = useRef<HTMLInputElement>(null);
+  const [{ index, count }, setPlace] = useState<{ index: number; count?: number }>({ index: 0 });
+  useEffect(() => field.current?.focus(), []);
+  const show = (next: number) => setPlace({ index: next, count: find(field.current?.value ?? '', next) });
+  const close = () => {
+    find('', 0);
+    onClose();
+  };
+  return (
+    <div className="find">
+      <input
+        ref={field}
+        aria-label="Find in the note"
+        onChange={() => show(0)}
+        onKeyDown={({ key }) => {
+          if (key === 'Enter' && count) show((index + 1) % count);
+          else if (key === 'Escape') close();
+        }}
+      />
+      <output>{count === undefined ? '' : `${count && index + 1}/${count}`}</output>
+      <button type="button" aria-label="Close" onClick={close}>
+        <Icon icon={commonIcons.close} />
+      </button>
+    </div>
+  );
+}

@@ -1,0 +1,74 @@
+import type { IconSymbol } from '../../src/common/ui/icons/iconSprite';
+import { textIcons } from '../../src/common/ui/icons/textIcons';
+import { editorIcons } from '../../src/kordo/base/widgets/editorIcons';
+import { askAI, editLink, pickFile } from './insertions';
+import type { HostContext } from './program';
+import { Toolbar } from './Toolbar';
+
+export interface StyleState {
+  state?: Record<string, boolean>;
+  value?: Record<string, unknown>;
+  enabled?: Record<string, boolean>;
+}
+
+type Button = [
+  icon: IconSymbol,
+  name: string,
+  command: string | ((host: HostContext) => unknown),
+  value?: unknown,
+];
+
+const buttons: Button[] = [
+  [textIcons.undo, 'Undo', 'undo'],
+  [textIcons.redo, 'Redo', 'redo'],
+  [textIcons.ai, 'Write with AI', askAI],
+  [editorIcons.image, 'Picture', host => pickFile(host, 'image/*')],
+  [editorIcons.attachment, 'File', host => pickFile(host)],
+  [editorIcons.link, 'Link', editLink],
+  [textIcons.bold, 'Bold', 'bold'],
+  [textIcons.italic, 'Italic', 'italic'],
+  [textIcons.underline, 'Underline', 'underline'],
+  [textIcons.strikethrough, 'Strikethrough', 'strikethrough'],
+  [editorIcons.heading1, 'Heading 1', 'heading', 'h1'],
+  [editorIcons.heading2, 'Heading 2', 'heading', 'h2'],
+  [textIcons.bulletedList, 'Bulleted list', 'insertunorderedlist'],
+  [textIcons.numberedList, 'Numbered list', 'insertorderedlist'],
+  [editorIcons.todoList, 'Check list', 'inserttodolist'],
+  [editorIcons.checkbox, 'Check box', 'inserttodo'],
+  [editorIcons.quote, 'Quote', 'blockquote'],
+  [editorIcons.codeBlock, 'Code block', 'codeblock'],
+  [editorIcons.callout, 'Callout', 'callout'],
+  [editorIcons.table, 'Table', 'inserttable', { rows: 3, columns: 3 }],
+  [editorIcons.rule, 'Divider', 'inserthorizontalrule'],
+  [textIcons.left, 'Align left', 'justifyleft'],
+  [textIcons.center, 'Align centre', 'justifycenter'],
+  [editorIcons.outdent, 'Outdent', 'outdent'],
+  [editorIcons.indent, 'Indent', 'indent'],
+];
+
+interface FormattingToolbarProps {
+  state?: StyleState;
+  host: HostContext;
+  /** Names of the buttons that this editor has no command for. */
+  without?: string[];
+}
+
+/** Follows what the page says of the caret. */
+export function FormattingToolbar({ state, host, without = [] }: FormattingToolbarProps) {
+  const { state: pressed = {}, value = {}, enabled = {} } = state ?? {};
+  const shown = buttons.filter(([, name]) => !without.includes(name));
+  return (
+    <Toolbar
+      name="Formatting"
+      buttons={shown.map(([icon, name, command, argument]) =>
+        typeof command === 'function'
+          ? { icon, name, run: () => command(host) }
+          : {
+              ...{ icon, name, run: () => host.call('execCommand', command, argument) },
+              pressed: command === 'heading' ? value.heading === argument : Boolean(pressed[command]),
+              disabled: enabled[command] === false,
+            },
+      )}
+    />
+  );
+}
