@@ -93,8 +93,21 @@ function openLink(host: HostContext, { type, href }: { type?: string; href?: str
   if (link && /^(https?|mailto|tel):$/.test(link.protocol)) window.open(link.href, '_blank', 'noopener');
 }
 
+/** The page opens a map at its full size. Each step takes a tenth off. */
+function showWholeMap(host: HostContext): void {
+  const { document, innerWidth } = host.page;
+  const reaches = [...document.querySelectorAll('.node__content-text')].map(text => {
+    const { left, right } = text.getBoundingClientRect();
+    return Math.max(innerWidth / 2 - left, right - innerWidth / 2);
+  });
+  const room = innerWidth / 2 - (isMobile(host.settings) ? 0 : 80);
+  for (let scale = 1; scale > 0.35 && scale * Math.max(...reaches) > room; scale -= 0.1)
+    host.call('execCommand', 'zoomout');
+}
+
 const notifications: Record<string, (info: any, host: HostContext) => unknown> = {
   contentChanged: (_, host) => host.saveContent(),
+  editorMode: ({ mode }, host) => mode === 'mindmap' && showWholeMap(host),
   titleChanged: ({ title }, host) => host.saveNote({ title }),
   toolbarStatus: (info, host) => host.setToolbarState(info),
   createlink: (_, host) => editLink(host),
