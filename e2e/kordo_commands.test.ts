@@ -99,3 +99,20 @@ test('an applied template is undone in one step in a real-time note', async () =
   await editor.call('execCommand', 'undo');
   expect(await editor.content()).toContain('>Mine<');
 });
+
+test("an item's handle opens the block menu alone, which starts a comment in a real-time note", async () => {
+  const editor = await EditorPage.open(browser, 'mac');
+  const { page } = editor;
+  await page.routeWebSocket(/rooms/, () => {});
+  await editor.initialize({ realtime: { url: 'ws://127.0.0.1:1/rooms' } });
+  await editor.setup('<vq-note><ul><li><div>Item</div></li></ul></vq-note>', {
+    realtime: { convertToRTE: true },
+  });
+  await page.getByText('Item').hover();
+  await page.locator('.list-drag-handle').click();
+  const comment = page.getByRole('menuitem', { name: 'CMT' });
+  await comment.waitFor();
+  expect(await page.locator('vq-panels').getByRole('toolbar').count()).toBe(0);
+  await comment.click();
+  await page.locator('.__commentEditor__').waitFor();
+});

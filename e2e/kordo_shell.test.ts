@@ -279,3 +279,19 @@ test('the voice mode has a placeholder of its own', async () => {
   await page.getByRole('button', { name: 'Upload File' }).waitFor();
   expect(await page.getByRole('button', { name: 'Apply Templates' }).count()).toBe(0);
 });
+
+test("on a phone a press on what can't be edited reaches each plugin once", async () => {
+  const { page } = await opened('android', note('<span>a</span>'));
+  const presses = await page.evaluate(() => {
+    const { view } = Reflect.get(window, 'VQ').getEditor();
+    let count = 0;
+    const props = { handleDOMEvents: { mousedown: () => void count++ } };
+    const plugin = new view.state.plugins[0].constructor({ props });
+    view.updateState(view.state.reconfigure({ plugins: [plugin] }));
+    const control = view.dom.appendChild(document.createElement('span'));
+    control.contentEditable = 'false';
+    control.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, cancelable: true }));
+    return count;
+  });
+  expect(presses).toBe(1);
+});

@@ -244,7 +244,7 @@ test.each<[typed: string, before: Node[], after: string]>([
   ['`a`{Tab}x', [p('|')], 'p(code(a) x|)'],
   ['{Control>} {/Control}x', [p('**a**|')], 'p(**a**x|)'],
   ['see www.a.com x', [p('|')], 'p(see link(www.a.com) x|)'],
-  ['1/2 km/h{Enter}x', [p('|')], 'p(1/2 km/h) p(x|)'],
+  ['1/2 km/h{Escape}{Enter}x', [p('|')], 'p(1/2 km/h) p(x|)'],
   ['www.a.com{Enter}x', [p('|')], 'p(link(www.a.com)x|)'],
   ['a@b.com x', [p('|')], 'p(link(a@b.com) x|)'],
   ['[[a b](c.org/d) x', [p('|')], 'p(link(a b) x|)'],
