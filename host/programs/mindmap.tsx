@@ -93,7 +93,7 @@ function openLink(host: HostContext, { type, href }: { type?: string; href?: str
   if (link && /^(https?|mailto|tel):$/.test(link.protocol)) window.open(link.href, '_blank', 'noopener');
 }
 
-/** The page opens a map at its full size. Each step takes a tenth off. */
+/** The page opens a map at its full size. Each step takes a tenth off; below a half nobody could read it. */
 function showWholeMap(host: HostContext): void {
   const { document, innerWidth } = host.page;
   const reaches = [...document.querySelectorAll('.node__content-text')].map(text => {
@@ -101,7 +101,7 @@ function showWholeMap(host: HostContext): void {
     return Math.max(innerWidth / 2 - left, right - innerWidth / 2);
   });
   const room = innerWidth / 2 - (isMobile(host.settings) ? 0 : 80);
-  for (let scale = 1; scale > 0.35 && scale * Math.max(...reaches) > room; scale -= 0.1)
+  for (let scale = 1; scale > 0.55 && scale * Math.max(...reaches) > room; scale -= 0.1)
     host.call('execCommand', 'zoomout');
 }
 
