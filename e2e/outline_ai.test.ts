@@ -129,12 +129,4 @@ test('the services have hosts, and a phone number is asked for once', async () =
     'https://app.corvanta.example/third/ai-registration/v1/status',
     'https://app.corvanta.example/BindPhoneNumberJSON.action',
   ]);
-
-  asked.length = 0;
-  await page.getByLabel('Cancel').click();
-  await page.locator('meta[name="service-host"]').evaluate(meta => meta.setAttribute('content', ''));
-  await outline.forget();
-  await page.click('#outline-toolbar #AI');
-  expect(await outline.told('')).toHaveProperty('info');
-  expect(asked).toEqual([]);
 });

@@ -76,6 +76,13 @@ test.each([
   expect(stream.close).toHaveBeenCalledOnce();
 });
 
+test('without a host no stream opens', () => {
+  const before = FakeStream.last;
+  const { heard, stream } = request({ hostName: '/' });
+  expect(heard).toEqual(['connecting', 'broken', 'done']);
+  expect(stream).toBe(before);
+});
+
 test('a stream that never opens ends after two minutes', () => {
   vi.useFakeTimers();
   const { heard } = request();

@@ -59,7 +59,7 @@ export function ItemLink({ id, relatedUrl: link }: MindMapNode) {
     const rect = area.current?.getBoundingClientRect();
     if (readonly || onPhone || !rect) return;
     setAtEnd(window.innerWidth - rect.right < 200);
-    if (document.getElementById(DRAG_LINE_ID)) return;
+    if (isEntering && document.getElementById(DRAG_LINE_ID)) return;
     clearTimeout(timer.current);
     timer.current = setTimeout(() => setOpen(isEntering), isEntering ? 0 : leaveTime);
   };
