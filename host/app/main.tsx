@@ -1,3 +1,4 @@
+import '../../src/common/polyfills';
 import '../../src/common/ui/tokens.css';
 import './host.css';
 import { createRoot } from 'react-dom/client';
