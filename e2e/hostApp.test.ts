@@ -149,6 +149,16 @@ test('a new note takes typing at once; pictures, underlining and search work', a
   await expect.poll(() => tab.locator('.find output').innerText()).toBe('1/2');
 });
 
+test('every program can be reached', async () => {
+  const tab = await openTab();
+  const choice = tab.getByRole('combobox', { name: 'Program' });
+  for (const option of await choice.getByRole('option').all()) {
+    const program = (await option.getAttribute('value'))!;
+    await choice.selectOption(program);
+    await expect.poll(() => choice.inputValue()).toBe(program);
+  }
+});
+
 test('the bar of a phone leads to a link and to the AI', async () => {
   const tab = await openTab();
   await choose(tab, 'Client', 'android');

@@ -36,7 +36,7 @@ function storedSettings(): Settings {
 /** The chosen program if it can show the note, else the first that can. */
 function programFor(id: string, note: Note | undefined): HostProgram {
   const chosen = programs.find(program => program.id === id) ?? programs[0];
-  if (!chosen.showsNote || !note) return chosen;
+  if (!chosen.opens || !note) return chosen;
   return [chosen, ...programs].find(({ opens }) => opens?.(note)) ?? chosen;
 }
 
