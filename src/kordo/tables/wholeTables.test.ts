@@ -12,7 +12,7 @@ import { openNote, p, schema } from '../base/testing/noteView';
 import { generateNoteDoc } from '../base/vqml/generateNoteDoc';
 import { getVQML } from '../base/vqml/vqmlWriter';
 import { createTable } from './commands/insertTableCommand';
-import { pasteIntoCells } from './plain/cellGrid';
+import { pasteIntoCells } from './shared/cellGrid';
 import { tablesFeature } from './tablesFeature';
 
 let view: EditorView;

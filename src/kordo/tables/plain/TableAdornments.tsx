@@ -3,11 +3,11 @@ import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { AwarenessCursor } from '../../base/widgets/awareness/AwarenessCursor';
-import { cellRectToPixels, sumUntil } from './pixelRects';
-import { ScrollAdornments, type ScrollFigures } from './ScrollAdornments';
-import type { LineKind, TableFrame, TableOptions } from './TableFrame';
-import { classes, join } from './tableClasses';
-import { useRowWindow } from './useRowWindow';
+import { cellRectToPixels, sumUntil } from '../shared/controls/pixelRects';
+import { ScrollAdornments, type ScrollFigures } from '../shared/controls/ScrollAdornments';
+import { classes, join } from '../shared/controls/tableClasses';
+import { useRowWindow } from '../shared/controls/useRowWindow';
+import type { LineKind, TableFrame, TableOptions } from '../shared/TableFrame';
 
 export type TableActions = Pick<
   TableFrame,

@@ -1,10 +1,10 @@
 import type { Node } from 'prosemirror-model';
 import type { Decoration, EditorView } from 'prosemirror-view';
 import { platform } from '../../base/config/platform';
+import { make, TableFrame } from '../shared/TableFrame';
 import { canDistribute, showTableCellMenu } from './showTableCellMenu';
 import { TableAdornments } from './TableAdornments';
-import { make, TableFrame } from './TableFrame';
-import './tables.css';
+import '../shared/tables.css';
 
 /** A plain table in the note. */
 export class TableNodeView extends TableFrame {

@@ -15,8 +15,8 @@ import {
   syncColumnWidths,
 } from '../../base/tables/columnWidths';
 import { block, openNote, p } from '../../base/testing/noteView';
+import { type TableDrag, tableDropHandler } from '../shared/tableDragDrop';
 import { tablesFeature } from '../tablesFeature';
-import { type TableDrag, tableDropHandler } from './tableDragDrop';
 
 let view: EditorView;
 beforeEach(() => {

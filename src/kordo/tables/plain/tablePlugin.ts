@@ -4,14 +4,14 @@ import type { EditorView } from 'prosemirror-view';
 import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import { platform } from '../../base/config/platform';
 import { findAnyCell, findDataCell, findTable, isInTable } from '../../base/utils/tableFinders';
-import { type ActiveTableState, activeTableTracker, type TableSpec } from './activeTable';
-import { pasteIntoCells } from './cellGrid';
-import { cellScrollScheduler, scrollCellIntoView } from './cellScrolling';
-import { armCellSelectionDrag, coverTables, selectCellAtPointer } from './cellSelecting';
-import { leaveTable } from './leaveTable';
+import { type ActiveTableState, activeTableTracker, type TableSpec } from '../shared/activeTable';
+import { pasteIntoCells } from '../shared/cellGrid';
+import { cellScrollScheduler, scrollCellIntoView } from '../shared/cellScrolling';
+import { armCellSelectionDrag, coverTables, selectCellAtPointer } from '../shared/cellSelecting';
+import { flagsOf } from '../shared/holdHandle';
+import { leaveTable } from '../shared/leaveTable';
+import { type TableDrag, tableDragImage, tableDropCursor, tableDropHandler } from '../shared/tableDragDrop';
 import { canDistribute, showTableCellMenu } from './showTableCellMenu';
-import { type TableDrag, tableDragImage, tableDropCursor, tableDropHandler } from './tableDragDrop';
-import { flagsOf } from './tableView';
 
 const tracker = activeTableTracker(findTable, (selection, { selected, draggable, headCell }, editable) => {
   const specs: TableSpec[] = [];

@@ -21,8 +21,6 @@ import { AwarenessCursor } from '../../base/widgets/awareness/AwarenessCursor';
 import { SmartTableTypeIcon } from '../../base/widgets/chrome/SmartTableTypeIcon';
 import { smartTableIcons } from '../../base/widgets/chrome/smartTableIcons';
 import { columnTitleRequest } from '../commands/columnHeadCommands';
-import { sumUntil } from '../plain/pixelRects';
-import { ScrollAdornments } from '../plain/ScrollAdornments';
 import {
   ContentLayer,
   type GuideLine,
@@ -32,12 +30,14 @@ import {
   TableButton,
   useGuideLine,
 } from '../plain/TableAdornments';
-import { classes, join } from '../plain/tableClasses';
+import { sumUntil } from '../shared/controls/pixelRects';
+import { ScrollAdornments } from '../shared/controls/ScrollAdornments';
+import { classes, join } from '../shared/controls/tableClasses';
 import type { ColumnStatistics } from './columnStatistics';
-import { HeadOperatePanel } from './HeadOperatePanel';
-import { longestTitle } from './headStyles';
+import { HeadOperatePanel } from './desktop/HeadOperatePanel';
+import { longestTitle } from './desktop/headStyles';
+import { showStatisticsSheet } from './phone/smartTableMenus';
 import type { SmartTableNodeView } from './SmartTableNodeView';
-import { showStatisticsSheet } from './smartTableMenus';
 
 const fitIcon = defineIcon('table-fit', '<path d="M4 5v14M20 5v14M7 12h10M10 9l-3 3 3 3M14 9l3 3-3 3"/>');
 

@@ -13,25 +13,25 @@ import { forEachSelectedCell, selectTable } from '../../base/tables/tableSelecti
 import { getColumnCellOffsets } from '../../base/tables/tableStructure';
 import { publishCell, publishTablePart } from '../cells/behaviors/cellAwareness';
 import type { CellTypeInfo } from '../cells/cellTypes';
+import { cellViewAt } from '../cells/SmartTableCellView';
 import { getCellTypeRecord } from '../cells/smartTableFormats';
-import { type LineKind, make, TableFrame } from '../plain/TableFrame';
-import { holdHandle } from '../plain/tableView';
+import { holdHandle } from '../shared/holdHandle';
+import { type LineKind, make, TableFrame } from '../shared/TableFrame';
 import { type ColumnStatistics, columnStatistics } from './columnStatistics';
-import { SmartTableAdornments } from './SmartTableAdornments';
-import { cellViewAt } from './SmartTableCellView';
 import {
   showSmartTableCellMenu,
   showSmartTableColumnMenu,
   showSmartTableMoreMenu,
-} from './showSmartTableMenus';
+} from './desktop/contextMenus';
 import {
   setColumnType,
   setHeadBackground,
   showColumnTypeSheet,
   showSmartTableEditSheet,
-} from './smartTableMenus';
+} from './phone/smartTableMenus';
+import { SmartTableAdornments } from './SmartTableAdornments';
 import { tableWidthModes } from './tableWidthModes';
-import '../plain/tables.css';
+import '../shared/tables.css';
 import './smartTables.css';
 
 /** A smart table in the note: its cells, the heads of its columns and the figures under them. */

@@ -1,6 +1,6 @@
 import type { CommandModule } from '../../base/commands/commandModule';
 import { tableAfter } from '../commands/smartTableCommands';
-import { showEditTableSheet } from './smartTableMenus';
+import { showEditTableSheet } from './phone/smartTableMenus';
 
 /** The host's button of a smart table opens the sheet of what can be done with it. */
 export const moreActionCommand: CommandModule<{ pos?: number }> = {

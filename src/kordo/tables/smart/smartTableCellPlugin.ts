@@ -16,7 +16,7 @@ import {
 } from '../../base/utils/tableFinders';
 import { acceptsDrops } from '../cells/cellTypes';
 import { getCellTypeRecord } from '../cells/smartTableFormats';
-import { tableDragOf } from '../plain/tableDragDrop';
+import { tableDragOf } from '../shared/tableDragDrop';
 
 interface CellState {
   /** The caret's cell. */

@@ -10,7 +10,7 @@ import { cellRectAt, selectedRect } from '../../base/tables/tableSelection';
 import { copyRowTypes, insertColumn, insertRow } from '../../base/tables/tableStructure';
 import { findDataCell, findSmartTable } from '../../base/utils/tableFinders';
 import { VirtualView } from '../../base/utils/VirtualView';
-import { pasteCellGrid, sliceToCellGrid } from '../plain/cellGrid';
+import { pasteCellGrid, sliceToCellGrid } from '../shared/cellGrid';
 import {
   dragImageOf,
   isBesideRow,
@@ -21,7 +21,7 @@ import {
   tableDragOf,
   tableUnder,
   takeLinesOut,
-} from '../plain/tableDragDrop';
+} from '../shared/tableDragDrop';
 
 export const smartTableDragImage = dragImageOf(tableKinds.smarttable);
 

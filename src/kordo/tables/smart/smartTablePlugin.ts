@@ -6,17 +6,17 @@ import { platform } from '../../base/config/platform';
 import { cellRectAt } from '../../base/tables/tableSelection';
 import { findAnyCell, findSmartTable, isInSmartTable } from '../../base/utils/tableFinders';
 import { getCellTypeRecord } from '../cells/smartTableFormats';
-import { type ActiveTableState, activeTableTracker, type TableSpec } from '../plain/activeTable';
-import { pasteIntoCells } from '../plain/cellGrid';
-import { cellScrollScheduler, scrollCellIntoView } from '../plain/cellScrolling';
-import { coverTables, selectCellAtPointer } from '../plain/cellSelecting';
-import { cellUnderMouse, domCellAt } from '../plain/domCells';
-import { leaveTable } from '../plain/leaveTable';
-import type { TableDrag } from '../plain/tableDragDrop';
-import { flagsOf } from '../plain/tableView';
-import { showSmartTableCellMenu } from './showSmartTableMenus';
+import { type ActiveTableState, activeTableTracker, type TableSpec } from '../shared/activeTable';
+import { pasteIntoCells } from '../shared/cellGrid';
+import { cellScrollScheduler, scrollCellIntoView } from '../shared/cellScrolling';
+import { coverTables, selectCellAtPointer } from '../shared/cellSelecting';
+import { cellUnderMouse, domCellAt } from '../shared/domCells';
+import { flagsOf } from '../shared/holdHandle';
+import { leaveTable } from '../shared/leaveTable';
+import type { TableDrag } from '../shared/tableDragDrop';
+import { showSmartTableCellMenu } from './desktop/contextMenus';
+import { showSmartTableEditSheet } from './phone/smartTableMenus';
 import { smartTableDragImage, smartTableDropCursor, smartTableDropHandler } from './smartTableDragDrop';
-import { showSmartTableEditSheet } from './smartTableMenus';
 
 const tracker = activeTableTracker(
   findSmartTable,

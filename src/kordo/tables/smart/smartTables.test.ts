@@ -13,12 +13,12 @@ import { createSmartTable } from '../../base/tables/createSmartTable';
 import { insertColumn, insertRow } from '../../base/tables/tableStructure';
 import { block, openNote, p, schema } from '../../base/testing/noteView';
 import type { CellTypeData, CellTypeInfo } from '../cells/cellTypes';
-import { pasteIntoCells } from '../plain/cellGrid';
+import { cellViewAt } from '../cells/SmartTableCellView';
+import { pasteIntoCells } from '../shared/cellGrid';
 import { tablesFeature } from '../tablesFeature';
 import { columnStatistics } from './columnStatistics';
-import { cellViewAt } from './SmartTableCellView';
+import { setColumnType } from './phone/smartTableMenus';
 import { smartTableDropHandler } from './smartTableDragDrop';
-import { setColumnType } from './smartTableMenus';
 
 let view: EditorView;
 beforeEach(() => {

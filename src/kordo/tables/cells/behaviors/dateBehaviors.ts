@@ -2,7 +2,7 @@ import type { Node } from 'prosemirror-model';
 import { platform } from '../../../base/config/platform';
 import { popupHelpers } from '../../../base/editor/popupHelpers';
 import { getLogger } from '../../../base/log/logging';
-import { showCellDateSheet } from '../../smart/cellSheets';
+import { showCellDateSheet } from '../cellSheets';
 import type { CellTypeData, CellTypeInfo } from '../cellTypes';
 import { formatTimestamp, rowCreateTime } from '../smartTableFormats';
 import {

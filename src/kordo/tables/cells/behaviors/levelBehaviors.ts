@@ -1,7 +1,7 @@
 import type { Node } from 'prosemirror-model';
 import { CellSelection } from 'prosemirror-tables';
 import { platform } from '../../../base/config/platform';
-import { showCellSliderSheet } from '../../smart/cellSheets';
+import { showCellSliderSheet } from '../cellSheets';
 import type { CellTypeData, CellTypeInfo } from '../cellTypes';
 import type { DegreeIcon } from '../degreeIcons';
 import {

@@ -2,7 +2,7 @@ import { Fragment, type Node } from 'prosemirror-model';
 import { debounce } from '../../../../common/timing/debounce';
 import { platform } from '../../../base/config/platform';
 import { popupHelpers } from '../../../base/editor/popupHelpers';
-import { showCellMemberSheet } from '../../smart/cellSheets';
+import { showCellMemberSheet } from '../cellSheets';
 import type { CellTypeInfo } from '../cellTypes';
 import {
   type CellClick,

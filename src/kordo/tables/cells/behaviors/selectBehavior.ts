@@ -7,7 +7,7 @@ import { popupHelpers } from '../../../base/editor/popupHelpers';
 import { cellRectAt } from '../../../base/tables/tableSelection';
 import { setColumnCells } from '../../../base/tables/tableStructure';
 import { findSmartTable } from '../../../base/utils/tableFinders';
-import { showCellSelectSheet } from '../../smart/cellSheets';
+import { showCellSelectSheet } from '../cellSheets';
 import type { CellOption, CellTypeInfo } from '../cellTypes';
 import {
   type CellClick,

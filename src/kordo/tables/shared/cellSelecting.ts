@@ -5,7 +5,7 @@ import type { EditorView } from 'prosemirror-view';
 import { unobserved } from '../../base/editor/frameworkInternals';
 import { findAnyCell, type TableInfo } from '../../base/utils/tableFinders';
 import { cellUnderMouse, domCellAt } from './domCells';
-import { flagsOf } from './tableView';
+import { flagsOf } from './holdHandle';
 
 interface Pointer {
   target: EventTarget | null;

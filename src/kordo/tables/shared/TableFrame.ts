@@ -16,8 +16,8 @@ import { NOTE_WIDTH_CHANGE, noteWidthEmitter } from '../../base/utils/noteLayout
 import { VisibilityObserver } from '../../base/views/VisibilityObserver';
 import { BlockPresence } from '../../base/widgets/chrome/BlockPresence';
 import { EdgeAutoScroller } from './EdgeAutoScroller';
+import { holdHandle } from './holdHandle';
 import { resizeKeys } from './resizeKeys';
-import { holdHandle } from './tableView';
 
 export type LineKind = 'column' | 'row';
 

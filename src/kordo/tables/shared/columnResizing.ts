@@ -8,8 +8,8 @@ import { getLogger } from '../../base/log/logging';
 import { applyColumnWidths } from '../../base/tables/columnWidths';
 import type { TableKind } from '../../base/tables/tableKinds';
 import { isInside } from './domCells';
+import { flagsOf } from './holdHandle';
 import { type ColumnDrag, type ResizeMeta, resizeKeys } from './resizeKeys';
-import { flagsOf } from './tableView';
 
 const log = getLogger('tables');
 

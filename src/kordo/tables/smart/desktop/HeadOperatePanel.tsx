@@ -1,15 +1,15 @@
 import { useEffect, useRef } from 'react';
-import { commonIcons } from '../../../common/ui/icons/commonIcons';
-import { Icon } from '../../../common/ui/icons/Icon';
-import type { MenuEntry } from '../../../common/ui/menu/menuTypes';
-import { FloatingPanel } from '../../../common/ui/popover/FloatingPanel';
-import { kordoL10n } from '../../base/l10n/localizer';
-import { cleanupAllMenus, createMenu } from '../../base/store/actions';
-import { dispatchToStore } from '../../base/store/editorStore';
-import { useStoreValue } from '../../base/store/useStoreValue';
-import type { HeadInfo } from '../../base/tables/headInfos';
-import { useReturnFocus } from '../cells/popups/useReturnFocus';
-import { classes, join } from '../plain/tableClasses';
+import { commonIcons } from '../../../../common/ui/icons/commonIcons';
+import { Icon } from '../../../../common/ui/icons/Icon';
+import type { MenuEntry } from '../../../../common/ui/menu/menuTypes';
+import { FloatingPanel } from '../../../../common/ui/popover/FloatingPanel';
+import { kordoL10n } from '../../../base/l10n/localizer';
+import { cleanupAllMenus, createMenu } from '../../../base/store/actions';
+import { dispatchToStore } from '../../../base/store/editorStore';
+import { useStoreValue } from '../../../base/store/useStoreValue';
+import type { HeadInfo } from '../../../base/tables/headInfos';
+import { useReturnFocus } from '../../cells/popups/useReturnFocus';
+import { classes, join } from '../../shared/controls/tableClasses';
 import {
   chooseHeadStyle,
   type HeadOperation,

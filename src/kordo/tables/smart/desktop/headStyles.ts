@@ -1,6 +1,6 @@
-import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
-import { type HeadInfo, suitText } from '../../base/tables/headInfos';
-import { editorIcons } from '../../base/widgets/editorIcons';
+import type { IconSymbol } from '../../../../common/ui/icons/iconSprite';
+import { type HeadInfo, suitText } from '../../../base/tables/headInfos';
+import { editorIcons } from '../../../base/widgets/editorIcons';
 
 export interface HeadOperation {
   key: string;

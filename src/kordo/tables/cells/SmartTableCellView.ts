@@ -3,12 +3,12 @@ import type { Decoration, EditorView, NodeView, ViewMutationRecord } from 'prose
 import { deepEqual } from '../../../common/data/deepEqual';
 import { eventBus } from '../../base/config/eventBus';
 import { VisibilityObserver } from '../../base/views/VisibilityObserver';
-import type { CellContext, CellTypeBehavior } from '../cells/behaviors/CellTypeBehavior';
-import { cellBehaviors } from '../cells/behaviors/cellBehaviors';
-import { writeSoon } from '../cells/behaviors/cellWrites';
-import type { CellTypeInfo, CellTypeRecord } from '../cells/cellTypes';
-import { getCellTypeRecord } from '../cells/smartTableFormats';
-import { flagsOf } from '../plain/tableView';
+import { flagsOf } from '../shared/holdHandle';
+import type { CellContext, CellTypeBehavior } from './behaviors/CellTypeBehavior';
+import { cellBehaviors } from './behaviors/cellBehaviors';
+import { writeSoon } from './behaviors/cellWrites';
+import type { CellTypeInfo, CellTypeRecord } from './cellTypes';
+import { getCellTypeRecord } from './smartTableFormats';
 
 const plainText: CellTypeInfo = { type: 'text', data: {} };
 const typeInfoOf = ({ attrs }: Node): CellTypeInfo => ({ ...plainText, ...attrs.typeInfo });

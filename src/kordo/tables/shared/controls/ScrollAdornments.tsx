@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import type { TableFrame } from './TableFrame';
+import type { TableFrame } from '../TableFrame';
 import { classes, join } from './tableClasses';
 
 export interface ScrollFigures {

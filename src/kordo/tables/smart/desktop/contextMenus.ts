@@ -1,15 +1,15 @@
 import type { EditorView } from 'prosemirror-view';
-import type { MenuEntry } from '../../../common/ui/menu/menuTypes';
-import { analyticsHelper } from '../../base/analytics/analyticsTracker';
-import type { CommandModule } from '../../base/commands/commandModule';
-import { HostNotifier } from '../../base/host/hostNotifier';
-import { createMenu } from '../../base/store/actions';
-import { dispatchToStore } from '../../base/store/editorStore';
-import { defaultHeadBackground } from '../../base/tables/headInfos';
-import { forEachSelectedCell, selectTable } from '../../base/tables/tableSelection';
-import { smartTable } from '../commands/smartTableCommands';
-import { runTableMenuCommand } from '../plain/showTableCellMenu';
-import { tableWidthModes } from './tableWidthModes';
+import type { MenuEntry } from '../../../../common/ui/menu/menuTypes';
+import { analyticsHelper } from '../../../base/analytics/analyticsTracker';
+import type { CommandModule } from '../../../base/commands/commandModule';
+import { HostNotifier } from '../../../base/host/hostNotifier';
+import { createMenu } from '../../../base/store/actions';
+import { dispatchToStore } from '../../../base/store/editorStore';
+import { defaultHeadBackground } from '../../../base/tables/headInfos';
+import { forEachSelectedCell, selectTable } from '../../../base/tables/tableSelection';
+import { smartTable } from '../../commands/smartTableCommands';
+import { runTableMenuCommand } from '../../plain/showTableCellMenu';
+import { tableWidthModes } from '../tableWidthModes';
 
 export interface AlignmentSummary {
   valign: string | false;
