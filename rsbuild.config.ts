@@ -2,7 +2,7 @@ import { copyFileSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { defineConfig, type RsbuildPlugin } from '@rsbuild/core';
 import { pluginReact } from '@rsbuild/plugin-react';
-import type { Declaration } from 'postcss';
+import type { AtRule, Declaration, Helpers, Root, Rule } from 'postcss';
 import { bootScripts, evaluatedScripts, pages, scripts } from './pages.ts';
 
 /** `PAGES=a,b` builds only these, `DIST=folder` writes elsewhere: for work on one program. */
@@ -86,6 +86,19 @@ const olderValuesFirst = {
   },
 };
 
+/** The first browsers that could pass over what is out of sight crash on it. They keep no heights either. */
+const passOverOnlyWhereSound = {
+  postcssPlugin: 'pass-over-only-where-sound',
+  Once(sheet: Root, { atRule }: Helpers) {
+    sheet.walkDecls('content-visibility', declaration => {
+      const rule = declaration.parent as Rule;
+      if (declaration.value !== 'auto' || (rule.parent as AtRule).name === 'supports') return;
+      const sound = atRule({ name: 'supports', params: '(contain-intrinsic-height: auto 1px)' });
+      rule.before(sound.append(rule.clone({ nodes: [] }).append(declaration)));
+    });
+  },
+};
+
 /** These may be written for newer web views than our oldest (`browserslist`). A test of the built files tells. */
 const libraries = /[\\/]node_modules[\\/](?:@noble|lib0)[\\/]/;
 
@@ -94,7 +107,9 @@ const withPolyfills = (script: string) =>
 
 export default defineConfig({
   source: { include: [libraries] },
-  tools: { postcss: (_, { addPlugins }) => addPlugins([onlyWoff2, olderValuesFirst]) },
+  tools: {
+    postcss: (_, { addPlugins }) => addPlugins([onlyWoff2, olderValuesFirst, passOverOnlyWhereSound]),
+  },
   plugins: [pluginReact(), copyPages, copyBootScripts, valueOfScripts],
   output: { cleanDistPath: true, legalComments: 'linked' },
   environments: {

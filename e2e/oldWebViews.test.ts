@@ -1,9 +1,11 @@
-/** The built files keep to what Chrome 90 and Safari 15 can read. */
+/** The built files keep to what Chrome 90 and Safari 15 can read and do. */
 import { readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { parse } from 'acorn';
 import postcss, { type AtRule, type Declaration } from 'postcss';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { launch } from './browser.ts';
+import { startHostApp } from './hostApp.ts';
 
 const dist = path.resolve(process.env.DIST ?? 'dist');
 const built = (ending: string) =>
@@ -73,8 +75,60 @@ test('styles need nothing newer, unless they ask for it first', () => {
   expect(problems).toEqual([]);
 });
 
+test('every page shows its sample without the newer functions and without local storage', {
+  timeout: 240_000,
+}, async () => {
+  const [app, browser] = [await startHostApp('host/samples'), await launch()];
+  onTestFinished(async () => {
+    await browser.close();
+    app.stop();
+  });
+  const tab = await browser.newPage({ viewport: { width: 1500, height: 900 } });
+  await tab.addInitScript(() => {
+    if (!location.pathname.startsWith('/pages/')) return;
+    const newer: [object, string][] = [
+      [Array.prototype, 'at findLast findLastIndex toSorted toReversed toSpliced with'],
+      [String.prototype, 'at'],
+      [Object, 'hasOwn groupBy'],
+      [Promise, 'withResolvers'],
+      [URL, 'canParse parse'],
+      [AbortSignal, 'timeout any'],
+      [AbortSignal.prototype, 'throwIfAborted'],
+      [Crypto.prototype, 'randomUUID'],
+      [CanvasRenderingContext2D.prototype, 'roundRect'],
+      [
+        window,
+        'structuredClone OffscreenCanvas requestIdleCallback cancelIdleCallback reportError BroadcastChannel',
+      ],
+    ];
+    for (const [owner, names] of newer)
+      for (const name of names.split(' ')) Reflect.deleteProperty(owner, name);
+    Object.defineProperty(window, 'localStorage', { value: null });
+  });
+  const shown = tab.frameLocator('.device iframe');
+  const show = async (program: string, selector: string) => {
+    await tab.getByRole('combobox', { name: 'Program' }).selectOption(program);
+    await shown.locator(selector).first().waitFor();
+  };
+  await tab.goto(`${app.address}#sample-blocks`);
+  await show('kordo', 'vq-note .kordo-block');
+  await show('dravo', 'vq-note:not(.ProseMirror) :text("Running text")');
+  await show('media', ':text("Transcript")');
+  await show('mindmap', '.node__content-text');
+  await tab.getByRole('button', { name: 'Map or outline' }).click();
+  await shown.locator('.outline__item').first().waitFor();
+  await show('templates', ':text("My templates")');
+  await show('graph', 'canvas');
+  await tab.getByRole('combobox', { name: 'Program' }).selectOption('messages');
+  await tab.getByRole('region', { name: 'Banner' }).waitFor();
+  await tab.goto(`${app.address}pages/math_mobile_preview.html`);
+  await tab.evaluate("VQ.execCommand('setup', {}); VQ.execCommand('insert', 'x^2')");
+  await tab.locator('.katex').waitFor();
+});
+
 function needsNewer(declaration: Declaration): boolean {
   const { prop, value, parent } = declaration;
+  if (prop === 'content-visibility' && value === 'auto') return true;
   if (/^(?:translate|rotate|scale)$/.test(prop)) return true;
   if (!/color-mix|oklch|light-dark|\d(?:[dsl]vh|lh|cq[whib])\b|subgrid/.test(value)) return false;
   // A value with a variable is read too late for an older one to take its place.

@@ -16,7 +16,9 @@ const mark = 'laid-out-later';
 const textBlocks = '.p, .heading, ol, ul, vq-blockquote';
 
 /** Only where the web view keeps the text in place while heights above it become known. */
-const canWait = CSS.supports('overflow-anchor', 'auto') && 'requestIdleCallback' in globalThis;
+const canWait =
+  CSS.supports('(overflow-anchor: auto) and (contain-intrinsic-height: auto 1px)') &&
+  'requestIdleCallback' in globalThis;
 
 /** Many blocks come at once: a long note opens, or a long text is pasted. */
 interface Growth {
