@@ -125,7 +125,7 @@ test('a formula is written in its dialog and saved in its stored form', async ()
   const { page } = editor;
   await page.locator('#vq-note').click();
   await editor.call('execCommand', 'mathblock');
-  const source = page.getByRole('textbox', { name: 'Enter LaTeX' });
+  const source = page.getByRole('textbox', { name: 'Enter TeX formula' });
   await source.fill('x^2 + ');
   await page.getByRole('button', { name: 'π', exact: true }).click();
   await page.keyboard.press('Control+Enter');

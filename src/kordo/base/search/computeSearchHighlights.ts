@@ -33,7 +33,7 @@ function highlight({ from, to, block: { node, pos } }: Match, focus: boolean): D
 }
 
 /** More than that at once is felt at each key: of very many, those around the current one are marked. */
-const most = 400;
+export const mostHighlights = 400;
 
 /** Marks what the search-and-replace dialog looks for. */
 export function computeSearchHighlights(
@@ -41,9 +41,9 @@ export function computeSearchHighlights(
   matches: readonly Match[] = searchMatches(request),
 ): SearchHighlights {
   const { focusedIndex } = editorStore.getState().searchAndReplaceDialog;
-  const first = Math.max(0, Math.min(focusedIndex - most / 2, matches.length - most));
+  const first = Math.max(0, Math.min(focusedIndex - mostHighlights / 2, matches.length - mostHighlights));
   const decorations = matches
-    .slice(first, first + most)
+    .slice(first, first + mostHighlights)
     .map((match, index) => highlight(match, first + index === focusedIndex));
   return {
     decorations: decorateBlocks(request.doc, [...decorations]),

@@ -44,7 +44,7 @@ export interface BaseNodeViewConfig {
 
 let count = 0;
 
-function makeElement(tag: string, attributes: Record<string, string> = {}): HTMLElement {
+function withAttributes(tag: string, attributes: Record<string, string>): HTMLElement {
   const element = document.createElement(tag);
   for (const [name, value] of Object.entries(attributes)) element.setAttribute(name, value);
   return element;
@@ -78,8 +78,8 @@ class ComponentNodeView implements NodeView {
     this.decorations = config.decorations ?? [];
     const tag = options.inline ? 'span' : 'div';
     const blockClass = `kordo-block ${domAttrs.class ?? ''}`.trim();
-    this.dom = makeElement(tag, options.inline ? domAttrs : { ...domAttrs, class: blockClass });
-    this.contentDOM = node.isLeaf ? null : makeElement(tag);
+    this.dom = withAttributes(tag, options.inline ? domAttrs : { ...domAttrs, class: blockClass });
+    this.contentDOM = node.isLeaf ? null : document.createElement(tag);
     this.stopEvent = config.stopEvent;
     this.ignoreMutation = config.ignoreMutation ?? (mutation => this.isOwnDrawing(mutation));
     this.createNodeView();

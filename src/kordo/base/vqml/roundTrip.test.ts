@@ -9,6 +9,7 @@ import { fixTables, simplifyForeignContent } from './foreignContent';
 import { generateNoteDoc } from './generateNoteDoc';
 import { normalizeDoc } from './markupNormalizer';
 import { readMarkup } from './readMarkup';
+import { VqmlSerializer } from './vqmlSerializer';
 import { getVQML } from './vqmlWriter';
 
 const schema = createSchema();
@@ -222,6 +223,21 @@ describe('any document of the schema', () => {
         expect(save(loaded)).toBe(saved);
       }),
       { numRuns: 300 },
+    );
+  });
+
+  test('has the same elements as text and as a tree, but for the boxes of check lists', () => {
+    const outline = (root: ParentNode) =>
+      Array.from(root.querySelectorAll(':not(vq-todo)'), ({ localName, textContent }) => [
+        localName,
+        textContent.replace(/[^!-~]/g, ''),
+      ]);
+    fc.assert(
+      fc.property(note, doc => {
+        const text = new DOMParser().parseFromString(getVQML(doc, schema), 'application/xml');
+        const tree = VqmlSerializer.fromSchema(schema).serializeFragment(doc.content);
+        expect(outline(text.documentElement)).toEqual(outline(tree));
+      }),
     );
   });
 });

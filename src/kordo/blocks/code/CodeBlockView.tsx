@@ -121,6 +121,18 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
     setTimeout(focus);
   }
 
+  /** A command has moved the selection inside the block. The view passes that on only while it has the focus itself. */
+  followSelection(): void {
+    const { $from, $to } = this.view.state.selection;
+    const [from, to] = [$from.parentOffset, $to.parentOffset];
+    const editor = this.code?.editor;
+    if (this.waitingField) this.waitingField.select(from, to);
+    else if (editor?.hasFocus) {
+      const { main } = editor.state.selection;
+      if (main.from !== from || main.to !== to) editor.dispatch({ selection: { anchor: from, head: to } });
+    }
+  }
+
   selectNode(): void {
     if (!this.view.editable || this.selected) return;
     this.selected = true;
@@ -228,9 +240,9 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
   }
 
   private holdsSelection(): boolean {
-    const { $from } = this.view.state.selection;
+    const { $from, $to } = this.view.state.selection;
     // An equal node may have taken the place of ours, unnoticed.
-    return $from.depth > 0 && $from.before() === this.getPos();
+    return $from.depth > 0 && $from.sameParent($to) && $from.before() === this.getPos();
   }
 
   /** Fetches the code editor, once, and its toolbar. */

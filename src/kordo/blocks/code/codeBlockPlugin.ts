@@ -1,4 +1,11 @@
-import { AllSelection, NodeSelection, Plugin, type Selection, TextSelection } from 'prosemirror-state';
+import {
+  AllSelection,
+  type EditorState,
+  NodeSelection,
+  Plugin,
+  type Selection,
+  TextSelection,
+} from 'prosemirror-state';
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
 import { transformPastedHTML } from '../../base/clipboard/pastedCode';
 import { eventBus } from '../../base/config/eventBus';
@@ -15,6 +22,12 @@ const log = getLogger('codeblock');
 
 const viewAt = (pos: number) => nodeViewInstances.getInstances<CodeBlockView>(pos)?.instance;
 
+function blockWithCaret(selection: Selection): CodeBlockView | undefined {
+  const { $from, $to } = selection;
+  const inside = !(selection instanceof NodeSelection) && $from.sameParent($to) && codeBlockFor($from, false);
+  return inside ? viewAt(inside.pos) : undefined;
+}
+
 function activeBlock({ $from, $to }: Selection): DecorationSet {
   if (!inCodeblock($from) || !inCodeblock($to)) return DecorationSet.empty;
   const { node, pos } = codeBlockFor($from, false)!;
@@ -27,15 +40,29 @@ class CodeBlocksOfNote {
   private covered = new Set<CodeBlockView>();
   /** The block that the caret is in. */
   private current?: CodeBlockView;
+  private editable: boolean;
 
   constructor(private readonly view: EditorView) {
+    this.editable = view.editable;
+    this.current = blockWithCaret(view.state.selection);
     for (const [event, handler] of Object.entries(this.handlers)) eventBus.on(event, handler);
     eventBus.on('selectionChange', this.followSelection);
   }
 
-  update(view: EditorView, before: { selection: Selection }): void {
+  update(view: EditorView, before: EditorState): void {
     const { selection } = view.state;
-    if (!selection.eq(before.selection)) eventBus.trigger('selectionChange', selection);
+    const left = this.current;
+    this.current = blockWithCaret(selection);
+    if (left !== this.current) left?.leave();
+    if (!selection.eq(before.selection)) {
+      if (view.state.doc === before.doc) this.current?.followSelection();
+      eventBus.trigger('selectionChange', selection);
+    }
+    // A note that is being opened becomes editable without a command.
+    if (view.editable !== this.editable) {
+      this.editable = view.editable;
+      eventBus.trigger('editableChange', view.editable);
+    }
   }
 
   destroy(): void {
@@ -53,10 +80,6 @@ class CodeBlocksOfNote {
   private readonly followSelection = (selection: Selection): void => {
     if (selection !== this.view.state.selection) return;
     const inside = codeBlockFor(selection.$from, false);
-    const current = inside && !(selection instanceof NodeSelection) ? viewAt(inside.pos) : undefined;
-    if (this.current !== current) this.current?.leave();
-    this.current = current;
-
     const covered = new Set<CodeBlockView>();
     if (!selection.empty && !(selection instanceof NodeSelection) && !inside) {
       const { from, to } = selection;

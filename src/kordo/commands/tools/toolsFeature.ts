@@ -7,7 +7,8 @@ import { linkPopoverPlugin } from './links/linkPopoverPlugin';
 import { tocPlugin } from './outline/tocPlugin';
 import { findBlockPlugin } from './search/findBlockPlugin';
 import { findPlugin } from './search/findPlugin';
-import { searchHighlightPlugin } from './search/searchHighlightPlugin';
+import { hostSearchPlugin } from './search/hostSearchPlugin';
+import { searchHighlightPlugin } from './searchDialog/searchHighlightPlugin';
 import { selectMenuPlugin } from './selectMenu/selectMenuPlugin';
 import { virtualCursorPlugin } from './virtualCursor/virtualCursorPlugin';
 import './tools.css';
@@ -53,6 +54,7 @@ export const toolsFeature: EditorFeature = {
     formatPainterPlugin(),
     findPlugin(),
     findBlockPlugin(),
+    hostSearchPlugin(),
     searchHighlightPlugin(),
     virtualCursorPlugin(),
   ],

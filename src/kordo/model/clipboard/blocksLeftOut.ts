@@ -3,7 +3,7 @@ import type { EditorState, Transaction } from 'prosemirror-state';
 import type { PasteOptions } from '../../base/clipboard/pasteOptions';
 import { transformPastedSliceChain } from '../../base/clipboard/sliceTransforms';
 import { markerGroupAround } from '../../base/schema/markerGroupFinder';
-import { findAnyTable } from '../../base/utils/tableFinders';
+import { isInSmartTable, isInTable } from '../../base/utils/tableFinders';
 
 /** Pictures, files, formulas and cards: no text stands for them. */
 function blocksWithoutText({ content }: Slice): Node[] {
@@ -15,9 +15,14 @@ function blocksWithoutText({ content }: Slice): Node[] {
   return found;
 }
 
-/** What a place that takes only lines of text, a quote say, has made a paste leave out. Tables have their own rules. */
+/** What a place that takes only lines of text, a quote say, has made a paste leave out. */
 export function blocksLeftOut(pasted: Slice, fitted: Slice, $at: ResolvedPos): Node[] {
-  return findAnyTable($at) || blocksWithoutText(fitted).length ? [] : blocksWithoutText(pasted);
+  const kept = new Set(blocksWithoutText(fitted).map(node => node.type));
+  // Foreign markup becomes ordinary blocks in a cell; a smart table has rules of its own.
+  if (isInSmartTable($at)) return [];
+  return blocksWithoutText(pasted).filter(
+    ({ type }) => !kept.has(type) && !(type.name === 'foreigncontent' && isInTable($at)),
+  );
 }
 
 /** Puts them below the block, or the marked passage, that the selection is in. */

@@ -1,4 +1,4 @@
-import { NodeSelection } from 'prosemirror-state';
+import { NodeSelection, Selection, type Transaction } from 'prosemirror-state';
 import { CellSelection, TableMap } from 'prosemirror-tables';
 import { EventAction, EventCategory, track } from '../../base/analytics/analyticsTracker';
 import type { CommandCall, CommandModule } from '../../base/commands/commandModule';
@@ -15,6 +15,7 @@ import { onceOnWindow, selectLastClickedPoint } from '../../base/utils/lastClick
 import { findSmartTable } from '../../base/utils/tableFinders';
 import { clipboardPlainText } from './clipboardText';
 import { domSelectionMarkup } from './domSelectionMarkup';
+import { rememberCut } from './lastCut';
 import {
   type ClipboardPayload,
   type CopyKind,
@@ -40,7 +41,7 @@ function copiedHeadInfos(selection: CellSelection): unknown[] {
 /** What of the page, not of the document, is selected: a field, a code block's bar, markup shown as it came. */
 function copyBesideDocument(
   { html, plain }: CopyOptions,
-  selection: Selection | null,
+  selection: globalThis.Selection | null,
   cutting: boolean,
 ): ClipboardPayload | null {
   const anchor = anchorChildNode(selection);
@@ -53,6 +54,14 @@ function copyBesideDocument(
   if (!findAncestorElement(anchor, hasClass('nestedSelectable'))) return null;
   const markup = domSelectionMarkup(selection);
   return { resources: [], html: html ? markup : '', plain: plain ? clipboardPlainText(markup) : '' };
+}
+
+/** The block beside a cut isn't left selected: the next paste would take its place. */
+function cutOut(tr: Transaction): Transaction {
+  const { selection } = tr.deleteSelection();
+  if (!(selection instanceof NodeSelection)) return tr;
+  const caret = Selection.findFrom(selection.$from, -1, true) ?? Selection.findFrom(selection.$to, 1, true);
+  return caret ? tr.setSelection(caret) : tr;
 }
 
 function copy({
@@ -89,7 +98,10 @@ function copy({
   if (beside) return beside;
 
   const payload = serializeSelection(options, state, view, kind, headInfos);
-  if (cutting) dispatch(state.tr.deleteSelection().scrollIntoView());
+  if (cutting) {
+    dispatch(cutOut(state.tr).scrollIntoView());
+    rememberCut(payload.html, state, view.state);
+  }
   if (name === 'copy' && kind === 'codeblock' && platform.getIsMobileClient())
     onceOnWindow(() => selectLastClickedPoint(view), ['mousedown', 'contextmenu']);
   if (dispatch) track(EventCategory.NoteCopy, name === 'cut' ? EventAction.CopyCut : EventAction.CopyNormal);

@@ -10,6 +10,7 @@ import { focusedTitleField } from '../../base/editor/noteHeader';
 import { anchorChildNode } from '../../base/utils/domUtils';
 import { findTextInput, insertIntoTextInput, isInsideTextInput } from '../../base/utils/inputHelpers';
 import { blocksLeftOut, insertBelow } from './blocksLeftOut';
+import { putCutBack } from './lastCut';
 import { markdownSlice } from './markdown/markdownSlice';
 import { readOutsideHtml } from './pastedHtml';
 import { normalizePasteRequest, type PasteRequest } from './pasteRequest';
@@ -31,9 +32,13 @@ function insertSlice(view: EditorView, pasted: Slice, options: PasteOptions, dis
   view.someProp('transformPastedSlice', hook => {
     slice = hook(slice, view, options);
   });
-  const leftOut = blocksLeftOut(pasted, slice, view.state.selection.$from);
-  if (slice.size) replaceSelection(view, slice, options, dispatch);
-  if (leftOut.length) dispatch(insertBelow(view.state, leftOut, options));
+  const putBack = !options.matchStyle && putCutBack(view.state, options.pasteValue ?? '');
+  if (putBack) dispatch(putBack);
+  else {
+    const leftOut = blocksLeftOut(pasted, slice, view.state.selection.$from);
+    if (slice.size) replaceSelection(view, slice, options, dispatch);
+    if (leftOut.length) dispatch(insertBelow(view.state, leftOut, options));
+  }
   // The key that asked the host took the focus away.
   if (!view.hasFocus() && !isInsideTextInput(document.activeElement)) view.focus();
 }

@@ -4,9 +4,9 @@ import type { EditorView } from 'prosemirror-view';
 import type { CodeFragment } from '../../../base/views/codeLines';
 import { languageLoaders, legacyLanguageLoaders } from '../languages/languageLoaders';
 import { componentThemes } from '../themes/componentThemes';
+import { blurMark } from './CodeSync';
 import { CodeMarks } from './codeMarks';
 import {
-  blurMark,
   type CodeEditorSettings,
   createEmbeddedCodeEditor,
   type EmbeddedCodeEditor,

@@ -1,5 +1,6 @@
 import { Decoration, type EditorView, WidgetType } from '@codemirror/view';
 import type { DecorationSource, Decoration as NoteDecoration } from 'prosemirror-view';
+import { parseColour } from '../../../../common/colour/parseColour';
 import { classOfDecoration } from '../../../base/editor/frameworkInternals';
 import type { AwarenessRecord } from '../../../base/utils/decorationAwareness';
 import { type CodeMark, remoteLayer, searchLayer } from './highlightLayers';
@@ -57,7 +58,8 @@ function remoteMarks(decorations: readonly NoteDecoration[]): CodeMark[] {
     const { cmSelectionAnchor: anchor, cmSelectionHead: head } = localAwarenessInfo?.detail ?? {};
     if (typeof anchor !== 'number' || typeof head !== 'number') continue;
     const { name = '', color = '' } = user ?? {};
-    const style = `background-color: color-mix(in srgb, ${/^#[\da-f]+$/i.test(color) ? color : 'gray'} 30%, transparent)`;
+    const { r, g, b } = parseColour(color) ?? { r: 128, g: 128, b: 128 };
+    const style = `background-color: rgba(${r}, ${g}, ${b}, 0.3)`;
     if (anchor !== head) {
       const [from, to] = [Math.min(anchor, head), Math.max(anchor, head)];
       marks.push({ from, to, decoration: Decoration.mark({ attributes: { style } }) });

@@ -12,7 +12,7 @@ import { contextMenuTracker } from '../../../base/utils/contextMenuTracker';
 import { findAncestorNode } from '../../../base/utils/docUtils';
 import { focusChildNode } from '../../../base/utils/domUtils';
 import { isInsideTextInput } from '../../../base/utils/inputHelpers';
-import { clearSearchHighlights } from '../../tools/search/searchHighlightPlugin';
+import { clearSearchHighlights } from '../../tools/search/hostSearchPlugin';
 import { codeBlockAround } from './codeBlockAround';
 
 /** In a date or member cell of a smart table there is nothing to type: a phone's keyboard stays away. */

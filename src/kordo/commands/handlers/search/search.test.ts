@@ -8,7 +8,7 @@ import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
 import { ask, canRun, make, marked, openEditor, p, run, shape } from '../../testing/testEditor';
 import { findBlockPlugin } from '../../tools/search/findBlockPlugin';
 import { findPlugin } from '../../tools/search/findPlugin';
-import { searchHighlightPlugin } from '../../tools/search/searchHighlightPlugin';
+import { hostSearchPlugin } from '../../tools/search/hostSearchPlugin';
 import {
   accentuateCommand,
   findBlockCommand,
@@ -25,7 +25,7 @@ beforeEach(() => {
 
 function editorWith(...blocks: readonly Node[]) {
   const view = openEditor(...blocks);
-  const plugins = [findPlugin(), findBlockPlugin(), searchHighlightPlugin()];
+  const plugins = [findPlugin(), findBlockPlugin(), hostSearchPlugin()];
   view.updateState(view.state.reconfigure({ plugins }));
   return view;
 }

@@ -13,7 +13,7 @@ import { findMatches, textBlocksOf } from '../../../base/search/findMatches';
 import { showHighlightBar, updateHighlightPosition } from '../../../base/store/actions';
 import { dispatchToStore } from '../../../base/store/editorStore';
 import { isRangeMostlyVisible } from '../../../base/utils/domGeometry';
-import { clearSearchHighlights } from '../../tools/search/searchHighlightPlugin';
+import { clearSearchHighlights } from '../../tools/search/hostSearchPlugin';
 import { type MatchRect, matchRects, pageScrollTop } from './matchRects';
 import { type NoteText, noteTextOf, placeOf, runsBetween } from './noteText';
 

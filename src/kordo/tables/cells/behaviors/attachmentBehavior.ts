@@ -6,6 +6,7 @@ import { platform } from '../../../base/config/platform';
 import { HostNotifier } from '../../../base/host/hostNotifier';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import { getLogger } from '../../../base/log/logging';
+import { createSvgIcon } from '../../../base/utils/domUtils';
 import type { CellTypeInfo } from '../cellTypes';
 import {
   type CellContext,
@@ -21,14 +22,10 @@ const log = getLogger('tables');
 function plusIcon(): SVGSVGElement {
   const { id, viewBox } = commonIcons.plus;
   provideSymbol(id);
-  const svg = document.createElementNS('http://www.w3.org/2000/svg', 'svg');
-  svg.setAttribute('viewBox', viewBox);
+  const svg = createSvgIcon(viewBox, id);
   svg.setAttribute('width', '20');
   svg.setAttribute('height', '20');
   svg.setAttribute('aria-hidden', 'true');
-  svg
-    .appendChild(document.createElementNS('http://www.w3.org/2000/svg', 'use'))
-    .setAttribute('href', `#${id}`);
   return svg;
 }
 

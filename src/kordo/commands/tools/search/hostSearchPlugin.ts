@@ -2,6 +2,7 @@ import type { Node } from 'prosemirror-model';
 import { Plugin } from 'prosemirror-state';
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { mostHighlights } from '../../../base/search/computeSearchHighlights';
 import { decorateBlocks } from '../../../base/utils/decorateBlocks';
 
 type Highlight = readonly [from: number, to: number];
@@ -21,11 +22,9 @@ interface Painted {
 
 const nothing: Painted = { highlights: [], first: 0, last: 0, decorations: DecorationSet.empty };
 
-/** More than that at once is felt: of a long list only what is near the window is painted. */
-const most = 400;
-
+/** Of a long list only what is near the window is painted. */
 function paint(doc: Node, highlights: readonly Highlight[], first: number): Painted {
-  const last = Math.min(first + most, highlights.length);
+  const last = Math.min(first + mostHighlights, highlights.length);
   const marks = highlights
     .slice(first, last)
     .map(([from, to]) => Decoration.inline(from + 1, to + 1, { class: 'search-match' }));
@@ -52,7 +51,7 @@ function firstInWindow(view: EditorView, highlights: readonly Highlight[]): numb
 }
 
 /** Paints the matches of the host's find bar; they move with the text, and go with the search. */
-export function searchHighlightPlugin(): Plugin<Painted> {
+export function hostSearchPlugin(): Plugin<Painted> {
   return new Plugin<Painted>({
     key: pluginKeys.search,
     state: {
@@ -75,11 +74,12 @@ export function searchHighlightPlugin(): Plugin<Painted> {
       const follow = () => {
         frame = 0;
         const { highlights, first, last } = stateOf(editorView);
-        if (highlights.length <= most) return;
+        if (highlights.length <= mostHighlights) return;
         const shown = firstInWindow(editorView, highlights);
-        const isPainted = shown >= first && (shown + most / 4 <= last || last === highlights.length);
+        const isPainted =
+          shown >= first && (shown + mostHighlights / 4 <= last || last === highlights.length);
         if (isPainted) return;
-        const next = Math.max(shown - most / 4, 0);
+        const next = Math.max(shown - mostHighlights / 4, 0);
         editorView.dispatch(editorView.state.tr.setMeta(pluginKeys.search, { first: next }));
       };
       const onScroll = () => {
@@ -89,7 +89,10 @@ export function searchHighlightPlugin(): Plugin<Painted> {
       return {
         update(view, before) {
           const { highlights } = stateOf(view);
-          if (highlights.length > most && highlights !== pluginKeys.search.getState(before)?.highlights)
+          if (
+            highlights.length > mostHighlights &&
+            highlights !== pluginKeys.search.getState(before)?.highlights
+          )
             onScroll();
         },
         destroy() {

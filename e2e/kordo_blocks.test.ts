@@ -1,0 +1,217 @@
+import type { Browser } from 'playwright';
+import type { EditorView } from 'prosemirror-view';
+import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
+import { EditorPage, launch } from './editorPage.ts';
+import { bookLine, card, codeBlock, formula, thoughtLine } from './kordoBlocks.ts';
+
+declare const VQ: { getEditor(): { view: EditorView } };
+
+let browser: Browser;
+beforeAll(async () => {
+  browser = await launch();
+});
+afterEach(() => Promise.all(browser.contexts().map(context => context.close())));
+afterAll(() => browser.close());
+
+async function open(blocks: string, { client = 'mac', editable = true, darkmode = false } = {}) {
+  const editor = await EditorPage.open(browser, client);
+  await editor.initialize({ darkmode });
+  await editor.setup(`<vq-note>${blocks}</vq-note>`, { editable });
+  const { page } = editor;
+  const text = (words: string) => page.locator('#vq-note').getByText(words, { exact: true });
+  const run = (...call: unknown[]) => editor.call('execCommand', ...call);
+  async function caret(words: string, side: 'Home' | 'End') {
+    await text(words).click();
+    // The editor puts its own selection back for a moment after it has got the focus.
+    await expect
+      .poll(async () => {
+        await page.keyboard.press(side);
+        return page.evaluate(() => {
+          document.dispatchEvent(new Event('selectionchange'));
+          const { parent, parentOffset } = VQ.getEditor().view.state.selection.$from;
+          return parent.textBetween(0, parentOffset);
+        });
+      })
+      .toBe(side === 'Home' ? '' : words);
+  }
+  return { editor, page, text, run, caret };
+}
+
+describe('links and cards', () => {
+  test('a link of a read-only note goes to the host, by click and by key', async () => {
+    const { editor, page, text } = await open('<div><a href="https://a.test/">link</a></div>', {
+      editable: false,
+    });
+    const address = page.url();
+    await text('link').click();
+    await page.locator('#vq-note a').press('Enter');
+    expect(await editor.notifications('openLink')).toMatchObject(Array(2).fill({ href: 'https://a.test/' }));
+    expect(page.url()).toBe(address);
+  });
+
+  test('a click opens a web page once; beside it, or on a file, nothing', async () => {
+    const { editor, page } = await open(card('https://a.test/') + card('file:///etc/passwd'), {
+      editable: false,
+    });
+    const [web, file] = [0, 1].map(i => page.locator('[type="bookmark"]').nth(i));
+    await file.click();
+    const box = (await web.boundingBox())!;
+    await page.mouse.click(box.x - 12, box.y + box.height / 2);
+    await web.click();
+    await expect.poll(() => editor.notifications('openLink')).toMatchObject([{ href: 'https://a.test/' }]);
+    expect(await editor.notifications('bookmark')).toEqual([]);
+  });
+
+  test.each([
+    [true, 'bookmark'],
+    [false, 'openLink'],
+  ])('a tap tells the host once (editable: %s)', async (editable, name) => {
+    const { editor, page } = await open(card('https://a.test/'), { client: 'android', editable });
+    const box = (await page.locator('[type="bookmark"]').boundingBox())!;
+    const session = await page.context().newCDPSession(page);
+    await session.send('Emulation.setTouchEmulationEnabled', { enabled: true });
+    await session.send('Input.synthesizeTapGesture', {
+      x: box.x + 40,
+      y: box.y + 20,
+      gestureSourceType: 'touch',
+    });
+    await expect.poll(() => editor.notifications(name)).toHaveLength(1);
+  });
+
+  test.each([
+    [card('https://a.test/'), '[type="bookmark"]'],
+    [formula('x^2'), '.mathblockOuter'],
+  ])('a menu deletes its block after the text above has grown: %#', async (block, selector) => {
+    const { editor, page, caret } = await open(`<div>hello</div>${block}<div>end</div>`);
+    await caret('hello', 'End');
+    await page.locator(selector).hover();
+    await page.keyboard.type(' world');
+    await page.getByRole('button', { name: /^Delete/ }).click();
+    await expect.poll(() => page.locator(selector).count()).toBe(0);
+    expect(await editor.content()).toContain('hello world');
+  });
+});
+
+describe('folds', () => {
+  async function folded() {
+    const opened = await open('<h2>First</h2><div>hidden</div><h2>Second</h2><div>shown</div>');
+    await opened.caret('shown', 'End');
+    await opened.page.keyboard.type('!');
+    await opened.text('First').hover();
+    await opened.page.locator('.heading-arrow').first().click();
+    await opened.text('hidden').waitFor({ state: 'hidden' });
+    return opened;
+  }
+
+  test.each([
+    ['Second', 'Home', 'Backspace'],
+    ['Second', 'Home', 'Enter'],
+    ['First', 'End', 'Delete'],
+    ['First', 'End', ['inserthorizontalrule']],
+    ['First', 'End', ['paste', { type: 'plain', value: 'a\nb' }]],
+  ] as const)('an edit at the edge opens the section: %s, %s, %j', async (line, side, edit) => {
+    const { page, caret, run } = await folded();
+    await caret(line, side);
+    await (typeof edit === 'string' ? page.keyboard.press(edit) : run(...edit));
+    await expect.poll(() => page.locator('#vq-note').innerText()).toMatch(/hidden[\s\S]*shown/);
+  });
+
+  test('undo takes back the text, not the fold', async () => {
+    const { text, run } = await folded();
+    await run('undo');
+    await text('shown').waitFor();
+    expect(await text('hidden').isVisible()).toBe(false);
+  });
+});
+
+describe('code', () => {
+  test('what is typed before the code editor has come is saved', async () => {
+    const { editor, page } = await open('<div><br/></div>');
+    await page.locator('#vq-note .p').click();
+    await page.keyboard.type('``` abc');
+    expect(await editor.content()).toMatch(/--vq-codeblock.*abc/);
+  });
+
+  test('follows the note in being editable, in the next note too', async () => {
+    const { editor, page, run } = await open(codeBlock('a'), { editable: false });
+    const isEditable = () => page.locator('.cm-content').getAttribute('contenteditable');
+    await expect.poll(isEditable).toBe('false');
+    await run('active', true);
+    await expect.poll(isEditable).toBe('true');
+    await run('active', false);
+    await page.locator('.cm-title').dblclick({ force: true });
+    expect(await page.locator('input.cm-title').count()).toBe(0);
+    await editor.setup(`<vq-note><div>text</div>${codeBlock('b')}</vq-note>`, { guid: 'n2' });
+    await expect.poll(isEditable).toBe('true');
+  });
+
+  test('a rule goes below the block', async () => {
+    const { editor, page, run } = await open(codeBlock('one', 'two'));
+    await page.locator('.cm-line').first().click();
+    await run('inserthorizontalrule');
+    expect(await editor.content()).toMatch(/one\ntwo\n?<\/div><hr/);
+  });
+});
+
+describe('lists and lines', () => {
+  const prefixes = async ({ page }: EditorPage) =>
+    page.locator('.list-prefix').evaluateAll(all => all.map(({ dataset }) => dataset.text));
+
+  test('nested lists follow the kind of the list around them', async () => {
+    const nested = (outer: string) => `<${outer}><li>a</li><ul><li>b</li><ul><li>c</li></ul></ul></${outer}>`;
+    const { editor, caret, run } = await open(nested('ol'));
+    await caret('a', 'End');
+    await run('insertunorderedlist');
+    const changed = await prefixes(editor);
+    await editor.setup(`<vq-note>${nested('ul')}<ol start="0"><li>d</li></ol></vq-note>`, { guid: 'n2' });
+    expect(await prefixes(editor)).toEqual([...changed, '0.']);
+  });
+
+  test('a new to-do line keeps indent and alignment', async () => {
+    const { editor, page, caret } = await open(
+      '<div style="margin-left:40px;text-align:center;"><vq-todo checked="true"/>task</div>',
+    );
+    await caret('task', 'End');
+    await page.keyboard.press('Enter');
+    await page.keyboard.type('next');
+    const [first, second] = Array.from((await editor.content()).matchAll(/<div (style="[^"]*")><vq-todo/g));
+    expect(second[1]).toBe(first[1]);
+  });
+
+  test('making a check list takes no tick away', async () => {
+    const ticked = (words: string) => `<div><vq-todo checked="true"/>${words}</div>`;
+    const { editor, page, caret, run } = await open(
+      `<div>plain</div><blockquote>${ticked('quoted')}</blockquote><ul><li>${ticked('item')}</li></ul><div>end</div>`,
+    );
+    await caret('plain', 'Home');
+    await page.keyboard.press('Control+Shift+End');
+    await page.evaluate(() => document.dispatchEvent(new Event('selectionchange')));
+    await run('inserttodolist');
+    const boxes = (await editor.content()).match(/checked="\w+"/g);
+    expect(boxes).toEqual(['false', 'true', 'true', 'false'].map(state => `checked="${state}"`));
+  });
+
+  test('a passage shows its handle at its first line', async () => {
+    const { page, text } = await open(
+      bookLine('g', 'one') + bookLine('g', 'two') + thoughtLine('g', 'three'),
+    );
+    await text('three').hover();
+    const handle = (await page.locator('.block-drag-handle:visible').boundingBox())!;
+    expect(handle.y).toBeLessThan((await text('two').boundingBox())!.y);
+  });
+
+  test('a key with Alt is no shortcut', async () => {
+    const { editor, page, caret } = await open('<div>a</div>', { client: 'web' });
+    await caret('a', 'End');
+    await page.keyboard.type('b');
+    await page.keyboard.press('Control+Alt+z');
+    expect(await editor.content()).toContain('ab');
+  });
+});
+
+test('plain text is in the note when its paste is answered', async () => {
+  const { editor, caret, run } = await open('<div>a</div>');
+  await caret('a', 'End');
+  await run('paste', { type: 'plain', value: '**pasted**' });
+  expect(await editor.content()).toContain('pasted');
+});

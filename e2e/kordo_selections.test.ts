@@ -1,0 +1,155 @@
+import type { Browser } from 'playwright';
+import type { Node } from 'prosemirror-model';
+import type { TextSelection } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { EditorPage, launch } from './editorPage.ts';
+import { bookLine, callout, card, codeBlock, formula, thoughtLine } from './kordoBlocks.ts';
+
+declare const VQ: { getEditor(): { view: EditorView } };
+
+let browser: Browser;
+beforeAll(async () => {
+  browser = await launch();
+});
+afterAll(() => browser.close());
+
+const rounds = Number(process.env.ROUNDS ?? 25);
+
+function randomOf(seed: number) {
+  let state = seed;
+  return (limit: number) => {
+    state = (Math.imul(state, 1664525) + 1013904223) >>> 0;
+    return Math.floor((state / 2 ** 32) * limit);
+  };
+}
+
+/** No character of the note's text occurs twice. */
+function generateNote(below: (limit: number) => number): string {
+  let last = 0x4e00;
+  const text = () => String.fromCharCode(++last, ++last);
+  const line = () => `<div>${text()}</div>`;
+  const item = () => `<li>${line()}</li>`;
+  const row = () => `<tr><td>${line()}</td><td>${line()}${line()}</td></tr>`;
+  const kinds = [
+    () => `<div>${text()}<b>${text()}</b><a href="https://a.test/">${text()}</a></div>`,
+    () => '<div><br/></div>',
+    () => `<h2>${text()}</h2>`,
+    () => `<div><vq-todo checked="true"/>${text()}</div>`,
+    () => `<ul>${item()}<ul>${item()}${item()}</ul>${item()}</ul>`,
+    () => `<ol>${item()}${item()}</ol>`,
+    () =>
+      `<ul><li><div><vq-todo checked="true"/>${text()}</div></li><li><div><vq-todo/>${text()}</div></li></ul>`,
+    () => `<blockquote>${line()}${line()}</blockquote>`,
+    () => callout(line() + line()),
+    () => codeBlock(text(), text()),
+    () => `<table>${row()}${row()}</table>`,
+    () =>
+      `${bookLine(`g${last}`, text())}${bookLine(`g${last - 2}`, text())}${thoughtLine(`g${last - 4}`, text())}`,
+    () => '<hr/>',
+    () => formula('x^2'),
+    () => card('https://a.test/page'),
+    () => '<img src="https://a.test/picture.png"/>',
+    () => '<vq-media hash="0123456789abcdef0123456789abcdef" type="application/pdf"/>',
+  ];
+  const blocks = Array.from({ length: 5 }, () => kinds[below(kinds.length)]());
+  return `<vq-note>${blocks.join('')}${line()}</vq-note>`;
+}
+
+const lettersOf = (markup: string) => markup.replace(/<[^>]*>|[^\u4e00-\u5fff]/g, '');
+
+/** Selects between two places in the text, and tells the text outside of what is then selected. */
+const select = ({ page }: EditorPage, ends: number[]) =>
+  page.evaluate(ends => {
+    const { view } = VQ.getEditor();
+    const { doc } = view.state;
+    const places: number[] = [];
+    doc.descendants((node: Node, pos) => {
+      for (let i = 0; node.isTextblock && i <= node.content.size; i++) places.push(pos + 1 + i);
+    });
+    const [from, to] = ends.map(end => places[end % places.length]).sort((a, b) => a - b);
+    const Selection = Object.getPrototypeOf(view.state.selection.constructor) as typeof TextSelection;
+    view.focus();
+    view.dispatch(
+      view.state.tr.setSelection(Selection.fromJSON(doc, { type: 'text', anchor: from, head: to })),
+    );
+    const { ranges, empty } = view.state.selection;
+    let outside = '';
+    doc.descendants(({ text = '' }, pos) => {
+      for (let i = 0; i < text.length; i++)
+        if (!ranges.some(({ $from, $to }) => $from.pos <= pos + i && pos + i < $to.pos)) outside += text[i];
+    });
+    return { outside, empty, place: `${view.state.selection.from}–${view.state.selection.to} of ${doc}` };
+  }, ends);
+
+type Check = (editor: EditorPage, note: { saved: string; outside: string; place: string }) => Promise<void>;
+
+async function forSelections(seed: number, check: Check): Promise<void> {
+  const below = randomOf(seed);
+  const editor = await EditorPage.open(browser, 'mac');
+  await editor.initialize();
+  for (let round = 0; round < rounds; round++) {
+    await editor.setup(generateNote(below), { guid: `n${round}` });
+    const saved = await editor.content();
+    const { outside, empty, place } = await select(editor, [below(1000), below(1000)]);
+    if (!empty) await check(editor, { saved, outside: lettersOf(outside), place });
+  }
+}
+
+async function cut(editor: EditorPage) {
+  const { html, plain, resources } = JSON.parse(await editor.call('execCommand', 'cut', {}));
+  const values = [
+    { type: 'text/html', value: html },
+    { type: 'text/plain', value: plain },
+  ];
+  return () => editor.call('execCommand', 'paste', { values, resources });
+}
+
+const timeout = rounds * 4000;
+
+test.each([
+  ['Backspace', 1],
+  ['Delete', 2],
+  ['x', 3],
+])(
+  '%s over a selection leaves all text outside it, once',
+  (key, seed) =>
+    forSelections(seed, async (editor, { outside, place }) => {
+      await editor.page.keyboard.press(key);
+      expect.soft(lettersOf(await editor.content()), place).toBe(outside);
+    }),
+  timeout,
+);
+
+test(
+  'what is cut and pasted back gives the same note',
+  () =>
+    forSelections(4, async (editor, { saved, outside, place }) => {
+      const paste = await cut(editor);
+      expect.soft(lettersOf(await editor.content()), place).toBe(outside);
+      await paste();
+      expect.soft(await editor.content(), place).toBe(saved);
+    }),
+  timeout,
+);
+
+const objectsOf = (markup: string) => markup.match(/<(?:img|vq-media)\b|--vq-type:bookmark/g)?.sort() ?? [];
+
+test(
+  'what is cut and pasted after another edit brings all its text and objects, once',
+  () =>
+    forSelections(5, async (editor, { saved, place }) => {
+      const paste = await cut(editor);
+      const isInCode = await editor.page.evaluate(() => {
+        const { view } = VQ.getEditor();
+        view.dispatch(view.state.tr.insert(0, view.state.schema.node('p')));
+        return view.state.selection.$from.parent.type.name === 'codeblock';
+      });
+      await paste();
+      const now = await editor.content();
+      expect.soft([...lettersOf(now)].sort().join(''), place).toBe(lettersOf(saved));
+      // Code takes the clipboard's plain text.
+      if (!isInCode) expect.soft(objectsOf(now), place).toEqual(objectsOf(saved));
+    }),
+  timeout,
+);

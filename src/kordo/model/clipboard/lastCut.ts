@@ -1,0 +1,38 @@
+import { Fragment, type Node } from 'prosemirror-model';
+import { type EditorState, Selection, type Transaction } from 'prosemirror-state';
+
+interface Cut {
+  html: string;
+  whole: Node;
+  end: number;
+  caret: Selection;
+}
+
+/** By the document that the cut left: any later change forgets it. */
+const cuts = new WeakMap<Node, Cut>();
+
+export function rememberCut(html: string, before: EditorState, after: EditorState): void {
+  if (html && after.doc !== before.doc)
+    cuts.set(after.doc, { html, whole: before.doc, end: before.selection.to, caret: after.selection });
+}
+
+/**
+ * A clipboard holds the lines of an item, cell or callout without what was around them. Pasted where they
+ * have just been cut, they get that back.
+ */
+export function putCutBack({ doc, selection, tr }: EditorState, html: string): Transaction | null {
+  const cut = cuts.get(doc);
+  if (!cut || !selection.eq(cut.caret) || !html.includes(cut.html)) return null;
+  const [left, whole] = [[...doc.children], [...cut.whole.children]];
+  let from = 0;
+  while (left.length && left[0] === whole[0]) {
+    from += left.shift()!.nodeSize;
+    whole.shift();
+  }
+  while (left.length && left.at(-1) === whole.at(-1)) {
+    left.pop();
+    whole.pop();
+  }
+  tr.replaceWith(from, from + Fragment.from(left).size, whole);
+  return tr.setSelection(Selection.near(tr.doc.resolve(cut.end), -1)).scrollIntoView();
+}
