@@ -1,6 +1,9 @@
 import type { Plugin } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { Doc } from 'yjs';
+import { NoteSyncProtocol } from '../../common/collab/NoteSyncProtocol';
+import type { ProtocolPlugin } from '../../common/collab/ProtocolPlugin';
+import { WebsocketProvider } from '../../common/collab/WebsocketProvider';
 import { editorConfig } from '../base/config/editorConfig';
 import { takeInTypedText } from '../base/editor/frameworkInternals';
 import { noteLives } from '../base/editor/noteLives';
@@ -19,10 +22,7 @@ import { remoteCursorPlugin } from './presence/remoteCursorPlugin';
 import { AwarenessProtocol } from './socket/AwarenessProtocol';
 import { CommentSyncProtocol } from './socket/CommentSyncProtocol';
 import { ConvertProtocol, convertTimedOut } from './socket/ConvertProtocol';
-import { NoteSyncProtocol } from './socket/NoteSyncProtocol';
 import { OnlineCheckProtocol } from './socket/OnlineCheckProtocol';
-import type { ProtocolPlugin } from './socket/ProtocolPlugin';
-import { WebsocketProvider } from './socket/WebsocketProvider';
 import { installSuspension } from './suspension';
 
 /** What all who have a real-time note open share of it. */

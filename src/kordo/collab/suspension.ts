@@ -1,5 +1,5 @@
+import type { Pausable } from '../../common/collab/WebsocketProvider';
 import { editorStore, type StoreState } from '../base/store/editorStore';
-import type { Pausable } from './socket/WebsocketProvider';
 
 /** Menus, sheets and pickers that change the place in the note for which they were opened. */
 const hasOpenMenu = ({ convertMenu, mobileContainer, tablepopup }: StoreState): boolean =>

@@ -1,9 +1,9 @@
 import { createDecoder, type Decoder, readVarString, readVarUint, readVarUint8Array } from 'lib0/decoding';
 import { createEncoder, toUint8Array, writeVarString, writeVarUint, writeVarUint8Array } from 'lib0/encoding';
 import type { Doc } from 'yjs';
+import { ProtocolPlugin } from '../../../common/collab/ProtocolPlugin';
 import type { AwarenessRecord } from '../../base/utils/decorationAwareness';
 import { type AwarenessChange, AwarenessController, type ReceivedState } from './AwarenessController';
-import { ProtocolPlugin } from './ProtocolPlugin';
 
 function readState(text: string): AwarenessRecord | null {
   const state: unknown = JSON.parse(text);

@@ -1,7 +1,7 @@
 import { type Decoder, readTailAsUint8Array } from 'lib0/decoding';
 import { type Encoder, writeUint8Array, writeVarUint } from 'lib0/encoding';
-import { MESSAGE_SYNC_STEP2 } from '../../base/schema/syncConstants';
-import { remoteOrigin, SyncProtocol } from './syncMessages';
+import { MESSAGE_SYNC_STEP2 } from '../../../common/collab/syncConstants';
+import { remoteOrigin, SyncProtocol } from '../../../common/collab/syncMessages';
 
 type UpdateListener = (update: Uint8Array, noteGuid: string, origin: { type: string }) => void;
 

@@ -1,8 +1,8 @@
 import { type Decoder, readVarUint } from 'lib0/decoding';
 import { createEncoder, toUint8Array, writeVarUint, writeVarUint8Array } from 'lib0/encoding';
 import { type Doc, encodeStateAsUpdate } from 'yjs';
-import { MESSAGE_SYNC_STEP2 } from '../../base/schema/syncConstants';
-import { ProtocolPlugin } from './ProtocolPlugin';
+import { ProtocolPlugin } from '../../../common/collab/ProtocolPlugin';
+import { MESSAGE_SYNC_STEP2 } from '../../../common/collab/syncConstants';
 
 const longestWait = 30_000;
 /** Nobody answered in time. */

@@ -1,5 +1,6 @@
 import { createDecoder, type Decoder, readVarString, readVarUint, readVarUint8Array } from 'lib0/decoding';
 import { createEncoder, toUint8Array, writeVarString, writeVarUint, writeVarUint8Array } from 'lib0/encoding';
+import { ProtocolPlugin } from '../../../common/collab/ProtocolPlugin';
 import { getLogger } from '../../base/log/logging';
 import {
   type Collaborator,
@@ -8,7 +9,6 @@ import {
   onlineEvents,
   UserType,
 } from './CollaboratorController';
-import { ProtocolPlugin } from './ProtocolPlugin';
 
 const log = getLogger('onlineCheck');
 

@@ -1,6 +1,8 @@
 import * as fc from 'fast-check';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { Doc } from 'yjs';
+import { NoteSyncProtocol } from '../../../common/collab/NoteSyncProtocol';
+import { WebsocketProvider } from '../../../common/collab/WebsocketProvider';
 import { hideConvertMenu, showConvertMenu } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 import { commentingDelegator } from '../comments/commentDocument';
@@ -8,10 +10,8 @@ import { installSuspension } from '../suspension';
 import { AwarenessProtocol } from './AwarenessProtocol';
 import { CommentSyncProtocol } from './CommentSyncProtocol';
 import { ConvertProtocol } from './ConvertProtocol';
-import { NoteSyncProtocol } from './NoteSyncProtocol';
 import { OnlineCheckProtocol } from './OnlineCheckProtocol';
 import { TestService } from './testService';
-import { WebsocketProvider } from './WebsocketProvider';
 
 const providers: WebsocketProvider[] = [];
 let service: TestService;

@@ -1,6 +1,7 @@
 import type { Node } from 'prosemirror-model';
 import { EditorState, type Plugin, Selection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import type { WebsocketProvider } from '../../../common/collab/WebsocketProvider';
 import type { Router } from '../../../common/host/Router';
 import { localStore } from '../../../common/storage/localStore';
 import { uniqueKey } from '../../../common/store/uniqueKey';
@@ -22,7 +23,6 @@ import { generateNoteDoc, readFirstScreen } from '../../base/vqml/generateNoteDo
 import { getVQML, writeAhead } from '../../base/vqml/vqmlWriter';
 import { updateExperienceEditMarks } from '../../blocks/marker/markerFeature';
 import { connect, createSharedNote } from '../../collab/connect';
-import type { WebsocketProvider } from '../../collab/socket/WebsocketProvider';
 import { buildCommandTable } from '../../commands/table/buildCommandTable';
 import { type FullSetupConfig, toSetupOption } from '../entry/fullSetup';
 import { features, notePlugins, prepareDoc } from './features';
@@ -235,6 +235,9 @@ export class KordoEditor implements EditorInstance {
   resetEditorState({ doc: loaded, plugins }: { doc: Node; plugins: readonly Plugin[] }): void {
     const doc = prepareDoc(loaded);
     const selection = Selection.findFrom(doc.resolve(0), 1, true) ?? undefined;
+    // A view that stops being editable loses the focus, and plugins answer that with a transaction. In the
+    // middle of the drawing below, it would leave a second set of node views behind.
+    this.view.updateState(this.view.state);
     this.view.updateState(EditorState.create({ doc, plugins: [...plugins], selection }));
     // The host asks later whether the note still is what it handed over.
     ChangeState.getInstance().initVQMLString(() => getVQML(doc, doc.type.schema));

@@ -1,16 +1,32 @@
 import { type Decoder, readVarUint8Array } from 'lib0/decoding';
 import { type Encoder, writeVarUint, writeVarUint8Array } from 'lib0/encoding';
-import { applyUpdate, type Doc, encodeStateAsUpdate, encodeStateVector } from 'yjs';
-import { MESSAGE_SYNC_STEP2 } from '../../base/schema/syncConstants';
+import {
+  applyUpdate,
+  type Doc,
+  encodeStateAsUpdate,
+  encodeStateVector,
+  getState,
+  mergeUpdates,
+  parseUpdateMeta,
+} from 'yjs';
+import { MESSAGE_SYNC_STEP2 } from './syncConstants';
 import { remoteOrigin, SyncProtocol } from './syncMessages';
 
-/** Keeps the note's shared document in step with the others'. */
+/**
+ * Keeps the note's shared document in step with the others'. An update that overtakes earlier ones deletes at
+ * once and inserts later, so that a line which was only reshaped vanishes for a moment from under its writer's
+ * caret: while the two sides catch up, updates keep their order.
+ */
 export class NoteSyncProtocol extends SyncProtocol {
   readonly TYPE_ID = 0;
   /** The service has told all that it had when it was asked. */
   onSynced?: () => void;
   /** Others are about to change the document. */
   beforeUpdate?: () => void;
+  /** Own updates that couldn't go out, until the service has asked for what it lacks. */
+  private unsent: Uint8Array[] = [];
+  /** Updates that came before the answer that they build on; there is none while no answer is due. */
+  private early?: Uint8Array[];
 
   constructor(
     readonly doc: Doc,
@@ -22,8 +38,17 @@ export class NoteSyncProtocol extends SyncProtocol {
   }
 
   readonly updateHandler = (update: Uint8Array, origin: unknown): void => {
-    if (origin !== remoteOrigin) this.sendUpdate(frame => writeVarUint8Array(frame, update));
+    if (origin === remoteOrigin) return;
+    this.unsent.push(update);
+    if (!this.canWrite) return;
+    const whole = mergeUpdates(this.unsent.splice(0));
+    this.sendUpdate(frame => writeVarUint8Array(frame, whole));
   };
+
+  override onOpen(): void {
+    this.early ??= [];
+    super.onOpen();
+  }
 
   protected writeState(frame: Encoder): void {
     writeVarUint8Array(frame, encodeStateVector(this.doc));
@@ -31,20 +56,32 @@ export class NoteSyncProtocol extends SyncProtocol {
 
   protected writeMissing(frame: Encoder, reader: Decoder): void {
     const missing = encodeStateAsUpdate(this.doc, readVarUint8Array(reader));
+    this.unsent = [];
     writeVarUint(frame, MESSAGE_SYNC_STEP2);
     writeVarUint8Array(frame, missing);
   }
 
   protected readUpdate(reader: Decoder): void {
     const update = readVarUint8Array(reader);
+    const hasGap = () =>
+      [...parseUpdateMeta(update).from].some(([client, clock]) => clock > getState(this.doc.store, client));
+    if (this.early && hasGap()) this.early.push(update);
+    else this.apply(update);
+  }
+
+  private apply(update: Uint8Array): void {
     this.beforeUpdate?.();
     applyUpdate(this.doc, update, remoteOrigin);
   }
 
   override onProtocolReadMessage(reader: Decoder): void {
     const isAnswer = reader.arr[reader.pos] === MESSAGE_SYNC_STEP2;
+    const early = this.early ?? [];
+    if (isAnswer) this.early = undefined;
     super.onProtocolReadMessage(reader);
-    if (isAnswer) this.onSynced?.();
+    if (!isAnswer) return;
+    for (const update of early) this.apply(update);
+    this.onSynced?.();
   }
 
   override destroy(): void {

@@ -1,5 +1,5 @@
-import { localStore } from '../../../common/storage/localStore';
-import { getLogger } from '../../base/log/logging';
+import { getLogger } from '../log/loggers';
+import { localStore } from '../storage/localStore';
 
 const log = getLogger('websocket');
 const steps = ['step 1', 'step 2', 'update'];

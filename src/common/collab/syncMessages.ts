@@ -1,12 +1,12 @@
 import { type Decoder, readVarUint } from 'lib0/decoding';
 import { createEncoder, type Encoder, toUint8Array, writeVarUint } from 'lib0/encoding';
+import { ProtocolPlugin } from './ProtocolPlugin';
 import {
   MESSAGE_SYNC_STEP1,
   MESSAGE_SYNC_STEP2,
   MESSAGE_UPDATE,
   TRANSACTION_ORIGIN_SIGN,
-} from '../../base/schema/syncConstants';
-import { ProtocolPlugin } from './ProtocolPlugin';
+} from './syncConstants';
 
 export const remoteOrigin = TRANSACTION_ORIGIN_SIGN;
 

@@ -10,6 +10,7 @@ export abstract class ProtocolPlugin {
   abstract readonly TYPE_ID: number;
   status: 'START' | 'STOP' = 'STOP';
   private send: Send = () => {};
+  private isOpen = () => true;
 
   constructor(readonly autoStart = true) {
     if (autoStart === true) this.start();
@@ -23,8 +24,14 @@ export abstract class ProtocolPlugin {
     this.status = 'STOP';
   }
 
-  registerWrite(send: Send): void {
+  registerWrite(send: Send, isOpen = () => true): void {
     this.send = send;
+    this.isOpen = isOpen;
+  }
+
+  /** Whether a frame would go out now. */
+  protected get canWrite(): boolean {
+    return this.status === 'START' && this.isOpen();
   }
 
   write(frame: Uint8Array): void {

@@ -1,5 +1,5 @@
-import { errorText } from '../../../common/log/errorText';
-import { getLogger } from '../../base/log/logging';
+import { errorText } from '../log/errorText';
+import { getLogger } from '../log/loggers';
 import type { ProtocolPlugin, Send } from './ProtocolPlugin';
 import { isTrafficLogged, logFrame } from './trafficLog';
 
@@ -42,7 +42,7 @@ export class WebsocketProvider {
   static maxReconnectTimeout = 10_000;
 
   /** Holds the user's token: it must reach no log. */
-  readonly url: string;
+  url: string;
   readonly protocols: ProtocolPlugin[] = [];
   shouldConnect = false;
   wsconnected = false;
@@ -54,6 +54,7 @@ export class WebsocketProvider {
   messageSuspend = false;
   readonly websocketDebug = isTrafficLogged();
 
+  private readonly addressOfRoom: (room: string) => string;
   private readonly SocketClass: typeof WebSocket;
   private readonly checkInterval: ReturnType<typeof setInterval>;
   private reconnectTimer?: ReturnType<typeof setTimeout>;
@@ -74,7 +75,8 @@ export class WebsocketProvider {
     }: ProviderOptions,
     protocols: ProtocolPlugin[],
   ) {
-    this.url = addressOf(server, room, params);
+    this.addressOfRoom = name => addressOf(server, name, params);
+    this.url = this.addressOfRoom(room);
     this.SocketClass = WebSocketPolyfill;
     this.wsStateChangeCallback = wsStateChangeCallback;
     this.registerProtocols(protocols);
@@ -88,6 +90,11 @@ export class WebsocketProvider {
   connect(): void {
     this.shouldConnect = true;
     this.setupWS();
+  }
+
+  /** Holds from the next connection on. */
+  setRoom(room: string): void {
+    this.url = this.addressOfRoom(room);
   }
 
   disconnect(): void {
@@ -105,7 +112,8 @@ export class WebsocketProvider {
 
   registerProtocols(protocols: ProtocolPlugin[]): void {
     this.protocols.splice(0, this.protocols.length, ...protocols);
-    for (const protocol of protocols) protocol.registerWrite(this.send);
+    for (const protocol of protocols)
+      protocol.registerWrite(this.send, () => this.wsconnected && !this.messageSuspend);
   }
 
   /** The listener hears the next report only. */

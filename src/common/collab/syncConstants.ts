@@ -1,4 +1,4 @@
-/** The messages by which the comments of a shared note are kept in step, and the origin of what they bring. */
+/** The messages by which shared documents are kept in step, and the origin of what they bring. */
 export const MESSAGE_SYNC_STEP1 = 0;
 export const MESSAGE_SYNC_STEP2 = 1;
 export const MESSAGE_UPDATE = 2;
