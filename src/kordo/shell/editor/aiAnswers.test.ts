@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { aiResultToNodes } from '../../ai/answer/aiResultToSlice';
-import { loadAnswerMarkdown } from '../../ai/answer/answerMarkdown';
 import { parseAIMarkdownResult } from '../../ai/answer/parseAIMarkdownResult';
 import { editorConfig } from '../../base/config/editorConfig';
 import { openNote, p, shape } from '../../base/testing/noteView';
 import { getVQML } from '../../base/vqml/vqmlWriter';
+import { codeBlockFeature } from '../../blocks/code/codeBlockFeature';
 import { ClipboardParser } from '../../model/clipboard/ClipboardParser';
 import { clipboardFeature } from '../../model/clipboard/clipboardFeature';
 
@@ -35,8 +35,7 @@ x = 1
 
 test('every kind of block becomes content of the note that knows its request, and saves without it', async () => {
   editorConfig.init({ rte: {}, env: { client: 'mac' } } as any);
-  await loadAnswerMarkdown();
-  const view = openNote([clipboardFeature], [p('')]);
+  const view = openNote([clipboardFeature, codeBlockFeature], [p('')]);
   const { schema } = view.state;
   view.setProps({ clipboardParser: ClipboardParser.fromSchema(schema) });
   const nodes = aiResultToNodes(parseAIMarkdownResult(answer, { requestId: 'r1' }), view);
