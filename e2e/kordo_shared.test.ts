@@ -1,41 +1,9 @@
-import { mkdtempSync } from 'node:fs';
-import { createServer, type Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
-import { tmpdir } from 'node:os';
-import path from 'node:path';
-import type { Browser } from 'playwright';
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { NotesFolder } from '../host/server/notesFolder.mjs';
-import { serveRooms } from '../host/server/relay.mjs';
-import { EditorPage, launch } from './editorPage.ts';
+import { expect, test } from 'vitest';
+import * as Y from 'yjs';
+import type { EditorPage } from './editorPage.ts';
+import { inEditor, linesOf, sharedRooms } from './sharedRooms.ts';
 
-let browser: Browser;
-let server: Server;
-let notes: NotesFolder;
-
-beforeAll(async () => {
-  browser = await launch();
-  notes = new NotesFolder(path.join(mkdtempSync(path.join(tmpdir(), 'shared-')), 'notes'));
-  await notes.prepare(mkdtempSync(path.join(tmpdir(), 'samples-')));
-  server = createServer();
-  serveRooms(server, notes, () => true);
-  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve));
-});
-afterAll(async () => {
-  await browser.close();
-  server.close();
-});
-
-async function openPage(userID: string, client = 'web') {
-  const editor = await EditorPage.open(browser, client);
-  const { port } = server.address() as AddressInfo;
-  await editor.initialize({
-    realtime: { url: `ws://127.0.0.1:${port}/rooms` },
-    env: { userDeviceID: `device ${userID}` },
-    user: { userID, formalName: `Writer ${userID}`, shardID: 's1', authToken: 'SECRET-token' },
-  });
-  return editor;
-}
+const { notes, openPage, share, join } = sharedRooms();
 
 const text = ({ page }: EditorPage) => page.locator('#vq-note').innerText();
 const json = (value: unknown) => JSON.stringify(value);
@@ -112,4 +80,174 @@ test('the shared note tells the size and type of its files', async () => {
   await expect.poll(meta).toEqual({ h1: { filesize: 5, mime: 'text/plain' } });
   await editor.call('execCommand', 'resources', json([{ action: 'delete', ...file }]));
   await expect.poll(meta).toEqual({});
+});
+
+function element(name: string, attrs: object, ...children: (Y.XmlElement | Y.XmlText)[]) {
+  const made = new Y.XmlElement(name);
+  for (const [key, value] of Object.entries(attrs)) made.setAttribute(key, value);
+  made.insert(0, children);
+  return made;
+}
+
+test('whatever a peer writes into attributes, nothing runs, and the note is edited and saved', async () => {
+  const { guid, pages, room, settled } = await share('<p>start</p>', 'web');
+  const [editor] = pages;
+  const types: { name: string; attrs: string[]; kind: string }[] = await inEditor(editor, ({ view }) => {
+    const { nodes, marks } = view.state.schema;
+    return [...Object.values(nodes), ...Object.values(marks)].map(type => {
+      const { name, spec, isInline, isLeaf, rank } = type as Record<string, never>;
+      const kind = rank !== undefined ? 'mark' : isInline ? 'inline' : isLeaf ? 'leaf' : 'parent';
+      return { name, kind, attrs: Object.keys((spec as { attrs?: object }).attrs ?? {}) };
+    });
+  });
+  const picture = { 0: 'img', 1: { src: 'x:', onerror: 'window.ran = true' }, length: 2 };
+  const blocks = [7, true, [null], picture].flatMap(value => {
+    const of = (name: string, ...children: (Y.XmlElement | Y.XmlText)[]) => {
+      const { attrs } = types.find(type => type.name === name)!;
+      return element(name, Object.fromEntries(attrs.map(attr => [attr, value])), ...children);
+    };
+    const marked = (name: string, attrs: string[]) => {
+      const text = new Y.XmlText();
+      text.insert(0, 'x', { [name]: Object.fromEntries(attrs.map(attr => [attr, value])) });
+      return text;
+    };
+    const line = () => of('p', new Y.XmlText('x'));
+    return [
+      ...types.filter(({ kind }) => kind === 'leaf').map(({ name }) => of(name)),
+      ...types
+        .filter(({ kind, name }) => kind === 'inline' && name !== 'text')
+        .map(({ name }) => element('p', {}, of(name))),
+      ...types
+        .filter(({ kind }) => kind === 'mark')
+        .map(({ name, attrs }) => element('p', {}, marked(name, attrs))),
+      ...['h', 'codeblock'].map(name => of(name, new Y.XmlText('x'))),
+      ...['callout', 'blockquote'].map(name => of(name, line())),
+      ...['ul', 'ol', 'todolist'].map(name => of(name, of('li', line()))),
+      ...['table', 'smarttable'].map(name => of(name, of('tr', of('td', line())))),
+    ];
+  });
+  const secret = element('crypt', { ciphertext: 'abc', revealed: true, plaintext: 'planted' });
+  blocks.push(element('h', { opened: 0 }, secret), element('p', {}, new Y.XmlText('last')));
+  room.note.getXmlFragment('prosemirror').push(blocks);
+  await settled();
+
+  await editor.page.getByText('start').click();
+  await editor.page.keyboard.press('End');
+  await editor.page.keyboard.type('ed');
+  // Blocks get their components when they come on screen.
+  await editor.page.setViewportSize({ width: 1000, height: 16_000 });
+  await editor.page.getByText('last').click();
+  await settled();
+  const late = await join(guid, '2');
+  for (const page of [editor, late]) {
+    expect(await page.content()).toMatch(/started.*last/s);
+    expect(await page.page.evaluate('window.ran')).toBeUndefined();
+    expect(await text(page)).not.toContain('planted');
+  }
+});
+
+test('a page that cannot show what others wrote takes no keys and says so, until it can again', async () => {
+  const { pages, room, settled } = await share('<p>one</p>', 'web');
+  const [editor] = pages;
+  await editor.page.getByText('one').click();
+  await inEditor(editor, ({ view }) =>
+    view.setProps({
+      onYFragmentSyncToDocBefore(_view: unknown, tr: { doc: { textContent: string } }) {
+        if (tr.doc.textContent.includes('poison')) throw new Error('not drawn');
+      },
+    }),
+  );
+  const fragment = room.note.getXmlFragment('prosemirror');
+  fragment.push([element('p', {}, new Y.XmlText('poison'))]);
+  await editor.page.getByText('editing is paused').waitFor();
+  await editor.page.keyboard.type('lost');
+  expect(await text(editor)).toBe('one');
+  fragment.delete(1);
+  await settled();
+  await editor.page.getByText('one').click();
+  await editor.page.keyboard.press('End');
+  await editor.page.keyboard.type(' two');
+  await expect.poll(() => fragment.toString()).toContain('one two');
+});
+
+async function addThread(editor: EditorPage, word: string) {
+  await editor.page
+    .locator('#vq-note')
+    .getByText(word)
+    .dblclick({ position: { x: 8, y: 8 } });
+  await expect.poll(() => editor.call('queryCommandEnabled', 'comment')).toBe(true);
+  await editor.call('execCommand', 'triggerThreadEditor');
+  return editor.page.getByPlaceholder('Write a comment…');
+}
+
+test('the panel mentions those who were picked, and keeps what it could not send', async () => {
+  const { pages, room } = await share('<p>alpha</p><p>beta</p><p>gamma</p>', 'web');
+  const [editor] = pages;
+  const { page } = editor;
+  const members = ['Writer', 'Writer 2', 'Writer 2'].map((nickname, i) => ({ userId: 11 + i, nickname }));
+  await editor.call('execCommand', 'setContactMembers', json({ members }));
+  const field = await addThread(editor, 'alpha');
+  await field.pressSequentially('@Wr');
+  expect(await editor.call('queryCommandValue', 'focusedinput')).toContain('commentEditor');
+  await page.getByRole('option').nth(1).click();
+  await field.pressSequentially('hello');
+  await page.keyboard.press('Enter');
+  await expect
+    .poll(() => editor.notifications('commentAtMentions'))
+    .toMatchObject([{ mentions: [members[1]] }]);
+
+  // A comment without a time, in a thread that is full.
+  const threads = room.comments.getMap<Y.Map<Y.Map<unknown>>>('comments');
+  await expect.poll(() => threads.size).toBe(1);
+  const [threadId] = threads.keys();
+  threads.get(threadId)!.get(threadId)!.delete('2');
+  await expect.poll(() => page.locator('aside time').count()).toBe(0);
+  for (let i = 1; i < 50; i++)
+    await editor.call('execCommand', 'replyThread', json({ threadId, text: `${i}` }));
+  const reply = page.getByPlaceholder('Reply…');
+  await reply.fill('one too many');
+  await page.keyboard.press('Enter');
+  await page.getByRole('alert').getByText('can’t take more').waitFor();
+
+  await (await addThread(editor, 'beta')).fill('too late');
+  room.note.getXmlFragment('prosemirror').delete(1);
+  await expect.poll(() => linesOf(editor)).toEqual(['alpha', 'gamma']);
+  await field.press('Enter');
+  await page.getByRole('alert').getByText('has been deleted').waitFor();
+  expect([await field.inputValue(), await reply.inputValue()]).toEqual(['too late', 'one too many']);
+});
+
+test('on a phone the menu of a commented link offers its threads', async () => {
+  const { pages } = await share('<p><a href="https://example.com/">a long link</a> and more</p>', 'android');
+  const [editor] = pages;
+  const { page } = editor;
+  await page.getByText('and more').click();
+  await page.keyboard.press('End');
+  await page.keyboard.press('Shift+Home');
+  await expect.poll(() => editor.call('queryCommandEnabled', 'comment')).toBe(true);
+  const selected = JSON.parse(await editor.call('queryCommandValue', 'ySelection'));
+  await editor.call('execCommand', 'addThread', json({ ...selected, text: 'Why?' }));
+  const [{ threads }] = (await editor.notifications('threadListUpdated')).slice(-1);
+  expect(threads).toHaveLength(1);
+  const { x, y } = (await page.getByText('a long link').boundingBox())!;
+  const screen = await page.context().newCDPSession(page);
+  await screen.send('Emulation.setTouchEmulationEnabled', { enabled: true });
+  await Promise.all([
+    screen.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: x + 20, y: y + 8 }] }),
+    screen.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] }),
+  ]);
+  await expect.poll(() => editor.notifications('linkMenu')).toMatchObject([{ threadList: threads }]);
+});
+
+test('a newcomer sees where the others are, and who has left is gone at once', async () => {
+  const { guid, pages } = await share('<p>one</p>', 'web');
+  await pages[0].page.getByText('one').click();
+  await pages[0].page.keyboard.press('End');
+  const late = await join(guid, '2');
+  await late.page.getByText('Writer 1').waitFor({ state: 'attached', timeout: 10_000 });
+  const present = async () => (await late.notifications('awarenessChange')).at(-1)?.userList.length;
+  await expect.poll(present).toBe(1);
+  await pages[0].page.close();
+  await expect.poll(present).toBe(0);
+  await late.page.getByText('Writer 1').waitFor({ state: 'detached', timeout: 10_000 });
 });

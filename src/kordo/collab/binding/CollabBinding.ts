@@ -129,7 +129,7 @@ export class CollabBinding {
   private readonly mendMerge = (transaction: SharedTransaction): void => {
     if (transaction.local) return;
     try {
-      if (this.mender.mend(transaction)) this.waiting = transaction;
+      if (this.mender.mend(transaction, this.view.editable)) this.waiting = transaction;
     } catch (error) {
       log.error('Changes that crossed could not be put right:', errorText(error));
     }

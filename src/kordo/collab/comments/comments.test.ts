@@ -1,6 +1,8 @@
 import type { Node } from 'prosemirror-model';
 import { NodeSelection, TextSelection } from 'prosemirror-state';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { applyUpdate, encodeStateAsUpdate } from 'yjs';
+import { writeBlocksAnew } from '../../base/editor/sharedMetas';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { setNoteInformation } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
@@ -12,6 +14,7 @@ import { commentCommands } from './commentCommands';
 import { commentingDelegator } from './commentDocument';
 import { commentPlugin } from './commentPlugin';
 import { getThreadIdsAtSelection } from './commentSelection';
+import { bindingOf, decodeRange } from './rangePositions';
 import type { ThreadInfo } from './threadRecords';
 
 vi.mock('../../base/host/hostNotifier', () => ({ HostNotifier: { send: vi.fn() } }));
@@ -95,16 +98,26 @@ test('a thread on text marks it, takes replies up to the limit, and follows its 
 });
 
 test('a thread on a block stays with it when it moves', async () => {
-  await openNote(p('one'), block('callout', p('in')), p('two'));
+  await openNote(p('one'), block('callout', p('in')), p('two'), p('3'));
   view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, 5)));
   expect(run('addThread', { ...ask('ySelection'), text: 'about it' })).toBe(true);
   const [{ guid, quoteType, quote }] = threads('undeleted');
   expect([quoteType, quote]).toEqual(['callout', 'in']);
   expect(getThreadIdsAtSelection(view.state)).toEqual([guid]);
-  view.dispatch(view.state.tr.insert(0, p('new')));
-  expect(view.state.doc.child(2).attrs.comment).toEqual([{ id: guid, info: { resolved: false } }]);
+  const { tr } = view.state;
+  const callout = tr.doc.child(1);
+  view.dispatch(writeBlocksAnew(tr.insert(tr.doc.content.size, callout).delete(5, 5 + callout.nodeSize)));
+  // Another page knows the block by the thread's anchors alone.
+  const other = openShared();
+  await started();
+  applyUpdate(other.doc, encodeStateAsUpdate(bindingOf(view.state)!.doc), 'REMOTE');
+  expect(decodeRange(other.view.state, delegator.getThread(guid)!.range)).toMatchObject([
+    { absolutePosition: 13, displacement: false },
+    { displacement: true },
+  ]);
+  expect(view.state.doc.child(3).attrs.comment).toEqual([{ id: guid, info: { resolved: false } }]);
   run('resolveThread', { threadId: guid });
-  expect(view.state.doc.child(2).attrs.comment).toEqual([{ id: guid, info: { resolved: true } }]);
+  expect(view.state.doc.child(3).attrs.comment).toEqual([{ id: guid, info: { resolved: true } }]);
   expect(getThreadIdsAtSelection(view.state)).toEqual([]);
   expect(ask('threadState', { threadId: guid })).toEqual({ status: 1, quoteInNote: true });
 });

@@ -5,6 +5,7 @@ import {
   Item,
   isDeleted,
   iterateDeletedStructs,
+  mergeDeleteSets,
   type Transaction,
   type XmlElement,
 } from 'yjs';
@@ -46,16 +47,29 @@ export function applyKeptUpdate(doc: Doc, update: Uint8Array, origin: unknown): 
   }
 }
 
+/** What one change from elsewhere has taken out of the note. */
+interface Loss {
+  deleted: Transaction['deleteSet'];
+  /** Its writer had it in the note until then. */
+  isCutOff: Counts;
+  lines: Set<XmlElement>;
+}
+
+/** After a gap in the traffic deletions take effect at once, while their records wait for what is missing. */
+const lossesKept = 200;
+
 /**
  * Puts right what the shared document makes of changes that crossed. A letter that two pages moved stands
  * once; one that was written where another page, not knowing of it, moved or deleted the line goes where its
- * neighbours went; one that this user deleted doesn't come back as a copy. Each page sees to its own letters.
+ * neighbours went; one that this user deleted doesn't come back as a copy.
  */
 export class MergeMender {
   /** The clocks of other clients that came as this device's own. */
   private readonly kept: { client: number; from: number; to: number }[] = [];
   /** What a client that leaves no records seems to have moved in its last change. */
   private readonly guessed = new Map<LetterId, LetterId>();
+
+  private readonly losses: Loss[] = [];
 
   constructor(
     private readonly ledger: MoveLedger,
@@ -73,30 +87,25 @@ export class MergeMender {
   };
 
   /** Runs after a change that came from elsewhere. Answers whether it has changed the document. */
-  mend(merge: Transaction): boolean {
+  mend(merge: Transaction, isEditable: boolean): boolean {
     const { ledger, lines } = this;
     const { doc } = ledger;
-    const spans = ledger.readRecords();
-    const [isNew, hasDied] = [addedIn(merge), deletedIn(merge)];
+    const { spans, gone } = ledger.readRecords();
     const keptDeletions = keptUpdates.get(doc);
     if (keptDeletions)
       for (const [client, to] of merge.afterState) {
         const from = merge.beforeState.get(client) ?? 0;
         if (to > from) this.kept.push({ client, from, to });
       }
-    /** Its writer had it in the note until now. */
-    const isCutOff: Counts = item =>
-      hasDied(item) && (!isNew(item) || (!!keptDeletions && !isDeleted(keptDeletions, item.id)));
-    const touched = new Set<XmlElement>();
-    iterateDeletedStructs(merge, merge.deleteSet, struct => {
-      const line =
-        struct instanceof Item && lines.isLetter(struct) && isCutOff(struct) && lines.around(struct);
-      if (line) touched.add(line);
-    });
+    const loss = this.lossOf(merge);
+    const losses = [loss, ...this.lossesExplainedBy(merge, spans, gone)];
+    if (loss.lines.size && this.losses.push(loss) > lossesKept) this.losses.shift();
+    const touched = new Set(losses.flatMap(({ lines }) => [...lines]));
+    const isCutOff: Counts = item => losses.some(({ isCutOff }) => isCutOff(item));
     this.guessed.clear();
-    const unseen = this.guessMoves(merge, touched, isCutOff);
+    const unseen = this.guessMoves(merge, loss.lines, loss.isCutOff);
     // Who only reads changes nothing.
-    if (!this.kept.length && !doc.store.clients.has(doc.clientID) && !ledger.hasErased) return false;
+    if (!isEditable && !this.kept.length && !doc.store.clients.has(doc.clientID)) return false;
     const losers = this.losersAmong(spans);
     if (!touched.size && !losers.size) return false;
 
@@ -126,6 +135,42 @@ export class MergeMender {
       hasChanged = transaction.changed.size > 0;
     }, mendingOrigin);
     return hasChanged;
+  }
+
+  private lossOf(merge: Transaction): Loss {
+    const { lines } = this;
+    const keptDeletions = keptUpdates.get(merge.doc);
+    const deleted = mergeDeleteSets([merge.deleteSet]);
+    const isNew = addedIn(merge);
+    const isCutOff: Counts = item =>
+      isDeleted(deleted, item.id) &&
+      (!isNew(item) || (!!keptDeletions && !isDeleted(keptDeletions, item.id)));
+    const touched = new Set<XmlElement>();
+    iterateDeletedStructs(merge, deleted, struct => {
+      const line =
+        struct instanceof Item && lines.isLetter(struct) && isCutOff(struct) && lines.around(struct);
+      if (line) touched.add(line);
+    });
+    return { deleted, isCutOff, lines: touched };
+  }
+
+  /** Earlier losses in the lines that these records speak of. */
+  private lossesExplainedBy(merge: Transaction, spans: readonly Span[], gone: readonly LetterId[]): Loss[] {
+    const { lines } = this;
+    if (!this.losses.length) return [];
+    const named = new Set(
+      [...spans.map(({ from }) => from), ...gone].flatMap(id => {
+        const item = itemOf(merge.doc, id);
+        return item ? (lines.around(item) ?? lines.within(typeIn(item), () => true)) : [];
+      }),
+    );
+    return this.losses.flatMap(loss => {
+      const explained = [...loss.lines].filter(line => named.has(line));
+      if (!explained.length) return [];
+      // Its items have been joined with their deleted neighbours since: this parts them again.
+      iterateDeletedStructs(merge, loss.deleted, () => {});
+      return { ...loss, lines: new Set(explained) };
+    });
   }
 
   /** Answers the lines that they stood in, each with the move that had put them there. */
@@ -161,8 +206,7 @@ export class MergeMender {
       for (let id = to; id < to + length; id++) {
         if (!isAlive(ledger.doc, id)) continue;
         const standing = ledger.familyOf(id).filter(member => isAlive(ledger.doc, member));
-        const kept = ledger.isErased(id) ? 0 : standing.some(this.isOwn) ? 1 : standing.length;
-        for (const loser of standing.slice(kept)) losers.add(loser);
+        for (const loser of standing.slice(ledger.isErased(id) ? 0 : 1)) losers.add(loser);
       }
     }
     return losers;
@@ -175,11 +219,11 @@ export class MergeMender {
     return found;
   }
 
-  /** An own letter went down with its line, whose deleter didn't know of it. */
+  /** A letter that this user typed or moved went down with its line, whose deleter didn't know of it. */
   private isStranded(id: LetterId): boolean {
     const { ledger } = this;
-    const item = this.isOwn(id) ? itemOf(ledger.doc, id) : undefined;
-    if (!item?.deleted || ledger.copiesOf(id).length) return false;
+    const item = ledger.lineageOf(id).some(this.isOwn) ? itemOf(ledger.doc, id) : undefined;
+    if (!item?.deleted || ledger.copiesOf(id).length || ledger.isErased(id)) return false;
     if (this.deletersOf(item).every(move => move.hasSeen(id))) return false;
     // A lesser copy is no reason to stay away: another page may be deleting it for this one's sake.
     return ledger.familyOf(id).find(member => member === id || isAlive(ledger.doc, member)) === id;
@@ -188,9 +232,14 @@ export class MergeMender {
   private isLeftBehind(id: LetterId, by: LetterId, line: XmlElement): boolean {
     const copies = this.ledger.copiesOf(by);
     if (copies.length) return copies.every(({ span }) => !span.move.hasSeen(id));
-    // The neighbour was one copy too many, and its line with it.
-    const move = this.ledger.sourceOf(by)?.span.move;
-    return !!move?.hasMade(line) && this.ledger.sourceOf(id)?.span.move !== move;
+    // The neighbour was one copy too many, and its line with it. What the winner's mover had left there stays.
+    const { ledger } = this;
+    const winner = ledger.whereIs(by);
+    if (winner === undefined || !ledger.sourceOf(by)?.span.move.hasMade(line)) return false;
+    const shared = ledger.lineageOf(by);
+    const parting = ledger.lineageOf(winner).findLast(member => !shared.includes(member));
+    const move = parting === undefined ? undefined : ledger.sourceOf(parting)?.span.move;
+    return !ledger.lineageOf(id).some(member => move?.hasSeen(member));
   }
 
   private makerOf(line: XmlElement, letters: readonly Letter[]): Move | undefined {

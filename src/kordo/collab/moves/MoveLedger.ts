@@ -107,9 +107,10 @@ export class MoveLedger {
     this.readRecords();
   }
 
-  /** Takes in the records that have come since the last call. */
-  readRecords(): Span[] {
+  /** Takes in the records that have come since the last call; answers what they have moved and deleted. */
+  readRecords(): { spans: Span[]; gone: LetterId[] } {
     const spans: Span[] = [];
+    const gone: LetterId[] = [];
     for (const [key, last] of this.doc.getMap(recordsName)._map) {
       const known = this.readUpTo.get(key) ?? 0;
       const items: Item[] = [];
@@ -118,19 +119,21 @@ export class MoveLedger {
       for (const { id, content } of items.reverse()) {
         content.getContent().forEach((stored: Partial<StoredMove> | null, i) => {
           if (id.clock + i < known || typeof stored?.start !== 'number') return;
-          for (const span of this.read(new Move(id.client, stored.start, id.clock + i), stored))
-            spans.push(span);
+          const move = new Move(id.client, stored.start, id.clock + i);
+          for (const span of this.read(move, stored)) spans.push(span);
+          for (const [client, clock] of rowsIn(stored.gone, 2)) {
+            gone.push(letterId(createID(client, clock)));
+            this.addGone(gone.at(-1)!, move);
+          }
         });
       }
       this.readUpTo.set(key, last.id.clock + last.length);
     }
-    return spans;
+    return { spans, gone };
   }
 
   private read(move: Move, stored: Partial<StoredMove>): Span[] {
     for (const [client, clock] of rowsIn(stored.seen, 2)) move.seen.set(client, clock);
-    for (const [client, clock] of rowsIn(stored.gone, 2))
-      this.addGone(letterId(createID(client, clock)), move);
     let room = move.end - Math.max(move.start, 0);
     return [stored.copies, stored.returns].flatMap((rows, kind) =>
       rowsIn(rows, 4).flatMap(([client, source, copy, length]) => {
@@ -190,12 +193,8 @@ export class MoveLedger {
     this.erased.add(this.originalOf(id));
   }
 
-  get hasErased(): boolean {
-    return this.erased.size > 0;
-  }
-
   isErased(id: LetterId): boolean {
-    return this.hasErased && this.erased.has(this.originalOf(id));
+    return this.erased.size > 0 && this.erased.has(this.originalOf(id));
   }
 
   sourceOf(id: LetterId): Relative | undefined {
@@ -211,20 +210,21 @@ export class MoveLedger {
       .sort(byRank);
   }
 
-  private originalOf(id: LetterId): LetterId {
-    let original = id;
+  /** A letter, its source, and so on back to the one that was typed. */
+  lineageOf(id: LetterId): LetterId[] {
+    const lineage = [id];
     // Records are outside input, and may lead in a circle.
-    let passed: Set<LetterId> | undefined;
     for (
       let source = this.sourceOf(id);
-      source && !passed?.has(source.id);
-      source = this.sourceOf(original)
-    ) {
-      original = source.id;
-      passed ??= new Set();
-      passed.add(original);
-    }
-    return original;
+      source && !lineage.includes(source.id);
+      source = this.sourceOf(source.id)
+    )
+      lineage.push(source.id);
+    return lineage;
+  }
+
+  private originalOf(id: LetterId): LetterId {
+    return this.lineageOf(id).at(-1)!;
   }
 
   /** A letter and all that came of it, by rank. A copy keeps the rank of its source, wherever it goes. */

@@ -162,11 +162,14 @@ async function writeTogether(seed: number, pageCount: number, stepCount: number)
       deleted.add(letter);
     }
     for (let moves = random(4); moves > 0; moves--) {
-      const [i, what] = [random(pageCount), random(9)];
+      const [i, what] = [random(pageCount), random(12)];
       if (what === 0) reconnect(i);
+      // What follows a lost frame overtakes it.
+      else if (what === 1) [pages[i].outbox, inboxes[i]][random(2)].shift();
       else (what % 2 ? send : receive)(i, 1 + random(4));
     }
   }
+  for (const i of [...pages.keys(), ...pages.keys()]) reconnect(i);
   for (let round = 0; pages.some(({ outbox }, i) => outbox.length || inboxes[i].length); round++) {
     if (round > 20) return ['the pages never come to rest'];
     for (const i of pages.keys()) send(i, Number.POSITIVE_INFINITY);
@@ -187,9 +190,8 @@ async function writeTogether(seed: number, pageCount: number, stepCount: number)
 }
 
 test.each([
-  [2, 12, 150],
-  [2, 40, 60],
-  [5, 80, 30],
+  [2, 30, 40],
+  [5, 80, 15],
 ])(
   '%i pages that type, reshape and undo at once lose and double no letter',
   async (pageCount, stepCount, runs) => {

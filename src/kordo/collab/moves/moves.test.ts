@@ -272,6 +272,15 @@ test.each(['before', 'after'])(
   },
 );
 
+test('a move whose deletion overtakes its record takes the fresh words along all the same', async () => {
+  const [a, b] = await pair(...lines());
+  change(a, 'one', typing('A'));
+  change(a, 'two', heading);
+  change(b, 'two', typing('B'));
+  for (const update of a.outbox.reverse()) applyUpdate(b.doc, update, 'REMOTE');
+  expect(read(b)).toBe('p(oneA) h(twoB) p(three)');
+});
+
 test('records are no part of the note, and those that make no sense do no harm', async () => {
   const [a, b] = await pair(...lines());
   change(a, 'two', heading);

@@ -181,7 +181,10 @@ export function recordWrite(
     const hidden = formatsOf.get(formats);
     if (hidden) carried.set(copy.id, hidden);
   });
-  for (const { letters } of deleted) for (const { id } of letters) if (!moved.has(id)) ledger.markErased(id);
+  // Who deletes one of two copies wants the other to stay.
+  for (const { letters } of deleted)
+    for (const { id } of letters)
+      if (!moved.has(id) && ledger.whereIs(id) === undefined) ledger.markErased(id);
   carryFormats(mover, carried);
 
   const copies: XmlElement[] = [];

@@ -131,8 +131,10 @@ class TakeBack {
       if (source && !source.span.isReturn) this.copies.add(this.restoredAs(id));
       // What this user wrote goes, wherever others have moved it since.
       else {
-        for (const member of ledger.descendantsOf(id)) if (isAlive(this.doc, member)) this.doomed.add(member);
-        ledger.markErased(id);
+        for (const member of ledger.descendantsOf(id).filter(member => isAlive(this.doc, member))) {
+          this.doomed.add(member);
+          ledger.markErased(member);
+        }
       }
     }
   }
