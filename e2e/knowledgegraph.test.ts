@@ -48,6 +48,7 @@ async function open(name: 'index' | 'simple', options: BrowserContextOptions & {
       return name === 0x9246 ? 'Graphics chip' : getParameter.call(this, name);
     };
   }, chip);
+  await page.clock.install();
   await page.goto(pathToFileURL(path.join(dist, `${name}.html`)).href);
   return { page, failures };
 }
@@ -62,25 +63,17 @@ const graphVisible = (page: Page) => page.locator('#canvas_wrapper canvas').wait
 
 /** Where a note is on the screen, once the view has come to rest. */
 async function find(page: Page, guid: string): Promise<[number, number]> {
-  const at = () =>
-    page.evaluate(wanted => {
-      const { nodes } = (window as unknown as Host).placed;
-      const node = nodes.find(({ nodeGuid }) => nodeGuid === wanted)!;
-      const canvas = document.querySelector('#canvas_wrapper canvas') as unknown as {
-        __zoom: { x: number; y: number; k: number };
-      };
-      const { x, y, k } = canvas.__zoom;
-      return [node.x * k + x, node.y * k + y] as [number, number];
-    }, guid);
-  // The first zoom begins some time after the graph has come on the screen.
-  let place = await at();
-  for (let still = 0; still < 3; still++) {
-    await page.waitForTimeout(350);
-    const next = await at();
-    if (String(next) !== String(place)) still = -1;
-    place = next;
-  }
-  return place;
+  // The opening zoom, a glide and what is drawn after them are over by then.
+  await page.clock.runFor(2500);
+  return page.evaluate(wanted => {
+    const { nodes } = (window as unknown as Host).placed;
+    const node = nodes.find(({ nodeGuid }) => nodeGuid === wanted)!;
+    const canvas = document.querySelector('#canvas_wrapper canvas') as unknown as {
+      __zoom: { x: number; y: number; k: number };
+    };
+    const { x, y, k } = canvas.__zoom;
+    return [node.x * k + x, node.y * k + y] as [number, number];
+  }, guid);
 }
 
 /** The share of a picture that is not its background. */
@@ -96,18 +89,19 @@ async function inked(page: Page): Promise<number> {
 }
 
 /** How many frames the page asks for while nothing happens: each one costs a phone's battery. */
-const framesAtRest = (page: Page) =>
-  page.evaluate(async () => {
+async function framesAtRest(page: Page): Promise<number> {
+  const asked = await page.evaluateHandle(() => {
     const { requestAnimationFrame } = window;
-    let frames = 0;
+    const count = { frames: 0 };
     window.requestAnimationFrame = callback => {
-      frames++;
+      count.frames++;
       return requestAnimationFrame(callback);
     };
-    await new Promise(resolve => setTimeout(resolve, 300));
-    window.requestAnimationFrame = requestAnimationFrame;
-    return frames;
+    return count;
   });
+  await page.clock.runFor(1000);
+  return (await asked.jsonValue()).frames;
+}
 
 const notes = {
   nodes: ['home', 'plan', 'list', 'trip'].map(nodeGuid => ({
@@ -141,7 +135,7 @@ test.each(devices)('the full graph opens from its file and opens a note, with %s
   await page.touchscreen.tap(x, y);
   expect((await sent(page))[0]).toEqual(['showLinkInfo', { href: 'corvanta:///trip', type: 'internalLink' }]);
   await command(page, 'changeMode', { darkmode: true });
-  await page.waitForTimeout(100);
+  await page.clock.runFor(100);
   expect(await inked(page)).toBeGreaterThan(0.002);
   expect(failures).toEqual([]);
   await page.context().close();
@@ -168,7 +162,7 @@ test('the view stays under the fingers', async () => {
   await touch('touchStart', [100, 700]);
   await touch('touchMove', [130, 710]);
   await touch('touchMove', [160, 720]);
-  await page.waitForTimeout(200);
+  await page.clock.runFor(200);
   await touch('touchEnd');
   const panned = await find(page, 'home');
   expect(panned).toEqual([expect.closeTo(pinched[0] + 60), expect.closeTo(pinched[1] + 20)]);
@@ -212,5 +206,33 @@ test.each(devices)('bad data still gives a graph, seen from afar, with %s', asyn
   await find(page, 'n1');
   expect(await inked(page)).toBeGreaterThan(0.002);
   expect(failures).toEqual([]);
+  await page.context().close();
+});
+
+test('titles are measured as wide as they are drawn, in Chinese too', async () => {
+  const { page } = await open('simple');
+  const widths = await page.evaluateHandle(() => {
+    const seen = new Set<number>();
+    for (const { prototype } of [CanvasRenderingContext2D, OffscreenCanvasRenderingContext2D]) {
+      const { measureText, fillText } = prototype;
+      const note = (context: CanvasText, text: string) => {
+        if (text.startsWith('Meeting')) seen.add(Math.round(measureText.call(context, text).width));
+      };
+      prototype.measureText = function (text) {
+        note(this, text);
+        return measureText.call(this, text);
+      };
+      prototype.fillText = function (text, x, y) {
+        note(this, text);
+        fillText.call(this, text, x, y);
+      };
+    }
+    return seen;
+  });
+  const nodes = notes.nodes.map(node => ({ ...node, nodeTitle: 'Meeting minutes 2020' }));
+  await command(page, 'setupBiDirectionalLink', { ...notes, nodes, graphConfig: { locale: 'zh_CN' } });
+  await graphVisible(page);
+  await find(page, 'home');
+  expect(await widths.evaluate(seen => [...seen])).toHaveLength(1);
   await page.context().close();
 });

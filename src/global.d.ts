@@ -11,3 +11,7 @@ declare module '*?inline' {
   const content: string;
   export default content;
 }
+declare module '*?worker&inline' {
+  const InlineWorker: new () => Worker;
+  export default InlineWorker;
+}

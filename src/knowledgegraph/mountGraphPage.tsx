@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react';
+import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { Provider } from 'react-redux';
 import '../common/ui/tokens.css';
@@ -19,15 +20,19 @@ export function mountGraphPage(
 ): void {
   const store = createGraphStore(slice);
   Object.assign(globalThis, { globalStore: store, VQ: commands(store), log });
+  const root = createRoot(document.getElementById('root')!);
+  // The views stand before the first command comes.
+  flushSync(() =>
+    root.render(
+      <Provider store={store}>
+        <GraphErrorBoundary>
+          <Page />
+        </GraphErrorBoundary>
+      </Provider>,
+    ),
+  );
   if (document.readyState === 'loading') document.addEventListener('DOMContentLoaded', announceReady);
   else announceReady();
-  createRoot(document.getElementById('root')!).render(
-    <Provider store={store}>
-      <GraphErrorBoundary>
-        <Page />
-      </GraphErrorBoundary>
-    </Provider>,
-  );
   // What the first drawing needs comes while the host gets its notes together. A failure shows there.
   prepareLayout();
   loadRenderer().catch(() => {});

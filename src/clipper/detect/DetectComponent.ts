@@ -60,8 +60,6 @@ export interface DetectComponent extends DetectRequest, DebugTools {
   debugTimers: { name: string; start: number }[];
 
   start(): void;
-  /** As `start`, in pieces: large pages are searched between the page's own tasks. */
-  startInSteps(): Generator<void, void>;
   detectLanguage(): void;
   makeRTL(): void;
   makeNotRTL(): void;

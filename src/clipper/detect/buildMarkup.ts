@@ -1,3 +1,4 @@
+import { addressRuns, mayFetch, sourceRuns } from '../../common/trust/addresses';
 import {
   computedStyleOf,
   firstChild,
@@ -7,12 +8,11 @@ import {
   queryAll,
   queryFirst,
 } from '../page/dom';
-import { finish } from '../page/steps';
 import type { DetectComponent, MarkupMode } from './DetectComponent';
 import type { ExploreRecord } from './ExploreRecord';
 import { explore } from './explore';
 import { isNodeHidden } from './isNodeHidden';
-import { escapeHtml, textLength } from './measures';
+import { escapeHtml, escapeText, textLength, withPlainAmpersands } from './measures';
 import { matchesHost, parseOptions } from './parseOptions';
 import { type TagTraits, tagTraits } from './tagTraits';
 
@@ -52,10 +52,19 @@ const charactersAllowed: Record<string, number> = {
   strong: 1625,
 };
 const embedded = 'iframe,object,embed,button,input,select,textarea';
-const stepLength = 300;
 
 const hasPictures = (record: ExploreRecord) =>
   record._count__images_large > 0 || record._count__images_medium > 0;
+
+/** Players are often named without a scheme. */
+const isOnTheWeb = (address: string) => mayFetch(address.replace(/^\s*\/\//, 'https://'));
+
+/** Whoever shows the markup must not run the page's code with it. */
+function isHarmless(tag: string, attribute: string, value: string): boolean {
+  if (attribute === 'data' || attribute === 'codebase') return isOnTheWeb(value);
+  if (attribute === 'src' || attribute === 'poster') return !sourceRuns(value);
+  return (attribute !== 'href' && tag !== 'param') || !addressRuns(value);
+}
 
 function tagMarkup(html: string): Markup {
   return { ...nothing, html, length: textLength(html) };
@@ -74,19 +83,19 @@ function append(to: Markup, piece: Markup): void {
  * blocks that are lists of links, ads, side boxes or empty. `known` holds records that exploration has
  * made already.
  */
-export function* buildMarkup(
+export function buildMarkup(
   component: Component,
   root: Node,
   mode: MarkupMode,
   known: ReadonlyMap<Node, ExploreRecord> = new Map(),
-): Generator<void, string> {
+): string {
   const cjk = component.language === 'cjk';
   const aboveTarget = mode === 'above-the-target';
   const measured = new Map<Node, ExploreRecord | undefined>();
   const recordOf = (element: Node): ExploreRecord | undefined => {
     const record = known.get(element);
     if (record || measured.has(element)) return record ?? measured.get(element);
-    const walk = finish(explore(component, element, true));
+    const walk = explore(component, element, true);
     for (const [node, found] of walk.records) measured.set(node, found);
     if (!walk.root) measured.set(element, undefined);
     return walk.root;
@@ -100,7 +109,7 @@ export function* buildMarkup(
   const wantedVideo = (element: Element, tag: string): boolean => {
     const holder = tag === 'object' ? queryFirst(element, 'param[name="movie"]') : element;
     const source = holder && getAttribute(holder, tag === 'object' ? 'value' : 'src');
-    return Boolean(source) && matchesHost(source as string, parseOptions._keep_video_from_domain);
+    return !!source && isOnTheWeb(source) && matchesHost(source, parseOptions._keep_video_from_domain);
   };
 
   const linkHeavy = (record: ExploreRecord): boolean => {
@@ -164,7 +173,7 @@ export function* buildMarkup(
     let start = `<${tag.name}`;
     for (const name of [...(parseOptions._elements_keep_attributes[tag.name] ?? []), 'id']) {
       const value = getAttribute(element, name);
-      if (value) start += ` ${name}="${escapeHtml(value)}"`;
+      if (value && isHarmless(tag.name, name, value)) start += ` ${name}="${escapeHtml(value)}"`;
     }
     if (tag.name === 'a') start += ' target="_blank"';
     return start + (tag.selfClosing ? ' />' : '>');
@@ -262,8 +271,8 @@ export function* buildMarkup(
     const tag = tagTraits(node);
     if (tag.ignored) return;
     if (tag.name === '#text') {
-      const html = (nodeValue(node) ?? '').replace(/[<>]/g, mark => (mark === '<' ? '&lt;' : '&gt;'));
-      const length = textLength(html);
+      const html = escapeText(nodeValue(node) ?? '');
+      const length = textLength(withPlainAmpersands(html));
       append(into, { ...nothing, html, length, text: length });
       return;
     }
@@ -280,7 +289,6 @@ export function* buildMarkup(
   };
 
   enter(root, result);
-  let steps = 0;
   while (stack.length > 0) {
     const top = stack[stack.length - 1];
     if (top.next) {
@@ -292,7 +300,6 @@ export function* buildMarkup(
       const into = stack.length > 0 ? stack[stack.length - 1].written : result;
       append(into, top.tag.unwrapped ? top.written : finishElement(top));
     }
-    if (++steps % stepLength === 0) yield;
   }
   return result.html;
 }

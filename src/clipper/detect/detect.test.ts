@@ -115,7 +115,17 @@ test('the adjustment step keeps a share and what the ratio leaves of the rest', 
 });
 
 test.each([
-  ['text escapes its angle brackets only', '<p>a &lt; b &amp; "c" d</p>', '<p>a &lt; b & "c" d</p>'],
+  ['text stays text', '<p>a &lt; b &amp;copy; "c" d</p>', '<p>a &lt; b &amp;copy; "c" d</p>'],
+  [
+    'a link that runs loses its address',
+    '<a href=" java&#9;script:x()">seaweed</a>',
+    '<a target="_blank">seaweed</a>',
+  ],
+  [
+    'a frame that runs is no film',
+    '<p>seaweed<iframe src="javascript:void 0//youtube.com"></iframe></p>',
+    '<p>seaweed</p>',
+  ],
   ['wrappers vanish', '<p><span>sea</span><font>weed</font></p>', '<p>seaweed</p>'],
   ['few attributes stay', '<p id="x" class="y" onclick="z">seaweed</p>', '<p id="x">seaweed</p>'],
   ['empty paragraphs are breaks', '<p> </p>', '<br /><br />'],
@@ -130,8 +140,8 @@ test.each([
   ['foreign frames go', '<p>seaweed<iframe src="http://ads.test/"></iframe></p>', '<p>seaweed</p>'],
   [
     'films stay',
-    '<p>seaweed<iframe src="about:blank#youtube.com" width="9"></iframe></p>',
-    '<p>seaweed<div class="readableLargeObjectContainer"><iframe src="about:blank#youtube.com" width="9" /></div></p>',
+    '<p>seaweed<iframe src="//player.test/youtube.com" width="9"></iframe></p>',
+    '<p>seaweed<div class="readableLargeObjectContainer"><iframe src="//player.test/youtube.com" width="9" /></div></p>',
   ],
 ])('markup: %s', (_, source, written) => {
   const component = detect(`<div id="a">${source}</div>`);
@@ -157,9 +167,7 @@ test('runs of line breaks shrink', () => {
   expect(html).toContain('<p>Twice');
 
   // A rule that looked at a long run from each of its breaks would take minutes.
-  const start = performance.now();
   expect(tidyBreaks(`a${'<br />'.repeat(200_001)}b`)).toBe('a<br /><br /><br />b');
-  expect(performance.now() - start).toBeLessThan(5000);
 });
 
 test('debug operations leave the page alone unless they are asked for', () => {

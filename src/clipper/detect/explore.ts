@@ -7,7 +7,6 @@ import { matchesHost, parseOptions } from './parseOptions';
 import { type TagTraits, tagTraits } from './tagTraits';
 
 const lineLength = 65;
-const nodesPerStep = 500;
 
 interface Frame {
   record: ExploreRecord;
@@ -73,9 +72,9 @@ function addChild(record: ExploreRecord, child: ExploreRecord): void {
 /**
  * Measures everything below `root` in one walk. Without `measuring` it also picks the containers
  * that may be the article. The walk keeps its own stack, since pages nest deeper than scripts may
- * call, and pauses at every `yield`.
+ * call.
  */
-export function* explore(component: Component, root: Node, measuring: boolean): Generator<void, Exploration> {
+export function explore(component: Component, root: Node, measuring: boolean): Exploration {
   const result: Exploration = { _candidates: [], _links: [], records: new Map() };
   const stack: Frame[] = [];
   let index = 0;
@@ -150,7 +149,6 @@ export function* explore(component: Component, root: Node, measuring: boolean): 
   };
 
   enter(root);
-  let steps = 0;
   while (stack.length > 0) {
     const top = stack[stack.length - 1];
     if (top.next) {
@@ -161,7 +159,6 @@ export function* explore(component: Component, root: Node, measuring: boolean): 
       stack.pop();
       leave(top);
     }
-    if (++steps % nodesPerStep === 0) yield;
   }
   return result;
 }

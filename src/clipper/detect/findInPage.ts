@@ -15,7 +15,7 @@ function secondWins(ratio: number, lines: number): boolean {
   return (lines < 20 && ratio > 1) || (lines > 20 && ratio > 0.9) || (lines > 50 && ratio > 0.75);
 }
 
-function* chooseTarget(component: DetectComponent, ranking: Candidate[]): Generator<void, Candidate> {
+function chooseTarget(component: DetectComponent, ranking: Candidate[]): Candidate {
   const first = ranking[0];
   component.debugRemember('Target', 'first');
   const spread =
@@ -23,7 +23,7 @@ function* chooseTarget(component: DetectComponent, ranking: Candidate[]): Genera
   if (!spread) return first;
 
   component.debugTimerStart('ProcessSecond');
-  const secondRanking = yield* rankSecond(component, ranking);
+  const secondRanking = rankSecond(component, ranking);
   component.debugRemember('ProcessSecond', `${component.debugTimerEnd()}ms`);
   const second = secondRanking[0];
   if (second === first) return first;
@@ -65,30 +65,28 @@ function withoutOwnTags(markup: string): string {
 }
 
 /** Finds the article in the window's document and writes its markup. */
-export function* findInPage(component: DetectComponent, pageWindow: Window): Generator<void, PageSearch> {
+export function findInPage(component: DetectComponent, pageWindow: Window): PageSearch {
   const body = bodyOf(pageWindow.document);
   component.debugTimerStart('ExploreAndGetStuff');
-  const exploration = yield* explore(component, body, false);
+  const exploration = explore(component, body, false);
   component.debugRemember('ExploreAndGetStuff', `${component.debugTimerEnd()}ms`);
 
   component.debugTimerStart('ProcessFirst');
-  const ranking = yield* rankFirst(component, exploration._candidates);
+  const ranking = rankFirst(component, exploration._candidates);
   component.debugRemember('ProcessFirst', `${component.debugTimerEnd()}ms`);
   if (ranking.length === 0) throw new Error('The page has no body to search for an article');
-  yield;
   const first = ranking[0];
   component.log('First 5 Main Candidates:', ...ranking.slice(0, 5));
   component.debugOutline(first.__node, 'target', 'first');
-  const target = yield* chooseTarget(component, ranking);
+  const target = chooseTarget(component, ranking);
   if (component.debug) {
     const glow = 'inset 0px 0px 50px rgba(255, 255, 0, 0.95), 0px 0px 50px rgba(255, 255, 0, 0.95)';
     component.queryLib(target.__node).css('box-shadow', glow);
   }
 
   component.debugTimerStart('BuildHTML');
-  const markup = yield* buildMarkup(component, target.__node, 'the-target', exploration.records);
+  const markup = buildMarkup(component, target.__node, 'the-target', exploration.records);
   component.debugRemember('BuildHTML', `${component.debugTimerEnd()}ms`);
-  yield;
   component.debugTimerStart('BuildHTMLPregs');
   const html = tidyBreaks(withoutOwnTags(markup));
   component.debugRemember('BuildHTMLPregs', `${component.debugTimerEnd()}ms`);

@@ -1,17 +1,16 @@
 import {
   bodyOf,
   computedStyleOf,
-  documentQuery,
-  documentQueryAll,
   getAttribute,
   innerHTML,
   nodeName,
   parentNode,
   previousSibling,
+  queryAll,
+  queryFirst,
   titleOf,
   topElementOf,
 } from '../page/dom';
-import { finish } from '../page/steps';
 import { buildMarkup } from './buildMarkup';
 import type { DetectComponent, DetectRequest } from './DetectComponent';
 import { debugTools } from './debugTools';
@@ -20,6 +19,7 @@ import { findInPage, type PageSearch } from './findInPage';
 import { isNodeHidden } from './isNodeHidden';
 import {
   escapeHtml,
+  escapeText,
   firstFragment,
   levenshteinDistance,
   stripTags,
@@ -49,7 +49,6 @@ import {
 } from './title';
 
 const line = 65;
-const siblingsPerStep = 100;
 
 function readsRightToLeft(element: Element | null): boolean {
   if (!element) return false;
@@ -70,7 +69,7 @@ function detectLanguage(component: DetectComponent): void {
   const texts = new Map<Element, string>();
   for (const group of sampledGroups) {
     if (sample.length > 500) continue;
-    const elements = documentQueryAll(component.document, group);
+    const elements = queryAll(component.document, group);
     for (let i = 0; i < Math.min(5, elements.length); i++) {
       const element = elements[component.rand(0, elements.length - 1)];
       const text = texts.get(element) ?? textStart(innerHTML(element), 150, plainBlank);
@@ -82,7 +81,7 @@ function detectLanguage(component: DetectComponent): void {
 }
 
 /** Collects what stands before the target until a title turns up or there is too much text. */
-function* markupAboveTarget(component: DetectComponent, search: PageSearch, documentTitle: string) {
+function markupAboveTarget(component: DetectComponent, search: PageSearch, documentTitle: string) {
   const target = search._targetCandidate.__node;
   const first = search._firstCandidate.__node;
   const nodes: Node[] = [];
@@ -98,8 +97,8 @@ function* markupAboveTarget(component: DetectComponent, search: PageSearch, docu
     }
     current = previous;
     component.debugOutline(current, 'target', 'add-above');
-    const piece = yield* buildMarkup(component, current, 'above-the-target', search.records);
-    if (nodes.push(current) % siblingsPerStep === 0) yield;
+    const piece = buildMarkup(component, current, 'above-the-target', search.records);
+    nodes.push(current);
     if (piece) {
       html = isolateTitle(component, piece + html, documentTitle);
       if (hasIsolatedTitle(html) || textLength(stripTags(html)) > line * 9) break;
@@ -118,9 +117,9 @@ export function titleFromDocument(title: string): string {
   return /\s/.test(longest) ? longest : title;
 }
 
-function* startInSteps(component: DetectComponent): Generator<void, void> {
+function start(component: DetectComponent): void {
   component.detectLanguage();
-  const search = yield* findInPage(component, component.window);
+  const search = findInPage(component, component.window);
   const target = search._targetCandidate.__node;
   if (getAttribute(target, 'dir') === 'rtl' || computedStyleOf(target).direction === 'rtl')
     component.makeRTL();
@@ -133,7 +132,7 @@ function* startInSteps(component: DetectComponent): Generator<void, void> {
   component.debugRemember('TitleSource', 'target');
 
   if (!component.articleTitle) {
-    const found = yield* markupAboveTarget(component, search, documentTitle);
+    const found = markupAboveTarget(component, search, documentTitle);
     if (found) {
       html = found.html + html;
       above = found.nodes;
@@ -142,7 +141,7 @@ function* startInSteps(component: DetectComponent): Generator<void, void> {
     component.debugRemember('TitleSource', 'above_HTML');
   }
   if (!component.articleTitle && documentTitle) {
-    const title = titleFromDocument(documentTitle).replaceAll('<', '&lt;').replaceAll('>', '&gt;');
+    const title = escapeText(titleFromDocument(documentTitle));
     html = titleStart + title + titleEnd + html;
     component.articleTitle = isolatedTitle(html);
     component.debugRemember('TitleSource', 'document_title');
@@ -198,8 +197,7 @@ export function initDetect(request?: DetectRequest): DetectComponent | false {
     articleTitleMarker__end: titleEnd,
     articleTitle: '',
 
-    startInSteps: () => startInSteps(component),
-    start: () => finish(startInSteps(component)),
+    start: () => start(component),
     detectLanguage: () => detectLanguage(component),
     makeRTL: () => {
       component.rtl = true;
@@ -209,15 +207,15 @@ export function initDetect(request?: DetectRequest): DetectComponent | false {
     },
     rand: (low, high) => low + Math.floor(Math.random() * (high - low + 1)),
 
-    getContent__findInPage: pageWindow => finish(findInPage(component, pageWindow)),
+    getContent__findInPage: pageWindow => findInPage(component, pageWindow),
     getContent__exploreNodeAndGetStuff: ((node: Node, justExploring?: boolean) => {
-      const walk = finish(explore(component, node, justExploring === true));
+      const walk = explore(component, node, justExploring === true);
       return justExploring ? walk.root : records(walk);
     }) as DetectComponent['getContent__exploreNodeAndGetStuff'],
-    getContent__buildHTMLForNode: (node, mode) => finish(buildMarkup(component, node, mode)),
+    getContent__buildHTMLForNode: (node, mode) => buildMarkup(component, node, mode),
 
-    getContent__processCandidates__first: candidates => finish(rankFirst(component, candidates)),
-    getContent__processCandidates__second: ranking => finish(rankSecond(component, ranking)),
+    getContent__processCandidates__first: candidates => rankFirst(component, candidates),
+    getContent__processCandidates__second: ranking => rankSecond(component, ranking),
     getContent__computeDetailsForCandidate__first: detailsFirst,
     getContent__computeDetailsForCandidate__second: detailsSecond,
     getContent__computePointsForCandidate__first: (candidate, reference) =>
@@ -244,7 +242,7 @@ export function initDetect(request?: DetectRequest): DetectComponent | false {
     component.rtl = true;
   }
   if (!component.rtl) {
-    const marked = documentQuery(component.document, 'div[dir="rtl"],table[dir="rtl"],td[dir="rtl"]');
+    const marked = queryFirst(component.document, 'div[dir="rtl"],table[dir="rtl"],td[dir="rtl"]');
     component.maybeRTL = marked !== null;
   }
   return component;

@@ -1,14 +1,12 @@
-import { computedStyleOf, offsetHeight, offsetLeft, offsetTop, offsetWidth } from '../page/dom';
+import { computedStyleOf } from '../page/dom';
 
 /** Whether the layout gives the element neither a size nor a place. */
 export function isNodeHidden(node: Node, tag: string): boolean {
   const element = node as HTMLElement;
-  try {
-    if (offsetWidth(element) > 0 || offsetHeight(element) > 0) return false;
-    if (offsetLeft(element) > 0 || offsetTop(element) > 0) return false;
-    return tag !== 'div' || (element.style.display || computedStyleOf(element).display) !== 'inline';
-  } catch {
-    // An element of another vocabulary, which has no place of this kind.
-    return true;
-  }
+  if (element.offsetWidth > 0 || element.offsetHeight > 0) return false;
+  if (element.offsetLeft > 0 || element.offsetTop > 0) return false;
+  const { display } = computedStyleOf(element);
+  // It has no box of its own, but what it holds has.
+  if (display === 'contents') return false;
+  return tag !== 'div' || (element.style?.display || display) !== 'inline';
 }

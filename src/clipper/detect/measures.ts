@@ -147,3 +147,8 @@ const references: Record<string, string> = { '&': '&amp;', '"': '&quot;', '<': '
 
 /** For attribute values; the apostrophe stays. */
 export const escapeHtml = (text: string): string => text.replace(/[&"<>]/g, mark => references[mark]);
+
+export const escapeText = (text: string): string => text.replace(/[&<>]/g, mark => references[mark]);
+
+/** Written text as the rules measure and compare it: an ampersand is one character. */
+export const withPlainAmpersands = (markup: string): string => markup.replaceAll('&amp;', '&');

@@ -229,18 +229,15 @@ function firstAfter(list: readonly Candidate[], index: number): number {
 
 type Scorer = Pick<DetectComponent, 'language' | 'debug' | 'log'>;
 
-const candidatesPerStep = 300;
-
 /** Ranks all candidates against the whole page. */
-export function* rankFirst(component: Scorer, candidates: Candidate[]): Generator<void, Candidate[]> {
+export function rankFirst(component: Scorer, candidates: Candidate[]): Candidate[] {
   if (candidates.length === 0) return candidates;
   candidates.sort(inDocumentOrder);
   const reference = candidates[0];
   if (component.debug) component.log('should be body', reference.__node);
   const pieces = candidates.filter(candidate => candidate._count__candidates === 0);
 
-  for (const [i, candidate] of candidates.entries()) {
-    if (i % candidatesPerStep === candidatesPerStep - 1) yield;
+  for (const candidate of candidates) {
     const from = firstAfter(pieces, candidate.__index);
     const to = firstAfter(pieces, candidate.__last_index);
     candidate._count__pieces = to - from;
@@ -255,14 +252,13 @@ export function* rankFirst(component: Scorer, candidates: Candidate[]): Generato
 }
 
 /** Ranks the winner of the first pass and the candidates inside it. */
-export function* rankSecond(component: Scorer, ranking: readonly Candidate[]): Generator<void, Candidate[]> {
+export function rankSecond(component: Scorer, ranking: readonly Candidate[]): Candidate[] {
   const winner = ranking[0];
   const inside = ranking.filter(
     candidate => candidate.__index > winner.__index && candidate.__index <= winner.__last_index,
   );
   const candidates = [winner, ...inside].sort(inDocumentOrder);
-  for (const [i, candidate] of candidates.entries()) {
-    if (i % candidatesPerStep === candidatesPerStep - 1) yield;
+  for (const candidate of candidates) {
     candidate.__second_length__above_plain_text =
       candidate._length__above_plain_text - winner._length__above_plain_text;
     candidate.__second_count__above_plain_words =

@@ -13,6 +13,12 @@ test.each([
   ['and is taken when it does', '<h3>How tides work</h3>', 'How tides work | Paper', 'How tides work'],
   ['without a title no lower one counts', '<h2>How tides work in harbours</h2>', '', ''],
   ['three times the title is too long', `<h3>${'How tides work '.repeat(3)}</h3>`, 'How tides work', ''],
+  [
+    'an ampersand is one in both',
+    '<h3>Ebb &amp; flow &amp; us</h3>',
+    'Ebb & flow & us | Paper',
+    'Ebb &amp; flow &amp; us',
+  ],
   ['two lines become one', '<h1>How tides<br />\nwork here</h1>', '', 'How tides work here'],
   ['markup inside stays', '<h1><a href="/t">How tides work</a></h1>', '', '<a href="/t">How tides work</a>'],
 ])('%s', (_, html, documentTitle, expected) => {
@@ -24,6 +30,7 @@ test('what stood before the heading goes, with the end tags that it leaves alone
   expect(isolateTitle({ document }, html, '')).toBe(
     '<div id="articleHeader"><h1>How tides work</h1></div><p>Text</p><div>more</div>',
   );
+  expect(balanceDivsAtStart('</header> </ div></section><p>x</p>')).toBe('<p>x</p>');
   const nested = '<div><div>a</div><div>b</div></div>';
   expect(balanceDivsAtStart(nested)).toBe(nested);
 });

@@ -1,6 +1,6 @@
 import { bodyOf, getAttribute } from '../page/dom';
 import type { DetectComponent } from './DetectComponent';
-import { isWhiteSpace, stripTags, textLength } from './measures';
+import { isWhiteSpace, stripTags, textLength, withPlainAmpersands } from './measures';
 import { parseOptions } from './parseOptions';
 
 export const titleStart = '<div id="articleHeader"><h1>';
@@ -40,9 +40,9 @@ export function countOccurrences(
 
 const closingExamined = 100;
 
-/** Drops the closing `div` tags, among the first hundred, that have lost their opening one. */
+/** Drops the closing tags at the start, and those of `div`s, among the first hundred, that have lost their opening one. */
 export function balanceDivsAtStart(markup: string): string {
-  const html = markup.replace(/^(?:\s*<\s*\/\s*div\s*>)+/i, '');
+  const html = markup.replace(/^(?:\s*<\s*\/[^<>]*>)+/, '');
   let balanced = '';
   let copied = 0;
   let opened = 0;
@@ -87,6 +87,7 @@ function resembles(heading: string, length: number, title: string, level: number
 
 const headingGroups = [/<h(1)(?:\s[^>]*)?>/i, /<h(2)(?:\s[^>]*)?>/i, /<h([3-6])(?:\s[^>]*)?>/i];
 
+const plainText = (markup: string) => withPlainAmpersands(stripTags(markup));
 const oneBlank = (text: string) => text.replace(/\s+/g, ' ');
 
 /** The text before `end`, white space and tags apart, counted no further than `enough`. */
@@ -118,7 +119,7 @@ export function isolateTitle(
   const body = bodyOf(component.document);
   const { _use_document_title_attribute: use, _use_document_title_attribute_value: yes } = parseOptions;
   if (body && getAttribute(body, use) === yes) return html;
-  const title = ` ${oneBlank(stripTags(documentTitle))} `;
+  const title = ` ${oneBlank(plainText(documentTitle))} `;
 
   for (const group of headingGroups) {
     const start = group.exec(html);
@@ -129,7 +130,7 @@ export function isolateTitle(
     if (!end || end.index === 0) continue;
 
     const text = html.slice(from, from + end.index).replace(/\s*(?:<br(?:\s[^>]*)?\/?>|[\r\n])\s*/gi, ' ');
-    const plain = oneBlank(stripTags(text));
+    const plain = oneBlank(plainText(text));
     const length = textLength(plain);
     if (length <= 5 || length >= 195 || reachesBefore(html, start.index, 390)) continue;
     if (level > 1 && !resembles(plain, length, title, level)) continue;

@@ -1,6 +1,5 @@
 import { escapeHtml, firstFragment, levenshteinDistance } from '../detect/measures';
 import { isolateTitle, withoutTitleBlock } from '../detect/title';
-import { withOwnBuiltins } from '../page/builtins';
 import {
   addressOf,
   appendChild,
@@ -8,7 +7,6 @@ import {
   createElement,
   getAttribute,
   queryFirst,
-  setAttribute,
   titleOf,
 } from '../page/dom';
 import type {
@@ -88,32 +86,32 @@ function writeToFrame(component: NextPageComponent, page: number, text: string):
   if (!nextPages) return;
   const frame = createElement(document, 'iframe');
   frame.id = settings.onCreateNextPageFramesUseThisIdPrefix + page;
-  setAttribute(frame, 'scrolling', 'no');
-  setAttribute(frame, 'frameborder', '0');
+  frame.setAttribute('scrolling', 'no');
+  frame.setAttribute('frameborder', '0');
   // The page is only read: neither its scripts nor its handlers may run a second time.
-  setAttribute(frame, 'sandbox', 'allow-same-origin');
+  frame.setAttribute('sandbox', 'allow-same-origin');
   nextPages.element.style.display = '';
   appendChild(nextPages.element, frame);
 
-  const look = withOwnBuiltins(() => {
+  const look = () => {
     const found = queryFirst(nextPages.element, `[id="${frame.id}"]`) as HTMLIFrameElement | null;
     const frameDocument = found?.contentDocument;
     if (!found || !frameDocument) return;
     clearInterval(timer);
     const loaded = settings.onLoadingNextPageFramesUseThisAttribute;
     const yes = settings.onLoadingNextPageFramesUseThisAttributeValue;
-    const onLoad = withOwnBuiltins(() => {
+    const onLoad = () => {
       const { contentDocument, contentWindow } = found;
       if (getAttribute(found, loaded) === yes || !contentDocument || !contentWindow) return;
       if (contentDocument.readyState !== 'interactive' && contentDocument.readyState !== 'complete') return;
-      setAttribute(found, loaded, yes);
+      found.setAttribute(loaded, yes);
       component.nextPage__loadedInFrame(page, contentWindow);
-    });
+    };
     found.addEventListener('load', onLoad);
     frameDocument.open();
     frameDocument.write(text);
     frameDocument.close();
-  });
+  };
   const timer = setInterval(look, framePoll);
 }
 

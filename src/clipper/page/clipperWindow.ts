@@ -1,7 +1,6 @@
 import type { DetectComponent, DetectRequest } from '../detect/DetectComponent';
 import type { NextPageComponent, NextPageRequest } from '../nextPage/NextPageComponent';
 import type { QueryLib } from '../queryLib/queryLib';
-import { realm } from './realm';
 
 /** The host's answer to a style-sheet request. */
 export interface TextResourceResponse {
@@ -58,5 +57,7 @@ export const clipperWindow = globalThis as unknown as ClipperGlobals;
  */
 export function publish(name: string, value: unknown): void {
   const own = { value, writable: true, enumerable: true, configurable: true };
-  if (!realm.Reflect.defineProperty(globalThis, name, own)) console.warn(`The page keeps ${name} to itself`);
+  // What the page has declared with `var` can only be assigned.
+  if (!Reflect.defineProperty(globalThis, name, own) && !Reflect.set(globalThis, name, value))
+    console.warn(`The page keeps ${name} to itself`);
 }

@@ -1,9 +1,8 @@
 import type { DetectResult } from '../detect/DetectComponent';
 import type { NextPageResult } from '../nextPage/NextPageComponent';
 import { clipperWindow } from '../page/clipperWindow';
-import { bodyOf, documentQueryAll, innerHTML, parentNode, queryAll, textContent } from '../page/dom';
-import { runInSlices } from '../page/steps';
-import { chooseArticle } from './chooseArticle';
+import { bodyOf, computedStyleOf, innerHTML, parentNode, queryAll, textContent } from '../page/dom';
+import { chooseArticle, isFrameset } from './chooseArticle';
 import {
   addressInViewerExtension,
   canonicalUrl,
@@ -18,7 +17,6 @@ import { searchEngines } from './searchEngines';
 import { findSelection, rangesOf } from './selection';
 
 export type NewPageCallback = (html: string | null, url: string | null, count: number) => void;
-type Failed = (error: unknown) => void;
 
 export interface PageInfoReport {
   containsImages: boolean;
@@ -40,11 +38,6 @@ export interface PageInfoReport {
 }
 
 const mostMarkup = 1024 * 1024;
-/** The least that an element adds to the page's markup: `<b>` and its like have an end tag, `<br>` none. */
-const leastMarkup = 4;
-/** From so many elements on, the search goes in slices, so that the page stays usable. */
-const sliceFrom = 1000;
-const longestSearch = 5_000;
 
 const recommendationLength = 5000;
 const bookmarkLength = 510;
@@ -53,8 +46,13 @@ function hasPlace(article: Element): boolean {
   return (
     parentNode(article) !== null &&
     typeof article.getBoundingClientRect === 'function' &&
-    article.getBoundingClientRect().width !== 0
+    (article.getBoundingClientRect().width !== 0 || computedStyleOf(article).display === 'contents')
   );
+}
+
+function skipped(why: string): null {
+  console.warn(why);
+  return null;
 }
 
 /** Knows the clipped page: which element is its article, and what else a clipping front end asks. */
@@ -64,8 +62,6 @@ export class PageInfo {
   #cleanArticles: string[] = [];
   #hasCheckedArticle = false;
   #newPageCallback?: NewPageCallback;
-  /** Who waits for the search under way. */
-  #waiting: { done: () => void; failed?: Failed }[] = [];
   #documentIsFrameset = false;
   #selectionFrameElement: Element | null = null;
   #selectionIsInFrame = false;
@@ -75,7 +71,7 @@ export class PageInfo {
   readonly #engines = searchEngines();
   readonly #searchEngine: string | null;
   readonly #url = location.href;
-  readonly #containsImages = documentQueryAll(document, 'img').length > 0;
+  readonly #containsImages = queryAll(document, 'img').length > 0;
   readonly #documentWidth = (document as Document & { width?: number }).width;
   readonly #documentHeight = (document as Document & { height?: number }).height;
 
@@ -104,20 +100,16 @@ export class PageInfo {
     return this.#favIconUrl;
   }
 
-  /**
-   * Calls back with the article and returns it, when the search ends within the call. `failed` hears
-   * of a search that broke off later.
-   */
+  /** Calls back with the article, and returns it: the search ends within the call. */
   getDefaultArticle(
     callback: (article: Element | null) => void,
     newPageCallback?: NewPageCallback,
-    failed?: Failed,
   ): Element | undefined {
     this.#newPageCallback = newPageCallback;
     this.#findArticle(() => {
       callback(this.#article);
       this.#newPageCallback?.(null, null, this.#cleanArticles.length);
-    }, failed);
+    });
     return this.#article ?? undefined;
   }
 
@@ -133,9 +125,9 @@ export class PageInfo {
 
   getBiggestImage(callback: (image: { src?: string; width: number; height: number }) => void): void {
     this.getDefaultArticle(article => {
-      const images = article ? queryAll(article, 'img') : documentQueryAll(document, 'img');
+      const images = queryAll<HTMLImageElement>(article ?? document, 'img');
       const best: { src?: string; width: number; height: number } = { width: 0, height: 0 };
-      for (const { src, width, height } of images as NodeListOf<HTMLImageElement>) {
+      for (const { src, width, height } of images) {
         if (width * height > best.width * best.height) Object.assign(best, { src, width, height });
       }
       callback(best);
@@ -207,86 +199,49 @@ export class PageInfo {
     return getText(node, '', { maxLen, removePunc, engine });
   }
 
-  #findArticle(done: () => void, failed?: Failed): void {
+  #findArticle(done: () => void): void {
     if (this.#article && !hasPlace(this.#article)) {
       this.#article = null;
       this.#articles = [];
       this.#cleanArticles = [];
       this.#hasCheckedArticle = false;
     }
-    if (this.#hasCheckedArticle) {
-      done();
-      return;
-    }
-    this.#waiting.push({ done, failed });
-    if (this.#waiting.length > 1) return;
-    try {
-      this.#afterInject();
-    } catch (error) {
-      this.#waiting = [];
-      throw error;
-    }
+    if (!this.#hasCheckedArticle) this.#luzentaCallback(this.#afterInject());
+    done();
   }
 
-  /** Runs detection, which ends in the choice; without it the choice has the site rules and the body. */
-  #afterInject(): void {
-    const elements = document.getElementsByTagName('*').length;
-    if (elements * leastMarkup > mostMarkup || innerHTML(bodyOf(document)).length > mostMarkup) {
-      console.warn('Page over 1mb, skipping article detection.');
-      this.#luzentaCallback(null);
-      return;
-    }
+  /** Runs detection, and starts the search for further pages. Without it the choice has the site rules and the body. */
+  #afterInject(): DetectResult | null {
+    // Its text is in its frames.
+    if (isFrameset(document)) return null;
+    if (innerHTML(bodyOf(document)).length > mostMarkup)
+      return skipped('Page over 1mb, skipping article detection.');
     const { initLuzentaComponent__detect: initDetect, initLuzentaComponent__next: initNext } = clipperWindow;
-    if (typeof initDetect !== 'function' || typeof initNext !== 'function') {
-      console.warn("Couldn't find luzenta!");
-      this.#luzentaCallback(null);
-      return;
-    }
-    let chosen = false;
+    if (typeof initDetect !== 'function' || typeof initNext !== 'function')
+      return skipped("Couldn't find luzenta!");
+
+    let found: DetectResult | null = null;
     const luzentaDetect = initDetect({
       callbacks: {
         finished: data => {
-          chosen = true;
+          found = data;
           if (data._html) this.#cleanArticles.push(data._html);
           if (luzentaNext) luzentaNext.start();
-          this.#luzentaCallback(data);
         },
       },
       window,
       queryLib: clipperWindow.queryLibForLuzentaComponent!,
     });
-    if (!luzentaDetect) {
-      console.warn('failed to initiate luzenta detect component');
-      this.#luzentaCallback(null);
-      return;
-    }
+    if (!luzentaDetect) return skipped('failed to initiate luzenta detect component');
     const luzentaNext = initNext({
       callbacks: { newPageFound: page => this.#newPageFound(page) },
       settings: { onCreateNextPagesContainerUseThisId: 'corvantaLuzentaNextContainer' },
       detectComponentInstance: luzentaDetect,
     });
-    if (!luzentaNext) {
-      console.warn('failed to initiate luzenta next component');
-      this.#luzentaCallback(null);
-      return;
-    }
+    if (!luzentaNext) return skipped('failed to initiate luzenta next component');
     luzentaNext.createNextPagesContainer();
-    if (elements < sliceFrom) {
-      luzentaDetect.start();
-      return;
-    }
-    runInSlices(
-      luzentaDetect.startInSteps(),
-      longestSearch,
-      () => {
-        if (!chosen) this.#luzentaCallback(null);
-      },
-      error => {
-        const waiting = this.#waiting;
-        this.#waiting = [];
-        for (const { failed } of waiting) failed?.(error);
-      },
-    );
+    luzentaDetect.start();
+    return found;
   }
 
   #luzentaCallback(data: DetectResult | null): void {
@@ -295,16 +250,6 @@ export class PageInfo {
     if (choice.documentIsFrameset) this.#documentIsFrameset = true;
     if (choice.frame) this.#selectionFrameElement = choice.frame;
     this.#hasCheckedArticle = true;
-    const waiting = this.#waiting;
-    this.#waiting = [];
-    for (const { done, failed } of waiting) {
-      try {
-        done();
-      } catch (error) {
-        if (!failed) throw error;
-        failed(error);
-      }
-    }
   }
 
   #newPageFound(page: NextPageResult): void {

@@ -6,8 +6,6 @@ import {
   computedStyleOf,
   contains,
   createElement,
-  documentQuery,
-  documentQueryAll,
   firstChild,
   insertBefore,
   isElement,
@@ -15,6 +13,7 @@ import {
   nodeName,
   parentNode,
   queryAll,
+  queryFirst,
   textContent,
   topElementOf,
 } from '../page/dom';
@@ -32,7 +31,7 @@ export interface ArticleChoice {
 /** Gathers the site's parts in a new box that takes the place of the last one. */
 function buildBox(host: string): Element | undefined {
   const site = hasOwn(specialCasesInsertBox, host) ? specialCasesInsertBox[host] : undefined;
-  const container = site && documentQuery(document, site.container);
+  const container = site && queryFirst(document, site.container);
   if (!container) return;
   const parts: Element[] = [];
   for (const part of queryAll(container, site.include)) {
@@ -53,7 +52,7 @@ function buildBox(host: string): Element | undefined {
 export function findImage(): HTMLImageElement | null {
   let best: HTMLImageElement | null = null;
   let largest = 0;
-  for (const image of documentQueryAll<HTMLImageElement>(document, 'img')) {
+  for (const image of queryAll<HTMLImageElement>(document, 'img')) {
     const style = computedStyleOf(image);
     const area = Number.parseInt(style.width, 10) * Number.parseInt(style.height, 10);
     if (area > largest) {
@@ -67,7 +66,7 @@ export function findImage(): HTMLImageElement | null {
 export function findBiggestFrame(): HTMLFrameElement | null {
   let best: HTMLFrameElement | null = null;
   let largest = 0;
-  for (const frame of documentQueryAll<HTMLFrameElement>(document, 'frame')) {
+  for (const frame of queryAll<HTMLFrameElement>(document, 'frame')) {
     const area = frame.offsetWidth * frame.offsetHeight;
     if (area > largest) {
       best = frame;
@@ -100,7 +99,7 @@ export function getCommonAncestor(nodes: readonly Node[]): Node | null {
 }
 
 function searchResults(engine: SearchEngine): Element {
-  const results = documentQuery(document, engine.content);
+  const results = queryFirst(document, engine.content);
   if (results && (textContent(results) ?? '').trim()) return results;
   // A search without results clips as nothing, not as the page around it.
   const body = bodyOf(document);
@@ -109,9 +108,11 @@ function searchResults(engine: SearchEngine): Element {
 
 function loneImage(address: string): Element | undefined {
   if (!/\.(?:jpg|jpeg|gif|png)$/.test(address)) return;
-  const image = documentQuery(document, 'img');
+  const image = queryFirst(document, 'img');
   return image && parentNode(image) === bodyOf(document) ? image : undefined;
 }
+
+export const isFrameset = (page: Document): boolean => nodeName(bodyOf(page)).toLowerCase() === 'frameset';
 
 /** Decides which element of the page is the article; the body when no rule finds a better one. */
 export function chooseArticle(
@@ -127,7 +128,7 @@ export function chooseArticle(
   const name = hostWithoutWww(site);
   const selectors = hasOwn(specialCases, name) ? specialCases[name] : undefined;
   if (!article && selectors) {
-    for (const selector of selectors) article ??= documentQuery(document, selector);
+    for (const selector of selectors) article ??= queryFirst(document, selector);
   } else if (Array.isArray(imageSites) && imageSites.includes(site)) {
     article = findImage();
   }
@@ -135,7 +136,7 @@ export function chooseArticle(
   if (!article && engine) article = searchResults(engine);
   article ??= loneImage(location.href);
 
-  if (!article && nodeName(bodyOf(document)).toLowerCase() === 'frameset') {
+  if (!article && isFrameset(document)) {
     documentIsFrameset = true;
     const frame = findBiggestFrame();
     const top = frame?.contentDocument && topElementOf(frame.contentDocument);

@@ -87,14 +87,17 @@ test('the search runs once, and again when the article has gone', () => {
   expect(detect).toHaveBeenCalledTimes(2);
 });
 
-test('a large page is searched between its own tasks', async () => {
-  document.body.innerHTML = `<div id="a">${`<p>${text}</p>`.repeat(4000)}</div>`;
-  const info = new PageInfo();
+test.each([
+  ['is large', `<div id="a">${`<p>${text}</p>`.repeat(4000)}</div>`],
+  [
+    'stands in an element without a box',
+    `<div style="display:contents"><div>Menu</div><div id="a">${`<p>${text}</p>`.repeat(9)}</div></div>`,
+  ],
+])('the article of a page that %s is found within the call', (_, html) => {
+  document.body.innerHTML = html;
   const chosen = vi.fn();
-  expect(info.getDefaultArticle(chosen)).toBeUndefined();
-  await vi.waitFor(() => expect(chosen).toHaveBeenCalledWith(document.getElementById('a')), {
-    timeout: 5000,
-  });
+  expect(new PageInfo().getDefaultArticle(chosen)).toBe(document.getElementById('a'));
+  expect(chosen).toHaveBeenCalledOnce();
 });
 
 test('without its components, and on pages too large, the body is the article', () => {

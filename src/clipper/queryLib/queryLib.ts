@@ -120,7 +120,7 @@ function ajax({ url, type = 'GET', timeout = 0, success, error }: PageRequest): 
 
 export const queryLib: QueryLib = Object.assign(
   (nodes: Node | Window | ArrayLike<Node>): Selection => {
-    const one = nodes === (nodes as Window).window || nodeTypeOf(nodes) !== undefined;
+    const one = nodes === (nodes as Window).window || nodeType(nodes as Node) !== undefined;
     return new Nodes(one ? [nodes as Node] : (nodes as ArrayLike<Node>));
   },
   {
@@ -130,11 +130,3 @@ export const queryLib: QueryLib = Object.assign(
     ajax,
   },
 );
-
-function nodeTypeOf(value: unknown): number | undefined {
-  try {
-    return nodeType(value as Node);
-  } catch {
-    return undefined;
-  }
-}

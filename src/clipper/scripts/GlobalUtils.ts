@@ -1,7 +1,4 @@
-import './borrow';
-import { returnBuiltins } from '../page/builtins';
 import { publish } from '../page/clipperWindow';
 import { GlobalUtils } from '../utils/GlobalUtils';
 
 publish('GlobalUtils', GlobalUtils);
-returnBuiltins();

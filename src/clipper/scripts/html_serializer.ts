@@ -1,5 +1,3 @@
-import './borrow';
-import { returnBuiltins } from '../page/builtins';
 import { clipperWindow, publish } from '../page/clipperWindow';
 import { createFrameBridge } from '../serializer/frameBridge';
 import { HtmlSerializer } from '../serializer/HtmlSerializer';
@@ -8,4 +6,3 @@ import { HtmlSerializer } from '../serializer/HtmlSerializer';
 if (typeof clipperWindow.Browser?.addMessageHandlers !== 'function') publish('Browser', createFrameBridge());
 if (clipperWindow.SAFARI === undefined) publish('SAFARI', false);
 publish('HtmlSerializer', HtmlSerializer);
-returnBuiltins();

@@ -1,9 +1,6 @@
-import './borrow';
-import { returnBuiltins } from '../page/builtins';
 import { publish } from '../page/clipperWindow';
 import { clipperInit, clipperStart } from '../start/start';
 
 publish('clipperInit', clipperInit);
 publish('clipperStart', clipperStart);
 clipperInit();
-returnBuiltins();

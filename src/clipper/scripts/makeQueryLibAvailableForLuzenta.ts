@@ -1,8 +1,5 @@
-import './borrow';
-import { returnBuiltins } from '../page/builtins';
 import { clipperWindow, publish } from '../page/clipperWindow';
 
 if (typeof window === 'undefined') throw new Error('No Window!');
 if (!clipperWindow.queryLibLuzenta) throw new Error('queryLibLuzenta is missing');
 publish('queryLibForLuzentaComponent', clipperWindow.queryLibLuzenta);
-returnBuiltins();

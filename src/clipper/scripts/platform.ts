@@ -1,5 +1,3 @@
-import './borrow';
-import { returnBuiltins } from '../page/builtins';
 import { clipperWindow, publish } from '../page/clipperWindow';
 import { createBridge } from '../start/bridge';
 import { Console } from '../start/Console';
@@ -12,4 +10,3 @@ publish('global', 'yes');
 console.log('platform is running! start');
 publish('SAFARI', true);
 publish('Browser', createBridge());
-returnBuiltins();

@@ -22,6 +22,7 @@ afterEach(() => {
   for (const style of styles.splice(0)) style.remove();
   document.body.innerHTML = '';
   vi.restoreAllMocks();
+  vi.useRealTimers();
 });
 
 function page(html: string, css = ''): Element {
@@ -61,7 +62,12 @@ test.each([
     '<p title="e" align="left">f</p>',
   ],
   ['scripts in links do not', '<a href=" java&#10;script:x()">a</a>', '<a href="#">a</a>'],
-  ['mail links work on', '<a href="mailto:jo@a.test">a</a>', '<a href="mailto:jo@a.test">a</a>'],
+  ...['mailto:jo@a.test', 'ftp://files.test/a.zip', 'magnet:?xt=a', 'corvanta:///view/1'].map(href => [
+    `${href} works on`,
+    `<a href="${href}">a</a>`,
+    `<a href="${href}">a</a>`,
+  ]),
+  ['what XML forbids is left out', '<b title="a\bb">c\vd\ud83d\ufffe\fe😀</b>', '<b title="ab">cd e😀</b>'],
   [
     'lists hold their items only',
     '<dl><dt>a</dt><div>b</div><dd>c</dd></dl>',
@@ -74,8 +80,8 @@ test.each([
   ],
   [
     'a picture still to come has its address',
-    '<img data-src="http://b.test/a.jpg" src="data:," width="1" height="1">',
-    '<img src="http://b.test/a.jpg" width="1" height="1"></img>',
+    '<img src="http://b.test/w_8,h_6/a.jpg" data-lazy="true" data-src="b.jpg">',
+    '<img src="http://b.test/w_8,h_6/a.jpg"></img>',
   ],
   [
     'videos are their picture',
@@ -104,19 +110,30 @@ test.each([
   ['what is in no layer', '.a{color:red} @layer x{#p{color:blue}}', 'color:red;'],
   ['what applies to the screen', '@media screen{.a{color:red}} @media print{#p{color:blue}}', 'color:red;'],
   ['nested rules', '.a{color:red; &.b{color:blue}}', 'color:blue;'],
-  ['a shorthand over its parts', '.a{padding-top:1px} p{padding:0px}', 'padding:0px;'],
+  ['a shorthand over its parts', '.a{padding-top:1px} .b{padding:0px}', 'padding:0px;'],
+  [
+    'a stronger part over a later shorthand',
+    '.a{padding-top:9px} p{padding:0px}',
+    'padding:0px;padding-top:9px;',
+  ],
+  ['a stronger shorthand over a later part', '.a{font:9px a} p{font-size:8px}', 'font-size:8px;font:9px a;'],
+  [
+    'an ampersand that is no nesting sign',
+    'p:not([title="a&b"]){color:red} .\\&x, .\\[\\&\\]{top:0px}',
+    'color:red;top:0px;',
+  ],
   ['values of the page', ':root{--c:red} .a{color:var(--c); top:var(--no, 1px)}', 'color:red;top:1px;'],
   ['no custom or selection properties', '.a{--x:1;user-select:none;top:0px}', 'top:0px;'],
 ])('of the rules that match wins: %s', async (_, css, style) => {
-  const clip = await serialize(page('<div><p id="p" class="a b">x</p></div>', css));
+  const clip = await serialize(page('<div><p id="p" class="a b [&]">x</p></div>', css));
   expect(clip).toContain(`<p style="${style}">x</p>`);
 });
 
-test('the own attribute wins, and keeps its addresses', async () => {
-  const html = '<div><p style="color:blue;background:url(x.png)" bgcolor="red">x</p></div>';
-  const clip = await serialize(page(html, 'p{color:red!important;width:50%}'));
+test('the own attribute wins over all but the important, and keeps its addresses', async () => {
+  const html = '<div><p style="color:blue;top:1px;background:url(x.png)" bgcolor="red">x</p></div>';
+  const clip = await serialize(page(html, 'p{color:red!important;top:0px;width:50%}'));
   const directory = document.URL.replace(/[^/]*$/, '');
-  expect(clip).toContain('color:blue;width:50%;');
+  expect(clip).toContain('top:1px;width:50%;color:red;');
   expect(clip).toContain(`url(&apos;${directory}x.png&apos;)`);
   expect(clip).toContain('background-color:red;');
 });
@@ -129,8 +146,56 @@ test('counters and generated content come along', async () => {
        li[title]::after{content:attr(title)} ol::after{content:open-quote}`,
     ),
   );
-  expect(clip).toContain('<li><span style="color:red;">5</span>a</li>');
-  expect(clip).toContain('>6</span>b<span style="">&lt;t&gt;</span></li><span style="">\u201c</span></ol>');
+  expect(clip).toContain('<li><span style="color:red;">5.</span>a</li>');
+  expect(clip).toContain('>6.</span>b<span style="">&lt;t&gt;</span></li><span style="">\u201c</span></ol>');
+});
+
+test.each([
+  [
+    'words around a number',
+    '<p>a</p>',
+    'p{counter-increment:f} p::before{content:"Figure " counter(f) ": " / "x"}',
+    'Figure 2: a',
+  ],
+  [
+    'the outer list after an inner one',
+    '<ol><li>a<ol><li>b</li><li>c</li></ol></li><li>d</li></ol>',
+    'ol{counter-reset:n} li{counter-increment:n} li::before{content:counters(n, ".")}',
+    '1a1.1b1.2c2d',
+  ],
+  [
+    'the items of a list',
+    '<ol start="4"><li>a</li><li hidden>b</li><li>c</li></ol>',
+    'li::before{content:counter(list-item, upper-roman)}',
+    'IVaVc',
+  ],
+  [
+    'only the rule that wins',
+    '<b>a</b><b>b</b>',
+    'b{counter-increment:n} div b{counter-increment:n -2} div::after{content:counter(n)}',
+    'ab-4',
+  ],
+  [
+    'the stronger of two rules',
+    '<b id="y" class="x">a</b>',
+    '#y::before{content:"1"} b.x::before{content:"2"}',
+    '1a',
+  ],
+])('generated content reads as in the page: %s', async (_, html, css, text) => {
+  page(`<p>Outside the clip</p><div>${html}</div>`, css);
+  const clip = await serialize(document.querySelector('div'));
+  expect(clip.replace(/<[^>]*>/g, '')).toBe(text);
+});
+
+test('the walk goes on to its end, however long the page is halted and however it grows', async () => {
+  vi.useFakeTimers();
+  const root = page(`<div>${'<p>x</p>'.repeat(600)}</div>`);
+  const clip = serialize(root, false);
+  vi.advanceTimersByTime(300);
+  root.insertAdjacentHTML('beforeend', '<p>x</p>'.repeat(12_000));
+  vi.spyOn(performance, 'now').mockReturnValue(1e9);
+  vi.runAllTimers();
+  expect((await clip).split('<p>')).toHaveLength(12_601);
 });
 
 test('what the page hides stays out, the root apart', async () => {
@@ -149,23 +214,22 @@ const picture = (width: number) =>
   );
 const dot = 'data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA=';
 
-test('a picture has the address of what it shows, or will show, and not the size of a dot', async () => {
+test('a picture has the address of what it shows and its size, and stays as it is', async () => {
   const [first, second] = [picture(600), picture(700)];
   const root = page(`<div><picture><source srcset="${first}"><img alt="a"></picture>
     <picture><source srcset="${second}"><img src="${dot}"></picture>
-    <img src="${dot}" data-srcset="http://b.test/s.jpg 300w, http://b.test/l.jpg 1200w, http://b.test/xl.jpg 4000w">
     <img loading="lazy" src="http://b.test/own.jpg" srcset="http://b.test/s.jpg 300w">
-    <img src="data:," alt="a picture that did not load"></div>`);
+    <img src="http://b.test/gone.jpg" alt="a picture that did not load"></div>`);
   const images = [...document.images];
-  await vi.waitFor(() => expect(images[0].naturalWidth + images[1].naturalWidth).toBe(1300));
-  await vi.waitFor(() => expect([images[2].complete, images[4].complete]).toEqual([true, true]));
+  await expect.poll(() => images[0].naturalWidth + images[1].naturalWidth).toBe(1300);
+  const before = root.innerHTML;
   const clip = await serialize(root, false);
+  expect(root.innerHTML).toBe(before);
   expect(clip.match(/<img[^>]*>/g)).toEqual([
     `<img src="${first}" alt="a" width="600" height="9">`,
     `<img src="${second}" width="700" height="9">`,
-    '<img src="http://b.test/l.jpg">',
     '<img src="http://b.test/own.jpg">',
-    '<img src="data:," alt="a picture that did not load">',
+    '<img src="http://b.test/gone.jpg" alt="a picture that did not load">',
   ]);
 });
 
@@ -181,26 +245,9 @@ test('the root and its ancestors keep fonts and colours and lose their boxes', a
   );
 });
 
-test('a page that hides itself until its scripts have run is clipped', async () => {
-  document.body.style.display = 'none';
-  page('<p>x</p>', 'html{opacity:0}');
-  const clip = await serialize(document.body);
-  document.body.removeAttribute('style');
-  expect(clip).toContain('<p>x</p>');
-  expect(clip).not.toContain('opacity');
-});
-
-test('a component shows its own tree, with its own rules, and what stands in its slots', async () => {
-  const root = page(
-    '<div><x-note><b slot="a">b</b><i>never shown</i></x-note></div>',
-    'p{color:red} b{top:0px}',
-  );
-  const component = root.firstElementChild as Element;
-  component.attachShadow({ mode: 'open' }).innerHTML =
-    '<style>p{color:blue} b{top:9px}</style><p>a</p><slot name="a"></slot>';
-  expect(await serialize(root)).toContain(
-    '<div><span><p style="color:blue;">a</p><span><b style="top:0px;">b</b></span></span></div>',
-  );
+test('a root that hides itself is the wrapping around nothing', async () => {
+  const clip = await serialize(page('<div style="display:none">secret</div>'));
+  expect(clip).toMatch(/^(?:<\/?div[^>]*>)+$/);
 });
 
 test('a selection is all there is', async () => {
@@ -235,7 +282,7 @@ test('a missing element and a callback that throws end well', async () => {
 
 test('the host fetches what an import names, and the page is as it was', async () => {
   const root = page('<div><p>x</p></div>', '@import url("data:text/css,p{color:red}"); p{top:0px}');
-  await vi.waitFor(() => expect((styles[0].sheet!.cssRules[0] as CSSImportRule).styleSheet).toBeTruthy());
+  await expect.poll(() => (styles[0].sheet!.cssRules[0] as CSSImportRule).styleSheet).toBeTruthy();
   const before = document.head.innerHTML;
   const clip = serialize(root);
   expect(requested).toEqual(['data:text/css,p{color:red}']);

@@ -1,33 +1,23 @@
-import { withOwnBuiltins } from '../page/builtins';
 import type { TextResourceResponse } from '../page/clipperWindow';
 import { clipperWindow } from '../page/clipperWindow';
-import { addressOf, bodyOf, documentQuery, parentNode } from '../page/dom';
+import { addressOf, bodyOf, parentNode, queryFirst, windowOf } from '../page/dom';
 import type { PageInfo } from '../pageInfo/PageInfo';
+import { Counters } from './Counters';
 import type { FrameData } from './frameMarkup';
 import { imageData } from './imageData';
 import { RuleIndex } from './RuleIndex';
 import { resolveStyle } from './resolveStyle';
 import { StyleSheetCollection } from './StyleSheetCollection';
 import { serializeTree, type TreeContext } from './serializeTree';
-import { serializeWithFrames } from './serializeWithFrames';
 import { strippableProperties } from './strippableProperties';
 import { nodeAllowed, transformNode } from './vocabulary';
 
 /** Receives the clip markup, or null and what ended the clip. */
 export type ClipCallback = (str: string | null, error?: unknown) => void;
 
-interface Request extends Pick<TreeContext, 'range' | 'keepStyle' | 'frameData'> {
-  element: Element | null;
-  /** The frames of the page's own site come along. */
-  withFrames?: boolean;
-}
-
 const delayBeforeWalk = 300;
 const batchSteps = 500;
-const batchTime = 40;
 const pauseBetweenBatches = 25;
-/** A page that grows faster than it is read is clipped as far as this takes. */
-const longestWalk = 40_000;
 const outermostStyle = 'font-size: 16px';
 
 /** Wraps the clip in its ancestors, which carry the fonts and colours that it inherits. */
@@ -56,35 +46,31 @@ export class HtmlSerializer {
 
   constructor() {
     clipperWindow.Browser!.addMessageHandlers({
-      content_textResource: withOwnBuiltins((response: TextResourceResponse) => {
+      content_textResource: (response: TextResourceResponse) => {
         try {
           this.#sheets?.msgHandlerTextResource(response);
         } catch (error) {
           this.#doneRecursing(null, error);
         }
-      }),
+      },
     });
   }
 
-  /** Clips the article that the page analysis chose, or the whole body, with what its frames show. */
+  /** Clips the article that the page analysis chose, or the whole body. */
   clipArticle(serializer: HtmlSerializer, complete: ClipCallback, forceWholePage?: boolean): void {
+    // The article of a page of frames lies in one of them, and so do its style sheets.
     const clip = (element: Element | null) =>
-      serializer.#begin({ element, keepStyle: true, withFrames: true }, complete, window);
-    const clipBody = (error: unknown) => {
+      serializer.serialize(element, null, true, complete, null, element && windowOf(element));
+    if (forceWholePage) {
+      clip(bodyOf(document));
+      return;
+    }
+    try {
+      (clipperWindow.corvantaPageInfo as PageInfo).getDefaultArticle(clip);
+    } catch (error) {
       console.log(`Couldn't get article from pageInfo. Trying default: ${error}`);
       clip(bodyOf(document));
-    };
-    withOwnBuiltins(() => {
-      if (forceWholePage) {
-        clip(bodyOf(document));
-        return;
-      }
-      try {
-        (clipperWindow.corvantaPageInfo as PageInfo).getDefaultArticle(clip, undefined, clipBody);
-      } catch (error) {
-        clipBody(error);
-      }
-    })();
+    }
   }
 
   /** Starts a serialization, or waits for the result of the one under way. */
@@ -96,32 +82,23 @@ export class HtmlSerializer {
     frameData?: FrameData | null,
     win?: Window | null,
   ): void {
-    const request = { element, range, keepStyle: Boolean(keepStyle), frameData: frameData ?? undefined };
-    this.#begin(request, callback, win ?? window);
-  }
-
-  #begin(request: Request, callback: ClipCallback | null | undefined, pageWindow: Window): void {
-    if (callback) this.#callbacks[this.#callbacks.length] = callback;
+    if (callback) this.#callbacks.push(callback);
     if (this.#blocked) {
       console.warn("Called serialize while blocked. Added callback but won't change base element.");
       return;
     }
     this.#blocked = true;
-    this.#window = pageWindow;
-    withOwnBuiltins(() => this.#collectSheets(request))();
-  }
-
-  #collectSheets(request: Request): void {
-    const pageDocument = this.#window.document;
-    const { element } = request;
+    this.#window = win ?? window;
     try {
       if (!element) throw new TypeError('There is no element to clip');
-      const base = documentQuery<HTMLBaseElement>(pageDocument, 'base');
+      const pageDocument = this.#window.document;
+      const base = queryFirst<HTMLBaseElement>(pageDocument, 'base');
       const context = {
-        ...request,
         element,
+        range,
+        keepStyle: Boolean(keepStyle),
+        frameData: frameData ?? undefined,
         window: this.#window,
-        counters: new Map(),
         baseAddress: base?.href || addressOf(pageDocument),
       };
       const sheets = new StyleSheetCollection(
@@ -142,39 +119,34 @@ export class HtmlSerializer {
   }
 
   /** Gives the page time to apply the fetched rules, then walks in batches with pauses between them. */
-  #startRecurse(
-    context: Omit<TreeContext, 'rules' | 'deadline'> & Pick<Request, 'withFrames'>,
-    sheets: StyleSheetCollection,
-  ): void {
-    let walk: Generator<void, string>;
-    const recurse = withOwnBuiltins(() => {
-      const end = performance.now() + batchTime;
+  #startRecurse(request: TreeContext, sheets: StyleSheetCollection): void {
+    setTimeout(() => {
       try {
-        for (let i = 0; i < batchSteps && performance.now() < end; i++) {
-          const step = walk.next();
-          if (step.done) {
-            this.#doneRecursing(step.value, undefined, full);
-            return;
-          }
+        const { document } = request.window;
+        const context = {
+          ...request,
+          page: { rules: new RuleIndex(document, sheets), counters: new Counters(document) },
+        };
+        this.#recurse(serializeTree(context), context);
+      } catch (error) {
+        this.#doneRecursing(null, error);
+      }
+    }, delayBeforeWalk);
+  }
+
+  #recurse(walk: Generator<void, string>, context: TreeContext): void {
+    try {
+      for (let iterationCount = 0; iterationCount < batchSteps; iterationCount++) {
+        const step = walk.next();
+        if (step.done) {
+          this.#doneRecursing(step.value, undefined, context);
+          return;
         }
-        setTimeout(recurse, pauseBetweenBatches);
-      } catch (error) {
-        this.#doneRecursing(null, error);
       }
-    });
-    let full: TreeContext;
-    const begin = withOwnBuiltins(() => {
-      try {
-        const rules = new RuleIndex(context.window.document, sheets);
-        full = { ...context, rules, deadline: performance.now() + longestWalk };
-        walk = context.withFrames ? serializeWithFrames(full) : serializeTree(full);
-      } catch (error) {
-        this.#doneRecursing(null, error);
-        return;
-      }
-      recurse();
-    });
-    setTimeout(begin, delayBeforeWalk);
+      setTimeout(() => this.#recurse(walk, context), pauseBetweenBatches);
+    } catch (error) {
+      this.#doneRecursing(null, error);
+    }
   }
 
   #doneRecursing(str: string | null, problem?: unknown, context?: TreeContext): void {
@@ -185,11 +157,11 @@ export class HtmlSerializer {
     let error = problem;
     try {
       if (str !== null && context?.keepStyle) wrapped = restoreAncestors(str, context);
-      this.#sheets?.removeStyles();
     } catch (late) {
       wrapped = null;
       error = late;
     }
+    this.#sheets?.removeStyles();
     const callbacks = this.#callbacks;
     this.#callbacks = [];
     for (const callback of callbacks) {

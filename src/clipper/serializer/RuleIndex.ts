@@ -1,5 +1,7 @@
 import { getAttribute, matches, nodeName, styleSheetsOf } from '../page/dom';
+import { splitOutside } from './cssText';
 import { getSelectorSpecificity, keyOf, splitSelectorList } from './selectors';
+import { isSwitchedOff, mediaMatch } from './sheetState';
 
 /** A rule with declarations: a style rule, or declarations that stand between the rules nested in one. */
 export type DeclaringRule = Pick<CSSStyleRule, 'style' | 'parentStyleSheet'>;
@@ -47,8 +49,6 @@ const pseudoElement = /::?(before|after)$/i;
 const otherPseudoElement = /::|:first-(?:line|letter)$/i;
 const kindOf = (rule: CSSRule) => Object.prototype.toString.call(rule).slice(8, -1);
 
-const usable = (media: MediaList | undefined) => !media?.mediaText || matchMedia(media.mediaText).matches;
-
 /** What the host has fetched of the page's sheets, where that stands apart from the page's own list. */
 export interface FetchedSheets {
   /** Imported sheets whose rules stand in the page once more, as `style` elements. */
@@ -67,17 +67,17 @@ export class RuleIndex {
   #order = 0;
 
   constructor(
-    tree: Document | ShadowRoot,
+    private readonly document: Document,
     private readonly fetched: FetchedSheets = {},
   ) {
-    const sheets = tree instanceof ShadowRoot ? tree.styleSheets : styleSheetsOf(tree);
+    const sheets = styleSheetsOf(document);
     const { standIns } = fetched;
     const top: Context = { parent: '', layer: '' };
     for (const sheet of sheets) {
       for (const standIn of standIns?.get(sheet.ownerNode) ?? []) this.#addSheet(standIn, top);
       this.#addSheet(sheet, top);
     }
-    for (const sheet of [...(standIns?.get(null) ?? []), ...(tree.adoptedStyleSheets ?? [])]) {
+    for (const sheet of [...(standIns?.get(null) ?? []), ...(document.adoptedStyleSheets ?? [])]) {
       this.#addSheet(sheet, top);
     }
   }
@@ -114,8 +114,12 @@ export class RuleIndex {
     }
   }
 
+  #usable(media: MediaList | undefined): boolean {
+    return mediaMatch(media?.mediaText ?? '', this.document);
+  }
+
   #addSheet(sheet: CSSStyleSheet, context: Context): void {
-    if (sheet.disabled || !usable(sheet.media)) return;
+    if (isSwitchedOff(sheet) || !this.#usable(sheet.media)) return;
     let rules: CSSRuleList;
     try {
       rules = sheet.cssRules;
@@ -130,20 +134,27 @@ export class RuleIndex {
     for (const rule of rules as Iterable<AnyRule>) {
       const kind = kindOf(rule);
       if (kind === 'CSSStyleRule') {
-        const selector = rule.selectorText!.replaceAll('&', () => `:is(${context.parent || ':root'})`);
+        const selector = splitOutside(rule.selectorText!, '&', true).join(
+          `:is(${context.parent || ':root'})`,
+        );
         this.#addRule(rule as DeclaringRule, selector, context);
         if (rule.cssRules?.length) this.#addRules(rule.cssRules, { ...context, parent: selector });
       } else if (kind === 'CSSNestedDeclarations') {
         this.#addRule(rule as DeclaringRule, context.parent, context);
       } else if (kind === 'CSSImportRule') {
-        if (!rule.styleSheet || this.fetched.replacedSheets?.has(rule.styleSheet)) continue;
+        if (
+          !rule.styleSheet ||
+          this.fetched.replacedSheets?.has(rule.styleSheet) ||
+          !this.#usable(rule.media)
+        )
+          continue;
         const layer = rule.layerName == null ? context.layer : this.#layer(context, rule.layerName);
         this.#addSheet(rule.styleSheet, { ...context, layer });
       } else if (kind === 'CSSLayerStatementRule') {
         for (const name of rule.nameList ?? []) this.#layer(context, name);
       } else if (kind === 'CSSLayerBlockRule') {
         this.#addRules(rule.cssRules!, { ...context, layer: this.#layer(context, rule.name ?? '') });
-      } else if (kind === 'CSSMediaRule' ? usable(rule.media) : kind === 'CSSSupportsRule') {
+      } else if (kind === 'CSSMediaRule' ? this.#usable(rule.media) : kind === 'CSSSupportsRule') {
         if (kind === 'CSSMediaRule' || CSS.supports(rule.conditionText!))
           this.#addRules(rule.cssRules!, context);
       }

@@ -1,4 +1,3 @@
-import { withOwnBuiltins } from '../page/builtins';
 import type { TextResourceResponse } from '../page/clipperWindow';
 import { clipperWindow } from '../page/clipperWindow';
 import {
@@ -8,11 +7,11 @@ import {
   headOf,
   insertBefore,
   parentNode,
-  removeChild,
   styleSheetsOf,
   topElementOf,
 } from '../page/dom';
 import { reconstituteUrl, replaceUrls } from './cssText';
+import { isSwitchedOff, mediaMatch } from './sheetState';
 
 const maxStylesToAdd = 100;
 const CSS_POLL_INTERVAL = 100;
@@ -23,8 +22,13 @@ interface SheetRequest {
   href: string;
   /** The node in front of which the fetched rules go: they keep their place in the cascade. */
   owner: Node | null;
+  /** When its rules apply. */
+  media: string;
+  /** The rule that names it, for an imported sheet. */
+  rule?: CSSImportRule;
 }
-type Examined = SheetRequest | CSSStyleSheet | CSSMediaRule;
+
+const never = 'not all';
 
 const directoryOf = (address: string) => address.replace(/[^/]*$/, '');
 
@@ -52,16 +56,15 @@ function canAccessCssRules(sheet: CSSStyleSheet): boolean {
  * it stands in the page as `style` elements for as long as the clip takes.
  */
 export class StyleSheetCollection {
-  /** The addresses requested. */
-  readonly stylesAdded: string[] = [];
   /** Imported sheets whose rules the host's answer has put into the page once more. */
   readonly replacedSheets = new Set<CSSStyleSheet>();
   /** Sheets for what the page's policy keeps out of it, by the node in front of which they would stand. */
   readonly standIns = new Map<Node | null, CSSStyleSheet[]>();
-  readonly #importedSheets = new Map<string, CSSStyleSheet[]>();
-  readonly #styleSheetList: Examined[] = [];
-  readonly #pendingStyleSheets: string[] = [];
-  #outstandingStyleSheets: { style: HTMLStyleElement; index: number; owner: Node | null }[] = [];
+  /** Every request, in its order. */
+  readonly #stylesAdded: SheetRequest[] = [];
+  readonly #pendingStyleSheets: SheetRequest[] = [];
+  /** Inserted, and still to be examined; nothing for one that the page has refused. */
+  readonly #outstandingStyleSheets: (CSSStyleSheet | undefined)[] = [];
   #stylesToRemove: HTMLStyleElement[] = [];
   #pendingStyleCount = 0;
   #styleInterval?: ReturnType<typeof setInterval>;
@@ -88,23 +91,8 @@ export class StyleSheetCollection {
   /** The host's answer: its text takes its place in the page. */
   msgHandlerTextResource(response: TextResourceResponse): void {
     if (this.#ended) return;
-    const { href, responseText } = response;
-    const awaited = this.#pendingStyleSheets.indexOf(href);
-    if (awaited >= 0) {
-      this.#pendingStyleSheets.splice(awaited, 1);
-      for (const sheet of this.#importedSheets.get(href) ?? []) this.replacedSheets.add(sheet);
-      const index = this.#styleSheetList.findIndex(entry => 'href' in entry && entry.href === href);
-      const entry = this.#styleSheetList[index] as SheetRequest;
-      const style = createElement(this.document, 'style');
-      style.type = 'text/css';
-      style.textContent = preProcessStyle(responseText, href, addressOf(this.document));
-      style.dataset.corvantaOriginatingUrl = href;
-      const parent = entry.owner && parentNode(entry.owner);
-      if (parent) insertBefore(parent, style, entry.owner);
-      else appendChild(headOf(this.document) ?? topElementOf(this.document), style);
-      this.#stylesToRemove.push(style);
-      this.#outstandingStyleSheets.push({ style, index, owner: parent ? entry.owner : null });
-    }
+    const awaited = this.#pendingStyleSheets.findIndex(({ href }) => href === response.href);
+    if (awaited >= 0) this.#insert(this.#pendingStyleSheets.splice(awaited, 1)[0], response.responseText);
     this.#pollForStyleSheets();
   }
 
@@ -117,10 +105,7 @@ export class StyleSheetCollection {
 
   /** Takes the fetched sheets out of the page again. */
   removeStyles(): void {
-    for (const style of this.#stylesToRemove) {
-      const parent = parentNode(style);
-      if (parent) removeChild(parent, style);
-    }
+    for (const style of this.#stylesToRemove) style.remove();
     this.#stylesToRemove = [];
   }
 
@@ -129,75 +114,90 @@ export class StyleSheetCollection {
     this.done();
   }
 
-  #request(href: string, owner: Node | null): void {
-    this.#styleSheetList.push({ href, owner });
+  #request(request: SheetRequest): void {
     this.#pendingStyleCount++;
-    this.stylesAdded.push(href);
-    this.#pendingStyleSheets.push(href);
-    clipperWindow.Browser!.sendToExtension({ name: 'main_getTextResource', href });
+    this.#stylesAdded.push(request);
+    this.#pendingStyleSheets.push(request);
+    clipperWindow.Browser!.sendToExtension({ name: 'main_getTextResource', href: request.href });
+  }
+
+  #insert({ href, media, rule }: SheetRequest, fetched: string): void {
+    const text = preProcessStyle(fetched ?? '', href, addressOf(this.document));
+    const style = createElement(this.document, 'style');
+    style.type = 'text/css';
+    // Imports can't stand inside a layer's block.
+    const isLayered = rule?.layerName != null && text !== '' && !/@import/i.test(text);
+    style.textContent = isLayered ? `@layer ${rule.layerName}{${text}}` : text;
+    if (media) style.media = media;
+    style.dataset.corvantaOriginatingUrl = href;
+    const owner = this.#stylesAdded.find(request => request.href === href)?.owner ?? null;
+    const parent = owner && parentNode(owner);
+    if (parent) insertBefore(parent, style, owner);
+    else appendChild(headOf(this.document) ?? topElementOf(this.document), style);
+    this.#stylesToRemove.push(style);
+
+    const sheet = style.sheet ?? this.#standIn(style, parent ? owner : null);
+    // Where the host's fetch failed, the page may still read the sheet itself.
+    if (rule?.styleSheet && sheet?.cssRules.length) this.replacedSheets.add(rule.styleSheet);
+    this.#outstandingStyleSheets.push(sheet);
   }
 
   #checkStyleSheet(sheet: CSSStyleSheet): void {
     if (!usableMedia(sheet)) return;
-    if (this.stylesAdded.length >= maxStylesToAdd) {
+    if (this.#stylesAdded.length >= maxStylesToAdd) {
       console.warn(`Hit style cap of ${maxStylesToAdd} styles. Stopping.`);
       return;
     }
     const owner = sheet.ownerNode as HTMLElement | null;
-    const isReadable = canAccessCssRules(sheet);
-    if (!isReadable && sheet.href) {
-      this.#request(sheet.href, owner);
+    const media = isSwitchedOff(sheet) ? never : sheet.media.mediaText;
+    if (!canAccessCssRules(sheet)) {
+      if (sheet.href) this.#request({ href: sheet.href, owner, media });
       return;
     }
     const origin = owner?.dataset?.corvantaOriginatingUrl;
-    for (const rule of isReadable ? sheet.cssRules : []) {
-      if (rule.type === 3) {
-        const { href, styleSheet } = rule as CSSImportRule;
-        if (!styleSheet) continue;
-        // The view resolves the imports of a fetched sheet against the page.
-        const address = origin ? new URL(href, origin).href : (styleSheet.href ?? href);
-        this.#importedSheets.set(address, [...(this.#importedSheets.get(address) ?? []), styleSheet]);
-        if (!this.stylesAdded.includes(address)) this.#request(address, owner);
-      } else if (rule.type === 4 && usableMedia(rule as CSSMediaRule)) {
-        this.#styleSheetList.push(rule as CSSMediaRule);
-      }
+    for (const rule of sheet.cssRules as Iterable<CSSRule> as Iterable<CSSImportRule>) {
+      if (rule.type !== 3 || !rule.styleSheet) continue;
+      const loaded = rule.styleSheet.href ?? rule.href;
+      const href = origin ? new URL(rule.href, origin).href : loaded;
+      // The view resolves the imports of a fetched sheet against the page: that is some other sheet.
+      if (href !== loaded) this.replacedSheets.add(rule.styleSheet);
+      if (this.#stylesAdded.some(request => request.href === href)) continue;
+      // Both conditions must hold, and an element has room for one.
+      const own = mediaMatch(media, this.document) && rule.media.mediaText;
+      this.#request({ href, owner, media: own || media, rule });
     }
-    this.#styleSheetList.push(sheet);
   }
 
   #pollForStyleSheets(): void {
     clearTimeout(this.#unanswered);
-    const tick = withOwnBuiltins(() => {
+    this.#styleInterval ??= setInterval(() => {
       try {
         this.#poll();
       } catch (error) {
         this.cancelPollForStyleSheets();
         this.failed(error);
       }
-    });
-    this.#styleInterval ??= setInterval(tick, CSS_POLL_INTERVAL);
+    }, CSS_POLL_INTERVAL);
   }
 
-  /** A page that allows no style elements still allows sheets that no element owns. */
-  #standIn({ style, owner }: { style: HTMLStyleElement; owner: Node | null }): CSSStyleSheet {
-    const sheet = new CSSStyleSheet();
+  /** A page that allows no style elements still allows sheets that no element owns, in views that have them. */
+  #standIn(style: HTMLStyleElement, owner: Node | null): CSSStyleSheet | undefined {
+    if (!('replaceSync' in CSSStyleSheet.prototype)) return;
+    const sheet = new CSSStyleSheet({ media: style.media });
     sheet.replaceSync(style.textContent ?? '');
     this.standIns.set(owner, [...(this.standIns.get(owner) ?? []), sheet]);
     return sheet;
   }
 
   #poll(): void {
-    if (this.stylesAdded.length >= maxStylesToAdd || this.#elapsedCSSTime > CSS_POLL_MAXIMUM) {
+    if (this.#stylesAdded.length >= maxStylesToAdd || this.#elapsedCSSTime > CSS_POLL_MAXIMUM) {
       console.log('cancelling css poll');
       this.#end();
       return;
     }
-    const ready = this.#outstandingStyleSheets[0];
-    if (ready) {
-      const sheet = ready.style.sheet ?? this.#standIn(ready);
-      this.#styleSheetList[ready.index] = sheet;
-      this.#checkStyleSheet(sheet);
-      this.#outstandingStyleSheets = this.#outstandingStyleSheets.filter(pair => pair !== ready);
+    if (this.#outstandingStyleSheets.length > 0) {
+      const sheet = this.#outstandingStyleSheets.shift();
+      if (sheet) this.#checkStyleSheet(sheet);
       this.#pendingStyleCount--;
     }
     if (this.#pendingStyleCount === 0) {

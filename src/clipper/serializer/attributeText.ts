@@ -1,44 +1,36 @@
-import { linkAddress } from '../page/dom';
-import { escapeXML } from '../utils/escaping';
-import { lateSource, shownSource } from './lateSource';
+import { addressRuns, parseAddress, sourceRuns } from '../../common/trust/addresses';
+import { getAttribute, linkAddress, windowOf } from '../page/dom';
+import { escapeAttr } from './escape';
+import { imageData } from './imageData';
 
-export type Inline = (element: Element, address: string) => string;
-
-const webAddress = /^https?:\/\//i;
-/** Links that lead out of the browser, and have no place on a site. */
-const otherLink = /^(?:mailto|tel|sms):/i;
-/** Control characters and white space don't keep an address from running as a script. */
-const runsScript = (value: string) =>
-  /^(?:javascript|vbscript|data:text\/html)/i.test(value.replace(/[\p{Cc}\s]+/gu, ''));
-
-const addressAttributes = new Set(['cite', 'longdesc', 'usemap', 'background']);
+const addressAttributes = new Set(['cite', 'longdesc', 'usemap']);
 
 function addressOfLink(element: Element): string {
-  const { href } = element as Element & { href?: string | SVGAnimatedString };
-  return linkAddress(element) || (typeof href === 'string' ? href : (href?.animVal ?? ''));
+  // The document doesn't resolve the link of a drawing.
+  const address = linkAddress(element) || ((element as SVGAElement).href?.animVal ?? '');
+  if (addressRuns(address)) return '#';
+  if (parseAddress(address)) return address;
+  try {
+    return new URL(address, element.baseURI).href;
+  } catch {
+    return address;
+  }
 }
 
-/** The address of the picture that an element shows, or will show once it is seen. */
-export function pictureAddress(element: Element, inline: Inline): string {
-  const late = lateSource(element);
-  if (late) return late;
-  const shown = shownSource(element);
-  return inline(element, runsScript(shown) ? '#' : shown);
+/** The address of what an image shows: where its own source says nothing, that of the candidate in use. */
+export function pictureAddress(element: Element): string {
+  const { src = '', currentSrc } = element as Partial<HTMLImageElement>;
+  const own = getAttribute(element, 'src')?.trim() ? src : '';
+  const shown = (own === '' || own.startsWith('data:') ? currentSrc : own) || own;
+  return sourceRuns(shown) ? '#' : imageData(element, shown, false, windowOf(element));
 }
 
 /** One admitted attribute: its name, an equals sign and its escaped value in double quotes. */
-export function transformAttribute(element: Element, { name, value }: Attr, inline: Inline): string {
-  let text = value;
+export function transformAttribute(element: Element, { name, value }: Attr): string {
   const kind = name.toLowerCase();
-  if (kind === 'href') {
-    text = addressOfLink(element);
-    if (runsScript(text)) text = '#';
-    else if (!webAddress.test(text) && !otherLink.test(text)) text = element.baseURI + text;
-  } else if (kind === 'src') {
-    text = pictureAddress(element, inline);
-  } else {
-    text = value.replaceAll('\n', '');
-    if (addressAttributes.has(kind) && runsScript(text)) text = '#';
-  }
-  return `${name}="${escapeXML(text)}"`;
+  let text = value.replaceAll('\n', '');
+  if (kind === 'href') text = addressOfLink(element);
+  else if (kind === 'src') text = pictureAddress(element);
+  else if (addressAttributes.has(kind) && addressRuns(text)) text = '#';
+  return `${name}="${escapeAttr(text)}"`;
 }

@@ -19,6 +19,15 @@ export function replaceUrls(text: string, convert: (address: string) => string):
   return result + text.slice(copied);
 }
 
+export function addressesIn(text: string): string[] {
+  const addresses: string[] = [];
+  replaceUrls(text, address => {
+    addresses.push(address);
+    return '';
+  });
+  return addresses;
+}
+
 export function writeUrl(address: string): string {
   return /[\s'"()\\]/.test(address)
     ? `url('${address.replace(/['\\]/g, '\\$&').replace(/[\n\r\f]/g, '')}')`
@@ -34,8 +43,8 @@ function repairAddress(address: string): string {
   return writeUrl(plain.startsWith('//') ? `http:${plain}` : plain);
 }
 
-/** Splits at each `mark` outside quotes and brackets. */
-export function splitOutside(text: string, mark: string): string[] {
+/** Splits at each `mark` outside quotes, escapes and brackets, or `inBrackets` too. */
+export function splitOutside(text: string, mark: string, inBrackets = false): string[] {
   const pieces: string[] = [];
   let start = 0;
   let depth = 0;
@@ -48,7 +57,7 @@ export function splitOutside(text: string, mark: string): string[] {
     } else if (character === '"' || character === "'") quote = character;
     else if (character === '(' || character === '[') depth++;
     else if (character === ')' || character === ']') depth = Math.max(0, depth - 1);
-    else if (character === mark && depth === 0) {
+    else if (character === mark && (inBrackets || depth === 0)) {
       pieces.push(text.slice(start, i));
       start = i + 1;
     }

@@ -1,7 +1,8 @@
-import { addressOf, createElement, getAttribute, setAttribute } from '../page/dom';
+import { addressOf, createElement, getAttribute } from '../page/dom';
 import { hasOwn } from '../page/hasOwn';
-import { escapeXML } from '../utils/escaping';
-import { type StyleMap, writeStyle } from './resolveStyle';
+import type { StyleMap } from './cascade';
+import { escapeAttr } from './escape';
+import { styleAttribute } from './styleText';
 
 /** The markup of frames serialized beforehand, by the id that marks their elements. */
 export type FrameData = Record<string, string | undefined>;
@@ -11,7 +12,7 @@ export function serializeYoutubeVideo(element: Element, pageAddress: string): st
   const video = /v=([^&]+)/.exec(pageAddress)?.[1];
   if (getAttribute(element, 'id') !== 'movie_player' || !video) return '';
   const picture = `http://img.youtube.com/vi/${video}/0.jpg`;
-  return `<a href="${escapeXML(pageAddress)}" target="_blank"><img src="${escapeXML(picture)}"></img></a>`;
+  return `<a href="${escapeAttr(pageAddress)}" target="_blank"><img src="${escapeAttr(picture)}"></img></a>`;
 }
 
 /** The entry that stands for the frame in the frame data, if there is one. */
@@ -27,7 +28,7 @@ export function serializeIframe(element: Element, entry: string, map: StyleMap):
   }
   const position = map.get('position');
   if (!position || position.value === 'static') map.set('position', { value: 'relative' });
-  return `<div${writeStyle(map)}>${entry}</div>`;
+  return `<div${styleAttribute(map)}>${entry}</div>`;
 }
 
 const variable = (text: string, name: string) => new RegExp(`(?:^|&)${name}=([^&]+)`).exec(text)?.[1];
@@ -58,15 +59,15 @@ export function addPicEmbeddedYoutubeVideo(element: Element): void {
 }
 
 /**
- * An image without a size of its own gets the one it is drawn in. One that isn't drawn stays as it is:
- * the sign of a picture that didn't load has the size of a sign.
+ * The size attributes that an image lacks, as it is drawn. They go into the markup only: set in the page, each
+ * would cost a layout. The sign of a picture that didn't load has the size of a sign, and gives none.
  */
-export function specifyImgDims(element: Element): void {
-  if ((element as HTMLImageElement).naturalWidth === 0) return;
-  for (const side of ['width', 'height'] as const) {
-    const drawn = (element as HTMLImageElement)[side];
-    if (getAttribute(element, side) === null && drawn > 0) setAttribute(element, side, String(drawn));
-  }
+export function specifyImgDims(image: HTMLImageElement): string {
+  if (image.naturalWidth === 0) return '';
+  return (['width', 'height'] as const)
+    .filter(side => getAttribute(image, side) === null && image[side] > 0)
+    .map(side => ` ${side}="${image[side]}"`)
+    .join('');
 }
 
 export const pageAddress = (pageWindow: Window): string => addressOf(pageWindow.document);

@@ -1,35 +1,13 @@
+import { sourceRuns } from '../../common/trust/addresses';
 import { getAttribute } from '../page/dom';
-import { escapeXML } from '../utils/escaping';
-import type { DeclarationMap } from './cssText';
-import { objectifyCssRule, replaceUrls } from './cssText';
+import type { Counters } from './Counters';
+import { applyRules, type StyleMap } from './cascade';
+import { counterText } from './counterText';
+import { addressesIn, splitOutside } from './cssText';
+import { escapeAttr, escapeHTML } from './escape';
 import type { MatchedRule, PseudoElement } from './RuleIndex';
-import { settle } from './settle';
-
-export type Counters = Map<string, number>;
-
-const isNumber = (text: string | undefined): text is string => text !== undefined && /^\d+$/.test(text);
-
-function eachCounter(value: string | undefined, act: (name: string, number?: number) => void): void {
-  const parts =
-    value
-      ?.replace(/\s*!important$/i, '')
-      .trim()
-      .split(/\s+/) ?? [];
-  for (let i = 0; i < parts.length; i++) {
-    const number = parts[i + 1];
-    if (!parts[i] || parts[i] === 'none') continue;
-    if (isNumber(number)) act(parts[i++], Number(number));
-    else act(parts[i]);
-  }
-}
-
-/** Applies the counter properties of a rule: resets first, then increments. */
-export function updateCounters(counters: Counters, declarations: DeclarationMap): void {
-  eachCounter(declarations.get('counter-reset'), (name, number = 0) => counters.set(name, number));
-  eachCounter(declarations.get('counter-increment'), (name, number = 1) =>
-    counters.set(name, (counters.get(name) ?? 0) + number),
-  );
-}
+import { settleAll } from './settle';
+import { styleText } from './styleText';
 
 const inheritableCSSProperties = new Set(
   (
@@ -41,41 +19,35 @@ const inheritableCSSProperties = new Set(
 
 const cssPropertyIsInheritable = (name: string): boolean => inheritableCSSProperties.has(name);
 
-const quotes: Record<string, string | undefined> = { 'open-quote': '\u201c', 'close-quote': '\u201d' };
+/** Said once more inside the element, it would scale the text twice. */
+const isRelativeSize = (name: string, value: string) =>
+  /^font(?:-size)?$/.test(name) && /\d(?:em|ex|ch|%)|larger|smaller/i.test(value);
+
+const quotes = new Map([
+  ['open-quote', '\u201c'],
+  ['close-quote', '\u201d'],
+]);
 
 /** Signs of icon fonts, which don't come along with the clip. */
 const iconSigns = /[\ue000-\uf8ff]/g;
 
-function quotedText(value: string): string | undefined {
+function quotedText(value = ''): string | undefined {
   const text = /^"((?:[^"\\]|\\[\s\S])*)"|^'((?:[^'\\]|\\[\s\S])*)'/.exec(value);
   return (text?.[1] ?? text?.[2])?.replace(/\\([0-9a-f]{1,6})\s?|\\([\s\S])/gi, (_, code, mark) =>
     code ? String.fromCodePoint(Math.min(Number.parseInt(code, 16), 0x10ffff)) : mark === '\n' ? '' : mark,
   );
 }
 
-/** The markup of a `content` value, and what it adds to the style. */
-function contentOf(element: Element, written: string, counters: Counters): { markup: string; style: string } {
-  const value = written.replace(/\s*!important$/i, '').trim();
-  const text = (content: string) => ({ markup: escapeXML(content.replace(iconSigns, '')), style: '' });
-  const quoted = quotedText(value);
-  if (quoted !== undefined) return text(quoted);
-  if (/^url\(/i.test(value)) {
-    let address = '';
-    replaceUrls(value, found => {
-      address ||= found;
-      return '';
-    });
-    return { markup: `<img src='${escapeXML(address)}'></img>`, style: '' };
-  }
-  const call = /^(counters?|attr)\(([^,)]*)/i.exec(value);
-  if (call) {
-    const name = call[2].trim();
-    if (call[1].toLowerCase() === 'attr') return text(getAttribute(element, name) ?? '');
-    return text(String(counters.get(name) ?? 0));
-  }
-  if (/^-webkit-image-set\(.+\)/i.test(value)) return { markup: '', style: `background:${value};` };
-  // What is left are words of the style language, not of the page.
-  return text(quotes[value.toLowerCase()] ?? '');
+/** What one item of a `content` value says. Words of the style language say nothing. */
+function textOf(item: string, element: Element, which: PseudoElement, counters: Counters): string {
+  const [, call, inside] = /^(counters?|attr)\(([\s\S]*)\)$/.exec(item) ?? [];
+  if (!call) return quotedText(item) ?? quotes.get(item) ?? '';
+  const [name, second, third] = splitOutside(inside, ',').map(part => part.trim());
+  if (call === 'attr') return getAttribute(element, name) ?? '';
+  const nested = counters.valuesAt(element, which).get(name);
+  const values = nested?.length ? nested : [0];
+  if (call === 'counter') return counterText(values[values.length - 1], second);
+  return values.map(value => counterText(value, third)).join(quotedText(second) ?? '');
 }
 
 /** Properties that make even an empty inline element visible. */
@@ -86,34 +58,34 @@ const boxProperty =
 export function generatedContent(
   element: Element,
   which: PseudoElement,
-  rules: readonly MatchedRule[],
-  own: ReadonlyMap<string, { value: string }>,
+  matched: readonly MatchedRule[],
+  inherited: StyleMap,
   counters: Counters,
 ): string | undefined {
-  const map: DeclarationMap = new Map();
-  for (const { rule, pseudo } of rules) {
-    if (pseudo !== which) continue;
-    for (const [name, { value }] of own) if (cssPropertyIsInheritable(name)) map.set(name, value);
-    for (const [name, value] of objectifyCssRule(rule)) map.set(name, value);
-  }
+  const rules = matched.filter(({ pseudo }) => pseudo === which);
+  if (rules.length === 0) return;
+  const map: StyleMap = new Map();
+  for (const [name, { value, order }] of inherited)
+    if (cssPropertyIsInheritable(name) && !isRelativeSize(name, value))
+      map.set(name, { value: value.replace(/\s*!\s*important$/i, ''), order });
+  applyRules(map, rules);
   if (map.size === 0) return;
+  settleAll(map, element, which);
 
-  updateCounters(counters, map);
-  let style = '';
+  const content = map.get('content')?.value ?? 'none';
+  map.delete('content');
+  // Without content the page has no box here, whatever its rules say of it.
+  if (/^(?:none|normal)$/i.test(content) && [...map.keys()].some(name => boxProperty.test(name)))
+    map.set('display', { value: 'none' });
+
   let markup = '';
-  for (const [name, value] of map) {
-    if (name === 'content') {
-      const content = contentOf(element, value, counters);
-      markup = content.markup;
-      style += content.style;
-    } else if (name !== 'counter-reset' && name !== 'counter-increment') {
-      style += `${name}:${settle(element, value)};`;
-    }
+  // Behind a slash stands what is read aloud in its place.
+  for (const item of splitOutside(splitOutside(content, '/')[0], ' ')) {
+    if (/^url\(/i.test(item)) {
+      const [address] = addressesIn(item);
+      if (!sourceRuns(address)) markup += `<img src='${escapeAttr(address)}'></img>`;
+    } else if (/^(?:-webkit-)?image-set\(/i.test(item)) map.set('background', { value: item });
+    else markup += escapeHTML(textOf(item, element, which, counters).replace(iconSigns, ''));
   }
-  const content = map.get('content') ?? 'none';
-  if (/^(?:none|normal)\b/i.test(content) && [...map.keys()].some(name => boxProperty.test(name))) {
-    // Without content the page has no box here, whatever its rules say of it.
-    style += 'display:none;';
-  }
-  return `<span style="${escapeXML(style)}">${markup}</span>`;
+  return `<span style="${styleText(map)}">${markup}</span>`;
 }

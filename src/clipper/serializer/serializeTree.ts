@@ -7,11 +7,10 @@ import {
   nodeType,
   nodeValue,
   parentNode,
-  queryAll,
   queryFirst,
 } from '../page/dom';
-import { escapeXML } from '../utils/escaping';
-import { type Inline, pictureAddress, transformAttribute } from './attributeText';
+import { pictureAddress, transformAttribute } from './attributeText';
+import { escapeAttr, escapeHTML } from './escape';
 import {
   addPicEmbeddedYoutubeVideo,
   type FrameData,
@@ -21,10 +20,8 @@ import {
   serializeYoutubeVideo,
   specifyImgDims,
 } from './frameMarkup';
-import { imageData } from './imageData';
-import { lateSource } from './lateSource';
-import { RuleIndex } from './RuleIndex';
-import { resolveStyle, type StyleContext, type StyleResolution, writeStyle } from './resolveStyle';
+import { resolveStyle, type StyleContext, type StyleResolution } from './resolveStyle';
+import { styleAttribute } from './styleText';
 import { attributeAllowed, nodeAllowed, transformNode } from './vocabulary';
 
 export interface TreeContext extends StyleContext {
@@ -32,10 +29,6 @@ export interface TreeContext extends StyleContext {
   keepStyle: boolean;
   frameData?: FrameData;
   window: Window;
-  /** What the page hides is written, too. */
-  showHidden?: boolean;
-  /** From then on no more elements are opened: the walk only closes what is open. */
-  deadline?: number;
 }
 
 interface Frame {
@@ -46,31 +39,6 @@ interface Frame {
   i: number;
   /** Generated content that follows the children. */
   after: string;
-  /** The rules for the children: a component's own tree has its own. */
-  scope: Scope;
-}
-
-interface Scope {
-  context: TreeContext;
-  /** The scope around a component, to which what it takes into its slots belongs. */
-  outer?: Scope;
-}
-
-/** What the page shows inside an element: a component has a tree of its own, with slots for its children. */
-function shownChildren(element: Element): ArrayLike<Node> {
-  const { shadowRoot } = element;
-  if (shadowRoot instanceof ShadowRoot) return shadowRoot.childNodes;
-  const assigned = element instanceof HTMLSlotElement ? element.assignedNodes() : [];
-  return assigned.length > 0 ? assigned : childNodes(element);
-}
-
-function scopeOfChildren(element: Element, scope: Scope): Scope {
-  const { shadowRoot } = element;
-  if (shadowRoot instanceof ShadowRoot) {
-    return { context: { ...scope.context, rules: new RuleIndex(shadowRoot) }, outer: scope };
-  }
-  const takesIn = scope.outer && element instanceof HTMLSlotElement && element.assignedNodes().length > 0;
-  return takesIn ? (scope.outer as Scope) : scope;
 }
 
 /** The clipper's own panels. */
@@ -114,9 +82,9 @@ function textInRange(node: Node, range: Range | null | undefined): string {
 }
 
 /** A picture of what the element shows, for those without a source of their own. */
-function pictureSource(element: Element, inline: Inline): string | undefined {
+function pictureSource(element: Element): string | undefined {
   const name = nodeName(element).toUpperCase();
-  if (name === 'IMG' && getAttribute(element, 'src') === null) return pictureAddress(element, inline);
+  if (name === 'IMG' && getAttribute(element, 'src') === null) return pictureAddress(element);
   if (name === 'VIDEO') return (element as HTMLVideoElement).poster || undefined;
   if (name !== 'CANVAS') return;
   try {
@@ -127,22 +95,11 @@ function pictureSource(element: Element, inline: Inline): string | undefined {
   }
 }
 
-/** Writing out a picture larger than this holds up the page for longer than fetching it again would take. */
-const mostPixels = 1_500_000;
-
-/** Drawn at the size that the page gives it, a picture that the page crops would come out squeezed. */
-const isCropped = (element: Element) => !['fill', ''].includes(computedStyleOf(element).objectFit);
-
 /** What the page hides is no part of the clip; for the root only its own attribute counts. */
 function isHidden(element: Element, { map }: StyleResolution, isRoot: boolean): boolean {
   if (!map) return false;
   const display = map.get('display');
   const declared = display !== undefined && /^none\b/i.test(display.value);
-  if (declared && isRoot && /^(?:body|html)$/i.test(nodeName(element))) {
-    // Some pages hide themselves until their scripts have run.
-    map.delete('display');
-    return false;
-  }
   // Nothing is computed for an element outside the page.
   const shown = isRoot ? '' : computedStyleOf(element).display;
   if (!shown) return declared;
@@ -156,30 +113,21 @@ function isHidden(element: Element, { map }: StyleResolution, isRoot: boolean): 
  * live document, so it can pause between any two steps.
  */
 export function* serializeTree(context: TreeContext): Generator<void, string> {
-  const { element: root, range, keepStyle, frameData, deadline = Number.POSITIVE_INFINITY } = context;
+  const { element: root, range, keepStyle, frameData } = context;
   const address = pageAddress(context.window);
-  const inline: Inline = (element, source) => {
-    const { width, height, naturalWidth, naturalHeight } = element as HTMLImageElement;
-    const natural = isCropped(element);
-    const pixels = natural ? naturalWidth * naturalHeight : width * height;
-    return pixels > mostPixels ? source : imageData(element, source, natural, context.window);
-  };
-  // A page may grow faster than it is read; what it adds beyond this is left out.
-  let left = 2 * queryAll(root, '*').length + 10_000;
   let text = '';
   const stack: Frame[] = [];
 
   /** Applies the rules of a first visit: the element is dropped, replaced, or opened for its children. */
-  const open = (element: Element, scope: Scope): void => {
-    const { context } = scope;
+  const open = (element: Element): void => {
     const name = transformNode(element);
     if (!nodeAllowed(name)) return;
     const isRoot = element === root;
     if (!isRoot && !checkValidDlChild(element, name)) {
       // Lists may group their terms; the group has no tag in the clip.
       if (groupsDefinitions(element)) {
-        const isShown = !keepStyle || context.showHidden || computedStyleOf(element).display !== 'none';
-        if (isShown) stack.push({ element, name: '', i: 0, after: '', scope });
+        const isShown = !keepStyle || computedStyleOf(element).display !== 'none';
+        if (isShown) stack.push({ element, name: '', i: 0, after: '' });
       } else console.warn(`discarding invalid DL child "${nodeName(element)}"`);
       return;
     }
@@ -206,35 +154,28 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
     } else if (keepStyle) {
       addPicEmbeddedYoutubeVideo(element);
       style = resolveStyle(element, context);
-      if (isHidden(element, style, isRoot)) {
-        if (!context.showHidden) return;
-        style.map?.delete('display');
-      }
+      if (isHidden(element, style, isRoot)) return;
     }
 
     text += `<${name}`;
-    // The size of a placeholder would squeeze the picture that it stands for.
-    if (tag === 'IMG' && !lateSource(element)) specifyImgDims(element);
-    const picture = pictureSource(element, inline);
-    if (picture) text += ` src="${escapeXML(picture)}"`;
+    const picture = pictureSource(element);
+    if (picture) text += ` src="${escapeAttr(picture)}"`;
     for (const attribute of Array.from(attributes(element))) {
       if (!attributeAllowed(name, attribute.name)) continue;
       if ((tag === 'VIDEO' || tag === 'CANVAS') && attribute.name.toLowerCase() === 'src') continue;
-      text += ` ${transformAttribute(element, attribute, inline)}`;
+      text += ` ${transformAttribute(element, attribute)}`;
     }
-    if (name !== 'map') text += style.map ? writeStyle(style.map) : (style.style ?? '');
+    if (tag === 'IMG') text += specifyImgDims(element as HTMLImageElement);
+    if (name !== 'map') text += style.map ? styleAttribute(style.map) : (style.style ?? '');
     text += `>${style.before ?? ''}`;
-    stack.push({ element, name, i: 0, after: style.after ?? '', scope: scopeOfChildren(element, scope) });
+    stack.push({ element, name, i: 0, after: style.after ?? '' });
   };
 
-  open(root, { context });
+  open(root);
   yield;
   while (stack.length > 0) {
     const top = stack[stack.length - 1];
-    const child =
-      left > 0 && performance.now() < deadline
-        ? (shownChildren(top.element)[top.i] as Node | undefined)
-        : undefined;
+    const child = childNodes(top.element)[top.i] as Node | undefined;
     if (!child) {
       if (top.name) text += `${top.after}</${top.name}>`;
       stack.pop();
@@ -242,10 +183,9 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
     }
     top.i++;
     if (nodeType(child) === 3) {
-      text += escapeXML(textInRange(child, range));
+      text += escapeHTML(textInRange(child, range));
     } else if (nodeType(child) === 1 && childrenAllowed(top.element)) {
-      left--;
-      open(child as Element, top.scope);
+      open(child as Element);
       yield;
     }
   }

@@ -1,9 +1,15 @@
 import { computedStyleOf, documentOf, topElementOf } from '../page/dom';
+import type { StyleMap } from './cascade';
+import type { PseudoElement } from './RuleIndex';
 
 /** Where the clip has no such place, values that refer to the page are worked out in the page. */
-export function settle(element: Element, value: string): string {
+export function settleAll(map: StyleMap, element: Element, pseudo?: PseudoElement): void {
+  for (const entry of map.values()) entry.value = settle(entry.value, element, pseudo);
+}
+
+function settle(value: string, element: Element, pseudo?: PseudoElement): string {
   let settled = value;
-  if (settled.includes('var(')) settled = withVariables(element, settled);
+  if (settled.includes('var(')) settled = withVariables(computedStyleOf(element, pseudo), settled);
   if (/\drem\b/.test(settled)) {
     const size = Number.parseFloat(computedStyleOf(topElementOf(documentOf(element))).fontSize) || 16;
     settled = settled.replace(
@@ -15,8 +21,7 @@ export function settle(element: Element, value: string): string {
 }
 
 /** Puts the element's values in place of its custom properties; a property without one takes the fall-back. */
-function withVariables(element: Element, value: string): string {
-  const style = computedStyleOf(element);
+function withVariables(style: CSSStyleDeclaration, value: string): string {
   let text = value;
   for (let rounds = 0; rounds < 20; rounds++) {
     // The innermost ones first: fall-backs hold others.

@@ -13,6 +13,16 @@ const callerName = (stack: string | undefined, depth: number): string =>
     (stack ?? '').split('\n').filter(line => /^\s*at |@/.test(line))[depth] ?? '',
   )?.[1] ?? '__anonymous__';
 
+/** The arguments of a function that is running. Engines tell them only for functions that aren't strict. */
+function argumentsOf(context: unknown, name: string): unknown[] | undefined {
+  try {
+    const running = Reflect.get(Object(context), name) ?? Reflect.get(globalThis, name);
+    return Array.from(running.arguments);
+  } catch {
+    return undefined;
+  }
+}
+
 /** Writes to the console, and hands its lines on to the host. */
 export const KOVLog = {
   _Durations: {} as Record<string, number>,
@@ -49,12 +59,14 @@ export const KOVLog = {
     delete KOVLog._Durations[key];
   },
 
-  /** Names the function that called it; `logArgs` are that function's arguments, when they are to be shown. */
-  prettyFunction(context: unknown, logArgs?: ArrayLike<unknown> | false, includeCaller?: boolean): void {
+  /** Names the function that called it, with its arguments as far as they can be known. */
+  prettyFunction(context: unknown, logArgs?: boolean, includeCaller?: boolean): void {
     const owner = typeof context === 'string' ? context : (context?.constructor?.name ?? '');
     const { stack } = new Error();
-    let line = `${owner && `${owner}.`}${callerName(stack, 1)}`;
-    if (logArgs && typeof context !== 'string') line += `(${Array.from(logArgs, describe).join(', ')})`;
+    const name = callerName(stack, 1);
+    let line = `${owner && `${owner}.`}${name}`;
+    const args = logArgs && typeof context !== 'string' && argumentsOf(context, name);
+    if (args) line += `(${args.map(describe).join(', ')})`;
     if (includeCaller) line += ` <- ${callerName(stack, 2)}`;
     console.log(line);
   },

@@ -1,7 +1,6 @@
-import { finish } from '../page/steps';
-import type { RuleIndex } from '../serializer/RuleIndex';
+import { computedStyleOf } from '../page/dom';
 import { serializeTree } from '../serializer/serializeTree';
-import { findContent } from './findContent';
+import { findContent, unlikelyTest } from './findContent';
 import { QZClipperBridge } from './QZClipperBridge';
 import { isSite } from './sites';
 
@@ -73,21 +72,34 @@ function prepare(copy: Element): void {
   }
 }
 
-const noRules = { getCss: () => [] } as unknown as RuleIndex;
+/** Headings, paragraphs and code are named after what they say: a "comment" there is part of the article. */
+const boxes = 'div, section, aside, nav, header, footer, form, ul, ol';
 
-function markupOf(element: Element): string {
-  const copy = element.cloneNode(true) as Element;
+/** A copy of the element without what the page hides. Outside the page no rule would hide it any more. */
+function shownCopy(root: Element, isUnwanted?: (element: Element) => boolean): Element {
+  const copy = root.cloneNode(true) as Element;
+  const copies = copy.querySelectorAll('*');
+  const isRevealed = computedStyleOf(root).visibility === 'visible';
+  root.querySelectorAll('*').forEach((element, i) => {
+    const { display, visibility } = computedStyleOf(element);
+    if (display === 'none' || (isRevealed && visibility === 'hidden') || isUnwanted?.(element))
+      copies[i].remove();
+  });
+  return copy;
+}
+
+function markupOf(copy: Element): string {
   prepare(copy);
-  return finish(
-    serializeTree({
-      element: copy,
-      keepStyle: !bridge().ignoreQZStyle(),
-      window,
-      counters: new Map(),
-      baseAddress: document.baseURI,
-      rules: noRules,
-    }),
-  );
+  const walk = serializeTree({
+    element: copy,
+    keepStyle: !bridge().ignoreQZStyle(),
+    window,
+    baseAddress: document.baseURI,
+  });
+  for (;;) {
+    const step = walk.next();
+    if (step.done) return step.value;
+  }
 }
 
 function titleHere(): string {
@@ -117,16 +129,21 @@ export const extension = {
     ]);
     const imageSources = gallery ? sourcesIn(gallery) : [];
     if (imageSources.length === 0) return;
-    return { title: titleHere(), content: text ? markupOf(text) : '', imageSources };
+    return { title: titleHere(), content: text ? markupOf(shownCopy(text)) : '', imageSources };
   },
 
   /** The article of any other page. */
   clipArticle(): SiteClip {
-    const content = findContent(articleBody(), bridge());
+    const isUnlikely = unlikelyTest(bridge());
+    const content = shownCopy(
+      findContent(articleBody(), bridge()),
+      element => element.matches(boxes) && !element.closest('pre, code') && isUnlikely(element),
+    );
+    const imageSources = sourcesIn(content);
     return {
       title: titleHere(),
       content: markupOf(content),
-      imageSources: sourcesIn(content),
+      imageSources,
       videoSources: Array.from(
         content.querySelectorAll('video'),
         video => video.getAttribute('src') ?? '',

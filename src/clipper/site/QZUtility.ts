@@ -1,3 +1,4 @@
+import { KOVLog } from './KOVLog';
 import { messageHandler, type QZClipperBridge } from './QZClipperBridge';
 import { isSite } from './sites';
 
@@ -79,7 +80,7 @@ export class QZUtility {
     } catch (error) {
       dbg(`no bridge to read the cover size from: ${error}`);
     }
-    dbg(`isValidCoverImage Width: ${image.width}, height:${image.height}`);
+    KOVLog.debug(`isValidCoverImage Width: ${image.width}, height:${image.height}`);
     return image.width >= width && image.height >= height;
   }
 

@@ -1,3 +1,4 @@
+import { computedStyleOf } from '../page/dom';
 import type { QZClipperBridge } from './QZClipperBridge';
 import { isSite } from './sites';
 
@@ -34,8 +35,8 @@ function ownText(block: Element): string {
   return text.trim();
 }
 
-/** The block that holds the article, told by its texts and by what the site calls its parts. */
-export function findContent(root: Element, patterns: Patterns): Element {
+/** Tells by its class and id what is likely no part of an article: comments, menus, recommendations. */
+export function unlikelyTest(patterns: Patterns): (element: Element) => boolean {
   const zhihu = isSite('zhihu');
   const unlikely = anyOf(
     patterns.unlikelyCandidatesPattern(),
@@ -46,19 +47,30 @@ export function findContent(root: Element, patterns: Patterns): Element {
     patterns.nodeReservePattern(),
     zhihu ? patterns.okMaybeItsACandidateForZhihuPattern() : '',
   );
-  const positive = anyOf(patterns.positivePattern(), zhihu ? patterns.positiveForZhihuPattern() : '');
-  const negative = anyOf(patterns.negativePattern());
-
-  const isUnlikely = (element: Element) => {
+  return element => {
     const names = namesOf(element);
     return unlikely.test(names) && !maybe.test(names);
   };
+}
+
+/** The block that holds the article, told by its texts and by what the site calls its parts. */
+export function findContent(root: Element, patterns: Patterns): Element {
+  const positive = anyOf(
+    patterns.positivePattern(),
+    isSite('zhihu') ? patterns.positiveForZhihuPattern() : '',
+  );
+  const negative = anyOf(patterns.negativePattern());
+  const isUnlikely = unlikelyTest(patterns);
   const skipped = new Map<Element, boolean>();
   const isSkipped = (element: Element): boolean => {
     let known = skipped.get(element);
     if (known === undefined) {
       const parent = element.parentElement;
-      known = element !== root && (isUnlikely(element) || (parent !== null && isSkipped(parent)));
+      known =
+        element !== root &&
+        (isUnlikely(element) ||
+          computedStyleOf(element).display === 'none' ||
+          (parent !== null && isSkipped(parent)));
       skipped.set(element, known);
     }
     return known;

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { KOVLog } from './KOVLog';
 import { QZClipperBridge } from './QZClipperBridge';
 import { extension } from './QZDOMClipper';
 import { QZUtility } from './QZUtility';
@@ -68,6 +69,7 @@ test('a cover has at least the size that the host asks', () => {
   document.body.innerHTML = '<img width="252" height="189"><img width="251" height="189">';
   const images = [...document.querySelectorAll('img')];
   expect(images.map(image => new QZUtility().isValidCoverImage(image))).toEqual([true, false]);
+  expect(console.log).toHaveBeenCalledWith('[DEBUG] isValidCoverImage Width: 252, height:189');
   bridge.init({ coverWidth: 300 });
   expect(new QZUtility().isValidCoverImage(images[0])).toBe(false);
 });
@@ -94,11 +96,32 @@ test('clips the article of another site by its text and its names', () => {
   const text = 'Twice a day the sea leaves the harbour, and twice it returns to the boats. ';
   document.body.innerHTML = `<div class="sidebar">${`<p>${text}</p>`.repeat(9)}</div>
     <div class="article"><p style="color:red;background-color:blue" onclick="x()">${text.repeat(3)}</p><p>${text}</p>
-    <img class="rich_pages" data-src="http://a.test/1.jpg" data-w="640"></div>`;
+    <img class="rich_pages" data-src="http://a.test/1.jpg" data-w="640">
+    <style>.folded{display:none}</style><p class="folded">Secret</p><pre><span class="comment">// ebb</span></pre>
+    <div class="comment">First!<img src="http://a.test/face.jpg"></div></div>`;
   bridge.init({ eliminateBackgroundColor: true });
   const clip = extension.clipArticle();
   expect(clip.imageSources).toEqual(['http://a.test/1.jpg']);
   expect(clip.content).toContain('<p style="color:red;">Twice');
   expect(clip.content).toContain('src="http://a.test/1.jpg" width="640"');
-  expect(clip.content).not.toContain('onclick');
+  expect(clip.content).toContain('// ebb');
+  expect(clip.content).not.toMatch(/onclick|Secret|First/);
+});
+
+test('a function is named with its arguments where the engine tells them', () => {
+  class Clip {
+    strict(_text: string) {
+      KOVLog.prettyFunction(this, true);
+    }
+  }
+  const loose = new Function('log', 'return function loose(text, node) { log.prettyFunction(this, true) }')(
+    KOVLog,
+  );
+  const clip = Object.assign(new Clip(), { loose });
+  clip.loose('a', new Text('How tides work'));
+  clip.strict('a');
+  expect(vi.mocked(console.log).mock.calls).toEqual([
+    ['Clip.loose("a", #text[How tid...])'],
+    ['Clip.strict'],
+  ]);
 });

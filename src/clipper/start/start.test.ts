@@ -8,6 +8,7 @@ let host: { calls: string[] };
 let lines: string[];
 
 beforeEach(() => {
+  vi.useFakeTimers();
   host = { calls: [] };
   lines = [];
   vi.spyOn(console, 'log').mockImplementation(line => lines.push(String(line)));
@@ -26,30 +27,34 @@ beforeEach(() => {
 });
 
 afterEach(() => {
+  vi.useRealTimers();
   vi.restoreAllMocks();
   clipperWindow.queryLibLuzenta = undefined;
   for (const element of document.querySelectorAll('#cssRulesCheckDiv, #cssRulesCheckDiv + style'))
     element.remove();
 });
 
-test('a complete page is clipped at the first check, once', async () => {
+test('a complete page is clipped at the first check, once', () => {
   clipperWindow.queryLibLuzenta = queryLib;
   clipperInit();
   expect(host.calls).toEqual([]);
-  await vi.waitFor(() => expect(host.calls).toEqual([`ready ${document.URL}`]));
-  await new Promise(resolve => setTimeout(resolve, 250));
+  vi.advanceTimersByTime(100);
+  expect(host.calls).toEqual([`ready ${document.URL}`]);
+  vi.advanceTimersByTime(1000);
   expect(host.calls).toHaveLength(1);
 });
 
-test('it waits for the query library', async () => {
+test('it waits for the query library', () => {
   clipperInit();
-  await vi.waitFor(() => expect(lines.some(line => line.startsWith('waiting for preconditions'))).toBe(true));
+  vi.advanceTimersByTime(100);
+  expect(lines.some(line => line.startsWith('waiting for preconditions'))).toBe(true);
   expect(host.calls).toEqual([]);
   clipperWindow.queryLibLuzenta = queryLib;
-  await vi.waitFor(() => expect(host.calls).toHaveLength(1));
+  vi.advanceTimersByTime(100);
+  expect(host.calls).toHaveLength(1);
 });
 
-test('a page analysis that breaks fails the clip', async () => {
+test('a page analysis that breaks fails the clip', () => {
   clipperWindow.queryLibLuzenta = queryLib;
   clipperWindow.PageInfo = class {
     getDefaultArticle() {
@@ -57,7 +62,8 @@ test('a page analysis that breaks fails the clip', async () => {
     }
   };
   clipperInit();
-  await vi.waitFor(() => expect(host.calls).toEqual(['failed']));
+  vi.advanceTimersByTime(100);
+  expect(host.calls).toEqual(['failed']);
 });
 
 test('the bridge passes style-sheet requests, and survives their answers', () => {

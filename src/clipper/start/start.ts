@@ -1,4 +1,3 @@
-import { withOwnBuiltins } from '../page/builtins';
 import { clipperWindow, publish } from '../page/clipperWindow';
 import { addressOf, appendChild, bodyOf, createElement, readyStateOf } from '../page/dom';
 import type { PageInfo } from '../pageInfo/PageInfo';
@@ -25,7 +24,7 @@ function failed(error: unknown): void {
 }
 
 /** Chooses the article and tells the host, which then runs the clip. */
-export const clipperStart = withOwnBuiltins((): void => {
+export function clipperStart(): void {
   console.log('clipperStart()');
   try {
     addTestTags();
@@ -41,23 +40,19 @@ export const clipperStart = withOwnBuiltins((): void => {
       throw new Error('queryLibLuzenta is missing');
     }
     publish('queryLibForLuzentaComponent', queryLib);
-    pageInfo.getDefaultArticle(
-      () => {
-        const elapsed = Date.now() - started;
-        publish('articleDetectionTime', elapsed);
-        console.log(`done finding article ${elapsed}ms ${'='.repeat(20)}`);
-        clipperWindow.Browser!.articleReady!(addressOf(document));
-      },
-      undefined,
-      failed,
-    );
+    pageInfo.getDefaultArticle(() => {
+      const elapsed = Date.now() - started;
+      publish('articleDetectionTime', elapsed);
+      console.log(`done finding article ${elapsed}ms ${'='.repeat(20)}`);
+      clipperWindow.Browser!.articleReady!(addressOf(document));
+    });
   } catch (error) {
     failed(error);
   }
-});
+}
 
 /** Waits for the page and the query library, though not for ever. */
-export const clipperInit = withOwnBuiltins((): void => {
+export function clipperInit(): void {
   const { Browser, SAFARI } = clipperWindow;
   console.log('clipperInit()');
   console.log(`clipperInit() - Browser exists?${Browser !== undefined}`);
@@ -68,7 +63,7 @@ export const clipperInit = withOwnBuiltins((): void => {
   console.log(`clipperInit() - sendToExtension exists?${typeof Browser?.sendToExtension === 'function'}`);
 
   let checks = 0;
-  const check = withOwnBuiltins(() => {
+  const timer = setInterval(() => {
     const ready = clipperWindow.queryLibLuzenta && readyStateOf(document) === 'complete';
     if (ready || checks > mostChecks) {
       clearInterval(timer);
@@ -77,6 +72,5 @@ export const clipperInit = withOwnBuiltins((): void => {
       console.log(`waiting for preconditions ${clipperWindow.queryLibLuzenta} ${readyStateOf(document)}`);
       checks++;
     }
-  });
-  const timer = setInterval(check, checkEvery);
-});
+  }, checkEvery);
+}

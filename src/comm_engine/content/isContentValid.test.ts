@@ -7,6 +7,15 @@ test.each([
   ['script tag detected', '<svg><script>1</script></svg>'],
   ['script tag detected', '<div><template shadowrootmode="open"><script>1</script></template></div>'],
   ['dangerous iframe tag detected', '<iframe srcdoc="<script>1</script>"></iframe>'],
+  [
+    'dangerous iframe tag detected',
+    `<iframe srcdoc="<&#110;oscript><p title='</&#110;oscript><img src=x onerror=run()>'>"></iframe>`,
+  ],
+  ['dangerous meta tag detected', '<meta http-equiv="Refresh" content="0;url=data:text/html,x">'],
+  ['dangerous anchor tag detected', '<a href="da&#9;ta:image/svg+xml,<svg onload=run()>">x</a>'],
+  ['dangerous anchor tag detected', '<a href="data:image/png;base64,AAAA">x</a>'],
+  ['dangerous form tag detected', '<form action="javascript:run()"><input name="attributes"></form>'],
+  ['script tag detected', '<a href="javascript:run()" onclick="run()">x</a><script>1</script>'],
   ['on* attribute detected', '<body onload="run()">'],
   ['on* attribute detected', '<p ONCLICK="run()">'],
   ['on* attribute detected', '<img src="missing" onerror="run()">'],
@@ -36,6 +45,8 @@ test('harmless HTML passes, and checking it loads and runs nothing', () => {
     <style>p { color: red }</style><link rel="stylesheet" href="data:text/css,p{}"></head>
     <body class="on" data-on="javascript: the good parts"><a href="#">x</a><a href="corvanta://commEngine/?userAction=e30">Close</a>
     <a href="https://example.org/?from=javascript">y</a><img src="#"><img src="data:image/png;base64,AAAA">
+    <!-- a <b>remark</b> --><my-box frameborder="0"><svg xmlns="http://www.w3.org/2000/svg"><use href="#a"/></svg></my-box>
+    <style>i { background: url("data:image/svg+xml,<svg></svg>") }</style><iframe src="https://example.org/film"></iframe>
     <img src="https://example.org/probe.png"><noscript><img src="https://example.org/pixel.png"></noscript></body></html>`;
   const loaded = () =>
     performance.getEntriesByType('resource').filter(({ name }) => name.includes('example.org'));

@@ -1,60 +1,56 @@
+import DOMPurify from 'dompurify';
+import { addressRuns, parseAddress, sourceRuns } from '../../common/trust/addresses';
 import { logError } from '../logger';
 
-/** Besides links and pictures, these attributes can hold an address that runs. */
-const activeAttributes = [
-  'src',
-  'data',
-  'action',
-  'formaction',
-  'href',
-  'xlink:href',
-  'from',
-  'to',
-  'values',
-];
-const frames = ['iframe', 'frame', 'object', 'embed'];
+/** A message is a whole page: it may have these besides what the library allows in a text. */
+const pageTags = ['base', 'link', 'meta', 'noscript', 'noframes', 'iframe', 'use'];
+const addressAttributes = ['href', 'xlink:href', 'src', 'action', 'formaction'];
 
-/** Every element, those of templates too: a parser may put them into a shadow tree, where they live. */
-function elementsOf(root: ParentNode): Element[] {
-  return [...root.querySelectorAll('*')].flatMap(element =>
-    element instanceof HTMLTemplateElement ? [element, ...elementsOf(element.content)] : [element],
-  );
+/** Of several dangers in one message, the log names the first of these. */
+const firstTold = [
+  'script tag detected',
+  'on* attribute detected',
+  'dangerous img tag detected',
+  'dangerous anchor tag detected',
+];
+
+function dangerOf({ localName }: Element): string {
+  if (localName === 'script') return 'script tag detected';
+  return `dangerous ${localName === 'a' || localName === 'area' ? 'anchor' : localName} tag detected`;
 }
 
-/** What in the HTML could run, or undefined. */
-function findDanger(html: string): string | undefined {
-  // Such a document runs no script and no handler, and loads nothing.
-  const page = new DOMParser().parseFromString(html, 'text/html');
-  const elements = elementsOf(page);
-  const resolver = page.createElement('a');
-  const address = (element: Element, attribute: string): string => {
-    const written = element.getAttribute(attribute);
-    if (!written || written === '#') return '';
-    resolver.setAttribute('href', written);
-    return resolver.href.toUpperCase().replace(/\s/, '');
-  };
+function isRefused(tag: string, { name, value }: Attr): boolean {
+  if (name === 'srcdoc') return true;
+  if (name === 'http-equiv') return /refresh/i.test(value);
+  if (!addressAttributes.includes(name)) return false;
+  if (/javascript:/i.test(value.replace(/\s/, ''))) return true;
+  // A picture or a style sheet may be written into its address; what is opened or framed may not.
+  if (tag === 'link') return false;
+  if (tag === 'image' || (name === 'src' && tag !== 'iframe')) return sourceRuns(value);
+  return addressRuns(value) || parseAddress(value)?.protocol === 'data:' || /data:text/i.test(value);
+}
 
-  if (elements.some(element => element.localName === 'script')) return 'script tag detected';
-  if (elements.some(element => element.getAttributeNames().some(name => /^on/i.test(name))))
-    return 'on* attribute detected';
-  for (const element of elements) {
-    const name = element.localName;
-    if (name === 'img' && address(element, 'src').includes('JAVASCRIPT:'))
-      return 'dangerous img tag detected';
-    if (
-      (name === 'a' || name === 'area') &&
-      ['href', 'xlink:href'].some(attribute => /JAVASCRIPT:|DATA:TEXT/.test(address(element, attribute)))
-    )
-      return 'dangerous anchor tag detected';
-    if (
-      activeAttributes.some(attribute => address(element, attribute).includes('JAVASCRIPT:')) ||
-      (frames.includes(name) && ['src', 'data'].some(source => address(element, source).startsWith('DATA:')))
-    )
-      return `dangerous ${name} tag detected`;
-    const framed = element.getAttribute('srcdoc');
-    if (framed && findDanger(framed)) return `dangerous ${name} tag detected`;
-  }
-  return undefined;
+/** What in the HTML could run. It is read into a document that runs no script and loads nothing. */
+function dangersIn(html: string): string[] {
+  const dangers: string[] = [];
+  const purify = DOMPurify(window);
+  purify.addHook('uponSanitizeElement', node => {
+    if (!(node instanceof Element)) return;
+    for (const attribute of node.attributes) {
+      if (/^on/i.test(attribute.name)) dangers.push('on* attribute detected');
+      else if (isRefused(node.localName, attribute)) dangers.push(dangerOf(node));
+    }
+  });
+  purify.sanitize(html, {
+    WHOLE_DOCUMENT: true,
+    ADD_TAGS: pageTags,
+    CUSTOM_ELEMENT_HANDLING: { tagNameCheck: () => true },
+    // That guards markup which is written out and read again; a message is shown as it came, or not at all.
+    SAFE_FOR_XML: false,
+  });
+  for (const removed of purify.removed)
+    if ('element' in removed && removed.element instanceof Element) dangers.push(dangerOf(removed.element));
+  return dangers;
 }
 
 /** Whether a message's HTML may be shown: nothing in it may run. */
@@ -62,12 +58,7 @@ export function isContentValid(html: string): boolean {
   // Where scripts can run, the inside of `noscript` is text up to the first end tag, and what follows
   // is live. The same goes for `noframes`, everywhere.
   const readings = /noscript/i.test(html) ? [html, html.replace(/noscript/gi, 'noframes')] : [html];
-  for (const reading of readings) {
-    const danger = findDanger(reading);
-    if (danger) {
-      logError(danger);
-      return false;
-    }
-  }
-  return true;
+  const dangers = readings.flatMap(dangersIn);
+  if (dangers.length > 0) logError(firstTold.find(danger => dangers.includes(danger)) ?? dangers[0]);
+  return dangers.length === 0;
 }

@@ -1,3 +1,4 @@
+import { flushSync } from 'react-dom';
 import { type GraphData, type GraphEdge, GraphSubType } from '../data/graphTypes';
 import type { GraphStore } from '../store/globalStore';
 import { fullGraphSlice, type PageSlice, type TitlesMap, twoWayLinkSlice } from '../store/pageSlice';
@@ -43,7 +44,9 @@ function commandObject(commands: Record<string, Command>): GraphCommandObject {
       const command = byName.get(name);
       // A command that takes nothing doesn't care what a host sends along, an empty text included.
       const isRead = command?.length !== 0;
-      command?.(isRead && typeof arg === 'string' ? JSON.parse(arg) : arg);
+      const payload = isRead && typeof arg === 'string' ? JSON.parse(arg) : arg;
+      // The views follow within the call: the host has its notifications, and no command hides the one before.
+      flushSync(() => command?.(payload));
     },
   };
 }
@@ -57,10 +60,11 @@ export function fullGraphCommands(store: GraphStore): GraphCommandObject {
       setup(data, data.graphType == null ? undefined : subType);
     },
     updateKnowledgeGraph: updateData,
+    // These two are orders: a copy makes a new one also of a record that the host has sent before.
     updateKnowledgeGraphEdges: ({ edges }: { edges: GraphEdge[] }) =>
-      store.dispatch(slice.update('UPDATE_GRAPH_EDGE', edges)),
+      store.dispatch(slice.update('UPDATE_GRAPH_EDGE', edges && [...edges])),
+    setNodeTitles: (titles: TitlesMap) => store.dispatch(slice.update('UPDATE_TITLES_MAP', { ...titles })),
     changeMode,
-    setNodeTitles: (titles: TitlesMap) => store.dispatch(slice.update('UPDATE_TITLES_MAP', titles)),
     clearInstruction,
   });
 }

@@ -1,6 +1,7 @@
 import type { GraphEdge, GraphNode } from '../data/graphTypes';
-import { layoutTools } from './layoutTools';
-import { type LayoutAnswer, type LayoutOrder, runLayoutThread } from './runLayoutThread';
+import type { LayoutAnswer, LayoutOrder } from './layoutThread';
+// A page opened from a local file can't load a worker's script: it comes inside the page's own.
+import LayoutThread from './layoutThread?worker&inline';
 
 export interface LayoutTask {
   nodes: GraphNode[];
@@ -12,32 +13,22 @@ export interface LayoutTask {
 export interface LayoutHandlers {
   tick(progress: number): void;
   complete(nodes: GraphNode[], edges: GraphEdge[]): void;
-}
-
-/**
- * The thread's program as text. A page opened from a local file can't load a worker's script, so
- * the worker is made from the very functions that the page's own script holds.
- */
-function program(): string {
-  const tools = Object.entries(layoutTools).map(([name, tool]) => `${name}:${tool}`);
-  return `(${runLayoutThread})({${tools}})`;
+  /** There will be no layout. */
+  fail(error: unknown): void;
 }
 
 /** One thread that lays out one graph at a time, for whichever renderer asked last. */
 export class LayoutWorker {
-  private readonly worker: Worker;
+  private worker?: Worker;
   private run = 0;
   private handlers: LayoutHandlers | null = null;
 
   constructor() {
-    const address = URL.createObjectURL(new Blob([program()], { type: 'text/javascript' }));
-    this.worker = new Worker(address);
-    this.worker.onmessage = ({ data }: MessageEvent<LayoutAnswer>) => {
-      // An answer can be on its way while its layout is stopped: it belongs to nobody then.
-      if (data.run !== this.run || !this.handlers) return;
-      if (data.type === 'tick') this.handlers.tick(data.progress);
-      else this.handlers.complete(data.nodes, data.edges);
-    };
+    try {
+      this.worker = this.startThread();
+    } catch {
+      // The first layout tries again, and its view shows the failure.
+    }
   }
 
   start(task: LayoutTask, handlers: LayoutHandlers): void {
@@ -49,11 +40,30 @@ export class LayoutWorker {
   /** Nothing more comes from the current layout. */
   stop(): void {
     this.handlers = null;
-    this.post({ type: 'stop' });
+    if (this.worker) this.post({ type: 'stop' });
   }
 
   private post(order: LayoutOrder): void {
+    this.worker ??= this.startThread();
     this.worker.postMessage(order);
+  }
+
+  private startThread(): Worker {
+    const worker = new LayoutThread();
+    worker.onmessage = ({ data }: MessageEvent<LayoutAnswer>) => {
+      // An answer can be on its way while its layout is stopped: it belongs to nobody then.
+      if (data.run !== this.run || !this.handlers) return;
+      if (data.type === 'tick') this.handlers.tick(data.progress);
+      else this.handlers.complete(data.nodes, data.edges);
+    };
+    worker.onerror = event => {
+      event.preventDefault();
+      worker.terminate();
+      // The next layout gets a new thread.
+      this.worker = undefined;
+      this.handlers?.fail(new Error(`The layout failed: ${event.message}`));
+    };
+    return worker;
   }
 }
 

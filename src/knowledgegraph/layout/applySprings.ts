@@ -14,8 +14,6 @@ export interface Springs {
 
 /**
  * Changes the bodies' speeds as the springs between them ask for.
- *
- * The layout thread gets this function as source text: it must use nothing from outside itself.
  */
 export function applySprings({ x, y, vx, vy }: Bodies, springs: Springs, heat: number): void {
   const { ends, weights, length, limit, pushes } = springs;

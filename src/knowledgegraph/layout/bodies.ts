@@ -6,7 +6,6 @@ export interface Bodies {
   vy: Float64Array;
 }
 
-/** The layout thread gets this function as source text: it must use nothing from outside itself. */
 export function createBodies(count: number): Bodies {
   return {
     x: new Float64Array(count),

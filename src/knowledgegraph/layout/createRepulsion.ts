@@ -3,8 +3,6 @@ import type { Bodies } from './bodies';
 /**
  * The push that every body gives every other, far ones taken together: O(n log n). The tree's cells
  * are rows of these arrays; a child is 0 for none, a cell's number, or minus a body's number less one.
- *
- * The layout thread gets this function as source text: it must use nothing from outside itself.
  */
 export function createRepulsion({ x, y, vx, vy }: Bodies): (strength: number) => void {
   const bodies = x.length;

@@ -2,8 +2,6 @@ import type { Bodies } from './bodies';
 
 /**
  * Pushes apart what overlaps, along the way that is shorter; says how many did.
- *
- * The layout thread gets this function as source text: it must use nothing from outside itself.
  */
 export function createSeparation(
   { x, y }: Bodies,

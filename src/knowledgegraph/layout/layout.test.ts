@@ -2,13 +2,12 @@ import { afterAll, expect, test } from 'vitest';
 import type { GraphNode } from '../data/graphTypes';
 import { convexHull } from '../painter/roundedHull';
 import { LayoutWorker } from './LayoutWorker';
-import { layoutTools } from './layoutTools';
 import { placeNodes } from './placeNodes';
 
 function place(count: number, links: number[], groupOf: (i: number) => number) {
   const halfWidths = Float64Array.from({ length: count }, (_, i) => 30 + (i % 5) * 12);
   const groups = Int32Array.from({ length: count }, (_, i) => groupOf(i));
-  const run = placeNodes({ halfWidths, links: Int32Array.from(links), groups, aspect: 0.5 }, layoutTools);
+  const run = placeNodes({ halfWidths, links: Int32Array.from(links), groups, aspect: 0.5 });
   const progress: number[] = [];
   for (;;) {
     const step = run.next();
@@ -77,17 +76,17 @@ test('the layout thread answers only for the layout that was asked for last', as
   const area = { width: 400, height: 800 };
   worker.start(
     { nodes: notes(3000, 'old'), edges, ...area },
-    { tick: () => answers.push('old'), complete: () => answers.push('old') },
+    { tick: () => answers.push('old'), complete: () => answers.push('old'), fail: () => answers.push('old') },
   );
   worker.stop();
-  const { nodes, links } = await new Promise<any>(resolve => {
+  const { nodes, links } = await new Promise<any>((resolve, fail) => {
     worker.start(
       {
         nodes: notes(3, 'new'),
         edges: [{ sourceNodeGuid: 'new0', destinationNodeGuid: 'new2', edgeType: '1' }],
         ...area,
       },
-      { tick: () => {}, complete: (nodes, links) => resolve({ nodes, links }) },
+      { tick: () => {}, complete: (nodes, links) => resolve({ nodes, links }), fail },
     );
   });
   expect(answers).toEqual([]);
@@ -96,4 +95,16 @@ test('the layout thread answers only for the layout that was asked for last', as
   expect(links[0].source).toBe(nodes[0]);
   expect(links[0].target).toBe(nodes[2]);
   expect(Number.isFinite(nodes[1].x + nodes[1].y)).toBe(true);
+});
+
+test('a layout that breaks says so, and the next one is made', async () => {
+  const lay = (nodes: unknown[]) =>
+    new Promise((complete, fail) =>
+      worker.start(
+        { nodes: nodes as GraphNode[], edges: [], width: 400, height: 800 },
+        { tick() {}, complete, fail },
+      ),
+    );
+  await expect(lay([null])).rejects.toThrow('The layout failed');
+  expect(await lay(notes(2, 'next'))).toHaveLength(2);
 });

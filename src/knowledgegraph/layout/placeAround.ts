@@ -2,8 +2,6 @@ import type { Bodies } from './bodies';
 
 /**
  * Places for notes without links: rows of them, around the bodies that stand already.
- *
- * The layout thread gets this function as source text: it must use nothing from outside itself.
  */
 export function placeAround(
   { x, y }: Bodies,

@@ -1,5 +1,5 @@
-import type { Bodies } from './bodies';
-import type { LayoutTools } from './layoutTools';
+import { applySprings } from './applySprings';
+import { type Bodies, createBodies } from './bodies';
 
 export interface Discs {
   /** The largest first. */
@@ -12,17 +12,12 @@ export interface Discs {
 
 /**
  * Places discs side by side around (0, 0), those that are joined close to each other.
- *
- * The layout thread gets this function as source text: it must use nothing from outside itself.
  */
-export function* placeGroups(
-  { radius, pairs, stretch }: Discs,
-  tools: LayoutTools,
-): Generator<number, Bodies> {
+export function* placeGroups({ radius, pairs, stretch }: Discs): Generator<number, Bodies> {
   const gap = 80;
   const rounds = 120;
   const count = radius.length;
-  const discs = tools.createBodies(count);
+  const discs = createBodies(count);
   const { x, y, vx, vy } = discs;
 
   // Along a spiral at first, with room for what came before.
@@ -69,7 +64,7 @@ export function* placeGroups(
   const springs = { ends: pairs, weights, length, limit: Number.POSITIVE_INFINITY, pushes: false };
   for (let round = 0; round < rounds; round++) {
     const heat = 1 - round / rounds;
-    tools.applySprings(discs, springs, heat * 0.3);
+    applySprings(discs, springs, heat * 0.3);
     for (let g = 0; g < count; g++) {
       vx[g] = (vx[g] - (x[g] / stretch) * heat * 0.2) * 0.6;
       vy[g] = (vy[g] - y[g] * stretch * heat * 0.2) * 0.6;

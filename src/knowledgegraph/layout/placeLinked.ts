@@ -1,5 +1,8 @@
-import type { Bodies } from './bodies';
-import type { LayoutTools } from './layoutTools';
+import { applySprings } from './applySprings';
+import { type Bodies, createBodies } from './bodies';
+import { createRepulsion } from './createRepulsion';
+import { createSeparation } from './createSeparation';
+import { placeGroups } from './placeGroups';
 
 export interface LinkedNodes {
   halfWidths: Float64Array;
@@ -15,14 +18,12 @@ export interface LinkedNodes {
 /**
  * Places linked nodes close to each other and each group within a disc of its own, with no title over
  * another.
- *
- * The layout thread gets this function as source text: it must use nothing from outside itself.
  */
-export function* placeLinked(input: LinkedNodes, tools: LayoutTools): Generator<number, Bodies> {
+export function* placeLinked(input: LinkedNodes): Generator<number, Bodies> {
   const { halfWidths, halfHeight, links, linkLength, stretch } = input;
   const rounds = 100;
   const count = halfWidths.length;
-  const nodes = tools.createBodies(count);
+  const nodes = createBodies(count);
   const { x, y, vx, vy } = nodes;
 
   // Groups are numbered anew, the largest first: it starts in the middle.
@@ -44,7 +45,7 @@ export function* placeLinked(input: LinkedNodes, tools: LayoutTools): Generator<
     if (a !== b) joined.add(Math.min(a, b) * groupCount + Math.max(a, b));
   }
   const pairs = [...joined].flatMap(pair => [Math.floor(pair / groupCount), pair % groupCount]);
-  const placing = tools.placeGroups({ radius, pairs, stretch }, tools);
+  const placing = placeGroups({ radius, pairs, stretch });
   let step = placing.next();
   for (; !step.done; step = placing.next()) yield step.value * 0.1;
   const discs = step.value;
@@ -88,11 +89,11 @@ export function* placeLinked(input: LinkedNodes, tools: LayoutTools): Generator<
   const shape = isOneGroup ? stretch : 1;
   const driftX = new Float64Array(groupCount);
   const driftY = new Float64Array(groupCount);
-  const repel = tools.createRepulsion(nodes);
-  const separate = tools.createSeparation(nodes, halfWidths, halfHeight);
+  const repel = createRepulsion(nodes);
+  const separate = createSeparation(nodes, halfWidths, halfHeight);
   for (let round = 0; round < rounds; round++) {
     const heat = 0.7 * 0.96 ** round;
-    tools.applySprings(nodes, springs, heat);
+    applySprings(nodes, springs, heat);
     repel(heat * repulsion);
     driftX.fill(0);
     driftY.fill(0);

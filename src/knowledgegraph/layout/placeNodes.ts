@@ -1,4 +1,6 @@
-import type { LayoutTools } from './layoutTools';
+import { createBodies } from './bodies';
+import { placeAround } from './placeAround';
+import { placeLinked } from './placeLinked';
 
 export interface PlacementInput {
   /** Half the width that each node needs for its dot and title. */
@@ -19,10 +21,8 @@ export interface Placement {
 /**
  * Places the nodes around (0, 0): the linked ones in the middle, the others around them. Yields its
  * progress from 0 to 1 at every step.
- *
- * The layout thread gets this function as source text: it must use nothing from outside itself.
  */
-export function* placeNodes(input: PlacementInput, tools: LayoutTools): Generator<number, Placement> {
+export function* placeNodes(input: PlacementInput): Generator<number, Placement> {
   const { halfWidths, groups, aspect } = input;
   const count = halfWidths.length;
   // A dot with one line of text below.
@@ -45,19 +45,16 @@ export function* placeNodes(input: PlacementInput, tools: LayoutTools): Generato
 
   const x = new Float64Array(count);
   const y = new Float64Array(count);
-  let middle = tools.createBodies(0);
+  let middle = createBodies(0);
   if (linked.length > 0) {
-    middle = yield* tools.placeLinked(
-      {
-        halfWidths: Float64Array.from(linked, i => halfWidths[i]),
-        halfHeight,
-        links: links.map(i => numbers[i]),
-        groups: Int32Array.from(linked, i => groups[i]),
-        linkLength,
-        stretch,
-      },
-      tools,
-    );
+    middle = yield* placeLinked({
+      halfWidths: Float64Array.from(linked, i => halfWidths[i]),
+      halfHeight,
+      links: links.map(i => numbers[i]),
+      groups: Int32Array.from(linked, i => groups[i]),
+      linkLength,
+      stretch,
+    });
     for (const values of [middle.x, middle.y]) {
       const least = values.reduce((one, other) => Math.min(one, other));
       const most = values.reduce((one, other) => Math.max(one, other));
@@ -70,7 +67,7 @@ export function* placeNodes(input: PlacementInput, tools: LayoutTools): Generato
   }
   if (alone.length > 0) {
     const widths = Float64Array.from(alone, i => halfWidths[i]);
-    const seats = tools.placeAround(middle, widths, halfHeight, stretch);
+    const seats = placeAround(middle, widths, halfHeight, stretch);
     alone.forEach((node, i) => {
       [x[node], y[node]] = seats[i];
     });

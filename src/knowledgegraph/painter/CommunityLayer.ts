@@ -1,11 +1,17 @@
-import { type Container, Graphics, Particle, ParticleContainer, Text } from 'pixi.js';
+import { Container, Graphics, Particle, ParticleContainer, Text } from 'pixi.js';
 import { GraphType } from '../data/graphTypes';
 import { hasFastWebGL } from '../host/platform';
 import type { DrawnNode } from './drawnGraph';
-import { type Community, PainterState } from './PainterState';
+import type { PainterOptions, PainterState } from './PainterState';
 import { drawRoundedHull } from './roundedHull';
 import { tagText } from './sprites/NodeSprite';
 import type { GraphTheme } from './theme';
+
+interface Community {
+  nodes: string[];
+  points: [number, number][];
+  tags: string[];
+}
 
 const dotSize = 20;
 const smallestWithHull = 3;
@@ -13,24 +19,35 @@ const smallestWithHull = 3;
 const largestTexture = 2048;
 
 /** The view from afar: a dot for every note, and an area with its tags for every community. */
-export abstract class CommunityLayer extends PainterState {
+export class CommunityLayer {
+  /** A cheap dot for every node, shown at any scale. */
+  readonly dotLayer = new Container();
+  readonly areaLayer = new Container();
+  /** Of those that have a hull. */
+  communityCount = 0;
+
+  constructor(
+    private readonly painter: PainterState,
+    private readonly colorGenerator: PainterOptions['colorGenerator'],
+  ) {}
+
   /** Rebuilds the layer from the data. */
   initAreaLayer(): void {
-    this.communities = this.collectCommunities();
+    const communities = this.collectCommunities();
     this.drawDots();
     for (const child of this.areaLayer.removeChildren()) child.destroy();
     this.communityCount = 0;
 
     const hulls = new Graphics();
     const labels: Text[] = [];
-    for (const [key, community] of [...this.communities].sort(([a], [b]) => a - b)) {
+    for (const [key, community] of [...communities].sort(([a], [b]) => a - b)) {
       if (community.points.length < smallestWithHull) continue;
       this.communityCount += 1;
       community.tags = [...new Set(community.tags)];
       const color = this.colorGenerator(key);
       if (drawRoundedHull(hulls, community.points))
-        hulls.fill({ color, alpha: 0.8 }).stroke({ width: 5, color: this.theme.areaLine });
-      const isLabelled = this.config.isAuthorized || this.type === GraphType.MobileKnowledge;
+        hulls.fill({ color, alpha: 0.8 }).stroke({ width: 5, color: this.painter.theme.areaLine });
+      const isLabelled = this.painter.config.isAuthorized || this.painter.type === GraphType.MobileKnowledge;
       if (isLabelled && community.tags.length > 0) labels.push(communityLabel(community));
     }
     this.areaLayer.addChild(hulls, ...labels);
@@ -38,7 +55,7 @@ export abstract class CommunityLayer extends PainterState {
 
   private collectCommunities(): Map<number, Community> {
     const communities = new Map<number, Community>();
-    for (const { id, x, y, community, tags } of this.data?.nodes ?? []) {
+    for (const { id, x, y, community, tags } of this.painter.data?.nodes ?? []) {
       if (community === undefined) continue;
       const entry = communities.get(community) ?? { nodes: [], points: [], tags: [] };
       communities.set(community, entry);
@@ -52,7 +69,7 @@ export abstract class CommunityLayer extends PainterState {
 
   private drawDots(): void {
     for (const child of this.dotLayer.removeChildren()) child.destroy({ children: true });
-    this.dotLayer.addChild(createDots(this.data?.nodes ?? [], this.theme));
+    this.dotLayer.addChild(createDots(this.painter.data?.nodes ?? [], this.painter.theme));
   }
 }
 

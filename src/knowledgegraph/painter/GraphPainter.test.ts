@@ -14,6 +14,7 @@ let painters: GraphPainter[];
 let sent: { name: string; info: any }[];
 
 beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
   element = document.createElement('div');
   element.style.cssText = 'position:fixed;left:0;top:0;width:400px;height:400px';
   document.body.append(element);
@@ -26,6 +27,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   for (const painter of painters) painter.destroy();
+  vi.useRealTimers();
   element.remove();
   delete host.corvantaClient;
 });
@@ -86,7 +88,7 @@ function paint(
 async function look(painter: GraphPainter, x: number, y: number, k: number) {
   painter.zoom({ x, y, k });
   painter.tick(true);
-  await new Promise(resolve => setTimeout(resolve, 5));
+  await vi.advanceTimersByTimeAsync(5);
 }
 
 const node = (data: DrawnGraph, id: string) => data.nodes.find(candidate => candidate.id === id)!;
@@ -130,10 +132,11 @@ test.each([
   ['a search', 200, 4, 0.1, { keywords: 'Note' }, { areas: false, nodes: true }],
 ])('what shows of %s', async (_case, count, groups, scale, settings, shown) => {
   const painter = paint(ring(count, groups), settings);
-  expect(painter.areaMode).toBe(!('keywords' in settings));
+  // Before the opening zoom it is at its full size.
+  expect([painter.communities.areaLayer.visible, painter.edgeLayer.visible]).toEqual([false, true]);
   await look(painter, 0, 0, scale);
-  expect({ areas: painter.areaLayer.visible, nodes: painter.nodeLayer.visible }).toEqual(shown);
-  expect(painter.communityCount).toBe(groups);
+  expect({ areas: painter.communities.areaLayer.visible, nodes: painter.nodeLayer.visible }).toEqual(shown);
+  expect(painter.communities.communityCount).toBe(groups);
 });
 
 test('the links of one note show from afar too', async () => {
@@ -141,7 +144,7 @@ test('the links of one note show from afar too', async () => {
   data.currentNodeGuid = 'A';
   const painter = paint(data, {}, GraphType.MobileBidi);
   await look(painter, 0, 0, 0.3);
-  expect(painter.areaLayer.visible).toBe(false);
+  expect(painter.communities.areaLayer.visible).toBe(false);
   expect(painter.edgeLayer.children).toHaveLength(1);
   expect(data.nodes.map(({ gfx }) => gfx!.node.alwaysHighlight)).toEqual([true, false]);
 });
@@ -151,7 +154,7 @@ test('a tap picks the nearest node and tells the host; a swipe and a title pick 
   const painter = paint(data);
   await look(painter, 0, 0, 0.8);
   tap(painter, 160, 160, [220, 160]);
-  expect(hitTest(painter, { x: 160, y: 185 }, true)).toBeNull();
+  expect(hitTest(painter, painter.selection, { x: 160, y: 185 }, true)).toBeNull();
   expect(sent).toEqual([]);
 
   tap(painter, 173, 166);
@@ -167,16 +170,17 @@ test('a tap picks the nearest node and tells the host; a swipe and a title pick 
     nodeInternalUrl: 'corvanta:///B',
     positionInfo: { x: 226 * 0.8, y: 160 },
   });
-  await vi.waitFor(() => expect(painter.highlightLayer.children).toHaveLength(5));
+  await vi.advanceTimersByTimeAsync(5);
+  expect(painter.selection.highlightLayer.children).toHaveLength(5);
   expect(data.nodes.map(({ gfx }) => gfx!.status)).toEqual(['highlight', 'active', 'highlight']);
 
   // A lifted neighbour answers nothing; the shade beside it ends the selection.
   tap(painter, 160, 160);
-  expect(painter.nodeClicked).toBe(node(data, 'B').gfx);
+  expect(painter.selection.nodeClicked).toBe(node(data, 'B').gfx);
   tap(painter, 30, 30);
-  expect(painter.nodeClicked).toBeNull();
-  expect(painter.shadeLayer.visible).toBe(false);
-  expect(painter.highlightLayer.children).toHaveLength(0);
+  expect(painter.selection.nodeClicked).toBeNull();
+  expect(painter.selection.shadeLayer.visible).toBe(false);
+  expect(painter.selection.highlightLayer.children).toHaveLength(0);
   expect(data.nodes.map(({ gfx }) => gfx!.status)).toEqual(['general', 'general', 'general']);
 });
 
@@ -185,7 +189,7 @@ test('a selected node keeps its sprite when it leaves the screen', async () => {
   const painter = paint(data);
   await look(painter, 0, 0, 1);
   tap(painter, 200, 200);
-  const selected = painter.nodeClicked;
+  const selected = painter.selection.nodeClicked;
   await look(painter, -1000, 0, 1);
   expect(node(data, 'A').gfx).toBe(selected);
   expect(node(data, 'B').gfx!.status).toBe('highlight');
@@ -198,10 +202,10 @@ test('a recommended link offers either direction, and becomes a link that stays 
   const painter = paint(data);
   await look(painter, 0, 0, 1);
   tap(painter, 200, 208);
-  const edge = painter.edgeClicked as RecommendEdgeSprite;
+  const edge = painter.selection.edgeClicked as RecommendEdgeSprite;
   expect(edge).toBe(data.edges[0].rect);
   tap(painter, 200, 200);
-  expect(painter.edgeClicked).toBe(edge);
+  expect(painter.selection.edgeClicked).toBe(edge);
   tap(painter, 175, 200);
   expect(sent[0]).toEqual({
     name: 'showAddBiDiLink',
@@ -214,7 +218,7 @@ test('a recommended link offers either direction, and becomes a link that stays 
       destinationNodeTitle: 'Note A',
     },
   });
-  expect(painter.edgeClicked).toBeNull();
+  expect(painter.selection.edgeClicked).toBeNull();
 
   painter.updateEdge([{ sourceNodeGuid: 'B', destinationNodeGuid: 'A', edgeType: 0 }]);
   const pointsAt = () => data.edges[0].rect!.target.id;
@@ -230,10 +234,10 @@ test('another theme recolours the drawing where it stands', async () => {
   const painter = paint(data);
   await look(painter, 0, 0, 1);
   tap(painter, 200, 200);
-  const selected = painter.nodeClicked;
+  const selected = painter.selection.nodeClicked;
   selectTheme('DARK');
   painter.updateTheme();
-  expect(painter.nodeClicked).toBe(selected);
+  expect(painter.selection.nodeClicked).toBe(selected);
   expect(selected!.tTitle!.style.fill).toBe('#dddddd');
   expect(painter.transform).toEqual({ x: 0, y: 0, k: 1 });
 });
@@ -273,5 +277,6 @@ test('a destroyed painter leaves the others their events', async () => {
   await look(painter, 0, 0, 1);
   tap(painter, 200, 200);
   expect(sent.map(({ name }) => name)).toEqual(['showLinkInfo', 'analytics']);
-  await new Promise(resolve => setTimeout(resolve, 300));
+  // No timer of it is left to fail.
+  await vi.advanceTimersByTimeAsync(1000);
 });

@@ -1,19 +1,28 @@
+import { Container } from 'pixi.js';
 import { debounce } from '../../common/timing/debounce';
 import { changeEdgeType, changeTitles } from '../data/changeGraph';
 import {
   EdgeType,
   type GraphEdge,
+  type GraphType,
   type GraphViewSettings,
   hasEdgeType,
+  isMobileType,
   isTwoWayLinkType,
 } from '../data/graphTypes';
 import { log } from '../host/log';
 import { commonAction } from '../store/commonSlice';
 import type { TitlesMap } from '../store/pageSlice';
+import { CommunityLayer } from './CommunityLayer';
 import type { DrawnEdge, DrawnGraph, DrawnNode } from './drawnGraph';
 import { GraphSelection } from './GraphSelection';
-import type { GraphSprite, PainterOptions, Transform } from './PainterState';
+import type { GraphSprite, PainterOptions, PainterState, Transform } from './PainterState';
+import { ObjectPool } from './pool/ObjectPool';
+import { SceneApplication } from './SceneApplication';
 import { EdgeSprite, type EdgeSpriteArguments } from './sprites/EdgeSprite';
+import { NodeSprite } from './sprites/NodeSprite';
+import { RecommendEdgeSprite } from './sprites/RecommendEdgeSprite';
+import type { GraphTheme } from './theme';
 
 /** How much of a drawing a device can move at once. */
 type RenderQuality = 'High' | 'Middle' | 'Low';
@@ -26,9 +35,30 @@ const throttled = (run: () => void) => debounce(run, 300, { leading: true, maxWa
  * Draws one laid-out graph. Full sprites stand only for what is on the screen; from afar the notes
  * are dots, grouped in areas. It draws when something changed, never by itself.
  */
-export class GraphPainter extends GraphSelection {
+export class GraphPainter implements PainterState {
   private static quality: RenderQuality = 'High';
 
+  readonly type: GraphType;
+  readonly isMobile: boolean;
+  readonly element: HTMLElement;
+  readonly app: SceneApplication;
+  readonly theme: GraphTheme;
+  readonly communities: CommunityLayer;
+  readonly selection: GraphSelection;
+  readonly edgeLayer = new Container();
+  readonly nodeLayer = new Container();
+  data: DrawnGraph | null;
+  config: GraphViewSettings = {};
+  transform: Transform | null = null;
+  /** Set while a gesture moves the view. */
+  isZooming = false;
+
+  private prevData: DrawnGraph | null = null;
+  private areaMode = false;
+  private smallGraph = false;
+  private readonly nodePool = new ObjectPool(NodeSprite, 'NodePool');
+  private readonly edgePool = new ObjectPool(EdgeSprite, 'EdgePool');
+  private readonly recommendEdgePool = new ObjectPool(RecommendEdgeSprite, 'IEdgePool');
   private readonly bufferPass = throttled(() => this.performanceBuffer());
   private readonly resized = throttled(() => this.resize());
   private settleTimer?: ReturnType<typeof setTimeout>;
@@ -37,8 +67,33 @@ export class GraphPainter extends GraphSelection {
   private isDestroyed = false;
 
   constructor(options: PainterOptions) {
-    super(options);
+    const { type, node, width, height, data = null, colorGenerator, theme, backgroundColor } = options;
+    this.type = type;
+    this.isMobile = isMobileType(type);
+    this.element = node;
+    this.data = data;
+    this.theme = theme;
+    this.app = new SceneApplication({
+      width,
+      height,
+      backgroundColor: backgroundColor ?? theme.backgroundColor,
+    });
+    this.communities = new CommunityLayer(this, colorGenerator);
+    this.selection = new GraphSelection(this);
     window.addEventListener('resize', this.resized);
+  }
+
+  get view(): HTMLCanvasElement {
+    return this.app.canvas;
+  }
+
+  get stage(): Container {
+    return this.app.stage;
+  }
+
+  toScreen({ x, y }: { x: number; y: number }): { x: number; y: number } {
+    const { x: left, y: top, k } = this.transform ?? { x: 0, y: 0, k: 1 };
+    return { x: x * k + left, y: y * k + top };
   }
 
   paint(data: DrawnGraph): void {
@@ -47,15 +102,15 @@ export class GraphPainter extends GraphSelection {
     GraphPainter.quality = count < highQualityBelow ? 'High' : count < middleQualityBelow ? 'Middle' : 'Low';
     this.stage.addChild(
       this.edgeLayer,
-      this.dotLayer,
+      this.communities.dotLayer,
       this.nodeLayer,
-      this.areaLayer,
-      this.shadeLayer,
-      this.highlightLayer,
+      this.communities.areaLayer,
+      this.selection.shadeLayer,
+      this.selection.highlightLayer,
     );
     this.element.appendChild(this.view);
-    this.initShadeLayer();
-    this.addEvent();
+    this.selection.initShadeLayer();
+    this.selection.addEvent();
   }
 
   update(data: DrawnGraph, settings: GraphViewSettings): void {
@@ -63,22 +118,23 @@ export class GraphPainter extends GraphSelection {
     this.data = data;
     this.config = settings;
     this.hiddenFilteredElements();
-    this.nodeHovered = null;
-    this.clearSelection();
+    this.selection.nodeHovered = null;
+    this.selection.clearSelection();
     this.updateNodes();
-    this.initAreaLayer();
+    this.communities.initAreaLayer();
     this.tick();
   }
 
   /** Decides what shows at the current scale, and draws it. */
   tick(isPrompt = false): void {
     if (this.isDestroyed) return;
-    const scale = this.transform?.k || 0.5;
-    this.smallGraph = this.communityCount < 4 && (this.data?.nodes.length ?? 0) < 200;
+    // Until the first zoom the stage is at its full size.
+    const scale = this.transform?.k ?? 1;
+    this.smallGraph = this.communities.communityCount < 4 && (this.data?.nodes.length ?? 0) < 200;
     // The links of one note are what its view is for: they show at any scale.
     this.areaMode = scale <= 0.5 && !this.config.keywords && !isTwoWayLinkType(this.type);
     const showsDetail = !this.areaMode || this.smallGraph;
-    this.areaLayer.visible = this.areaMode;
+    this.communities.areaLayer.visible = this.areaMode;
     this.edgeLayer.visible = showsDetail;
     this.nodeLayer.visible = showsDetail;
     if (showsDetail) {
@@ -96,7 +152,7 @@ export class GraphPainter extends GraphSelection {
     const onScreen = new Set<DrawnNode>();
     for (const node of nodes) {
       // What the user has chosen keeps its sprite wherever it goes.
-      if (this.testInBuffer(node) || (node.gfx && this.isChosen(node.gfx))) onScreen.add(node);
+      if (this.testInBuffer(node) || (node.gfx && this.selection.isChosen(node.gfx))) onScreen.add(node);
       else if (node.gfx) {
         this.nodePool.recycle(take(node.gfx));
         node.gfx = null;
@@ -108,14 +164,14 @@ export class GraphPainter extends GraphSelection {
     for (const edge of edges) {
       const { source, target, rect } = edge;
       const isShown = !this.areaMode && (onScreen.has(source) || onScreen.has(target));
-      if (isShown || (rect && rect === this.edgeClicked)) shown.push(edge);
+      if (isShown || (rect && rect === this.selection.edgeClicked)) shown.push(edge);
       else if (rect) this.releaseEdge(edge);
     }
-    this.showStatus(onScreen, shown);
+    this.selection.showStatus(onScreen, shown);
     // The nodes show first; their links follow in a turn of their own.
     this.edgeTimer = setTimeout(() => {
       for (const edge of shown) edge.rect ??= this.showEdgeSprite(edge);
-      this.showStatus(onScreen, shown);
+      this.selection.showStatus(onScreen, shown);
       this.app.render();
     });
   }
@@ -146,10 +202,12 @@ export class GraphPainter extends GraphSelection {
 
     this.stage.position.set(x, y);
     this.stage.scale.set(k);
-    this.resizeShadeLayer();
+    this.selection.resizeShadeLayer();
     this.app.render();
-    if (!isUnchanged && this.nodeClicked)
-      globalStore.dispatch(commonAction('UPDATE_POSITIONINFO', this.toScreen(this.nodeClicked.point)));
+    if (!isUnchanged && this.selection.nodeClicked)
+      globalStore.dispatch(
+        commonAction('UPDATE_POSITIONINFO', this.toScreen(this.selection.nodeClicked.point)),
+      );
   }
 
   forceUpdate(delay = -1): ReturnType<typeof setTimeout> {
@@ -166,7 +224,7 @@ export class GraphPainter extends GraphSelection {
   resize(): void {
     if (this.isDestroyed) return;
     this.app.resize(this.element.clientWidth, this.element.clientHeight);
-    this.resizeShadeLayer();
+    this.selection.resizeShadeLayer();
     // A turned phone shows places that had no sprites yet.
     this.tick();
   }
@@ -175,7 +233,7 @@ export class GraphPainter extends GraphSelection {
   updateEdge([changed]: GraphEdge[]): void {
     const edge = this.data && changed && changeEdgeType(this.data.edges, changed);
     if (!edge) return;
-    if (edge.rect && edge.rect === this.edgeClicked) this.clearSelection();
+    if (edge.rect && edge.rect === this.selection.edgeClicked) this.selection.clearSelection();
     if (edge.rect) this.releaseEdge(edge);
     if (!this.areaMode) edge.rect = this.showEdgeSprite(edge);
     this.app.render();
@@ -185,6 +243,10 @@ export class GraphPainter extends GraphSelection {
     if (!this.data || !titles || Object.keys(titles).length === 0) return;
     for (const node of changeTitles(this.data.nodes, titles)) node.gfx?.updateTitle(node.nodeTitle!);
     this.app.render();
+  }
+
+  clearHighlightLayerForGlobal(): void {
+    this.selection.clearHighlightLayerForGlobal();
   }
 
   updateNodes(): void {
@@ -211,8 +273,8 @@ export class GraphPainter extends GraphSelection {
   /** Follows a change of the selected theme: everything else refers to the theme itself. */
   updateTheme(): void {
     this.app.setBackground(this.theme.backgroundColor);
-    this.shadeLayer.tint = this.theme.shadeLayerTint;
-    this.initAreaLayer();
+    this.selection.shadeLayer.tint = this.theme.shadeLayerTint;
+    this.communities.initAreaLayer();
     this.app.render();
   }
 
@@ -222,28 +284,17 @@ export class GraphPainter extends GraphSelection {
     this.resized.cancel();
     this.bufferPass.cancel();
     for (const timer of [this.settleTimer, this.forcedTimer, this.edgeTimer]) clearTimeout(timer);
-    this.removeEvent();
+    this.selection.removeEvent();
     for (const node of this.data?.nodes ?? []) node.gfx = null;
     for (const edge of this.data?.edges ?? []) edge.rect = null;
     this.data = null;
     this.prevData = null;
-    this.communities = null;
-    this.highlighted = null;
     try {
       this.app.destroy();
     } catch (error) {
       throw new Error('Painter destroy error!', { cause: error });
     }
     log.info('painter destroyed');
-  }
-
-  private isChosen(sprite: GraphSprite): boolean {
-    return (
-      sprite === this.nodeClicked ||
-      sprite === this.nodeHovered ||
-      sprite === this.edgeClicked?.source.gfx ||
-      sprite === this.edgeClicked?.target.gfx
-    );
   }
 
   private showNode(node: DrawnNode) {
@@ -279,20 +330,6 @@ export class GraphPainter extends GraphSelection {
     if (sprite instanceof EdgeSprite) this.edgePool.recycle(sprite);
     else this.recommendEdgePool.recycle(sprite);
     edge.rect = null;
-  }
-
-  /** Lights up what belongs to the selected or hovered node, or to the selected link. */
-  private showStatus(nodes: Set<DrawnNode>, edges: DrawnEdge[]): void {
-    const chosen = this.nodeClicked ?? this.nodeHovered;
-    const connected = chosen && this.connectedElements(chosen, this.data);
-    const litNodes = new Set(connected?.gfxs ?? [this.edgeClicked?.source.gfx, this.edgeClicked?.target.gfx]);
-    const litEdges = new Set(connected?.edges);
-    for (const { gfx } of nodes)
-      if (gfx) gfx.status = gfx === this.nodeClicked ? 'active' : litNodes.has(gfx) ? 'highlight' : 'general';
-    for (const edge of edges)
-      if (edge.rect && edge.rect !== this.edgeClicked)
-        edge.rect.status = litEdges.has(edge) ? 'highlight' : 'general';
-    if (this.nodeClicked && connected) this.showShadeLayer([...connected.edges, ...connected.gfxs]);
   }
 }
 

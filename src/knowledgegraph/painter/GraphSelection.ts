@@ -1,3 +1,4 @@
+import { Container, Sprite } from 'pixi.js';
 import { GraphType, isTwoWayLinkType } from '../data/graphTypes';
 import { analyticsNames, trackEvent, trackEventInInfo } from '../host/analytics';
 import { log } from '../host/log';
@@ -5,8 +6,7 @@ import { notify } from '../host/notify';
 import { isMacPlatform } from '../host/platform';
 import { postToParent } from '../host/postToParent';
 import { commonAction } from '../store/commonSlice';
-import { CommunityLayer } from './CommunityLayer';
-import type { DrawnEdge, DrawnGraph } from './drawnGraph';
+import type { DrawnEdge, DrawnGraph, DrawnNode } from './drawnGraph';
 import {
   type EdgeEvent,
   GraphEventBus,
@@ -14,16 +14,25 @@ import {
   type GraphEvents,
   type NodeEvent,
 } from './GraphEventBus';
-import type { GraphSprite } from './PainterState';
+import type { GraphSprite, PainterState } from './PainterState';
 import { PointerEvents } from './PointerEvents';
 import { NodeSprite } from './sprites/NodeSprite';
+import type { RecommendEdgeSprite } from './sprites/RecommendEdgeSprite';
 
 type Handlers = { [Name in GraphEventName]?: (event: GraphEvents[Name]) => void };
 
 const { action, label } = analyticsNames;
 
 /** What a tap, a click or the mouse selects, and what the host hears of it. */
-export abstract class GraphSelection extends CommunityLayer {
+export class GraphSelection {
+  readonly shadeLayer: Sprite;
+  readonly highlightLayer = new Container();
+  edgeClicked: RecommendEdgeSprite | null = null;
+  nodeClicked: NodeSprite | null = null;
+  nodeHovered: NodeSprite | null = null;
+  /** The sprites that stand above the shade. */
+  highlighted: GraphSprite[] | null = null;
+
   private pointer: PointerEvents | null = null;
   private readonly busHandlers: Handlers = {
     'node.click': event => this.selectNode(event),
@@ -40,11 +49,12 @@ export abstract class GraphSelection extends CommunityLayer {
     'rightBtn.click': event => this.createLink(event),
   };
 
-  /** `isPrompt` when the user waits for what it shows. */
-  abstract tick(isPrompt?: boolean): void;
+  constructor(private readonly painter: PainterState) {
+    this.shadeLayer = new Sprite(painter.theme.textures.white10x10);
+  }
 
   addEvent(): void {
-    this.pointer = new PointerEvents(this, this.shadeClicked);
+    this.pointer = new PointerEvents(this.painter, this, this.shadeClicked);
     for (const [name, handler] of Object.entries(this.busHandlers))
       GraphEventBus.on(name as GraphEventName, handler as () => void);
   }
@@ -52,13 +62,14 @@ export abstract class GraphSelection extends CommunityLayer {
   removeEvent(): void {
     this.pointer?.destroy();
     this.pointer = null;
+    this.highlighted = null;
     for (const [name, handler] of Object.entries(this.busHandlers))
       GraphEventBus.off(name as GraphEventName, handler as () => void);
   }
 
   initShadeLayer(): void {
     this.shadeLayer.visible = false;
-    this.shadeLayer.tint = this.theme.shadeLayerTint;
+    this.shadeLayer.tint = this.painter.theme.shadeLayerTint;
     this.shadeLayer.alpha = 0.7;
     this.resizeShadeLayer();
   }
@@ -66,8 +77,8 @@ export abstract class GraphSelection extends CommunityLayer {
   /** Fits the shade to what is visible of the stage. */
   resizeShadeLayer(): void {
     if (!this.shadeLayer.visible) return;
-    const { x, y, k } = this.transform ?? { x: 0, y: 0, k: 1 };
-    const { clientWidth, clientHeight } = this.element;
+    const { x, y, k } = this.painter.transform ?? { x: 0, y: 0, k: 1 };
+    const { clientWidth, clientHeight } = this.painter.element;
     this.shadeLayer.setSize(clientWidth / k, clientHeight / k);
     this.shadeLayer.position.set(-x / k, -y / k);
   }
@@ -99,7 +110,7 @@ export abstract class GraphSelection extends CommunityLayer {
     for (const sprite of this.highlighted ?? []) {
       // What has gone back to its pool meanwhile belongs to no layer.
       if (sprite.parent !== this.highlightLayer) continue;
-      (sprite instanceof NodeSprite ? this.nodeLayer : this.edgeLayer).addChild(sprite);
+      (sprite instanceof NodeSprite ? this.painter.nodeLayer : this.painter.edgeLayer).addChild(sprite);
     }
     this.highlighted = null;
     this.hideShadeLayer();
@@ -139,7 +150,30 @@ export abstract class GraphSelection extends CommunityLayer {
     return { gfxs, edges };
   }
 
-  protected clearSelection(): void {
+  isChosen(sprite: GraphSprite): boolean {
+    return (
+      sprite === this.nodeClicked ||
+      sprite === this.nodeHovered ||
+      sprite === this.edgeClicked?.source.gfx ||
+      sprite === this.edgeClicked?.target.gfx
+    );
+  }
+
+  /** Lights up what belongs to the selected or hovered node, or to the selected link. */
+  showStatus(nodes: Set<DrawnNode>, edges: DrawnEdge[]): void {
+    const chosen = this.nodeClicked ?? this.nodeHovered;
+    const connected = chosen && this.connectedElements(chosen, this.painter.data);
+    const litNodes = new Set(connected?.gfxs ?? [this.edgeClicked?.source.gfx, this.edgeClicked?.target.gfx]);
+    const litEdges = new Set(connected?.edges);
+    for (const { gfx } of nodes)
+      if (gfx) gfx.status = gfx === this.nodeClicked ? 'active' : litNodes.has(gfx) ? 'highlight' : 'general';
+    for (const edge of edges)
+      if (edge.rect && edge.rect !== this.edgeClicked)
+        edge.rect.status = litEdges.has(edge) ? 'highlight' : 'general';
+    if (this.nodeClicked && connected) this.showShadeLayer([...connected.edges, ...connected.gfxs]);
+  }
+
+  clearSelection(): void {
     if (this.nodeClicked) this.nodeClicked.status = 'general';
     this.nodeClicked = null;
     this.closeLinkPopover();
@@ -149,28 +183,29 @@ export abstract class GraphSelection extends CommunityLayer {
 
   private readonly shadeClicked = (): void => {
     this.clearSelection();
-    this.tick(true);
+    this.painter.tick(true);
   };
 
   private selectNode({ elem }: NodeEvent): void {
     this.clearSelection();
     this.nodeClicked = elem;
     elem.status = 'active';
-    this.tick(true);
+    this.painter.tick(true);
 
     const { guid, internalUrl: href } = elem;
     const link = { href, type: 'internalLink' };
-    if (this.type === GraphType.Bidi) postToParent({ name: 'getLinkInfo', info: { ...link, graph: true } });
-    else notify(this.isMobile ? 'showLinkInfo' : 'getLinkInfo', link);
+    if (this.painter.type === GraphType.Bidi)
+      postToParent({ name: 'getLinkInfo', info: { ...link, graph: true } });
+    else notify(this.painter.isMobile ? 'showLinkInfo' : 'getLinkInfo', link);
 
     const { dispatch } = globalStore;
-    dispatch(commonAction('UPDATE_POSITIONINFO', this.toScreen(elem.point)));
+    dispatch(commonAction('UPDATE_POSITIONINFO', this.painter.toScreen(elem.point)));
     dispatch(commonAction('UPDATE_NODE_INTERNAL_URL', href));
     dispatch(commonAction('UPDATE_CLICKED_NODE_GUID', guid));
-    if (this.type === GraphType.Bidi) dispatch(commonAction('UPDATE_IS_SHOW_MORE', true));
+    if (this.painter.type === GraphType.Bidi) dispatch(commonAction('UPDATE_IS_SHOW_MORE', true));
 
     const event = { label: label.showNoteInfo, noteId: guid };
-    if (this.type !== GraphType.Bidi) trackEvent({ ...event, action: action.graphView });
+    if (this.painter.type !== GraphType.Bidi) trackEvent({ ...event, action: action.graphView });
     else (isMacPlatform() ? trackEvent : trackEventInInfo)({ ...event, action: action.noteLinkGraph });
     log.info('node selected');
   }
@@ -179,14 +214,14 @@ export abstract class GraphSelection extends CommunityLayer {
     if (this.edgeClicked || elem === this.nodeClicked) return;
     elem.status = 'highlight';
     this.nodeHovered = elem;
-    this.tick();
+    this.painter.tick();
   }
 
   private leaveNode({ elem }: NodeEvent): void {
     if (this.edgeClicked) return;
     if (elem !== this.nodeClicked) elem.status = 'general';
     this.nodeHovered = null;
-    this.tick();
+    this.painter.tick();
   }
 
   private selectEdge({ elem, source, target }: EdgeEvent): void {
@@ -195,23 +230,23 @@ export abstract class GraphSelection extends CommunityLayer {
     elem.status = 'active';
     for (const end of [source.gfx, target.gfx]) if (end) end.status = 'highlight';
     this.showShadeLayer([elem, source.gfx, target.gfx]);
-    this.app.render();
+    this.painter.app.render();
   }
 
   private showEdge(edge: EdgeEvent['elem'], status: 'highlight' | 'general'): void {
     edge.status = status;
-    this.app.render();
+    this.painter.app.render();
   }
 
   /** The user accepts a recommended link: the host makes it, and then sends the edge's new type. */
   private createLink({ source, target }: EdgeEvent): void {
-    if (this.type === GraphType.Knowledge)
+    if (this.painter.type === GraphType.Knowledge)
       notify('addBiDirectionalLink', {
         sourceNodeGuid: source.nodeGuid,
         destinationNodeInnerUrl: target.nodeInternalUrl,
         destinationNodeTitle: target.nodeTitle,
       });
-    else if (!isTwoWayLinkType(this.type))
+    else if (!isTwoWayLinkType(this.painter.type))
       notify('showAddBiDiLink', {
         sourceNodeGuid: source.nodeGuid,
         sourceNodeInnerUrl: source.nodeInternalUrl,
@@ -222,7 +257,7 @@ export abstract class GraphSelection extends CommunityLayer {
       });
     this.clearHighlightLayer();
     this.resetEdgeClicked();
-    this.app.render();
+    this.painter.app.render();
     trackEvent({ action: action.smartRecView, label: label.clickCreateLink, noteId: source.nodeGuid });
   }
 }

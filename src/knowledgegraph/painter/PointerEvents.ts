@@ -1,4 +1,5 @@
 import { GraphEventBus } from './GraphEventBus';
+import type { GraphSelection } from './GraphSelection';
 import type { PainterState } from './PainterState';
 import { NodeSprite } from './sprites/NodeSprite';
 import { RecommendEdgeSprite } from './sprites/RecommendEdgeSprite';
@@ -38,8 +39,14 @@ function isOnLine(edge: RecommendEdgeSprite, point: Point, slack: number): boole
  * What lies at a point of the canvas. Of several nodes within reach it is the nearest; titles, tags
  * and existing links are no targets.
  */
-export function hitTest(painter: PainterState, { x, y }: Point, isTouch: boolean): Hit | null {
-  const { transform, edgeClicked, highlighted, nodeLayer, edgeLayer } = painter;
+export function hitTest(
+  painter: PainterState,
+  selection: GraphSelection,
+  { x, y }: Point,
+  isTouch: boolean,
+): Hit | null {
+  const { transform, nodeLayer, edgeLayer } = painter;
+  const { edgeClicked, highlighted, shadeLayer } = selection;
   const { x: left, y: top, k } = transform ?? { x: 0, y: 0, k: 1 };
   const point = { x: (x - left) / k, y: (y - top) / k };
   const slack = reach[isTouch ? 'touch' : 'mouse'] / k;
@@ -56,7 +63,7 @@ export function hitTest(painter: PainterState, { x, y }: Point, isTouch: boolean
     }
   }
 
-  if (painter.shadeLayer.visible) {
+  if (shadeLayer.visible) {
     const isLifted = highlighted?.some(sprite =>
       sprite instanceof NodeSprite
         ? Math.hypot(point.x - sprite.x, point.y - sprite.y) <= sprite.node.width / 2
@@ -104,6 +111,7 @@ export class PointerEvents {
 
   constructor(
     private readonly painter: PainterState,
+    private readonly selection: GraphSelection,
     private readonly shadeClicked: () => void,
   ) {
     const { view } = painter;
@@ -139,7 +147,7 @@ export class PointerEvents {
   private hit(event: PointerEvent): Hit | null {
     const { left, top } = this.painter.view.getBoundingClientRect();
     const point = { x: event.clientX - left, y: event.clientY - top };
-    return hitTest(this.painter, point, event.pointerType !== 'mouse');
+    return hitTest(this.painter, this.selection, point, event.pointerType !== 'mouse');
   }
 
   private tap(hit: Hit | null): boolean {

@@ -1,4 +1,5 @@
 import { TextStyle } from 'pixi.js';
+import { measureTextsAsDrawn } from './textCanvases';
 import { paintTextures, type ThemeTextures, themeTextures } from './themeTextures';
 
 export type ThemeName = 'LIGHT' | 'DARK';
@@ -74,6 +75,8 @@ const palettes: Record<ThemeName, Palette> = {
     recommendedLine: '#d88b44',
   },
 };
+
+measureTextsAsDrawn();
 
 const fontFamily = ['PingFang SC', 'sans-serif'];
 export const titleStyle = new TextStyle({ fontSize: 12, fontFamily });

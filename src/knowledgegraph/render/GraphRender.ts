@@ -31,6 +31,8 @@ export interface GraphRenderOptions {
   theme?: ThemeName;
   PainterKlass: new (options: PainterOptions) => GraphPainter;
   graphDispatch?: (action: GraphViewAction) => void;
+  /** The drawing broke off after `draw` had returned. */
+  fail: (error: unknown) => void;
 }
 
 type ZoomEvent = D3ZoomEvent<HTMLCanvasElement, unknown>;
@@ -45,6 +47,7 @@ export class GraphRender {
   private readonly theme: GraphTheme;
   private readonly PainterKlass: GraphRenderOptions['PainterKlass'];
   private graphDispatch: (action: GraphViewAction) => void;
+  private readonly fail: GraphRenderOptions['fail'];
   private readonly layout = prepareLayout();
   private readonly ending = new AbortController();
   private timers: ReturnType<typeof setTimeout>[] = [];
@@ -73,6 +76,7 @@ export class GraphRender {
     this.theme = selectTheme(theme);
     this.PainterKlass = options.PainterKlass;
     this.graphDispatch = options.graphDispatch ?? (() => {});
+    this.fail = options.fail;
   }
 
   draw(data: GraphData, settings: GraphViewSettings): void {
@@ -99,12 +103,17 @@ export class GraphRender {
     };
     this.layout.start(task, {
       tick: progress => this.graphDispatch({ type: 'progressChange', payload: { progress } }),
+      fail: this.fail,
       complete: (nodes, edges) => {
-        this.workingData = dedupeGraphEdges({ ...working, nodes, edges });
-        this.sourceData = { ...data, nodes, edges };
-        this.initPainter(data);
-        this.painter!.paint(this.workingData as DrawnGraph);
-        this.update(settings);
+        try {
+          this.workingData = dedupeGraphEdges({ ...working, nodes, edges });
+          this.sourceData = { ...data, nodes, edges };
+          this.initPainter(data);
+          this.painter!.paint(this.workingData as DrawnGraph);
+          this.update(settings);
+        } catch (error) {
+          this.fail(error);
+        }
       },
     });
   }

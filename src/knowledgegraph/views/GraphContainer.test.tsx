@@ -57,8 +57,8 @@ test('a desktop window searches, zooms by its slider, and shows recommended link
   const painter = () => (draw.mock.contexts.at(-1) as GraphRender).getPainter()!;
   const onGraphChange = vi.fn();
   show({ data: graph, onGraphChange });
-  await vi.waitFor(() => expect(sent).toContain('firstRenderFinish'), { timeout: 8000 });
-  await vi.waitFor(() => expect(onGraphChange.mock.lastCall).toEqual([true]));
+  await expect.poll(() => sent).toContain('firstRenderFinish');
+  await expect.poll(() => onGraphChange.mock.lastCall).toEqual([true]);
   expect(painter().data!.nodes).toHaveLength(3);
   expect(painter().data!.edges).toHaveLength(2);
 
@@ -66,16 +66,16 @@ test('a desktop window searches, zooms by its slider, and shows recommended link
   const before = painter().transform!.k;
   const shown = Number(slider.value);
   await userEvent.click(element.querySelector('button')!);
-  await vi.waitFor(() => expect(painter().transform!.k).not.toBe(before));
-  await vi.waitFor(() => expect(Number(slider.value)).not.toBe(shown));
+  await expect.poll(() => painter().transform!.k).not.toBe(before);
+  await expect.poll(() => Number(slider.value)).not.toBe(shown);
 
   show({ data: graph, keywords: 're' });
-  await vi.waitFor(() => expect(painter().data!.nodes.map(node => node.nodeGuid)).toEqual(['red', 'reed']));
+  await expect.poll(() => painter().data!.nodes.map(node => node.nodeGuid)).toEqual(['red', 'reed']);
   show({ data: graph, keywords: 'green' });
-  await vi.waitFor(() => expect(element.querySelector('p')).not.toBeNull());
+  await expect.poll(() => element.querySelector('p')).not.toBeNull();
 
   show({ data: graph, enableRecommend: false });
-  await vi.waitFor(() => expect(draw).toHaveBeenCalledTimes(2), { timeout: 8000 });
+  await expect.poll(() => draw).toHaveBeenCalledTimes(2);
   expect(draw.mock.lastCall![0].edges).toHaveLength(1);
 });
 
@@ -83,7 +83,7 @@ test('the keyboard moves, zooms, selects and lets go', async () => {
   const draw = vi.spyOn(GraphRender.prototype, 'draw');
   show({ data: data(), type: GraphType.MobileBidi });
   const canvas = () => element.querySelector('canvas')!;
-  await vi.waitFor(() => expect(getComputedStyle(canvas()).visibility).toBe('visible'), { timeout: 8000 });
+  await expect.poll(() => canvas() && getComputedStyle(canvas()).visibility).toBe('visible');
   const painter = (draw.mock.contexts[0] as GraphRender).getPainter()!;
   canvas().focus();
   const { x, k } = painter.transform!;
@@ -92,8 +92,8 @@ test('the keyboard moves, zooms, selects and lets go', async () => {
   await userEvent.keyboard('+');
   expect(painter.transform!.k).toBeCloseTo(k * 1.25);
   await userEvent.keyboard('{Enter}');
-  expect(painter.nodeClicked).not.toBeNull();
+  expect(painter.selection.nodeClicked).not.toBeNull();
   expect(sent).toContain('showLinkInfo');
   await userEvent.keyboard('{Escape}');
-  expect(painter.nodeClicked).toBeNull();
+  expect(painter.selection.nodeClicked).toBeNull();
 });

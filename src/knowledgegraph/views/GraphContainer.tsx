@@ -3,7 +3,8 @@ import { type GraphData, type GraphSubType, isMobileType, isTwoWayLinkType } fro
 import { parseGraphData } from '../data/parseGraphData';
 import { scaleToLevel, twoWayLinkScale } from '../render/scale';
 import { EmptyResultView } from './EmptyResultView';
-import { GraphCanvas, type GraphCanvasProps } from './GraphCanvas';
+import { GraphCanvas } from './GraphCanvas';
+import type { GraphCanvasProps } from './GraphDrawing';
 import styles from './graph.module.css';
 import { graphViewReducer, initialGraphViewState } from './graphViewState';
 import { LoadingView } from './LoadingView';
@@ -21,6 +22,20 @@ export interface GraphContainerProps extends GraphCanvasProps {
 /** More notes than this take a while after the layout too. */
 const hugeCount = 500;
 
+const failures = new WeakMap<GraphData, unknown>();
+
+/** A rendering that fails is tried again, but the host is to hear of a bad record once. */
+function parseOnce(data: GraphData | null): GraphData | null {
+  if (!data) return null;
+  if (failures.has(data)) throw failures.get(data);
+  try {
+    return parseGraphData(data);
+  } catch (error) {
+    failures.set(data, error);
+    throw error;
+  }
+}
+
 /** Parses the data and chooses what shows: the graph, its loading, or why there is none. */
 export function GraphContainer({
   data,
@@ -32,7 +47,7 @@ export function GraphContainer({
   const { type, darkmode } = canvas;
   const [state, dispatch] = useReducer(graphViewReducer, initialGraphViewState);
   const { isGraphReady, isEmpty, progress } = state;
-  const parsed = useMemo(() => parseGraphData(data), [data]);
+  const parsed = useMemo(() => parseOnce(data), [data]);
   const count = parsed?.nodes?.length ?? 0;
   const isTwoWayLink = isTwoWayLinkType(type);
 

@@ -10,84 +10,77 @@ import type { GraphViewAction } from './graphViewState';
 export const loadRenderer = () =>
   Promise.all([import('../render/GraphRender'), import('../painter/GraphPainter')]);
 
-export interface DrawingOptions {
+export interface GraphCanvasProps extends GraphViewSettings {
   type: GraphType;
-  container: HTMLElement;
+  darkmode: boolean;
+  propareToUpdateEdges?: GraphEdge[] | null;
+  titlesMap?: TitlesMap | null;
+  /** A fresh number clears the selection. */
+  clearInstruction?: number;
+  handleCanvasReady?: () => void;
+}
+
+export interface DrawingProps extends GraphCanvasProps {
+  /** Parsed. */
+  data: GraphData;
+  isGraphReady: boolean;
+  zoomLevel: number;
   dispatch: (action: GraphViewAction) => void;
-  /** As they are when a drawing begins. */
-  settings: () => GraphViewSettings;
-  isDark: () => boolean;
-  /** There is no drawing, and nothing will change that. */
-  fail: (error: unknown) => void;
 }
 
 /**
  * One canvas view's drawings, one after the other. While one is under way, what the host changes
- * waits: of new data only the last record, of links and titles every one.
+ * waits: of new data only the last record, of links and titles every one that came after it.
  */
 export class GraphDrawing {
   private renderer: GraphRender | null = null;
   private isReady = false;
   /** The record of the current drawing, and the one to draw next. */
-  private data: GraphData | null = null;
+  private data: GraphData;
   private waitingData: GraphData | null = null;
   private waitingChanges: (() => void)[] = [];
   private timer?: ReturnType<typeof setTimeout>;
 
-  constructor(private readonly options: DrawingOptions) {}
-
-  setData(data: GraphData): void {
-    if (this.isReady || !this.data) this.start(data);
-    else this.waitingData = data;
+  /** The links and titles among the first props were meant for earlier data. */
+  constructor(
+    private readonly container: HTMLElement,
+    private props: DrawingProps,
+    private readonly fail: (error: unknown) => void,
+  ) {
+    this.data = props.data;
+    props.handleCanvasReady?.();
+    this.redraw(props.data);
   }
 
-  setReady(isReady: boolean): void {
-    this.isReady = isReady;
-    if (!isReady) return;
-    const data = this.waitingData;
-    this.waitingData = null;
-    if (data) this.start(data);
-    else for (const change of this.waitingChanges.splice(0)) change();
-  }
+  /** Acts on what has changed. Each command of the host is rendered on its own, so none is passed over. */
+  follow(props: DrawingProps): void {
+    const before = this.props;
+    this.props = props;
+    const changed = (...names: (keyof DrawingProps)[]) => names.some(name => props[name] !== before[name]);
+    const { propareToUpdateEdges: edges, titlesMap: titles } = props;
 
-  updateEdges(edges: GraphEdge[]): void {
-    this.whenReady(() => {
-      const [changed] = edges;
-      if (changed) changeEdgeType(this.data!.edges ?? [], changed);
-      this.renderer?.updateEdge(edges);
-    });
-  }
+    if (changed('clearInstruction')) this.renderer?.getPainter()?.clearHighlightLayerForGlobal();
+    if (changed('isGraphReady')) this.isReady = props.isGraphReady;
+    if (changed('data')) {
+      this.waitingData = props.data;
+      this.waitingChanges = [];
+    }
+    if (edges && changed('propareToUpdateEdges')) this.waitingChanges.push(() => this.updateEdges(edges));
+    if (titles && changed('titlesMap')) this.waitingChanges.push(() => this.updateTitles(titles));
+    if (changed('darkmode')) this.renderer?.updateTheme(this.theme);
+    if (!this.isReady) return;
 
-  updateTitles(titles: TitlesMap): void {
-    this.whenReady(() => {
-      changeTitles(this.data!.nodes ?? [], titles);
-      this.renderer?.updateTitles(titles);
-    });
-  }
-
-  updateSettings(): void {
-    if (this.isReady) this.renderer?.update(this.options.settings());
-  }
-
-  /** Showing or hiding recommended links places the notes anew. */
-  updateRecommended(): void {
-    if (!this.isReady || !this.data) return;
-    const { enableRecommend } = this.options.settings();
-    const shown = filterGraphData(this.data, { enableRecommend, keywords: '', enableBiDirectionLink: true });
-    this.redraw({ ...this.data, ...shown });
-  }
-
-  /** Recolours the drawing, and the one under way. */
-  updateTheme(): void {
-    this.renderer?.updateTheme(this.options.isDark() ? 'DARK' : 'LIGHT');
-  }
-
-  zoom(level: number): void {
-    if (this.isReady) this.renderer?.zoom(level);
-  }
-
-  clearSelection(): void {
-    this.renderer?.getPainter()?.clearHighlightLayerForGlobal();
+    if (this.waitingData) {
+      this.data = this.waitingData;
+      this.waitingData = null;
+      this.redraw(this.data);
+      return;
+    }
+    for (const change of this.waitingChanges.splice(0)) change();
+    if (changed('keywords', 'enableBiDirectionLink', 'enableUnrelatedNote'))
+      this.renderer?.update(this.settings);
+    if (changed('zoomLevel')) this.renderer?.zoom(props.zoomLevel);
+    if (changed('enableRecommend')) this.updateRecommended();
   }
 
   destroy(): void {
@@ -96,19 +89,36 @@ export class GraphDrawing {
     this.clear();
   }
 
-  private whenReady(change: () => void): void {
-    if (this.isReady) change();
-    else this.waitingChanges.push(change);
+  private get theme() {
+    return this.props.darkmode ? 'DARK' : 'LIGHT';
   }
 
-  private start(data: GraphData): void {
-    this.data = data;
-    this.redraw(data);
+  private get settings(): GraphViewSettings {
+    const { keywords, enableRecommend, enableBiDirectionLink, enableUnrelatedNote, isAuthorized } =
+      this.props;
+    return { keywords, enableRecommend, enableBiDirectionLink, enableUnrelatedNote, isAuthorized };
+  }
+
+  private updateEdges(edges: GraphEdge[]): void {
+    if (edges[0]) changeEdgeType(this.data.edges ?? [], edges[0]);
+    this.renderer?.updateEdge(edges);
+  }
+
+  private updateTitles(titles: TitlesMap): void {
+    changeTitles(this.data.nodes ?? [], titles);
+    this.renderer?.updateTitles(titles);
+  }
+
+  /** Showing or hiding recommended links places the notes anew. */
+  private updateRecommended(): void {
+    const { enableRecommend } = this.props;
+    const shown = filterGraphData(this.data, { enableRecommend, keywords: '', enableBiDirectionLink: true });
+    this.redraw({ ...this.data, ...shown });
   }
 
   private redraw(source: GraphData): void {
     this.isReady = false;
-    this.options.dispatch({ type: 'graphReadyChange', payload: { isGraphReady: false } });
+    this.props.dispatch({ type: 'graphReadyChange', payload: { isGraphReady: false } });
     this.clear();
     clearTimeout(this.timer);
     // The loading view comes on the screen before the work begins.
@@ -117,17 +127,17 @@ export class GraphDrawing {
         const [{ GraphRender }, { GraphPainter }] = await loadRenderer();
         // Something newer may be due by now, or nothing any more.
         if (timer !== this.timer) return;
-        const { type, container, dispatch, isDark, settings } = this.options;
         this.renderer = new GraphRender({
-          type,
-          node: container,
-          theme: isDark() ? 'DARK' : 'LIGHT',
+          type: this.props.type,
+          node: this.container,
+          theme: this.theme,
           PainterKlass: GraphPainter,
-          graphDispatch: dispatch,
+          graphDispatch: this.props.dispatch,
+          fail: this.fail,
         });
-        this.renderer.draw(source, settings());
+        this.renderer.draw(source, this.settings);
       } catch (error) {
-        this.options.fail(error);
+        this.fail(error);
       }
     });
     this.timer = timer;
@@ -140,6 +150,6 @@ export class GraphDrawing {
       trackError({ label: 'error_destroy', segments: { error } });
     }
     this.renderer = null;
-    this.options.container.replaceChildren();
+    this.container.replaceChildren();
   }
 }

@@ -1,14 +1,16 @@
 import { Component, type ReactNode } from 'react';
-import { GraphSubType, GraphType } from '../data/graphTypes';
+import { useSelector } from 'react-redux';
+import { type GraphData, GraphSubType, GraphType } from '../data/graphTypes';
 import { analyticsNames, trackSubTypeEvent } from '../host/analytics';
 import { log } from '../host/log';
 import { notify } from '../host/notify';
 import { supportWebGL } from '../host/platform';
 import { postToParent } from '../host/postToParent';
+import type { GraphState } from '../store/globalStore';
 import { texts } from '../texts/texts';
 import { BrokenLink } from './illustrations';
 import { StatusView } from './StatusView';
-import { showDarkMode } from './usePageLook';
+import { usePageLook } from './usePageLook';
 
 function trackFailure(label: string): void {
   const { graphType } = globalStore.getState().page.graphData ?? {};
@@ -19,7 +21,7 @@ function trackFailure(label: string): void {
   trackSubTypeEvent(graphType ? subTypes[graphType] : null, label);
 }
 
-/** Asks the host to start the page over; until it does, the error view stays. */
+/** Asks the host for the notes again; until they come, the error view stays. */
 function retry(): void {
   trackFailure(analyticsNames.label.renderFailedRetry);
   const info = { supportWebGL: supportWebGL() };
@@ -27,8 +29,30 @@ function retry(): void {
   else notify('ready', info);
 }
 
-export class GraphErrorBoundary extends Component<{ children: ReactNode }, { hasFailed: boolean }> {
-  state = { hasFailed: false };
+/** Shows the error view in place of a page that has failed, until the host sends other data. */
+export function GraphErrorBoundary({ children }: { children: ReactNode }) {
+  const { graphData, locale, darkmode } = useSelector((state: GraphState) => state.page);
+  // The error view is in the host's language and mode, too.
+  usePageLook(locale, darkmode);
+  return <Boundary data={graphData}>{children}</Boundary>;
+}
+
+interface BoundaryProps {
+  data: GraphData | null;
+  children: ReactNode;
+}
+
+interface BoundaryState {
+  data: GraphData | null;
+  hasFailed: boolean;
+}
+
+class Boundary extends Component<BoundaryProps, BoundaryState> {
+  state = { data: this.props.data, hasFailed: false };
+
+  static getDerivedStateFromProps({ data }: BoundaryProps, state: BoundaryState) {
+    return data === state.data ? null : { data, hasFailed: false };
+  }
 
   static getDerivedStateFromError() {
     return { hasFailed: true };
@@ -36,8 +60,6 @@ export class GraphErrorBoundary extends Component<{ children: ReactNode }, { has
 
   componentDidCatch(error: Error): void {
     log.error(error.message);
-    // A page that failed in its first rendering has not come to that.
-    showDarkMode(globalStore.getState().page.darkmode);
     trackFailure(analyticsNames.label.renderFailed);
   }
 

@@ -1,11 +1,6 @@
 import { useEffect, useMemo } from 'react';
 import { mapLocale, texts } from '../texts/texts';
 
-/** The page's colours follow the root element. */
-export function showDarkMode(darkmode: boolean): void {
-  document.documentElement.dataset.theme = darkmode ? 'dark' : 'light';
-}
-
 /** Brings the page's texts into the host's language, and its colours into the host's mode. */
 export function usePageLook(locale: string, darkmode: boolean): void {
   // Not an effect: the views below read their texts in this very rendering.
@@ -13,5 +8,7 @@ export function usePageLook(locale: string, darkmode: boolean): void {
   useEffect(() => {
     document.documentElement.lang = mapLocale(locale) === 'en' ? 'en' : 'zh-CN';
   }, [locale]);
-  useEffect(() => showDarkMode(darkmode), [darkmode]);
+  useEffect(() => {
+    document.documentElement.dataset.theme = darkmode ? 'dark' : 'light';
+  }, [darkmode]);
 }

@@ -1,3 +1,0 @@
-import { borrowBuiltins } from '../page/builtins';
-
-borrowBuiltins();
