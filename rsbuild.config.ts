@@ -134,6 +134,8 @@ export default defineConfig({
     ...(chosenScripts.length + chosenEvaluated.length > 0 && {
       scripts: {
         source: {
+          // `CLIENT=ios` builds the template manager with that client's features.
+          define: { 'process.env.CLIENT': JSON.stringify(process.env.CLIENT ?? 'web') },
           entry: {
             ...Object.fromEntries(chosenScripts.map(([name, script]) => [name, withPolyfills(script)])),
             ...Object.fromEntries(
@@ -148,14 +150,18 @@ export default defineConfig({
           ...shared,
           cleanDistPath: false,
           filename: { js: '[name].js' },
-          distPath: { root: dist, js: '' },
+          distPath: { root: dist, js: '', jsAsync: '' },
           injectStyles: true,
           dataUriLimit: Number.MAX_SAFE_INTEGER,
         },
         splitChunks: false,
         tools: {
           htmlPlugin: false,
-          rspack: { module: { parser: { javascript: { dynamicImportMode: 'eager' } } } },
+          rspack: {
+            module: { parser: { javascript: { dynamicImportMode: 'eager' } } },
+            // A piece that one of these does fetch later must not be taken for one of the page around it.
+            output: { chunkLoadingGlobal: 'corvantaScriptPieces' },
+          },
         },
       },
     }),

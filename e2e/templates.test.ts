@@ -1,7 +1,8 @@
-import type { Browser } from 'playwright';
+import type { Browser, Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { createTemplateService } from '../host/server/templateService.mjs';
+import { DravoShellPage, lines } from './dravoShellPage.ts';
 import { EditorPage, launch } from './editorPage';
+import { serveTemplates, service } from './galleryPage.ts';
 
 let browser: Browser;
 
@@ -14,23 +15,10 @@ const markup = '<vq-note><div>Pack the tent</div></vq-note>';
 
 async function openNote(platform = {}) {
   const editor = await EditorPage.open(browser);
-  const answer = createTemplateService(async () => ({ vqml: markup }));
-  await editor.page.route('https://templates.example/third/template/**', async route => {
-    const request = route.request();
-    const path = new URL(request.url()).pathname.split('/').slice(3).map(decodeURIComponent);
-    const headers = { 'Access-Control-Allow-Origin': '*', 'Access-Control-Allow-Headers': '*' };
-    const methods = { 'Access-Control-Allow-Methods': '*' };
-    const isAsking = request.method() === 'OPTIONS';
-    const body = isAsking ? '' : await answer(request.method(), path, Buffer.from(request.postData() ?? ''));
-    await route.fulfill({
-      status: body === null ? 404 : 200,
-      headers: { ...headers, ...methods },
-      body: body ?? '',
-    });
-  });
+  await serveTemplates(editor.page, markup);
   await editor.initialize({
     platform,
-    templates: { url: 'https://templates.example' },
+    templates: { url: service },
     user: { authToken: 'token' },
   });
   await editor.setup(markup);
@@ -81,4 +69,99 @@ test('a host that has dialogs of its own shows them', async () => {
     (await editor.notifications('showActionNotification')).map(({ messageText }) => messageText);
   await expect.poll(toasts).toEqual(['Creating template…', 'Template created from note']);
   await editor.page.close();
+});
+
+/** Holds every creation until the test lets them go; answers with what each says. */
+async function holdCreations(page: Page) {
+  const told: object[] = [];
+  let release = () => {};
+  const held = new Promise<void>(resolve => {
+    release = resolve;
+  });
+  await page.route(`${service}/third/template/*`, async route => {
+    told.push(route.request().postDataJSON());
+    await held;
+    await route.fallback();
+  });
+  return { told, release };
+}
+
+const team = { userID: 1, authToken: 'token', businessID: 4, businessAuthToken: 'team' };
+const editors = {
+  async Kordo() {
+    const editor = await EditorPage.open(browser);
+    await editor.initialize({ templates: { url: service }, user: team });
+    return {
+      page: editor.page,
+      show: (guid: string) => editor.setup(markup, { guid, title: `Note ${guid}` }),
+      save: () => editor.call('execCommand', 'createtemplate', {}),
+    };
+  },
+  async Dravo() {
+    const editor = await DravoShellPage.open(browser);
+    const config = { user: team, templates: { enabled: true, url: service } };
+    return {
+      page: editor.page,
+      show: (guid: string) =>
+        editor.show(lines('Text'), { ...config, note: { guid, title: `Note ${guid}` } }),
+      save: () => editor.exec('createtemplate', {}),
+    };
+  },
+};
+
+test.each(['Kordo', 'Dravo'] as const)('%s saves each note once, however slow the service', async name => {
+  const { page, show, save } = await editors[name]();
+  await serveTemplates(page, markup);
+  const { told, release } = await holdCreations(page);
+  const viewport = () => page.locator('meta[name="viewport"]').getAttribute('content');
+  const dialog = page.getByRole('dialog');
+  await show('n1');
+  const own = await viewport();
+  // What draws the dialog isn't fetched for a note that needs none.
+  expect(await page.evaluate('TM.getComponentManager("templatemanager")')).toBe(undefined);
+  await save();
+  await dialog.getByRole('button', { name: 'Save' }).click();
+  await expect.poll(() => told).toHaveLength(1);
+  expect(await viewport()).toBe(own);
+
+  await save();
+  await dialog.waitFor();
+  await show('n2');
+  expect(await dialog.count()).toBe(0);
+  await save();
+  await dialog.getByRole('button', { name: 'Save' }).click();
+  await page.getByText('Creating team template…').last().waitFor();
+  release();
+  await page.getByText('Team template created from note').waitFor();
+  expect(told).toMatchObject([
+    { noteGUID: 'n1', templateDescription: 'Note n1', businessAuth: 'team' },
+    { noteGUID: 'n2', templateDescription: 'Note n2' },
+  ]);
+  await page.close();
+});
+
+test('the page itself can drive the manager by messages, a frame inside it can’t', async () => {
+  const { page } = await openNote();
+  await page.evaluate(async () => {
+    const setup = (id: string) =>
+      JSON.stringify({ name: 'setup', opt: JSON.stringify([{ id, defaultApp: 'templatemanager' }]) });
+    const frame = document.createElement('iframe');
+    frame.sandbox.add('allow-scripts');
+    // A frame that is leaving names no window as the sender.
+    frame.srcdoc = `<script>
+      const post = () => { top.postMessage(${setup('frame')}, '*'); top.postMessage('posted', '*'); };
+      onpagehide = post;
+      onload = () => setTimeout(() => { post(); location = 'about:blank'; });
+    </script>`;
+    let posts = 0;
+    const posted = new Promise(resolve =>
+      addEventListener('message', ({ data }) => data === 'posted' && ++posts === 2 && resolve(0)),
+    );
+    document.body.append(frame);
+    await posted;
+    const { TM } = window as unknown as { TM: { config?: object } };
+    if (!TM.config) postMessage(JSON.parse(setup('page')), '*');
+  });
+  await expect.poll(() => page.evaluate('TM.config?.id')).toBe('page');
+  await page.close();
 });

@@ -9,23 +9,49 @@ interface TemplateNote {
 const gallery = ({ page }: HostContext) => page.brimPattern;
 
 /** An export file as a note of this app. */
-function noteOf({ title, content }: TemplateNote) {
+async function noteOf({ title, content }: TemplateNote, host: HostContext) {
   const file = new DOMParser().parseFromString(content, 'text/xml');
-  return { title, vqml: file.querySelector('content')?.textContent ?? '' };
+  const resources = await Promise.all(
+    [...file.querySelectorAll('resource')].map(resource => {
+      const [data, type, name] = ['data', 'mime', 'file-name'].map(
+        part => resource.querySelector(part)?.textContent ?? '',
+      );
+      const bytes = Uint8Array.from(atob(data), character => character.charCodeAt(0));
+      return host.addResource(new File([bytes], name, { type }));
+    }),
+  );
+  return {
+    title,
+    vqml: file.querySelector('content')?.textContent ?? '',
+    resources: Object.fromEntries(resources.map(resource => [resource.hash, resource])),
+  };
+}
+
+/** With `nux` the gallery greets a new user. */
+function setUp(host: HostContext, nux = false): void {
+  const { darkmode, client, locale } = host.settings;
+  const { origin } = host.page.location;
+  // An Android app would serve the editor under the service's address; here it lies beside the gallery.
+  host.page.localStorage.setItem('DEBUG_WJ_PATH', '..');
+  gallery(host).setup({
+    darkmode,
+    env: { client },
+    rte: { locale },
+    user: { userID: 1, displayName: 'Writer', accountType: 'basic', serviceHost: origin, authToken: 'local' },
+    templates: { url: origin, staticSite: `${origin}/third/advanced-template`, nux },
+    platform: { confirmAlert: '1', optionsPopup: '1', formDialog: '2', actionNotification: '1' },
+  });
+}
+
+function goHome(host: HostContext, nux = false): void {
+  host.page.location.hash = '#/';
+  setUp(host, nux);
 }
 
 const notifications: Record<string, (info: any, host: HostContext) => unknown> = {
-  ready(_, host) {
-    const { settings, page } = host;
-    gallery(host).setup({
-      darkmode: settings.darkmode,
-      env: { client: settings.client },
-      rte: { locale: settings.locale },
-      user: { userID: 1, displayName: 'Writer', serviceHost: page.location.host, authToken: 'local' },
-      templates: { url: page.location.origin },
-      platform: { confirmAlert: '1', optionsPopup: '1', formDialog: '2', actionNotification: '1' },
-    });
-  },
+  ready: (_, host) => setUp(host),
+  closeTemplate: (_, host) => goHome(host),
+  baiduDocUrl: ({ url }) => window.open(url, '_blank', 'noopener'),
   // The native app opens a web view over this one; here the page goes there itself.
   openWebview(info, host) {
     gallery(host).setPageInfo(info);
@@ -35,7 +61,7 @@ const notifications: Record<string, (info: any, host: HostContext) => unknown> =
   async applyTemplate({ template }, host) {
     const { notes = [], notebooks = [] } = template.construction;
     const all: TemplateNote[] = [...notes, ...notebooks.flatMap((book: any) => book.notes)];
-    const created = await Promise.all(all.map(note => host.createNote(noteOf(note))));
+    const created = await Promise.all(all.map(async note => host.createNote(await noteOf(note, host))));
     host.openNote(created[0].guid);
   },
   async applyPersonalTemplate({ content }, host) {
@@ -56,6 +82,7 @@ export const templateGallery: HostProgram = {
   name: 'Templates',
   showsNote: false,
   page: () => 'brimPattern/index.html',
+  actions: [{ name: 'As a new user', run: host => goHome(host, true) }],
   hostObjects: { brimPattern: ['handlePageEvent'] },
   onCall(_object, _method, [name, text], host) {
     const { info } = JSON.parse(text);

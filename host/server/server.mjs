@@ -113,7 +113,7 @@ export function createHostServer({ app, pages, notes, routes = {}, aiGateway = c
     } else if (area === 'third' && rest[0] === 'ai-gateway') {
       await aiGateway(rest.slice(1).join('/'), await bodyOf(request), response);
     } else if (area === 'third' && rest[0] === 'advanced-template') {
-      const found = templateCatalogue(rest.slice(1), `http://${request.headers.host}`);
+      const found = templateCatalogue(rest.slice(1), `http://${request.headers.host}`, address.searchParams);
       if (!found) throw new Refused(404);
       response.writeHead(200, { 'Content-Type': found[0] });
       response.end(found[1]);

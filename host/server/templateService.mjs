@@ -20,7 +20,7 @@ const samples = [
   [
     'Weekly plan',
     ['Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday']
-      .map(day => block('h2', day) + '<div><vq-todo checked="false"/>…</div>')
+      .map(day => `${block('h2', day)}<div><vq-todo checked="false"/>…</div>`)
       .join(''),
   ],
   ['读书笔记', block('h1', '书名') + block('div', '作者：') + block('h2', '摘录') + block('div', '……')],

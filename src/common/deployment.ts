@@ -21,6 +21,10 @@ export const deployment = {
   /** The template services, for an app that names none. */
   templateService: 'https://template.corvanta.example',
   morvelinTemplateService: 'https://template.morvelin.example',
+  /** Part of the address of the video site whose embedded player starts unless it is told not to. */
+  selfStartingVideoSite: 'bilibili.com',
   /** Where the gallery asks for the pages of the document library. */
   staticSite: 'https://static.corvanta.example',
+  /** Names the installation to that library. */
+  libraryPartnerCode: 'note_000000000000000000000000_000000000',
 };

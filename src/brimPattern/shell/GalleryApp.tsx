@@ -1,20 +1,27 @@
-import { type ComponentType, useEffect, useState, useSyncExternalStore } from 'react';
-import { ToastList } from '../../common/ui/toast/ToastList';
-import { ApplyingOverlay } from '../pages/controls/ApplyingOverlay';
+import { type ComponentType, lazy, Suspense, useEffect, useState, useSyncExternalStore } from 'react';
+import { errorText } from '../../common/log/errorText';
+import { getLogger } from '../../common/log/loggers';
+import { ErrorBoundary } from '../../common/ui/ErrorBoundary';
+import { ApplyingOverlay } from '../pages/apply/ApplyingOverlay';
+import { ApplyPopup } from '../pages/apply/ApplyPopup';
 import { HomePage } from '../pages/home/HomePage';
-import { MoreTemplatesPage } from '../pages/home/MoreTemplatesPage';
-import { SubseriesPage } from '../pages/home/SubseriesPage';
+import { ContextMenus } from '../pages/layers/ContextMenus';
+import { PreviewModal } from '../pages/layers/PreviewModal';
+import { ToastQueue } from '../pages/layers/ToastQueue';
+import { TooltipLayer } from '../pages/layers/TooltipLayer';
+import { LoadingView } from '../pages/loading/LoadingView';
 import { NuxTemplates } from '../pages/newUser/NuxTemplates';
-import { TemplatePreviewPage } from '../pages/preview/TemplatePreviewPage';
+import { PreviewRoute } from '../pages/preview/PreviewRoute';
 import { GalleryContext, type GalleryContextValue } from './galleryContext';
-import { removeMessage, useGalleryState } from './galleryState';
+import { useGalleryState } from './galleryState';
 import { installEntryPoints } from './installEntryPoints';
+import { Modal } from './modalsSlice';
 
 /** A view of the gallery by its address: the host opens each in a web view of its own. */
 const pages: Record<string, ComponentType> = {
-  '#/preview': TemplatePreviewPage,
-  '#/subseries': SubseriesPage,
-  '#/more-templates': MoreTemplatesPage,
+  '#/preview': PreviewRoute,
+  '#/subseries': lazy(() => import('../pages/series/SubseriesPage')),
+  '#/more-templates': lazy(() => import('../pages/series/MoreTemplatesPage')),
 };
 
 function followHash(listener: () => void) {
@@ -25,32 +32,33 @@ function followHash(listener: () => void) {
 export function GalleryApp() {
   const [context, setContext] = useState<GalleryContextValue>({ pageInfo: {} });
   useEffect(() => installEntryPoints(change => setContext(before => ({ ...before, ...change }))), []);
-  const hash = useSyncExternalStore(followHash, () => location.hash);
+  const [route] = useSyncExternalStore(followHash, () => location.hash).split('?');
   const isApplying = useGalleryState(({ applying }) => applying.applyingStatus);
-  const isJourney = context.config?.templates?.nux === true;
-  const Page = pages[hash.split('?')[0]] ?? (isJourney ? NuxTemplates : HomePage);
+  const isCovered = useGalleryState(({ modals }) => modals.activeModal !== Modal.none) || isApplying;
+  const applyPopup = useGalleryState(({ applyPopupMenu }) => applyPopupMenu);
+  const [attempt, setAttempt] = useState(0);
+  const Page = pages[route] ?? (context.config?.templates?.nux ? NuxTemplates : HomePage);
   return (
     <GalleryContext value={context}>
-      <div className="App">
-        <Page />
-      </div>
+      <ErrorBoundary
+        key={`${route} ${attempt}`}
+        onError={error => getLogger('brimPattern').error('page not drawn', errorText(error))}
+        fallback={
+          <LoadingView extraClass="App" isRetry isCancelable onClick={() => setAttempt(attempt + 1)} />
+        }
+      >
+        <div className="App" inert={isCovered} aria-hidden={isCovered}>
+          <Suspense>
+            <Page />
+          </Suspense>
+        </div>
+        <PreviewModal />
+        <ApplyPopup {...applyPopup} />
+        <ContextMenus />
+      </ErrorBoundary>
       {isApplying && <ApplyingOverlay />}
-      <GalleryToasts />
+      <ToastQueue />
+      <TooltipLayer />
     </GalleryContext>
-  );
-}
-
-function GalleryToasts() {
-  // One at a time: the next comes when this one has gone.
-  const message = useGalleryState(state => state.message.messages[0]);
-  const id = message && `${message.timestamp} ${message.message}`;
-  const type = message?.level === 'MessageLevel_ERROR' ? 'error' : 'success';
-  return (
-    <ToastList
-      toasts={message ? { [id]: { id, type, messageText: message.message, timeout: 4 } } : {}}
-      cleanup={() => removeMessage(message)}
-      edge="top"
-      styledTypes
-    />
   );
 }

@@ -7,4 +7,5 @@ export const isTablet =
   /iPad|Silk|HUAWEISHT|HUAWEIJDN2/.test(userAgent) ||
   (isAndroid && !userAgent.includes('Mobile')) ||
   isTouchMac;
+export const isIOS = /iPhone|iPod|iPad/.test(userAgent) || isTouchMac;
 export const isPhone = /iPhone|iPod|Android|IEMobile/.test(userAgent) && !isTablet;

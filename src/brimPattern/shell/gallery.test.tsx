@@ -4,9 +4,12 @@ import { page } from 'vitest/browser';
 import { usageCountText } from '../pages/cards/usageCountText';
 import { GalleryLocalStore } from '../store/catalogue/GalleryLocalStore';
 import { bytesOf, framed, serveCatalogue } from '../store/service/catalogueService.fixture';
+import './gallery.css';
 import { GalleryApp } from './GalleryApp';
+import { addMessage, removeMessage } from './galleryActions';
 import { galleryL10n } from './galleryL10n';
-import { addMessage, galleryState, removeMessage } from './galleryState';
+import { galleryState } from './galleryState';
+import { Modal, modalsSlice } from './modalsSlice';
 
 const globals = globalThis as Record<string, any>;
 let root: Root;
@@ -44,7 +47,7 @@ beforeEach(async () => {
   await store.setSeriesCollection({ items: [] });
 });
 afterEach(() => {
-  globals.store?.deactivateSync();
+  globals.store?.close();
   root?.unmount();
   location.hash = '';
   vi.unstubAllGlobals();
@@ -84,29 +87,6 @@ test('a series shows its first templates, and leads to the others', async () => 
   expect(document.body.classList.contains('darkMode')).toBe(false);
 });
 
-test('documents of the library are fetched as the list is read', async () => {
-  const documents = { ...subseries, templates: [] };
-  serveCatalogue({
-    series: [{ seriesId: 5, name: 'Library', type: 2, order: 0, subseriesInfo: [documents] }],
-    templates: [],
-  });
-  const service = globalThis.fetch;
-  const pages: string[] = [];
-  vi.stubGlobal('fetch', (address: string, init: RequestInit) => {
-    if (!address.includes('baidulibrary')) return service(address, init);
-    const pn = new URL(address).searchParams.get('pn')!;
-    pages.push(pn);
-    const list = Number(pn) < 2 ? [{ docId: pn, title: `Document ${pn}`, url: `https://docs/${pn}` }] : [];
-    return Promise.resolve(new Response(JSON.stringify({ data: { list } })));
-  });
-  location.hash = '#/subseries';
-  await start({}, { currentSelectedSeriesId: 5 });
-  await page.getByRole('button', { name: 'Document 1' }).click();
-  expect(told('baiduDocUrl')).toEqual([{ url: 'https://docs/1' }]);
-  await expect.element(page.getByText('That’s all')).toBeVisible();
-  expect(pages).toEqual(['0', '1', '2', '3']);
-});
-
 test('new users see what the service suggests, in its order', async () => {
   serveCatalogue({ series: [], templates: [] });
   const service = globalThis.fetch;
@@ -141,10 +121,36 @@ test('a configuration that can’t be read changes nothing', async () => {
 
 test('the same message twice in a moment is shown once', () => {
   const messages = () => galleryState.getState().message.messages;
-  for (const text of ['A', 'A', 'B', 'A']) addMessage('MessageLevel_ERROR', text);
+  for (const text of ['A', 'A', 'B', 'A']) addMessage({ level: 'MessageLevel_ERROR', message: text });
   expect(messages().map(({ message }) => message)).toEqual(['A', 'B', 'A']);
   for (const message of messages()) removeMessage(message);
   expect(messages()).toEqual([]);
+});
+
+test('a modal stays while it loads and closes, and beside a global one', () => {
+  const data = { templateId: 1 };
+  const after = (...actions: [type: string, data?: object][]) =>
+    actions.reduce(
+      (state, [type, given]) => modalsSlice(state, { type, data: given }),
+      modalsSlice(undefined, { type: Modal.templatePreview, data }),
+    );
+  const open = { activeModal: Modal.templatePreview, modalData: data };
+  expect(after([Modal.loading], [Modal.isClosing])).toMatchObject({
+    ...open,
+    isModalLoading: true,
+    isModalClosing: true,
+  });
+  expect(after([Modal.loading], [Modal.none])).toMatchObject({
+    activeModal: Modal.none,
+    modalData: null,
+    isModalLoading: false,
+  });
+  const more: [string, object] = [Modal.morePage, { global: true }];
+  expect(after(more)).toMatchObject({ ...open, globalModal: [Modal.morePage] });
+  expect(after(more, [Modal.none, { global: true, modal: Modal.morePage }])).toMatchObject({
+    ...open,
+    globalModal: [],
+  });
 });
 
 test.each([

@@ -1,23 +1,23 @@
-import type { SetupConfig } from '../../common/host/mediator/MediatorApp';
+import { deployment } from '../../common/deployment';
 import { errorText } from '../../common/log/errorText';
 import { getLogger } from '../../common/log/loggers';
 import { parseJson } from '../../common/text/parseJson';
 import { GalleryTemplateStore } from '../store/catalogue/GalleryTemplateStore';
+import type { SetupConfig } from '../store/SetupConfig';
 import { isAndroid, isTablet } from './deviceKind';
-import type { GalleryContextValue } from './galleryContext';
+import { setLoading } from './galleryActions';
+import type { GalleryContextValue, PageInfo } from './galleryContext';
 import { galleryL10n } from './galleryL10n';
-import { setLoading } from './galleryState';
-import { notifyHost } from './hostBridge';
+import { offerToHost, TemplateGalleryBridge } from './hostBridge';
 
 type Publish = (change: Partial<GalleryContextValue>) => void;
+/** The host gives an object, or its JSON text. */
+type Given<Value> = Value | string | null | undefined;
 
-const page = globalThis as unknown as {
-  brimPattern?: Record<string, unknown>;
-  store?: GalleryTemplateStore;
-};
+const page = globalThis as { store?: GalleryTemplateStore };
 const log = getLogger('brimPattern');
-const read = (argument: unknown): any =>
-  typeof argument === 'string' && argument ? parseJson(argument) : argument;
+const read = <Value extends object>(argument: Given<Value>): Value | undefined =>
+  typeof argument === 'string' && argument ? parseJson(argument) : (argument as Value) || undefined;
 
 function applyLooks({ deviceType, isDualScreenDevice, darkmode, rte }: SetupConfig): void {
   const { classList } = document.body;
@@ -30,41 +30,33 @@ function applyLooks({ deviceType, isDualScreenDevice, darkmode, rte }: SetupConf
 
 /** Gives the host's object the operations by which it drives the page, and says that the page is there. */
 export function installEntryPoints(publish: Publish): void {
-  page.brimPattern ??= {};
-  const host = page.brimPattern;
   // A host may change one thing about what it last set.
   let config: SetupConfig = {};
 
-  const use = (next: SetupConfig): void => {
+  const use = (next?: SetupConfig): void => {
+    if (!next) return;
     config = next;
-    page.store?.deactivateSync();
+    page.store?.close();
     const store = new GalleryTemplateStore(config, setLoading);
-    const { classList } = document.body;
-    classList.remove('brimSyncing');
-    store.on('sync.start', () => classList.add('brimSyncing'));
-    store.on('sync.stop', () => setTimeout(() => classList.remove('brimSyncing'), 3000));
+    store.markSyncing('brimSyncing');
     page.store = store;
     applyLooks(config);
     publish({ config, store });
+    offerToHost(afterSetup);
   };
 
   const afterSetup = {
-    updateConfig(argument: unknown) {
-      if (argument) use(read(argument));
-    },
+    updateConfig: (argument: Given<SetupConfig>) => use(read(argument)),
     updateAccountType(accountType?: string) {
       if (accountType) use({ ...config, user: { ...config.user, accountType } });
     },
     onDualScreenChange: () => use({ ...config, isDualScreenDevice: true }),
   };
 
-  Object.assign(host, {
-    setup(argument: unknown) {
+  offerToHost({
+    setup(argument: Given<SetupConfig>) {
       try {
-        const given = read(argument);
-        if (!given) return;
-        use(given);
-        Object.assign(host, afterSetup);
+        use(read(argument));
       } catch (error) {
         log.error('[SETUP FAILED]:', errorText(error));
       }
@@ -73,16 +65,24 @@ export function installEntryPoints(publish: Publish): void {
       const offset = devicePixelRatio * (isAndroid ? 6 : 2);
       document.documentElement.style.setProperty('--bottomBarOffsetTop', `${offset}px`);
     },
-    setPageInfo(argument: unknown) {
+    setPageInfo(argument: Given<PageInfo>) {
       try {
         const pageInfo = read(argument);
-        if (pageInfo) publish({ pageInfo });
+        // A copy: the same information again opens a closed preview again.
+        if (pageInfo) publish({ pageInfo: { ...pageInfo } });
       } catch (error) {
         log.error('page information not read', errorText(error));
       }
     },
   });
-  notifyHost('ready');
+  // A developer's page has no host to set it up.
+  if (process.env.NODE_ENV === 'development')
+    use({
+      env: { client: 'ios' },
+      rte: { locale: 'zh_CN' },
+      user: { userID: 1, serviceHost: deployment.serviceHost },
+    });
+  TemplateGalleryBridge.notify('ready');
   document.addEventListener('visibilitychange', () => {
     if (document.visibilityState === 'visible') page.store?.activateSync(true);
   });

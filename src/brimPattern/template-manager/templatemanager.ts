@@ -1,12 +1,13 @@
-import '../../common/ui/tokens.css';
 import { Mediator } from '../../common/host/mediator/Mediator';
 import { createLogFilter } from '../../common/host/redaction';
 import { setupLoggers } from '../../common/log/loggers';
 import { BackgroundCapabilities } from './app/BackgroundCapabilities';
+import { clientFeatures, setFeatures } from './app/features';
 import { receiveFrameMessages } from './app/frameMessages';
 import { setActiveApp, setEnabledApp, setUser, updateClient } from './app/managerStore';
 import { secretFields } from './app/secretFields';
 import { TemplateManagerApp } from './app/TemplateManagerApp';
+import { TemplateMediator } from './app/TemplateMediator';
 import { componentElement } from './components/componentElement';
 
 const page = globalThis as unknown as { TM: Mediator; VQ?: unknown };
@@ -16,18 +17,16 @@ setupLoggers({
   prefix: (seconds, name) => ` [${`${seconds}s`.padStart(8)}] [${name}]`,
 });
 
+setFeatures(clientFeatures[process.env.CLIENT!] ?? {});
+
 const shared = { readyNotification: 'templatemanager.ready', filterLogObject: createLogFilter(secretFields) };
 
-const TM = new Mediator({
+const TM = new TemplateMediator({
   ...shared,
   name: 'TM',
   apps: { templatemanager: { getApp: async () => new TemplateManagerApp(), bundled: true } },
   record: {
-    activeApp(name) {
-      setActiveApp(name);
-      // Most pages never show a template: what draws them is only run for those that do.
-      if (name) import('./components/mountComponentLayer').then(layer => layer.mountComponentLayer(TM));
-    },
+    activeApp: setActiveApp,
     user: setUser,
     teamEdition: () => updateClient({ isSabrotel: true }),
     enabledApp: (name, enabled) => setEnabledApp({ [name]: enabled }),

@@ -10,10 +10,11 @@ export const fromWindow =
 /** Hands on the records that the expected sender posts, until the function that it returns is called. */
 export function receiveMessages(
   isExpected: ExpectedSender,
-  receive: (message: Record<string, unknown>) => void,
+  receive: (message: Record<string, unknown>, event: MessageEvent) => void,
 ): () => void {
   const listener = (event: MessageEvent) => {
-    if (typeof event.data === 'object' && event.data !== null && isExpected(event)) receive(event.data);
+    if (typeof event.data === 'object' && event.data !== null && isExpected(event))
+      receive(event.data, event);
   };
   window.addEventListener('message', listener);
   return () => window.removeEventListener('message', listener);
@@ -21,15 +22,17 @@ export function receiveMessages(
 
 /**
  * Lets the expected sender drive a command object: a message's `name` is one of the listed operations, its
- * `opt` the JSON text of an object whose values are the arguments.
+ * `opt` the JSON text of an object whose values are the arguments. Where a page has two command objects, a
+ * call is that of the first one that takes it.
  */
 export function receiveCalls(
   isExpected: ExpectedSender,
   operations: readonly string[],
   commands: () => object,
 ): () => void {
-  return receiveMessages(isExpected, ({ name, opt }) => {
+  return receiveMessages(isExpected, ({ name, opt }, event) => {
     if (typeof name !== 'string' || !operations.includes(name)) return;
+    event.stopImmediatePropagation();
     let args: unknown[];
     try {
       args = Object.values(opt ? JSON.parse(String(opt)) : {});

@@ -1,23 +1,32 @@
-import type { TemplateRecord } from '../../store/catalogue/catalogueTypes';
+import type { ReactNode } from 'react';
+import { inOrder, type TemplateRecord } from '../../store/catalogue/catalogueTypes';
 import classes from './cards.module.css';
 import { TemplateCard } from './TemplateCard';
 
 interface TemplateGridProps {
-  templates: readonly TemplateRecord[];
+  templates?: readonly TemplateRecord[];
   seriesType?: number;
   /** "id" has the newest first. */
   orderBy?: 'order' | 'id';
 }
 
-export function TemplateGrid({ templates, seriesType, orderBy = 'order' }: TemplateGridProps) {
-  const sorted = [...templates].sort((a, b) =>
-    orderBy === 'id' ? b.templateId - a.templateId : a.order - b.order,
-  );
+export const Grid = ({ children }: { children: ReactNode }) => (
+  <ul className={classes.grid}>
+    {children}
+    {[0, 1, 2, 3, 4, 5].map(key => (
+      <li key={key} className={classes.filler} />
+    ))}
+  </ul>
+);
+
+export function TemplateGrid({ templates = [], seriesType, orderBy = 'order' }: TemplateGridProps) {
+  const sorted =
+    orderBy === 'id' ? [...templates].sort((a, b) => b.templateId - a.templateId) : inOrder(templates);
   return (
-    <ul className={classes.grid}>
+    <Grid>
       {sorted.map(template => (
-        <TemplateCard key={template.templateId} template={template} seriesType={seriesType} />
+        <TemplateCard key={template.templateId} template={template} seriesType={seriesType} size="large" />
       ))}
-    </ul>
+    </Grid>
   );
 }

@@ -1,55 +1,131 @@
-import form from '../../../common/ui/controls/form.module.css';
+import type { MouseEvent } from 'react';
+import { commonIcons } from '../../../common/ui/icons/commonIcons';
+import { icons } from '../../looks/icons';
+import { SpriteIcon } from '../../looks/SpriteIcon';
 import { isTablet } from '../../shell/deviceKind';
-import { useGallery } from '../../shell/galleryContext';
+import { createMenu, openTemplatePreview } from '../../shell/galleryActions';
+import { useIsBusinessUser } from '../../shell/galleryContext';
 import { t } from '../../shell/galleryL10n';
-import { sendGalleryAnalytics } from '../../shell/hostBridge';
-import { countTemplateNotes, type TemplateRecord } from '../../store/catalogue/catalogueTypes';
-import { openPreview } from '../controls/openPage';
-import { applyTemplate } from '../preview/applyTemplate';
-import { applyLabels, applyTypes } from '../preview/applyTypes';
-import classes from './series.module.css';
+import { sendGalleryAnalytics, TemplateGalleryBridge } from '../../shell/hostBridge';
+import {
+  countTemplateNotes,
+  inOrder,
+  SeriesKind,
+  type TemplateRecord,
+  type TemplateType,
+} from '../../store/catalogue/catalogueTypes';
+import { applyTypes, usualApplyType } from '../apply/applyTypes';
+import { useApplyTemplate } from '../apply/useApplyTemplate';
+import { ButtonType, GalleryButton, IconButton } from '../controls/GalleryButton';
+import classes from './operator.module.css';
 import { TemplateBadge } from './TemplateBadge';
 import { Thumbnail } from './Thumbnail';
 
-/** A card that says what is in the template, and applies it on the spot. */
-export function TemplateOperatorCard({ template }: { template: TemplateRecord }) {
-  const context = useGallery();
-  const { templateId, title, description, templateType, construction } = template;
-  const [notes, notebooks] = countTemplateNotes(construction);
-  const counts = [
-    notebooks > 0 && t('TemplatePreview.sidebar.title.notebook', { COUNT: notebooks }),
-    notes > 1 && t('TemplatePreview.sidebar.title.note', { COUNT: notes }),
-  ].filter(Boolean);
-  const types = applyTypes(templateType, Boolean(context.config?.user?.businessID));
+function Count({ kind, count }: { kind: 'note' | 'notebook'; count: number }) {
+  const label = t(`TemplateCard.operator.${kind}`, { COUNT: count });
   return (
-    <li className={classes.card}>
+    <span data-tip={isTablet ? undefined : `${count} ${label}`}>
+      <SpriteIcon svg={icons[kind]} size={18} />
+      {count} {isTablet && label}
+    </span>
+  );
+}
+
+/** A card that says what is in the template, and applies it on the spot; or a document of the library. */
+export function TemplateOperatorCard({
+  template,
+  seriesType,
+}: {
+  template: TemplateRecord;
+  seriesType?: number;
+}) {
+  const { templateId, title, description, templateType, construction, badge, thumbnailUrl, url } = template;
+  const isTeam = useIsBusinessUser();
+  const apply = useApplyTemplate(template);
+  const isDocument = seriesType === SeriesKind.baidu;
+  const [notes, notebooks] = countTemplateNotes(construction);
+
+  const open = () =>
+    isDocument ? TemplateGalleryBridge.notify('baiduDocUrl', { url }) : openTemplatePreview(template);
+  const onApply = (event: MouseEvent) => {
+    event.stopPropagation();
+    if (isDocument) {
+      sendGalleryAnalytics('show_public_templates_templates', `wenku-${templateId}`);
+      open();
+      return;
+    }
+    if (isTablet) sendGalleryAnalytics('click_button_apply', String(templateId));
+    apply(usualApplyType(template, isTeam));
+  };
+  const onMore = (event: MouseEvent<HTMLElement>) => {
+    event.stopPropagation();
+    const known = applyTypes(templateType, isTeam).reverse();
+    const types: TemplateType[] = known.length > 0 ? known : ['SPACE'];
+    createMenu({
+      anchorElement: event.currentTarget,
+      items: types.map(type => ({
+        id: type === 'NOTEBOOK' ? 1 : 0,
+        label: t(`Menu.item.${type.toLowerCase()}`),
+        action: () => apply(type),
+      })),
+    });
+  };
+
+  return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents: its buttons take the keys.
+    <li className={classes.card} onClick={open}>
       <div className={classes.picture}>
-        <Thumbnail url={template.thumbnailUrl} />
-        <TemplateBadge badge={template.badge} />
+        <Thumbnail url={thumbnailUrl} templateId={templateId} isDirect={isDocument} />
+        {seriesType !== SeriesKind.searchResult && <TemplateBadge badge={badge} isDrawn={!isTablet} />}
+        {!isDocument && (
+          <IconButton
+            svg={commonIcons.more}
+            label={t('TemplateCard.operator.more')}
+            extraClass={classes.more}
+            onClick={onMore}
+          />
+        )}
       </div>
       <div className={classes.about}>
-        <h3>{title}</h3>
-        {description && <p>{description}</p>}
-        {counts.length > 0 && <p>{counts.join(' · ')}</p>}
-        <div className={classes.actions}>
-          <button type="button" className={form.button} onClick={() => openPreview(template)}>
-            {t('TemplateCard.operator.applyBar.preview')}
-          </button>
-          {types.map((type, i) => (
-            <button
-              key={type}
-              type="button"
-              className={`${form.button} ${i === types.length - 1 ? form.primary : ''}`}
-              onClick={() => {
-                if (isTablet) sendGalleryAnalytics('click_button_apply', String(templateId));
-                applyTemplate(context, templateId, type);
-              }}
-            >
-              {t(applyLabels[type])}
-            </button>
-          ))}
+        {!isDocument && <h3>{title}</h3>}
+        <p className={isDocument ? classes.documentTitle : undefined}>{description}</p>
+        <div className={classes.counts}>
+          {isDocument && t('TemplateCard.operator.apply.baidu')}
+          {notebooks > 0 && <Count kind="notebook" count={notebooks} />}
+          {!isDocument && <Count kind="note" count={notes} />}
         </div>
       </div>
+      <div className={classes.applyBar}>
+        {!isDocument && (
+          <GalleryButton type={ButtonType.UNFILLED_PRIMARY}>
+            {t('TemplateCard.operator.applyBar.preview')}
+          </GalleryButton>
+        )}
+        <GalleryButton onClick={onApply}>
+          {t(`TemplateCard.operator.applyBar${isDocument ? '.baidu' : isTablet ? '.mobile' : ''}`)}
+          {isTablet && !isDocument && <SpriteIcon svg={icons.arrow} width={8} height={16} />}
+        </GalleryButton>
+      </div>
     </li>
+  );
+}
+
+export function TemplateOperatorList({
+  templates,
+  seriesType,
+}: {
+  templates?: readonly TemplateRecord[];
+  seriesType?: number;
+}) {
+  return (
+    <ul className={classes.list}>
+      {inOrder(templates).map(template => (
+        <TemplateOperatorCard
+          key={template.docId ?? template.templateId}
+          template={template}
+          seriesType={seriesType}
+        />
+      ))}
+    </ul>
   );
 }

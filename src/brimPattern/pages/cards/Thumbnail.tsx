@@ -1,19 +1,50 @@
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
+import { debounce } from '../../../common/timing/debounce';
+import { defaultThumbnail } from '../../looks/pictures';
 import { t } from '../../shell/galleryL10n';
 import classes from './cards.module.css';
 
-/** A template's picture, fetched when it comes into view. */
-export function Thumbnail({ url }: { url?: string }) {
+interface ThumbnailProps {
+  url?: string;
+  templateId?: number;
+  /** Not a picture of the catalogue: it is fetched at once, from the address as it is. */
+  isDirect?: boolean;
+}
+
+/** The catalogue's addresses all have a query. */
+export const asThumbnail = (url: string) => `${url}&sourceType=templateThumbnail`;
+
+/** A template's picture, fetched once it has been in view. What is only scrolled past is not. */
+export function Thumbnail({ url, templateId, isDirect }: ThumbnailProps) {
+  const image = useRef<HTMLImageElement>(null);
+  const [isSeen, setSeen] = useState(isDirect);
   const [failed, setFailed] = useState<string>();
-  if (!url || failed === url) return <span className={`${classes.thumbnail} ${classes.placeholder}`} />;
+  useEffect(() => {
+    if (isSeen) return;
+    const look = debounce(
+      (entries: IntersectionObserverEntry[]) => setSeen(entries.at(-1)?.isIntersecting),
+      500,
+      { leading: true, maxWait: 500 },
+    );
+    const observer = new IntersectionObserver(look);
+    observer.observe(image.current!);
+    return () => {
+      look.cancel();
+      observer.disconnect();
+    };
+  }, [isSeen]);
+  const address = isSeen && url && url !== failed && (isDirect ? url : asThumbnail(url));
   return (
-    <img
-      className={classes.thumbnail}
-      src={`${url}&sourceType=templateThumbnail`}
-      alt={t('TemplateCard.thumbnail.alt')}
-      loading="lazy"
-      draggable={false}
-      onError={() => setFailed(url)}
-    />
+    // The frame has the size, whatever becomes of the picture.
+    <span className={classes.thumbnail}>
+      <img
+        ref={image}
+        src={address || defaultThumbnail}
+        alt={t('TemplateCard.thumbnail.alt')}
+        data-id={templateId}
+        draggable={false}
+        onError={() => setFailed(url)}
+      />
+    </span>
   );
 }

@@ -1,12 +1,8 @@
 import { galleryL10n, t } from '../../shell/galleryL10n';
 
+const compact = new Intl.NumberFormat('en', { notation: 'compact' });
+const inChinese = (count: number) => (count > 9999 ? `${Number((count / 10_000).toFixed(1))}万` : count);
+
 /** How many have used a template; large numbers are rounded. */
-export function usageCountText(count = 0): string {
-  const isChinese = galleryL10n.activeLocale.startsWith('zh');
-  const shown = isChinese
-    ? count > 9999
-      ? `${Math.floor(count / 1000) / 10}万`
-      : String(count)
-    : new Intl.NumberFormat('en', { notation: 'compact' }).format(count);
-  return t('TemplateCard.used', { COUNT: shown });
-}
+export const usageCountText = (count = 0): string =>
+  t('TemplateCard.used', { COUNT: galleryL10n.locale === 'en' ? compact.format(count) : inChinese(count) });

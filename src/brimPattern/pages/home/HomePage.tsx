@@ -1,64 +1,84 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { localStore } from '../../../common/storage/localStore';
-import { useGallery } from '../../shell/galleryContext';
-import { t } from '../../shell/galleryL10n';
-import { useGalleryState } from '../../shell/galleryState';
-import { notifyHost } from '../../shell/hostBridge';
-import { PageHeader } from '../controls/PageHeader';
+import { cleanSearchText } from '../../shell/galleryActions';
+import { useGallery, useIsBusinessUser } from '../../shell/galleryContext';
+import { selectSearchText, useGalleryState } from '../../shell/galleryState';
+import { HeaderType, PageHeader } from '../controls/PageHeader';
+import { TemplateManagerHost } from '../manager/TemplateManagerHost';
+import { useCatalogue } from '../series/useCatalogue';
 import classes from './home.module.css';
+import { Navbar, NavTabBar } from './Navbar';
+import { ownTab, type Tab } from './navTabs';
+import { openingLinkOf, openingLinkRule } from './openingLink';
 import { SceneTemplates } from './SceneTemplates';
-import { SearchField } from './SearchField';
-import { TemplateManagerHost } from './TemplateManagerHost';
+import { SearchField, type SearchHandle } from './SearchField';
+import { SeriesSidebar } from './SeriesSidebar';
+import { useRefresh } from './useRefresh';
+import { useWideLayout } from './useWideLayout';
 
-type Tab = 'scene-templates' | 'my-templates' | 'team-templates';
-
-const labels: Record<Tab, string> = {
-  'scene-templates': 'Navbar.scene.templates',
-  'my-templates': 'Navbar.my.templates',
-  'team-templates': 'Navbar.team.templates',
-};
 const tabKey = 'lastActiveNav';
+const followOpeningLink = openingLinkRule();
+
+/** The header, or the search field in its place. */
+function NarrowHeader() {
+  const hasText = useGalleryState(selectSearchText) !== '';
+  const [isSearching, setSearching] = useState(hasText);
+  const field = useRef<SearchHandle>(null);
+  const refresh = useRefresh();
+  const search = () => {
+    // A phone opens its keyboard only for a focus that is given within the tap.
+    flushSync(() => setSearching(true));
+    field.current?.focus();
+  };
+  const cancel = () => {
+    setSearching(false);
+    cleanSearchText();
+  };
+  if (isSearching) return <SearchField ref={field} onCancel={cancel} />;
+  return <PageHeader type={HeaderType.LIST} onClickSync={refresh} onClickSearch={search} />;
+}
 
 /** The gallery's templates, and the user's own or those of the team. */
 export function HomePage() {
-  const { config, store, pageInfo } = useGallery();
-  const ownTab: Tab = config?.user?.businessID ? 'team-templates' : 'my-templates';
+  const { pageInfo } = useGallery();
+  const catalogue = useCatalogue();
+  const { seriesInfo, isSynced } = catalogue;
+  const isWide = useWideLayout();
+  const own = ownTab(useIsBusinessUser());
   const [chosen, setChosen] = useState(() => localStore.getItem(tabKey) ?? 'scene-templates');
-  const active: Tab = chosen === 'scene-templates' ? 'scene-templates' : ownTab;
-  const searchText = useGalleryState(({ searchField }) => searchField.searchText);
+  const isScene = chosen === 'scene-templates';
+  useEffect(
+    () => followOpeningLink(seriesInfo, openingLinkOf(location, pageInfo), isSynced, setChosen),
+    [seriesInfo, pageInfo, isSynced],
+  );
 
-  const { tab } = pageInfo;
-  useEffect(() => {
-    if (tab === 'my-templates' || tab === 'scene-templates') setChosen(tab);
-  }, [tab]);
-  const choose = (next: Tab) => {
-    setChosen(next);
-    localStore.setItem(tabKey, next);
-  };
-
+  const navigation = {
+    activeNav: isScene ? chosen : own,
+    handleNavbarSwitch(tab: Tab) {
+      setChosen(tab);
+      localStore.setItem(tabKey, tab);
+    },
+  } as const;
   return (
     <>
-      <PageHeader title={t('Template.operator.title')} onBack={() => notifyHost('closeTemplate')}>
-        <SearchField />
-      </PageHeader>
-      {config?.user && (
-        <div className={classes.tabs} role="tablist">
-          {(['scene-templates', ownTab] as const).map(id => (
-            <button
-              key={id}
-              type="button"
-              role="tab"
-              aria-selected={id === active}
-              className={classes.tab}
-              onClick={() => choose(id)}
-            >
-              {t(labels[id])}
-            </button>
-          ))}
-        </div>
+      {isWide ? (
+        <Navbar {...navigation} />
+      ) : (
+        <>
+          <NarrowHeader />
+          <NavTabBar {...navigation} />
+        </>
       )}
-      {active === 'scene-templates' && store && <SceneTemplates searchText={searchText} />}
-      <TemplateManagerHost active={active !== 'scene-templates'} searchText={searchText} />
+      <div className={classes.body}>
+        {isWide && isScene && (seriesInfo.length > 0 || !isSynced) && (
+          <SeriesSidebar seriesInfo={seriesInfo} isLoading={seriesInfo.length === 0} />
+        )}
+        <main id="scrollWrapper">
+          {isScene && <SceneTemplates {...catalogue} isWide={isWide} />}
+          <TemplateManagerHost active={!isScene} />
+        </main>
+      </div>
     </>
   );
 }

@@ -1,15 +1,30 @@
+import { type Ref, useImperativeHandle, useRef } from 'react';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
-import { Icon } from '../../../common/ui/icons/Icon';
+import { icons } from '../../looks/icons';
+import { SpriteIcon } from '../../looks/SpriteIcon';
+import { isTablet } from '../../shell/deviceKind';
+import { updateSearchText } from '../../shell/galleryActions';
 import { t } from '../../shell/galleryL10n';
-import { updateSearchText, useGalleryState } from '../../shell/galleryState';
-import classes from './home.module.css';
+import { selectSearchText, useGalleryState } from '../../shell/galleryState';
+import controls from '../controls/controls.module.css';
+import { SyncButton } from '../controls/SyncButton';
+import classes from './navigation.module.css';
+import { useRefresh } from './useRefresh';
 
-export function SearchField() {
-  const searchText = useGalleryState(({ searchField }) => searchField.searchText);
+export interface SearchHandle {
+  focus(): void;
+}
+
+/** The embedded manager follows the same text. */
+function SearchBox({ ref }: { ref?: Ref<SearchHandle> }) {
+  const searchText = useGalleryState(selectSearchText);
+  const input = useRef<HTMLInputElement>(null);
+  useImperativeHandle(ref, () => ({ focus: () => input.current?.focus() }));
   return (
     <label className={classes.search}>
-      <Icon icon={commonIcons.search} size={18} />
+      <SpriteIcon svg={commonIcons.search} size={20} />
       <input
+        ref={input}
         value={searchText}
         placeholder={t('Navbar.search.templates')}
         aria-label={t('Navbar.search.templates')}
@@ -22,9 +37,29 @@ export function SearchField() {
       />
       {searchText && (
         <button type="button" aria-label={t('Navbar.search.clear')} onClick={() => updateSearchText('')}>
-          <Icon icon={commonIcons.close} size={16} />
+          <SpriteIcon svg={icons.clear} size={18} />
         </button>
       )}
     </label>
+  );
+}
+
+/** Stands in the header's place while the user searches. */
+export const SearchField = ({ onCancel, ref }: { onCancel: () => void; ref?: Ref<SearchHandle> }) => (
+  <header className={`${controls.bar} ${classes.searchField}`}>
+    <SearchBox ref={ref} />
+    <button type="button" className={classes.cancel} onClick={onCancel}>
+      {t('Navbar.search.cancel')}
+    </button>
+  </header>
+);
+
+export function SearchBar() {
+  const refresh = useRefresh();
+  return (
+    <div className={classes.searchBar}>
+      <SearchBox />
+      {isTablet && <SyncButton onClick={refresh} />}
+    </div>
   );
 }

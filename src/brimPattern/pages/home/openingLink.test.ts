@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { openingLink } from './openingLink';
+import { openingLinkOf, openingLinkRule } from './openingLink';
 
 const series = [
   {
@@ -31,15 +31,16 @@ test.each([
   ['seriesId=7', { hash: '#/subseries', title: 'Seven' }],
   ['templateId=6&seriesId=7', undefined],
   ['tab=my-templates&templateId=5', undefined],
+  ['tab=team-templates&seriesId=7', { hash: '#/subseries' }],
   ['', undefined],
-])('a page opened with “%s” leads to %o', async (search, expected) => {
+])('a page opened with “%s” leads to %o', (search, expected) => {
   const sent: object[] = [];
   vi.stubGlobal('brimPattern', {
     postNotification: (_: string, info: string) => sent.push(JSON.parse(info)),
   });
-  const follow = openingLink(search);
-  for (const list of [[], series, series]) follow(list);
-  await new Promise(resolve => setTimeout(resolve, 250));
+  const follow = openingLinkRule();
+  const link = openingLinkOf({ search, hash: '' }, {});
+  for (const list of [[], series, series]) follow(list, link, true, () => {});
   expect(sent).toHaveLength(expected ? 1 : 0);
   if (expected) expect(sent[0]).toMatchObject(expected);
   vi.unstubAllGlobals();

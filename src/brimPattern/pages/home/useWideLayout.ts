@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from 'react';
+import { isPhone } from '../../shell/deviceKind';
 
 const wide = matchMedia('(min-width: 740px)');
 
@@ -7,5 +8,5 @@ function follow(listener: () => void) {
   return () => wide.removeEventListener('change', listener);
 }
 
-/** The window has room for two columns. */
-export const useWideLayout = (): boolean => useSyncExternalStore(follow, () => wide.matches);
+/** The window has room for two columns. A phone on its side stays a phone. */
+export const useWideLayout = (): boolean => useSyncExternalStore(follow, () => wide.matches && !isPhone);

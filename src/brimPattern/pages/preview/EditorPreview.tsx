@@ -1,56 +1,98 @@
-import { useEffect, useEffectEvent, useRef } from 'react';
+import { type Ref, useEffect, useEffectEvent, useImperativeHandle, useRef } from 'react';
 import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
 import { receiveMessages } from '../../../common/trust/windowMessages';
 import { useGallery } from '../../shell/galleryContext';
-import { localPageOrigins } from '../../shell/localPageOrigins';
+import { isLocalOrigin } from '../../shell/localPages';
 import type { TemplateNoteRef } from '../../store/catalogue/catalogueTypes';
 import { parseVqex } from '../../store/vqex/parseVqex';
+import { classNames } from '../controls/classNames';
 import { editorBaseUrl } from './editorBaseUrl';
 import classes from './preview.module.css';
 
+export interface EditorHandle {
+  /** The values of `opt` are the arguments of the framed editor's operation. */
+  postMessageAction(name: string, opt: object): void;
+  cleanup(): void;
+}
+
 interface EditorPreviewProps {
   note?: TemplateNoteRef;
-  onSetupDone: () => void;
+  onSetupDone: (isDone: true) => void;
+  /** The note is on its way to the editor. */
+  editorReady?: () => void;
+  className?: string;
+  ref?: Ref<EditorHandle>;
 }
 
 const log = getLogger('template.editorPreview');
+/** A frame that answers the app, and that we can't reach to stop it, is taken to be done after this time. */
+const longestSetup = 3000;
+
+/** Takes the note, title and all, out of the framed editor. */
+export function emptyEditor({ postMessageAction }: Pick<EditorHandle, 'postMessageAction'>): void {
+  postMessageAction('execCommand', { command: 'title', value: { title: '' } });
+  postMessageAction('execCommand', { command: 'content', value: { content: '' } });
+}
 
 /** Shows a note as it will look: in the editor's own page, which can't be written in here. */
-export function EditorPreview({ note, onSetupDone }: EditorPreviewProps) {
+export function EditorPreview({ note, onSetupDone, editorReady, className, ref }: EditorPreviewProps) {
   const { config, store } = useGallery();
   const frame = useRef<HTMLIFrameElement>(null);
   const isReady = useRef(false);
+  const waiting = useRef<ReturnType<typeof setTimeout>>(undefined);
   const client = config?.env?.client;
+  const darkmode = config?.darkmode === true;
   const address = new URL(`${editorBaseUrl(client)}/kordo-${client}.html`, location.href);
-  const isFile = address.protocol === 'file:';
 
-  const post = (name: string, opt: object) =>
+  const postMessageAction = (name: string, opt: object) => {
     // A file has no origin that could be named.
-    frame.current?.contentWindow?.postMessage(
-      { name, opt: JSON.stringify(opt) },
-      isFile ? '*' : address.origin,
-    );
+    const origin = /^https?:$/.test(address.protocol) ? address.origin : '*';
+    if (isReady.current)
+      frame.current?.contentWindow?.postMessage({ name, opt: JSON.stringify(opt) }, origin);
+  };
+  const command = (name: string, value: unknown) =>
+    postMessageAction('execCommand', { command: name, value });
+  useImperativeHandle(ref, () => ({ postMessageAction, cleanup: () => postMessageAction('cleanup', {}) }));
 
-  const showNote = useEffectEvent(() => {
-    if (!isReady.current || !note?.content) return;
-    const { note: defaults } = config ?? {};
+  /** A host may put its object into every frame. The editor would tell it what only this page is to hear. */
+  const detachFromHost = () => {
     try {
-      const { metaData, vqml, resources } = parseVqex(note.content, store?.syncEngine.sig);
-      const { title = note.title, contentClass } = metaData;
-      post('setup', {
-        config: { ...defaults, guid: note.noteid, title, contentClass, vqml, resources, editable: false },
-      });
+      const page = frame.current?.contentWindow as { Corvanta?: object } | null | undefined;
+      if (page?.Corvanta) page.Corvanta = {};
     } catch (error) {
-      log.warn('note not shown', errorText(error));
-      post('execCommand', { command: 'content', value: { content: '' } });
+      log.debug('frame out of reach', errorText(error));
+    }
+  };
+  const finish = useEffectEvent(() => {
+    clearTimeout(waiting.current);
+    if (!note) return;
+    command('active', false);
+    command('setscrolltop', 0);
+    onSetupDone(true);
+  });
+  const showNote = useEffectEvent(() => {
+    clearTimeout(waiting.current);
+    if (!isReady.current || !note) return;
+    try {
+      const { metaData, vqml, resources } = parseVqex(note.content ?? '', store?.syncEngine.sig);
+      const { title = note.title, contentClass } = metaData;
+      postMessageAction('setup', {
+        config: { ...config?.note, guid: note.noteid, title, contentClass, vqml, resources, editable: false },
+      });
+      editorReady?.();
+      waiting.current = setTimeout(() => finish(), longestSetup);
+    } catch (error) {
+      log.debug('note not shown', errorText(error));
+      emptyEditor({ postMessageAction });
     }
   });
   const start = useEffectEvent(() => {
     if (isReady.current) return;
     isReady.current = true;
+    detachFromHost();
     const { note: _note, ...page } = config ?? {};
-    post('initializeKordo', {
+    postMessageAction('initializeKordo', {
       config: {
         ...page,
         rte: { ...page.rte, active: false },
@@ -61,28 +103,37 @@ export function EditorPreview({ note, onSetupDone }: EditorPreviewProps) {
   });
   const isFromEditor = useEffectEvent(
     ({ origin, source }: MessageEvent) =>
-      source === frame.current?.contentWindow &&
-      (localPageOrigins.includes(origin) || origin === address.origin),
+      source === frame.current?.contentWindow && (isLocalOrigin(origin) || origin === address.origin),
   );
-  const onMessage = useEffectEvent(({ name }: Record<string, unknown>) => {
-    if (name === 'ready') start();
-    if (name !== 'setupDone') return;
-    post('execCommand', { command: 'active', value: false });
-    post('execCommand', { command: 'setscrolltop', value: 0 });
-    onSetupDone();
-  });
 
-  useEffect(() => receiveMessages(isFromEditor, onMessage), []);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another note, or its text, is what counts.
-  useEffect(() => showNote(), [note?.noteid, note?.version, note?.content]);
-  const darkmode = config?.darkmode === true;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only the theme changes what is sent.
   useEffect(() => {
-    if (isReady.current) post('execCommand', { command: 'darkmode', value: darkmode });
-  }, [darkmode]);
+    const stop = receiveMessages(isFromEditor, ({ name }) => {
+      if (name === 'ready') start();
+      if (name === 'setupDone') finish();
+    });
+    return () => {
+      stop();
+      clearTimeout(waiting.current);
+    };
+  }, []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another address is another editor.
+  useEffect(() => {
+    isReady.current = false;
+    // Its "ready" may have gone to the host.
+    const onLoad = () => start();
+    const element = frame.current;
+    element?.addEventListener('load', onLoad);
+    return () => element?.removeEventListener('load', onLoad);
+  }, [address.href]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each note is shown once.
+  useEffect(() => showNote(), [note]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only the theme changes what is sent.
+  useEffect(() => command('darkmode', darkmode), [darkmode]);
 
   if (!client) return null;
   return (
-    <iframe ref={frame} className={classes.frame} title="wj" src={address.href} onLoad={() => start()} />
+    <div className={classNames(classes.editor, className)}>
+      <iframe ref={frame} title="wj" src={address.href} />
+    </div>
   );
 }

@@ -1,52 +1,86 @@
+import { icons } from '../../looks/icons';
+import { SpriteIcon } from '../../looks/SpriteIcon';
 import { t } from '../../shell/galleryL10n';
 import {
+  type Construction,
   countTemplateNotes,
+  inOrder,
+  notesOf,
   type TemplateNoteRef,
   type TemplateRecord,
+  type TemplateType,
 } from '../../store/catalogue/catalogueTypes';
+import { type TreeItem, TreeList } from '../controls/TreeList';
+import { ListPlaceholder } from '../loading/placeholders';
 import classes from './preview.module.css';
 
 interface PreviewNoteSidebarProps {
-  template: TemplateRecord;
-  current?: TemplateNoteRef;
+  template?: TemplateRecord;
+  /** Known before the template is. */
+  templateType?: TemplateType;
+  currentNoteId?: string;
   onPick: (note: TemplateNoteRef) => void;
+  isSetUp: boolean;
 }
 
-const inOrder = <Item extends { order: number }>(items: readonly Item[] = []) =>
-  [...items].sort((a, b) => a.order - b.order);
+function noteTreeItems({ notes, notebooks }: Construction = {}, currentNoteId?: string): TreeItem[] {
+  const row = ({ noteid, title }: TemplateNoteRef) => ({
+    id: noteid,
+    element: title,
+    initiallySelected: noteid === currentNoteId,
+  });
+  return [
+    ...inOrder(notes).map(note => ({
+      ...row(note),
+      renderIcon: () => <SpriteIcon svg={icons.note} size={18} />,
+    })),
+    ...inOrder(notebooks).map((notebook, index) => ({
+      id: `notebook-${index}`,
+      element: notebook.bookName,
+      disabled: true,
+      clickable: true,
+      initiallyOpen: true,
+      renderIcon: () => <SpriteIcon svg={icons.notebook} size={18} />,
+      children: inOrder(notebook.notes).map(row),
+    })),
+  ];
+}
 
 /** The notes of a notebook or space. */
-export function PreviewNoteSidebar({ template, current, onPick }: PreviewNoteSidebarProps) {
-  const { notes, notebooks } = template.construction ?? {};
-  const [noteCount, notebookCount] = countTemplateNotes(template.construction);
-  const rows = (list?: readonly TemplateNoteRef[]) =>
-    inOrder(list).map(note => (
-      <li key={note.noteid}>
-        <button
-          type="button"
-          className={classes.note}
-          aria-current={note.noteid === current?.noteid}
-          onClick={() => onPick(note)}
-        >
-          {note.title}
-        </button>
-      </li>
-    ));
+export function PreviewNoteSidebar({
+  template,
+  templateType,
+  currentNoteId,
+  onPick,
+  isSetUp,
+}: PreviewNoteSidebarProps) {
+  const construction = template?.construction;
+  const [notes, notebooks] = countTemplateNotes(construction);
+  const counter = (kind: string, count: number) => (
+    <span>
+      {isSetUp ? count : '-'} {t(`TemplatePreview.sidebar.title.${kind}`, { COUNT: count })}
+    </span>
+  );
+  const pick = (id: string | null) => {
+    const inNotebooks = notesOf({ notebooks: construction?.notebooks });
+    const note = [...inNotebooks, ...(construction?.notes ?? [])].find(({ noteid }) => noteid === id);
+    if (note) onPick(note);
+  };
   return (
     <nav className={classes.sidebar}>
       <p className={classes.counts}>
-        {template.templateType === 'SPACE' && (
-          <span>{t('TemplatePreview.sidebar.title.notebook', { COUNT: notebookCount })}</span>
-        )}
-        <span>{t('TemplatePreview.sidebar.title.note', { COUNT: noteCount })}</span>
+        {templateType === 'SPACE' && counter('notebook', notebooks)}
+        {counter('note', notes)}
       </p>
-      <ul>{rows(notes)}</ul>
-      {inOrder(notebooks).map(notebook => (
-        <details key={`${notebook.order} ${notebook.bookName}`} open>
-          <summary>{notebook.bookName}</summary>
-          <ul>{rows(notebook.notes)}</ul>
-        </details>
-      ))}
+      {isSetUp ? (
+        <TreeList
+          data={noteTreeItems(construction, currentNoteId)}
+          foldable={document.body.classList.contains('foldable')}
+          elementSelectedCb={pick}
+        />
+      ) : (
+        <ListPlaceholder />
+      )}
     </nav>
   );
 }

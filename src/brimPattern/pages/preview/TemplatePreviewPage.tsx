@@ -1,142 +1,112 @@
-import { useEffect, useState } from 'react';
-import { errorText } from '../../../common/log/errorText';
-import { getLogger } from '../../../common/log/loggers';
-import form from '../../../common/ui/controls/form.module.css';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { showApplyMenu, updateModalApplyingStatus, updateSelectedNote } from '../../shell/galleryActions';
 import { useGallery } from '../../shell/galleryContext';
-import { t } from '../../shell/galleryL10n';
-import { updateApplying, useGalleryState } from '../../shell/galleryState';
-import { notifyHost, sendGalleryAnalytics } from '../../shell/hostBridge';
-import { notesOf, type TemplateNoteRef, type TemplateRecord } from '../../store/catalogue/catalogueTypes';
-import { ApplyingOverlay } from '../controls/ApplyingOverlay';
-import controls from '../controls/controls.module.css';
-import { PageHeader } from '../controls/PageHeader';
-import { applyTemplate } from './applyTemplate';
-import { applyLabels, applyTypes } from './applyTypes';
-import { EditorPreview } from './EditorPreview';
+import { useGalleryState } from '../../shell/galleryState';
+import { offerToHost, sendGalleryAnalytics } from '../../shell/hostBridge';
+import type { TemplateNoteRef, TemplateType } from '../../store/catalogue/catalogueTypes';
+import { ApplyingOverlay } from '../apply/ApplyingOverlay';
+import { useApplyTemplate } from '../apply/useApplyTemplate';
+import { classNames } from '../controls/classNames';
+import { HeaderType, PageHeader } from '../controls/PageHeader';
+import { LoadingView } from '../loading/LoadingView';
+import { type EditorHandle, EditorPreview, emptyEditor } from './EditorPreview';
+import { PreviewHeader } from './PreviewHeader';
 import { PreviewNoteSidebar } from './PreviewNoteSidebar';
 import classes from './preview.module.css';
+import { usePreviewedTemplate } from './usePreviewedTemplate';
 
-const log = getLogger('template.sync');
-
-/** The template with its notes' texts. The device may not know it yet: then it is asked for until it does. */
-function useTemplate(templateId?: number) {
-  const { store } = useGallery();
-  const [template, setTemplate] = useState<TemplateRecord>();
-  const [hasFailed, setFailed] = useState(false);
-  useEffect(() => {
-    setTemplate(undefined);
-    if (hasFailed) return;
-    if (!store || !templateId) return;
-    let isGone = false;
-    let timer: ReturnType<typeof setTimeout>;
-    const load = async () => {
-      try {
-        const found = await store.getTemplate(templateId, { waitForContent: true });
-        if (isGone) return;
-        if (found) setTemplate(found);
-        else timer = setTimeout(load, 300);
-      } catch (error) {
-        log.warn('[GET TEMPLATE ERROR]:', errorText(error));
-        if (!isGone) setFailed(true);
-      }
-    };
-    load();
-    return () => {
-      isGone = true;
-      clearTimeout(timer);
-    };
-  }, [store, templateId, hasFailed]);
-  return { template, retry: hasFailed ? () => setFailed(false) : undefined };
+interface TemplatePreviewPageProps {
+  title?: string;
+  templateId?: number;
+  templateType?: TemplateType;
+  /** Names one showing of a template: the host ends it, and may begin another in the same page. */
+  previewId?: string;
+  /** One control applies it, through a sheet. */
+  isMobile?: boolean;
+  onClose: () => void;
+  onClosedByHost?: () => void;
 }
 
-export function TemplatePreviewPage() {
-  const context = useGallery();
-  const { config, store, pageInfo } = context;
-  const [isClosed, setClosed] = useState(false);
-  const templateId = isClosed ? undefined : Number(pageInfo.templateId) || undefined;
-  const { template, retry } = useTemplate(templateId);
-  const [picked, setPicked] = useState<TemplateNoteRef>();
-  const [isSetUp, setSetUp] = useState(false);
-  const isApplying = useGalleryState(({ applying }) => applying.modalApplyingStatus);
-  const notes = notesOf(template?.construction);
-  const note = picked && notes.includes(picked) ? picked : notes[0];
-  const { abTestID = '', groupName = '' } = config?.abtests?.preview ?? {};
+const pickDelay = 300;
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new template opens a closed page again.
-  useEffect(() => setClosed(false), [pageInfo]);
+export function TemplatePreviewPage(props: TemplatePreviewPageProps) {
+  const { templateId, previewId, isMobile, onClose } = props;
+  const { config } = useGallery();
+  const [closedId, setClosedId] = useState<string>();
+  const key = previewId === closedId ? undefined : previewId;
+  const { template, note, isSetUp = false, hasFailed, change } = usePreviewedTemplate(templateId, key);
+  const { title = template?.title, templateType = template?.templateType } = props;
+  const editor = useRef<EditorHandle>(null);
+  const picking = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const isApplying = useGalleryState(({ applying }) => applying.modalApplyingStatus);
+  const apply = useApplyTemplate(template, true);
+
+  const webviewClosed = useEffectEvent(() => {
+    setClosedId(previewId);
+    props.onClosedByHost?.();
+  });
+  useEffect(() => offerToHost({ webviewClosed: () => webviewClosed() }), []);
   useEffect(() => {
-    const { brimPattern = {} } = globalThis as { brimPattern?: Record<string, unknown> };
-    brimPattern.webviewClosed = () => {
-      setClosed(true);
-      updateApplying(false, true);
+    if (!key) return;
+    return () => {
+      clearTimeout(picking.current);
+      updateModalApplyingStatus(false);
+      if (editor.current) emptyEditor(editor.current);
     };
-  }, []);
+  }, [key]);
+  useEffect(() => updateSelectedNote(note ?? null), [note]);
+  const { abTestID = '', groupName = '' } = config?.abtests?.preview ?? {};
   useEffect(() => {
-    if (!templateId) return;
+    if (!templateId || !key) return;
     // The host counts them under this spelling.
     sendGalleryAnalytics('show_pubilc_templates_templates', String(templateId));
     if (abTestID) sendGalleryAnalytics(String(abTestID), String(groupName), 'ab_test');
-  }, [templateId, abTestID, groupName]);
+  }, [templateId, key, abTestID, groupName]);
 
-  const countUse = () =>
-    store?.networkClient
-      .updateTemplateStatistics(templateId!)
-      .catch(error => log.debug('use not counted', errorText(error)));
-  const share = () => {
-    countUse();
-    sendGalleryAnalytics('click_share', '', 'template');
-    const isNote = template?.templateType === 'NOTE';
-    const query = isNote || !note ? '' : `?noteid=${encodeURIComponent(note.noteid)}`;
-    notifyHost('shareTemplate', {
-      templateId,
-      type: 'public',
-      templateTitle: template?.title,
-      title: note?.title,
-      url: `https://static.${config?.user?.serviceHost}/template-share/public/${templateId}${query}`,
-    });
+  const pick = (picked: TemplateNoteRef) => {
+    clearTimeout(picking.current);
+    picking.current = setTimeout(() => change({ note: picked }), pickDelay);
   };
-
   return (
-    <div id="TEMPLATE_PREVIEW" className={classes.page}>
-      <PageHeader
-        title={pageInfo.title ?? template?.title ?? ''}
-        onBack={() => notifyHost('closeWebview', { hash: '#/preview', pagename: 'preview' })}
-      >
-        <span className={classes.actions}>
-          <button type="button" className={form.button} disabled={!template} onClick={share}>
-            {t('TemplatePreview.header.share')}
-          </button>
-          {applyTypes(template?.templateType, Boolean(config?.user?.businessID)).map((type, i, all) => (
-            <button
-              key={type}
-              type="button"
-              className={`${form.button} ${i === all.length - 1 ? form.primary : ''}`}
-              onClick={() => {
-                countUse();
-                applyTemplate(context, templateId!, type, true);
-              }}
-            >
-              {t(applyLabels[type])}
-            </button>
-          ))}
-        </span>
-      </PageHeader>
-      {isApplying && <ApplyingOverlay />}
+    <div id="TEMPLATE_PREVIEW" className={classNames(classes.page, isMobile && classes.mobile)}>
+      {isMobile ? (
+        <PageHeader
+          type={HeaderType.PREVIEW}
+          title={title}
+          onClickBack={onClose}
+          onClickApply={template && (() => showApplyMenu({ templateInfo: template, isModal: true }))}
+        />
+      ) : (
+        <PreviewHeader
+          title={title}
+          template={template}
+          onApply={type => isApplying || apply(type)}
+          onClose={onClose}
+        />
+      )}
       <div className={classes.body}>
-        {template && template.templateType !== 'NOTE' && (
-          <PreviewNoteSidebar template={template} current={note} onPick={setPicked} />
+        {isApplying && <ApplyingOverlay />}
+        {templateType && templateType !== 'NOTE' && !hasFailed && (
+          <PreviewNoteSidebar
+            {...{ template, templateType, isSetUp }}
+            currentNoteId={note?.noteid}
+            onPick={pick}
+          />
         )}
-        {retry && (
-          <div className={`${controls.message} ${classes.failure}`}>
-            {t(navigator.onLine ? 'Applying.failed' : 'NoSearchResult.offLine')}
-            <button type="button" className={form.button} onClick={retry}>
-              {t('Template.retry')}
-            </button>
-          </div>
-        )}
-        <div className={`${classes.editor} ${isSetUp ? '' : classes.waiting}`}>
-          <EditorPreview note={note} onSetupDone={() => setSetUp(true)} />
-        </div>
+        <LoadingView
+          extraClass={classes.note}
+          loading={!isSetUp}
+          methodName={template || hasFailed ? undefined : 'noteContent'}
+          isRetry={hasFailed}
+          onClick={hasFailed ? () => change({ hasFailed: false }) : undefined}
+        >
+          <EditorPreview
+            ref={editor}
+            note={note}
+            className={isSetUp ? undefined : classes.waiting}
+            onSetupDone={() => change({ isSetUp: true })}
+          />
+        </LoadingView>
       </div>
     </div>
   );

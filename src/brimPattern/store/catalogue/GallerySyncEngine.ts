@@ -2,184 +2,175 @@ import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
 import { localStore as deviceStore } from '../../../common/storage/localStore';
 import { parseJson } from '../../../common/text/parseJson';
-import type { GalleryUser } from '../service/TemplateGrpcClient';
+import type { EventObserver } from '../EventObserver';
+import { inFlight } from '../inFlight';
+import type { TemplateUser } from '../SetupConfig';
+import { isOlderThan, SyncEngine } from '../SyncEngine';
+import type { TemplateStatistics } from '../service/serviceReplies';
 import type { TemplateServiceClient } from '../service/TemplateServiceClient';
 import { TemplateServiceError } from '../serviceErrors';
 import { withTimeout } from '../withTimeout';
-import type { Collection, SeriesRecord, TemplateRecord } from './catalogueTypes';
+import { type Catalogue, type Collection, readTemplate, type SentTemplate } from './catalogueTypes';
 import type { GalleryLocalStore } from './GalleryLocalStore';
 
 const userKey = 'gallerySyncUser';
 const schemaKey = 'gallerySchemaVersion';
 const schema = '3';
-const retryDelay = 1000;
 const mostRetries = 3;
 
-interface Observer {
-  trigger(event: string, ...args: unknown[]): void;
-}
-
-interface Catalogue {
-  seriesCollection: Collection<SeriesRecord>;
-  templateCollection: Collection<TemplateRecord>;
-}
-
-/** Brings the device's copy of the catalogue up to date. One run at a time. */
-export class GallerySyncEngine {
-  private readonly log = getLogger('brimPattern.sync');
-  private syncing = false;
-  private wantsToSync = false;
-  private forcePublicRefresh = false;
-  private changed = false;
-  private nextSyncDelay = 0;
+/** Brings the device's copy of the catalogue up to date. */
+export class GallerySyncEngine extends SyncEngine<Catalogue> {
+  /** Failed fetches since the last that worked. */
   private retryCount = 0;
+  private readonly sigRequests = new Map<string, Promise<string | undefined>>();
   /** Opens what the service keeps for the notes. */
   sig?: string;
 
   constructor(
     private readonly localStore: GalleryLocalStore,
     private readonly networkClient: TemplateServiceClient,
-    private readonly observer: Observer,
-    private readonly user: GalleryUser,
-  ) {}
-
-  forcePublicRefreshOnNextSync(): void {
-    this.forcePublicRefresh = true;
+    observer: EventObserver,
+    private readonly user: TemplateUser,
+  ) {
+    super(getLogger('brimPattern.sync'), observer, networkClient.maxAges);
   }
 
-  async sync(): Promise<void> {
-    if (this.syncing) {
-      this.wantsToSync = true;
-      return;
-    }
-    this.syncing = true;
-    this.wantsToSync = false;
-    this.changed = false;
-    this.nextSyncDelay = 0;
-    this.log.debug('SYNC START');
-    try {
-      this.observer.trigger('sync.start');
-      const catalogue = await this.run();
-      if (this.changed) this.observer.trigger('change');
-      this.observer.trigger('sync.stop', this.msToNextRefresh(catalogue.seriesCollection));
-      this.observer.trigger('synced', catalogue);
-    } catch (error) {
-      this.log.warn('SYNC FAILURE', errorText(error));
-      this.observer.trigger('sync.stop', this.msToNextRefresh());
-    }
-    this.syncing = false;
-    if (this.wantsToSync) setTimeout(() => this.sync(), this.nextSyncDelay);
+  /** A page may need a note's pictures before it has fetched the catalogue, or without ever doing so. */
+  async signature(): Promise<string | undefined> {
+    this.sig ||= await inFlight(this.sigRequests, 'sig', () => this.networkClient.getSig());
+    return this.sig;
   }
 
-  private async run(): Promise<Catalogue> {
-    const { localStore, networkClient, user } = this;
-    const [templateCollection, seriesCollection] = await withTimeout(
-      10_000,
-      Promise.all([localStore.getTemplateCollection(), localStore.getSeriesCollection()]),
-    );
-    const catalogue = { seriesCollection, templateCollection };
+  protected async run(): Promise<Catalogue> {
+    const { localStore, networkClient, user, log } = this;
+    const catalogue = await this.readCatalogue();
     const statistics = user.businessID ? undefined : await networkClient.getTemplateStatistics();
-    const { bannersList } = await networkClient.getBanners();
+    const { bannersList } = await networkClient.GetBanners({ terminalType: 1, platform: 1 });
 
-    const isOtherSchema = deviceStore.getItem(schemaKey) !== schema;
     const isOtherUser = deviceStore.getItem(userKey) !== String(user.userID);
-    if (this.isFetchNeeded(seriesCollection) || isOtherUser) {
+    if (this.isTemplateFetchNeeded(catalogue.seriesCollection) || isOtherUser) {
       try {
-        await this.fetchCatalogue(catalogue, isOtherSchema);
+        await this.fetchCatalogue(catalogue);
         deviceStore.setItem(userKey, String(user.userID));
         deviceStore.setItem(schemaKey, schema);
-        this.changed = true;
+        this.retryCount = 0;
       } catch (error) {
-        this.log.info('[FULL FETCH ERROR]:', errorText(error));
-        if (!(error instanceof TemplateServiceError)) this.syncAgainSoon();
+        log.debug('[FULL FETCH ERROR]:', errorText(error));
+        if (error instanceof TemplateServiceError) {
+          log.info('Persistent error on fetch.');
+          this.retryCount = 0;
+        } else this.retry();
       }
     }
-    if (statistics?.statisticsList.length) {
-      const counts = new Map<number, number>(
-        statistics.statisticsList.map((entry: any) => [entry.templateid, entry.usagecount]),
-      );
-      const { templateCollection: templates } = catalogue;
-      templates.items = templates.items.map(item => ({ ...item, usageCount: counts.get(item.templateId) }));
-      await localStore.setTemplateCollection(templates);
-      this.changed = true;
-    }
+    if (statistics?.statisticsList.length) await this.applyUsageCounts(catalogue, statistics.statisticsList);
     await localStore.setBanners(bannersList);
     this.changed = true;
+    const [series, templates] = [catalogue.seriesCollection.items, catalogue.templateCollection.items];
+    log.debug(`SYNC SUCCESS. we know of ${series.length} series and ${templates.length} templates.`);
     return catalogue;
   }
 
-  private isFetchNeeded({ lastPublicServiceFetch = 0 }: Collection<unknown>): boolean {
-    const age = Date.now() - lastPublicServiceFetch;
-    const isNeeded = this.forcePublicRefresh || age >= 1000 * this.networkClient.maxAges.listPublicTemplates;
+  protected msToNextRefresh({ seriesCollection }: Catalogue): number {
+    if (this.retryCount === 0) return this.msUntilOld(seriesCollection.lastPublicServiceFetch);
+    return this.retryCount < mostRetries ? 3000 : this.period;
+  }
+
+  private async readCatalogue(): Promise<Catalogue> {
+    const { localStore } = this;
+    try {
+      const reading = Promise.all([localStore.getTemplateCollection(), localStore.getSeriesCollection()]);
+      const [templateCollection, seriesCollection] = await withTimeout(10_000, reading);
+      return { seriesCollection, templateCollection };
+    } catch (error) {
+      this.log.debug('[SYNC TIMEOUT ERROR]:', errorText(error));
+      this.retry();
+      throw error;
+    }
+  }
+
+  private isTemplateFetchNeeded({ lastPublicServiceFetch }: Collection<unknown>): boolean {
+    const isNeeded =
+      this.forcePublicRefresh || isOlderThan(lastPublicServiceFetch, this.maxAges.listPublicTemplates);
     this.forcePublicRefresh = false;
     return isNeeded;
   }
 
-  private async fetchCatalogue(catalogue: Catalogue, isOtherSchema: boolean): Promise<void> {
+  private async fetchCatalogue(catalogue: Catalogue): Promise<void> {
     const { localStore, networkClient } = this;
-    const { seriesCollection, templateCollection } = catalogue;
-    const versionOf = ({ productionversion = 0 }: Collection<unknown>) =>
-      isOtherSchema ? 0 : productionversion;
+    const isOtherSchema = deviceStore.getItem(schemaKey) !== schema;
+    const since = ({ productionversion = 0 }: Collection<unknown>) => ({
+      currentVersion: isOtherSchema ? 0 : productionversion,
+    });
     const [series, templates] = await Promise.all([
-      networkClient.getAllSeries(versionOf(seriesCollection)),
-      networkClient.getIncrementalTemplates(versionOf(templateCollection)),
+      networkClient.getAllSeries(since(catalogue.seriesCollection)),
+      networkClient.getIncrementalTemplates(since(catalogue.templateCollection)),
     ]);
     const sig = await networkClient.getSig();
     if (!sig) throw new Error('no signature');
     this.sig = sig;
 
     const lastPublicServiceFetch = Date.now();
-    // Templates first: the series, whose age decides on the next fetch, count only when both are here.
-    if (templates.result) {
-      catalogue.templateCollection = {
-        lastPublicServiceFetch,
-        productionversion: templates.result.productionversion,
-        items: mergeTemplates(templateCollection.items, parseJson(templates.result.templates || '[]')),
-      };
-      await localStore.setTemplateCollection(catalogue.templateCollection);
-    }
     catalogue.seriesCollection = series.result
       ? {
           lastPublicServiceFetch,
           productionversion: series.result.productionversion,
           items: parseJson(series.result.seriesinfo || '[]'),
         }
-      : { ...seriesCollection, lastPublicServiceFetch };
+      : { ...catalogue.seriesCollection, lastPublicServiceFetch };
     await localStore.setSeriesCollection(catalogue.seriesCollection);
+    if (templates.result) {
+      const { templates: list, productionversion } = templates.result;
+      await this.applyFetchedTemplateCollection(catalogue, parseJson(list || '[]'), productionversion);
+    }
   }
 
-  private syncAgainSoon(): void {
-    this.nextSyncDelay = retryDelay;
+  /**
+   * A list with a template that can't be read is not taken, and its version is asked for again. Only a device
+   * that would show nothing otherwise takes what can be read of it.
+   */
+  private async applyFetchedTemplateCollection(
+    catalogue: Catalogue,
+    sent: SentTemplate[],
+    version: number,
+  ): Promise<void> {
+    const known = catalogue.templateCollection.items;
+    const fetched = sent.filter(({ state }) => state === 'PRODUCTION').map(readTemplate);
+    const isWhole = !fetched.includes(undefined);
+    if (isWhole || known.length === 0) {
+      const templates = new Map(known.map(template => [template.templateId, template]));
+      for (const template of fetched) {
+        if (!template) continue;
+        // The suggestions to new users are marked here, not by the catalogue.
+        const { isNux, nuxOrder } = templates.get(template.templateId) ?? {};
+        templates.set(template.templateId, { ...(isNux && { isNux, nuxOrder }), ...template });
+      }
+      catalogue.templateCollection = {
+        ...(isWhole && { lastPublicServiceFetch: Date.now(), productionversion: version }),
+        items: [...templates.values()].map(template => ({ ...template, order: 0 })),
+      };
+      await this.localStore.setTemplateCollection(catalogue.templateCollection);
+    }
+    if (isWhole) return;
+    this.log.debug('[FETCH TEMPLATE ERROR]');
+    throw new TemplateServiceError(0, 0, '');
+  }
+
+  private async applyUsageCounts({ templateCollection }: Catalogue, statistics: TemplateStatistics[]) {
+    const counts = new Map(statistics.map(({ templateid, usagecount }) => [templateid, usagecount]));
+    templateCollection.items = templateCollection.items.map(item => ({
+      ...item,
+      usageCount: counts.get(item.templateId),
+    }));
+    await this.localStore
+      .setTemplateCollection(templateCollection)
+      .catch(error => this.log.debug('usage counts not kept', errorText(error)));
+  }
+
+  private retry(): void {
     if (this.retryCount >= mostRetries) return;
     this.retryCount += 1;
     this.log.debug('Sync meet some problems, Retry start');
-    setTimeout(() => this.sync(), retryDelay);
+    this.forcePublicRefresh = true;
+    this.syncAgainSoon();
   }
-
-  private msToNextRefresh(series?: Collection<unknown>): number {
-    const period = 1000 * Math.min(...Object.values(this.networkClient.maxAges));
-    if (!series || this.retryCount === mostRetries) return period;
-    if (this.retryCount > 0) return 3000;
-    return Math.max(0, period - (Date.now() - (series.lastPublicServiceFetch ?? 0)));
-  }
-}
-
-/** A template whose notes can't be read takes the whole list with it: none of it is kept. */
-function mergeTemplates(known: TemplateRecord[], fetched: any[]): TemplateRecord[] {
-  const templates = new Map(known.map(template => [template.templateId, template]));
-  for (const template of fetched) {
-    if (template.state !== 'PRODUCTION') continue;
-    try {
-      // The suggestions to new users are marked here, not by the catalogue.
-      const { isNux, nuxOrder } = templates.get(template.templateId) ?? {};
-      templates.set(template.templateId, {
-        ...(isNux && { isNux, nuxOrder }),
-        ...template,
-        construction: JSON.parse(template.construction),
-      });
-    } catch {
-      throw new TemplateServiceError(0, 0, '');
-    }
-  }
-  return [...templates.values()].map(template => ({ ...template, order: 0 }));
 }

@@ -39,7 +39,7 @@ beforeEach(async () => {
   await localStore.setSeriesCollection({ items: [] });
 });
 afterEach(() => {
-  for (const store of stores) store.deactivateSync();
+  for (const store of stores) store.close();
   stores = [];
   vi.unstubAllGlobals();
 });
@@ -67,20 +67,41 @@ test('the catalogue is fetched, and then kept until it is old or somebody else�
   expect(fetches()).toBe(2);
 });
 
-test('a template that can’t be read leaves the catalogue as it was', async () => {
-  serveCatalogue({ series: [], templates: [template(10)] });
+const nextRefresh = (store: GalleryTemplateStore) => {
+  store.syncEngine.forcePublicRefreshOnNextSync();
+  return store.getPendingPromise<number>('sync.stop');
+};
+
+test('a template that can’t be read leaves the catalogue as it was, a fresh device what can be read', async () => {
+  const broken = { ...template(13), construction: '{' };
+  serveCatalogue({ series: [{ seriesId: 1 }], templates: [template(10), broken] });
   const store = makeStore();
-  await store.listAllTemplates();
-  serveCatalogue({ series: [], templates: [template(12), { ...template(13), construction: '{' }] });
-  const list = await store.listAllTemplates({ forcePublicRefresh: true });
-  expect(list.map(({ templateId }) => templateId)).toEqual([10]);
+  expect(await nextRefresh(store)).toBeGreaterThan(200_000);
+  serveCatalogue({ series: [{ seriesId: 2 }], templates: [template(12), broken] });
+  await nextRefresh(store);
+  const { seriesCollection, templateCollection } = await store.listSyncResult();
+  expect(seriesCollection.items).toEqual([{ seriesId: 2 }]);
+  expect(templateCollection).toMatchObject({ items: [{ templateId: 10 }] });
+  expect(templateCollection.productionversion).toBe(undefined);
+});
+
+test('after a failed fetch the next comes soon, and after that one at the usual pace', async () => {
+  const store = makeStore();
+  serveCatalogue({ series: [], templates: [] });
+  const service = globalThis.fetch;
+  vi.stubGlobal('fetch', (address: string) =>
+    address.endsWith('GetAllSeriesV2') ? Promise.reject(new Error('lost')) : service(address),
+  );
+  expect(await nextRefresh(store)).toBe(3000);
+  vi.stubGlobal('fetch', service);
+  expect(await new Promise(resolve => store.once('sync.stop', resolve))).toBeGreaterThan(200_000);
 });
 
 test('an applied template brings its pictures along, each fetched once', async () => {
   const id = `n${Date.now()}`;
   const asked = serveCatalogue({
     series: [],
-    templates: [template(20, note(id), note(`${id}b`))],
+    templates: [template(20, note(id), note(`${id}b`), { ...note('lost'), noteurl: undefined })],
     files: {
       [`https://notes/${id}`]: () => new Response(exported(picture)),
       [`https://notes/${id}b`]: () => new Response(exported()),

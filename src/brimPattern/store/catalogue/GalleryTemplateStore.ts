@@ -1,14 +1,17 @@
 import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
-import { debounce } from '../../../common/timing/debounce';
-import { EventObserver } from '../EventObserver';
-import type { GalleryUser } from '../service/TemplateGrpcClient';
+import { inFlight } from '../inFlight';
+import type { SetupConfig } from '../SetupConfig';
+import { longestWait, SyncedStore } from '../SyncedStore';
+import type { SetLoading } from '../service/GalleryNetworkClient';
 import { TemplateServiceClient } from '../service/TemplateServiceClient';
+import { TemplateOfflineError } from '../serviceErrors';
 import { buildVqex } from '../vqex/buildVqex';
 import { parseVqex } from '../vqex/parseVqex';
 import { withTimeout } from '../withTimeout';
 import {
   type Banner,
+  type Catalogue,
   notesOf,
   SeriesKind,
   type SeriesRecord,
@@ -20,13 +23,6 @@ import { GalleryLocalStore } from './GalleryLocalStore';
 import { GallerySyncEngine } from './GallerySyncEngine';
 
 const APPLY_TEMPLATE_TIMEOUT = 300_000;
-/** Then a list is shown as the device has it. */
-const longestWait = 10_000;
-
-export interface StoreConfig {
-  user?: GalleryUser;
-  templates?: { nux?: boolean };
-}
 
 interface ListOptions {
   forcePublicRefresh?: boolean;
@@ -40,25 +36,25 @@ interface NoteOptions {
   waitForFormat?: boolean;
 }
 
-/** The gallery's templates. "change" says that there is something new to show. */
-export class GalleryTemplateStore extends EventObserver {
+const keyOf = ({ noteid, version }: TemplateNoteRef) => `${noteid}-${version}`;
+
+/** The gallery's templates. */
+export class GalleryTemplateStore extends SyncedStore {
   private readonly log = getLogger('template.store');
   readonly networkClient: TemplateServiceClient;
   readonly localStore: GalleryLocalStore;
   readonly syncEngine: GallerySyncEngine;
-  private refreshTimer: ReturnType<typeof setTimeout> | undefined;
   /** What is on its way, by note and version. */
   private readonly contentPromise = new Map<string, Promise<string>>();
   private readonly formatPromise = new Map<string, Promise<string>>();
-  private readonly emitChange = debounce(() => this.trigger('change'), 100);
 
   constructor(
-    readonly config: StoreConfig,
-    setLoading?: (name: string, isLoading: boolean) => void,
+    readonly config: SetupConfig,
+    setLoading?: SetLoading,
   ) {
     super();
     const user = config.user ?? {};
-    this.networkClient = new TemplateServiceClient(user, setLoading);
+    this.networkClient = new TemplateServiceClient(config, setLoading);
     this.localStore = GalleryLocalStore.getStorage(
       user.serviceHost?.startsWith('stage') ? 'brimPatterns/stage' : 'brimPatterns',
     );
@@ -66,64 +62,46 @@ export class GalleryTemplateStore extends EventObserver {
     if (!config.templates?.nux) this.refreshTimer = setTimeout(() => this.activateSync(true));
   }
 
-  sync(): void {
-    this.syncEngine.sync();
-  }
-
-  /** Syncs now, and again whenever the catalogue has grown old. */
-  activateSync(force: boolean): void {
-    if (force) this.syncEngine.forcePublicRefreshOnNextSync();
-    this.once('sync.stop', (delay: number) => {
-      clearTimeout(this.refreshTimer);
-      this.refreshTimer = setTimeout(() => this.activateSync(true), delay);
-    });
-    this.sync();
-  }
-
-  /** Another store has taken its place. */
-  deactivateSync(): void {
-    clearTimeout(this.refreshTimer);
-    this.remove('sync.stop');
-  }
-
-  private synced(): Promise<unknown> {
-    return new Promise<void>(resolve => {
-      const stop = this.once('synced', () => resolve());
-      setTimeout(() => {
-        stop();
-        resolve();
-      }, longestWait);
-      this.sync();
-    });
+  protected forceRefresh(): void {
+    this.syncEngine.forcePublicRefreshOnNextSync();
   }
 
   private async upToDate({ forcePublicRefresh, fast }: ListOptions): Promise<void> {
-    if (forcePublicRefresh) this.syncEngine.forcePublicRefreshOnNextSync();
-    if (!fast) await this.synced();
+    if (forcePublicRefresh) this.forceRefresh();
+    if (!fast) await this.getPendingPromise('synced', longestWait).catch(() => {});
   }
 
-  /** The series, with the templates that they name. */
-  async listAllSeries(options: ListOptions = {}): Promise<SeriesRecord[]> {
-    await this.upToDate(options);
-    const [{ items: series }, { items: templates }] = await Promise.all([
+  async listSyncResult(): Promise<Catalogue> {
+    const [seriesCollection, templateCollection] = await Promise.all([
       this.localStore.getSeriesCollection(),
       this.localStore.getTemplateCollection(),
     ]);
-    const byId = new Map(templates.map(template => [template.templateId, template]));
-    return series.map(record =>
-      record.type === SeriesKind.baidu
-        ? record
-        : {
-            ...record,
-            subseriesInfo: (record.subseriesInfo ?? []).map(subseries => ({
-              ...subseries,
-              templates: (subseries.templates ?? []).flatMap(entry => {
-                const template = byId.get(entry.templateId);
-                return template ? [{ ...entry, ...template }] : [];
-              }),
-            })),
-          },
-    );
+    return { seriesCollection, templateCollection };
+  }
+
+  /** The series with the templates that they name; one that the catalogue lacks is left out. */
+  unboxSeriesCollection({ seriesCollection, templateCollection }: Catalogue): SeriesRecord[] {
+    const byId = new Map(templateCollection.items.map(template => [template.templateId, template]));
+    const merged = (entry: TemplateRecord) => {
+      const template = byId.get(entry.templateId);
+      return template ? [{ ...entry, ...template }] : [];
+    };
+    return seriesCollection.items.map(series => ({
+      ...series,
+      subseriesInfo: (series.subseriesInfo ?? []).map(subseries => {
+        const entries = subseries.templates ?? [];
+        return {
+          ...subseries,
+          templates: series.type === SeriesKind.baidu ? entries : entries.flatMap(merged),
+        };
+      }),
+    }));
+  }
+
+  async listAllSeries(options: ListOptions = {}): Promise<SeriesRecord[]> {
+    this.log.debug('Start list all series:', options);
+    await this.upToDate(options);
+    return this.unboxSeriesCollection(await this.listSyncResult());
   }
 
   async listAllTemplates(options: ListOptions = {}): Promise<TemplateRecord[]> {
@@ -132,16 +110,13 @@ export class GalleryTemplateStore extends EventObserver {
   }
 
   async listAllBanners(options: ListOptions = {}): Promise<Banner[]> {
+    this.log.debug('Start list all banners:', options);
     await this.upToDate(options);
     return this.localStore.getBanners();
   }
 
   async getTemplate(id: number, options: NoteOptions = {}): Promise<TemplateRecord | undefined> {
-    const template = await this.localStore.getTemplateItem(id);
-    await Promise.all(
-      notesOf(template?.construction).map(note => this.decorateItemWithContent(note, options)),
-    );
-    return template;
+    return this.decorateTemplateContent(await this.localStore.getTemplateItem(id), options);
   }
 
   /** The template with all that the host needs to make notes of it. */
@@ -152,55 +127,71 @@ export class GalleryTemplateStore extends EventObserver {
     return template;
   }
 
-  /** Gives the note its export text, when there is one or somebody waits for it. */
+  async decorateTemplateContent(template: TemplateRecord | undefined, options: NoteOptions) {
+    const notes = notesOf(template?.construction);
+    await Promise.all(notes.map(note => this.decorateItemWithContent(note, options)));
+    return template;
+  }
+
+  /** Gives the note its export text, when the device has one or somebody waits for it. */
   async decorateItemWithContent(
     note: TemplateNoteRef,
     { waitForContent, waitForFormat }: NoteOptions,
   ): Promise<TemplateNoteRef> {
-    const key = `${note.noteid}-${note.version}`;
-    const stored = await this.localStore.getTemplateContent(key);
+    const stored = await this.localStore.getTemplateContent(keyOf(note));
     if (stored) note.content = stored.content;
-    if (stored?.formatted) return note;
-    const content = stored ? Promise.resolve(stored.content) : this.fetchContent(key, note);
-    const formatted = content.then(text => this.format(key, note.version, text));
-    if (waitForFormat) note.content = await formatted;
-    else if (waitForContent) note.content = await content;
-    // Nobody waits: the next one who asks tries again.
+    if (stored?.formatted || !(stored || note.noteurl)) return note;
+    const content = this.withSignature(stored?.content ?? this.fetchContent(note));
+    const formatted = content.then(text => this.decorateItemAttachment({ ...note, content: text }));
+    // Where nobody waits, the next one who asks tries again.
     formatted.catch(error => this.log.debug('note not complete', errorText(error)));
+    if (waitForFormat) note.content = (await formatted).content;
+    else if (waitForContent) note.content = await content;
     return note;
   }
 
-  private fetchContent(key: string, { noteurl, version }: TemplateNoteRef): Promise<string> {
-    const fetchNote = async () => {
-      const content = noteurl && (await this.networkClient.fetchNoteContent(noteurl));
-      if (!content) throw new Error('content could not be null');
-      await this.localStore.setNoteContent({ noteId: key, noteVersion: version, content, formatted: false });
-      this.emitChange();
-      return content;
-    };
-    return shared(this.contentPromise, key, fetchNote);
-  }
-
-  private format(key: string, version: number, text: string): Promise<string> {
-    const complete = async () => {
-      const { title, vqml, resources, metaData } = parseVqex(text, this.syncEngine.sig);
+  /** Puts the note's resources into its text. */
+  async decorateItemAttachment(note: TemplateNoteRef & { content: string }): Promise<TemplateNoteRef> {
+    note.content = await inFlight(this.formatPromise, keyOf(note), async () => {
+      const { title, vqml, resources, metaData } = parseVqex(note.content, this.syncEngine.sig);
       const list = Object.values(resources);
-      let content = text;
+      let { content } = note;
       if (list.length > 0 && vqml !== undefined) {
-        const downloaded = await downloadResources(list, this.localStore, this.config.user?.authToken);
+        const downloaded = await downloadResources(list, this);
+        if (!downloaded) throw navigator.onLine ? new Error('resources missing') : new TemplateOfflineError();
         content = buildVqex(title, vqml, downloaded, metaData);
         if (!content) throw new Error('note could not be written');
       }
-      await this.localStore.setNoteContent({ noteId: key, noteVersion: version, content, formatted: true });
+      await this.keepContent(note, content, true);
       return content;
-    };
-    return shared(this.formatPromise, key, complete);
+    });
+    return note;
   }
-}
 
-/** Who asks while the answer is on its way gets the same one. */
-function shared(pending: Map<string, Promise<string>>, key: string, start: () => Promise<string>) {
-  const answer = pending.get(key) ?? start().finally(() => pending.delete(key));
-  pending.set(key, answer);
-  return answer;
+  /** The text, once what it keeps elsewhere can be asked for. */
+  private async withSignature(coming: string | Promise<string>): Promise<string> {
+    const text = await coming;
+    if (/<source-url[\s>]/i.test(text)) await this.syncEngine.signature();
+    return text;
+  }
+
+  private fetchContent(note: TemplateNoteRef): Promise<string> {
+    return inFlight(this.contentPromise, keyOf(note), async () => {
+      const content = await this.networkClient.fetchNoteContent(note.noteurl!);
+      if (!content) throw new Error('content could not be null');
+      // What can't be read, a page of a proxy say, would stay on the device for good.
+      parseVqex(content);
+      await this.keepContent(note, content, false);
+      this.log.debug('[GET CONTENT FROM SERVICE]');
+      this.emitChange();
+      return content;
+    });
+  }
+
+  /** A device that is full fetches it again next time. */
+  private keepContent(note: TemplateNoteRef, content: string, formatted: boolean): Promise<void> {
+    return this.localStore
+      .setNoteContent({ noteId: keyOf(note), noteVersion: note.version, content, formatted })
+      .catch(error => this.log.warn('note not kept', errorText(error)));
+  }
 }

@@ -1,5 +1,6 @@
 export const TemplateType = { SPACE: 'SPACE', NOTEBOOK: 'NOTEBOOK', NOTE: 'NOTE' } as const;
 export type TemplateType = keyof typeof TemplateType;
+export type TemplateState = 'DRAFT' | 'PRODUCTION' | 'HISTORY' | 'NONUSE' | 'RESCIND' | 'ISLET';
 export type Badge = 'BADGE_NO' | 'LATESR' | 'HOT' | 'FEATURED';
 
 /** What a series lists. */
@@ -22,7 +23,7 @@ export interface Construction {
 
 export interface TemplateRecord {
   templateId: number;
-  state?: string;
+  state?: TemplateState;
   title: string;
   description?: string;
   templateType: TemplateType;
@@ -65,16 +66,37 @@ export interface Collection<Item> {
   items: Item[];
 }
 
+export interface Catalogue {
+  seriesCollection: Collection<SeriesRecord>;
+  templateCollection: Collection<TemplateRecord>;
+}
+
 export interface Banner {
   bannerimage: string;
   type: number;
   value: string;
 }
 
+/** A template as the service sends it: its notes are JSON text. */
+export type SentTemplate = Omit<TemplateRecord, 'construction'> & { construction: string };
+
+/** Nothing for a template whose notes can't be read. */
+export function readTemplate(sent: SentTemplate): TemplateRecord | undefined {
+  try {
+    return { ...sent, construction: JSON.parse(sent.construction) ?? {} };
+  } catch {
+    return undefined;
+  }
+}
+
+/** A copy with the lowest `order` first. */
+export const inOrder = <Item extends { order: number }>(items?: readonly Item[]): Item[] =>
+  [...(items ?? [])].sort((a, b) => a.order - b.order);
+
 /** Every note of a template, those in notebooks too. */
-export const notesOf = ({ notes = [], notebooks = [] }: Construction = {}): TemplateNoteRef[] => [
-  ...notes,
-  ...notebooks.flatMap(notebook => notebook.notes ?? []),
+export const notesOf = ({ notes, notebooks }: Construction = {}): TemplateNoteRef[] => [
+  ...(notes ?? []),
+  ...(notebooks ?? []).flatMap(notebook => notebook.notes ?? []),
 ];
 
 export const countTemplateNotes = (construction?: Construction): [notes: number, notebooks: number] => [

@@ -1,6 +1,6 @@
 import { parseJson } from '../../../common/text/parseJson';
 import { ClientType } from '../service/TemplateServiceClient';
-import type { TemplateRecord } from './catalogueTypes';
+import { readTemplate, type SentTemplate, type TemplateRecord } from './catalogueTypes';
 import type { GalleryTemplateStore } from './GalleryTemplateStore';
 
 /** Marks in the device's catalogue what the service suggests to new users. A team gets no suggestions. */
@@ -8,18 +8,13 @@ export async function recommendTemplates(store: GalleryTemplateStore): Promise<v
   const { networkClient, localStore, config } = store;
   if (config.user?.businessID) return;
   const { templates } = await networkClient.getRecommendTemplates(ClientType.ANDROID);
-  const suggested = (parseJson(templates || '[]') as any[]).map(
-    (template, nuxOrder): TemplateRecord => ({
-      ...template,
-      construction: parseJson(template.construction),
-      isNux: true,
-      nuxOrder,
-    }),
-  );
+  const sent: SentTemplate[] = parseJson(templates || '[]');
+  const suggested = sent
+    .flatMap(template => readTemplate(template) ?? [])
+    .map((template, nuxOrder) => ({ ...template, isNux: true, nuxOrder }));
   const collection = await localStore.getTemplateCollection();
   const byId = new Map([...collection.items, ...suggested].map(template => [template.templateId, template]));
   await localStore.setTemplateCollection({
-    ...collection,
     lastPublicServiceFetch: Date.now(),
     // The list isn't whole: the next sync fetches all of it.
     productionversion: 0,

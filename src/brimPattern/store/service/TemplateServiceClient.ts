@@ -1,53 +1,42 @@
 import { deployment } from '../../../common/deployment';
 import { errorText } from '../../../common/log/errorText';
-import { getLogger } from '../../../common/log/loggers';
-import { RequestBackOff } from '../RequestBackOff';
-import { responseError, TemplateOfflineError } from '../serviceErrors';
-import { type GalleryUser, TemplateGrpcClient } from './TemplateGrpcClient';
+import { parseJson } from '../../../common/text/parseJson';
+import { defaultMaxAges } from '../SyncEngine';
+import { responseError } from '../serviceErrors';
+import { GalleryNetworkClient } from './GalleryNetworkClient';
+import type { LibraryPage } from './serviceReplies';
+import { TemplateGrpcClient } from './TemplateGrpcClient';
 
 export const ClientType = { CLIENT_TYPE_DEFAULT: 0, IOS: 1, ANDROID: 2, MAC: 3, WINDOWS: 4 };
 
-const DEFAULT_CACHE_TIMEOUT = 300;
-const BAIDU_CHANNEL_PAGE_URL = `${deployment.staticSite}/baidulibrary/user/interface/getunionchannelpage`;
-/** Names us to the document library. */
-const partnerCode = 'note_000000000000000000000000_000000000';
+const libraryPath = '/baidulibrary/user/interface/getunionchannelpage';
+const BAIDU_CHANNEL_PAGE_URL = deployment.staticSite + libraryPath;
 
 /** All that the gallery asks of the network. */
-export class TemplateServiceClient {
-  private readonly log = getLogger('template.network');
-  private readonly backOff = new RequestBackOff();
-  private readonly service: TemplateGrpcClient;
-  /** Seconds. */
-  readonly maxAges = {
-    listTemplates: DEFAULT_CACHE_TIMEOUT,
-    listPublicTemplates: DEFAULT_CACHE_TIMEOUT,
-    getTemplate: DEFAULT_CACHE_TIMEOUT,
-  };
+export class TemplateServiceClient extends GalleryNetworkClient {
+  private readonly advancedTemplateService = new TemplateGrpcClient(this.config.user ?? {});
+  readonly maxAges = defaultMaxAges();
 
-  constructor(
-    private readonly user: GalleryUser,
-    private readonly setLoading: (name: string, isLoading: boolean) => void = () => {},
-  ) {
-    this.service = new TemplateGrpcClient(user);
-  }
+  getAllSeries = ({ currentVersion }: { currentVersion: number }) =>
+    this.advancedTemplateService.call('getAllSeriesV2', { currentversion: currentVersion });
 
-  getAllSeries = (currentversion: number) => this.service.call('getAllSeriesV2', { currentversion });
+  getIncrementalTemplates = ({ currentVersion }: { currentVersion: number }) =>
+    this.advancedTemplateService.call('getIncrementalTemplatesV3', { currentversion: currentVersion });
 
-  getIncrementalTemplates = (currentversion: number) =>
-    this.service.call('getIncrementalTemplatesV3', { currentversion });
+  GetBanners = ({ terminalType, platform }: { terminalType: number; platform: number }) =>
+    this.advancedTemplateService.call('getBanners', { terminaltype: terminalType, platform });
 
-  getBanners = () => this.service.call('getBanners', { terminaltype: 1, platform: 1 });
-
-  getRecommendTemplates = (clienttype: number) => this.service.call('getRecommendTemplates', { clienttype });
+  getRecommendTemplates = (clienttype: number) =>
+    this.advancedTemplateService.call('getRecommendTemplates', { clienttype });
 
   getTemplateStatistics = (templateid: number[] = []) =>
-    this.service.call('getTemplateStatistics', { templateid });
+    this.advancedTemplateService.call('getTemplateStatistics', { templateid });
 
   updateTemplateStatistics = (templateid: number, usagecount = 1, previewcount = 1) =>
-    this.service.call('updateTemplateStatistics', { templateid, usagecount, previewcount });
+    this.advancedTemplateService.call('updateTemplateStatistics', { templateid, usagecount, previewcount });
 
   incrementTemplateUsageCount = (ids: number[], clienttype: number) =>
-    this.service.call('incrementTemplateUsageCount', {
+    this.advancedTemplateService.call('incrementTemplateUsageCount', {
       data: ids.map(templateid => ({ count: 1, templateid })),
       clienttype,
     });
@@ -55,41 +44,25 @@ export class TemplateServiceClient {
   /** Opens what the service keeps for the notes of templates. */
   async getSig(): Promise<string | undefined> {
     try {
-      return (await this.service.call('getSig')).sig;
+      return (await this.advancedTemplateService.call('getSig')).sig;
     } catch (error) {
       this.log.error('getSig', errorText(error));
     }
   }
 
   /** A note's export text. */
-  async fetchNoteContent(url: string): Promise<string> {
-    const key = `GET${url}`;
-    const delay = this.backOff.delay(key);
-    if (delay > 0) {
-      this.log.debug(`delaying request GET by ${delay}ms`);
-      await new Promise(resolve => setTimeout(resolve, delay));
-    }
-    this.setLoading('noteContent', true);
-    try {
-      if (!navigator.onLine) throw new TemplateOfflineError();
-      const response = await fetch(url, { headers: { auth: this.user.authToken ?? '' }, mode: 'cors' });
-      const text = await response.text();
-      if (!response.ok) throw responseError(response.status, text);
-      this.backOff.succeeded(key);
-      return text;
-    } catch (error) {
-      this.backOff.failed(key);
-      this.log.error('fetch error: GET', errorText(error));
-      throw error;
-    } finally {
-      this.setLoading('noteContent', false);
-    }
+  fetchNoteContent(url: string): Promise<string> {
+    return this.requestText('noteContent', url);
   }
 
-  /** Documents of the library. */
-  async fetchBaiduChannelPage({ query = '', rn = 1, pn = 0 }): Promise<any> {
-    const search = `fr=${partnerCode}&query=${encodeURIComponent(query)}&rn=${rn}&pn=${pn}`;
-    const response = await fetch(`${BAIDU_CHANNEL_PAGE_URL}?${search}`);
-    return JSON.parse((await response.text()) || '{}');
+  /** `rn` documents of the library, page `pn`. */
+  async fetchBaiduChannelPage({ query = '', rn = 1, pn = 0 }): Promise<LibraryPage> {
+    const site = this.config.templates?.staticSite;
+    const endPoint = site ? site + libraryPath : BAIDU_CHANNEL_PAGE_URL;
+    const search = `fr=${deployment.libraryPartnerCode}&query=${encodeURIComponent(query)}&rn=${rn}&pn=${pn}`;
+    const response = await fetch(`${endPoint}?${search}`);
+    const text = await response.text();
+    if (!response.ok) throw responseError(response.status, text);
+    return parseJson(text || '{}');
   }
 }

@@ -41,11 +41,13 @@ test('a call reaches the service of the user or of the team', async () => {
     asked.push([address, new Headers(headers).get('auth')]);
     return framed(bytesOf('GetAllSeriesV2Reply', { result: { seriesinfo: '[]', productionversion: 7 } }));
   });
-  const answer = await new TemplateServiceClient({ serviceHost: 'a.example', authToken: 't' }).getAllSeries(
-    0,
-  );
+  const answer = await new TemplateServiceClient({
+    user: { serviceHost: 'a.example', authToken: 't' },
+  }).getAllSeries({ currentVersion: 0 });
   expect(answer.result).toEqual({ seriesinfo: '[]', productionversion: 7 });
-  await new TemplateServiceClient({ serviceHost: 'a.example', businessID: 5 }).getAllSeries(0);
+  await new TemplateServiceClient({ user: { serviceHost: 'a.example', businessID: 5 } }).getAllSeries({
+    currentVersion: 0,
+  });
   expect(asked).toEqual([
     [
       'https://a.example/third/advanced-template/grpcweb/advancedtemplate.AdvancedTemplateService/GetAllSeriesV2',
@@ -56,4 +58,17 @@ test('a call reaches the service of the user or of the team', async () => {
       '',
     ],
   ]);
+});
+
+test.each([
+  ['https://a.example/note', 't'],
+  ['https://static.a.example/note', 't'],
+  ['https://a.example.elsewhere.example/note', null],
+  ['http://a.example/note', null],
+])('%s is told the token %s', async (address, token) => {
+  vi.stubGlobal('fetch', async (_: string, { headers }: RequestInit) =>
+    Response.json(new Headers(headers).get('auth')),
+  );
+  const client = new TemplateServiceClient({ user: { serviceHost: 'a.example', authToken: 't' } });
+  expect(JSON.parse(await client.fetchNoteContent(address))).toBe(token);
 });

@@ -5,7 +5,7 @@ import {
   type DescMessage,
   type Message,
 } from '@bufbuild/protobuf';
-import { reflect } from '@bufbuild/protobuf/reflect';
+import { type ReflectMessage, reflect } from '@bufbuild/protobuf/reflect';
 import {
   FileDescriptorProtoSchema,
   FieldDescriptorProto_Label as Label,
@@ -66,11 +66,11 @@ export const messageOf = (name: keyof typeof messageFields): DescMessage =>
 const plain = (value: unknown): unknown => (typeof value === 'bigint' ? Number(value) : value);
 
 /** A message as a plain object: lists are called "…List", large numbers become numbers. */
-export function toObject(description: DescMessage, message: Message): Record<string, any> {
+export function toObject(description: DescMessage, message: Message): object {
   const read = reflect(description, message);
-  const written = (field: DescField, value: any) =>
-    field.message ? toObject(field.message, value.message ?? value) : plain(value);
-  const object: Record<string, any> = {};
+  const written = (field: DescField, value: unknown) =>
+    field.message ? toObject(field.message, (value as ReflectMessage).message) : plain(value);
+  const object: Record<string, unknown> = {};
   for (const field of description.fields) {
     if (field.fieldKind === 'list')
       object[`${field.name}List`] = Array.from(read.get(field) as Iterable<unknown>, item =>

@@ -3,12 +3,10 @@ import { getLogger } from '../../../common/log/loggers';
 import { escapeMarkup } from '../../../common/text/escapeMarkup';
 import { vqmlDoctype } from '../../../common/text/vqmlDoctype';
 import type { VqexMetaData, VqexResource } from './parseVqex';
-import { isVoid } from './voidElements';
 
 const exportDoctype = vqmlDoctype
   .replace('vq-note', 'vq-export')
   .replace('vqml2.dtd', 'corvanta-export3.dtd');
-const startTag = /<([a-z][\w:-]*)((?:[^<>"']|"[^"]*"|'[^']*')*)>/gi;
 
 const element = (name: string, content: string, attributes = '') =>
   `<${name}${attributes}>${content}</${name}>`;
@@ -18,18 +16,10 @@ function text(value: string | undefined): string {
   return escapeMarkup(value).replaceAll('&quot;', '"').replaceAll('&#39;', "'");
 }
 
-/** Undoes what the HTML parser made of the note's markup. */
-function toXml(vqml: string): string {
-  const restored = vqml
-    .replace(/<!--([\s\S]*?)-->/g, (_, inside) => `<${inside}>`)
-    .replaceAll('<[CDATA[', '')
-    .replace(startTag, (tag, name: string, attributes: string) =>
-      isVoid(name) ? `<${name}${attributes.replace(/\s*\/?$/, '')} />` : tag,
-    )
-    // Would end the section that the note stands in.
-    .replaceAll(']]>', ']]&gt;');
-  if (restored.includes(vqmlDoctype)) return restored;
-  return restored.replace('<vq-note>', () => `${vqmlDoctype}<vq-note>`);
+/** The markup as it is; hosts look for its document type line. A "]]>" in it spans two sections. */
+function toSection(vqml: string): string {
+  const body = /<!DOCTYPE\s+vq-note/i.test(vqml) ? vqml : vqml.replace(/(?=<vq-note[\s>/])/, vqmlDoctype);
+  return `<![CDATA[${body.replaceAll(']]>', ']]]]><![CDATA[>')}]]>`;
 }
 
 /** Writes a note as an export file that holds its resources; an empty text when it can't be written. */
@@ -39,7 +29,7 @@ export function buildVqex(
   resources: readonly VqexResource[],
   metaData: VqexMetaData,
 ): string {
-  const body = toXml(vqml);
+  const body = toSection(vqml);
   try {
     const parts = resources.map(({ data, mime, filename = '' }) =>
       element(
@@ -51,7 +41,7 @@ export function buildVqex(
     );
     const note =
       element('title', text(title)) +
-      element('content', `<![CDATA[${body}]]>`) +
+      element('content', body) +
       element('note-attributes', element('source', text(metaData.sourceText))) +
       parts.join('');
     return `<?xml version="1.0"?>\n${exportDoctype}${element('vq-export', element('note', note))}`;

@@ -1,6 +1,4 @@
 import { md5 } from '@noble/hashes/legacy.js';
-import { parseInert } from '../../../common/dom/inertDocument';
-import { isVoid } from './voidElements';
 
 export interface VqexResource {
   hash: string;
@@ -24,51 +22,49 @@ export interface VqexMetaData {
 
 export interface VqexNote {
   title: string;
-  /** The note's markup as the HTML parser writes it. */
+  /** The note's markup as it stands in the file. */
   vqml?: string;
   resources: Record<string, VqexResource>;
   metaData: VqexMetaData;
 }
 
-const emptyTag = /<([a-z][\w:-]*)((?:[^<>"']|"[^"<]*"|'[^'<]*')*)\/>/gi;
-
 const toHex = (bytes: Uint8Array) => Array.from(bytes, byte => byte.toString(16).padStart(2, '0')).join('');
 
-const textOf = (scope: ParentNode | null, name: string): string | undefined =>
-  scope?.querySelector(name)?.textContent || undefined;
+/** Exporters differ in the case of their names. */
+const named = (scope: Document | Element, name: string): Element[] =>
+  [...scope.getElementsByTagName('*')].filter(({ localName }) => localName.toLowerCase() === name);
 
-/** The text of the first such element. Taken from the file itself, since HTML knows these names as others. */
-function rawTextOf(text: string, name: string): string {
-  const found = new RegExp(`<${name}(?:\\s[^>]*)?>([^<]*)</${name}>`, 'i').exec(text);
-  return found ? (parseInert(found[1]).textContent ?? '') : '';
+const textOf = (scope: Document | Element, name: string): string | undefined =>
+  named(scope, name)[0]?.textContent || undefined;
+
+/** The note's markup is text to the file around it, and is carried over as such. */
+function bodyOf(content: Element): string {
+  const sections = [...content.childNodes].filter(node => node.nodeType === Node.CDATA_SECTION_NODE);
+  if (sections.length > 0) return sections.map(({ nodeValue }) => nodeValue).join('');
+  return (content.firstElementChild ? content.innerHTML : (content.textContent ?? '')).trim();
 }
 
 /** The note of an export file, with `signature` on the addresses of what it keeps elsewhere. */
 export function parseVqex(text: string, signature = ''): VqexNote {
-  const prepared = text
-    .replace(/<content>\s*<!\[CDATA\[\s*<\?xml/i, () => '<content><?xml')
-    .replace(/<\/vq-note>\s*\]\]>\s*<\/content>/i, () => '</vq-note></content>')
-    .replace(emptyTag, (tag, name: string, attributes: string) =>
-      isVoid(name) ? tag : `<${name}${attributes.trimEnd()}></${name}>`,
-    );
-  const file = parseInert(prepared);
-  const attributes = file.querySelector('note-attributes');
-  const title = rawTextOf(text, 'title');
+  const file = new DOMParser().parseFromString(text.trim(), 'application/xml');
+  if (named(file, 'parsererror').length > 0) throw new Error('the export file is no XML');
+  const [content] = named(file, 'content');
+  const vqml = content && bodyOf(content);
+  // Elements of the note itself are none of the file's.
+  content?.remove();
+  const [attributes = file] = named(file, 'note-attributes');
   const metaData: VqexMetaData = {
-    title: title || undefined,
-    sourceText: rawTextOf(text, 'source'),
-    sourceApplication: textOf(attributes ?? file, 'source-application'),
-    contentClass: textOf(attributes ?? file, 'content-class'),
+    title: textOf(file, 'title'),
+    sourceText: textOf(file, 'source') ?? '',
+    sourceApplication: textOf(attributes, 'source-application'),
+    contentClass: textOf(attributes, 'content-class'),
   };
   const resources: VqexNote['resources'] = {};
-  const parts = [...file.querySelectorAll('resource')];
-  for (const part of parts) {
+  for (const part of named(file, 'resource')) {
     const resource = readResource(part, signature);
     if (resource.hash) resources[resource.hash] = resource;
   }
-  // A body that leaves elements open would otherwise take them in.
-  for (const part of [attributes, ...parts, ...file.querySelectorAll('created, updated')]) part?.remove();
-  return { title, vqml: file.querySelector('content')?.innerHTML, resources, metaData };
+  return { title: metaData.title ?? '', vqml, resources, metaData };
 }
 
 function readResource(part: Element, signature: string): VqexResource {

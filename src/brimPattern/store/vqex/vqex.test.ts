@@ -12,9 +12,7 @@ const picture = (data: string) =>
 test('a note comes out of its export file', () => {
   const note = parseVqex(file());
   expect(note.title).toBe('Tom & Ann');
-  expect(note.vqml).toBe(
-    '<!--?xml version="1.0"?--><vq-note><div>A &amp; B<br><vq-todo checked="true"></vq-todo>x</div><img alt="x"></vq-note>',
-  );
+  expect(note.vqml).toBe(body);
   expect(note.metaData).toMatchObject({ sourceText: 'web <clip>', contentClass: 'own.class' });
   expect(parseVqex('<vq-export><note><content-class>c</content-class></note></vq-export>')).toMatchObject({
     title: '',
@@ -40,16 +38,27 @@ test('resources are known by their bytes, or by what the file says about them', 
   expect(() => parseVqex(file(picture('%%%')))).toThrow();
 });
 
-test('what is written reads the same again', () => {
-  const note = parseVqex(file(picture('aGVsbG8=')));
+test.each([
+  body,
+  `${vqmlDoctype}<vq-note><!-- a remark --><div>x</div></vq-note>`,
+  `${vqmlDoctype}<vq-note style="color:red"><div>a\u00a0b</div></vq-note>`,
+  `${vqmlDoctype}<vq-note><p>x<div>in</div>y</p><title>own</title></vq-note>`,
+  `${vqmlDoctype}<vq-note><div><![CDATA[a < b]]></div></vq-note>`,
+])('a note is carried over unchanged: %s', markup => {
+  const note = parseVqex(
+    file(
+      picture('aGVsbG8='),
+      markup.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;'),
+    ),
+  );
   const resources = Object.values(note.resources).map(resource => ({ ...resource, data: 'aGVsbG8=' }));
-  const written = buildVqex(note.title, note.vqml!, resources, note.metaData);
-  expect(written).toContain(`<content><![CDATA[<?xml version="1.0"?>${vqmlDoctype}<vq-note>`);
-  expect(new DOMParser().parseFromString(written, 'application/xml').querySelector('parsererror')).toBe(null);
-  const again = parseVqex(written);
-  expect(again.vqml).toBe(note.vqml);
-  expect(again.title).toBe(note.title);
-  expect(again.resources).toEqual(note.resources);
+  const again = parseVqex(buildVqex(note.title, note.vqml!, resources, note.metaData));
+  expect(again).toMatchObject({ vqml: markup, title: 'Tom & Ann', resources: note.resources });
+});
+
+test('a note that lacks its document type line gets it', () => {
+  const written = buildVqex('t', '<vq-note style="a">x</vq-note>', [], { sourceText: '' });
+  expect(written).toContain(`<content><![CDATA[${vqmlDoctype}<vq-note style="a">x</vq-note>]]></content>`);
 });
 
 test('a resource that isn’t here can’t be written', () => {
@@ -57,9 +66,6 @@ test('a resource that isn’t here can’t be written', () => {
   expect(buildVqex('t', '<vq-note></vq-note>', [resource], { sourceText: '' })).toBe('');
 });
 
-test('nothing in a file runs while it is read', async () => {
-  const page = globalThis as Record<string, any>;
-  parseVqex(file('', '<img src="x" onerror="ran = true"><script>ran = true</script>'));
-  await new Promise(resolve => setTimeout(resolve, 50));
-  expect(page.ran).toBe(undefined);
+test('what is no XML is no note', () => {
+  expect(() => parseVqex('<html><body>Please log in<br></body></html>')).toThrow();
 });

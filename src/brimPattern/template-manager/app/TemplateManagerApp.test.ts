@@ -1,10 +1,10 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { Mediator } from '../../../common/host/mediator/Mediator';
-import { mountComponentLayer } from '../components/mountComponentLayer';
+import '../components/views';
 import { refusal, serveTemplates } from '../store/templateService.fixture';
 import { setActiveApp } from './managerStore';
 import { TemplateManagerApp } from './TemplateManagerApp';
+import { TemplateMediator } from './TemplateMediator';
 
 const globals = globalThis as Record<string, any>;
 let users = 0;
@@ -22,7 +22,7 @@ async function start({ capabilities = {}, user = {}, templates = {}, client = 'w
     queryCommandValue: () => 'true',
     execCommand: vi.fn(() => true),
   };
-  const TM = new Mediator({
+  const TM = new TemplateMediator({
     name: 'TM',
     readyNotification: 'templatemanager.ready',
     apps: { templatemanager: { getApp: async () => new TemplateManagerApp(), bundled: true } },
@@ -38,7 +38,6 @@ async function start({ capabilities = {}, user = {}, templates = {}, client = 'w
     user: { userID: `app user ${Date.now()} ${users++}`, ...user },
     note: { guid: 'note', title: 'Journey' },
   });
-  mountComponentLayer(TM);
   const named = (name: string) => sent.filter(entry => entry.name === name).map(({ info }) => info);
   return { TM, named, asked };
 }
@@ -52,8 +51,10 @@ test('the manager’s own dialog takes a title, and gives the selection back', a
   const requests = serveTemplates([]);
   const { TM, named } = await start();
   const restoreRange = vi.fn();
-  TM.run('template-dialog', { type: 'create', restoreRange });
+  TM.run('template-dialog', { type: 'create', title: 'First' });
   const field = page.getByRole('textbox');
+  await expect.element(field).toHaveValue('First');
+  TM.run('template-dialog', { type: 'create', access: 'business', restoreRange });
   await expect.element(field).toHaveValue('Journey');
   await field.fill('   ');
   await expect.element(page.getByRole('button', { name: 'Save' })).toBeDisabled();
@@ -61,7 +62,10 @@ test('the manager’s own dialog takes a title, and gives the selection back', a
   await userEvent.keyboard('{Enter}');
   await expect.element(page.getByText('Template created from note')).toBeVisible();
   expect(restoreRange).toHaveBeenCalledOnce();
-  expect(requests.find(({ method }) => method === 'POST')?.told.templateDescription).toBe('Camping');
+  expect(requests.find(({ method }) => method === 'POST')?.told).toMatchObject({
+    templateDescription: 'Camping',
+    access: 'business',
+  });
   expect(named('analytics')[0]).toMatchObject({
     category: 's_Templates',
     action: 'success_template_converted',
@@ -129,4 +133,45 @@ test('what isn’t a note never takes the note’s place', async () => {
   await expect.poll(() => asked.at(-1)?.payload.messageText).toBe('This template is not currently available');
   expect(globals.VQ.execCommand).not.toHaveBeenCalled();
   TM.cleanup();
+});
+
+test('a native form that is answered for a note that has gone saves nothing', async () => {
+  serveTemplates([]);
+  const { TM, asked } = await start({ capabilities: { formDialog: '1' } });
+  const create = vi.spyOn(TM.registry.templatemanager as TemplateManagerApp, 'createTemplate');
+  TM.run('template-dialog', { type: 'create' });
+  await expect.poll(() => asked).toHaveLength(1);
+  TM.setup({ ...TM.config, note: { guid: 'next' } });
+  asked[0].callback({ result: 'submitted', values: { title: { value: 'Late' } } });
+  expect(create).not.toHaveBeenCalled();
+  TM.cleanup();
+});
+
+test('the gallery’s groups stand beside its templates, or above them in a narrow window', async () => {
+  const metadata = [{ label: 'Work', type: 'Category', new: true }];
+  serveTemplates([]);
+  localStorage.setItem('lastActiveTemplateListType', 'community-templates');
+  await page.viewport(740, 600);
+  const { TM } = await start({ templates: { embedded: true } });
+  await expect.poll(() => TM.templateStore?.hasSynced).toBe(true);
+  for (const item of [
+    { guid: 'a', description: 'Plan', metadata },
+    { guid: 'b', description: 'Diary' },
+  ])
+    await TM.templateStore!.localStore.setItem(item.guid, {
+      id: '',
+      public: true,
+      item: { ...item, public: true },
+    });
+  TM.templateStore!.trigger('change');
+  await expect.element(page.getByRole('heading', { name: 'Categories' })).toBeVisible();
+  await page.viewport(739, 600);
+  await expect.element(page.getByRole('button', { name: 'All', exact: true })).toBeVisible();
+  await page.getByRole('button', { name: /Work\s*New/ }).click();
+  await expect.element(page.getByText('Diary')).not.toBeInTheDocument();
+  expect(document.querySelector('.hiddenScrollbar .templatemanager.mobile.web')?.textContent).toContain(
+    'Plan',
+  );
+  TM.cleanup();
+  localStorage.clear();
 });

@@ -1,24 +1,37 @@
-import type { Mediator } from '../../../common/host/mediator/Mediator';
-import type { AppHandles, MediatorApp, SetupConfig } from '../../../common/host/mediator/MediatorApp';
+import type { AppHandles, MediatorApp } from '../../../common/host/mediator/MediatorApp';
 import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
 import { NoteLives } from '../../../common/note/NoteLives';
+import { localStore } from '../../../common/storage/localStore';
+import { parseJson } from '../../../common/text/parseJson';
 import { debounce } from '../../../common/timing/debounce';
-import { DialogContainer } from '../components/DialogContainer';
+import type { SetupConfig, TemplateNote, TemplateUser } from '../../store/SetupConfig';
+import { serviceAddress } from '../store/serviceAddress';
 import { TemplateManagerStore } from '../store/TemplateManagerStore';
 import { CREATE_TIMEOUT_SECONDS } from '../store/TemplateSyncEngine';
-import type { TemplateItem, TemplateNote, TemplateUser } from '../store/templateTypes';
+import type { TemplateItem } from '../store/templateTypes';
 import { analyticsEvent, type TemplateEvent } from './analyticsEvents';
 import { applyToEditor } from './applyToEditor';
-import { isFieldFocused, pasteIntoField, takeSelectedText } from './focusedField';
+import { isFieldFocused, type PasteValue, pasteIntoField, takeSelectedText } from './focusedField';
 import { managerL10n } from './managerL10n';
+import { clearViews } from './managerStore';
 import { marginInfo } from './marginInfo';
 import { pageCommands } from './pageCapabilities';
-import { setViewport } from './setViewport';
 import { showActionToast } from './showActionToast';
 import { type DialogRequest, showTemplateDialog } from './showTemplateDialog';
+import type { TemplateMediator } from './TemplateMediator';
+import { holdScale } from './viewport';
 
+type Views = typeof import('../components/views');
+type ListOptions = Parameters<TemplateManagerStore['listTemplates']>[0];
 type CreateFailure = { code?: number; limit?: number; failureFromConnectivity?: boolean };
+/** Each takes the one argument that its name stands for. */
+type Handlers = Record<string, (argument: never) => unknown>;
+
+const page = globalThis as { DEBUG?: boolean };
+
+/** A developer's page has no host to name a user and a note. */
+const developers = (key: string) => parseJson(localStore.getItem(key) ?? 'null') ?? undefined;
 
 function createFailureText({ code, limit, failureFromConnectivity }: CreateFailure): string {
   const key = code === 101 ? 'limit' : code === 102 ? 'size' : failureFromConnectivity ? 'offline' : 'failed';
@@ -29,33 +42,40 @@ function createFailureText({ code, limit, failureFromConnectivity }: CreateFailu
 export class TemplateManagerApp implements MediatorApp {
   private readonly log = getLogger('templatemanager');
   readonly config = { debug: 1, realtime: 1, templates: 1, env: 1, user: 1, note: 1, rte: 1 };
-  private readonly commands: Record<string, (argument: any) => unknown> = {
+  private readonly commands: Handlers = {
     'template-dialog': (request: DialogRequest) => showTemplateDialog(this, request),
-    'template-create': ({ title, access, isBusinessNote }) =>
+    'template-create': ({ title = '', access, isBusinessNote }: DialogRequest) =>
       this.createTemplate(title, access, isBusinessNote),
-    'template-remove': ({ guid }) => this.removeTemplate(guid),
+    'template-remove': ({ guid }: TemplateItem) => this.removeTemplate(guid),
     'template-prepopulate': () => this.store?.listTemplates(),
-    'template-apply': ({ template, fast }) => this.applyTemplate(template?.guid, fast),
-    'template-update': ({ template }) => this.updateTemplate(template),
-    'template-setting': ({ key, value }) => this.store?.setSetting(key, value),
-    'template-updatenote': ({ guid }) => this.store?.updateNote(guid),
+    'template-apply': ({ template, fast }: { template?: TemplateItem; fast?: boolean }) =>
+      this.applyTemplate(template?.guid, fast),
+    'template-update': ({ template }: { template: TemplateItem }) => this.updateTemplate(template),
+    'template-setting': ({ key, value }: { key: string; value: unknown }) =>
+      this.store?.setSetting(key, value),
+    'template-updatenote': ({ guid }: { guid: string }) => this.store?.updateNote(guid),
   };
-  private readonly answers: Record<string, (argument: any) => unknown> = {
-    'template-list': options => this.listTemplates(options),
-    'template-content': ({ id, fast }) => this.store?.getTemplate(id, fast),
-    'template-search': ({ query }) => this.searchTemplates(query),
-    'template-setting': ({ key, defaultValue }) => this.store?.getSetting(key, defaultValue),
+  private readonly answers: Handlers = {
+    'template-list': (options: ListOptions) => this.listTemplates(options),
+    'template-content': ({ id, fast }: { id: string; fast: boolean }) => this.store?.getTemplate(id, fast),
+    'template-search': ({ query }: { query: string }) => this.searchTemplates(query),
+    'template-setting': ({ key, defaultValue }: { key: string; defaultValue?: unknown }) =>
+      this.store?.getSetting(key, defaultValue),
   };
   readonly runCommands = [...Object.keys(this.commands), 'template-close'];
   readonly queries = Object.keys(this.answers);
 
-  mediator!: Mediator;
+  mediator!: TemplateMediator;
+  enabled = false;
   private handles!: AppHandles;
   private active = false;
   /** The manager is set up for one note at a time. */
-  private readonly lives = new NoteLives();
-  private hideList = () => {};
+  readonly lives = new NoteLives();
+  private views?: Views;
+  private releaseScale?: () => void;
   private settings: SetupConfig = {};
+  /** Whose templates the store holds, and of which service. */
+  private storeKey?: string;
   private lastFound: Promise<TemplateItem[]> | undefined;
   store?: TemplateManagerStore;
   user: TemplateUser = {};
@@ -63,7 +83,7 @@ export class TemplateManagerApp implements MediatorApp {
   client?: string;
   embedded = false;
 
-  init(mediator: Mediator, handles: AppHandles): void {
+  init(mediator: TemplateMediator, handles: AppHandles): void {
     this.mediator = mediator;
     this.handles = handles;
   }
@@ -74,26 +94,21 @@ export class TemplateManagerApp implements MediatorApp {
 
   setup(config: SetupConfig): boolean {
     const { templates, env, rte } = config;
-    if (!templates?.enabled || !config.user || !config.note) return false;
-    this.lives.begin();
+    if (!templates?.enabled) return false;
     try {
+      const { user = developers('demoUserObject'), note = developers('demoNoteObject') } = config;
+      if (!user || !note) return false;
+      this.lives.begin().onEnd(() => {
+        this.search.cancel();
+        clearViews();
+      });
       this.settings = config;
-      this.user = config.user;
-      this.note = config.note;
+      this.user = user;
+      this.note = note;
       this.client = env?.client;
       this.embedded = Boolean(templates.embedded);
       if (rte?.locale) managerL10n.setLocale(rte.locale);
-      this.store?.deactivateSync();
-      this.store = new TemplateManagerStore(
-        templates.url,
-        this.user,
-        { ...this.note },
-        { client: this.client, businessID: this.user.businessID, locale: rte?.locale },
-        this.embedded,
-      );
-      const { classList } = document.body;
-      this.store.on('sync.start', () => classList.add('syncing'));
-      this.store.on('sync.stop', () => setTimeout(() => classList.remove('syncing'), 3000));
+      this.prepareStore();
       return true;
     } catch (error) {
       this.log.error('setup failed', errorText(error));
@@ -101,49 +116,70 @@ export class TemplateManagerApp implements MediatorApp {
     }
   }
 
+  /** One store for a user, from note to note: a second would send again what the first is still sending. */
+  private prepareStore(): void {
+    const { user, client, embedded, settings } = this;
+    const note = { ...this.note };
+    const endPoint = settings.templates?.url || serviceAddress(user.serviceHost);
+    const options = { client, businessID: user.businessID, locale: settings.rte?.locale };
+    const key = `${endPoint} ${user.userID} ${embedded}`;
+    if (this.store && key === this.storeKey) {
+      this.store.serve(user, note, options);
+      return;
+    }
+    this.store?.close();
+    this.lastFound = undefined;
+    this.storeKey = key;
+    this.store = new TemplateManagerStore(endPoint, user, note, options, embedded);
+    this.store.markSyncing('syncing');
+  }
+
   activate(): boolean {
     // A page makes its default app active though that couldn't be set up.
-    if (!this.store) return false;
+    if (!this.enabled || !this.store) return false;
     if (this.active) return true;
     this.active = true;
-    setViewport(1);
+    page.DEBUG = false;
+    // Beside an editor the manager stays active for as long as the note is open; there its dialog does this.
+    if (this.embedded) this.releaseScale = holdScale();
     this.store.activateSync(true);
-    if (this.embedded) this.showList();
+    this.showViews().catch(error => this.log.error('views not loaded', errorText(error)));
     return true;
   }
 
-  private async showList(): Promise<void> {
-    // The page around the list may have a search text before there is a list.
-    let filterText = '';
-    Object.assign(this.mediator, {
-      updateTemplateFilter(text: string) {
-        filterText = text;
-      },
-    });
-    const { renderTemplateManager, unmountTemplateManager } = await import(
-      '../components/view/renderTemplateManager'
+  private async showViews(): Promise<void> {
+    // Most notes are never near a template: what draws one is a file of its own.
+    this.views ??= await import(
+      /* webpackMode: "lazy", webpackChunkName: "brimPattern/template-manager/views" */ '../components/views'
     );
-    if (!this.active) return;
-    this.hideList = unmountTemplateManager;
+    this.views.mountComponentLayer(this.mediator);
+    if (this.active && this.embedded) this.renderApp(this.views);
+  }
+
+  private renderApp({ renderTemplateManager }: Views): void {
+    const { mediator, client, user, settings } = this;
+    mediator.templateStore = this.store;
     renderTemplateManager({
       templateStore: this.store!,
-      marginInfo: marginInfo(this.settings.env?.margin),
-      client: this.client,
-      serviceHost: this.user.serviceHost,
-      businessID: this.user.businessID,
-      isBusinessAdmin: this.user.isBusinessAdmin,
-      id: this.settings.templates.id,
-      mediator: this.mediator,
-      filterText,
+      marginInfo: marginInfo(settings.env?.margin),
+      client,
+      serviceHost: user.serviceHost,
+      businessID: user.businessID,
+      isBusinessAdmin: user.isBusinessAdmin,
+      sanityChecksEnabled: settings.templates?.sanityChecksEnabled !== false,
+      id: settings.templates?.id,
+      mediator,
     });
   }
 
   deactivate(): void {
     if (!this.active) return;
     this.active = false;
+    page.DEBUG = this.settings.debug;
     this.store?.deactivateSync();
-    this.hideList();
-    setViewport(2);
+    this.views?.unmountTemplateManager();
+    this.releaseScale?.();
+    this.releaseScale = undefined;
   }
 
   cleanup(): void {
@@ -152,26 +188,26 @@ export class TemplateManagerApp implements MediatorApp {
   }
 
   getComponentManager() {
-    return DialogContainer;
+    return this.views?.DialogContainer;
   }
 
-  run(name: string, argument: any = {}): boolean {
+  run(name: string, argument?: object): boolean {
     if (name === 'template-close') {
       this.mediator.activate('wj');
       return false;
     }
-    const started = this.commands[name](argument);
+    const started = this.commands[name]((argument ?? {}) as never);
     // Whoever runs a command doesn't wait for it, so nobody else would hear.
     Promise.resolve(started).catch(error => this.log.error(`${name} failed`, errorText(error)));
     return true;
   }
 
-  query(name: string, argument: any = {}): unknown {
+  query(name: string, argument?: object): unknown {
     if (!Object.hasOwn(this.answers, name)) return Promise.reject(new Error(`unknown query ${name}`));
-    return this.answers[name](argument);
+    return this.answers[name]((argument ?? {}) as never);
   }
 
-  execCommand(name: string, value?: any): boolean {
+  execCommand(name: string, value?: PasteValue): boolean {
     if (name === 'paste') return pasteIntoField(value);
     return name === 'fullsize';
   }
@@ -184,8 +220,11 @@ export class TemplateManagerApp implements MediatorApp {
     return name === 'copy' || name === 'cut' || (name === 'paste' && isFieldFocused());
   }
 
-  async listTemplates(options?: Parameters<TemplateManagerStore['listTemplates']>[0]) {
-    const list = (await this.store?.listTemplates(options)) ?? [];
+  async listTemplates(options?: ListOptions) {
+    return this.decorateTemplates((await this.store?.listTemplates(options)) ?? []);
+  }
+
+  private decorateTemplates(list: TemplateItem[]): TemplateItem[] {
     for (const template of list) {
       const readers = (template.ids_allowed_to_fetch ?? '').split(',');
       template.access ??= readers.length === 1 ? 'private' : 'business';
@@ -209,34 +248,37 @@ export class TemplateManagerApp implements MediatorApp {
     const type = 'template-create';
     const { t } = managerL10n;
     const translate = t.bind(managerL10n);
+    const store = this.store!;
+    const toast = this.lives.current.guard(showActionToast);
     try {
-      const { createPromise } = await this.store!.createTemplate(title, access, isBusinessNote);
-      showActionToast({
+      const { createPromise } = await store.createTemplate(title, access, isBusinessNote);
+      toast({
         type,
         messageText: translate(this.isTeam ? 'Creating team template…' : 'Creating template…'),
         timeout: CREATE_TIMEOUT_SECONDS,
       });
       const { id } = await createPromise;
       this.track('created', id);
-      showActionToast({
+      toast({
         type,
         messageText: translate(
           this.isTeam ? 'Team template created from note' : 'Template created from note',
         ),
         actionText: translate('Undo'),
-        actionCallback: () => this.undoCreation(id),
+        actionCallback: () => this.undoCreation(store, id),
         timeout: CREATE_TIMEOUT_SECONDS,
       });
     } catch (error) {
       const failure = error as CreateFailure;
+      // Told over another note too: the user takes the template for saved.
       showActionToast({ type, messageText: createFailureText(failure) });
       if (failure.code === 101) this.track('templateLimit');
       if (failure.code === 102) this.track('sizeLimit');
     }
   }
 
-  private async undoCreation(guid: string): Promise<void> {
-    await this.store!.removeTemplate(guid, true);
+  private async undoCreation(store: TemplateManagerStore, guid: string): Promise<void> {
+    await store.removeTemplate(guid, true);
     this.track('creationUndone', guid);
     showActionToast({ type: 'template-create-remove', messageText: managerL10n.t('Template removed') });
   }
@@ -259,10 +301,11 @@ export class TemplateManagerApp implements MediatorApp {
     if (typeof guid !== 'string') return false;
     const type = 'template-apply';
     const life = this.lives.current;
+    const store = this.store!;
     try {
-      const template = await this.store!.getTemplate(guid, fast).catch(error => {
+      const template = await store.getTemplate(guid, fast).catch(error => {
         // Chosen elsewhere, it may not have reached this device yet.
-        if (fast) return this.store!.getTemplate(guid, false);
+        if (fast) return store.getTemplate(guid, false);
         throw error;
       });
       if (life.isOver) return false;
@@ -283,7 +326,7 @@ export class TemplateManagerApp implements MediatorApp {
         actionText: managerL10n.t('Undo'),
         actionCallback: life.guard(() => editor.execCommand('undo')),
       });
-      this.store!.applyTemplate(guid).catch(error => this.log.warn('use not counted', errorText(error)));
+      store.applyTemplate(guid).catch(error => this.log.warn('use not counted', errorText(error)));
       return true;
     } catch (error) {
       this.log.warn('template not applied', errorText(error));

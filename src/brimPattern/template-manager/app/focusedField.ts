@@ -5,8 +5,12 @@ interface ClipboardEntry {
   value: string;
 }
 
+export interface PasteValue {
+  values?: ClipboardEntry[];
+}
+
 /** Types the clipboard's text into the field that has the focus. */
-export function pasteIntoField(value?: { values?: ClipboardEntry[] }): boolean {
+export function pasteIntoField(value?: PasteValue): boolean {
   const textOf = (type: string) => value?.values?.find(entry => entry.type === type)?.value;
   if (!value?.values) return false;
   const text = textOf('text/plain') ?? parseInert(textOf('text/html') ?? '').textContent;

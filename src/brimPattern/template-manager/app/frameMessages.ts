@@ -1,9 +1,7 @@
-import type { Mediator } from '../../../common/host/mediator/Mediator';
 import { receiveCalls } from '../../../common/trust/windowMessages';
-import { localPageOrigins } from '../../shell/localPageOrigins';
+import { isFromApp } from '../../shell/localPages';
 
 const operations = [
-  'init',
   'setup',
   'cleanup',
   'execCommand',
@@ -12,13 +10,9 @@ const operations = [
   'queryCommandEnabled',
   'run',
   'query',
+  'resolveDeleteTemplate',
+  'resolveUpdateTemplate',
 ];
 
-/** Frames inside the page, which may show anybody's content, are not the app. */
-const isFromApp = ({ origin, source }: MessageEvent) =>
-  (source === null || source === window || source === window.parent) && localPageOrigins.includes(origin);
-
-/** Lets the app drive the manager by messages. */
-export function receiveFrameMessages(commands: Mediator): void {
-  receiveCalls(isFromApp, operations, () => commands);
-}
+/** Lets the app drive the manager by messages. What an editor in the same page takes never gets here. */
+export const receiveFrameMessages = (commands: object) => receiveCalls(isFromApp, operations, () => commands);

@@ -21,16 +21,23 @@ const slices = {
   client: sliceReducer<{ isSabrotel: boolean }>(() => ({ isSabrotel: false }), { UPDATE_CLIENT: merge }),
   templateDialog: sliceReducer<TemplateDialogProps | null>(() => null, {
     SET_TEMPLATE_DIALOG: (_, dialog) => dialog,
+    CLEAR_VIEWS: () => null,
+  }),
+  list: sliceReducer(() => ({ filterText: '' }), {
+    SET_FILTER_TEXT: set('filterText'),
+    CLEAR_VIEWS: () => ({ filterText: '' }),
   }),
   menu: sliceReducer<{ menus: Entries<MenuRecord> }>(() => ({ menus: {} }), {
     CREATE_MENU: ({ menus }, menu) => ({ menus: { ...menus, [menu.id]: menu } }),
     DISMISS_MENU: (state, id) =>
       state.menus[id] ? { menus: { ...state.menus, [id]: { ...state.menus[id], enabled: false } } } : state,
+    CLEAR_VIEWS: () => ({ menus: {} }),
     CLEANUP_MENU: ({ menus }, id) => ({ menus: without(menus, id) }),
   }),
   toast: sliceReducer<{ toasts: Entries<ToastEntry> }>(() => ({ toasts: {} }), {
     // A newer one takes the place of the last: they tell how one thing goes on.
     CREATE_TOAST: (_, toast) => ({ toasts: { [toast.id]: toast } }),
+    CLEAR_VIEWS: () => ({ toasts: {} }),
     CLEANUP_TOAST: ({ toasts }, id) => ({ toasts: without(toasts, id) }),
   }),
 };
@@ -47,6 +54,9 @@ export const setUser = dispatch('SET_USER');
 export const updateClient: (client: { isSabrotel: boolean }) => void = dispatch('UPDATE_CLIENT');
 export const setTemplateDialog: (dialog: TemplateDialogProps | null) => void =
   dispatch('SET_TEMPLATE_DIALOG');
+export const setFilterText: (text: string) => void = dispatch('SET_FILTER_TEXT');
+/** Takes the dialog, the menus, the toasts and the search text away. */
+export const clearViews = (): void => dispatch('CLEAR_VIEWS')(undefined);
 export const dismissMenu: (id: string) => void = dispatch('DISMISS_MENU');
 export const cleanupMenu: (id: string) => void = dispatch('CLEANUP_MENU');
 export const cleanupToast: (id: string) => void = dispatch('CLEANUP_TOAST');

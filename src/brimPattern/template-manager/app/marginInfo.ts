@@ -1,11 +1,4 @@
-type Sides = Partial<Record<'top' | 'right' | 'bottom' | 'left', number | string>>;
-
-/** What the host lays over the page, and the space that the text keeps from its edges. */
-export interface PositionInfo {
-  scroll?: Sides;
-  note?: Sides;
-  offset?: { height?: number | string; width?: number | string };
-}
+import type { PositionInfo } from '../../store/SetupConfig';
 
 export interface MarginInfo {
   contentPadding: Record<string, string>;

@@ -3,7 +3,7 @@ import type { CapabilityName, UseRequest } from '../../../common/host/PlatformCa
 /** The command object of the page around the manager. */
 export interface PageCommands {
   run(name: string, ...args: unknown[]): boolean;
-  query(name: string, ...args: unknown[]): Promise<any>;
+  query(name: string, ...args: unknown[]): Promise<string | null | undefined>;
   execCommand(name: string, value?: unknown): unknown;
   queryCommandValue(name: string): unknown;
 }
@@ -22,7 +22,7 @@ export async function hostVersionOf(capability: CapabilityName): Promise<string 
 /** Has the host show a native dialog. */
 export function askHost(
   type: CapabilityName,
-  payload: Record<string, any>,
+  payload: Record<string, unknown>,
   callback: UseRequest['callback'],
 ): void {
   pageCommands()?.run('platform-use', { type, payload, callback });

@@ -20,7 +20,7 @@ export interface DialogRequest {
 }
 
 /** What the user said: in a native form each value comes with its field. */
-interface Answer {
+export interface DialogAnswer {
   result?: string;
   values?: { title?: { value?: string }; access?: { value?: TemplateItem['access'] } };
 }
@@ -28,6 +28,7 @@ interface Answer {
 const verbs = { create: 'Save as', update: 'Rename', delete: 'Delete' };
 
 export function dialogTitle(type: DialogType, isTeam: boolean, isNative = false, client?: string): string {
+  if (!Object.hasOwn(verbs, type)) return '';
   const noun = isTeam ? 'team template' : isNative && client === 'ios' ? 'Template' : 'template';
   return managerL10n.t(`${verbs[type]} ${noun}`);
 }
@@ -41,7 +42,10 @@ export function deletionText(title: string, isTeam: boolean): string {
 export async function showTemplateDialog(app: TemplateManagerApp, request: DialogRequest): Promise<void> {
   const { type, guid, access = 'private', hasResources, isBusinessNote, restoreRange } = request;
   if (!type) throw new Error('type required for template dialog');
-  const { isTeam, client, embedded, mediator } = app;
+  const { isTeam, client, embedded, mediator, store } = app;
+  const life = app.lives.current;
+  // A new template is made of the note that was open; any other is the user's, whatever is open.
+  const isStale = () => (type === 'create' ? life.isOver : app.store !== store || !app.enabled);
   const text = (key: string) => managerL10n.t(key);
   const title = request.title || (type === 'create' ? app.note.title : text('New Template')) || '';
 
@@ -49,22 +53,22 @@ export async function showTemplateDialog(app: TemplateManagerApp, request: Dialo
     if (type === 'create')
       app.createTemplate(
         newTitle?.trim() || app.note.title || text('New Template'),
-        newAccess ?? 'private',
+        newAccess ?? access ?? 'private',
         isBusinessNote,
       );
     else if (type === 'delete') mediator.run('template-remove', { guid });
-    else if ((newTitle ?? title) !== title || (newAccess && newAccess !== access))
+    else if (type === 'update' && ((newTitle ?? title) !== title || (newAccess && newAccess !== access)))
       mediator.run('template-update', {
         template: { guid, description: (newTitle ?? title).trim(), access: newAccess ?? access },
       });
   };
-  const onAnswer = ({ result, values }: Answer): void => {
+  const onAnswer = ({ result, values }: DialogAnswer): void => {
     // An embedded form is only answered when the user saved it.
     const isYes =
       type === 'delete' ? result === 'confirmed' : result === 'submitted' || (embedded && !result);
-    if (!isYes) return;
+    if (!isYes || isStale()) return;
     act(values?.title?.value, values?.access?.value);
-    restoreRange?.();
+    if (!life.isOver) restoreRange?.();
   };
   const askNative = (
     capability: 'formDialog' | 'confirmAlert',
@@ -76,7 +80,7 @@ export async function showTemplateDialog(app: TemplateManagerApp, request: Dialo
       return;
     }
     const resolve = type === 'delete' ? 'resolveDeleteTemplate' : 'resolveUpdateTemplate';
-    Object.assign(mediator, { [resolve]: onAnswer });
+    mediator[resolve] = onAnswer;
     mediator.notify(notification, { ...payload, correlationId: uniqueKey() });
   };
 
@@ -84,6 +88,7 @@ export async function showTemplateDialog(app: TemplateManagerApp, request: Dialo
     hostVersionOf('formDialog'),
     hostVersionOf('confirmAlert'),
   ]);
+  if (life.isOver) return;
   const titleText = dialogTitle(type, isTeam, true, client);
   if (type === 'delete' && confirmAlert === '1')
     askNative('confirmAlert', 'deleteTemplate', {
@@ -93,7 +98,7 @@ export async function showTemplateDialog(app: TemplateManagerApp, request: Dialo
       confirmType: 'destructive',
       cancelText: text('Cancel'),
     });
-  else if (type !== 'delete' && formDialog) {
+  else if ((type === 'create' || type === 'update') && formDialog) {
     const field = { type: 'textInput', id: 'title', label: text('Title'), isRequired: true };
     const warning = { type: 'warningText', content: text('template-dialogs-create-warning') };
     askNative('formDialog', 'updateTemplate', {
@@ -109,6 +114,8 @@ export async function showTemplateDialog(app: TemplateManagerApp, request: Dialo
     });
   } else
     setTemplateDialog({
+      id: uniqueKey(),
+      keepsScale: !embedded,
       type,
       isTeam,
       title,

@@ -11,7 +11,7 @@ export function DialogContainer() {
   const { templateDialog, menu } = useSyncExternalStore(managerStore.subscribe, managerStore.getState);
   return (
     <>
-      {templateDialog && <TemplateDialog {...templateDialog} />}
+      {templateDialog && <TemplateDialog key={templateDialog.id} {...templateDialog} />}
       <MenuContainer
         menus={menu.menus}
         create={createMenu}

@@ -1,11 +1,18 @@
 import { useEffect, useId, useRef, useState } from 'react';
 import form from '../../../common/ui/controls/form.module.css';
 import { lockPageScroll } from '../../../common/ui/lockPageScroll';
+import { icons } from '../../looks/icons';
+import { SpriteIcon } from '../../looks/SpriteIcon';
 import { managerL10n } from '../app/managerL10n';
 import { type DialogType, deletionText, dialogTitle } from '../app/showTemplateDialog';
+import { holdScale } from '../app/viewport';
 import classes from './dialog.module.css';
 
 export interface TemplateDialogProps {
+  /** Of the request: the next one starts afresh. */
+  id: string;
+  /** The page around it can be zoomed, and would be for the text field. */
+  keepsScale: boolean;
   type: DialogType;
   isTeam: boolean;
   title: string;
@@ -15,7 +22,10 @@ export interface TemplateDialogProps {
   onClose: (isReturning: boolean) => void;
 }
 
+const actionTexts: Record<string, string | undefined> = { create: 'Save', update: 'Save', delete: 'Delete' };
+
 export function TemplateDialog({
+  keepsScale,
   type,
   isTeam,
   title,
@@ -34,6 +44,13 @@ export function TemplateDialog({
     dialog.current?.showModal();
     return unlock;
   }, []);
+  useEffect(() => (keepsScale ? holdScale() : undefined), [keepsScale]);
+
+  const close = (isReturning: boolean) => {
+    // Nothing behind an open dialog can take the focus back.
+    dialog.current?.close();
+    onClose(isReturning);
+  };
 
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: the Escape key closes it.
@@ -43,11 +60,11 @@ export function TemplateDialog({
       aria-labelledby={heading}
       onCancel={event => {
         event.preventDefault();
-        onClose(true);
+        close(true);
       }}
       onClick={event => {
         // The form fills the dialog, so this is the space around it.
-        if (event.target === dialog.current) onClose(false);
+        if (event.target === dialog.current) close(false);
       }}
     >
       <form
@@ -56,14 +73,17 @@ export function TemplateDialog({
           event.preventDefault();
           if (!isDeletion && !text.trim()) return;
           onSubmit(text.trim());
-          onClose(true);
+          close(true);
         }}
       >
         <h2 id={heading} className={form.title}>
           {dialogTitle(type, isTeam)}
         </h2>
         {type === 'create' && hasResources && (
-          <p className={form.hint}>{t('template-dialogs-create-warning')}</p>
+          <p className={classes.warning}>
+            <SpriteIcon svg={icons.warning} size={18} />
+            {t('template-dialogs-create-warning')}
+          </p>
         )}
         {isDeletion ? (
           deletionText(title, isTeam)
@@ -85,15 +105,15 @@ export function TemplateDialog({
           </label>
         )}
         <div className={classes.buttons}>
-          <button type="button" className={form.button} onClick={() => onClose(true)}>
-            {t('Cancel')}
-          </button>
           <button
             type="submit"
             className={`${form.button} ${form.primary} ${isDeletion ? classes.destructive : ''}`}
             disabled={!isDeletion && !text.trim()}
           >
-            {t(isDeletion ? 'Delete' : 'Save')}
+            {t(actionTexts[type] ?? 'Submit')}
+          </button>
+          <button type="button" className={form.button} onClick={() => close(true)}>
+            {t('Cancel')}
           </button>
         </div>
       </form>

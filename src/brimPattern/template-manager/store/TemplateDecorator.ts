@@ -1,3 +1,4 @@
+import { inFlight } from '../../store/inFlight';
 import type { TemplateLocalStore } from './TemplateLocalStore';
 import type { TemplateRestClient } from './TemplateRestClient';
 import type { TemplateEntry, TemplateItem } from './templateTypes';
@@ -76,12 +77,7 @@ export class TemplateDecorator {
         return known;
       }
     }
-    let request = this.contentPromise.get(id);
-    if (!request) {
-      request = this.fetchContent(id, item).finally(() => this.contentPromise.delete(id));
-      this.contentPromise.set(id, request);
-    }
-    return request;
+    return inFlight(this.contentPromise, id, () => this.fetchContent(id, item));
   }
 
   private async fetchContent(id: string, item: TemplateItem): Promise<string> {

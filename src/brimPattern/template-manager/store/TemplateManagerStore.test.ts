@@ -119,3 +119,14 @@ test('a gallery template that changed gets its new content', async () => {
   await store.listTemplates({ forcePublicRefresh: true });
   expect((await store.getTemplate('p', true)).content).toBe('new');
 });
+
+test('another page of the user leaves a creation to the page that asked for it', async () => {
+  const requests = serveTemplates([], { 'POST ': () => new Promise(() => {}) });
+  const user = { userID: `two pages ${Date.now()}` };
+  const [editor, gallery] = [makeStore(user), makeStore(user)];
+  const creations = () => requests.filter(({ method }) => method === 'POST');
+  await editor.createTemplate('Plan', 'private');
+  await expect.poll(creations).toHaveLength(1);
+  await gallery.getPendingPromise('synced');
+  expect(creations()).toHaveLength(1);
+});

@@ -1,22 +1,13 @@
-import { debounce } from '../../../common/timing/debounce';
-import { EventObserver } from '../../store/EventObserver';
+import type { TemplateNote, TemplateUser } from '../../store/SetupConfig';
+import { longestWait, SyncedStore } from '../../store/SyncedStore';
 import { TemplateDecorator } from './TemplateDecorator';
 import { TemplateLocalStore } from './TemplateLocalStore';
 import { TemplateRestClient } from './TemplateRestClient';
 import { TemplateSyncEngine } from './TemplateSyncEngine';
 import { TemplateSyncFailure } from './TemplateSyncFailure';
-import type {
-  PendingMark,
-  TemplateCollection,
-  TemplateEntry,
-  TemplateItem,
-  TemplateNote,
-  TemplateUser,
-} from './templateTypes';
+import type { PendingMark, TemplateCollection, TemplateEntry, TemplateItem } from './templateTypes';
 
 const WAIT_TO_SYNC_ON_INIT_SECONDS = 1;
-/** How long a caller waits for the service before it gets what the device has. */
-const longestWait = 10_000;
 
 export interface ManagerStoreOptions {
   client?: string;
@@ -26,22 +17,19 @@ export interface ManagerStoreOptions {
 
 /**
  * The user's templates and those of the team: what changes here shows at once, and the service hears
- * of it when it can. Its own event "change" says that the list has to be shown again.
+ * of it when it can.
  */
-export class TemplateManagerStore extends EventObserver {
+export class TemplateManagerStore extends SyncedStore {
   readonly networkClient: TemplateRestClient;
   readonly localStore: TemplateLocalStore;
   readonly syncEngine: TemplateSyncEngine;
   private readonly decorator: TemplateDecorator;
-  private readonly emitChange = debounce(() => this.trigger('change'), 100);
-  private refreshTimer: ReturnType<typeof setTimeout> | undefined;
-  private stopWaitingForRefresh = () => {};
 
   constructor(
     endPoint: string | undefined,
-    private readonly configUser: TemplateUser,
-    private readonly configNote: TemplateNote,
-    private readonly options: ManagerStoreOptions = {},
+    private configUser: TemplateUser,
+    private configNote: TemplateNote,
+    private options: ManagerStoreOptions = {},
     embedded = false,
   ) {
     super();
@@ -59,48 +47,17 @@ export class TemplateManagerStore extends EventObserver {
     this.refreshTimer = setTimeout(() => this.sync(), WAIT_TO_SYNC_ON_INIT_SECONDS * 1000);
   }
 
-  sync(): void {
-    this.syncEngine.sync();
+  /** The same user has opened another note. What is under way for the last one goes on. */
+  serve(user: TemplateUser, note: TemplateNote, options: ManagerStoreOptions): void {
+    this.configUser = user;
+    this.configNote = note;
+    this.options = options;
+    this.networkClient.serve(user, note);
+    this.syncEngine.locale = options.locale ?? 'en';
   }
 
-  /** Syncs now, and again whenever the lists have grown old. */
-  activateSync(force: boolean): void {
-    if (force) this.syncEngine.forceRefreshOnNextSync();
-    this.stopWaitingForRefresh();
-    this.stopWaitingForRefresh = this.once('sync.stop', (delay: number) => {
-      clearTimeout(this.refreshTimer);
-      this.refreshTimer = setTimeout(() => this.activateSync(true), delay);
-    });
-    this.sync();
-  }
-
-  deactivateSync(): void {
-    clearTimeout(this.refreshTimer);
-    this.stopWaitingForRefresh();
-  }
-
-  /** Syncs, and waits for what the sync says under that name. */
-  getPendingPromise(name: string, timeout?: number): Promise<any> {
-    const outcome = this.outcomeOf(name, timeout);
-    this.sync();
-    return outcome;
-  }
-
-  private outcomeOf(name: string, timeout?: number): Promise<any> {
-    return new Promise((resolve, reject) => {
-      const stop = this.once(name, outcome => {
-        clearTimeout(timer);
-        if (outcome?.error)
-          reject(new TemplateSyncFailure(this.networkClient.failureFromConnectivity, outcome.error));
-        else resolve(outcome);
-      });
-      const timer = timeout
-        ? setTimeout(() => {
-            stop();
-            reject(new Error('timeout'));
-          }, timeout)
-        : undefined;
-    });
+  protected forceRefresh(): void {
+    this.syncEngine.forceRefreshOnNextSync();
   }
 
   async listTemplates({
@@ -113,7 +70,7 @@ export class TemplateManagerStore extends EventObserver {
     const local = () => this.localStore.getCollection();
     const collection: TemplateCollection = fast
       ? await local()
-      : await this.getPendingPromise('synced', longestWait).catch(local);
+      : await this.getPendingPromise<TemplateCollection>('synced', longestWait).catch(local);
     const shown = collection.items.filter(entry => this.isShown(entry));
     return Promise.all(shown.map(entry => this.decorator.decorateItem(entry, false)));
   }
@@ -131,7 +88,7 @@ export class TemplateManagerStore extends EventObserver {
       return this.decorator.decorateItem(known, true);
     }
     // A sync that is under way may answer as soon as the template is marked.
-    const outcome = this.outcomeOf(id, longestWait).catch(() => undefined);
+    const outcome = this.next<TemplateEntry>(id, longestWait).catch(() => undefined);
     const marked = await this.setItemFlag(id, 'pending_fetch', false);
     this.sync();
     const entry: TemplateEntry = (await outcome) ?? marked;
@@ -155,9 +112,19 @@ export class TemplateManagerStore extends EventObserver {
       access,
       isBusinessNote,
     };
+    this.syncEngine.ownCreations.add(item.guid);
+    // A run that is under way may send it as soon as it is stored.
+    const createPromise = this.confirmation(item.guid);
     await this.localStore.setItem(item.guid, { id: item.guid, pending_create: Date.now(), item });
     this.emitChange();
-    return { item, createPromise: this.getPendingPromise(item.guid) as Promise<TemplateEntry> };
+    this.sync();
+    return { item, createPromise };
+  }
+
+  private async confirmation(id: string): Promise<TemplateEntry> {
+    const outcome = await this.next<TemplateEntry | { error: object }>(id);
+    if (!('error' in outcome)) return outcome;
+    throw new TemplateSyncFailure(this.networkClient.failureFromConnectivity, outcome.error);
   }
 
   async updateTemplate(id: string, description?: string, access?: TemplateItem['access']): Promise<void> {

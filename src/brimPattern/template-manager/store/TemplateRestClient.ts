@@ -1,26 +1,37 @@
 import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
 import { RequestBackOff } from '../../store/RequestBackOff';
+import type { TemplateNote, TemplateUser } from '../../store/SetupConfig';
+import { DEFAULT_CACHE_TIMEOUT, defaultMaxAges, type MaxAges } from '../../store/SyncEngine';
 import { responseError, TemplateOfflineError, TemplateServiceError } from '../../store/serviceErrors';
 import { pathPrefix, serviceAddress } from './serviceAddress';
-import type { TemplateItem, TemplateNote, TemplateUser } from './templateTypes';
+import type { TemplateItem } from './templateTypes';
 
 interface RequestOptions {
   /** What the service is told beside who asks. */
   body?: Record<string, unknown>;
   /** How long the answer may be used again: the service says so in a header. */
-  maxAgeField?: keyof TemplateRestClient['maxAges'];
+  maxAgeField?: keyof MaxAges;
   /** The guid that a plain "OK" stands for. */
   guid?: string;
   isText?: boolean;
   isImage?: boolean;
   /** The request is about a note of the team. */
   isBusinessNote?: boolean;
+  /** The note that it is about, if not the open one. */
+  note?: { guid?: string };
 }
 
-const DEFAULT_CACHE_TIMEOUT = 300;
+/** Who asks, and about which note: it goes with every request. */
+interface TemplateAuth extends Pick<TemplateUser, 'authToken' | 'shardID' | 'userName'> {
+  noteGUID?: string;
+  shareKey?: string;
+  businessId?: number;
+  businessAuth?: string;
+}
+
 const segment = encodeURIComponent;
-const asList = (answer: any): any[] => (Array.isArray(answer) ? answer : [answer]);
+const first = (answer: TemplateItem | TemplateItem[]) => (Array.isArray(answer) ? answer[0] : answer);
 
 /** A header holds only ASCII, a user's name may not. */
 const headerJson = (value: object): string =>
@@ -35,45 +46,51 @@ export class TemplateRestClient {
   private readonly backOff = new RequestBackOff();
   private readonly version: string;
   private noteGUID: string | undefined;
+  /** Of the notes that were open: a request may go out when its note no longer is. */
+  private readonly shareKeys = new Map<string | undefined, string | undefined>();
   readonly endPoint: string;
-  /** Seconds. */
-  readonly maxAges = {
-    listTemplates: DEFAULT_CACHE_TIMEOUT,
-    listPublicTemplates: DEFAULT_CACHE_TIMEOUT,
-    getTemplate: DEFAULT_CACHE_TIMEOUT,
-  };
+  readonly maxAges = defaultMaxAges();
   /** The latest request failed on its way, rather than by a word of the service. */
   failureFromConnectivity = false;
 
   constructor(
     endPoint: string | undefined,
-    private readonly user: TemplateUser,
-    private readonly note: TemplateNote,
+    private user: TemplateUser,
+    note: TemplateNote,
     embedded = false,
   ) {
     this.endPoint = endPoint || serviceAddress(user.serviceHost);
-    this.noteGUID = note.guid;
     this.version = embedded ? '?version=2' : '';
+    this.serve(user, note);
+  }
+
+  /** The same user, perhaps with a fresh token, has opened this note. */
+  serve(user: TemplateUser, { guid, shareKey }: TemplateNote): void {
+    this.user = user;
+    this.noteGUID = guid;
+    this.shareKeys.set(guid, shareKey);
   }
 
   updateNote(guid: string): void {
+    this.shareKeys.set(guid, this.shareKeys.get(this.noteGUID));
     this.noteGUID = guid;
   }
 
   async createTemplate(item: TemplateItem): Promise<TemplateItem> {
     const { guid = '', description, access, isBusinessNote } = item;
     const body = { guid, templateDescription: description, access };
-    const answer = await this.request('POST', segment(guid), {
+    const answer = await this.request<TemplateItem[]>('POST', segment(guid), {
       guid,
+      note: { guid: item.orig_note_guid },
       isBusinessNote,
       body: isBusinessNote ? body : { ...body, isBusinessNote },
     });
-    return asList(answer)[0];
+    return first(answer);
   }
 
   async updateTemplate({ guid, description }: TemplateItem): Promise<TemplateItem> {
     const body = { guid, templateDescription: description };
-    return asList(await this.request('PUT', segment(guid), { guid, body }))[0];
+    return first(await this.request('PUT', segment(guid), { guid, body }));
   }
 
   removeTemplate(guid: string, undo: boolean): Promise<unknown> {
@@ -91,7 +108,9 @@ export class TemplateRestClient {
   }
 
   async getTemplate(guid: string): Promise<TemplateItem> {
-    const { templates } = await this.request('GET', `${segment(guid)}/-`, { maxAgeField: 'getTemplate' });
+    const { templates } = await this.request<{ templates: TemplateItem[] }>('GET', `${segment(guid)}/-`, {
+      maxAgeField: 'getTemplate',
+    });
     return templates[0];
   }
 
@@ -124,7 +143,7 @@ export class TemplateRestClient {
     return this.request('GET', path, { isText: true });
   }
 
-  private async request(method: string, path: string, options: RequestOptions = {}): Promise<any> {
+  private async request<Answer>(method: string, path: string, options: RequestOptions = {}): Promise<Answer> {
     const key = method + path;
     const delay = this.backOff.delay(key);
     if (delay > 0) {
@@ -138,7 +157,7 @@ export class TemplateRestClient {
       }
       const answer = await this.send(method, path, options);
       this.backOff.succeeded(key);
-      return answer;
+      return answer as Answer;
     } catch (error) {
       this.backOff.failed(key);
       this.log.error(`fetch error: ${method} ${path}`, errorText(error));
@@ -146,9 +165,9 @@ export class TemplateRestClient {
     }
   }
 
-  private async send(method: string, path: string, options: RequestOptions): Promise<any> {
-    const { body, maxAgeField, guid, isText, isImage, isBusinessNote } = options;
-    const credentials = this.credentials(isBusinessNote);
+  private async send(method: string, path: string, options: RequestOptions): Promise<unknown> {
+    const { body, maxAgeField, guid, isText, isImage } = options;
+    const credentials = this.credentials(options);
     const headers: Record<string, string> = { 'Content-Type': 'application/json' };
     if (method === 'GET') headers['x-vq-template'] = headerJson(credentials);
     this.log.debug(`service request: ${method} ${path}`);
@@ -170,20 +189,20 @@ export class TemplateRestClient {
     return answer === 'OK' ? [{ guid }] : JSON.parse(answer);
   }
 
-  private credentials(isBusinessNote?: boolean): object {
+  private credentials({ isBusinessNote, note = { guid: this.noteGUID } }: RequestOptions): TemplateAuth {
     const { authToken, businessAuthToken, shardID, userName, businessID } = this.user;
     return {
       authToken: authToken || undefined,
       shardID,
       userName,
-      noteGUID: this.noteGUID,
-      shareKey: this.note.shareKey,
+      noteGUID: note.guid,
+      shareKey: this.shareKeys.get(note.guid),
       businessId: businessID || undefined,
       businessAuth: businessID || isBusinessNote ? businessAuthToken : undefined,
     };
   }
 
-  private readMaxAge(field: keyof TemplateRestClient['maxAges'], header: string | null): void {
+  private readMaxAge(field: keyof MaxAges, header: string | null): void {
     const directive = header?.split(',').find(part => part.trim().startsWith('max-age'));
     if (!directive) return;
     this.maxAges[field] = Number.parseInt(directive.split('=')[1], 10) || DEFAULT_CACHE_TIMEOUT;

@@ -1,5 +1,6 @@
-import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
+import type { EventObserver } from '../../store/EventObserver';
+import { isOlderThan, SyncEngine } from '../../store/SyncEngine';
 import { mergeOwnTemplates, mergePublicTemplates } from './mergeTemplates';
 import type { TemplateLocalStore } from './TemplateLocalStore';
 import type { TemplateRestClient } from './TemplateRestClient';
@@ -8,13 +9,10 @@ import type { PendingMark, TemplateCollection, TemplateEntry } from './templateT
 /** A create that keeps failing is given up after this many seconds. */
 export const CREATE_TIMEOUT_SECONDS = 10;
 
-const retryDelay = 1000;
+/** After so many seconds, another page's creation is taken to be left over from one that has gone. */
+const abandonedAfter = 120;
 /** An entry with several marks is worked on for the first of them. */
 const marks = ['pending_delete', 'pending_create', 'pending_update', 'pending_fetch'] as const;
-
-interface Observer {
-  trigger(event: string, ...args: unknown[]): void;
-}
 
 interface Failure {
   /** The service refused: it won't change its mind. */
@@ -23,71 +21,37 @@ interface Failure {
   fast?: boolean;
 }
 
-const isOlderThan = (time: number | undefined, seconds: number) =>
-  time === undefined || Date.now() - time >= seconds * 1000;
-
 /**
  * Carries what the user changed to the service, fetches what the service has, and tells the observer
  * how it went: once for the sync, and once under the id of each template that somebody may wait for.
  */
-export class TemplateSyncEngine {
-  private readonly log = getLogger('template.sync');
-  private syncing = false;
-  private wantsToSync = false;
-  private nextSyncDelay = 0;
+export class TemplateSyncEngine extends SyncEngine<TemplateCollection> {
   private forceRefresh = false;
-  private forcePublicRefresh = false;
-  private changed = false;
   private needListFetch = false;
+  /** The creations that were asked for here. Other pages of the user find them in the database too. */
+  readonly ownCreations = new Set<string>();
 
   constructor(
     private readonly localStore: TemplateLocalStore,
     private readonly networkClient: TemplateRestClient,
-    private readonly observer: Observer,
-    private readonly locale: string,
+    observer: EventObserver,
+    public locale: string,
     private readonly embedded: boolean,
-  ) {}
+  ) {
+    super(getLogger('template.sync'), observer, networkClient.maxAges);
+  }
 
   forceRefreshOnNextSync(): void {
     this.forceRefresh = true;
   }
 
-  forcePublicRefreshOnNextSync(): void {
-    this.forcePublicRefresh = true;
+  protected msToNextRefresh({ lastServiceFetch }: TemplateCollection): number {
+    return this.msUntilOld(lastServiceFetch);
   }
 
-  /** One at a time: what is asked for meanwhile becomes one more sync after this one. */
-  async sync(): Promise<void> {
-    if (this.syncing) {
-      this.wantsToSync = true;
-      return;
-    }
-    this.syncing = true;
-    this.wantsToSync = false;
-    this.nextSyncDelay = 0;
-    this.changed = false;
+  protected async run(): Promise<TemplateCollection> {
+    const { maxAges } = this;
     this.needListFetch = false;
-    this.log.debug('SYNC START');
-    const { maxAges } = this.networkClient;
-    const period = 1000 * Math.min(...Object.values(maxAges));
-    try {
-      this.observer.trigger('sync.start');
-      const collection = await this.run();
-      if (this.changed) this.observer.trigger('change');
-      const age = Date.now() - (collection.lastServiceFetch ?? 0);
-      this.observer.trigger('sync.stop', Math.max(0, period - age));
-      this.log.debug(`SYNC SUCCESS. we know of ${collection.items.length} templates.`);
-      this.observer.trigger('synced', collection);
-    } catch (error) {
-      this.log.warn('SYNC FAILURE', errorText(error));
-      this.observer.trigger('sync.stop', period);
-    }
-    this.syncing = false;
-    if (this.wantsToSync) setTimeout(() => this.sync(), this.nextSyncDelay);
-  }
-
-  private async run(): Promise<TemplateCollection> {
-    const { maxAges } = this.networkClient;
     let collection = await this.localStore.getCollection();
     const pending: Record<PendingMark, TemplateEntry[]> = {
       pending_delete: [],
@@ -117,12 +81,8 @@ export class TemplateSyncEngine {
     if (isPublicDue && !this.embedded) await this.fetchPublicList();
     collection = await this.localStore.getCollection();
     this.settleFetches(fetches, collection);
+    this.log.debug(`SYNC SUCCESS. we know of ${collection.items.length} templates.`);
     return collection;
-  }
-
-  private syncAgainSoon(): void {
-    this.nextSyncDelay = retryDelay;
-    this.wantsToSync = true;
   }
 
   /** The service's word is final: the list shows how things stand there. */
@@ -150,6 +110,7 @@ export class TemplateSyncEngine {
 
   private async sendCreate(entry: TemplateEntry, fetches: TemplateEntry[]): Promise<void> {
     const { id } = entry;
+    if (!this.ownCreations.has(id) && !isOlderThan(entry.pending_create, abandonedAfter)) return;
     const created = await this.networkClient
       .createTemplate(entry.item)
       .catch(error => this.createFailed(entry, error));

@@ -1,3 +1,12 @@
+/** A collection or category of the gallery. */
+export interface GalleryGroup {
+  label: string;
+  type: string;
+  /** The address of a small picture. */
+  badge?: string;
+  new?: boolean;
+}
+
 /** A template as the service sends it and the manager shows it. */
 export interface TemplateItem {
   guid: string;
@@ -19,7 +28,7 @@ export interface TemplateItem {
   /** The team that owns it. */
   bid?: number;
   /** The collections and categories of the gallery that list it. */
-  metadata?: { label: string; type: string }[];
+  metadata?: GalleryGroup[];
   public?: boolean;
   /** Picture and content have to be fetched again. */
   contentChanged?: boolean;
@@ -58,25 +67,4 @@ export interface TemplateCollection {
   lastServiceFetch?: number;
   lastPublicServiceFetch?: number;
   items: TemplateEntry[];
-}
-
-/** The sections of the setup payload that the manager works with. */
-export interface TemplateUser {
-  userID?: string | number;
-  displayName?: string;
-  userName?: string;
-  authToken?: string;
-  businessAuthToken?: string;
-  serviceHost?: string;
-  shardID?: string;
-  businessID?: number;
-  accountType?: string;
-  isBusinessAdmin?: number;
-}
-
-export interface TemplateNote {
-  guid?: string;
-  title?: string;
-  source?: string;
-  shareKey?: string;
 }

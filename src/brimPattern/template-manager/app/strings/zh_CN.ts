@@ -43,6 +43,7 @@ export const zh_CN = {
   'Team Templates': '团队模板',
   'All Templates': '全部模板',
   All: '全部',
+  New: '新',
   Collections: '精选集',
   Categories: '分类',
   'Created {DATE}': '创建于 {DATE}',

@@ -1,15 +1,18 @@
 import form from '../../../../common/ui/controls/form.module.css';
 import { commonIcons } from '../../../../common/ui/icons/commonIcons';
-import { Icon } from '../../../../common/ui/icons/Icon';
+import { icons } from '../../../looks/icons';
+import { Picture, pictures } from '../../../looks/pictures';
+import { SpriteIcon } from '../../../looks/SpriteIcon';
 import { managerL10n } from '../../app/managerL10n';
 import classes from './list.module.css';
+import { useView } from './viewContext';
 
 export function NoResultMessage({ tab, onClear }: { tab: string; onClear: () => void }) {
   return (
     <div className={classes.message}>
-      <Icon icon={commonIcons.search} size={48} />
+      <Picture svg={pictures.noResult} />
       <h2>{managerL10n.t('No matching templates found in {TEMPLATE_TAB}', { TEMPLATE_TAB: tab })}</h2>
-      <button type="button" className={form.button} onClick={onClear}>
+      <button type="button" className={`${form.button} ${classes.link}`} onClick={onClear}>
         {managerL10n.t('Clear search')}
       </button>
     </div>
@@ -17,6 +20,7 @@ export function NoResultMessage({ tab, onClear }: { tab: string; onClear: () => 
 }
 
 export function EmptyMessage({ isTeam }: { isTeam: boolean }) {
+  const { client } = useView();
   const thing = isTeam ? 'a team template' : 'a template';
   const [before, after] = managerL10n
     .t(
@@ -24,8 +28,8 @@ export function EmptyMessage({ isTeam }: { isTeam: boolean }) {
     )
     .split('<icon />');
   return (
-    <div className={classes.message}>
-      <Icon icon={commonIcons.copy} size={48} />
+    <div className={isTeam ? `${classes.message} team` : classes.message}>
+      <Picture svg={isTeam ? pictures.team : pictures.empty} />
       <h2>
         {managerL10n.t(
           isTeam ? "You haven't saved any team templates." : "You haven't created any custom templates",
@@ -33,7 +37,7 @@ export function EmptyMessage({ isTeam }: { isTeam: boolean }) {
       </h2>
       <p>
         {before}
-        <Icon icon={commonIcons.more} size={18} />
+        <SpriteIcon svg={client === 'android' ? icons.moreUpright : commonIcons.more} size={18} />
         {after}
       </p>
     </div>

@@ -1,6 +1,6 @@
-import { useRef, useState } from 'react';
+import { type KeyboardEvent, useRef, useState } from 'react';
 import { commonIcons } from '../../../../common/ui/icons/commonIcons';
-import { Icon } from '../../../../common/ui/icons/Icon';
+import { SpriteIcon } from '../../../looks/SpriteIcon';
 import { managerL10n } from '../../app/managerL10n';
 import { createMenu } from '../../app/managerStore';
 import { askHost, hostVersionOf } from '../../app/pageCapabilities';
@@ -12,7 +12,7 @@ import { useView } from './viewContext';
 const sketches = [classes.sketch0, classes.sketch1, classes.sketch2];
 
 /** Templates without a picture get one of three, and keep it. */
-export function sketchOf(guid: string): number {
+export function sketchOf(guid = ''): number {
   const first = guid.charAt(0).toLowerCase();
   const digit = Number.parseInt(first, 16);
   return (Number.isNaN(digit) ? first.charCodeAt(0) || 0 : digit) % 3;
@@ -22,11 +22,13 @@ export function TemplateListItem({ template, isDated }: { template: TemplateItem
   const view = useView();
   const { guid, description, created_ts, previewImage } = template;
   const element = useRef<HTMLLIElement>(null);
+  const menuButton = useRef<HTMLButtonElement>(null);
   const lastClick = useRef(0);
   const [isMenuOpen, setMenuOpen] = useState(false);
   const isMobile = view.client === 'ios' || view.client === 'android';
 
   const openMenu = async (x: number, y: number) => {
+    if (!guid) return;
     const actions = itemActions(template, view);
     setMenuOpen(true);
     if ((await hostVersionOf('optionsPopup')) !== '1') {
@@ -56,9 +58,7 @@ export function TemplateListItem({ template, isDated }: { template: TemplateItem
       },
     };
     askHost('optionsPopup', payload, answer => {
-      // Hosts differ in where they name the choice.
-      const choice = answer?.selectedOptionId ?? answer?.result;
-      actions.find(({ id }) => id === choice)?.run();
+      actions.find(({ id }) => id === answer?.result)?.run();
       setMenuOpen(false);
     });
   };
@@ -66,17 +66,27 @@ export function TemplateListItem({ template, isDated }: { template: TemplateItem
     const { left, top } = target.getBoundingClientRect();
     openMenu(left, top);
   };
+  const apply = () => guid && itemActions(template, view)[0].run();
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' && event.key !== ' ') return;
+    event.preventDefault();
+    // The menu that it opens would take it for a choice.
+    event.stopPropagation();
+    if (isMenuOpen || event.repeat) return;
+    if (menuButton.current) openMenuAt(menuButton.current);
+    else apply();
+  };
   const onClick = () => {
     const isRepeat = Date.now() - lastClick.current < 100;
     lastClick.current = Date.now();
-    if (isRepeat || !guid) return;
+    if (isRepeat) return;
     if (isMobile) openMenuAt(element.current!);
-    else itemActions(template, view)[0].run();
+    else apply();
   };
 
   return (
     <li ref={element} className={`${classes.item} ${isMenuOpen ? classes.focused : ''}`}>
-      <button type="button" className={classes.open} onClick={onClick}>
+      <button type="button" className={classes.open} onClick={onClick} onKeyDown={onKeyDown}>
         <span
           className={`${classes.picture} ${previewImage ? '' : sketches[sketchOf(guid)]}`}
           style={previewImage ? { backgroundImage: `url("${previewImage}")` } : undefined}
@@ -90,7 +100,9 @@ export function TemplateListItem({ template, isDated }: { template: TemplateItem
       </button>
       {!isMobile && (
         <button
+          ref={menuButton}
           type="button"
+          tabIndex={-1}
           className={classes.more}
           aria-label={managerL10n.t('More Options')}
           aria-haspopup="menu"
@@ -98,7 +110,7 @@ export function TemplateListItem({ template, isDated }: { template: TemplateItem
             event.detail ? openMenu(event.clientX, event.clientY) : openMenuAt(event.currentTarget)
           }
         >
-          <Icon icon={commonIcons.more} size={18} />
+          <SpriteIcon svg={commonIcons.more} size={18} />
         </button>
       )}
     </li>

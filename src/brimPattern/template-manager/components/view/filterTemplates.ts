@@ -1,4 +1,4 @@
-import type { TemplateItem } from '../../store/templateTypes';
+import type { GalleryGroup, TemplateItem } from '../../store/templateTypes';
 
 export const templateListTypeConfig = {
   'community-templates': 'Template Gallery',
@@ -6,11 +6,7 @@ export const templateListTypeConfig = {
 };
 export type ListType = keyof typeof templateListTypeConfig;
 
-/** A collection or category of the gallery. */
-export interface GalleryGroup {
-  label: string;
-  type: string;
-}
+export type GalleryGroups = Record<'collections' | 'categories', GalleryGroup[]>;
 
 export interface ListFilter {
   listType: ListType;
@@ -31,14 +27,16 @@ export function filterTemplates(templates: TemplateItem[], { listType, text, gro
   );
 }
 
-/** The collections and the categories that gallery templates name, each once. */
-export function galleryGroups(
-  templates: TemplateItem[],
-): Record<'collections' | 'categories', GalleryGroup[]> {
+/** The collections and the categories that gallery templates name, each once; nothing if they name none. */
+export function galleryGroups(templates: TemplateItem[]): GalleryGroups | undefined {
   const groups = new Map<string, GalleryGroup>();
   for (const template of templates)
-    for (const { label, type } of (template.public && template.metadata) || [])
-      groups.set(`${type.toLowerCase()} ${label}`, { label, type: type.toLowerCase() });
+    for (const entry of (template.public && template.metadata) || []) {
+      const type = entry.type.toLowerCase();
+      const key = `${type} ${entry.label}`;
+      groups.set(key, { ...groups.get(key), ...entry, type });
+    }
+  if (groups.size === 0) return undefined;
   const all = [...groups.values()];
   return {
     collections: all.filter(({ type }) => type === 'collection'),

@@ -8,6 +8,7 @@ test.each([
   ['somebody else', { mine: false }, {}, false],
   ['an administrator of the team', {}, { businessID: 1, isBusinessAdmin: 1 }, true],
   ['a member of the team, of a template of their own', { mine: true }, { businessID: 1 }, false],
+  ['anybody, where nothing is checked', {}, { sanityChecksEnabled: false }, true],
   ['anybody, of a gallery template', { mine: true, public: true }, {}, false],
 ])('who may change a template: %s', (_, template, view, expected) => {
   expect(canEdit({ guid: 'a', ...template }, view)).toBe(expected);
@@ -19,7 +20,7 @@ test('the gallery is filtered by text and by the groups that its templates name'
     { guid: 'b', description: 'Planets', public: true, metadata: [{ label: 'New', type: 'Collection' }] },
     { guid: 'c', description: 'My plan' },
   ];
-  const { collections, categories } = galleryGroups(templates);
+  const { collections, categories } = galleryGroups(templates)!;
   expect([collections, categories]).toEqual([
     [{ label: 'New', type: 'collection' }],
     [{ label: 'Work', type: 'category' }],

@@ -11,11 +11,17 @@ export interface ViewProps {
   serviceHost?: string;
   businessID?: number;
   isBusinessAdmin?: number;
-  /** What the list is searched for at first. */
-  filterText: string;
+  /** False lets anybody rename and delete what isn't public. */
+  sanityChecksEnabled: boolean;
   /** The page has an element for the view. */
   id?: string;
 }
 
-export const ViewContext = createContext<ViewProps | null>(null);
-export const useView = (): ViewProps => useContext(ViewContext)!;
+interface View extends ViewProps {
+  isMobileLayout: boolean;
+  /** The user's service is that of the Morvelin edition. */
+  isQzService: boolean;
+}
+
+export const ViewContext = createContext<View | null>(null);
+export const useView = (): View => useContext(ViewContext)!;

@@ -1,0 +1,48 @@
+import { errorText } from '../../../common/log/errorText';
+import { getLogger } from '../../../common/log/loggers';
+import { isTablet } from '../../shell/deviceKind';
+import { addMessage, updateApplyingStatus, updateModalApplyingStatus } from '../../shell/galleryActions';
+import { useGallery } from '../../shell/galleryContext';
+import { t } from '../../shell/galleryL10n';
+import { sendGalleryAnalytics, TemplateGalleryBridge } from '../../shell/hostBridge';
+import type { TemplateRecord, TemplateType } from '../../store/catalogue/catalogueTypes';
+import { applyEvents } from './applyTypes';
+
+interface ApplyFailure {
+  /** Offline. */
+  fast?: boolean;
+  error?: { timeout?: boolean };
+}
+
+const log = getLogger('template.sync');
+
+/** Makes the template ready and hands it to the host, which makes a note, a notebook or a space of it. */
+export function useApplyTemplate(record: TemplateRecord | undefined, isModal = false) {
+  const { config, store } = useGallery();
+  const setApplying = isModal ? updateModalApplyingStatus : updateApplyingStatus;
+  return async (type: TemplateType): Promise<void> => {
+    if (!store || !record) return;
+    if (config?.templates?.nux) sendGalleryAnalytics('nux_templates', 'click_template_apply', 'nux_journey');
+    setApplying(true);
+    const action = isTablet ? applyEvents[type] : `apply_public_template_as_${type.toLowerCase()}`;
+    if (action) sendGalleryAnalytics(action, String(record.templateId));
+    try {
+      const template = await store.applyTemplate(record.templateId);
+      log.debug(`[APPLY AS ${record.templateType}]`, record.templateId);
+      TemplateGalleryBridge.notify('applyTemplate', { template, type });
+      // The host goes on to what it made. Who comes back to this page may apply another.
+      const onReturn = () => {
+        if (document.visibilityState !== 'visible') return;
+        document.removeEventListener('visibilitychange', onReturn);
+        setApplying(false);
+      };
+      document.addEventListener('visibilitychange', onReturn);
+    } catch (failure) {
+      const { fast, error } = failure as ApplyFailure;
+      log.warn('template not applied', errorText(failure));
+      const key = error?.timeout ? 'Applying.timeout' : fast ? 'NoSearchResult.offLine' : 'Applying.failed';
+      addMessage({ level: 'MessageLevel_ERROR', message: t(key) });
+      setApplying(false);
+    }
+  };
+}

@@ -1,0 +1,49 @@
+import { useState } from 'react';
+import { defaultSeriesIcon } from '../../looks/pictures';
+import { isTablet } from '../../shell/deviceKind';
+import { sendGalleryAnalytics } from '../../shell/hostBridge';
+import { inOrder, type SeriesRecord } from '../../store/catalogue/catalogueTypes';
+import { classNames } from '../controls/classNames';
+import { afterTaps, openSeries } from '../controls/openPage';
+import classes from './home.module.css';
+
+export function trackSeries({ seriesId }: SeriesRecord): void {
+  sendGalleryAnalytics('click_button_primary_classification', String(seriesId));
+  sendGalleryAnalytics('show_series');
+}
+
+export function SeriesIcon({ series: { iconUrl } }: { series: SeriesRecord }) {
+  const [failed, setFailed] = useState<string>();
+  const address = iconUrl && iconUrl !== failed ? iconUrl : defaultSeriesIcon;
+  return (
+    <img
+      className={classes.seriesIcon}
+      src={address}
+      alt=""
+      draggable={false}
+      onError={() => setFailed(iconUrl)}
+    />
+  );
+}
+
+/** The way to every series but the first, which the home page shows itself. */
+export function SeriesIconGrid({ seriesInfo }: { seriesInfo: SeriesRecord[] }) {
+  const open = (series: SeriesRecord) => {
+    openSeries(series);
+    trackSeries(series);
+  };
+  return (
+    <ul className={classNames(classes.seriesGrid, isTablet && classes.tablet)}>
+      {inOrder(seriesInfo)
+        .slice(1)
+        .map(series => (
+          <li key={series.seriesId}>
+            <button type="button" onClick={() => afterTaps(() => open(series))}>
+              <SeriesIcon series={series} />
+              {series.name}
+            </button>
+          </li>
+        ))}
+    </ul>
+  );
+}

@@ -1,0 +1,11 @@
+import { useGallery } from '../../shell/galleryContext';
+import { refreshOwnTemplates } from '../manager/embeddedManager';
+
+/** Fetches the catalogue and the user's own templates anew. */
+export function useRefresh(): () => void {
+  const { store } = useGallery();
+  return () => {
+    store?.activateSync(true);
+    refreshOwnTemplates();
+  };
+}
