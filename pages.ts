@@ -46,8 +46,8 @@ export const pages: Record<string, Page> = {
     scriptLoading: 'defer',
   },
   'ai_media/index': {
-    script: './src/kordo/ai/mediaPage/page.tsx',
-    template: './src/kordo/ai/mediaPage/page.html',
+    script: './src/mediaPage/page.tsx',
+    template: './src/mediaPage/page.html',
     scriptLoading: 'defer',
   },
   'knowledgegraph/index': {
@@ -89,6 +89,7 @@ export const scripts: Record<string, string> = {
   ...clipperScripts('detect', 'next', 'html_serializer', 'init'),
   ...clipperScripts('qzdomclipper/QZClipperBridge', 'qzdomclipper/QZUtility', 'qzdomclipper/QZDOMClipper'),
   'mindmap/outline': './src/mindmap/outline/standalone/outline.ts',
+  // It fetches `views.js` from beside itself when it first has something to draw.
   'brimPattern/template-manager/templatemanager': './src/brimPattern/template-manager/templatemanager.ts',
 };
 

@@ -1,4 +1,4 @@
-import type { Browser, Page } from 'playwright';
+import type { Browser, BrowserContextOptions, Page } from 'playwright';
 import { builtPage } from './browser.ts';
 
 export { launch } from './browser.ts';
@@ -15,8 +15,12 @@ export class EditorPage {
     private readonly client: string,
   ) {}
 
-  static async open(browser: Browser, client = 'android'): Promise<EditorPage> {
-    const page = await browser.newPage({ viewport: { width: 1000, height: 800 } });
+  static async open(
+    browser: Browser,
+    client = 'android',
+    options: BrowserContextOptions = {},
+  ): Promise<EditorPage> {
+    const page = await browser.newPage({ viewport: { width: 1000, height: 800 }, ...options });
     await page.addInitScript(() => {
       const notifications: unknown[] = [];
       Object.assign(window, {

@@ -54,9 +54,9 @@ const content = async (page: Page) => JSON.parse(await call(page, 'queryCommandV
 const hears = (page: Page, name: string) =>
   page.waitForFunction(wanted => (window as any).told.some(([told]: [string]) => told === wanted), name);
 
-async function openNote(page: Page, vqml: string): Promise<void> {
+async function openNote(page: Page, vqml: string, helpMeWriteEnabled = true): Promise<void> {
   await call(page, 'initializeKordo', {
-    rte: { active: true, locale: 'en', aiConfig: { ...aiConfig, writingInterval: 1 } },
+    rte: { active: true, locale: 'en', aiConfig: { ...aiConfig, helpMeWriteEnabled, writingInterval: 1 } },
     env: { client: 'mac' },
     user: { userID: '1', serviceHost: origin, authToken: 'top-secret' },
   });
@@ -100,4 +100,28 @@ test('a note with a recording is the host’s editor, in a frame', async () => {
   await page.keyboard.type(' of it');
   await hears(page, 'contentChanged');
   expect(await content(page)).toContain('Summary of it');
+
+  // The next note has a frame of its own, as high as it is.
+  await page.evaluate(`told.length = 0; MP.execCommand('clear')`);
+  await page.locator('iframe').waitFor({ state: 'detached' });
+  await page.evaluate(
+    `MP.execCommand('setupMediaPage', { wjurl: '../kordo-framed.html', mediaData: { contentClass: 'SIMPLE_NOTE' } })`,
+  );
+  await hears(page, 'ready');
+  await openNote(page, '<div>line</div>'.repeat(50));
+  await expect.poll(async () => (await page.locator('iframe').boundingBox())?.height).toBeGreaterThan(900);
+});
+
+test('an assistant that is switched on later opens, and inserts at once', async () => {
+  const { page } = await open('kordo-mac.html');
+  await openNote(page, '<div>Roses</div>', false);
+  await call(page, 'execCommand', 'aiConfig', { helpMeWriteEnabled: true });
+  await page.getByText('Roses').click();
+  const saved = await page.evaluate(`
+    VQ.execCommand('aiInsertResult', { content: { blockList: [{ safeMessageText: '**kept**' }] } });
+    VQ.queryCommandValue('content')`);
+  expect(saved).toContain('<b>kept</b>');
+  expect(await call(page, 'execCommand', 'aiMenu')).toBe('aiSelectedContentMenu');
+  await page.getByRole('menuitem', { name: 'Make shorter' }).waitFor();
+  expect(await call(page, 'execCommand', 'aiRequestParams', {})).toBe('{"context":"kept"}');
 });

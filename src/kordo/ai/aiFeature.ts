@@ -6,11 +6,6 @@ import { aiMenuCommand, aiRequestParamsCommand } from './commands/aiQueryCommand
 import { aiFormatRequestCommand, aiFormatResultCommand } from './commands/formatCommands';
 import { aiCommand } from './commands/offerAI';
 import {
-  changePageSettingCommand,
-  resetSelectionCommand,
-  toggleNavBarCommand,
-} from './commands/pageCommands';
-import {
   aiRefreshCustomConfigCommand,
   aiRequestCommand,
   aiStopCommand,
@@ -34,9 +29,6 @@ export const aiFeature: EditorFeature = {
     aiRequestParams: aiRequestParamsCommand,
     aiformatresult: aiFormatResultCommand,
     aiformatrequest: aiFormatRequestCommand,
-    changePageSetting: changePageSettingCommand,
-    toggleNavBar: toggleNavBarCommand,
-    resetSelection: resetSelectionCommand,
   },
   panels: {
     aiPopover: {

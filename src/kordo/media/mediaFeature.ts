@@ -1,41 +1,47 @@
+import { lazy } from 'react';
 import type { EditorFeature } from '../base/editor/feature';
 import { fullsizeHandlers } from '../base/editor/fullsizeHandlers';
-import { sheetComponents } from '../base/widgets/sheetComponents';
-import { AudioBlockView } from './audio/AudioBlock';
-import { CloudDriveCard, cloudDriveCard } from './cards/CloudDriveCard';
+import { pressesPlugin } from '../base/views/oncePerPress';
+import { mobileMenuRegistry } from '../base/widgets/sheet/mobileMenuRegistry';
+import { CloudDriveCard, cloudDriveCardPlugin } from './cards/CloudDriveCard';
 import { MapCard, mapCardPlugin } from './cards/MapCard';
-import { MeetingCard, meetingCard, updateWemeetBlock } from './cards/meeting';
-import { OnlineVideo } from './cards/OnlineVideo';
-import { cardNodeView, serviceCardPlugin } from './cards/serviceCard';
+import { MeetingCard, meetingCardPlugin, updateWemeetBlock } from './cards/meeting';
+import { OnlineVideoBlockView } from './cards/OnlineVideoBlockView';
 import { dateChipPlugin, dateNodeView } from './dates/dateChipPlugin';
-import { fileNodeView, filesPlugin } from './files/filesPlugin';
+import { FileBlock } from './files/FileBlock';
+import { filesPlugin } from './files/filesPlugin';
 import { windowsDropUpload } from './files/windowsDropUpload';
 import { ForeignContentView } from './foreign/ForeignContentView';
+import { mediaNodeView } from './frame/mediaNodeView';
+import { imageCaretPlugin } from './images/imageCaretPlugin';
 import { closeImageGallery, openImageGallery } from './images/imageGallery';
 import { imageNodeView, imagesPlugin } from './images/imagesPlugin';
 import { lineHeightPastePlugin } from './minor/lineHeightPaste';
 import { ruleNodeView, unsupportedNodeView } from './minor/rules';
-import { whenLoaded } from './resources/ResourceFrame';
-import { resourceMetaPlugin } from './resources/resourceMetaPlugin';
-import { VideoBlockView } from './video/VideoBlock';
+import { resourcesPlugin } from './resources/resourcesPlugin';
+import { whenLoaded } from './resources/whenLoaded';
 
 fullsizeHandlers.preview = { open: openImageGallery, close: closeImageGallery };
-sheetComponents.mobileDateTimeComponent = async () => (await import('./sheets/MobileDateTimePicker')).default;
-sheetComponents.mobileMenusComponent = async () => (await import('./sheets/MobileMenus')).default;
+mobileMenuRegistry.mobileDateTimeComponent = async () =>
+  (await import('./sheets/MobileDateTimePicker')).default;
+mobileMenuRegistry.mobileMenusComponent = async () => (await import('./sheets/MobileMenus')).default;
+
+const AudioBlock = whenLoaded(lazy(() => import('./audio/AudioBlockView')));
+const VideoBlock = whenLoaded(lazy(() => import('./video/VideoBlockView')));
 
 /** Pictures, files, dates, cards of other services and foreign markup. */
 export const mediaFeature: EditorFeature = {
   commands: { updateWemeetBlock },
   nodeViews: {
-    wemeet: cardNodeView(MeetingCard, 'wemeet-container'),
-    baidupan: cardNodeView(CloudDriveCard, 'baidupan-container readonly'),
-    baidumap: cardNodeView(MapCard, 'map-container'),
-    onlinevideo: cardNodeView(OnlineVideo, 'online-video-container'),
+    wemeet: mediaNodeView(MeetingCard, { class: 'wemeet-container' }),
+    baidupan: mediaNodeView(CloudDriveCard, { class: 'baidupan-container readonly' }),
+    baidumap: mediaNodeView(MapCard, { class: 'map-container' }),
+    onlinevideo: mediaNodeView(OnlineVideoBlockView, { class: 'online-video-container' }),
     image: imageNodeView,
     img: imageNodeView,
-    file: fileNodeView,
-    audio: cardNodeView(whenLoaded(AudioBlockView), ''),
-    video: cardNodeView(whenLoaded(VideoBlockView), ''),
+    file: mediaNodeView(FileBlock),
+    audio: mediaNodeView(AudioBlock, { style: 'display:flex;flex-direction: column;' }),
+    video: mediaNodeView(VideoBlock),
     date: dateNodeView,
     hr: ruleNodeView,
     fallback: unsupportedNodeView,
@@ -60,14 +66,16 @@ export const mediaFeature: EditorFeature = {
     },
   },
   plugins: () => [
+    pressesPlugin(),
     imagesPlugin(),
+    imageCaretPlugin(),
     filesPlugin(),
     dateChipPlugin(),
-    serviceCardPlugin(meetingCard),
-    serviceCardPlugin(cloudDriveCard),
+    meetingCardPlugin(),
+    cloudDriveCardPlugin(),
     mapCardPlugin(),
     lineHeightPastePlugin(),
     windowsDropUpload(),
-    resourceMetaPlugin(),
+    resourcesPlugin(),
   ],
 };

@@ -1,8 +1,9 @@
+import { DOMSerializer } from 'prosemirror-model';
 import { inUndoSteps } from '../base/commands/undoSteps';
 import type { EditorFeature } from '../base/editor/feature';
 import { tableKinds } from '../base/tables/tableKinds';
 import { findSmartTable } from '../base/utils/tableFinders';
-import { sheetComponents } from '../base/widgets/sheetComponents';
+import { mobileMenuRegistry } from '../base/widgets/sheet/mobileMenuRegistry';
 import { SmartTableCellView } from './cells/SmartTableCellView';
 import { plainTableCommands } from './commands/plainTableCommands';
 import { smartTableCommands } from './commands/smartTableCommands';
@@ -16,10 +17,10 @@ import { smartTableCellPlugin } from './smart/smartTableCellPlugin';
 import { openMenuOfSmartCells, smartTablePlugin } from './smart/smartTablePlugin';
 
 const cellSheets = () => import('./cells/popups/cellSheetComponents');
-sheetComponents.mobileSliderGroupComponent = async () => (await cellSheets()).MobileSlider;
-sheetComponents.mobileContactComponent = async () => (await cellSheets()).MobileContactPicker;
-sheetComponents.mobileSelectComponent = async () => (await cellSheets()).MobileOptionEditor;
-sheetComponents.mobileTablePopupComponent = async () => (await cellSheets()).MobileColumnType;
+mobileMenuRegistry.mobileSliderGroupComponent = async () => (await cellSheets()).MobileSlider;
+mobileMenuRegistry.mobileContactComponent = async () => (await cellSheets()).MobileContactPicker;
+mobileMenuRegistry.mobileSelectComponent = async () => (await cellSheets()).MobileOptionEditor;
+mobileMenuRegistry.mobileTablePopupComponent = async () => (await cellSheets()).MobileColumnType;
 
 const hasEntries = ({ popups }: { popups: object }) => Object.keys(popups).length > 0;
 
@@ -33,11 +34,10 @@ export const tablesFeature: EditorFeature = {
   nodeViews: {
     table: (node, view, getPos, decorations) => new TableNodeView(node, view, getPos, decorations),
     smarttable: (node, view, getPos, decorations) => new SmartTableNodeView(node, view, getPos, decorations),
-    // The cells of plain tables are drawn as the schema says.
     td: (node, view, getPos, decorations) =>
-      (findSmartTable(view.state.doc.resolve(getPos() ?? 0))
+      findSmartTable(view.state.doc.resolve(getPos() ?? 0))
         ? new SmartTableCellView(node, view, getPos, decorations)
-        : undefined) as unknown as SmartTableCellView,
+        : DOMSerializer.renderSpec(document, node.type.spec.toDOM!(node)),
   },
   panels: {
     columnType: {

@@ -5,6 +5,7 @@ export const commonIcons = {
   close: defineIcon('icon-close', '<path d="M6 6l12 12M18 6L6 18"/>'),
   check: defineIcon('icon-check', '<path d="M5 12.5l4.5 4.5L19 7.5"/>'),
   plus: defineIcon('icon-plus', '<path d="M12 5v14M5 12h14"/>'),
+  chevronLeft: defineIcon('icon-chevron-left', '<path d="M14.5 6l-6 6 6 6"/>'),
   chevronRight: defineIcon('icon-chevron-right', '<path d="M9.5 6l6 6-6 6"/>'),
   chevronDown: defineIcon('icon-chevron-down', '<path d="M6 9.5l6 6 6-6"/>'),
   chevronUp: defineIcon('icon-chevron-up', '<path d="M6 14.5l6-6 6 6"/>'),

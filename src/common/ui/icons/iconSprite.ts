@@ -38,3 +38,13 @@ export function provideSymbol(id: string): void {
   symbol.innerHTML = `<g fill="none" stroke="currentColor" stroke-width="1.5" stroke-linecap="round" stroke-linejoin="round">${defined.drawing}</g>`;
   iconSprite().append(symbol);
 }
+
+/** An icon for views that are made of plain elements. */
+export function iconElement({ id, viewBox }: IconSymbol, size: number): SVGSVGElement {
+  provideSymbol(id);
+  const icon = document.createElementNS(svgNamespace, 'svg');
+  for (const [name, value] of Object.entries({ viewBox, width: size, height: size, 'aria-hidden': true }))
+    icon.setAttribute(name, String(value));
+  icon.appendChild(document.createElementNS(svgNamespace, 'use')).setAttribute('href', `#${id}`);
+  return icon;
+}

@@ -1,4 +1,4 @@
-import { type RefObject, useContext, useEffect, useEffectEvent, useRef } from 'react';
+import { type CSSProperties, type RefObject, useContext, useEffect, useEffectEvent, useRef } from 'react';
 import { commonIcons } from '../icons/commonIcons';
 import { Icon } from '../icons/Icon';
 import type { EntryKeys } from './ContextMenu';
@@ -11,10 +11,12 @@ export interface EntryProps {
   /** The focused entry puts its handler here. */
   keys: RefObject<EntryKeys | undefined>;
   focus: () => void;
-  choose: (value?: unknown) => void;
+  choose: (value?: unknown, extra?: unknown) => void;
 }
 
 interface ItemProps extends EntryProps {
+  className?: string;
+  style?: CSSProperties;
   /** Its submenu is open. */
   isOpen: boolean;
   open: (entry: Element) => void;
@@ -39,7 +41,17 @@ export function useFocusedEntry(
   }, [isFocused, keys, element]);
 }
 
-export function ContextMenuItem({ entry, isFocused, keys, focus, choose, isOpen, open }: ItemProps) {
+export function ContextMenuItem({
+  entry,
+  isFocused,
+  keys,
+  focus,
+  choose,
+  isOpen,
+  open,
+  className = '',
+  style,
+}: ItemProps) {
   const { translate } = useContext(MenuHostContext)!;
   const element = useRef<HTMLButtonElement>(null);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
@@ -66,9 +78,11 @@ export function ContextMenuItem({ entry, isFocused, keys, focus, choose, isOpen,
       {...(isTicked === undefined
         ? { role: 'menuitem' }
         : { role: 'menuitemcheckbox', 'aria-checked': isTicked })}
+      aria-disabled={entry.inactive}
       aria-haspopup={hasSubmenu ? 'menu' : undefined}
       aria-expanded={hasSubmenu ? isOpen : undefined}
-      className={`${classes.item} ${isFocused ? classes.focused : ''}`}
+      className={`${classes.item} ${isFocused ? classes.focused : ''} ${className}`}
+      style={style}
       onMouseEnter={() => {
         focus();
         if (hasSubmenu && !isOpen) timer.current = setTimeout(() => open(element.current!), 200);
@@ -84,7 +98,9 @@ export function ContextMenuItem({ entry, isFocused, keys, focus, choose, isOpen,
         <span className={classes.tick}>{isTicked && <Icon icon={commonIcons.check} size={16} />}</span>
       )}
       {entry.icon && <Icon icon={entry.icon} size={18} />}
-      <span className={classes.label}>{entry.label && translate(entry.label)}</span>
+      <span className={classes.label} style={entry.style}>
+        {entry.label && translate(entry.label)}
+      </span>
       {hasSubmenu && <Icon icon={commonIcons.chevronRight} size={14} />}
     </button>
   );

@@ -1,8 +1,8 @@
-import { createContext } from 'react';
+import { type CSSProperties, createContext } from 'react';
 import type { IconSymbol } from '../icons/iconSprite';
 
 export interface MenuEntry {
-  type: 'item' | 'submenu' | 'colorpicker' | 'divider' | (string & {});
+  type: 'item' | 'submenu' | 'colorpicker' | 'divider' | 'spacer' | (string & {});
   /** A key of the program's texts. */
   label?: string;
   icon?: IconSymbol;
@@ -10,6 +10,12 @@ export interface MenuEntry {
   value?: unknown;
   /** False hides the entry. */
   enabled?: boolean;
+  /** Greyed: its action can only tell that the client doesn't do this. */
+  inactive?: boolean;
+  /** Of an item's label: a font shows itself. */
+  style?: CSSProperties;
+  /** Of a colour picker: it offers to colour all that are alike, and tells its action `{ setAllHeader }`. */
+  showApplyAllBtn?: boolean;
   action?: (value?: any, extra?: any) => void;
   items?: readonly MenuEntry[];
 }
@@ -25,6 +31,9 @@ export interface MenuRecord {
   /** The menu that this one is a submenu of. */
   parentMenu?: string;
   darkmodeEnabled?: boolean;
+  menuClassName?: string;
+  menuItemClassName?: string;
+  menuItemStyle?: CSSProperties;
   /** Hears whether an entry was chosen. */
   onClose?: (chosen?: boolean) => void;
 }
@@ -58,7 +67,7 @@ export function shownEntries(items: readonly MenuEntry[]): { entry: MenuEntry; i
   const shown: { entry: MenuEntry; index: number }[] = [];
   items.forEach((entry, index) => {
     const isDivider = entry.type === 'divider';
-    if (!isDivider && !canFocus(entry)) return;
+    if (!isDivider && entry.type !== 'spacer' && !canFocus(entry)) return;
     if (isDivider && (entry.enabled === false || (shown.at(-1)?.entry.type ?? 'divider') === 'divider'))
       return;
     shown.push({ entry, index });

@@ -9,6 +9,8 @@ export interface PopoverAction {
   icon?: IconSymbol | ReactNode;
   /** Shown as a tooltip, and read out. */
   label?: string;
+  /** The label stands beside the icon, which wouldn't say enough. */
+  showsLabel?: boolean;
   enabled?: boolean;
   /** Gets where the pointer was, in window coordinates. */
   action?: (value: undefined, at: { x: number; y: number }) => void;
@@ -72,7 +74,7 @@ export function ElementPopover({ target, actions, className = '' }: ElementPopov
       onContextMenu={event => event.preventDefault()}
     >
       {shown.map((action, index) => (
-        <TipTarget key={action.id ?? index} tip={action.label}>
+        <TipTarget key={action.id ?? index} tip={action.showsLabel ? undefined : action.label}>
           <button
             type="button"
             className={classes.action}
@@ -82,7 +84,7 @@ export function ElementPopover({ target, actions, className = '' }: ElementPopov
             onClick={({ clientX, clientY }) => action.action?.(undefined, { x: clientX, y: clientY })}
           >
             {isSymbol(action.icon) ? <Icon icon={action.icon} /> : (action.icon as ReactNode)}
-            {!action.icon && action.label}
+            {(!action.icon || action.showsLabel) && action.label}
           </button>
         </TipTarget>
       ))}

@@ -12,9 +12,9 @@ export interface TipTargetProps extends HTMLAttributes<HTMLSpanElement> {
   container?: Element | null;
   /** Nothing shows while it is set, though the pointer rests on the target. */
   quiet?: boolean;
+  /** How long the pointer has to rest, in milliseconds. */
+  delay?: number;
 }
-
-const delay = 400;
 
 export function pageRect(element: Element): TargetRect {
   const { left, top, width, height } = element.getBoundingClientRect();
@@ -31,6 +31,7 @@ export function TipTarget({
   tipClassName,
   container,
   quiet,
+  delay = 400,
   ...attributes
 }: TipTargetProps) {
   const [rect, setRect] = useState<TargetRect | null>(null);

@@ -1,6 +1,6 @@
 import type { Env, Token } from 'markdown-it';
 import { randomBase64UrlId } from '../../base/utils/ids';
-import { answerMarkdown } from './answerMarkdown';
+import { answerParser } from './answerParser';
 import type { AIRequestInfo, AIResultBlock } from './answerTypes';
 import { readTokens } from './readTokens';
 
@@ -54,13 +54,13 @@ export class GrowingAnswer {
     let { settled } = this;
     let env: Env = { references: { ...settled.references } };
     let rest = text.slice(settled.text.length);
-    let groups = group(answerMarkdown().parse(rest, env));
+    let groups = group(answerParser().parse(rest, env));
     if (settled.text && this.targets !== targetsOf(env)) {
       // A new target also makes links of what came before it.
       settled = { text: '', parts: 0, references: {} };
       env = {};
       rest = text;
-      groups = group(answerMarkdown().parse(rest, env));
+      groups = group(answerParser().parse(rest, env));
     }
 
     this.targets = targetsOf(env);
@@ -95,7 +95,7 @@ export class GrowingAnswer {
     if (last <= 0) return;
     const end = text.length - rest.length + offsetOfLine(rest, groups[last].line);
     const known: Env = { references: {} };
-    if (this.targets !== '{}') answerMarkdown().parse(text.slice(0, end), known);
+    if (this.targets !== '{}') answerParser().parse(text.slice(0, end), known);
     this.settled = {
       text: text.slice(0, end),
       parts: settled.parts + last,

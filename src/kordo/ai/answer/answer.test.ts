@@ -1,10 +1,7 @@
-import { beforeAll, expect, test } from 'vitest';
-import { loadAnswerMarkdown } from './answerMarkdown';
+import { expect, test } from 'vitest';
 import { GrowingAnswer } from './GrowingAnswer';
 import { parseAIMarkdownResult } from './parseAIMarkdownResult';
 import { renderAIResultHtml } from './renderAIResultHtml';
-
-beforeAll(loadAnswerMarkdown);
 
 /** The HTML without what differs at every reading. */
 const htmlOf = (text: string, scenarioName = 'write') =>

@@ -1,6 +1,6 @@
 import MarkdownIt, { type StateInline } from 'markdown-it';
 
-export type Parser = InstanceType<typeof MarkdownIt>;
+type Parser = InstanceType<typeof MarkdownIt>;
 
 const openingMarker = /\{\s*color\s*:\s*([\w#]+\s*)\}/y;
 const closingMarker = /\{\s*color\s*\}/y;
@@ -21,9 +21,15 @@ function colour(state: StateInline, silent: boolean): boolean {
   return false;
 }
 
-/** Reads answers. Markup in them stays text. */
-export function createAnswerParser(): Parser {
-  const parser = new MarkdownIt({ html: false, linkify: false, typographer: false, breaks: true });
+let parser: Parser | undefined;
+
+/**
+ * Reads answers. Markup in them stays text. It comes with the page's first script: a host may hand an answer
+ * over at any time, and saves the note as soon as the command has answered.
+ */
+export function answerParser(): Parser {
+  if (parser) return parser;
+  parser = new MarkdownIt({ html: false, linkify: false, typographer: false, breaks: true });
   parser.inline.ruler.after('emphasis', 'colour', colour);
   return parser;
 }

@@ -1,20 +1,4 @@
-/** What an answer was asked with. */
-export interface AIRequestInfo {
-  scenarioName?: string | null;
-  description?: AIDescription;
-  requestId?: string | null;
-  meta?: any;
-  /** The gateway's code, when the answer failed. */
-  errorCode?: number;
-}
-
-/** What the gateway gets to work on, free in form. */
-export interface AIDescription {
-  input?: string;
-  context?: string;
-  continueAfter?: string;
-  [field: string]: unknown;
-}
+export type { AIDescription, AIRequestInfo } from '../../base/store/slices/popovers/aiRecords';
 
 export interface AIResultInline {
   /** "text", or the name of an element. */

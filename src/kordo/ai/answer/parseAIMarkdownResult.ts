@@ -2,7 +2,7 @@ import { localStore } from '../../../common/storage/localStore';
 import { getLogger } from '../../base/log/logging';
 import { isDevEnvironment } from '../../base/utils/buildFlags';
 import { randomBase64UrlId } from '../../base/utils/ids';
-import { answerMarkdown } from './answerMarkdown';
+import { answerParser } from './answerParser';
 import type { AIRequestInfo, AIResultBlock } from './answerTypes';
 import { readTokens } from './readTokens';
 
@@ -11,7 +11,7 @@ const isLogged = () => isDevEnvironment && localStore.getItem('AIParseMarkDownRe
 
 /** The blocks that an answer's markdown describes. */
 export function parseAIMarkdownResult(text = '', info?: AIRequestInfo): AIResultBlock[] {
-  const blocks = readTokens(answerMarkdown().parse(text, {}), { info, newId: randomBase64UrlId });
+  const blocks = readTokens(answerParser().parse(text, {}), { info, newId: randomBase64UrlId });
   if (isLogged()) getLogger('ai').info('answer', blocks);
   return blocks;
 }

@@ -1,4 +1,5 @@
 import { closeHistory } from 'prosemirror-history';
+import { TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { getEditorInstance } from '../../base/editor/editorInstance';
@@ -39,17 +40,27 @@ function makeRoom(view: EditorView): void {
   view.dispatch(closeHistory(tr.replaceWith(at, $from.after(), schema.nodes.p.create($from.parent.attrs))));
 }
 
+/** The same between two blocks. */
+function makeRoomAt(view: EditorView, pos: number): void {
+  const { tr, doc, schema } = view.state;
+  const isEmptyNote = doc.childCount === 1 && doc.firstChild?.isTextblock && !doc.firstChild.content.size;
+  const at = isEmptyNote ? 0 : pos;
+  tr.replaceWith(at, isEmptyNote ? doc.content.size : at, schema.nodes.p.create());
+  view.dispatch(closeHistory(tr.setSelection(TextSelection.create(tr.doc, at + 1))));
+}
+
 export const aiContinueCommand: CommandModule = {
   execCommand({ dispatch, view }) {
     const writer = view.AIHelper;
     const last = writer?.prevRequestInfo;
     const record = writer?.aiWriteRecordList.at(-1);
-    if (!writer || !last || writer.eventSource) return false;
+    if (!writer || !last || writer.eventSource || !view.editable) return false;
     // A refused answer has left no record, only its notice.
     if (!record && last.errorCode !== 6403) return false;
     if (!dispatch) return true;
-    if (last.errorCode === 6403) writer.deleteAIBlock(last.requestId);
-    makeRoom(view);
+    const hasNotice = last.errorCode === 6403 && writer._findCurrentAIBlockInfo(last.requestId ?? '');
+    if (hasNotice) makeRoomAt(view, writer.deleteAIBlock(last.requestId));
+    else makeRoom(view);
     tellHost(writer);
     const { input, continueAfter: _, ...others } = last.description ?? {};
     const continueAfter = record?.originMessageText ?? '';

@@ -2,7 +2,6 @@ import type { EditorView } from 'prosemirror-view';
 import { parseJson } from '../../../common/text/parseJson';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { getEditorInstance } from '../../base/editor/editorInstance';
-import { isMarkdownLoaded, loadAnswerMarkdown } from '../answer/answerMarkdown';
 import type { AIRequestInfo } from '../answer/answerTypes';
 import { parseAIMarkdownResult } from '../answer/parseAIMarkdownResult';
 import type { AIWriteRecord } from '../gateway/writeRecords';
@@ -30,7 +29,7 @@ function insertResult(view: EditorView, blockList: KeptAnswer[], input: unknown)
     const text = question ? `${question}\n\n${safeMessageText}` : safeMessageText;
     return parseAIMarkdownResult(text, requestInfo ?? undefined);
   });
-  if (!blocks.length || view.isDestroyed) return;
+  if (!blocks.length) return;
   view.AIHelper?.insert(blocks);
   getEditorInstance()?.execCommand('virtualselection', true);
 }
@@ -38,20 +37,18 @@ function insertResult(view: EditorView, blockList: KeptAnswer[], input: unknown)
 /** Inserts the answers that the host was handed earlier. */
 export const aiInsertResultCommand: CommandModule<{
   content?: string;
-  input?: Parameters<typeof insertResult>[2];
+  input?: unknown;
 }> = {
   execCommand({ value, dispatch, view }) {
     if (dispatch && !isAIEnabled()) return false;
     const writer = view.AIHelper;
     const { blockList, prevRequestInfo } = readResult(value?.content);
-    if (!writer) return false;
+    if (!writer || !view.editable) return false;
     if (!dispatch) return true;
     writer.prevRequestInfo = prevRequestInfo ?? null;
     writer.requestId = prevRequestInfo?.requestId ?? null;
     if (!Array.isArray(blockList) || !blockList.length) return false;
-    if (!isMarkdownLoaded()) {
-      void loadAnswerMarkdown().then(() => insertResult(view, blockList, value?.input));
-    } else insertResult(view, blockList, value?.input);
+    insertResult(view, blockList, value?.input);
     return true;
   },
 };

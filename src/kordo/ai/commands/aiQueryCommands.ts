@@ -1,5 +1,5 @@
 import { TextSelection } from 'prosemirror-state';
-import type { CommandModule } from '../../base/commands/commandModule';
+import type { CommandCall, CommandModule } from '../../base/commands/commandModule';
 import { WriteMode } from '../../base/utils/WriteMode';
 import {
   contextLimit,
@@ -11,21 +11,23 @@ import { aiConfig, scenarioOf } from '../context/scenarios';
 import { isAIEnabled } from './isAIEnabled';
 import { offerAI } from './offerAI';
 
-/** Which of its menus the host is to show. */
-export const aiMenuCommand: CommandModule = {
-  queryCommandValue({ state, dispatch, view }) {
-    if (!isAIEnabled()) return false;
-    offerAI(state, dispatch, view);
-    const { selection } = view.state;
-    if (selection instanceof TextSelection && !selection.empty) return 'aiSelectedContentMenu';
-    return getContextBefore(selection.from) ? 'aiHasContentMenu' : 'aiNoContentMenu';
-  },
+/** Hosts ask these through `execCommand` and as values. */
+const question = <Value>(answer: (call: CommandCall<Value>) => unknown): CommandModule<Value> => {
+  const ask = (call: CommandCall<Value>) => (!call.dispatch || isAIEnabled()) && answer(call);
+  return { execCommand: ask, queryCommandValue: ask };
 };
 
+/** Which of its menus the host is to show. */
+export const aiMenuCommand = question(({ state, dispatch, view }) => {
+  offerAI(state, dispatch, view);
+  const { selection } = view.state;
+  if (selection instanceof TextSelection && !selection.empty) return 'aiSelectedContentMenu';
+  return getContextBefore(selection.from) ? 'aiHasContentMenu' : 'aiNoContentMenu';
+});
+
 /** What a request of the host's own would send of the note. */
-export const aiRequestParamsCommand: CommandModule<{ scenarioName?: string }> = {
-  queryCommandValue({ value, state: { selection } }) {
-    if (!isAIEnabled()) return false;
+export const aiRequestParamsCommand = question<{ scenarioName?: string }>(
+  ({ value, state: { selection } }) => {
     const type = scenarioOf(value?.scenarioName || aiConfig().defaultScenarioName)?.type;
     const hasText = selection instanceof TextSelection && !selection.empty;
     if (type === WriteMode.Create)
@@ -34,4 +36,4 @@ export const aiRequestParamsCommand: CommandModule<{ scenarioName?: string }> = 
     if (hasText) return { input: getSelectionText(undefined, !isRewrite) };
     return { input: isRewrite ? getTextBeforeWithTitle(selection.to) : getContextBefore(selection.to) };
   },
-};
+);

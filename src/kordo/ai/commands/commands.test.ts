@@ -1,19 +1,16 @@
 import { undo, undoDepth } from 'prosemirror-history';
 import type { Node } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
-import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setEditorInstance } from '../../base/editor/editorInstance';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { hideAIPopover, setNoteTitle } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { block, p, schema, shape } from '../../base/testing/noteView';
 import { aiFeature } from '../aiFeature';
-import { loadAnswerMarkdown } from '../answer/answerMarkdown';
 import { aiConfig } from '../context/scenarios';
-import { TestGateway } from '../gateway/testGateway';
-import { openAnswerNote } from '../testNote';
-
-beforeAll(loadAnswerMarkdown);
+import { openAnswerNote } from '../testing/openAnswerNote';
+import { TestGateway } from '../testing/TestGateway';
 
 let view: EditorView;
 let gateway: TestGateway;
@@ -189,4 +186,21 @@ test('the host reads the lines that can be formatted', () => {
     { block_id: 0, plain_text: 'a <b>b</b>' },
     { block_id: 1, plain_text: 'c' },
   ]);
+});
+
+test.each([
+  ['nothing', '', 'p(mine) p(new|) p(last)'],
+  ['a line below it', '\nown', 'p(mine) p(new|) p(own) p(last)'],
+  ['words in it', 'own', 'p(mine) p(new|) p(own) p(last)'],
+])('the next answer takes the place of a notice to which the user added %s', async (_, typed, expected) => {
+  open(p('mine|'), p('last'));
+  const writer = view.AIHelper!;
+  writer.prevRequestInfo = { requestId: 'refused', errorCode: 6403 };
+  writer._undoAIBlock('refused');
+  if (typed.startsWith('\n')) view.dispatch(view.state.tr.split(view.state.selection.from));
+  if (typed) view.dispatch(view.state.tr.insertText(typed.trim()));
+  expect(run('aiContinue')).toBe(true);
+  await gateway.say('new');
+  await vi.waitFor(() => expect(told.at(-1)?.[0]).toBe('aiStatusChange'));
+  expect(shape(view)).toBe(expected);
 });

@@ -5,6 +5,7 @@ import type { CommandModule, Dispatch } from '../../base/commands/commandModule'
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { getEditorInstance } from '../../base/editor/editorInstance';
+import { noteLives } from '../../base/editor/noteLives';
 import { editorStore } from '../../base/store/editorStore';
 import { inCodeblock } from '../../base/utils/codeBlocks';
 import { isInSmartTable, isInTable } from '../../base/utils/tableFinders';
@@ -47,7 +48,7 @@ export function offerAI(state: EditorState, dispatch: Dispatch | undefined, view
   if (!view.editable || !canOpenAI(state)) return false;
   if (!dispatch) return true;
   selectLine(state, dispatch);
-  setTimeout(() => {
+  noteLives.current.setTimeout(() => {
     if (!view.isDestroyed && !view.state.selection.empty)
       getEditorInstance()?.execCommand('virtualselection', true);
   });

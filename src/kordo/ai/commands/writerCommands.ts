@@ -1,22 +1,7 @@
-import type { EditorView } from 'prosemirror-view';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { editorConfig } from '../../base/config/editorConfig';
 import { HostNotifier } from '../../base/host/hostNotifier';
-
-/** What the commands use of the AI writer that hangs on the view. */
-interface AIHelper {
-  requestId?: string | null;
-  aiWriteRecordList: unknown[];
-  prevRequestInfo: unknown;
-  /** Tells the gateway, while an answer is on its way, that it isn't wanted any more. */
-  setUserCancelCount(): unknown;
-  stop(clearRecords?: boolean, focus?: boolean): void;
-  getUserHistory(): unknown;
-  getUserPreset(): unknown;
-  getUserScenarioMenu(): unknown;
-}
-
-const writerOf = (view: EditorView) => (view as EditorView & { AIHelper?: AIHelper }).AIHelper;
+import '../gateway/viewAIHelper';
 
 /** Whether the host lets the page ask the assistant. */
 export const aiRequestCommand: CommandModule = {
@@ -26,7 +11,7 @@ export const aiRequestCommand: CommandModule = {
 
 export const aiStopCommand: CommandModule = {
   execCommand({ dispatch, view }) {
-    const writer = writerOf(view);
+    const writer = view.AIHelper;
     if (!dispatch || !writer) return true;
     void writer.setUserCancelCount();
     const { requestId } = writer;
@@ -38,14 +23,14 @@ export const aiStopCommand: CommandModule = {
 
 export const aiWriteResultCommand: CommandModule = {
   queryCommandValue({ view }) {
-    const writer = writerOf(view);
+    const writer = view.AIHelper;
     return { blockList: writer?.aiWriteRecordList ?? [], prevRequestInfo: writer?.prevRequestInfo ?? null };
   },
 };
 
 export const aiRefreshCustomConfigCommand: CommandModule = {
   execCommand({ dispatch, view }) {
-    const writer = writerOf(view);
+    const writer = view.AIHelper;
     if (!dispatch || !writer) return true;
     void writer.getUserHistory();
     void writer.getUserPreset();

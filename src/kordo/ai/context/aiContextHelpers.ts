@@ -20,9 +20,9 @@ const separator = '<*/>';
 const untitled = ['无标题', '无标题笔记', 'Untitled note'];
 
 /** Scenarios that the host runs itself: the notification that asks for it, and what it says. */
-export const hostFeatureScenarios: { readonly [name: string]: readonly [string, object?] } = {
-  aippt: ['copilotWithAiPPT'],
-};
+export const hostFeatureScenarios = new Map<string, [notification: string, info?: object]>([
+  ['aippt', ['copilotWithAiPPT']],
+]);
 
 const currentView = () => getEditorInstance()?.view;
 
@@ -35,7 +35,7 @@ export function openAIPopover(
   status: string = AIPopoverStatus.Initial,
   mode?: string,
   scenarioName: string | null = null,
-  scenarioOther: object | null = null,
+  scenarioOther: Record<string, unknown> | null = null,
 ): void {
   if (aiConfig().clientEnabled === false) {
     HostNotifier.send('aiClientDisabled');

@@ -1,14 +1,12 @@
-import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { editorConfig } from '../../base/config/editorConfig';
 import { setEditorInstance } from '../../base/editor/editorInstance';
 import { setLocale, setNoteTitle } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 import { openNote, p } from '../../base/testing/noteView';
-import { loadAnswerMarkdown } from '../answer/answerMarkdown';
 import type { AIWriteRecord } from '../gateway/writeRecords';
 import * as helpers from './aiContextHelpers';
 
-beforeAll(loadAnswerMarkdown);
 beforeEach(() => editorConfig.init({ rte: {}, env: { client: 'mac' } } as any));
 afterEach(() => {
   dispatchToStore(setNoteTitle(''));

@@ -4,6 +4,7 @@ import type { EditorView } from 'prosemirror-view';
 import { EventEmitter } from '../../../common/events/EventEmitter';
 import { platform } from '../../base/config/platform';
 import { getEditorInstance } from '../../base/editor/editorInstance';
+import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { randomBase64UrlId } from '../../base/utils/ids';
@@ -11,6 +12,7 @@ import { aiResultToNodes } from '../answer/aiResultToSlice';
 import type { AIRequestInfo, AIResultBlock } from '../answer/answerTypes';
 import { type AnswerPart, GrowingAnswer } from '../answer/GrowingAnswer';
 import { failureTextKey } from './aiConstants';
+import { releaseBlock } from './releaseSplitBlocks';
 import { replaceDifference } from './replaceDifference';
 import type { AIWriteRecord, AIWriteSnapshot } from './writeRecords';
 
@@ -39,6 +41,8 @@ export class AIBlockManager extends EventEmitter {
   /** The caret goes along with the answer that is being typed. */
   isFollowed = true;
   private rendering?: Rendering;
+  /** The last notice that was put in place of an answer. */
+  private notice?: { id: string; text: string };
 
   constructor(readonly view: EditorView) {
     super();
@@ -124,7 +128,7 @@ export class AIBlockManager extends EventEmitter {
   /** On a tablet the selection stays drawn while the assistant has the focus. */
   setVirtualSelection(): void {
     if (!platform.getIsPad()) return;
-    setTimeout(() => getEditorInstance()?.execCommand('virtualselection', true));
+    noteLives.current.setTimeout(() => getEditorInstance()?.execCommand('virtualselection', true));
   }
 
   clearAIBlock(): void {
@@ -135,19 +139,31 @@ export class AIBlockManager extends EventEmitter {
   /** Deletes what a request has made, or all that the assistant has; answers where that began. */
   deleteAIBlock(requestId?: string | null, all = false): number {
     const { tr, doc, selection } = this.view.state;
-    const found: { from: number; to: number }[] = [];
+    const found: { node: Node; from: number }[] = [];
     doc.forEach((node, pos) => {
       const { aiBlockId, aiRequestId } = node.attrs;
-      if (all ? aiBlockId : requestId && aiRequestId === requestId)
-        found.push({ from: pos, to: pos + node.nodeSize });
+      if (all ? aiBlockId : requestId && aiRequestId === requestId) found.push({ node, from: pos });
     });
     if (!found.length) return selection.from;
-    for (const { from, to } of [...found].reverse()) tr.delete(from, to);
+    for (const { node, from } of [...found].reverse()) this.takeAway(tr, node, from);
     const start = found[0].from;
     tr.setSelection(Selection.near(tr.doc.resolve(Math.min(start, tr.doc.content.size))));
     this.dispatchUnrecorded(tr.scrollIntoView());
     this.rendering = undefined;
     return start;
+  }
+
+  /** The caret is left in a notice: what the user has written there stays. */
+  private takeAway(tr: Transaction, node: Node, pos: number): void {
+    const { id, text = '' } = this.notice ?? {};
+    const present = node.attrs.aiBlockId === id ? node.textBetween(0, node.content.size, '', ' ') : text;
+    if (text.includes(present)) {
+      tr.delete(pos, pos + node.nodeSize);
+      return;
+    }
+    const index = present.indexOf(text);
+    if (index >= 0) tr.delete(pos + 1 + index, pos + 1 + index + text.length);
+    releaseBlock(tr, pos);
   }
 
   /** Where a finished answer goes: after the line that holds the selection's end, before an empty one. */
@@ -165,7 +181,7 @@ export class AIBlockManager extends EventEmitter {
 
   insert(blocks: readonly AIResultBlock[]): void {
     const nodes = aiResultToNodes(blocks, this.view);
-    if (!nodes.length) return;
+    if (!nodes.length || !this.view.editable) return;
     const { tr } = this.view.state;
     const point = this.insertionPoint();
     const size = tr.doc.content.size;
@@ -178,7 +194,7 @@ export class AIBlockManager extends EventEmitter {
 
   replace(blocks: readonly AIResultBlock[]): void {
     const nodes = aiResultToNodes(blocks, this.view);
-    if (!nodes.length) return;
+    if (!nodes.length || !this.view.editable) return;
     const { tr, selection, schema } = this.view.state;
     const { from, to } = selection;
     const open = (node: Node) => (node.isTextblock && isLine(node) ? 1 : 0);
@@ -217,6 +233,7 @@ export class AIBlockManager extends EventEmitter {
       schema.marks.forecolor.create({ color: '#ff0000' }),
     ]);
     const ids = { aiBlockId: randomBase64UrlId(), aiRequestId: requestId };
+    this.notice = { id: ids.aiBlockId, text: notice.textContent };
     const $position = doc.resolve(Math.min(position, doc.content.size));
     const at = $position.depth ? $position.after(1) : $position.pos;
     tr.insert(at, schema.nodes.p.create(ids, notice));

@@ -93,7 +93,8 @@ export class AIGatewayClient extends AIBlockManager {
   async getUserCounter(showToast = false): Promise<any> {
     const data = await this.read('user-request-counter');
     if (data) {
-      const { counter, limit, durationUnit = 'NOTHING' } = data;
+      const known = editorStore.getState().aiPopover;
+      const { counter = known.counter, limit = known.limit, durationUnit = 'NOTHING' } = data;
       dispatchToStore(updateAIPopover({ counter, limit, durationUnit }));
     } else if (showToast) this._showToast(kordoL10n.t('ai network error'));
     return data;

@@ -6,7 +6,6 @@ import { platform } from '../../base/config/platform';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { isDevEnvironment } from '../../base/utils/buildFlags';
 import { randomBase64UrlId } from '../../base/utils/ids';
-import { isMarkdownLoaded, loadAnswerMarkdown } from '../answer/answerMarkdown';
 import { AIGatewayClient } from './AIGatewayClient';
 import { AIWriteStatus, aiConstants, failureTextKey, successCode } from './aiConstants';
 import { EventStream } from './EventStream';
@@ -49,7 +48,7 @@ function wholeCharacters(text: string, length: number): number {
  */
 export class AIWriter extends AIGatewayClient {
   status = AIWriteStatus.UnStart;
-  requestParams?: Required<Omit<AIWriteRequest, 'meta'>> & { meta?: any };
+  requestParams?: Required<Omit<AIWriteRequest, 'meta'>> & Pick<AIWriteRequest, 'meta'>;
   eventSource: EventStream | null = null;
   aiMessageText = '';
   /** How much of the text has been queued for typing. */
@@ -271,9 +270,7 @@ export class AIWriter extends AIGatewayClient {
   _startTask(): void {
     this._stopTask();
     let isFirst = true;
-    void loadAnswerMarkdown();
     const type = () => {
-      if (!isMarkdownLoaded()) return;
       if (isFirst) {
         isFirst = false;
         this.trigger('writeStart', {

@@ -6,12 +6,7 @@ export const aiConstants = {
   scenarioSuffix: '-with-question',
 } as const;
 
-export enum AIWriteStatus {
-  UnStart = 0,
-  Requesting = 1,
-  Writing = 2,
-  Complete = 3,
-}
+export { AIWriteStatus } from '../../base/store/slices/popovers/aiRecords';
 
 /** The gateway's word that all is well. */
 export const successCode = 8200;

@@ -3,9 +3,8 @@ import type { EditorView } from 'prosemirror-view';
 import { platform } from '../../base/config/platform';
 import { hideAIPopover } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
-import { loadAnswerMarkdown } from '../answer/answerMarkdown';
-import { aiConfig } from '../context/scenarios';
 import { AIWriter } from './AIWriter';
+import { releaseSplitBlocks } from './releaseSplitBlocks';
 import './viewAIHelper';
 
 function closePopover({ AIHelper }: EditorView, focus: boolean): void {
@@ -20,7 +19,6 @@ export const aiHelperPlugin = (): Plugin =>
     key: new PluginKey('AI'),
     view(view) {
       view.AIHelper ??= new AIWriter(view);
-      const idle = aiConfig().helpMeWriteEnabled && window.requestIdleCallback?.(() => loadAnswerMarkdown());
       const header = document.querySelector('vq-noteheader');
       const close = () => closePopover(view, true);
       header?.addEventListener('click', close);
@@ -30,10 +28,10 @@ export const aiHelperPlugin = (): Plugin =>
           // The rest of an answer must not go into the next note.
           view.AIHelper?.stop(false, false);
           header?.removeEventListener('click', close);
-          if (idle) window.cancelIdleCallback(idle);
         },
       };
     },
+    appendTransaction: releaseSplitBlocks,
     props: {
       onContentLoaded({ AIHelper }): undefined {
         if (!AIHelper || (platform.getIsMobile() && !platform.getIsIPad())) return;

@@ -2,17 +2,14 @@ import { undoDepth } from 'prosemirror-history';
 import type { Node } from 'prosemirror-model';
 import { TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { editorStore } from '../../base/store/editorStore';
 import { block, p, shape } from '../../base/testing/noteView';
-import { loadAnswerMarkdown } from '../answer/answerMarkdown';
 import { parseAIMarkdownResult } from '../answer/parseAIMarkdownResult';
-import { openAnswerNote } from '../testNote';
+import { openAnswerNote } from '../testing/openAnswerNote';
+import { TestGateway } from '../testing/TestGateway';
 import { AIWriter } from './AIWriter';
 import { EventStreamReader } from './EventStream';
-import { TestGateway } from './testGateway';
-
-beforeAll(loadAnswerMarkdown);
 
 let gateway: TestGateway;
 let view: EditorView;
@@ -53,7 +50,7 @@ test('the stream is cut into its events wherever its pieces end', () => {
 });
 
 test('asks with the token in its place, and types the answer in growing pieces', async () => {
-  writer.request({ scenarioName: 'write', description: { input: '你好' }, meta: 'm' });
+  writer.request({ scenarioName: 'write', description: { input: '你好' }, meta: { status: 'initial' } });
   await gateway.send('CONTENT', { text: 'Hello', blocked_words: [{ matchItem: 'l' }] });
   await gateway.send('AI_GENERATE_QUESTION', { text: 'Why?' });
   await gateway.send('DONE');
@@ -73,7 +70,7 @@ test('asks with the token in its place, and types the answer in growing pieces',
   expect(typed).toEqual(['', 'He', 'He*l', 'He*lo', 'He*lo', 'He*lo']);
   expect(events.at(-1)).toEqual([
     'writeComplete',
-    { requestId: body.request_id, safeMessageText: 'He*lo', meta: 'm' },
+    { requestId: body.request_id, safeMessageText: 'He*lo', meta: { status: 'initial' } },
   ]);
   expect(writer.aiWriteRecordList[0]).toMatchObject({
     originMessageText: 'Hello',

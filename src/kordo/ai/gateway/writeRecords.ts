@@ -1,18 +1,6 @@
-import type { AIDescription, AIRequestInfo } from '../answer/answerTypes';
-import type { AIWriteStatus } from './aiConstants';
+import type { AIDescription, AIRequestInfo, AIRequestMeta } from '../../base/store/slices/popovers/aiRecords';
 
-/** One answer of the conversation. */
-export interface AIWriteRecord {
-  requestInfo?: AIRequestInfo | null;
-  /** The requests that it continues. */
-  dependents: string[];
-  originMessageText: string;
-  /** The same, with what the gateway blocks masked. */
-  safeMessageText: string;
-  questionList: string[];
-  status: AIWriteStatus;
-  meta?: any;
-}
+export type { AIRequestMeta, AIWriteRecord } from '../../base/store/slices/popovers/aiRecords';
 
 /** An answer as far as it has been typed. */
 export interface AIWriteSnapshot {
@@ -35,6 +23,5 @@ export interface AIWriteRequest {
   /** Types the answer and keeps a record of it. */
   streamOutput?: boolean;
   dependents?: string[];
-  /** Comes back with every event. */
-  meta?: any;
+  meta?: AIRequestMeta;
 }

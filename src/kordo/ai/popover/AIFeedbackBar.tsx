@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
+import { TipTarget } from '../../../common/ui/tooltip/TipTarget';
 import { EventAction } from '../../base/analytics/analyticsTracker';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { HostNotifier } from '../../base/host/hostNotifier';
@@ -91,9 +92,9 @@ function Usage({ counter, limit, remaining }: { counter: number; limit: number; 
 export function AIFeedbackBar({ execCopy, setLike }: AIFeedbackBarProps) {
   const popover = useStoreValue(state => state.aiPopover);
   const user = useStoreValue(state => state.user);
-  const { currPage, aiWriteRecordList, counter = 0, limit = 100, likeMap } = popover;
+  const { currPage, aiWriteRecordList, counter, limit, likeMap } = popover;
   const hasRecords = aiWriteRecordList.length > 0;
-  const requestId: string | undefined = aiWriteRecordList[currPage - 1]?.requestInfo?.requestId;
+  const requestId = aiWriteRecordList[currPage - 1]?.requestInfo?.requestId;
   const verdict: number = (requestId && likeMap[requestId]) || 0;
   const remaining = limit < 0 ? -1 : limit - counter;
   const isLow = remaining >= 0 && remaining <= lowAt;
@@ -108,18 +109,20 @@ export function AIFeedbackBar({ execCopy, setLike }: AIFeedbackBarProps) {
     for (const label of verdictLabels(next, verdict)) report(label, EventAction.AIResultFeedback);
     if (await getEditorInstance()?.view.AIHelper?.feedback(requestId, next)) setLike(requestId, next);
   };
-  const button = (icon: IconSymbol, label: string, onClick: () => void, isActive?: boolean) => (
-    <button
-      type="button"
-      className={`${classes.iconButton} ${isActive ? classes.active : ''}`}
-      aria-label={label}
-      aria-pressed={isActive}
-      onClick={onClick}
-    >
-      <Icon icon={icon} size={16} />
-    </button>
-  );
   const t = (key: string) => kordoL10n.t(key);
+  const button = (icon: IconSymbol, key: string, onClick: () => void, isActive?: boolean) => (
+    <TipTarget tip={t(key)}>
+      <button
+        type="button"
+        className={`${classes.iconButton} ${isActive ? classes.active : ''}`}
+        aria-label={t(key)}
+        aria-pressed={isActive}
+        onClick={onClick}
+      >
+        <Icon icon={icon} size={16} />
+      </button>
+    </TipTarget>
+  );
   return (
     <div className={classes.footer}>
       {hasRecords && <Icon icon={aiIcons.assistant} size={16} className={classes.mark} />}
@@ -137,10 +140,10 @@ export function AIFeedbackBar({ execCopy, setLike }: AIFeedbackBarProps) {
       <Usage counter={counter} limit={limit} remaining={remaining} />
       {hasRecords && requestId && (
         <>
-          {button(aiIcons.like, 'like', () => judge(verdict === 1 ? 0 : 1), verdict === 1)}
-          {button(aiIcons.dislike, 'dislike', () => judge(verdict === 2 ? 0 : 2), verdict === 2)}
-          {button(aiIcons.report, 'report', () => openPage(reportPage(requestId, user)))}
-          {button(commonIcons.copy, 'copy', execCopy)}
+          {button(aiIcons.like, 'ai like', () => judge(verdict === 1 ? 0 : 1), verdict === 1)}
+          {button(aiIcons.dislike, 'ai dislike', () => judge(verdict === 2 ? 0 : 2), verdict === 2)}
+          {button(aiIcons.report, 'ai report', () => openPage(reportPage(requestId, user)))}
+          {button(commonIcons.copy, 'file menu copy', execCopy)}
         </>
       )}
     </div>

@@ -116,10 +116,7 @@ export default function AIPlaceholderMenu({
         style={{ maxHeight: highest }}
         onEnter={enter}
         onScroll={() => setOpen(null)}
-        onChoose={(event, index) => {
-          if (!rows[index].submenus) choose(event, rows[index]);
-          else enter(event, index);
-        }}
+        onChoose={(event, index) => choose(event, rows[index])}
         titleOf={({ title }: Row) => title && <div className={classes.title}>{title}</div>}
       />
       {submenu && (

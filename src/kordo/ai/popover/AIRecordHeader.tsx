@@ -39,7 +39,8 @@ export function AIRecordHeader({
     <button
       type="button"
       className={classes.iconButton}
-      aria-label={step < 0 ? '←' : '→'}
+      aria-label={kordoL10n.t(step < 0 ? 'prevs' : 'next')}
+      title={kordoL10n.t(step < 0 ? 'prevs' : 'next')}
       disabled={!isActive}
       onClick={() => updateAIPopover({ currPage: currPage + step })}
     >

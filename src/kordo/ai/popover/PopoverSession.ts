@@ -1,6 +1,7 @@
 import type { EditorView } from 'prosemirror-view';
 import { EventAction } from '../../base/analytics/analyticsTracker';
 import { platform } from '../../base/config/platform';
+import { noteLives } from '../../base/editor/noteLives';
 import { popupHelpers } from '../../base/editor/popupHelpers';
 import { kordoL10n } from '../../base/l10n/localizer';
 import {
@@ -27,7 +28,7 @@ import { AIPopoverMode, AIPopoverStatus } from '../context/popoverStates';
 import { aiConfig, scenarioOf } from '../context/scenarios';
 import type { AIWriter } from '../gateway/AIWriter';
 import { toErrorTuple } from '../gateway/toErrorTuple';
-import type { AIWriteRecord, AIWriteRequest } from '../gateway/writeRecords';
+import type { AIRequestMeta, AIWriteRecord, AIWriteRequest } from '../gateway/writeRecords';
 import '../gateway/viewAIHelper';
 import { report } from './aiAnalytics';
 import { type AIMenuItem, AIMenuItemType, extraFields } from './menuEntries';
@@ -50,7 +51,7 @@ export interface StopOptions {
 interface WriteCompleteEvent {
   requestId: string | null;
   safeMessageText: string;
-  meta?: any;
+  meta?: AIRequestMeta;
 }
 
 const historyDelay = 2000;
@@ -79,7 +80,7 @@ export class PopoverSession {
     writeStart: () => this.showRecords(),
     writing: () => this.showRecords(),
     writeComplete: (event: WriteCompleteEvent) => this.completed(event),
-    writeError: (event: { message: string; code: number; meta?: any }) => this.failed(event),
+    writeError: (event: { message: string; code: number; meta?: AIRequestMeta }) => this.failed(event),
   };
 
   /** `onInputPut` hears when the input gets a text that the user didn't type. */
@@ -143,7 +144,7 @@ export class PopoverSession {
   }
 
   /** Connects a request with the one that the conversation began with. */
-  private metaFor(chain: readonly AIWriteRecord[]): Record<string, unknown> {
+  private metaFor(chain: readonly AIWriteRecord[]): AIRequestMeta {
     const last = chain.at(-1);
     return {
       status: popover().status,
@@ -238,9 +239,9 @@ export class PopoverSession {
     const last = chain.at(-1);
     if (!last || this.isBusy) return;
     const origin = popover().aiWriteRecordList.find(
-      ({ requestInfo }: AIWriteRecord) => requestInfo?.requestId === last.meta?.originRequestId,
+      ({ requestInfo }) => requestInfo?.requestId === last.meta?.originRequestId,
     );
-    const info = ((origin ?? last) as AIWriteRecord).requestInfo;
+    const info = (origin ?? last).requestInfo;
     const request = {
       scenarioName: info?.scenarioName,
       description: { ...info?.description },
@@ -337,7 +338,7 @@ export class PopoverSession {
 
   private reloadHistoryLater(): void {
     if (platform.getIsDesktop() || platform.getIsIPad())
-      setTimeout(() => void this.writer?.getUserHistory(), historyDelay);
+      noteLives.current.setTimeout(() => void this.writer?.getUserHistory(), historyDelay);
   }
 
   private polished(text: string): void {
@@ -363,7 +364,7 @@ export class PopoverSession {
     }
   }
 
-  private failed({ message, code, meta }: { message: string; code: number; meta?: any }): void {
+  private failed({ message, code, meta }: { message: string; code: number; meta?: AIRequestMeta }): void {
     if (popover().status === Polishing) {
       this.writer?.stop(false, false);
       dispatchToStore(updateAIPopover({ status: Initial }));

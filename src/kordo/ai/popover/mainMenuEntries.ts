@@ -36,7 +36,7 @@ export function mainMenuGroups(
   isChinese: boolean,
 ): MenuGroup[] {
   const { scenario = {}, defaultScenarioName, suggestedQuestionScenarioName } = aiConfig();
-  const hidden = [defaultScenarioName, suggestedQuestionScenarioName, ...Object.keys(hostFeatureScenarios)];
+  const hidden = [defaultScenarioName, suggestedQuestionScenarioName, ...hostFeatureScenarios.keys()];
   const ordered = namesIn(orderedScenarioList).filter(name => scenarioOf(name));
   const names = [...new Set(ordered.length ? ordered : Object.keys(scenario))];
   const entries = names

@@ -2,7 +2,7 @@ import type { Node } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
 import { act } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
-import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { setEditorInstance } from '../../base/editor/editorInstance';
 import { HostNotifier } from '../../base/host/hostNotifier';
@@ -10,14 +10,11 @@ import { hideAIPopover, setLocale, setNoteTitle } from '../../base/store/actions
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { p, shape } from '../../base/testing/noteView';
 import { aiFeature } from '../aiFeature';
-import { loadAnswerMarkdown } from '../answer/answerMarkdown';
 import { openAIPopover } from '../context/aiContextHelpers';
 import { aiConfig } from '../context/scenarios';
-import { TestGateway } from '../gateway/testGateway';
-import { openAnswerNote } from '../testNote';
+import { openAnswerNote } from '../testing/openAnswerNote';
+import { TestGateway } from '../testing/TestGateway';
 import { AIPopover } from './AIPopover';
-
-beforeAll(loadAnswerMarkdown);
 
 let view: EditorView;
 let gateway: TestGateway;
@@ -91,7 +88,7 @@ test('a prompt is answered, followed up and taken into the note', async () => {
     { scenario: 'free', input: 'Tell me' },
     { scenario: 'follow-up', input: 'And then?', context: 'One **thing**' },
   ]);
-  await page.getByRole('button', { name: '←' }).click();
+  await page.getByRole('button', { name: 'Previous' }).click();
   await page.getByRole('button', { name: 'Save' }).click();
   expect(shape(view).replaceAll('|', '')).toBe('p(start) p(One thing)');
   expect(state().show).toBe(false);

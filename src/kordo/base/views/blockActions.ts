@@ -2,6 +2,7 @@ import type { Node } from 'prosemirror-model';
 import { NodeSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { copyByPlatform } from '../utils/browserUtils';
+import { SetAttrsStep } from './SetAttrsStep';
 
 /** A block as its menus know it. The note changes while they are open: it is looked up when something is chosen. */
 export interface BlockPlace {
@@ -33,4 +34,13 @@ export function deleteBlock(place: BlockPlace): void {
   const { view } = place;
   const found = blockAt(place);
   if (found && view.editable) view.dispatch(view.state.tr.delete(found.pos, found.pos + found.node.nodeSize));
+}
+
+/** Changes some attributes of the block; the others stay as the note has them now. False when it couldn't. */
+export function setBlockAttrs(place: BlockPlace, change: Node['attrs']): boolean {
+  const { view } = place;
+  const found = blockAt(place);
+  if (!found || !view.editable) return false;
+  view.dispatch(view.state.tr.step(new SetAttrsStep(found.pos, { ...found.node.attrs, ...change })));
+  return true;
 }

@@ -18,7 +18,12 @@ export function PageContextMenu() {
     enabled: true,
     xPosition: pos.left - window.scrollX,
     yPosition: pos.top - window.scrollY,
-    items: menus.map(({ text, action }) => ({ type: 'item', label: text, action: () => action() })),
+    items: menus.map(({ text, action, inactive }) => ({
+      type: 'item',
+      label: text,
+      inactive,
+      action: () => action(),
+    })),
   };
   return (
     <MenuContainer

@@ -103,6 +103,11 @@ import {
   setMarginCommand,
   zoomScaleCommand,
 } from './view/layoutCommands';
+import {
+  changePageSettingCommand,
+  resetSelectionCommand,
+  toggleNavBarCommand,
+} from './view/pageSettingCommands';
 import { darkModeCommand, saveLogInfoCommand } from './view/pageSwitches';
 import {
   expandMobileContainerCommand,
@@ -214,6 +219,9 @@ const view = {
   bounds: boundsCommand,
   screenshotmode: screenshotModeCommand,
   zoomscale: zoomScaleCommand,
+  changePageSetting: changePageSettingCommand,
+  toggleNavBar: toggleNavBarCommand,
+  resetSelection: resetSelectionCommand,
   fullsize: fullsizeCommand,
   injectfont: injectFontCommand,
   setDefaultFont: setDefaultFontCommand,

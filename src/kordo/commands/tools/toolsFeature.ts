@@ -34,7 +34,7 @@ export const toolsFeature: EditorFeature = {
     },
     outlineSheet: {
       isShown: state => !state.tableContentNavBar.folded && platform.getIsMobile(),
-      load: async () => (await import('./outline/OutlineSheet')).OutlineSheet,
+      load: async () => (await import('./outline/MobileOutlineSheet')).MobileOutlineSheet,
     },
     outline: {
       isShown: state => !state.tableContentNavBar.folded && !platform.getIsMobile(),

@@ -1,95 +1,110 @@
-import { useState } from 'react';
-import { Icon } from '../../../common/ui/icons/Icon';
+import { useLayoutEffect, useRef, useState } from 'react';
+import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { platform } from '../../base/config/platform';
 import { kordoL10n } from '../../base/l10n/localizer';
-import { hoverMenuIcons } from '../../base/widgets/chrome/hoverMenuIcons';
 import { InlineNameInput } from '../resources/InlineNameInput';
-import { resourceIcons } from '../resources/resourceIcons';
+import { ResourceButton } from '../resources/resourceButtons';
 import type { AudioMark } from './audioMarks';
 import { formatAudioTime } from './formatAudioTime';
+import type { AudioMarks } from './useAudioMarks';
 
 /** Taller lists fold. */
 const foldHeight = 137;
 
+interface RowProps {
+  mark: AudioMark;
+  marks: AudioMarks;
+}
+
+function MemoField({ mark, marks }: RowProps) {
+  const finish = (text: string) => marks.finish(mark, text);
+  return (
+    <li>
+      <time>{formatAudioTime(mark.time)}</time>
+      <InlineNameInput
+        value={mark.text}
+        placeholder={kordoL10n.t('audio mark input placeholder')}
+        label={kordoL10n.t('audio mark')}
+        onInputDone={finish}
+        onBlur={finish}
+      />
+      {/* Pressing it takes the focus from the field, which is all that it has to do. */}
+      {!platform.getIsMobile() && (
+        <button type="button" className="done">
+          {kordoL10n.t('audio mark button text')}
+        </button>
+      )}
+    </li>
+  );
+}
+
+function MarkRow({ mark, marks, editable }: RowProps & { editable: boolean }) {
+  const { time, text } = mark;
+  const isMobile = platform.getIsMobile();
+  const jump = () => {
+    if (isMobile && !editable) return;
+    marks.jumpTo(time);
+    if (isMobile) marks.edit(mark);
+  };
+  return (
+    <li className={time === marks.currentRegion || time === marks.hoverRegionTime ? 'active' : undefined}>
+      <button type="button" className="text" onClick={jump}>
+        <time>{formatAudioTime(time)}</time>
+        <span className={text ? undefined : 'empty'}>{text || kordoL10n.t('audio mark without memo')}</span>
+      </button>
+      {editable && !isMobile && (
+        <ResourceButton
+          icon={commonIcons.pencil}
+          label="ImagePopover.Edit"
+          onClick={() => marks.edit(mark)}
+        />
+      )}
+      {editable && (
+        <ResourceButton
+          icon={commonIcons.trash}
+          label="file menu delete"
+          onClick={() => marks.remove(time)}
+        />
+      )}
+    </li>
+  );
+}
+
 interface MarkListProps {
-  marks: readonly AudioMark[];
-  /** The time of the mark that is being written. */
-  editing: number | null;
-  active: number | null;
+  marks: AudioMarks;
   editable: boolean;
   isOpen: boolean;
   onToggle: () => void;
-  onJump: (mark: AudioMark) => void;
-  onEdit: (time: number) => void;
-  onDone: (time: number, text: string) => void;
-  onDelete: (time: number) => void;
 }
 
 /** What the writer noted at places of the recording. */
-export function MarkList(props: MarkListProps) {
-  const { marks, editing, active, editable, isOpen, onToggle, onJump, onEdit, onDone, onDelete } = props;
-  const [isTall, setTall] = useState(false);
-  const isMobile = platform.getIsMobile();
-  const t = (key: string) => kordoL10n.t(key);
-  if (!marks.length) return null;
-  // The one that is being written stands on top.
-  const shown = [...marks].sort((a, b) => Number(b.time === editing) - Number(a.time === editing));
-  const jump = (mark: AudioMark) => {
-    if (isMobile && !editable) return;
-    onJump(mark);
-    if (isMobile) onEdit(mark.time);
-  };
+export function MarkList({ marks, editable, isOpen, onToggle }: MarkListProps) {
+  const { rows, editing, list } = marks;
+  const element = useRef<HTMLUListElement>(null);
+  const [markListHeight, setHeight] = useState(0);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the rows make the height.
+  useLayoutEffect(() => setHeight(element.current?.scrollHeight ?? 0), [list, editing]);
+  if (!rows.length) return null;
+  const canFold = !platform.getIsMobile() && markListHeight > foldHeight;
   return (
-    <div className={isOpen || isMobile ? 'audio-marks' : 'audio-marks folded'}>
-      <ul ref={list => setTall((list?.scrollHeight ?? 0) > foldHeight)}>
-        {shown.map(mark => (
-          <li key={mark.time} className={mark.time === active ? 'active' : ''}>
-            <time>{formatAudioTime(mark.time)}</time>
-            {mark.time === editing ? (
-              <>
-                <InlineNameInput
-                  value={mark.text}
-                  placeholder={t('audio mark input placeholder')}
-                  label={t('audio mark')}
-                  onInputDone={text => onDone(mark.time, text)}
-                  onBlur={text => onDone(mark.time, text)}
-                />
-                {!isMobile && <button type="button">{t('audio mark button text')}</button>}
-              </>
-            ) : (
-              <>
-                <button type="button" className="text" onClick={() => jump(mark)}>
-                  {mark.text}
-                </button>
-                {editable && !isMobile && (
-                  <button type="button" aria-label={t('ImagePopover.Edit')} onClick={() => onEdit(mark.time)}>
-                    <Icon icon={resourceIcons.edit} size={16} />
-                  </button>
-                )}
-                {editable && (
-                  <button
-                    type="button"
-                    aria-label={t('file menu delete')}
-                    onClick={() => onDelete(mark.time)}
-                  >
-                    <Icon icon={hoverMenuIcons.del} size={16} />
-                  </button>
-                )}
-              </>
-            )}
-          </li>
-        ))}
+    <div className={canFold && !isOpen ? 'audio-marks folded' : 'audio-marks'}>
+      <ul ref={element}>
+        {rows.map(mark =>
+          mark === editing ? (
+            <MemoField key={mark.time} mark={mark} marks={marks} />
+          ) : (
+            <MarkRow key={mark.time} mark={mark} marks={marks} editable={editable} />
+          ),
+        )}
       </ul>
-      {isTall && editable && !isMobile && (
-        <button
-          type="button"
+      {canFold && editable && (
+        <ResourceButton
           className="fold"
+          icon={isOpen ? commonIcons.chevronUp : commonIcons.chevronDown}
+          label={isOpen ? 'Collapse' : 'Unfold'}
           aria-expanded={isOpen}
-          aria-label={t('audio mark')}
           onClick={onToggle}
-        >
-          {isOpen ? '▴' : '▾'}
-        </button>
+        />
       )}
     </div>
   );

@@ -10,7 +10,7 @@ export interface AudioMark {
 export const encodeMarks = (marks: readonly AudioMark[]): string =>
   encodeURIComponent(JSON.stringify(marks.map(({ time, text }) => ({ time, text }))));
 
-const isMark = (value: any): value is AudioMark => typeof value?.time === 'number';
+const isMark = (value: Partial<AudioMark> | null) => typeof value?.time === 'number';
 
 /**
  * The stored marks by time. Two that writers made at one moment become one, with both texts. What can't
@@ -21,7 +21,7 @@ export function decodeMarks(stored: unknown): AudioMark[] {
   let marks: AudioMark[];
   try {
     const list = JSON.parse(decodeURIComponent(stored));
-    marks = list.filter(isMark).map(({ time, text }: AudioMark) => ({ time, text: text ?? '' }));
+    marks = list.filter(isMark).map(({ time, text }: AudioMark) => ({ time, text: String(text ?? '') }));
   } catch (error) {
     getLogger('audio').warn('audio marks update decode error message:', error);
     return [];
@@ -38,3 +38,12 @@ export function decodeMarks(stored: unknown): AudioMark[] {
 
 /** The moment of a mark made at the playhead. */
 export const markTime = (seconds: number): number => Math.round(seconds * 100) / 100;
+
+const regionLength = 0.1;
+/** A mark's time is rounded, and a player stops only nearly where it is sent. */
+const slack = 0.01;
+
+/** The time of the mark in whose region the playhead is. */
+export const regionAt = (marks: readonly AudioMark[], playhead: number): number | null =>
+  marks.filter(({ time }) => playhead >= time - slack && playhead <= time + regionLength).at(-1)?.time ??
+  null;

@@ -3,15 +3,16 @@ import { platform } from '../../base/config/platform';
 import { kordoL10n } from '../../base/l10n/localizer';
 import type { NodeViewRecord } from '../../base/views/BaseNodeView';
 import { fileTypeIcon } from '../../base/widgets/fileTypeIcons';
-import { CardFrame, type ServiceCard, serviceCardMenu } from './serviceCard';
+import { CardFrame, serviceCardMenu, serviceCardPlugin } from './serviceCard';
 
-export const cloudDriveCard: ServiceCard = {
-  type: 'baidupan',
-  containerClass: 'baidupan-container',
-  innerClass: 'baidu-inner-container',
-  linkOf: ({ path }) => path,
-  onlyTaps: () => platform.getIsAndroid(),
-};
+export const cloudDriveCardPlugin = () =>
+  serviceCardPlugin({
+    type: 'baidupan',
+    containerClass: 'baidupan-container',
+    innerClass: 'baidu-inner-container',
+    linkOf: ({ path }) => path,
+    onlyTaps: () => platform.getIsAndroid(),
+  });
 
 function decoded(address: string): string {
   try {
@@ -25,18 +26,11 @@ function decoded(address: string): string {
 export function CloudDriveCard(block: NodeViewRecord) {
   const { name, size, mime, icon } = block.node.attrs;
   const t = (key: string) => kordoL10n.t(key);
-  const texts = {
-    copyId: 'baidupan-simplecopy',
-    copyTip: t('file menu copy'),
-    deleteId: 'baidupan-delete',
-    deleteTip: t('file menu delete'),
-  };
   return (
     <CardFrame
       block={block}
-      type="baidupan"
       innerClass="baidu-inner-container"
-      menu={() => serviceCardMenu(block, texts)}
+      menu={() => serviceCardMenu(block, 'baidupan-simplecopy', 'baidupan-delete')}
     >
       <div className="service-card-title">
         {icon ? (

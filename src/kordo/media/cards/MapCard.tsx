@@ -27,7 +27,7 @@ const icons = {
 /** A place or a route, as the map service's own page; it is loaded once the card has been on screen. */
 export function MapCard(block: NodeViewRecord) {
   const { mapType, poiName, fromName, toName, baiduLink, href } = block.node.attrs;
-  const [isSeen, setSeen] = useState(false);
+  const [inVisibleRange, setSeen] = useState(false);
   const body = useRef<HTMLDivElement>(null);
   const address = baiduLink || href;
   const t = (key: string) => kordoL10n.t(key);
@@ -37,32 +37,27 @@ export function MapCard(block: NodeViewRecord) {
     VisibilityObserver.observe(element, () => setSeen(true));
     return () => VisibilityObserver.unobserve(element);
   }, []);
-  const texts = {
-    copyId: 'baidumap-copy',
-    copyTip: t('file menu copy'),
-    deleteId: 'baidumap-delete',
-    deleteTip: t('file menu delete'),
-  };
+  const title = poiName || `${fromName ?? ''} - ${toName ?? ''}`;
   return (
-    <CardFrame block={block} type="baidumap" menu={() => serviceCardMenu(block, texts)}>
+    <CardFrame block={block} menu={() => serviceCardMenu(block, 'baidumap-copy', 'baidumap-delete')}>
       <div ref={body} className="service-card-title">
         <Icon icon={icons.place} size={20} />
         {mapType === 'dir' && <Icon icon={icons.route} size={20} />}
-        <span>{poiName || `${fromName ?? ''} - ${toName ?? ''}`}</span>
+        <span>{title}</span>
       </div>
-      {platform.getIsApplet() ? null : !isSeen ? (
+      {platform.getIsApplet() ? null : !inVisibleRange ? (
         <div className="map-frame" />
       ) : navigator.onLine && mayFrame(address) ? (
         <div className="map-frame">
           <button
             type="button"
             className="map-mask"
-            aria-label={poiName}
+            aria-label={title}
             onClick={() => openCardLink(address)}
           />
           <iframe
             id="baidumap"
-            title={poiName || `${fromName} - ${toName}`}
+            title={title}
             width="100%"
             height="420"
             src={address}
@@ -83,6 +78,10 @@ export function MapCard(block: NodeViewRecord) {
 export const mapCardPlugin = () =>
   new Plugin({
     key: new PluginKey('baidumap'),
+    props: {
+      // The mask has opened the map.
+      handleReadOnlyClick: (_view, { target }) => target instanceof Element && target.matches('.map-mask'),
+    },
     view(view) {
       const isFromMap = ({ source }: MessageEvent) =>
         [...view.dom.querySelectorAll<HTMLIFrameElement>('iframe#baidumap')].some(
@@ -98,6 +97,7 @@ export const mapCardPlugin = () =>
       return {
         destroy() {
           stopListening();
+          onScroll.cancel();
           window.removeEventListener('scroll', onScroll);
         },
       };

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { block, openNote, p, shape } from '../../base/testing/noteView';
 import { mediaFeature } from '../mediaFeature';
 import { type MeetingCommandValue, updateWemeetBlock } from './meeting';
-import { getOnlineVideoInfo } from './OnlineVideo';
+import { getOnlineVideoInfo } from './OnlineVideoBlockView';
 
 const open = (...blocks: ReturnType<typeof p>[]) => openNote([mediaFeature], blocks);
 const run = (view: ReturnType<typeof open>, value: MeetingCommandValue) =>
@@ -47,6 +47,7 @@ test('a dry run leaves the note alone', () => {
 test.each([
   ['http://v.example/p?id=1&videowidth=640&videoheight=360', 320, 'https://v.example/p?id=1', 180],
   ['https://v.example/p?videowidth=100&videoheight=100', 300, 'https://v.example/p', 300],
+  ['https://player.bilibili.com/p?id=1', 400, 'https://player.bilibili.com/p?id=1&autoplay=0', 225],
   ['https://v.example/p', 400, 'https://v.example/p', 225],
 ])('the player of %s', (href, width, src, height) => {
   expect(getOnlineVideoInfo(href, width)).toEqual({ src, width, height });

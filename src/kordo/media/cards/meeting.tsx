@@ -4,12 +4,11 @@ import { Icon } from '../../../common/ui/icons/Icon';
 import { defineIcon } from '../../../common/ui/icons/iconSprite';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { HostNotifier } from '../../base/host/hostNotifier';
-import { kordoL10n } from '../../base/l10n/localizer';
 import { meetingValueCodec } from '../../base/schema/meetingValueCodec';
 import { findDescendants, isInGroup } from '../../base/utils/docUtils';
 import type { NodeViewRecord } from '../../base/views/BaseNodeView';
 import { SetAttrsStep } from '../../base/views/SetAttrsStep';
-import { CardFrame, type ServiceCard, serviceCardMenu } from './serviceCard';
+import { CardFrame, serviceCardMenu, serviceCardPlugin } from './serviceCard';
 
 export interface MeetingCommandValue {
   type: 'insert' | 'update' | 'del' | 'query';
@@ -106,29 +105,22 @@ export const updateWemeetBlock: CommandModule<MeetingCommandValue> = {
   },
 };
 
-export const meetingCard: ServiceCard = {
-  type: 'wemeet',
-  containerClass: 'wemeet-container',
-  innerClass: 'wemeet-inner-container',
-  linkOf: ({ meetingLink }) => meetingLink,
-};
+export const meetingCardPlugin = () =>
+  serviceCardPlugin({
+    type: 'wemeet',
+    containerClass: 'wemeet-container',
+    innerClass: 'wemeet-inner-container',
+    linkOf: ({ meetingLink }) => meetingLink,
+  });
 
 export function MeetingCard(block: NodeViewRecord) {
   const { name, startTime, endTime, meetingCode } = block.node.attrs;
   const shown = (value: unknown) => meetingValueCodec.decode(value) ?? '';
-  const t = (key: string) => kordoL10n.t(key);
-  const texts = {
-    copyId: 'wemeet-simplecopy',
-    copyTip: t('file menu copy'),
-    deleteId: 'wemeet-delete',
-    deleteTip: t('file menu delete'),
-  };
   return (
     <CardFrame
       block={block}
-      type="wemeet"
       innerClass="wemeet-inner-container"
-      menu={() => serviceCardMenu(block, texts)}
+      menu={() => serviceCardMenu(block, 'wemeet-simplecopy', 'wemeet-delete')}
     >
       <div className="service-card-title">{name ?? ''}</div>
       <div>{`会议时间: ${shown(startTime)} - ${shown(endTime)}`}</div>

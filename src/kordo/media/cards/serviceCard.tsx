@@ -1,22 +1,20 @@
 import type { Node as DocNode } from 'prosemirror-model';
 import { NodeSelection, Plugin, PluginKey } from 'prosemirror-state';
-import type { NodeViewConstructor } from 'prosemirror-view';
-import { type ComponentType, type ReactNode, useState } from 'react';
+import { type HTMLAttributes, useState } from 'react';
 import { addressRuns } from '../../../common/trust/addresses';
-import { platform } from '../../base/config/platform';
 import { HostNotifier } from '../../base/host/hostNotifier';
-import { useStoreValue } from '../../base/store/useStoreValue';
+import { kordoL10n } from '../../base/l10n/localizer';
 import { findAncestorNode } from '../../base/utils/docUtils';
 import { getMouseButton, MouseButton } from '../../base/utils/mouseButton';
-import { BaseNodeView, type NodeViewRecord } from '../../base/views/BaseNodeView';
+import type { NodeViewRecord } from '../../base/views/BaseNodeView';
 import { type BlockPlace, copyBlock, deleteBlock } from '../../base/views/blockActions';
+import { oncePerPress } from '../../base/views/oncePerPress';
 import { NodeAwareness } from '../../base/widgets/awareness/NodeAwareness';
 import { BlockBorder } from '../../base/widgets/chrome/BlockBorder';
-import { BlockHandles } from '../../base/widgets/chrome/BlockHandles';
 import { commentMenuItem } from '../../base/widgets/chrome/blockComments';
-import { HoverMenu, type HoverMenuItem } from '../../base/widgets/chrome/HoverMenu';
+import type { HoverMenuItem } from '../../base/widgets/chrome/HoverMenu';
 import { hoverMenuIcons } from '../../base/widgets/chrome/hoverMenuIcons';
-import { useBlockHover } from '../../base/widgets/chrome/useBlockHover';
+import { BlockControls } from '../frame/BlockControls';
 import './cards.css';
 
 /** A card for something that another service keeps: a meeting, a file, a place. */
@@ -32,87 +30,60 @@ export interface ServiceCard {
 }
 
 export function openCardLink(href: string | null | undefined): void {
-  if (!addressRuns(href)) HostNotifier.send('openLink', { action: 'open', module: 'link', href });
+  if (href && !addressRuns(href)) HostNotifier.send('openLink', { action: 'open', module: 'link', href });
 }
 
-interface MenuTexts {
-  copyId: string;
-  copyTip: string;
-  deleteId: string;
-  deleteTip: string;
-}
+export const copyItem = (block: BlockPlace, id: string): HoverMenuItem => ({
+  id,
+  tip: kordoL10n.t('file menu copy'),
+  icon: hoverMenuIcons.copy,
+  eventLabel: 'copy_block',
+  action: () => copyBlock(block),
+});
 
-export function serviceCardMenu(block: BlockPlace, texts: MenuTexts): HoverMenuItem[] {
-  return [
-    {
-      id: texts.copyId,
-      tip: texts.copyTip,
-      icon: hoverMenuIcons.copy,
-      eventLabel: 'copy_block',
-      action: () => copyBlock(block),
-    },
-    {
-      id: texts.deleteId,
-      tip: texts.deleteTip,
-      icon: hoverMenuIcons.del,
-      eventLabel: 'delete_block',
-      action() {
-        deleteBlock(block);
-        block.view.focus();
-      },
-    },
-    ...commentMenuItem(block),
-  ];
+export const deleteItem = (block: BlockPlace, id: string): HoverMenuItem => ({
+  id,
+  tip: kordoL10n.t('file menu delete'),
+  icon: hoverMenuIcons.del,
+  eventLabel: 'delete_block',
+  action() {
+    deleteBlock(block);
+    block.view.focus();
+  },
+});
+
+export const serviceCardMenu = (block: BlockPlace, copyId: string, deleteId: string): HoverMenuItem[] => [
+  copyItem(block, copyId),
+  deleteItem(block, deleteId),
+  ...commentMenuItem(block),
+];
+
+interface CardFrameProps extends HTMLAttributes<HTMLDivElement> {
+  block: NodeViewRecord;
+  innerClass?: string;
+  menu: () => HoverMenuItem[];
 }
 
 /** The frame of a card: its handle, its menu, and the body that `children` fill. */
-export function CardFrame(props: {
-  block: NodeViewRecord;
-  type: string;
-  innerClass?: string;
-  menu: () => HoverMenuItem[];
-  children: ReactNode;
-}) {
-  const { block, type, innerClass = '', menu, children } = props;
-  const { node, view, dom, selected, getPos, decorations } = block;
+export function CardFrame({ block, innerClass = '', menu, children, ...attributes }: CardFrameProps) {
+  const { node, selected, decorations } = block;
   const [body, setBody] = useState<HTMLDivElement | null>(null);
-  const editable = useStoreValue(({ noteInformation }) => noteInformation.editable);
-  const isHovered = useBlockHover(dom);
-  const pos = getPos();
-  if (pos === undefined || pos > view.state.doc.content.size) return null;
-  const hasControls = editable && platform.getIsDesktop() && (isHovered || selected);
   return (
     <>
-      {hasControls && (
-        <div className="block-hover-button-warp">
-          <BlockHandles view={view} getPos={getPos} node={node} />
-        </div>
-      )}
-      {hasControls && body && (
-        <HoverMenu menus={menu()} pos={view.state.doc.resolve(pos)} el={body} selected={selected} />
-      )}
+      <BlockControls block={block} menu={menu} anchor={body} />
       <NodeAwareness decorations={decorations} />
-      <div className={`kordo-block-inner service-card ${innerClass} ${selected ? 'selected' : ''}`}>
+      <div
+        className={`kordo-block-inner service-card ${innerClass} ${selected ? 'selected' : ''}`}
+        {...attributes}
+      >
         <BlockBorder node={node} selected={selected} />
-        <div ref={setBody} {...{ type }} className="service-card-body">
+        <div ref={setBody} {...{ type: node.type.name }} className="service-card-body">
           {children}
         </div>
       </div>
     </>
   );
 }
-
-export const cardNodeView =
-  (component: ComponentType<any>, className: string): NodeViewConstructor =>
-  (node, view, getPos, decorations) =>
-    new BaseNodeView({
-      node,
-      view,
-      getPos,
-      decorations,
-      component,
-      domAttrs: { class: className, contenteditable: 'false', spellcheck: 'false' },
-    });
 
 /** Opens a card's link at a click, a tap, and a click in a note that can't be edited. */
 export function serviceCardPlugin({
@@ -131,8 +102,10 @@ export function serviceCardPlugin({
   const click = (node: DocNode | null | undefined, event: MouseEvent): boolean => {
     const button = getMouseButton(event);
     if (button !== MouseButton.Left && button !== MouseButton.Middle) return false;
-    if (onlyTaps?.() || node?.type.name !== type || isBeside(event.target as Element)) return false;
-    openCardLink(linkOf(node.attrs));
+    if (node?.type.name !== type || isBeside(event.target as Element)) return false;
+    // The tap opens it: in a note that can't be edited, its click is no denied action.
+    if (onlyTaps?.()) return event.type === 'click';
+    oncePerPress(event, () => openCardLink(linkOf(node.attrs)));
     return true;
   };
   return new Plugin({
@@ -146,7 +119,7 @@ export function serviceCardPlugin({
         const isCard = (node: DocNode | null | undefined) => node?.type.name === type;
         return click(isCard($pos.nodeAfter) ? $pos.nodeAfter : findAncestorNode($pos, isCard), event);
       },
-      handleTap(view, { target }) {
+      handleTap(view, { target, srcEvent }) {
         const body = target instanceof Element ? target.closest(bodySelector) : null;
         if (!body) return false;
         // The body is the only thing inside its block.
@@ -154,7 +127,7 @@ export function serviceCardPlugin({
         const node = pos >= 0 ? view.state.doc.nodeAt(pos) : null;
         if (node?.type.name !== type) return true;
         view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, pos)));
-        openCardLink(linkOf(node.attrs));
+        oncePerPress(srcEvent, () => openCardLink(linkOf(node.attrs)));
         return true;
       },
     },

@@ -1,4 +1,5 @@
 import { type MouseEvent, useEffect, useRef, useState } from 'react';
+import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { defineIcon } from '../../../common/ui/icons/iconSprite';
 import { TipTarget } from '../../../common/ui/tooltip/TipTarget';
@@ -17,7 +18,6 @@ import { useStoreValue } from '../../base/store/useStoreValue';
 import { isInSmartTable, isInTable } from '../../base/utils/tableFinders';
 import type { NodeViewRecord } from '../../base/views/BaseNodeView';
 import { NodeAwareness } from '../../base/widgets/awareness/NodeAwareness';
-import { resourceIcons } from '../resources/resourceIcons';
 import './dates.css';
 
 const icons = {
@@ -61,7 +61,7 @@ function TaskTips({ task, onEdit }: { task: string; onEdit: () => void }) {
         disabled={status === TaskSync.waiting}
         onClick={() => status === TaskSync.answered && onEdit()}
       >
-        <Icon icon={resourceIcons.edit} size={16} />
+        <Icon icon={commonIcons.pencil} size={16} />
       </button>
     </span>
   );
@@ -127,7 +127,10 @@ export function DateChip({ node, view, getPos, selected, decorations }: NodeView
         onMouseEnter={enter}
         onMouseLeave={leave}
       >
-        <TipTarget tip={editable && !task ? kordoL10n.t('date click') : undefined}>
+        <TipTarget
+          tip={editable && !task && !platform.getIsMobile() ? kordoL10n.t('date click') : undefined}
+          delay={restTime}
+        >
           <Icon icon={task ? icons.task : icons.date} size={16} />
           <span>{label}</span>
         </TipTarget>
@@ -137,6 +140,8 @@ export function DateChip({ node, view, getPos, selected, decorations }: NodeView
             <TaskTips task={task} onEdit={edit} />
           </span>
         )}
+        {/* The web view of Windows puts no caret after a chip that ends in nothing it can select. */}
+        {platform.getIsWin() && <img alt="" width={1} />}
       </vq-date>
     </>
   );

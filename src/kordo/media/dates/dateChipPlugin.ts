@@ -20,7 +20,7 @@ function unmarkChips(tr: Transaction): void {
 }
 
 export function dateChipPlugin(): Plugin {
-  let lastKey = 0;
+  let lastKey = Number.NEGATIVE_INFINITY;
   return new Plugin({
     key: new PluginKey('date'),
     filterTransaction(tr) {

@@ -5,10 +5,24 @@ import { getLogger } from '../../base/log/logging';
 
 type Status = 'downloading' | 'done' | 'failed';
 
-const takeFocus = (event: SyntheticEvent<HTMLElement>) => {
-  event.currentTarget.focus();
+function takeFocus(event: SyntheticEvent<HTMLElement>): void {
+  event.currentTarget.focus({ preventScroll: true });
   event.stopPropagation();
-};
+}
+
+/** In a block that can be dragged, the mouse would drag the block instead of selecting words. */
+function selectWords(event: SyntheticEvent<HTMLElement>): void {
+  takeFocus(event);
+  // While the block is selected, a press within it would begin to drag that selection.
+  if (!event.currentTarget.contains(getSelection()?.anchorNode ?? null)) getSelection()?.removeAllRanges();
+  const block = event.currentTarget.closest<HTMLElement>('[draggable="true"]');
+  if (!block) return;
+  block.draggable = false;
+  window.addEventListener('mouseup', () => block.setAttribute('draggable', 'true'), {
+    once: true,
+    capture: true,
+  });
+}
 
 /** An attached text, shown as it is: never as markup. */
 export function TextViewer({ client, node }: { client: string; node: Node }) {
@@ -40,7 +54,7 @@ export function TextViewer({ client, node }: { client: string; node: Node }) {
       className={`nestedSelectable file-text ${status}`}
       // biome-ignore lint/a11y/noNoninteractiveTabindex: a long text is scrolled by key.
       tabIndex={0}
-      onMouseDown={takeFocus}
+      onMouseDown={selectWords}
       onTouchStart={takeFocus}
     >
       {status === 'failed' && kordoL10n.t('Attachment download error')}

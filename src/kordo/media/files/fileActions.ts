@@ -1,15 +1,12 @@
 import type { Node } from 'prosemirror-model';
-import type { EditorView } from 'prosemirror-view';
 import { analyticsHelper } from '../../base/analytics/analyticsPlugin';
-import { platform } from '../../base/config/platform';
+import { noteLives } from '../../base/editor/noteLives';
 import { HostNotifier } from '../../base/host/hostNotifier';
-import { openResource } from '../../base/resources/openResource';
-import { setNodeAttrs } from '../resources/ResourceTitle';
+import { type BlockPlace, setBlockAttrs } from '../../base/views/blockActions';
+import type { ResourceBlock } from '../resources/resourceMenuActions';
 import { STATE } from '../resources/resourceState';
 
-type GetPos = () => number | undefined;
-
-const infoOf = ({ attrs: { filename, hash, mime, url, reference } }: Node) => ({
+const fileInfo = ({ attrs: { filename, hash, mime, url, reference } }: Node) => ({
   filename,
   hash,
   mime,
@@ -17,37 +14,28 @@ const infoOf = ({ attrs: { filename, hash, mime, url, reference } }: Node) => ({
   reference,
 });
 
-export function openFile(view: EditorView, node: Node): void {
-  const { hash, url } = node.attrs;
-  if (platform.getIsWin()) HostNotifier.send('menuCmd', { cmd: 'saveas', hash, url });
-  else openResource(view, node, 'tap');
-  analyticsHelper('download_block', 'rightclick');
-}
-
 /** The host decides, and answers with the command `attachmentstatuschanged`. */
-export function requestAttachmentDisplay(node: Node, getPos: GetPos, viewAsAttachment: boolean): void {
-  HostNotifier.send('attachmentStatusChanged', { viewAsAttachment, pos: getPos(), ...infoOf(node) });
-  analyticsHelper('fold_unfold_block_toggle', 'rightclick');
+export function requestAttachmentDisplay({ node, getPos }: ResourceBlock, viewAsAttachment: boolean): void {
+  HostNotifier.send('attachmentStatusChanged', { viewAsAttachment, pos: getPos(), ...fileInfo(node) });
 }
 
-export const requestAudioPlay = (node: Node, getPos: GetPos) =>
-  HostNotifier.send('playAudio', { ...infoOf(node), pos: getPos() });
+export const reportFolding = () => analyticsHelper('fold_unfold_block_toggle', 'rightclick');
+
+export const requestAudioPlay = ({ node, getPos }: ResourceBlock) =>
+  HostNotifier.send('playAudio', { ...fileInfo(node), pos: getPos() });
 
 export function requestResourcePreview(node: Node): void {
-  HostNotifier.send('previewResource', infoOf(node));
+  HostNotifier.send('previewResource', fileInfo(node));
   analyticsHelper('preview_attachement', 'rightclick');
 }
 
 /** For developers: the states that a host brings a resource into. */
-export const simulateResourceState = (view: EditorView, getPos: GetPos, state: string) =>
-  setNodeAttrs(view, getPos, { state });
+export const simulateResourceState = (block: BlockPlace, state: string) => setBlockAttrs(block, { state });
 
-export function simulateResourceLoading(view: EditorView, getPos: GetPos): void {
+export function simulateResourceLoading(block: BlockPlace): void {
   [0, 0.1, 0.3, 0.5, 0.75, 0.9].forEach((progress, second) => {
-    const step = () => {
-      if (!view.isDestroyed) setNodeAttrs(view, getPos, { state: STATE.LOADING, progress });
-    };
-    if (second) setTimeout(step, second * 1000);
+    const step = () => setBlockAttrs(block, { state: STATE.LOADING, progress });
+    if (second) noteLives.current.setTimeout(step, second * 1000);
     else step();
   });
 }

@@ -1,6 +1,6 @@
 import type { Node as DocNode } from 'prosemirror-model';
 import { Plugin, PluginKey, type Selection } from 'prosemirror-state';
-import type { EditorView, NodeViewConstructor } from 'prosemirror-view';
+import type { EditorView } from 'prosemirror-view';
 import type { Gesture } from '../../../common/dom/touchGestures';
 import { debounce } from '../../../common/timing/debounce';
 import { analyticsHelper } from '../../base/analytics/analyticsPlugin';
@@ -9,13 +9,13 @@ import { commentsForMenu } from '../../base/editor/commentHooks';
 import type { DragImage } from '../../base/editor/viewHooks';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { openResource } from '../../base/resources/openResource';
-import { nonBlankChildren } from '../../base/utils/docUtils';
+import { isInGroup, nonBlankChildren } from '../../base/utils/docUtils';
 import { wholeRect } from '../../base/utils/wholeRect';
-import { BaseNodeView } from '../../base/views/BaseNodeView';
-import { whenLoaded } from '../resources/ResourceFrame';
-import { FileNodeView } from './FileBlock';
+import { oncePerPress } from '../../base/views/oncePerPress';
+import { isBlockControl } from '../frame/mediaNodeView';
 
-const resourceTypes = ['file', 'video', 'audio'];
+/** Pictures have rules of their own. */
+const isAttached = (node: DocNode) => isInGroup(node, 'resource') && !isInGroup(node, 'image');
 
 function nodeAtElement(view: EditorView, element: Element): { node: DocNode; pos: number } | undefined {
   const pos = view.posAtDOM(element, 0);
@@ -23,16 +23,21 @@ function nodeAtElement(view: EditorView, element: Element): { node: DocNode; pos
   return node ? { node, pos } : undefined;
 }
 
-function openByDoubleClick(view: EditorView, node: DocNode | null, event: Event): boolean {
-  if (event.target instanceof HTMLObjectElement || node?.type.name !== 'file') return false;
-  return openResource(view, node, platform.getIsMac() ? 'doubleTap' : 'tap');
+const openFile = (view: EditorView, node: DocNode) =>
+  openResource(view, node, platform.getIsMac() ? 'doubleTap' : 'tap');
+
+/** The attachment, recording or video that an element belongs to. */
+function resourceAround(view: EditorView, target: EventTarget | null): DocNode | undefined {
+  const element = target instanceof Element ? target.closest('.vq-media-resource') : null;
+  const node = element && nodeAtElement(view, element)?.node;
+  return node && isAttached(node) ? node : undefined;
 }
 
 function showMenu(view: EditorView, button: Element): boolean {
   const found = nodeAtElement(view, button);
   if (!found) return false;
   const { node, pos } = found;
-  if (!resourceTypes.includes(node.type.name)) return true;
+  if (!isAttached(node)) return true;
   if (node.type.name === 'audio') analyticsHelper('audio_playing_click_more', 'note_editor_block');
   HostNotifier.send('attachementMenu', {
     ...node.attrs,
@@ -43,34 +48,18 @@ function showMenu(view: EditorView, button: Element): boolean {
   return true;
 }
 
-function handleTap(view: EditorView, { target }: Gesture): boolean {
+function handleTap(view: EditorView, { target, srcEvent }: Gesture): boolean {
   if (!(target instanceof Element)) return false;
   if (view.editable) {
     const button = target.closest('[data-attachment-menu="true"]');
     return button ? showMenu(view, button) : false;
   }
-  const element = target.closest('.vq-media-resource');
-  if (!element || target.closest('.aifile, .block-drag-handle')) return false;
-  const node = nodeAtElement(view, element)?.node;
-  if (!node || !resourceTypes.includes(node.type.name)) return false;
+  const node = resourceAround(view, target);
+  if (!node || isBlockControl(target) || target.closest('.block-drag-handle')) return false;
   const { hash, url, mime, reference } = node.attrs;
-  HostNotifier.send('openLink', {
-    action: 'open',
-    eventType: 'tap',
-    hash,
-    href: url,
-    mime,
-    module: 'resource',
-    reference,
-  });
+  const link = { action: 'open', eventType: 'tap', hash, href: url, mime, module: 'resource', reference };
+  oncePerPress(srcEvent, () => HostNotifier.send('openLink', link));
   return false;
-}
-
-function openWhileReadOnly(view: EditorView, event: MouseEvent): boolean {
-  const found = view.posAtCoords({ left: event.clientX, top: event.clientY });
-  if (!found) return false;
-  const pos = found.inside >= 0 ? found.inside : found.pos;
-  return openByDoubleClick(view, view.state.doc.nodeAt(pos), event);
 }
 
 function getDragImage(view: EditorView, event: DragEvent, selection: Selection): DragImage | undefined {
@@ -79,7 +68,7 @@ function getDragImage(view: EditorView, event: DragEvent, selection: Selection):
   const headers: Element[] = [];
   view.state.doc.nodesBetween(selection.from, selection.to, (node, pos) => {
     const dom = node.type.name === 'file' ? view.nodeDOM(pos) : null;
-    const header = dom instanceof Element ? dom.querySelector('.file-header') : null;
+    const header = dom instanceof Element ? dom.querySelector('.resource-header') : null;
     if (header) headers.push(header);
   });
   const [first] = headers;
@@ -99,16 +88,10 @@ function getDragImage(view: EditorView, event: DragEvent, selection: Selection):
 
 /** Attached files under the finger and the pointer. */
 export function filesPlugin(): Plugin {
-  let answer = false;
-  const openOnce = debounce(
-    (view: EditorView, event: MouseEvent) => {
-      answer = openWhileReadOnly(view, event);
-    },
-    500,
-    { leading: true, trailing: true },
-  );
+  const openInBurst = debounce(openFile, 500, { leading: true, trailing: true });
   return new Plugin({
     key: new PluginKey('files'),
+    view: () => ({ destroy: openInBurst.cancel }),
     props: {
       handleDOMEvents: {
         mousedown(_view, { target }) {
@@ -116,26 +99,22 @@ export function filesPlugin(): Plugin {
           return target.closest('[stop-event="true"]') !== null || target instanceof HTMLObjectElement;
         },
       },
-      handleDoubleClickOn: (view, _pos, node, _nodePos, event) => openByDoubleClick(view, node, event),
+      handleDoubleClickOn(view, _pos, node, _nodePos, event) {
+        if (node.type.name !== 'file' || isBlockControl(event.target)) return false;
+        oncePerPress(event, () => openFile(view, node));
+        return true;
+      },
       handleTap: (view, gesture) => platform.getIsMobile() && handleTap(view, gesture),
       handleReadOnlyClick(view, event) {
-        answer = false;
-        openOnce(view, event);
-        return answer;
+        const node = resourceAround(view, event.target);
+        if (!node) return false;
+        if (isBlockControl(event.target)) return true;
+        // On a phone the tap opens a recording or a video.
+        if (node.type.name !== 'file') return platform.getIsMobile();
+        oncePerPress(event, () => openInBurst(view, node));
+        return true;
       },
       getDragImage,
     },
   });
 }
-
-const FileBlock = whenLoaded(FileNodeView);
-
-export const fileNodeView: NodeViewConstructor = (node, view, getPos, decorations) =>
-  new BaseNodeView({
-    node,
-    view,
-    getPos,
-    decorations,
-    component: FileBlock,
-    domAttrs: { spellcheck: 'false' },
-  });

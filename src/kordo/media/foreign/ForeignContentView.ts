@@ -2,7 +2,9 @@ import type { Node as DocNode } from 'prosemirror-model';
 import type { Decoration, EditorView, NodeView } from 'prosemirror-view';
 import { parseInert } from '../../../common/dom/inertDocument';
 import { matchesIn, plainTermMatcher } from '../../../common/search/searchTermMatcher';
+import { addressRuns } from '../../../common/trust/addresses';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
+import { defineIcon, iconElement } from '../../../common/ui/icons/iconSprite';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import type { ResourceRecord } from '../../base/resources/ResourceManager';
@@ -13,6 +15,17 @@ import { clearPastedFormatting } from '../../base/utils/resetBlockFormatting';
 import { foreignContentToBlocks } from '../../base/vqml/foreignContent';
 import { cleanForeignBlock } from '../../base/vqml/foreignMarkup';
 import './foreign.css';
+
+const icons = {
+  markup: defineIcon(
+    'foreign-markup',
+    '<path d="M8.5 7.5L4 12l4.5 4.5M15.5 7.5L20 12l-4.5 4.5M13.2 5.5l-2.4 13"/>',
+  ),
+  attachment: defineIcon(
+    'foreign-attachment',
+    '<path d="M18.5 11.5l-6.3 6.3a4.200 4.200 0 01-6-6l6.700-6.600a2.800 2.800 0 014 4l-6.600 6.500a1.400 1.400 0 01-2-2L14 8"/>',
+  ),
+};
 
 const fixedPlace = /((?:^|["';])\s*position\s*:\s*)(?:fixed|sticky)(\s*(?:!important)?\s*;?)/gi;
 const copiedAttributes = ['width', 'height', 'alt', 'style', 'hash'];
@@ -50,6 +63,8 @@ function drawn(vqml: string, resources: Record<string, ResourceRecord> | null): 
   }
   const fragment = document.createDocumentFragment();
   fragment.append(...[...container.childNodes].map(child => document.importNode(child, true)));
+  for (const file of fragment.querySelectorAll('.attachment-placeholder'))
+    file.append(iconElement(icons.attachment, 14));
   return fragment;
 }
 
@@ -95,7 +110,7 @@ export class ForeignContentView implements NodeView {
     private readonly getPos: () => number | undefined,
   ) {
     const header = element('div', 'header');
-    header.append(element('span', 'title', 'Pasted HTML'));
+    header.append(iconElement(icons.markup, 16), element('span', 'title', 'Pasted HTML'));
     const wrapper = element('div', 'wrapper');
     wrapper.append(this.panel);
     this.panel.tabIndex = 0;
@@ -103,6 +118,7 @@ export class ForeignContentView implements NodeView {
     this.dom.append(header, wrapper);
     const { signal } = this.listeners;
     this.panel.addEventListener('click', event => this.openLink(event), { signal });
+    this.panel.addEventListener('auxclick', event => this.openLink(event), { signal });
     this.panel.addEventListener('mousedown', event => this.takeFocus(event), { signal });
     this.panel.addEventListener('touchstart', event => this.takeFocus(event), { signal, passive: true });
     this.panel.addEventListener('dragstart', event => event.preventDefault(), { signal });
@@ -163,10 +179,13 @@ export class ForeignContentView implements NodeView {
   }
 
   private openLink(event: MouseEvent): void {
-    const link = (event.target as Element).closest('a[href]');
-    if (!link || !this.panel.contains(link)) return;
+    // Drawings and picture maps have links, too.
+    const link = (event.target as Element).closest('a[*|href], area[href]');
+    if (!link || !this.panel.contains(link) || event.button > 1) return;
     event.preventDefault();
-    const href = link.getAttribute('href');
+    event.stopPropagation();
+    const href = link.getAttribute('href') ?? link.getAttribute('xlink:href');
+    if (addressRuns(href)) return;
     HostNotifier.send('openLink', { module: 'link', action: 'open', eventType: 'tap', href });
   }
 
@@ -198,12 +217,21 @@ export class ForeignContentView implements NodeView {
 
   private items() {
     const label = 'Simplify & Make Editable';
-    return [{ id: 'simplify', label, icon: commonIcons.check, enabled: true, action: () => this.simplify() }];
+    return [
+      {
+        id: 'simplify',
+        label,
+        showsLabel: true,
+        icon: commonIcons.pencil,
+        enabled: true,
+        action: () => this.simplify(),
+      },
+    ];
   }
 
   private simplify(): void {
     const pos = this.getPos();
-    if (pos === undefined) return;
+    if (pos === undefined || !this.view.editable) return;
     const blocks = foreignContentToBlocks(this.view.state.tr, pos);
     const tr = blocks && clearPastedFormatting(blocks, pos, pos + 1);
     if (!tr) return;

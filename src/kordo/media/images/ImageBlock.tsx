@@ -1,13 +1,22 @@
-import { type CSSProperties, type MouseEvent, useEffect, useReducer, useRef, useState } from 'react';
+import {
+  type CSSProperties,
+  type MouseEvent,
+  type SyntheticEvent,
+  useEffect,
+  useReducer,
+  useRef,
+  useState,
+} from 'react';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
+import { noteLives } from '../../base/editor/noteLives';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { requestFullsizeOpen } from '../../base/resources/fullsizePreview';
 import { EMPTY_IMAGE_URL } from '../../base/resources/resourceUrls';
-import { hideImageLinkMenu, showContextMenu, updateImageLinkMenu } from '../../base/store/actions';
-import { dispatchToStore } from '../../base/store/editorStore';
+import { hideImageLinkMenu, updateImageLinkMenu } from '../../base/store/actions';
+import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { NOTE_WIDTH_CHANGE, noteWidthEmitter } from '../../base/utils/noteLayout';
 import { isInSmartTable, isInTable } from '../../base/utils/tableFinders';
@@ -17,12 +26,14 @@ import { BlockBorder } from '../../base/widgets/chrome/BlockBorder';
 import { BlockHandles } from '../../base/widgets/chrome/BlockHandles';
 import { HoverMenu } from '../../base/widgets/chrome/HoverMenu';
 import { hoverMenuIcons } from '../../base/widgets/chrome/hoverMenuIcons';
+import { openContextMenu } from '../frame/blockMenus';
 import { ResourcePlaceholder } from '../resources/ResourcePlaceholder';
 import { resourceIcons } from '../resources/resourceIcons';
 import { STATE } from '../resources/resourceState';
+import { UploadStatus } from '../resources/UploadStatus';
 import { type LazyVisibility, withLazyVisibility } from '../resources/withLazyVisibility';
 import { imageExtras } from './imageMarks';
-import { imageContextMenu, imageMenu, setImageLink } from './imageMenu';
+import { handleLinkChanged, imageContextMenu, imageMenu } from './imageMenu';
 import { type Corner, heightAttribute, type PictureSize, pictureWidths } from './imageSize';
 import { useCornerResize } from './useCornerResize';
 import '../resources/resources.css';
@@ -49,47 +60,47 @@ function useLingeringHover() {
 
 /** The menu for the picture's link hangs below its button, and goes when the pointer has left both. */
 function useLinkMenu(block: NodeViewRecord) {
-  const [isShown, setShown] = useState(false);
+  const [position, setPosition] = useState<{ left: number; top: number }>();
   const hiding = useRef<ReturnType<typeof setTimeout>>(undefined);
-  const { link } = imageExtras(block.node.attrs.marks);
+  const { reference, marks } = block.node.attrs;
+  const { link = '' } = imageExtras(marks);
+  const stay = () => clearTimeout(hiding.current);
   const hideSoon = () => {
-    clearTimeout(hiding.current);
-    hiding.current = setTimeout(() => {
-      setShown(false);
-      dispatchToStore(hideImageLinkMenu());
-    }, 400);
+    stay();
+    hiding.current = setTimeout(() => setPosition(undefined), 400);
   };
-  useEffect(() => () => clearTimeout(hiding.current), []);
-  const show = (target: Element) => {
-    clearTimeout(hiding.current);
-    const box = (target.closest('div, span') ?? target).getBoundingClientRect();
-    setShown(true);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the callbacks look the picture up when they run.
+  useEffect(() => {
+    if (!position) return;
+    const onLinkChange = (changed: string) => handleLinkChanged(block, changed);
     dispatchToStore(
       updateImageLinkMenu({
-        link: link ?? '',
-        reference: block.node.attrs.reference,
-        onLinkChange: (changed: string) => setImageLink(block, changed),
-        onMouseEnter: () => clearTimeout(hiding.current),
+        link,
+        reference,
+        position,
+        onLinkChange,
+        onMouseEnter: stay,
         onMouseLeave: hideSoon,
-        position: {
-          left: box.left + box.width / 2 + window.scrollX,
-          top: box.bottom + window.scrollY + 7,
-        },
       }),
     );
+    return () => {
+      // Another picture may have taken the menu over.
+      if (editorStore.getState().imageLinkMenu.position === position) dispatchToStore(hideImageLinkMenu());
+    };
+  }, [position, link, reference]);
+  useEffect(() => () => clearTimeout(hiding.current), []);
+  const show = ({ currentTarget }: SyntheticEvent) => {
+    stay();
+    const box = (currentTarget.closest('div, span') ?? currentTarget).getBoundingClientRect();
+    setPosition({ left: box.left + box.width / 2 + window.scrollX, top: box.bottom + window.scrollY + 7 });
   };
   const item = {
     id: 'link',
     icon: hoverMenuIcons.link,
     className: link ? 'vq-media-image-active-menu-item' : undefined,
-    props: {
-      'aria-label': kordoL10n.t('Link'),
-      onMouseEnter: (event: MouseEvent) => show(event.currentTarget),
-      onFocus: (event: React.FocusEvent) => show(event.currentTarget),
-      onMouseLeave: hideSoon,
-    },
+    props: { 'aria-label': kordoL10n.t('Link'), onMouseEnter: show, onFocus: show, onMouseLeave: hideSoon },
   };
-  return { isShown, item };
+  return { isShown: position !== undefined, item };
 }
 
 function addressOf({ node, view }: NodeViewRecord): string | undefined {
@@ -101,12 +112,12 @@ function addressOf({ node, view }: NodeViewRecord): string | undefined {
 
 /** Asks the host to look for the searched words again: the picture has moved the text. */
 const tellSearch = () => {
-  if (platform.getIsIos()) setTimeout(() => HostNotifier.send('refind'));
+  if (platform.getIsIos()) noteLives.current.setTimeout(() => HostNotifier.send('refind'));
 };
 
 function ImageNodeView(block: NodeViewRecord) {
   const { node, view, getPos, selected, decorations } = block;
-  const { width, height, state, hash, reference, uploadstate, marks, type } = node.attrs;
+  const { width, height, state, hash, reference, marks, type } = node.attrs;
   const [size, setSize] = useState<PictureSize>();
   const address = addressOf(block);
   const [failed, setFailed] = useState<string>();
@@ -114,7 +125,6 @@ function ImageNodeView(block: NodeViewRecord) {
   const [box, setBox] = useState<HTMLDivElement | null>(null);
   const frame = useRef<HTMLDivElement>(null);
   const editable = useStoreValue(({ noteInformation }) => noteInformation.editable);
-  const uploadProgress = useStoreValue(({ resource }) => resource.uploadProgressMap[hash]);
   const hover = useLingeringHover();
   const linkMenu = useLinkMenu(block);
   const resize = useCornerResize(block, size, frame);
@@ -130,23 +140,21 @@ function ImageNodeView(block: NodeViewRecord) {
 
   const isMobile = platform.getIsMobile();
   const isBroken = !address || failed === address;
-  const noteWidth = view.someProp('getNoteWidth')?.call(view as any).noteWidth ?? view.dom.clientWidth;
+  const noteWidth = view.someProp('getNoteWidth')?.call(view as never).noteWidth ?? view.dom.clientWidth;
   const widths = pictureWidths(width, size, { ...place, noteWidth });
   const { align = 'left' } = imageExtras(marks);
   const isActive = editable && !isMobile && (hover.isHovered || resize.frameStyle !== null);
   const pos = getPos();
 
   const onContextMenu = (event: MouseEvent) => {
-    if (!platform.getIsWin() || !editable || node.type.name !== 'image') return;
-    event.preventDefault();
-    event.stopPropagation();
-    const at = { left: event.pageX, top: event.pageY };
-    dispatchToStore(showContextMenu({ pos: at, menus: imageContextMenu(block) }));
+    if (platform.getIsWin() && editable && node.type.name === 'image')
+      openContextMenu(event, imageContextMenu(block));
   };
   const classes = [
     'kordo-block-inner vq-media-resource vq-media-image',
     selected && (isMobile ? 'selected' : 'focus'),
     isActive && 'hovering',
+    decorations.some(({ spec }) => spec.findBlock || spec.deepFindBlock) && 'resource-found',
   ];
   const boxStyle: CSSProperties = { width: isBroken ? 'auto' : widths.box };
   return (
@@ -179,13 +187,7 @@ function ImageNodeView(block: NodeViewRecord) {
           />
         </>
       )}
-      {uploadstate === 'failed' ? (
-        <div className="upload-progress error">上传失败</div>
-      ) : (
-        typeof uploadProgress === 'number' && (
-          <div className="upload-progress">{`正在上传(${uploadProgress}%)`}</div>
-        )
-      )}
+      <UploadStatus node={node} />
       <BlockBorder node={node} selected={selected} style={{ borderRadius: 0 }} />
       {isBroken ? (
         <div className="vq-media-image__broken" role="img" aria-label={node.attrs.alt ?? ''}>
@@ -218,7 +220,7 @@ function ImageNodeView(block: NodeViewRecord) {
           }}
         />
       )}
-      {selected && editorConfig.getConfig().images.preview && !isBroken && !isMobile && (
+      {selected && editorConfig.getConfig().images.preview && !isBroken && (
         <button
           type="button"
           className="vq-media-image__preview-button"
@@ -259,7 +261,6 @@ function ImageNodeView(block: NodeViewRecord) {
 export const ImageBlock = withLazyVisibility(function ImageBlock(block: NodeViewRecord & LazyVisibility) {
   const { node, lazyRef, lazyVisible, decorations } = block;
   const { attrs } = node;
-  const editable = useStoreValue(({ noteInformation }) => noteInformation.editable);
   const { align } = imageExtras(attrs.marks);
   const isReady = node.type.name === 'img' || (attrs.metaexist === true && attrs.state === STATE.LOADED);
   const content = isReady ? (
@@ -267,7 +268,7 @@ export const ImageBlock = withLazyVisibility(function ImageBlock(block: NodeView
   ) : (
     <>
       <NodeAwareness decorations={decorations} />
-      <ResourcePlaceholder {...block} editable={editable} logo={resourceIcons.image} />
+      <ResourcePlaceholder {...block} logo={resourceIcons.image} />
     </>
   );
   return (

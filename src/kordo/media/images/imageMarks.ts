@@ -1,3 +1,5 @@
+import { addressRuns } from '../../../common/trust/addresses';
+
 /** What a picture carries beside its data: how it stands, and where it leads. */
 export interface ImageExtras {
   /** Left when absent. */
@@ -14,28 +16,33 @@ function decoded(marks: unknown): string {
   }
 }
 
-function parsed(text: string): any {
+function recordIn(text: string): Record<string, unknown> | undefined {
   try {
-    return JSON.parse(text);
+    const record = JSON.parse(text);
+    return typeof record === 'object' && record !== null && !Array.isArray(record) ? record : undefined;
   } catch {
     return undefined;
   }
 }
 
+/** Members that a newer client has added come along. */
 export function imageExtras(marks: unknown): ImageExtras {
-  const record = parsed(decoded(marks));
-  return typeof record === 'object' && record !== null && !Array.isArray(record) ? record : {};
+  const { align, link, ...others } = recordIn(decoded(marks)) ?? {};
+  return {
+    ...others,
+    align: align === 'center' || align === 'right' ? align : undefined,
+    link: typeof link === 'string' && link && !addressRuns(link) ? link : undefined,
+  };
 }
 
 export const encodeExtras = (extras: ImageExtras): string => encodeURIComponent(JSON.stringify(extras));
 
 /** The tree of a picture that shows a mind map: the map's page keeps it as JSON in a hidden element. */
-export function mindMapTree(marks: unknown): { mode?: string } | undefined {
+export function mindMapTree(marks: unknown): { mode?: unknown } | undefined {
   const markup = decoded(marks);
   if (!markup.includes('<center')) return undefined;
   const { body } = new DOMParser().parseFromString(markup, 'text/html');
-  const tree = parsed(body.querySelector('center')?.textContent ?? '');
-  return typeof tree === 'object' && tree !== null ? tree : undefined;
+  return recordIn(body.querySelector('center')?.textContent ?? '');
 }
 
 export function isMindMap(marks: unknown): boolean {

@@ -1,45 +1,43 @@
+import { addressRuns } from '../../../common/trust/addresses';
+import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { analyticsHelper } from '../../base/analytics/analyticsPlugin';
 import { editorConfig } from '../../base/config/editorConfig';
-import { platform } from '../../base/config/platform';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { requestFullsizeOpen } from '../../base/resources/fullsizePreview';
-import { openResource } from '../../base/resources/openResource';
 import type { ResourceView } from '../../base/resources/resourceInsertion';
 import { setEditingMindmapModule } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { isPcImageOrPdf, isPcOrWebImage } from '../../base/utils/fileTypes';
 import { parseLinkUrl } from '../../base/utils/linkUrl';
-import type { NodeViewRecord } from '../../base/views/BaseNodeView';
-import { SetAttrsStep } from '../../base/views/SetAttrsStep';
+import { blockAt, selectBlock, setBlockAttrs } from '../../base/views/blockActions';
 import { commentMenuItem } from '../../base/widgets/chrome/blockComments';
 import type { HoverMenuItem } from '../../base/widgets/chrome/HoverMenu';
 import { hoverMenuIcons } from '../../base/widgets/chrome/hoverMenuIcons';
+import type { OfferedItem } from '../frame/blockMenus';
 import { resourceIcons } from '../resources/resourceIcons';
-import { resourceMenuActions } from '../resources/resourceMenuActions';
+import { type ResourceBlock as Block, resourceMenuActions } from '../resources/resourceMenuActions';
+import { downloadItem, menuItem, windowsMarkupItem, windowsMenuItems } from '../resources/resourceMenuItems';
 import { encodeExtras, type ImageExtras, imageExtras, isMindMap, mindMapTree } from './imageMarks';
 
-type Block = Pick<NodeViewRecord, 'view' | 'node' | 'getPos'>;
+const t = (key: string) => kordoL10n.t(key);
 
-const t = (key: string, values?: Record<string, string>) => kordoL10n.t(key, values);
-
-function setExtras({ view, node, getPos }: Block, change: ImageExtras): void {
-  const pos = getPos();
-  if (pos === undefined) return;
-  const { align, link, ...others } = { ...imageExtras(node.attrs.marks), ...change };
-  const marks = encodeExtras({ ...others, ...(align && { align }), ...(link && { link }) });
-  view.dispatch(view.state.tr.step(new SetAttrsStep(pos, { ...node.attrs, marks })));
-  view.focus();
+function updateMarksAttr(block: Block, change: ImageExtras): void {
+  const extras = { ...imageExtras(blockAt(block)?.node.attrs.marks), ...change };
+  if (setBlockAttrs(block, { marks: encodeExtras(extras) })) block.view.focus();
 }
 
-export const setAlignment = (block: Block, alignment: 'left' | 'center' | 'right') =>
-  setExtras(block, { align: alignment === 'left' ? undefined : alignment });
+const handleAlignChanged = (block: Block, alignment: 'left' | 'center' | 'right') =>
+  updateMarksAttr(block, { align: alignment === 'left' ? undefined : alignment });
 
-export const setImageLink = (block: Block, link: string) =>
-  setExtras(block, { link: link.trim() ? parseLinkUrl(link)?.full : undefined });
+export function handleLinkChanged(block: Block, link: string): void {
+  if (!addressRuns(link)) updateMarksAttr(block, { link: parseLinkUrl(link.trim())?.full });
+}
 
 /** Hands a mind map to the host's editor; its answer replaces this block. */
-function editMindMap({ view, node }: Block): void {
+function editMindMap(block: Block): void {
+  const { view, node } = block;
+  selectBlock(block);
   const { marks, reference } = node.attrs;
   dispatchToStore(setEditingMindmapModule({ head: view.state.selection.head }));
   const tree = mindMapTree(marks);
@@ -62,7 +60,7 @@ export function imageMenu(block: Block, linkItem: HoverMenuItem): HoverMenuItem[
   const isResource = node.type.name === 'image';
   const isMap = isMindMap(marks);
   const { align = 'left' } = imageExtras(marks);
-  const actions = resourceMenuActions(view, node, getPos);
+  const actions = resourceMenuActions(block);
   const pos = getPos();
 
   const alignment = (id: 'left' | 'center' | 'right', tip: string, icon: HoverMenuItem['icon']) => ({
@@ -70,7 +68,7 @@ export function imageMenu(block: Block, linkItem: HoverMenuItem): HoverMenuItem[
     tip: t(tip),
     icon,
     className: align === id ? 'vq-media-image-active-menu-item' : undefined,
-    action: () => setAlignment(block, id),
+    action: () => handleAlignChanged(block, id),
   });
   const items: [shown: unknown, item: HoverMenuItem][] = [
     [!isMap, linkItem],
@@ -81,7 +79,7 @@ export function imageMenu(block: Block, linkItem: HoverMenuItem): HoverMenuItem[
     [!isMap, { id: 'divider2', type: 'divider' }],
     [
       isMap && !env.isSabrotel,
-      { id: 'edit', tip: t('ImagePopover.Edit'), icon: resourceIcons.edit, action: () => editMindMap(block) },
+      { id: 'edit', tip: t('ImagePopover.Edit'), icon: commonIcons.pencil, action: () => editMindMap(block) },
     ],
     [
       isMap && !env.isSabrotel,
@@ -90,6 +88,7 @@ export function imageMenu(block: Block, linkItem: HoverMenuItem): HoverMenuItem[
         tip: t('ImagePopover.Copy'),
         icon: hoverMenuIcons.copy,
         action() {
+          selectBlock(block);
           HostNotifier.send('copy');
           analyticsHelper('tab_with_copy', 'note_editor_hover', 'brimleaf_outline');
         },
@@ -128,15 +127,7 @@ export function imageMenu(block: Block, linkItem: HoverMenuItem): HoverMenuItem[
         },
       },
     ],
-    [
-      !isMap && isResource && !images.disableImageSave,
-      {
-        id: 'download',
-        tip: t(platform.getIsWin() ? 'file menu save as' : 'file menu download'),
-        icon: hoverMenuIcons.download,
-        action: actions.download,
-      },
-    ],
+    [!isMap && isResource && !images.disableImageSave, downloadItem(actions.download)],
     [
       true,
       {
@@ -156,38 +147,13 @@ export function imageMenu(block: Block, linkItem: HoverMenuItem): HoverMenuItem[
 }
 
 /** The menu that the Windows client shows at a right click. */
-export function imageContextMenu({ view, node, getPos }: Block) {
-  const { url, hash, reference, mime, filename } = node.attrs;
-  const command = (cmd: string, more: object = {}) =>
-    HostNotifier.send('menuCmd', { cmd, hash, url, ...more });
-  const item = (id: string, text: string, action: () => unknown, label?: string) => ({
-    id,
-    text,
-    action() {
-      action();
-      if (label) analyticsHelper(label, 'rightclick');
-    },
-  });
-  const canAnnotate = isPcImageOrPdf(mime, filename, url);
-  const canRead = isPcOrWebImage(mime, filename, url) && editorConfig.getConfig().images.ocr;
+export function imageContextMenu(block: Block): OfferedItem[] {
+  const { url, mime, filename } = block.node.attrs;
+  const { menuCmd } = resourceMenuActions(block);
+  const canOcrImage = isPcOrWebImage(mime, filename, url) && editorConfig.getConfig().images.ocr;
   return [
-    item('1', t('contextmenu:cut'), () => command('cut')),
-    item('2', t('contextmenu:copy'), () => HostNotifier.send('copy'), 'copy_block'),
-    item('3', t('contextmenu:paste'), () => HostNotifier.send('paste')),
-    item('4', t('contextmenu:delete'), resourceMenuActions(view, node, getPos).delete),
-    item('5', t('contextmenu:open'), () => openResource(view, node, 'tap')),
-    item('6', t('contextmenu:rename'), () => command('rename'), 'rename_attachment'),
-    item('7', t('contextmenu:saveas'), () => command('saveas'), 'download_block'),
-    ...(canAnnotate
-      ? [
-          item(
-            '8',
-            t('contextmenu:markup', { name: t('Photo') }),
-            () => command('markup', { reference }),
-            'annotation',
-          ),
-        ]
-      : []),
-    ...(canRead ? [item('9', t('OCR'), () => command('ocr'))] : []),
+    ...windowsMenuItems(block, () => menuCmd('rename')),
+    isPcImageOrPdf(mime, filename, url) && windowsMarkupItem(block, t('Photo')),
+    canOcrImage && menuItem('OCR', undefined, () => menuCmd('ocr')),
   ];
 }

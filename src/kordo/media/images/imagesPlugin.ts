@@ -4,6 +4,7 @@ import type { EditorView, NodeViewConstructor } from 'prosemirror-view';
 import type { Gesture } from '../../../common/dom/touchGestures';
 import { platform } from '../../base/config/platform';
 import { commentsForMenu } from '../../base/editor/commentHooks';
+import { noteLives } from '../../base/editor/noteLives';
 import type { DragImage } from '../../base/editor/viewHooks';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { EMPTY_IMAGE_URL } from '../../base/resources/resourceUrls';
@@ -26,10 +27,10 @@ const pictureOf = (target: EventTarget | null) =>
 
 function findImage(view: EditorView, target: EventTarget | null): Found | undefined {
   const element = pictureOf(target);
-  if (!element || (target as Element).closest('.block-drag-handle')) return;
+  if (!element || (target as Element).closest('.block-drag-handle, .vq-media-image__preview-button')) return;
   const pos = view.posAtDOM(element, 0);
   const node = pos >= 0 ? view.state.doc.nodeAt(pos) : null;
-  return node && ['image', 'img'].includes(node.type.name) ? { element, pos, node } : undefined;
+  return node && isInGroup(node, 'image') ? { element, pos, node } : undefined;
 }
 
 function select(view: EditorView, pos: number, scroll = false): void {
@@ -84,8 +85,8 @@ function handleLongTap(view: EditorView, gesture: Gesture): boolean {
   if (platform.getIsIos()) {
     HostNotifier.send('attachementMenu', { ...node.attrs, pos, ...about, rect: wholeRect(element) });
     // The system's own menu takes the selection away.
-    setTimeout(() => {
-      if (!view.isDestroyed && view.state.doc.nodeAt(pos)?.eq(node)) select(view, pos);
+    noteLives.current.setTimeout(() => {
+      if (pos < view.state.doc.content.size && view.state.doc.nodeAt(pos)?.eq(node)) select(view, pos);
     }, 500);
   }
   gesture.srcEvent.preventDefault();

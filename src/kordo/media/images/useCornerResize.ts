@@ -1,24 +1,13 @@
-import { NodeSelection } from 'prosemirror-state';
 import { type CSSProperties, type PointerEvent, type RefObject, useEffect, useRef, useState } from 'react';
 import { platform } from '../../base/config/platform';
 import { pluginKeys } from '../../base/editor/pluginKeys';
-import type { NodeViewRecord } from '../../base/views/BaseNodeView';
-import { SetAttrsStep } from '../../base/views/SetAttrsStep';
+import { blockAt, selectBlock, setBlockAttrs } from '../../base/views/blockActions';
+import type { ResourceBlock as Block } from '../resources/resourceMenuActions';
 import { type Corner, draggedWidth, frameAllowance, type PictureSize } from './imageSize';
 
-type Block = Pick<NodeViewRecord, 'view' | 'node' | 'getPos'>;
-
-/** Sets attributes of a picture, which stays selected. */
-function setAttrs({ view, node, getPos }: Block, attrs: object): void {
-  const pos = getPos();
-  if (pos === undefined) return;
-  const { selection } = view.state;
-  if (!(selection instanceof NodeSelection) || selection.from !== pos) {
-    const select = view.state.tr.setSelection(NodeSelection.create(view.state.doc, pos));
-    view.dispatch(select.setMeta('addToHistory', false));
-  }
-  const tr = view.state.tr.step(new SetAttrsStep(pos, { ...node.attrs, ...attrs }));
-  view.dispatch(tr.setSelection(NodeSelection.create(tr.doc, pos)));
+/** Sets attributes of a picture, and selects it. */
+function resizeTo(block: Block, size: object): void {
+  if (selectBlock(block) && setBlockAttrs(block, size)) selectBlock(block);
 }
 
 /** Corner handles that resize a picture in proportion. A frame shows the size; the note changes at the end. */
@@ -55,7 +44,7 @@ export function useCornerResize(
       setFrameStyle(null);
       if (shown === undefined) return;
       const width = String(Math.round(shown - frameAllowance));
-      if (width !== String(Number.parseInt(block.node.attrs.width, 10))) setAttrs(block, { width });
+      if (width !== String(Number.parseInt(blockAt(block)?.node.attrs.width, 10))) resizeTo(block, { width });
     };
     stop.current = () => {
       document.body.classList.remove(cursor);
@@ -71,7 +60,7 @@ export function useCornerResize(
   /** The picture goes back to its own size. */
   const reset = () => {
     const { width, height } = block.node.attrs;
-    if (width || height) setAttrs(block, { width: null, height: null });
+    if (width || height) resizeTo(block, { width: null, height: null });
   };
   return { frameStyle, start, reset };
 }

@@ -1,27 +1,15 @@
 import type { NodeViewConstructor } from 'prosemirror-view';
 import { useLayoutEffect } from 'react';
-import { platform } from '../../base/config/platform';
-import { useStoreValue } from '../../base/store/useStoreValue';
 import { BaseNodeView, type NodeViewRecord } from '../../base/views/BaseNodeView';
 import { NodeAwareness } from '../../base/widgets/awareness/NodeAwareness';
-import { BlockHandles } from '../../base/widgets/chrome/BlockHandles';
-import { useBlockHover } from '../../base/widgets/chrome/useBlockHover';
+import { BlockControls } from '../frame/BlockControls';
 
-function HorizontalRule({ node, view, getPos, dom, selected }: NodeViewRecord) {
-  const editable = useStoreValue(({ noteInformation }) => noteInformation.editable);
-  const isHovered = useBlockHover(dom);
+function HorizontalRule(block: NodeViewRecord) {
+  const { dom, selected } = block;
   useLayoutEffect(() => {
     dom.classList.toggle('selected', selected);
   }, [dom, selected]);
-  return (
-    editable &&
-    platform.getIsDesktop() &&
-    (isHovered || selected) && (
-      <div className="block-hover-button-warp">
-        <BlockHandles view={view} getPos={getPos} node={node} />
-      </div>
-    )
-  );
+  return <BlockControls block={block} />;
 }
 
 /** A block that a newer client has made: it stays in the note as it is. */

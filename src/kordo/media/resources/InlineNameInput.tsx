@@ -22,21 +22,22 @@ const events = `beforeinput change blur focus keydown keypress keyup paste click
 export function InlineNameInput(props: InlineNameInputProps) {
   const { value = '', placeholder = '', className, label } = props;
   const field = useRef<HTMLInputElement>(null);
-  const hear = useEffectEvent((event: Event) => {
+  const hear = useEffectEvent((event: Event, text: string) => {
     event.stopPropagation();
-    const text = field.current?.value ?? '';
     if (event.type === 'input') props.onChange?.(text);
     else if (event.type === 'blur') props.onBlur?.(text);
     else if (event instanceof KeyboardEvent && event.type === 'keydown') {
       // Enter also confirms what an input method proposes.
-      if (event.key === 'Enter' && !event.isComposing) props.onInputDone?.(text);
+      if (event.key !== 'Enter' || event.isComposing || event.keyCode === 229) return;
+      event.preventDefault();
+      props.onInputDone?.(text);
     } else if (event.type.includes('drag')) event.preventDefault();
   });
   const finish = useEffectEvent((text: string) => props.onInputDone?.(text));
   useEffect(() => {
     const input = field.current;
     if (!input) return;
-    const listen = (event: Event) => hear(event);
+    const listen = (event: Event) => hear(event, input.value);
     for (const type of events) input.addEventListener(type, listen);
     input.focus();
     return () => {

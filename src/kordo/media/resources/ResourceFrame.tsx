@@ -1,101 +1,60 @@
-import { type ComponentType, type MouseEvent, type ReactNode, useState } from 'react';
+import { type HTMLAttributes, useState } from 'react';
+import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
-import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
-import { platform } from '../../base/config/platform';
 import { kordoL10n } from '../../base/l10n/localizer';
-import { useStoreValue } from '../../base/store/useStoreValue';
 import type { NodeViewRecord } from '../../base/views/BaseNodeView';
-import { NodeAwareness } from '../../base/widgets/awareness/NodeAwareness';
 import { BlockBorder } from '../../base/widgets/chrome/BlockBorder';
-import { BlockHandles } from '../../base/widgets/chrome/BlockHandles';
-import { HoverMenu, type HoverMenuItem } from '../../base/widgets/chrome/HoverMenu';
-import { hoverMenuIcons } from '../../base/widgets/chrome/hoverMenuIcons';
-import { useBlockHover } from '../../base/widgets/chrome/useBlockHover';
-import { ResourcePlaceholder } from './ResourcePlaceholder';
-import { STATE } from './resourceState';
-import { type LazyVisibility, withLazyVisibility } from './withLazyVisibility';
-import './resources.css';
+import type { HoverMenuItem } from '../../base/widgets/chrome/HoverMenu';
+import { BlockControls } from '../frame/BlockControls';
 
-interface ResourceFrameProps {
+interface ResourceFrameProps extends HTMLAttributes<HTMLElement> {
   block: NodeViewRecord;
-  className: string;
-  menu: HoverMenuItem[];
-  onContextMenu?: (event: MouseEvent) => void;
-  children: ReactNode;
+  tag?: 'div' | 'vq-video';
+  /** Those that are false are left out. */
+  classes: (string | false)[];
+  menu: () => HoverMenuItem[];
 }
 
 /** What stands around every resource that the host has: handle, menu, outline of comments, search hits. */
-export function ResourceFrame({ block, className, menu, onContextMenu, children }: ResourceFrameProps) {
-  const { node, view, getPos, selected, decorations, dom } = block;
+export function ResourceFrame({
+  block,
+  tag = 'div',
+  classes,
+  menu,
+  children,
+  ...attributes
+}: ResourceFrameProps) {
+  const { node, getPos, selected, decorations } = block;
   const { url, hash, reference, state } = node.attrs;
-  const editable = useStoreValue(({ noteInformation }) => noteInformation.editable);
-  const isHovered = useBlockHover(dom);
-  const [box, setBox] = useState<HTMLDivElement | null>(null);
-  const pos = getPos();
-  const isDeepFound = decorations.some(({ spec }) => spec.deepFindBlock);
-  const isFound = isDeepFound || decorations.some(({ spec }) => spec.findBlock);
+  const [box, setBox] = useState<HTMLElement | null>(null);
+  const inFindBlockRange = decorations.some(({ spec }) => spec.findBlock || spec.deepFindBlock);
   const isSelected = selected || decorations.some(({ spec }) => spec.isInSelection);
-  const classes = [
+  const names = [
     'kordo-block-inner vq-media-resource resource-frame',
-    className,
+    ...classes,
     state && `resource-${state}`,
     isSelected && 'selected',
-    isFound && 'resource-found',
+    inFindBlockRange && 'resource-found',
   ];
-  const hasControls = editable && platform.getIsDesktop() && (isHovered || selected) && pos !== undefined;
+  const Root = tag as 'div';
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the menu at a right click; its items are in the bar, too.
-    <div
+    <Root
       ref={setBox}
-      className={classes.filter(Boolean).join(' ')}
+      className={names.filter(Boolean).join(' ')}
       data-reference={reference}
       data-src={url}
       data-hash={hash}
-      data-popover-update={pos || ''}
-      onContextMenu={onContextMenu}
+      data-popover-update={getPos() || ''}
+      {...attributes}
     >
-      {hasControls && (
-        <>
-          <div className="block-hover-button-warp">
-            <BlockHandles view={view} getPos={getPos} node={node} />
-          </div>
-          <HoverMenu menus={menu} pos={view.state.doc.resolve(pos)} el={box} selected={selected} />
-        </>
-      )}
+      <BlockControls block={block} menu={menu} anchor={box} />
       <BlockBorder node={node} selected={selected} style={{ borderRadius: 6 }} />
-      {isDeepFound && (
+      {decorations.some(({ spec }) => spec.deepFindBlock) && (
         <div className="resource-deep-find">
-          <Icon icon={hoverMenuIcons.preview} size={14} /> {kordoL10n.t('deep find content')}
+          <Icon icon={commonIcons.search} size={14} /> {kordoL10n.t('deep find content')}
         </div>
       )}
       {children}
-    </div>
+    </Root>
   );
-}
-
-/** Draws a resource's own view once the host has its data and the block has been on screen. */
-export function whenLoaded(
-  View: ComponentType<NodeViewRecord>,
-  logo?: IconSymbol,
-): ComponentType<NodeViewRecord> {
-  return withLazyVisibility(function ResourceBlock(block: NodeViewRecord & LazyVisibility) {
-    const { node, lazyRef, lazyVisible, decorations } = block;
-    const { attrs } = node;
-    const editable = useStoreValue(({ noteInformation }) => noteInformation.editable);
-    const isReady = attrs.metaexist === true && attrs.state === STATE.LOADED;
-    return (
-      <>
-        <NodeAwareness decorations={decorations} />
-        <div ref={lazyRef}>
-          {!lazyVisible ? (
-            <div style={{ height: 37 }} />
-          ) : isReady ? (
-            <View {...block} />
-          ) : (
-            <ResourcePlaceholder {...block} editable={editable} logo={logo} />
-          )}
-        </div>
-      </>
-    );
-  });
 }

@@ -1,5 +1,5 @@
+import type { Node } from 'prosemirror-model';
 import { memo, type ReactNode, useEffect } from 'react';
-import { formatFileSize } from '../../../common/text/formatFileSize';
 import { Icon } from '../../../common/ui/icons/Icon';
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
 import { TipTarget } from '../../../common/ui/tooltip/TipTarget';
@@ -8,48 +8,30 @@ import { platform } from '../../base/config/platform';
 import { pageCommands } from '../../base/editor/pageCommands';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
-import { splitFileName } from '../../base/utils/fileTypes';
+import { useStoreValue } from '../../base/store/useStoreValue';
 import type { NodeViewRecord } from '../../base/views/BaseNodeView';
 import { BlockBorder } from '../../base/widgets/chrome/BlockBorder';
-import { BlockHandles } from '../../base/widgets/chrome/BlockHandles';
 import { hoverMenuIcons } from '../../base/widgets/chrome/hoverMenuIcons';
 import { fileTypeIcon } from '../../base/widgets/fileTypeIcons';
+import { BlockControls } from '../frame/BlockControls';
+import { sizeOf } from './ResourceTitle';
+import { AiButton } from './resourceButtons';
 import { resourceIcons } from './resourceIcons';
 import { STATE } from './resourceState';
 
-export interface ResourcePlaceholderProps
-  extends Pick<NodeViewRecord, 'node' | 'view' | 'getPos' | 'selected'> {
-  editable: boolean;
+export interface ResourcePlaceholderProps extends NodeViewRecord {
   /** The icon of the file's type when absent. */
   logo?: IconSymbol;
 }
 
-type Attrs = NodeViewRecord['node']['attrs'];
-
-const readableByAi = ['.doc', '.docx', '.pdf'];
-
-function AiButton({ hash, filesize, mime, url, filename }: Attrs) {
-  const { helpMeWriteEnabled, clientEnabled } = editorConfig.getConfig().artificialIntelligence;
-  if (!helpMeWriteEnabled || !readableByAi.includes(splitFileName(filename).ext ?? '')) return null;
-  const ask = () =>
-    clientEnabled
-      ? HostNotifier.send('aiFile', { hash, filesize, mime, url, filename })
-      : HostNotifier.send('aiClientDisabled');
-  return (
-    <button type="button" className="aifile" aria-label="AI" onClick={ask}>
-      <Icon icon={resourceIcons.ai} size={18} />
-    </button>
-  );
-}
-
-function Status(attrs: Attrs): ReactNode {
-  const { metaexist, uploadstate, state, hash, filesize } = attrs;
-  const size = filesize ? formatFileSize(Number(filesize)) : '';
+function Status({ node }: { node: Node }): ReactNode {
+  const { metaexist, uploadstate, state, hash, filesize, mime, url, filename } = node.attrs;
+  const size = sizeOf(node);
   const inParentheses = size && <span className="placeholder-size">({size})</span>;
   if (metaexist === null || metaexist === undefined) return null;
   if (!metaexist && uploadstate === 'uploading')
     return (
-      <TipTarget tip={kordoL10n.t('Attachment upload imcomplete')}>
+      <TipTarget tip={kordoL10n.t('Attachment upload imcomplete')} delay={100}>
         <span className="placeholder-warning">
           {inParentheses}
           <Icon icon={resourceIcons.warning} size={18} />
@@ -67,7 +49,7 @@ function Status(attrs: Attrs): ReactNode {
   if (metaexist ? state === STATE.UNLOADED : uploadstate === 'uploaded')
     return (
       <>
-        <AiButton {...attrs} />
+        <AiButton filename={filename} about={() => ({ hash, filesize, mime, url, filename })} />
         <button
           type="button"
           className="placeholder-download"
@@ -81,10 +63,30 @@ function Status(attrs: Attrs): ReactNode {
   return `error - ${size}`;
 }
 
+export function ResourceRow({
+  node,
+  logo,
+  children,
+}: {
+  node: Node;
+  logo?: IconSymbol;
+  children?: ReactNode;
+}) {
+  const { mime, filename } = node.attrs;
+  return (
+    <div className="placeholder-row">
+      <Icon icon={logo ?? fileTypeIcon(mime, filename)} size={32} />
+      <span className="placeholder-title">{filename || kordoL10n.t('Untitled Attachment')}</span>
+      <span className="placeholder-status">{children}</span>
+    </div>
+  );
+}
+
 /** A resource whose data isn't here yet: what it is, and how far the host has come with it. */
 export const ResourcePlaceholder = memo(function ResourcePlaceholder(props: ResourcePlaceholderProps) {
-  const { node, view, getPos, selected, editable, logo } = props;
-  const { filename, mime, state, progress, metaexist, uploadstate, hash, reference } = node.attrs;
+  const { node, selected, logo } = props;
+  const editable = useStoreValue(({ noteInformation }) => noteInformation.editable);
+  const { mime, state, progress, metaexist, uploadstate, hash, reference } = node.attrs;
 
   // Asked again at every drawing, until the host has said what it knows.
   useEffect(() => {
@@ -111,19 +113,11 @@ export const ResourcePlaceholder = memo(function ResourcePlaceholder(props: Reso
       data-progress={String(progress ?? null)}
       data-reference={reference}
     >
-      {editable && platform.getIsDesktop() && (
-        <div className="block-hover-button-warp">
-          <BlockHandles view={view} getPos={getPos} node={node} />
-        </div>
-      )}
+      <BlockControls block={props} />
       <BlockBorder node={node} selected={selected} style={{ inset: 0, borderRadius: 5 }} />
-      <div className="placeholder-row">
-        <Icon icon={logo ?? fileTypeIcon(mime, filename)} size={32} />
-        <span className="placeholder-title">{filename || kordoL10n.t('Untitled Attachment')}</span>
-        <span className="placeholder-status">
-          <Status {...node.attrs} />
-        </span>
-      </div>
+      <ResourceRow node={node} logo={logo}>
+        <Status node={node} />
+      </ResourceRow>
       {metaexist === true && state === STATE.LOADING && (
         <progress className="placeholder-progress" max={1} value={progress ?? 0} />
       )}

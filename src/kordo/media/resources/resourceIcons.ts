@@ -12,7 +12,6 @@ export const resourceIcons = {
     'media-ocr',
     '<path d="M4 8V5a1 1 0 011-1h3M16 4h3a1 1 0 011 1v3M20 16v3a1 1 0 01-1 1h-3M8 20H5a1 1 0 01-1-1v-3M8 9h8M12 9v7"/>',
   ),
-  edit: defineIcon('media-edit', '<path d="M5 19l1-4L16 5l3 3L9 18zM14 7l3 3"/>'),
   fullSize: defineIcon(
     'media-full-size',
     '<path d="M14 4.500h5.5V10M10 19.500H4.500V14M19.500 4.500L13 11M4.500 19.500L11 13"/>',

@@ -1,43 +1,49 @@
-import type { Node } from 'prosemirror-model';
-import { NodeSelection } from 'prosemirror-state';
-import type { EditorView } from 'prosemirror-view';
 import { analyticsHelper } from '../../base/analytics/analyticsPlugin';
 import { platform } from '../../base/config/platform';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { openResource } from '../../base/resources/openResource';
-import { copyByPlatform } from '../../base/utils/browserUtils';
+import type { NodeViewRecord } from '../../base/views/BaseNodeView';
+import { blockAt, copyBlock, deleteBlock } from '../../base/views/blockActions';
+
+export type ResourceBlock = Pick<NodeViewRecord, 'view' | 'node' | 'getPos'>;
 
 /** What the menus of attachments, images, audio and video share. */
-export function resourceMenuActions(view: EditorView, node: Node, getPos: () => number | undefined) {
-  const { hash, url, reference } = node.attrs;
+export function resourceMenuActions(block: ResourceBlock) {
+  // The host may have updated the resource since the menu opened.
+  const node = () => blockAt(block)?.node ?? block.node;
   const report = (label: string) => analyticsHelper(label, 'rightclick');
+  const tell = (name: string) => {
+    const { hash, url, reference } = node().attrs;
+    HostNotifier.send(name, { hash, url, reference });
+  };
+  const menuCmd = (cmd: string) => {
+    const { hash, url, reference } = node().attrs;
+    HostNotifier.send('menuCmd', { cmd, hash, url, ...(cmd === 'markup' && { reference }) });
+  };
+  const open = () => void openResource(block.view, node(), 'tap');
   return {
+    menuCmd,
+    open,
     preview() {
-      HostNotifier.send('previewResource', { ...node.attrs });
+      HostNotifier.send('previewResource', { ...node().attrs });
       report('preview_attachement');
     },
     copy() {
-      const pos = getPos();
-      if (pos === undefined) return;
-      view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, pos)));
-      copyByPlatform();
+      copyBlock(block);
       report('copy_block');
     },
     download() {
-      if (platform.getIsWin()) HostNotifier.send('menuCmd', { cmd: 'saveas', hash, url });
-      else openResource(view, node, 'tap');
+      if (platform.getIsWin()) menuCmd('saveas');
+      else open();
       report('download_block');
     },
     library() {
-      HostNotifier.send('addtolibrary', { hash, url, reference });
+      tell('addtolibrary');
       report('add_to_library');
     },
-    audioToText() {
-      HostNotifier.send('convertAudioToText', { hash, url, reference });
-    },
+    audioToText: () => tell('convertAudioToText'),
     delete() {
-      const pos = getPos();
-      if (pos !== undefined) view.dispatch(view.state.tr.delete(pos, pos + 1));
+      deleteBlock(block);
       report('delete_block');
     },
   };

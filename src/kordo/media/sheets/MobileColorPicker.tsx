@@ -65,21 +65,23 @@ export function MobileColorPicker(props: MobileColorPickerProps) {
                   />
                 ))}
               </div>
-              <div className="palettes">
-                {[
-                  [palettes.system, 'System Palette'],
-                  [palettes.morvelin, 'Morvelin Palette'],
-                ].map(([palette, name]) => (
-                  <button
-                    key={palette}
-                    type="button"
-                    aria-pressed={selectedPalette === palette}
-                    onClick={() => switchTo(palette)}
-                  >
-                    {kordoL10n.t(name)}
-                  </button>
-                ))}
-              </div>
+              {!own && (
+                <div className="palettes">
+                  {[
+                    [palettes.system, 'System Palette'],
+                    [palettes.morvelin, 'Morvelin Palette'],
+                  ].map(([palette, name]) => (
+                    <button
+                      key={palette}
+                      type="button"
+                      aria-pressed={selectedPalette === palette}
+                      onClick={() => switchTo(palette)}
+                    >
+                      {kordoL10n.t(name)}
+                    </button>
+                  ))}
+                </div>
+              )}
             </>
           );
         }}

@@ -1,23 +1,43 @@
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
+import { commonIcons } from '../../../common/ui/icons/commonIcons';
+import { Icon } from '../../../common/ui/icons/Icon';
 import { analyticsHelper } from '../../base/analytics/analyticsPlugin';
+import { kordoL10n } from '../../base/l10n/localizer';
+import { TimeWheel, twoDigits } from './TimeWheel';
 
-const texts = {
-  zh_CN: { setTime: '设置时间', createTaskReminder: '创建待办提醒', linkedTaskReminder: '已关联待办' },
-  zh_TW: { setTime: '設定時間', createTaskReminder: '建立待辦提醒', linkedTaskReminder: '已關聯待辦' },
-  en: { setTime: 'Set time', createTaskReminder: 'Create task reminder', linkedTaskReminder: 'Linked task' },
+const MobileDateTimeTexts = {
+  zh_CN: {
+    setTime: '设置时间',
+    hour: '时',
+    minute: '分',
+    createTaskReminder: '创建待办提醒',
+    linkedTaskReminder: '已关联待办',
+  },
+  zh_TW: {
+    setTime: '設定時間',
+    hour: '時',
+    minute: '分',
+    createTaskReminder: '建立待辦提醒',
+    linkedTaskReminder: '已關聯待辦',
+  },
+  en: {
+    setTime: 'Set time',
+    hour: 'Hour',
+    minute: 'Minute',
+    createTaskReminder: 'Create task reminder',
+    linkedTaskReminder: 'Linked task',
+  },
 };
 
-const minute = 60_000;
-const two = (value: number) => String(value).padStart(2, '0');
+type Time = [hour: number, minute: number];
+
 const startOfDay = (timestamp: number) => new Date(timestamp).setHours(0, 0, 0, 0);
-const timeOf = (timestamp: number) => {
-  const date = new Date(timestamp);
-  return `${two(date.getHours())}:${two(date.getMinutes())}`;
-};
-const timeOfDay = (time: string) => {
-  const [hours, minutes] = time.split(':').map(Number);
-  return (hours * 60 + minutes) * minute;
-};
+const timeOf = (timestamp: number): Time => [
+  new Date(timestamp).getHours(),
+  new Date(timestamp).getMinutes(),
+];
+/** By the wall clock: the day on which summer time begins has fewer hours. */
+const at = (day: number, time: Time) => new Date(day).setHours(...time);
 
 interface MobileDateTimePickerProps {
   locale?: string;
@@ -74,12 +94,12 @@ export function MobileCalendar({ value, locale = 'zh_CN', onChange }: MobileCale
   return (
     <div className={`mobile-calendar ${locale === 'zh_CN' ? 'zh_CN' : 'en_US'}`}>
       <header>
-        <button type="button" aria-label="‹" onClick={() => turn(-1)}>
-          ‹
+        <button type="button" aria-label={kordoL10n.t('prevs')} onClick={() => turn(-1)}>
+          <Icon icon={commonIcons.chevronLeft} />
         </button>
         <span aria-live="polite">{title}</span>
-        <button type="button" aria-label="›" onClick={() => turn(1)}>
-          ›
+        <button type="button" aria-label={kordoL10n.t('next')} onClick={() => turn(1)}>
+          <Icon icon={commonIcons.chevronRight} />
         </button>
       </header>
       <table>
@@ -116,56 +136,65 @@ export function MobileCalendar({ value, locale = 'zh_CN', onChange }: MobileCale
 /** A day, a time if one is wanted, and a task that reminds of it. */
 export default function MobileDateTimePicker(props: MobileDateTimePickerProps) {
   const { locale, defaultValue, onChange, showTime, showCreateTask, taskInfo, onCreateTaskClick } = props;
-  const [day, setDay] = useState(() => startOfDay(defaultValue));
-  const [time, setTime] = useState(() => timeOf(defaultValue));
-  const [isTimeOpen, setTimeOpen] = useState(false);
+  const [pickedDay, setDay] = useState(() => startOfDay(defaultValue));
+  const [pickedTime, setTime] = useState(() => timeOf(defaultValue));
+  const [timeOpen, setTimeOpen] = useState(false);
   const [timeChosen, setTimeChosen] = useState(Boolean(props.isMinute));
-  const t = texts[locale as keyof typeof texts] ?? texts.zh_CN;
+  const root = useRef<HTMLDivElement>(null);
+  const t = MobileDateTimeTexts[locale as keyof typeof MobileDateTimeTexts] ?? MobileDateTimeTexts.zh_CN;
+  useEffect(() => {
+    if (!timeOpen) return;
+    analyticsHelper('date_click_clock', 'note_editor_block');
+    const timer = setTimeout(() => root.current?.closest('.sheet-body')?.scrollTo({ top: 0 }), 200);
+    return () => clearTimeout(timer);
+  }, [timeOpen]);
+
+  const [hour, minute] = pickedTime;
+  const pickTime = (...time: Time) => {
+    setTime(time);
+    setTimeChosen(true);
+    onChange(at(pickedDay, time), true);
+  };
   return (
-    <div className="mobile-date">
-      {!isTimeOpen && (
+    <div ref={root} className="mobile-date">
+      {!timeOpen && (
         <MobileCalendar
-          value={day}
+          value={pickedDay}
           locale={locale}
-          onChange={picked => {
-            setDay(picked);
-            onChange(picked + timeOfDay(time), timeChosen);
+          onChange={day => {
+            setDay(day);
+            onChange(at(day, pickedTime), timeChosen);
           }}
         />
       )}
       {showTime && (
-        <section id="time-accordion">
-          <button
-            type="button"
-            className="row"
-            aria-expanded={isTimeOpen}
-            onClick={() => {
-              if (!isTimeOpen) analyticsHelper('date_click_clock', 'note_editor_block');
-              setTimeOpen(!isTimeOpen);
-            }}
-          >
-            {t.setTime} <span>{isTimeOpen ? '▴' : `${time} ▾`}</span>
-          </button>
-          {isTimeOpen && (
-            <input
-              type="time"
-              value={time}
-              aria-label={t.setTime}
-              onChange={event => {
-                const picked = event.target.value;
-                if (!picked) return;
-                setTime(picked);
-                setTimeChosen(true);
-                onChange(day + timeOfDay(picked), true);
-              }}
-            />
-          )}
-        </section>
+        <button
+          id="time-accordion"
+          type="button"
+          className="row"
+          aria-expanded={timeOpen}
+          onClick={() => setTimeOpen(!timeOpen)}
+        >
+          {t.setTime}
+          <span>
+            {!timeOpen && pickedTime.map(twoDigits).join(':')}
+            <Icon icon={timeOpen ? commonIcons.chevronUp : commonIcons.chevronDown} />
+          </span>
+        </button>
       )}
-      {showCreateTask && !isTimeOpen && (
+      {showTime && timeOpen && (
+        <div className="time-wheels">
+          <TimeWheel label={t.hour} count={24} value={hour} onChange={picked => pickTime(picked, minute)} />
+          <TimeWheel label={t.minute} count={60} value={minute} onChange={picked => pickTime(hour, picked)} />
+        </div>
+      )}
+      {showCreateTask && !timeOpen && (
         <button type="button" className="row" onClick={onCreateTaskClick}>
           {taskInfo?.id ? t.linkedTaskReminder : t.createTaskReminder}
-          <span>{taskInfo?.value} ›</span>
+          <span>
+            {taskInfo?.value}
+            <Icon icon={commonIcons.chevronRight} />
+          </span>
         </button>
       )}
     </div>

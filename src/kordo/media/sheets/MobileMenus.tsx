@@ -1,4 +1,6 @@
 import { type CSSProperties, useState } from 'react';
+import { commonIcons } from '../../../common/ui/icons/commonIcons';
+import { Icon } from '../../../common/ui/icons/Icon';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { MobileColorPicker, type MobileColorPickerProps } from './MobileColorPicker';
 
@@ -56,7 +58,10 @@ export default function MobileMenus(props: { menu?: MobileMenuEntry[]; darkmodeE
       return (
         <button key={id} type="button" className="row" onClick={() => action(id, value)}>
           {t(label)}
-          <span aria-hidden="true">{isOpenExternalContainer ? '›' : value === true ? '✓' : ''}</span>
+          <span>
+            {value === true && <Icon icon={commonIcons.check} />}
+            {isOpenExternalContainer && <Icon icon={commonIcons.chevronRight} />}
+          </span>
         </button>
       );
     }
@@ -76,7 +81,7 @@ export default function MobileMenus(props: { menu?: MobileMenuEntry[]; darkmodeE
               {pickers.map(({ value }, i) => (
                 <i key={`${id}-${String(i)}`} className="swatch" style={swatchStyle(chosen[id] ?? value)} />
               ))}
-              {open === id ? ' ▴' : ' ▾'}
+              <Icon icon={open === id ? commonIcons.chevronUp : commonIcons.chevronDown} />
             </span>
           </button>
           {open === id &&

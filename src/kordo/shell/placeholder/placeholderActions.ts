@@ -1,3 +1,4 @@
+import { hostFeatureScenarios } from '../../ai/context/aiContextHelpers';
 import {
   analyticsHelper,
   EventAction,
@@ -82,8 +83,8 @@ function askHost(notification: string, info?: object): void {
 /** Opens the assistant, for one scenario or for any. */
 export function openAssistant(open: (scenarioName?: string) => void, scenarioName?: string): void {
   countAI(EventLabel.BlankPage + (scenarioName ? `_${scenarioName.toLowerCase()}` : ''));
-  if (platform.getIsDesktop() && scenarioName?.toLowerCase() === 'aippt')
-    HostNotifier.send('copilotWithAiPPT');
+  const hostFeature = hostFeatureScenarios.get(scenarioName?.toLowerCase() ?? '');
+  if (platform.getIsDesktop() && hostFeature) HostNotifier.send(...hostFeature);
   else if (drawsAssistant()) open(scenarioName);
   else if (scenarioName) askHost('aiButtonClick', { scenarioName });
   else askHost('aiWriteButtonClick');

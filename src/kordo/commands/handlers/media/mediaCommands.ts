@@ -4,14 +4,14 @@ import { analyticsHelper } from '../../../base/analytics/analyticsPlugin';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { platform } from '../../../base/config/platform';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { setAudioWaveEntry } from '../../../base/resources/audioDataRequests';
 import {
   deleteResourceUploadProgress,
   setAudioDuration,
-  setAudioWaveState,
   setResourceUploadProgress,
   showVideoPopover,
 } from '../../../base/store/actions';
-import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
+import { dispatchToStore } from '../../../base/store/editorStore';
 import { isInCodeBlckTool } from '../../../base/utils/codeBlocks';
 import { anchorChildNode } from '../../../base/utils/domUtils';
 import { findTextInput, isInsideTextInput } from '../../../base/utils/inputHelpers';
@@ -93,10 +93,7 @@ export const audioWaveDataCommand: CommandModule<{ hash: string; data?: number[]
   execCommand({ value, dispatch }) {
     if (!dispatch) return true;
     if (!value) return false;
-    const { waveMap } = editorStore.getState().audio;
-    const count = Number(waveMap[value.hash]?.count ?? 0);
-    const data = value.data ?? Array.from({ length: count }, Math.random);
-    dispatchToStore(setAudioWaveState({ waveMap: { ...waveMap, [value.hash]: { count, data } } }));
+    setAudioWaveEntry(value.hash, { data: Array.isArray(value.data) ? value.data : null });
     return true;
   },
 };

@@ -1,8 +1,15 @@
 import { merge, sliceReducer } from '../../../../../common/store/slice';
 
+export interface AudioWave {
+  /** How many bars were asked for. */
+  count: number;
+  /** Their heights; absent until the host has answered. */
+  data?: number[];
+}
+
 export interface AudioState {
   /** From resource hash to the audio's waveform. */
-  waveMap: Record<string, { data: any; [member: string]: unknown }>;
+  waveMap: Record<string, AudioWave>;
   durationMap: Record<string, number>;
 }
 

@@ -1,22 +1,26 @@
 import { merge, set, sliceReducer } from '../../../../../common/store/slice';
+import type { AIPrompt, AIWriteRecord } from './aiRecords';
 
 export interface AIPopoverState {
   show: boolean;
   mode: string;
-  pos: any | null;
+  pos: number | null;
   status: string;
   scenarioName: string | null;
-  scenarioOther: any | null;
+  scenarioOther: Record<string, unknown> | null;
   requestId: string | null;
-  aiWriteRecordList: any[];
+  aiWriteRecordList: AIWriteRecord[];
   showAlert: boolean;
   currPage: number;
   /** From request id to what the user said of the answer. */
-  likeMap: Record<string, any>;
-  historyList: any[];
-  presetList: any[];
-  orderedScenarioList: any[];
-  [member: string]: any;
+  likeMap: Record<string, number>;
+  historyList: AIPrompt[];
+  presetList: AIPrompt[];
+  orderedScenarioList: unknown[];
+  /** Requests made, and allowed, in the gateway's period; a negative limit is none. */
+  counter: number;
+  limit: number;
+  durationUnit: string;
 }
 
 export const SHOW_AI_POPOVER = 'SHOW_AI_POPOVER';
@@ -35,15 +39,15 @@ export const showAIPopover = (record?: Partial<AIPopoverState>) => ({
 });
 export const hideAIPopover = () => ({ type: HIDE_AI_POPOVER });
 export const updateAIPopover = (payload: Partial<AIPopoverState>) => ({ type: UPDATE_AI_POPOVER, payload });
-export const updateAIPopoverPos = (payload: any) => ({ type: UPDATE_AI_POPOVER_POS, payload });
+export const updateAIPopoverPos = (payload: number | null) => ({ type: UPDATE_AI_POPOVER_POS, payload });
 export const updateAIPopoverScene = (payload: string | null) => ({ type: UPDATE_AI_POPOVER_SCENE, payload });
 export const updateAIPopoverStatus = (payload = 'initial') => ({ type: UPDATE_AI_POPOVER_STATUS, payload });
 export const updateAIPopoverAlert = (payload = false) => ({ type: UPDATE_AI_POPOVER_ALTER, payload });
-export const updateAIPopoverWriteRecodeList = (list: any[] = [], page?: number) => ({
+export const updateAIPopoverWriteRecodeList = (list: AIWriteRecord[] = [], page?: number) => ({
   type: UPDATE_AI_POPOVER_WRITE_RECORD_LIST,
   payload: { list, page },
 });
-export const updateAIPopoverLike = (requestId: string, like: any) => ({
+export const updateAIPopoverLike = (requestId: string, like: number) => ({
   type: UPDATE_AI_POPOVER_LIKE,
   payload: { requestId, like },
 });
@@ -68,6 +72,9 @@ const initialState: AIPopoverState = {
   historyList: [],
   presetList: [],
   orderedScenarioList: [],
+  counter: 0,
+  limit: 100,
+  durationUnit: 'NOTHING',
 };
 
 export const aiPopover = sliceReducer<AIPopoverState>(() => initialState, {

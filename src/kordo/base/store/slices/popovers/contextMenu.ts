@@ -6,6 +6,7 @@ export interface ContextMenuItem {
   text: string;
   action: (...args: any[]) => void;
   name?: string;
+  inactive?: boolean;
 }
 
 export interface ContextMenuState {

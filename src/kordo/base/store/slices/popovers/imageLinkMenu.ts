@@ -1,10 +1,10 @@
 import { merge, sliceReducer } from '../../../../../common/store/slice';
 
 export interface ImageLinkMenuState {
-  position: any | null;
+  position: { left: number; top: number } | null;
   link: string;
-  reference: any;
-  onLinkChange?: (...args: any[]) => void;
+  reference: string | null;
+  onLinkChange?: (link: string) => void;
   onMouseEnter?: () => void;
   onMouseLeave?: () => void;
 }

@@ -18,8 +18,9 @@ export interface MobileSheet {
   title?: string;
   leftButtonConfig?: SheetButton;
   rightButtonConfig?: SheetButton;
-  /** Runs when the sheet has closed. */
-  onCloseEnd?: () => void;
+  /** Run with the store's state when the sheet has come to rest. */
+  onOpenEnd?: (state: unknown) => void;
+  onCloseEnd?: (state?: unknown) => void;
   [member: string]: any;
 }
 

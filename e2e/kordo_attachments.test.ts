@@ -1,0 +1,195 @@
+import type { Browser, Locator } from 'playwright';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { type EditorPage, launch } from './editorPage.ts';
+import { isPhone, media, openClient, resources, showNote } from './kordoMedia.ts';
+
+let browser: Browser;
+let editor: EditorPage;
+
+beforeAll(async () => {
+  browser = await launch();
+});
+afterEach(() => editor.page.close());
+afterAll(() => browser.close());
+
+async function open(client: string, blocks: string, editable = true) {
+  editor = await openClient(browser, client);
+  await showNote(editor, blocks, editable);
+  return editor.page;
+}
+
+const button = (name: string) => editor.page.getByRole('button', { name, exact: true });
+const update = (name: keyof typeof resources, change: object) =>
+  editor.call('execCommand', 'resources', [{ action: 'update', hash: resources[name].hash, ...change }]);
+const storedMarks = async () =>
+  JSON.parse(decodeURIComponent(/--vq-marks:([^;"]*)/.exec(await editor.content())?.[1] ?? 'null'));
+
+/** What the host hears of one press, when every hook and timer has had its turn. */
+async function heardOf(press: () => Promise<unknown>): Promise<string[]> {
+  const names = ['openLink', 'actionDenied', 'aiFile', 'attachementMenu', 'downloadResource'];
+  await editor.page.evaluate('notifications.length = 0');
+  await press();
+  // Timers run in the order of their ends: this one after a tap's, and after a burst of clicks has ended.
+  return editor.page.evaluate(async wanted => {
+    await new Promise(resolve => setTimeout(resolve, 600));
+    const { notifications } = window as unknown as { notifications: { name: string }[] };
+    return notifications.map(({ name }) => name).filter(name => wanted.includes(name));
+  }, names);
+}
+
+test.each([
+  ['android', true],
+  ['android', false],
+  ['ios', true],
+  ['ios', false],
+  ['win', true],
+  ['win', false],
+])(
+  'one press tells the host once on %s, editable: %s',
+  async (client, editable) => {
+    const page = await open(client, media('pdf') + media('away') + media('audio') + media('video'));
+    await editor.call('execCommand', 'updateWemeetBlock', {
+      type: 'insert',
+      name: 'Weekly',
+      meetingLink: 'https://m.example',
+    });
+    await editor.call('execCommand', 'insertBaiduPanContent', [{ name: 'Plan', path: 'https://d.example' }]);
+    await editor.setup(await editor.content(), { editable, resources: Object.values(resources) });
+    await page.getByText('Weekly').waitFor();
+    const phone = isPhone(client);
+    const press = (target: Locator) => heardOf(() => (phone ? target.tap() : target.click()));
+    const whileReadOnly = editable ? [] : ['openLink'];
+
+    expect(await press(page.getByText('Weekly'))).toEqual(['openLink']);
+    expect(await press(page.getByText('Plan'))).toEqual(['openLink']);
+    expect(await press(page.getByText('a.pdf', { exact: true }))).toEqual(whileReadOnly);
+    expect(await press(page.locator('.file-block .aifile'))).toEqual(['aiFile']);
+    expect(await press(page.locator('.placeholder-download'))).toEqual(['downloadResource']);
+    expect(await press(button('Play'))).toEqual([]);
+    await button('Pause').waitFor();
+    expect(await press(page.getByRole('slider', { name: 'Position' }))).toEqual([]);
+    if (phone) {
+      expect(await press(page.getByText('film.mp4'))).toEqual(whileReadOnly);
+      expect(await press(button('More').first())).toEqual(editable ? ['attachementMenu'] : ['openLink']);
+    } else
+      expect(await heardOf(() => page.getByText('a.pdf', { exact: true }).dblclick())).toEqual(['openLink']);
+  },
+  90_000,
+);
+
+test('a rename is told once, and is one step', async () => {
+  const page = await open('win', media('pdf') + media('audio') + media('video'));
+  for (const [old, entry] of [
+    ['a.pdf', 'b'],
+    ['talk.wav', ' c '],
+    ['film.mp4', 'd'],
+    ['b.pdf', ' '],
+  ]) {
+    await page.getByText(old).click({ button: 'right' });
+    await page.getByRole('menuitem', { name: 'Rename' }).click();
+    await page.getByRole('textbox', { name: 'Rename' }).fill(entry);
+    await page.keyboard.press('Enter');
+    await page.getByRole('textbox', { name: 'Rename' }).waitFor({ state: 'detached' });
+  }
+  expect((await editor.notifications('rename')).map(({ newname }) => newname)).toEqual([
+    'b.pdf',
+    'c.wav',
+    'd.mp4',
+  ]);
+  await editor.call('execCommand', 'undo');
+  await page.locator('vq-video').getByText('film.mp4').waitFor();
+});
+
+test.each([true, false])(
+  'the words of an attached text are selected, not its block; editable: %s',
+  async editable => {
+    const page = await open('win', media('text'), editable);
+    const before = await editor.content();
+    await page.getByText('some words').waitFor();
+    await page.locator('.file-block > .resource-header > svg').click();
+    const { x, y } = (await page.getByText('some words').boundingBox())!;
+    await page.mouse.move(x + 10, y + 20);
+    await page.mouse.down();
+    await page.mouse.move(x + 300, y + 20, { steps: 5 });
+    await page.mouse.up();
+    expect(await page.evaluate('getSelection().toString()')).toBe('some words to select');
+    await page.keyboard.type('x');
+    await page.keyboard.press('Backspace');
+    expect(await editor.content()).toBe(before);
+  },
+);
+
+test('the mark button goes by the playhead, and a memo outlives the removal of its mark', async () => {
+  const page = await open('win', media('audio', [{ time: 10, text: 'old memo' }]));
+  await page.locator('.audio-region').hover();
+  await page.locator('.audio-marks li.active').waitFor();
+  await page.getByText('old memo').click();
+  await button('Unmark').waitFor();
+  await button('Play').click();
+  await page.getByText('0:00:11').waitFor();
+  await button('Mark').click();
+  await page.getByRole('textbox', { name: 'Mark' }).waitFor();
+  await page.keyboard.type('new memo');
+  expect(await storedMarks()).toMatchObject([{ text: 'old memo' }, { text: '' }]);
+  await update('audio', { mark: [{ time: 10, text: 'of a peer' }] });
+  await page.getByText('of a peer').waitFor();
+  await page.keyboard.press('Enter');
+  expect(await storedMarks()).toMatchObject([{ text: 'of a peer' }, { text: 'new memo' }]);
+
+  await update('audio', { mark: [1, 2, 3, 4, 5, 6].map(time => ({ time, text: '' })) });
+  await button('Collapse').click();
+  expect(await editor.notifications('attachmentStatusChanged')).toMatchObject([{ viewAsAttachment: true }]);
+  await update('audio', { url: 'res/other.wav' });
+  await expect
+    .poll(() => editor.notifications('getAudioWaveData'))
+    .toMatchObject([{}, { url: 'res/other.wav' }]);
+});
+
+test('a memo is written by finger', async () => {
+  const page = await open('android', media('audio', [{ time: 10, text: 'memo' }]));
+  await page.getByText('0:01:00').waitFor();
+  await page.getByText('memo').tap();
+  await page.getByRole('textbox', { name: 'Mark' }).fill('other');
+  await editor.call('execCommand', 'confirmaudiomark');
+  await expect.poll(storedMarks).toEqual([{ time: 10, text: 'other' }]);
+});
+
+test('a recording of which the web view loads nothing can be played after ten seconds', async () => {
+  editor = await openClient(browser, 'ios', { osVersion: '17.4' });
+  await editor.page.evaluate(`Object.defineProperty(HTMLMediaElement.prototype, 'readyState', { value: 0 })`);
+  await editor.page.clock.install();
+  await showNote(editor, media('audio'));
+  await expect.poll(() => editor.notifications('getAudioDuration'), { timeout: 20_000 }).toHaveLength(1);
+  await editor.page.clock.fastForward(10_000);
+  await button('Play').tap();
+  await button('Pause').waitFor();
+});
+
+test('a picture’s link doesn’t run, and leaves alone what the host has changed meanwhile', async () => {
+  const page = await open('win', media('picture') + media('away'));
+  await page.locator('.vq-media-image img').hover();
+  await button('Link').hover();
+  const field = page.getByRole('textbox', { name: 'Link' });
+  await field.hover();
+  await update('picture', { width: 400 });
+  await field.fill('javascript:alert(1)');
+  await field.press('Enter');
+  expect(await storedMarks()).toBeNull();
+  await field.fill('site.example');
+  await field.press('Enter');
+  expect(await storedMarks()).toEqual({ link: 'http://site.example' });
+  expect(await editor.content()).toContain('width="400');
+  await expect.poll(() => field.inputValue()).toBe('http://site.example');
+
+  await page.getByText('away.pdf').hover();
+  await page.locator('.resource-placeholder .block-drag-handle').click();
+  await page.locator('.resource-placeholder.selected').waitFor();
+});
+
+test.each([true, false])('a link in a pasted drawing goes to the host; editable: %s', async editable => {
+  const drawing =
+    '<svg width="80" height="40"><a xlink:href="http://site.example/"><rect width="80" height="40"/></a></svg>';
+  const page = await open('win', `<div>${drawing}</div>`, editable);
+  expect(await heardOf(() => page.locator('foreign-content rect').click())).toEqual(['openLink']);
+  expect(await editor.notifications('openLink')).toMatchObject([{ href: 'http://site.example/' }]);
+});

@@ -1,0 +1,114 @@
+import type { Browser } from 'playwright';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { type EditorPage, launch } from './editorPage.ts';
+import { openClient, showNote } from './kordoMedia.ts';
+
+let browser: Browser;
+let editor: EditorPage;
+
+beforeAll(async () => {
+  browser = await launch();
+});
+beforeEach(async () => {
+  editor = await openClient(browser, 'android');
+  await showNote(
+    editor,
+    `<h1>One</h1><h2>Two</h2><h3>Three</h3>${'<div>line</div>'.repeat(60)}<h1>Last</h1>`,
+  );
+});
+afterEach(() => editor.page.close());
+afterAll(() => browser.close());
+
+const long = { timeout: 20_000 };
+
+/** Moves a finger through the heights, with this many milliseconds from each to the next. */
+async function swipe(heights: number[], pause: number): Promise<void> {
+  const touch = await editor.page.context().newCDPSession(editor.page);
+  const start = Date.now() / 1000;
+  for (const [step, y] of [...heights, undefined].entries())
+    await touch.send('Input.dispatchTouchEvent', {
+      type: y === undefined ? 'touchEnd' : step ? 'touchMove' : 'touchStart',
+      touchPoints: y === undefined ? [] : [{ x: 195, y }],
+      timestamp: start + (step * pause) / 1000,
+    });
+}
+
+const topOf = async (selector: string) =>
+  Math.round((await editor.page.locator(selector).boundingBox())?.y ?? -1);
+
+async function openOutline() {
+  await editor.call('execCommand', 'tablecontent', true);
+  await expect.poll(() => topOf('.drawer-panel'), long).toBe(400);
+  return editor.page.getByRole('dialog');
+}
+
+async function outlineIsGone(times: number) {
+  await expect.poll(() => editor.notifications('menuHide'), long).toHaveLength(times);
+  await editor.page.locator('.outline-drawer').waitFor({ state: 'detached' });
+  expect(
+    await editor.page.evaluate('document.documentElement.className + document.body.style.paddingBottom'),
+  ).not.toMatch(/no-scroll|px/);
+}
+
+test('the outline follows the finger, and closes at a flick, a tap outside and the host’s word', async () => {
+  await openOutline();
+  await swipe([420, 380, 340, 300], 1000);
+  await expect.poll(() => topOf('.drawer-panel'), long).toBe(280);
+  await swipe([300, 270, 240, 210], 20);
+  await expect.poll(() => topOf('.drawer-panel'), long).toBe(100);
+  await swipe([120, 150, 180, 210], 20);
+  await outlineIsGone(1);
+
+  await openOutline();
+  await editor.page.touchscreen.tap(200, 200);
+  await outlineIsGone(2);
+
+  await editor.page.evaluate(async () => {
+    const { VQ } = window as unknown as { VQ: { execCommand(name: string, value: boolean): void } };
+    VQ.execCommand('tablecontent', true);
+    while (!document.querySelector('.outline-drawer')) await new Promise(resolve => setTimeout(resolve));
+    VQ.execCommand('tablecontent', false);
+  });
+  await outlineIsGone(3);
+});
+
+test('the outline folds every level, and brings the last heading above itself', async () => {
+  const outline = await openOutline();
+  await outline.getByRole('button', { name: 'Fold all' }).tap();
+  await outline.getByRole('button', { name: 'Unfold', exact: true }).tap();
+  expect(await outline.locator('.outline-heading').allTextContents()).toEqual(['One', 'Two', 'Last']);
+  await outline.getByText('Last').tap();
+  await expect
+    .poll(async () => (await editor.page.locator('#vq-note').getByText('Last').boundingBox())?.y, long)
+    .toBeLessThan(390);
+});
+
+test('the date sheet takes a day, and ends at a pull, at its button and with the note', async () => {
+  const { page } = editor;
+  const told = async () =>
+    (await editor.notifications('editorMobileMenuVisibleChange')).map(({ visible }) => visible);
+  const rests = async (times: number) =>
+    expect.poll(told, long).toEqual(Array.from({ length: times }, (_, i) => i % 2 === 0));
+  await page.getByText('Before').tap();
+  await editor.call('execCommand', 'date');
+  await rests(1);
+  await page
+    .locator('vq-components > .mobileContainer_sheet')
+    .getByRole('button', { name: '15', exact: true })
+    .tap();
+  expect(await page.locator('vq-date').textContent()).toContain('15');
+  const top = await topOf('.sheet-title');
+  await swipe([top + 10, top + 40, top + 70], 50);
+  await rests(2);
+
+  await page.locator('vq-date').tap();
+  await rests(3);
+  await page.getByRole('button', { name: 'Cancel' }).tap();
+  await rests(4);
+
+  await page.locator('vq-date').tap();
+  await rests(5);
+  await showNote(editor, '');
+  await rests(6);
+  expect(await page.locator('.sheet-mask').count()).toBe(0);
+});

@@ -1,0 +1,167 @@
+import { commonIcons } from '../../../common/ui/icons/commonIcons';
+import { Icon } from '../../../common/ui/icons/Icon';
+import { defineIcon } from '../../../common/ui/icons/iconSprite';
+import { playerIcons, skipTime } from '../../../common/ui/player/playerIcons';
+import { TipTarget } from '../../../common/ui/tooltip/TipTarget';
+import { platform } from '../../base/config/platform';
+import { kordoL10n } from '../../base/l10n/localizer';
+import { useStoreValue } from '../../base/store/useStoreValue';
+import { isDevBuild } from '../../base/utils/buildFlags';
+import type { NodeViewRecord } from '../../base/views/BaseNodeView';
+import { fileTypeIcon } from '../../base/widgets/fileTypeIcons';
+import { requestAttachmentDisplay } from '../files/fileActions';
+import { cancelRightPress, openContextMenu } from '../frame/blockMenus';
+import { ResourceFrame } from '../resources/ResourceFrame';
+import { ResourceTitle, sizeOf } from '../resources/ResourceTitle';
+import { MoreButton, ResourceButton, type ResourceButtonProps } from '../resources/resourceButtons';
+import { resourceIcons } from '../resources/resourceIcons';
+import { UploadStatus } from '../resources/UploadStatus';
+import { useRename } from '../resources/useRename';
+import { audioMenus } from './audioMenus';
+import { formatAudioTime } from './formatAudioTime';
+import { MarkList } from './MarkList';
+import { reportAudio } from './reportAudio';
+import { useAudioMarks } from './useAudioMarks';
+import { useRecording } from './useRecording';
+import { Waveform } from './Waveform';
+import './audio.css';
+
+const flag = 'M7 4.5h10v15l-5-4-5 4z';
+const markIcon = defineIcon('audio-mark', `<path d="${flag}"/>`);
+const unmarkIcon = defineIcon('audio-unmark', `<path d="${flag}" fill="currentColor"/>`);
+
+function AudioControlButton({ ready, ...button }: ResourceButtonProps & { ready: boolean }) {
+  return (
+    <TipTarget tip={platform.getIsMobile() ? undefined : kordoL10n.t(button.label)} delay={200}>
+      <ResourceButton size={24} aria-disabled={!ready} {...button} />
+    </TipTarget>
+  );
+}
+
+/** A recording of the note: its bars, its buttons and its marks. */
+export default function AudioBlockView(block: NodeViewRecord) {
+  const { node } = block;
+  const { mime, filename, viewAsAttachment } = node.attrs;
+  const editable = useStoreValue(({ noteInformation }) => noteInformation.editable);
+  const recording = useRecording(node);
+  const marks = useAudioMarks(block, recording);
+  const rename = useRename(block);
+  const menus = () => audioMenus(block, recording.pause, rename);
+  const { ready, error, isPlaying } = recording;
+  const isMobile = platform.getIsMobile();
+
+  const toggle = () => {
+    if (!ready) return;
+    if (isPlaying) recording.pause();
+    else recording.play();
+    reportAudio(
+      isPlaying ? 'audio_playing_click_stop' : 'audio_playing_click_play',
+      'play_pause_audio_audio',
+    );
+  };
+  const skip = (seconds: number, label: string) => () => {
+    if (!ready) return;
+    recording.moveTo(recording.now() + seconds);
+    reportAudio(label, 'forward_backword_paly_audio');
+  };
+  const isOnMark = marks.currentRegion !== null;
+  const playAndMark = (
+    <>
+      <AudioControlButton
+        ready={ready}
+        icon={isPlaying ? playerIcons.pause : playerIcons.play}
+        label={isPlaying ? 'Pause' : 'Play'}
+        onClick={toggle}
+      />
+      {editable && (
+        <AudioControlButton
+          ready={ready}
+          icon={isOnMark ? unmarkIcon : markIcon}
+          label={isOnMark ? 'audio unmark' : 'audio mark'}
+          onClick={marks.toggle}
+        />
+      )}
+    </>
+  );
+  const skips = (
+    <>
+      <AudioControlButton
+        ready={ready}
+        icon={playerIcons.back}
+        label="audio back"
+        onClick={skip(-skipTime, 'audio_playing_click_retreat')}
+      />
+      <AudioControlButton
+        ready={ready}
+        icon={playerIcons.forward}
+        label="audio forward"
+        onClick={skip(skipTime, 'audio_playing_click_forward')}
+      />
+    </>
+  );
+  return (
+    <ResourceFrame
+      block={block}
+      classes={[
+        'audio-block',
+        isMobile && 'mobile',
+        !ready && 'loading',
+        !recording.waveData && 'drawing',
+        error !== null && 'error',
+      ]}
+      menu={() => menus().hover}
+      onMouseDown={cancelRightPress}
+      onContextMenu={event => editable && openContextMenu(event, menus().context)}
+    >
+      <div className="resource-header">
+        <Icon icon={fileTypeIcon(mime, filename)} size={32} />
+        <ResourceTitle rename={rename} size={sizeOf(node)} />
+        {isMobile ? (
+          <MoreButton />
+        ) : (
+          <>
+            {editable && !rename.isRenaming && (
+              <ResourceButton
+                icon={commonIcons.pencil}
+                label="file menu rename"
+                onClick={() => menus().rename?.()}
+              />
+            )}
+            <UploadStatus node={node} />
+            {skips}
+          </>
+        )}
+      </div>
+      <div className="audio-body">
+        {!isMobile && playAndMark}
+        <div ref={recording.waveBox} className="audio-track">
+          {error ? (
+            <div className="audio-error">
+              <Icon icon={resourceIcons.warning} size={18} />
+              {kordoL10n.t('audio error')}
+              {isDevBuild && `:${error.message}`}
+            </div>
+          ) : (
+            <Waveform recording={recording} marks={marks} />
+          )}
+          <div className="audio-times">
+            <span>{formatAudioTime(recording.time)}</span>
+            <span>{formatAudioTime(recording.duration)}</span>
+          </div>
+        </div>
+      </div>
+      {isMobile && (
+        <div className="audio-tools">
+          {playAndMark}
+          {skips}
+        </div>
+      )}
+      <MarkList
+        marks={marks}
+        editable={editable}
+        isOpen={!viewAsAttachment}
+        onToggle={() => requestAttachmentDisplay(block, !viewAsAttachment)}
+      />
+    </ResourceFrame>
+  );
+}

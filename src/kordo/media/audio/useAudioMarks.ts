@@ -1,0 +1,80 @@
+import { useMemo, useRef, useState } from 'react';
+import type { NodeViewRecord } from '../../base/views/BaseNodeView';
+import { blockAt, setBlockAttrs } from '../../base/views/blockActions';
+import { type AudioMark, decodeMarks, encodeMarks, markTime, regionAt } from './audioMarks';
+import { reportAudio } from './reportAudio';
+import type { Recording } from './useRecording';
+
+/** A second press of the mark button within this time would take the mark away again. */
+const pressPause = 1000;
+
+export type AudioMarks = ReturnType<typeof useAudioMarks>;
+
+/** The marks of a recording. Each is known by its time; the node's attribute is all that is kept of them. */
+export function useAudioMarks(block: NodeViewRecord, recording: Recording) {
+  const stored = block.node.attrs.marks;
+  const list = useMemo(() => decodeMarks(stored), [stored]);
+  /** As it was when its field opened. It keeps its row, whatever a peer or the host does to it meanwhile. */
+  const [editing, setEditing] = useState<AudioMark | null>(null);
+  const ended = useRef<AudioMark>(null);
+  const [hoverRegionTime, setHoverRegionTime] = useState<number | null>(null);
+  const lastPress = useRef(Number.NEGATIVE_INFINITY);
+
+  // A mark is current while the playhead is in its region, unless the user has let go of it there.
+  const [released, release] = useState<number | null>(null);
+  const underPlayhead = regionAt(list, recording.time);
+  if (released !== null && released !== underPlayhead) release(null);
+  const currentRegion = underPlayhead === released ? null : underPlayhead;
+  const clearRegionActive = () => release(underPlayhead);
+
+  const inNote = () => decodeMarks(blockAt(block)?.node.attrs.marks);
+  const updateEditorMarks = (time: number, mark?: AudioMark) => {
+    const others = inNote().filter(other => other.time !== time);
+    const marks = [...others, ...(mark ? [mark] : [])].sort((a, b) => a.time - b.time);
+    setBlockAttrs(block, { marks: encodeMarks(marks) });
+  };
+
+  return {
+    list,
+    /** The one that is being written stands on top. */
+    rows: editing ? [editing, ...list.filter(({ time }) => time !== editing.time)] : list,
+    editing,
+    currentRegion,
+    hoverRegionTime,
+    setHoverRegionTime,
+    edit: (mark: AudioMark) => setEditing({ ...mark }),
+    remove: (time: number) => updateEditorMarks(time),
+    jumpTo(time: number) {
+      if (!recording.ready) return;
+      if (time === currentRegion) clearRegionActive();
+      else {
+        release(null);
+        recording.moveTo(time);
+      }
+    },
+    /** The mark button: makes a mark at the playhead, or takes away the one that is there. */
+    toggle({ timeStamp }: { timeStamp: number }) {
+      if (timeStamp - lastPress.current < pressPause) return;
+      lastPress.current = timeStamp;
+      reportAudio('audio_playing_click_tagbutton', 'tag_playing_audio_audio');
+      if (!recording.ready) return;
+      const mark = { time: markTime(recording.now()), text: '' };
+      // While it plays, the playhead may have left the region since it was last drawn.
+      if (currentRegion !== null && currentRegion === regionAt(list, recording.now()))
+        updateEditorMarks(currentRegion);
+      else if (!list.some(({ time }) => time === mark.time)) {
+        updateEditorMarks(mark.time, mark);
+        setEditing(mark);
+      }
+    },
+    finish(mark: AudioMark, text: string) {
+      // The field tells of its end more than once.
+      if (ended.current === mark) return;
+      ended.current = mark;
+      setEditing(current => (current === mark ? null : current));
+      clearRegionActive();
+      if (text !== mark.text) updateEditorMarks(mark.time, { time: mark.time, text });
+      reportAudio('audio_playing_click_entertext', 'save_audio_annotation_audio');
+    },
+  };
+}

@@ -1,0 +1,32 @@
+import { useRef, useState } from 'react';
+import { HostNotifier } from '../../base/host/hostNotifier';
+import { splitFileName } from '../../base/utils/fileTypes';
+import type { NodeViewRecord } from '../../base/views/BaseNodeView';
+import { blockAt, setBlockAttrs } from '../../base/views/blockActions';
+
+export type Rename = ReturnType<typeof useRename>;
+
+/** Renaming within the block: the extension stays, an empty name changes nothing. `more` is set with the name. */
+export function useRename(block: NodeViewRecord, more: object = {}) {
+  const [isRenaming, setRenaming] = useState(false);
+  // The field tells of its end at Enter, when it loses the focus and when it goes: only the first counts.
+  const started = useRef<string>(undefined);
+  const { name = '', ext = '' } = splitFileName(block.node.attrs.filename ?? '');
+  const start = () => {
+    started.current = name;
+    setRenaming(true);
+  };
+  const finish = (text: string) => {
+    const before = started.current;
+    const entry = text.trim();
+    started.current = undefined;
+    setRenaming(false);
+    const attrs = blockAt(block)?.node.attrs;
+    if (before === undefined || !entry || entry === before || !attrs) return;
+    const { hash, url, filename } = attrs;
+    const newname = entry + ext;
+    if (newname !== filename && setBlockAttrs(block, { ...more, filename: newname }))
+      HostNotifier.send('rename', { hash, url, newname });
+  };
+  return { name, ext, isRenaming, start, finish };
+}

@@ -1,0 +1,85 @@
+import { useRef } from 'react';
+import { commonIcons } from '../../../common/ui/icons/commonIcons';
+import { Icon } from '../../../common/ui/icons/Icon';
+import { platform } from '../../base/config/platform';
+import { useStoreValue } from '../../base/store/useStoreValue';
+import type { NodeViewRecord } from '../../base/views/BaseNodeView';
+import { commentMenuItem } from '../../base/widgets/chrome/blockComments';
+import { fileTypeIcon } from '../../base/widgets/fileTypeIcons';
+import { reportFolding, requestAttachmentDisplay } from '../files/fileActions';
+import { cancel, cancelRightPress, numbered, openContextMenu } from '../frame/blockMenus';
+import { ResourceFrame } from '../resources/ResourceFrame';
+import { ResourceTitle, sizeOf } from '../resources/ResourceTitle';
+import { MoreButton, ResourceButton } from '../resources/resourceButtons';
+import { menuItem, playerMenuItems } from '../resources/resourceMenuItems';
+import { UploadStatus } from '../resources/UploadStatus';
+import { usePlayableAddress } from '../resources/usePlayableAddress';
+import { useRename } from '../resources/useRename';
+
+/** A video of the note, in the web view's own player; the host decides whether it is folded. */
+export default function VideoBlockView(block: NodeViewRecord) {
+  const { node, view } = block;
+  const { url, src, mime, filename, viewAsAttachment } = node.attrs;
+  const editable = useStoreValue(({ noteInformation }) => noteInformation.editable);
+  const rename = useRename(block, { style: null });
+  const address = usePlayableAddress(url || src || '');
+  const player = useRef<HTMLVideoElement>(null);
+  const isOpen = viewAsAttachment !== true;
+  const isMobile = platform.getIsMobile();
+
+  const pauseVideo = () => player.current?.pause();
+  const foldText = isOpen ? 'video menu fold video' : 'video menu unfold video';
+  const toggle = () => {
+    if (isOpen) pauseVideo();
+    requestAttachmentDisplay(block, isOpen);
+    reportFolding();
+  };
+  const items = playerMenuItems(block, pauseVideo, rename.start);
+  const preview = platform.getIsMac() && items.preview;
+  const { copy, download } = items;
+  return (
+    <ResourceFrame
+      block={block}
+      tag="vq-video"
+      classes={['video-block', isOpen && 'open']}
+      data-src={address}
+      menu={() => [...numbered([preview, copy, download, items.delete]), ...commentMenuItem(block)]}
+      onMouseDown={cancelRightPress}
+      onContextMenu={event => {
+        const fold = menuItem(foldText, undefined, toggle);
+        if (editable) openContextMenu(event, [preview, copy, items.rename, download, fold, items.delete]);
+        else cancel(event);
+      }}
+    >
+      <div className="resource-header">
+        <Icon icon={fileTypeIcon(mime, filename)} size={32} />
+        <ResourceTitle rename={rename} size={sizeOf(node)} />
+        {editable && !isMobile && !rename.isRenaming && (
+          <ResourceButton icon={commonIcons.pencil} label="file menu rename" onClick={items.rename.action} />
+        )}
+        {isMobile && <MoreButton />}
+        <UploadStatus node={node} />
+        {editable && !isMobile && (
+          <ResourceButton
+            icon={isOpen ? commonIcons.chevronUp : commonIcons.chevronDown}
+            label={foldText}
+            aria-expanded={isOpen}
+            onClick={toggle}
+          />
+        )}
+      </div>
+      {/* biome-ignore lint/a11y/useMediaCaption: a writer's own video has no captions. */}
+      <video
+        ref={player}
+        src={address}
+        hidden={!isOpen}
+        controls
+        controlsList="nodownload"
+        draggable
+        preload="metadata"
+        onDragStart={cancel}
+        onPointerEnter={() => isMobile && view.dom.blur()}
+      />
+    </ResourceFrame>
+  );
+}

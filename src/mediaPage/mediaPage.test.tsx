@@ -1,0 +1,156 @@
+import { flushSync } from 'react-dom';
+import { createRoot, type Root } from 'react-dom/client';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page as screen } from 'vitest/browser';
+import { MediaPageBridge } from './bridge/MediaPageBridge';
+import { ConvertStatus, type DialogueEntry } from './bridge/mediaRecords';
+import { change, mediaState } from './bridge/mediaStore';
+import { StatusOverlay } from './overlays/StatusOverlay';
+import { currentPassage } from './recording/Transcript';
+import { formatTime, secondsOf } from './recording/useRecording';
+import { mediaAnalytics } from './texts/mediaAnalytics';
+import { setLanguage, translate } from './texts/translate';
+
+const page = window as unknown as Record<string, any>;
+let bridge: MediaPageBridge;
+let told: [string, any][];
+let frame: HTMLIFrameElement;
+const editor = { execCommand: vi.fn(), queryCommandValue: vi.fn() };
+
+const run = (command: string, payload?: unknown) => page.MP.execCommand(command, payload);
+const mediaData = { id: 'g', noteId: 'n', hash: 'ab', filesize: 5, contentClass: 'VOICE_NOTE' };
+
+beforeEach(() => {
+  told = [];
+  page.noteEditor = { handlePageEvent: (name: string, info: string) => told.push([name, JSON.parse(info)]) };
+  bridge = new MediaPageBridge();
+  frame = document.body.appendChild(document.createElement('iframe'));
+  frame.title = 'content';
+  Object.assign(frame.contentWindow!, { VQ: editor, noteEditor: {} });
+  bridge.setIframe(frame);
+  bridge.initializeIframe();
+  change('RESET_MEDIA_PAGE');
+  setLanguage('en');
+});
+
+afterEach(() => {
+  frame.remove();
+  delete page.noteEditor;
+  delete page.MP;
+  delete page.VQ;
+  vi.restoreAllMocks();
+});
+
+test('the host hands a note over; its token reaches the audio address and no log', () => {
+  const lines: unknown[] = [];
+  for (const level of ['log', 'info', 'warn', 'error', 'debug'] as const)
+    vi.spyOn(console, level).mockImplementation((...args) => void lines.push(...args));
+  const setup = { serverUrl: 'https://s', auth: 'sécret', mediaData, protectedResources: [{ hash: 'ab' }] };
+  expect(run('setupMediaPage', setup)).toBe(true);
+  expect(mediaState().mediaData?.url).toBe(
+    'https://s/third/ai-resource/ext/play-audio?resource_guid=g&note_guid=n&hash=ab-5&auth=c%2BljcmV0',
+  );
+  expect(run('setupMediaPage', { ...setup, auth: '秘密' })).toBe(false);
+  expect(mediaState().auth).toBe('sécret');
+  expect(run('nothing')).toBe(false);
+  expect(JSON.stringify(lines)).not.toMatch(/sécret|秘密|c%2Blj/);
+
+  run('statusChange', { convertStatus: 'FAIL' });
+  expect(mediaState().mediaData).toMatchObject({ id: 'g', status: { convertStatus: 'FAIL' } });
+  for (let i = 0; i < 150; i++) run('startEditing');
+  expect(page.MP.history).toHaveLength(101);
+});
+
+test('towards the host the page is the editor in its frame', async () => {
+  editor.queryCommandValue.mockReturnValue('[{"hash":"1"}]');
+  run('setProtectedResources', [{ hash: '2' }]);
+  expect(page.VQ.queryCommandValue('resources')).toBe('[{"hash":"1"},{"hash":"2"}]');
+  editor.queryCommandValue.mockReturnValue('');
+  expect(page.VQ.queryCommandValue('resources')).toBeUndefined();
+  page.VQ.execCommand('margin', { note: { top: 8 } });
+  page.VQ.execCommand('setmargin', {});
+  expect(mediaState().margin).toEqual({ top: 8 });
+  page.VQ.execCommand('bold', 1);
+  expect(editor.execCommand.mock.calls).toEqual([['bold', 1]]);
+  expect(page.VQ.unknown()).toBeUndefined();
+  expect(page.VQ.queryCommandValue('copy')).toBeUndefined();
+  expect(told.at(-1)?.[0]).toBe('copyToClipboard');
+  expect((frame.contentWindow as any).noteEditor).toBeUndefined();
+});
+
+test('only the frame is listened to', async () => {
+  const info = JSON.stringify({ a: 1 });
+  const from = (source: Window | null, data: unknown) =>
+    window.dispatchEvent(new MessageEvent('message', { source, data }));
+  told = [];
+  from(window, { name: 'contentChanged', info });
+  from(frame.contentWindow, { name: 'ready', info });
+  from(frame.contentWindow, { name: 'broken', info: '{' });
+  from(frame.contentWindow, { name: 'contentChanged', info, source: 'tool' });
+  from(frame.contentWindow, { name: 'contentChanged', info });
+  expect(told).toEqual([['contentChanged', { a: 1 }]]);
+});
+
+test('texts, times and reports', () => {
+  expect(['01:15', '1:2:3', '90'].map(secondsOf)).toEqual([75, 3723, 90]);
+  expect([75, 3723].map(formatTime)).toEqual(['01:15', '01:02:03']);
+  const passages = [
+    { startMs: 0, endMs: 5000 },
+    { startMs: 4000, endMs: 9000 },
+  ] as DialogueEntry[];
+  expect([3, 4.5, 9].map(time => currentPassage(passages, time))).toEqual([0, 1, -1]);
+  setLanguage('zh');
+  const key = 'components.statusOverlay.networkError';
+  expect([translate('components.copyButton.copyText'), translate(key)]).toEqual(['复制全文', key]);
+  run('setupMediaPage', { userId: 7, mediaData: { ...mediaData, status: { polishCode: 1004 } } });
+  mediaAnalytics.meetingNote.editClick();
+  expect(told.at(-1)).toEqual([
+    'analytics',
+    {
+      action: 'edit_click',
+      user_id: 7,
+      category: 'qz_ai_meeting_detail',
+      label: 'ai_transcriptions_meeting',
+    },
+  ]);
+});
+
+test('the overlay tells of a limit, and that it did when the user goes on to the note', async () => {
+  const root: Root = createRoot(document.body.appendChild(document.createElement('div')));
+  const onStartEditing = vi.fn();
+  const show = (statusCode: number, status: (typeof ConvertStatus)[keyof typeof ConvertStatus]) =>
+    root.render(
+      <StatusOverlay
+        type="convert"
+        showTrigger
+        onRetry={() => {}}
+        {...{ status, statusCode, onStartEditing }}
+      />,
+    );
+  show(8500, ConvertStatus.FAIL);
+  await expect.element(screen.getByRole('button', { name: 'Retry' })).toBeVisible();
+  run('setupMediaPage', { mediaData: { status: { remainingDuration: '3:00', audioDuration: '9:30' } } });
+  show(1108, ConvertStatus.FAIL);
+  await expect.element(screen.getByText('3:00')).toHaveTextContent('9:30');
+  expect(screen.getByRole('button', { name: 'Retry' }).all()).toEqual([]);
+  await screen.getByRole('button', { name: 'Edit' }).click();
+  await screen.getByRole('button', { name: 'Confirm' }).click();
+  expect(onStartEditing).toHaveBeenCalledWith(true);
+  show(0, ConvertStatus.FINISHED);
+  await vi.waitFor(() => expect(screen.getByRole('button', { name: 'Edit' }).all()).toEqual([]));
+  root.unmount();
+});
+
+test('on Android the edit button comes back when the work has failed', async () => {
+  const root = createRoot(document.body.appendChild(document.createElement('div')));
+  const show = (status: (typeof ConvertStatus)[keyof typeof ConvertStatus]) =>
+    flushSync(() =>
+      root.render(
+        <StatusOverlay type="convert" status={status} onRetry={() => {}} onStartEditing={() => {}} />,
+      ),
+    );
+  run('setupMediaPage', { client: 'android' });
+  for (const status of [ConvertStatus.NOT_START, ConvertStatus.IN_PROGRESS, ConvertStatus.FAIL]) show(status);
+  await expect.element(screen.getByRole('button', { name: 'Edit' }), { timeout: 20_000 }).toBeVisible();
+  root.unmount();
+});

@@ -1,0 +1,64 @@
+import { type ComponentType, useState } from 'react';
+import type { MediaPageBridge } from '../bridge/MediaPageBridge';
+import type { MediaData, OriginalContent } from '../bridge/mediaRecords';
+import { useMediaState } from '../bridge/mediaStore';
+import type { OverlayProps } from '../overlays/overlayProps';
+import { AudioPlayer } from '../recording/AudioPlayer';
+import { Transcript } from '../recording/Transcript';
+import { useRecording } from '../recording/useRecording';
+import { translate } from '../texts/translate';
+import { EditorFrame } from './EditorFrame';
+import { Tabs } from './Tabs';
+import { useWorkOverlay } from './useWorkOverlay';
+import classes from './views.module.css';
+
+export interface RecordingViewProps {
+  wjurl?: string;
+  bridge: MediaPageBridge;
+  mediaData?: MediaData;
+  originalContent?: Partial<OriginalContent>;
+  group: 'audioNote' | 'meetingNote';
+  Overlay: ComponentType<OverlayProps>;
+  /** The keys of what the note and the transcript are called here. */
+  noteName: string;
+  transcriptName: string;
+  emptyText?: string;
+  onTranscript?: () => void;
+}
+
+/** The recording above, the note and the transcript below it: side by side where there is room. */
+export function RecordingView(props: RecordingViewProps) {
+  const { wjurl, bridge, mediaData, originalContent, group, Overlay } = props;
+  const { showMedia } = useMediaState();
+  const [tab, setTab] = useState<'note' | 'transcript'>('note');
+  const player = useRecording();
+  const overlay = useWorkOverlay(mediaData, group);
+  const select = (name: typeof tab) => {
+    setTab(name);
+    if (name === 'transcript') props.onTranscript?.();
+  };
+  return (
+    <div className={classes.view}>
+      {showMedia && <AudioPlayer player={player} url={mediaData?.url} />}
+      <Tabs
+        selected={tab}
+        onSelect={select}
+        tabs={[
+          { name: 'note', text: translate(props.noteName) },
+          { name: 'transcript', text: translate(props.transcriptName) },
+        ]}
+      />
+      <div className={classes.panes}>
+        <div className={`${classes.note} ${tab === 'note' ? '' : classes.away}`}>
+          {/* The editor looks for this place when it loads, and draws its toolbar into it. */}
+          <div id="top-menu-container" className={classes.toolbarPlace} />
+          <EditorFrame wjurl={wjurl} bridge={bridge} />
+          <Overlay {...overlay} />
+        </div>
+        <div className={`${classes.transcript} ${tab === 'transcript' ? '' : classes.away}`}>
+          <Transcript content={originalContent} player={player} emptyText={props.emptyText} />
+        </div>
+      </div>
+    </div>
+  );
+}
