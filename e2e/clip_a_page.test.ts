@@ -1,7 +1,7 @@
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { Browser, Page } from 'playwright';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { launch } from './browser.ts';
 import { startHostApp } from './hostApp.ts';
 
@@ -25,7 +25,7 @@ const article = () => `<!doctype html><title>How tides work - Harbour Paper</tit
   <body><ul>${'<li><a href="/x">Ferry times</a></li>'.repeat(20)}</ul>
   <div id="story"><h1>How tides work</h1><p>${sentence.repeat(6)}</p><img src="sea.png" width="300" height="200">
   <h2>Three things</h2><ol><li>The moon <img src="sea.png" width="50" height="40"></li><li>The<b> sun</b></li></ol><p>${sentence.repeat(6)}</p>
-  <table><tr><th>Day</th><th>High</th></tr><tr><td>Monday</td><td>06:12</td></tr></table><p id="stolen">Nothing.</p></div>
+  <table><tr><th>Day</th><th>High</th></tr><tr><td>Monday</td><td>06:12</td></tr></table><p><a href="magnet:?xt=tides">Tables</a> <a href="javascript:void 0">Print</a></p><p id="stolen">Nothing.</p></div>
   <script>
     try { stolen.textContent = 'Stolen: ' + parent.document.title } catch {}
     fetch('${host.address}api/notes').then(r => r.text()).then(t => { stolen.textContent = 'Stolen: ' + t }).catch(() => {})
@@ -39,10 +39,15 @@ beforeAll(async () => {
   });
   await listen(site);
   browser = await launch();
+});
+
+beforeEach(async () => {
   page = await browser.newPage();
   await page.goto(host.address);
   await page.getByRole('combobox', { name: 'Program' }).selectOption('clip');
 });
+
+afterEach(() => page.close());
 
 afterAll(async () => {
   await browser.close();
@@ -53,7 +58,6 @@ afterAll(async () => {
 test.each(['an address', 'a saved page'])(
   '%s becomes a note with its text, its lists and its pictures',
   async from => {
-    await page.getByRole('combobox', { name: 'Program' }).selectOption('clip');
     const before = (await notes.list()).length;
     if (from === 'an address') {
       await page.getByLabel('Address on this machine').fill(addressOf(site));
@@ -77,6 +81,7 @@ test.each(['an address', 'a saved page'])(
       `<ol><li><div>The moon</div></li></ol>${shown}<ol start="2"><li><div>The <b>sun</b></div></li></ol>`,
     );
     expect(note.vqml).toContain('<td><div>Monday</div></td>');
+    expect(note.vqml).toContain('<div><a href="magnet:?xt=tides">Tables</a> Print</div>');
     expect(note.vqml).toContain('Nothing.');
     expect(note.vqml).not.toMatch(/Ferry|Stolen/);
     const [hash] = Object.keys(note.resources);
@@ -85,7 +90,6 @@ test.each(['an address', 'a saved page'])(
 );
 
 test('an address elsewhere is refused', async () => {
-  await page.getByRole('combobox', { name: 'Program' }).selectOption('clip');
   await page.getByLabel('Address on this machine').fill('http://example.com/');
   await page.getByRole('button', { name: 'Clip', exact: true }).click();
   await expect

@@ -1,10 +1,16 @@
 import DOMPurify from 'dompurify';
+import { addressRuns, parseAddress } from '../../../src/common/trust/addresses';
 
 /** Clip markup as elements that run nothing. */
 export function readClip(markup: string): HTMLElement {
   // Those have no end tag in HTML.
   const html = markup.replace(/<\/(?:br|hr|img|col|area)>/g, '');
-  const options = { RETURN_DOM: true, FORBID_TAGS: ['style', 'form'], ALLOW_DATA_ATTR: false };
+  const options = {
+    RETURN_DOM: true,
+    FORBID_TAGS: ['style', 'form'],
+    ALLOW_DATA_ATTR: false,
+    ALLOW_UNKNOWN_PROTOCOLS: true,
+  };
   return DOMPurify.sanitize(html, options) as unknown as HTMLElement;
 }
 
@@ -149,7 +155,10 @@ export function noteMarkup(clip: HTMLElement, picture: PictureMarkup): string {
     if (fontStyle === 'italic') tags.push('i');
     const open = [...new Set(tags)].filter(Boolean).map(tag => `<${tag}>`);
     const close = open.map(tag => tag.replace('<', '</')).reverse();
-    const isLink = element instanceof HTMLAnchorElement && /^(?:https?|mailto|tel):/.test(element.href);
+    const isLink =
+      element instanceof HTMLAnchorElement &&
+      parseAddress(element.getAttribute('href')) !== undefined &&
+      !addressRuns(element.href);
     if (isLink) {
       open.unshift(`<a href="${escapeText(element.href)}">`);
       close.push('</a>');
