@@ -8,7 +8,7 @@ import { type HostContext, type HostProgram, isMobile } from './program';
 const clipboards = new WeakMap<Window, { values: { type: string; value: string }[]; files: File[] }>();
 
 /** Each window is a writer of its own. */
-function writer(): { id: string; name: string } {
+export function writer(): { id: string; name: string } {
   const id = sessionStorage.getItem('writer') ?? String(1 + Math.floor(Math.random() * 999));
   sessionStorage.setItem('writer', id);
   return { id, name: `Writer ${id}` };
@@ -218,7 +218,7 @@ export const kordo: HostProgram = {
     if (method === 'onWebViewLoaded') setTimeout(() => setup(host));
     else setTimeout(() => notify(name, JSON.parse(info), host));
   },
-  opens: ({ contentClass }) => contentClass !== 'MINDMAP',
+  opens: ({ contentClass, shared }) => contentClass !== 'MINDMAP' && shared !== 'dravo',
   hasChanges: host => JSON.parse(host.call('queryCommandValue', 'changes') || '{}').contentChanged === true,
   find(host, value, index) {
     const { count, items = [] } = JSON.parse(host.call('queryCommandValue', 'search', { value }) || '{}');

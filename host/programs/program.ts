@@ -7,8 +7,8 @@ export interface Note {
   contentClass: string;
   resources: Record<string, NoteResource>;
   updated: number;
-  /** Several windows may edit it at once. */
-  shared?: boolean;
+  /** Several windows may edit it at once: in the newer editor, or else in the one that is named. */
+  shared?: boolean | 'dravo';
 }
 
 export interface NoteResource {

@@ -6,8 +6,9 @@ import * as encoding from 'lib0/encoding';
 import { WebSocketServer } from 'ws';
 import * as Y from 'yjs';
 import { Presence } from './relayPresence.mjs';
+import { Sessions } from './relaySessions.mjs';
 
-const protocols = { note: 0, awareness: 1, convert: 4, online: 5, comments: 7 };
+const protocols = { note: 0, awareness: 1, convert: 4, online: 5, comments: 7, session: 8 };
 const steps = { state: 0, missing: 1, update: 2 };
 const converted = 100;
 const saveDelay = 300;
@@ -43,6 +44,9 @@ class Room {
       Y.applyUpdate(this.note, decoding.readVarUint8Array(reader));
       Y.applyUpdate(this.comments, decoding.readVarUint8Array(reader));
     }
+    this.sessions = new Sessions(this.note, (member, answer) =>
+      member.send(wrapped(protocols.session, Buffer.from(JSON.stringify(answer)))),
+    );
     const tell = (protocol, write) => (update, sender) => {
       const message = messageOf(protocol, steps.update, frame => write(frame, update));
       this.send(message, sender);
@@ -67,11 +71,13 @@ class Room {
     if (this.isChanged) {
       this.isChanged = false;
       this.isWriting = true;
+      const { changes } = this.sessions;
       const file = encoding.createEncoder();
       encoding.writeVarUint8Array(file, Y.encodeStateAsUpdate(this.note));
       encoding.writeVarUint8Array(file, Y.encodeStateAsUpdate(this.comments));
       try {
         await this.notes.writeFile(this.file, encoding.toUint8Array(file));
+        this.sessions.wrote(changes);
       } catch (error) {
         console.error(`A shared note was not saved, and will be tried again: ${error.message}`);
         this.isChanged = true;
@@ -101,6 +107,7 @@ class Room {
   leave(member) {
     const clientID = this.members.get(member);
     this.members.delete(member);
+    this.sessions.leave(member);
     const offline = this.presence.dropDevice(member);
     if (offline) this.send(wrapped(protocols.online, offline));
     const isBack = [...this.members.values()].includes(clientID);
@@ -116,7 +123,14 @@ class Room {
   receive(message, member) {
     const reader = decoding.createDecoder(message);
     const protocol = decoding.readVarUint(reader);
-    if (protocol === protocols.note) this.syncNote(reader, member);
+    if (protocol === protocols.session)
+      this.sessions.hear(
+        JSON.parse(decoding.readVarString(reader)),
+        decoding.readVarUint8Array(reader),
+        member,
+      );
+    else if (!this.sessions.admits(member)) member.close(1008);
+    else if (protocol === protocols.note) this.syncNote(reader, member);
     else if (protocol === protocols.comments) this.syncComments(reader, member);
     else if (protocol === protocols.online) {
       this.presence.hearDevice(decoding.readVarUint8Array(reader), member);
@@ -137,6 +151,7 @@ class Room {
     const payload = decoding.readVarUint8Array(reader);
     if (step !== steps.state) {
       Y.applyUpdate(this.note, payload, member);
+      this.sessions.acceptComments();
       return;
     }
     const answer = (kind, bytes) =>

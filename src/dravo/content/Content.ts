@@ -151,7 +151,9 @@ export class Content extends BasePlugin {
   override queryCommandValue(_name: string, query: ContentQuery = {}): ContentResult {
     const { type, saveSelection, cryptInfo, resetChangesState = true } = query ?? {};
     const editor = this.editor!;
-    if (!editor.life.stands) return { success: false };
+    // A shared note that came without content is empty only until the service has answered.
+    const isAwaited = editor.realtime && !editor.realtime.doc && editor.config.initialContent === undefined;
+    if (!editor.life.stands || isAwaited) return { success: false };
     const { context, field } = editor;
     if (Array.isArray(cryptInfo)) updateCryptNodes(field, cryptInfo);
     const changed = getDirtyCrypto(field, context);
@@ -167,7 +169,7 @@ export class Content extends BasePlugin {
         editor.dirty = false;
         editor.resetModified();
       }
-      return { success: true, value, syncMetadata: null };
+      return { success: true, value, syncMetadata: editor.realtime?.syncMetadata ?? null };
     } finally {
       unmark();
     }

@@ -87,6 +87,6 @@ export const isInlineStyleNode = tagTest(
   ...'span font b strong i em u ins s strike del sub sup big small tt'.split(' '),
 );
 
-/** An inline element around text, links included. */
+/** An inline element around text, links and the markers of comments included. */
 export const isInlineWrapper = (node: Node | null | undefined): node is Tested =>
-  isInlineStyleNode(node) || isA(node);
+  isInlineStyleNode(node) || isA(node) || getTagName(node) === 'vq-comment';

@@ -32,6 +32,7 @@ import { createContext, type EditorContext, type StyleChange } from './EditorCon
 import { EditorPlugins } from './EditorPlugins';
 import { format } from './format';
 import { noteLives } from './noteLives';
+import type { RealtimeLayer } from './RealtimeLayer';
 import { ToolbarState } from './ToolbarState';
 
 /** Host commands that analytics hears of. */
@@ -50,7 +51,7 @@ export class Editor extends EditorPlugins {
   readonly config: DravoEditorConfig;
   readonly context: EditorContext;
   /** The real-time layer of a shared note. */
-  realtime: { undoManager?: { undo(): unknown; redo(): unknown } } | null = null;
+  realtime: RealtimeLayer | null = null;
   readonly cache?: Cache;
   readonly auth?: Auth;
   readonly router?: Router;
@@ -109,7 +110,7 @@ export class Editor extends EditorPlugins {
 
   initEvents(): void {
     this.on(EventType.LOAD, () => this.onLoad());
-    this.on(EventType.DELAYEDCHANGE, () => this.updateEmpty());
+    this.on(EventType.DELAYEDCHANGE, () => this.updateEmpty(!this.realtime?.changedByOthers));
     this.on(EventType.CONTENT_LOADED, () => this.sendWaitingTasks());
     for (const type of [EventType.DELAYEDCHANGE, EventType.CONTENT_LOADED])
       this.on(type, () => this.measureNote());
@@ -150,6 +151,11 @@ export class Editor extends EditorPlugins {
     this.updateEmpty();
     if (biDiEnabled) renderNavbar({ biDiVisible: true });
     this.isSetup = true;
+    this.realtime?.init();
+  }
+
+  getRealtimeServerVersion(): string {
+    return this.realtime?.connector?.serverVersion ?? '';
   }
 
   private onLoad(): void {

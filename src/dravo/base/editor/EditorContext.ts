@@ -1,8 +1,10 @@
 import { createDragState } from '../drag/DragState';
 import type { PendingStyles } from '../styles/pendingStyles';
+import type { CommentingState } from './CommentingState';
 import type { DravoEditorConfig, EditorPayload } from './DravoEditorConfig';
 import { featureFlags } from './featureFlags';
 import { type ContentFormat, format } from './format';
+import type { RealtimeHooks } from './RealtimeLayer';
 import { createFeatures, createStatusBar } from './statusBar';
 
 /** What the toolbar shows: of each command whether it is on, its value, and whether it can run. */
@@ -42,7 +44,13 @@ function initialContext(payload: EditorPayload, config: DravoEditorConfig, readO
   const layout = (name: string) => rte.layoutManager[name] ?? true;
   return {
     analytics: { data: {}, startTime: undefined, timeoutId: undefined, waitUntil: undefined },
-    commenting: { skipSelection: false, comments: {}, threads: {}, threadPlaceholders: {}, ui: {} },
+    commenting: {
+      skipSelection: false,
+      comments: {},
+      threads: {},
+      threadPlaceholders: {},
+      ui: {},
+    } as CommentingState,
     copyPaste: {} as { externalContent?: boolean },
     crypt: {
       uniqueIdCounter: 0,
@@ -77,7 +85,7 @@ function initialContext(payload: EditorPayload, config: DravoEditorConfig, readO
       connected: false,
       delay: featureFlags.read('realtimedelay'),
       saved: true,
-      hooks: {},
+      hooks: {} as RealtimeHooks,
     },
     /** By hash. */
     resources: (rte.resources || {}) as Record<string, ResourceDict>,

@@ -146,11 +146,18 @@ export class EditorPlugins extends EditorSelection {
     });
   }
 
-  /** What the copy of edited content is outside; each filter undoes its own work, the last one first. */
+  /** Each filter undoes its own work in the copy of edited content, the last one first. */
+  cleanContents(copy: HTMLElement, target: ContentFormat): void {
+    this.inFormat(target, () => {
+      for (const plugin of [...this.allPluginsInOrder].reverse()) plugin.cleanContentsDom?.(copy);
+    });
+  }
+
+  /** What the copy of edited content is outside. */
   exportContents(copy: HTMLElement, target = this.self.context.format): string {
     const lastFirst = [...this.allPluginsInOrder].reverse();
     return this.inFormat(target, () => {
-      for (const plugin of lastFirst) plugin.cleanContentsDom?.(copy);
+      this.cleanContents(copy, target);
       return lastFirst.reduce((text, plugin) => plugin.cleanContentsHtml?.(text) ?? text, copy.innerHTML);
     });
   }

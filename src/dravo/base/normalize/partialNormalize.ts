@@ -24,7 +24,7 @@ interface Inherited {
   link?: HTMLElement;
 }
 
-const tagFormats: Record<string, [property: string, value: string]> = {
+export const tagFormats: Record<string, [property: string, value: string]> = {
   b: ['font-weight', 'bold'],
   strong: ['font-weight', 'bold'],
   i: ['font-style', 'italic'],

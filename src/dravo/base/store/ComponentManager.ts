@@ -1,3 +1,4 @@
+import type { CommentUiState } from '../editor/CommentingState';
 import type { StatusBar } from '../editor/statusBar';
 import * as actions from './actions';
 import { dispatch } from './pageStore';
@@ -9,7 +10,8 @@ import type { PreviewState } from './slices/preview';
 
 // How code that is no component says what the page's components show.
 
-export const renderComments = (state: object | null): void => void dispatch(actions.setCommentState(state));
+export const renderComments = (state: CommentUiState | null): void =>
+  void dispatch(actions.setCommentState(state));
 export const renderCounter = (show: boolean): void => void dispatch(actions.showCounter(show));
 export const renderStatusBar = (state: StatusBar): void =>
   void dispatch(actions.setStatusBarState({ ...state }));

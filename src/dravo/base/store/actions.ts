@@ -2,6 +2,7 @@ import type { DeferredAction, StoreAction } from '../../../common/store/slice';
 import { uniqueKey } from '../../../common/store/uniqueKey';
 import type { MenuRecord } from '../../../common/ui/menu/menuTypes';
 import type { ToastEntry } from '../../../common/ui/toast/ToastList';
+import type { CommentUiState } from '../editor/CommentingState';
 import { CLOSE_NOTE } from './pageStore';
 import type { LinkGraph } from './slices/biDirectionalLink';
 import type { Margin } from './slices/client';
@@ -42,7 +43,7 @@ export const setEnabledApp = (appName: string, isEnabled = false): StoreAction =
 export const setEditorLocked = creator<boolean>('SET_EDITOR_LOCKED');
 
 export const setUserInfo = creator<object | undefined>('SET_USER_INFO');
-export const setCommentState = creator<object | null>('SET_COMMENT_STATE');
+export const setCommentState = creator<CommentUiState | null>('SET_COMMENT_STATE');
 export const setStatusBarState = creator<object | null>('SET_STATUSBAR_STATE');
 export const setTasksState = creator<object | null>('SET_TASKS_STATE');
 export const setTemplateDialogState = creator<object | null>('SET_TEMPLATE_DIALOG_STATE');

@@ -2,6 +2,7 @@ import { getLogger } from '../../../common/log/loggers';
 import { localStore } from '../../../common/storage/localStore';
 import { createPageStore } from '../../../common/store/createPageStore';
 import { type Reducer, replace, sliceReducer } from '../../../common/store/slice';
+import type { CommentUiState } from '../editor/CommentingState';
 import type { StatusBar } from '../editor/statusBar';
 import { biDirectionalLink } from './slices/biDirectionalLink';
 import { client } from './slices/client';
@@ -42,7 +43,7 @@ const slices = {
   toast: ofNote(toast),
   mediator: ofPage(mediator),
   client: ofPage(client),
-  comments: ofNote(whole<object | null>('SET_COMMENT_STATE', null)),
+  comments: ofNote(whole<CommentUiState | null>('SET_COMMENT_STATE', null)),
   bookCover: ofPage(bookCover),
   zoomPopover: ofPage(zoomPopover),
   placeholder: ofNote(placeholder),

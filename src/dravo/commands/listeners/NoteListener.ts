@@ -100,7 +100,7 @@ export class NoteListener extends BasePlugin {
     const endsInBlock = [...last.childNodes].some(
       node => isBlockNode(node) || (isImageLikeElement(node) && !matches(node, '.vq-todo')),
     );
-    if (endsInBlock) field.append(createParagraph());
+    if (endsInBlock && !this.editor!.realtime?.changedByOthers) field.append(createParagraph());
   }
 
   override handleDoubleClick(): void {

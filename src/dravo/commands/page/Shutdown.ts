@@ -48,6 +48,7 @@ export class Shutdown extends SingleCommand {
   }
 
   private report(code: 'success' | 'timeout'): void {
-    this.editor!.dispatchEvent(EventType.SHUTDOWN_COMPLETE, { code, syncMetadata: null });
+    const syncMetadata = this.editor!.realtime?.syncMetadata ?? null;
+    this.editor!.dispatchEvent(EventType.SHUTDOWN_COMPLETE, { code, syncMetadata });
   }
 }

@@ -4,6 +4,7 @@ import { Destroyhighlightbar } from './Destroyhighlightbar';
 import { DisplayCounter } from './DisplayCounter';
 import { ActiveEditor, SwitchEditor } from './editorChoice';
 import { Lookup } from './Lookup';
+import { DeleteNote, SyncMetadata, UpdateToken } from './realtimeCommands';
 import { SetNoteGuid } from './SetNoteGuid';
 import { Shutdown } from './Shutdown';
 import { ZoomScale } from './ZoomScale';
@@ -18,5 +19,8 @@ export const pageCommandPlugins: (new () => BasePlugin)[] = [
   SetNoteGuid,
   Lookup,
   Connection,
+  DeleteNote,
+  SyncMetadata,
+  UpdateToken,
   Shutdown,
 ];

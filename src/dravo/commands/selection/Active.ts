@@ -11,7 +11,9 @@ export class Active extends SingleCommand {
   override execCommand(_: string, value: unknown): boolean {
     const editor = this.editor!;
     const isActive = Boolean(value) && value !== 'false';
+    if (isActive && editor.realtime?.isLocked) return false;
     editor.readOnly = !isActive;
+    editor.realtime?.setReadOnly(!isActive);
     if (!isActive) editor.leaveEditMode();
     else if (editor.config.stayInEditMode) editor.enterEditMode({ focus: false });
     editor.updateEmpty(!editor.config.realtime.enabled);

@@ -22,12 +22,13 @@ import { renderCounter, renderStatusBar } from '../../base/store/ComponentManage
 import { getMargin } from '../../base/store/dravoStoreSelectors';
 import { store } from '../../base/store/pageStore';
 import type { Margin } from '../../base/store/slices/client';
+import { Realtime } from '../../realtime/Realtime';
 import { allResources, toDict } from '../../tables-media/resources/resource';
 import { Template } from '../../tasks-comments-templates/template/Template';
 import { countCharacters } from '../components/CharacterCounter';
 import { DravoComponentManager } from '../components/DravoComponentManager';
 import { createPlugins } from '../editor/pluginOrder';
-import { translateEvents } from './notifications';
+import { translateEvents, translateRealtimeEvents } from './notifications';
 import { version } from './version';
 
 const contactCard = 'corvanta.contact.1';
@@ -98,11 +99,21 @@ export class DravoApp implements MediatorApp {
     this.template = template;
     editor.setup();
     this.showCardOrNote(config, editor, template);
+    if (editor.config.realtime.enabled) this.setupRealtime(config);
     this.receivers.add(template);
     this.receivers.add(editor);
     editor.context.statusbar.version = this.getVersion();
     renderStatusBar(editor.context.statusbar);
     return true;
+  }
+
+  setupRealtime(config?: EditorPayload): void {
+    const { editor } = this;
+    if (!config || !editor || editor.realtime) return;
+    const load = async () => (await import('../editor/shareNote')).shareNote;
+    editor.realtime = new Realtime(editor, config.rte.active === false, load);
+    translateRealtimeEvents(editor, this.handles);
+    editor.on('realtimeServerVersionUpdated', () => this.refreshStatus('version'));
   }
 
   private followCounter(editor: Editor): void {
@@ -228,7 +239,12 @@ export class DravoApp implements MediatorApp {
   }
 
   getVersion(): string {
+    if (this.editor?.config.realtime.enabled) return `WJ ${version} ${this.getRealtimeServerVersion()}`;
     return page.DEBUG ? `WJ ${version}` : version;
+  }
+
+  getRealtimeServerVersion(): string {
+    return this.editor?.getRealtimeServerVersion() ?? '';
   }
 
   enablePrint(value?: unknown, options?: unknown): boolean {
@@ -267,7 +283,7 @@ export class DravoApp implements MediatorApp {
 
   private refreshStatus(name: StatusBarState): void {
     const { editor } = this;
-    if (!editor || !page.DEBUG) return;
+    if (!editor || !(page.DEBUG || editor.config.realtime.enabled)) return;
     const value = {
       dirty: editor.dirty,
       focus: editor.isFocused(),

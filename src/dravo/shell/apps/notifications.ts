@@ -51,19 +51,35 @@ const images: Record<string, [setting: string, ...Translation]> = {
   [EventType.IMAGE_ROTATE]: ['rotate', EventType.IMAGE_ROTATE, requested],
 };
 
+const realtime: Record<string, Translation[1]> = {
+  realtimeSetupDone: undefined,
+  realtimeConnectStateChanged: event => pick(event, 'connected'),
+  realtimeNoteSavedNotification: ({ syncMetadata }) => syncMetadata,
+  realtimeSessionEstablished: ({ syncMetadata }) => syncMetadata,
+  realtimeErrorHandler: ({ error }) => error,
+  reload: undefined,
+  resourceNeedsUpdate: event => pick(event, 'props'),
+};
+
+function translate(editor: Editor, notify: Notify, type: string, [name, info]: Translation): void {
+  editor.on(type, event => {
+    const payload = info?.(event, editor);
+    // Once the current call has returned; after that, the host would take it for the next note's.
+    editor.life.setTimeout(() => notify(name, payload));
+  });
+}
+
+export function translateRealtimeEvents(editor: Editor, { notify }: { notify: Notify }): void {
+  for (const [name, info] of Object.entries(realtime)) translate(editor, notify, name, [name, info]);
+}
+
 export function translateEvents(
   editor: Editor,
   imageConfig: Record<string, unknown>,
   { notify }: { notify: Notify },
 ): void {
-  const translate = (type: string, [name, info]: Translation) =>
-    editor.on(type, event => {
-      const payload = info?.(event, editor);
-      // Once the current call has returned; after that, the host would take it for the next note's.
-      editor.life.setTimeout(() => notify(name, payload));
-    });
-  for (const [type, translation] of Object.entries(always)) translate(type, translation);
+  for (const [type, translation] of Object.entries(always)) translate(editor, notify, type, translation);
   for (const [type, [setting, ...translation]] of Object.entries(images))
-    if (imageConfig[setting]) translate(type, translation);
+    if (imageConfig[setting]) translate(editor, notify, type, translation);
   editor.on(EventType.ANALYTICS, ({ data }) => notify('analytics', data));
 }

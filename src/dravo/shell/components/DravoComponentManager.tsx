@@ -3,6 +3,7 @@ import { isDarkmodeEnabled } from '../../base/store/dravoStoreSelectors';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { TaskListOverlay } from '../../tasks-comments-templates/tasks/interface/TaskListOverlay';
 import type { TasksState } from '../../tasks-comments-templates/tasks/tasksState';
+import { Comments } from './Comments';
 import { HighlightBar } from './HighlightBar';
 import { NavbarContainer } from './Navbar';
 import { NoteLinkPanel } from './NoteLinkPanel';
@@ -39,6 +40,7 @@ export function DravoComponentManager() {
       {zoomPopover.show && !isPhone && <ZoomPopover {...zoomPopover} />}
       {highlightBar.visible && <HighlightBar positions={highlightBar.positions} darkMode={darkmode} />}
       {tasks && <TaskListOverlay {...(tasks as TasksState)} />}
+      <Comments />
       <PageMenus />
     </>
   );

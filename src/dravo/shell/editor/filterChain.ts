@@ -19,6 +19,7 @@ import { ZoomScaleFilter } from '../../content/filters/ZoomScaleFilter';
 import { ResourceFilter } from '../../tables-media/resources/ResourceFilter';
 import { RichlinkFilter } from '../../tables-media/richlinks/RichlinkFilter';
 import { TableFilter } from '../../tables-media/tables/TableFilter';
+import { CommentFilter } from '../../tasks-comments-templates/comments/CommentFilter';
 import { TaskFilter } from '../../tasks-comments-templates/tasks/TaskFilter';
 import { TodoFilter } from '../../tasks-comments-templates/todo/TodoFilter';
 
@@ -34,7 +35,7 @@ const chain: { [name: string]: FilterClass | null } = {
   GDocsFilter,
   MSOfficeFilter,
   MetadataFilter,
-  CommentFilter: null,
+  CommentFilter,
   TodoFilter,
   IndentFilter,
   NormalizeFilter,

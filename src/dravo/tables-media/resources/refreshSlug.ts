@@ -50,6 +50,7 @@ export function refreshSlug(
     copyAttributes(fresh, slug);
     return slug;
   }
+  editor.realtime?.switchAssociation(slug, fresh);
   slug.after(fresh);
   slug.remove();
   return fresh;

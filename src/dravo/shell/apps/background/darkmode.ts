@@ -28,7 +28,9 @@ export const darkmode: BackgroundModule = {
     if (!switchTo(value === true || value === 'true')) return true;
     const editor = mediator.getEditor('dravo') as Editor | undefined;
     const stood = editor?.life.stands;
-    editor?.undoRedo?.followDarkmode();
+    const recolour = () => editor?.undoRedo?.followDarkmode();
+    if (editor?.realtime) editor.realtime.change('own looks', recolour);
+    else recolour();
     // To the host, the note has been loaded in its new colours.
     if (stood) editor.dispatchEvent(EventType.CONTENT_LOADED);
     return true;

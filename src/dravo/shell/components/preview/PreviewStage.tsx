@@ -5,7 +5,7 @@ import classes from './preview.module.css';
 /** A pointer that moves no further than this has clicked. */
 const clickRadius = 4;
 
-function ImageLayer({ model }: { model: PreviewTransform }) {
+function FullSizeImageLayer({ model }: { model: PreviewTransform }) {
   const { src, title, opacity, current, width, height, viewportWidth, viewportHeight, animating } = model;
   const x = Math.round(viewportWidth / 2 + current.center.x);
   const y = Math.round(viewportHeight / 2 + current.center.y);
@@ -17,7 +17,7 @@ function ImageLayer({ model }: { model: PreviewTransform }) {
       onTransitionEnd={() => model.stopAnimatedChange()}
     >
       <div style={{ opacity, width, height, transform: `translate(-50%, -50%) scale(${current.scale})` }}>
-        <img src={src} alt={title} data-item="" draggable={false} />
+        <img src={src} alt={title} data-item="true" draggable={false} />
       </div>
     </div>
   );
@@ -83,7 +83,7 @@ export function PreviewStage({
         if (from && Math.hypot(clientX - from.x, clientY - from.y) <= clickRadius) onClickBeside();
       }}
     >
-      <ImageLayer model={model} />
+      <FullSizeImageLayer model={model} />
     </div>
   );
 }

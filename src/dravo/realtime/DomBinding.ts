@@ -1,0 +1,341 @@
+import { Doc } from 'yjs';
+import { isElementNode } from '../base/dom/nodeKinds';
+import type { Editor } from '../base/editor/Editor';
+import type { ChangeKind } from '../base/editor/RealtimeLayer';
+import { createParagraph } from '../base/paragraphs/paragraph';
+import type { RangePoint } from '../base/range/rangePoints';
+import { type Alignment, alignBlocks, alignUnits } from './alignUnits';
+import { drawUnits } from './page/drawUnits';
+import { indexAt } from './page/places';
+import { type Group, type PageUnit, readPage } from './page/readPage';
+import { reshape } from './page/reshape';
+import { type Anchor, joined, type Part, ShownNote } from './ShownNote';
+import { ownChange, SharedHistory } from './shared/SharedHistory';
+import { isSameUnit, SharedText, type SharedUnit } from './shared/SharedText';
+import { lineBounds, type Unit } from './units';
+import { writeChanges } from './writeChanges';
+
+type Anchors = [anchor: Anchor, focus: Anchor];
+
+/** Parts that no longer show the shared note, and what belongs in their place. */
+interface Outdated {
+  parts: Part[];
+  units: SharedUnit[];
+  next?: Part;
+}
+
+/** The origin of changes that are nobody's to undo. */
+const lastingChange = Symbol('lasting change');
+
+/** A shared document that holds these nodes of a note. */
+export function firstVersionOf(editor: Editor, nodes: readonly ChildNode[]): Doc {
+  const doc = new Doc();
+  const nows = joined(readPage(editor, nodes)).units;
+  doc.transact(() => writeChanges(new SharedText(doc), { olds: [], nows, alignment: alignUnits([], nows) }));
+  return doc;
+}
+
+/** Whether a child of the field would end before this unit. */
+function isBetweenBlocks(units: readonly SharedUnit[], index: number): boolean {
+  if (index === 0 || index === units.length) return true;
+  const { kind, path } = units[index - 1];
+  if (kind !== 'end') return false;
+  let end = index;
+  while (end < units.length - 1 && units[end].kind !== 'end') end++;
+  return !path.length || path[0] !== units[end].path[0];
+}
+
+/** Tells the page's units which shared ones they show. */
+function link(shown: readonly PageUnit[], units: readonly SharedUnit[]): Alignment {
+  const alignment = alignUnits<Unit>(units, shown);
+  for (const [i, unit] of shown.entries()) unit.shared = units[alignment[i]];
+  for (const [block, shared] of alignBlocks(units, shown, alignment)) block.shared = shared;
+  return alignment;
+}
+
+function selectionPoints(): [anchor: RangePoint, focus: RangePoint] | undefined {
+  const { anchorNode, anchorOffset = 0, focusNode, focusOffset = 0 } = document.getSelection() ?? {};
+  if (!anchorNode || !focusNode) return;
+  return [
+    { container: anchorNode, offset: anchorOffset },
+    { container: focusNode, offset: focusOffset },
+  ];
+}
+
+/**
+ * Keeps the live page and the shared note in step. A change of the user's is what a save would write now
+ * beside what it would have written before; a change of somebody else's is drawn as a load would draw it.
+ */
+export class DomBinding {
+  readonly text: SharedText;
+  readonly history: SharedHistory<Anchors>;
+  /** Others' changes have been drawn into these children of the field. */
+  onDrawn: (nodes: ChildNode[]) => void = () => {};
+  onMutation: () => void = () => {};
+  private readonly shown: ShownNote;
+  private readonly observer = new MutationObserver(records => {
+    this.note(records);
+    this.onMutation();
+  });
+  private readonly predecessors = new WeakMap<Node, Node>();
+  private isDirty = false;
+
+  constructor(
+    private readonly editor: Editor,
+    doc: Doc,
+  ) {
+    this.text = new SharedText(doc);
+    this.history = new SharedHistory(this.text);
+    this.shown = new ShownNote(editor.field, this.text);
+  }
+
+  /** Shows the shared note. What the user has made of the nodes that the host handed over goes into it first. */
+  start(loaded: readonly ChildNode[]): void {
+    const { editor, shown } = this;
+    const { units } = joined(readPage(editor, loaded));
+    link(units, this.text.read().units);
+    shown.setParts([{ nodes: [], units, shared: [], isDirty: true }]);
+    this.isDirty = true;
+    this.write();
+    // The host's copy may be older than the shared note.
+    for (const part of shown.parts) part.shared = [];
+    this.observer.observe(editor.field, {
+      subtree: true,
+      childList: true,
+      characterData: true,
+      attributes: true,
+    });
+    this.draw();
+  }
+
+  destroy(): void {
+    this.observer.disconnect();
+    this.history.destroy();
+  }
+
+  switchAssociation(old: Element, fresh: Element): void {
+    this.predecessors.set(fresh, this.predecessors.get(old) ?? old);
+  }
+
+  // From the page to the shared note
+
+  /** What the node stands for has changed, though the node hasn't. */
+  touch(node: Node): void {
+    const part = this.shown.partAround(node);
+    if (part) part.isDirty = this.isDirty = true;
+  }
+
+  private note(records: MutationRecord[]): void {
+    for (const { target, type, attributeName, removedNodes } of records) {
+      if (target !== this.editor.field) {
+        const isMarkerStyle = attributeName === 'class' && target.nodeName === 'VQ-COMMENT';
+        if (!isMarkerStyle && !(isElementNode(target) && target.closest('vq-adornments'))) this.touch(target);
+      } else if (type === 'childList') {
+        this.isDirty = true;
+        for (const node of removedNodes) {
+          const part = this.shown.ownerOf(node);
+          if (part) part.isDirty = true;
+        }
+      }
+    }
+  }
+
+  /** Writes what has changed in the page. */
+  write(kind: ChangeKind = 'step'): void {
+    this.note(this.observer.takeRecords());
+    if (!this.isDirty) return;
+    this.isDirty = false;
+    const { shown } = this;
+    const parts: Part[] = [];
+    const fresh: Part[] = [];
+    let changed: Part[] = [];
+    let at = this.editor.field.firstChild;
+    const catchUp = (next: Node | null) => {
+      const nodes: ChildNode[] = [];
+      for (; at && at !== next; at = at.nextSibling) nodes.push(at);
+      if (!nodes.length && !changed.length) return;
+      const groups = readPage(this.editor, nodes);
+      const [olds, nows] = [joined(changed).units, joined(groups).units];
+      const before = parts.findLast(({ shared }) => shared.length)?.shared.at(-1);
+      if (kind === 'own looks')
+        link(
+          nows,
+          changed.flatMap(({ shared }) => shared),
+        );
+      else writeChanges(this.text, { olds, nows, alignment: this.align(olds, nows, nodes), before });
+      for (const part of partsOfWritten(groups)) parts.push(fresh[fresh.push(part) - 1]);
+      changed = [];
+    };
+    this.text.doc.transact(
+      () => {
+        for (const part of shown.parts) {
+          const { nodes } = part;
+          if (part.isDirty || nodes.some((node, i) => i && node.previousSibling !== nodes[i - 1]))
+            changed.push(part);
+          else {
+            if (changed.length || at !== nodes[0]) catchUp(nodes[0]);
+            parts.push(part);
+            at = nodes[nodes.length - 1].nextSibling;
+          }
+        }
+        catchUp(null);
+      },
+      kind === 'step' ? ownChange : lastingChange,
+    );
+    shown.setParts(parts, fresh);
+  }
+
+  private align(olds: PageUnit[], nows: PageUnit[], nodes: ChildNode[]): Alignment {
+    const numbers = new Map<Node | undefined, number>();
+    const numberOf = (node?: Node) => numbers.get(node) ?? numbers.set(node, numbers.size).size - 1;
+    const oldObjects = new Map(
+      olds.filter(({ kind }) => kind === 'object').map(unit => [unit.node, unit.value]),
+    );
+    const [, caret] = selectionPoints() ?? [];
+    const isHere = caret && nodes.some(node => node.contains(caret.container));
+    return alignUnits(olds, nows, {
+      lineKey: ({ path }) => String(numberOf(path.at(-1)?.element)),
+      // A box that is ticked, or a picture that is resized, stays the same unit.
+      objectKey: ({ node, value }) =>
+        value.startsWith('<vq-todo')
+          ? '<vq-todo>'
+          : ((node && (oldObjects.get(node) ?? oldObjects.get(this.predecessors.get(node) ?? node))) ??
+            value),
+      caret: isHere ? indexAt(nows, caret) : undefined,
+    });
+  }
+
+  // From the shared note to the page
+
+  /** Draws what the page doesn't show yet, and answers whether there was any. */
+  draw(): boolean {
+    this.write();
+    const { editor, shown, text } = this;
+    const { units, doubles } = text.read();
+    if (doubles.length) text.doc.transact(() => text.erase(doubles), lastingChange);
+    const outdated = this.findOutdated(units);
+    if (!outdated.length) return false;
+    const selection = this.selectionAnchors();
+    const caret = this.caretLine();
+    const replacements = new Map<Part | undefined, Part[]>();
+    const gone = new Set<Part>();
+    for (const stretch of outdated) {
+      const hasCaret = caret && stretch.parts.includes(caret.part);
+      const first = hasCaret ? stretch.units.findIndex(({ id }) => id === caret.units[0]?.id) : -1;
+      const isLineSame =
+        hasCaret &&
+        first >= 0 &&
+        stretch.units[first - 1]?.kind !== 'letter' &&
+        caret.units.every((unit, i) => isSameUnit(unit, stretch.units[first + i]));
+      // An input method holds on to the very text that it writes in: that line waits until it is done.
+      if (hasCaret && !isLineSame && editor.context.isComposing) continue;
+      replacements.set(stretch.next, this.redraw(stretch, isLineSame ? caret.element : undefined));
+      for (const part of stretch.parts) gone.add(part);
+    }
+    if (!replacements.size) return false;
+    const fresh = [...replacements.values()].flat();
+    const staying = shown.parts.filter(part => !gone.has(part));
+    shown.setParts(
+      [...staying, undefined].flatMap(part => [...(replacements.get(part) ?? []), ...(part ? [part] : [])]),
+      fresh,
+    );
+    this.observer.takeRecords();
+    if (selection) this.select(selection);
+    this.onDrawn(fresh.flatMap(({ nodes }) => nodes));
+    return true;
+  }
+
+  private findOutdated(units: SharedUnit[]): Outdated[] {
+    const starts = new Map(lineBounds(units).map(index => [units[index]?.id, index]));
+    const found: Outdated[] = [];
+    let parts: Part[] = [];
+    let at = 0;
+    for (const part of this.shown.parts) {
+      const { shared } = part;
+      const start = shared.length ? (starts.get(shared[0].id) ?? -1) : -1;
+      const isRight =
+        start >= at &&
+        shared.every((unit, i) => isSameUnit(unit, units[start + i])) &&
+        isBetweenBlocks(units, start) &&
+        isBetweenBlocks(units, start + shared.length);
+      if (!isRight) parts.push(part);
+      else {
+        if (parts.length || start > at) found.push({ parts, units: units.slice(at, start), next: part });
+        [parts, at] = [[], start + shared.length];
+      }
+    }
+    if (parts.length || at < units.length) found.push({ parts, units: units.slice(at) });
+    return found;
+  }
+
+  private redraw({ parts, units, next }: Outdated, spared?: Node): Part[] {
+    const { editor } = this;
+    const { field, context } = editor;
+    const olds = joined(parts).nodes;
+    const drawn = drawUnits(editor, units);
+    if (!drawn.length && olds.length === field.childNodes.length) drawn.push(createParagraph());
+    const nodes = reshape(field, olds, drawn, next?.nodes[0] ?? null, {
+      hooks: context.realtime.hooks,
+      spared,
+    });
+    const groups = readPage(editor, nodes);
+    const alignment = link(joined(groups).units, units);
+    const fresh: Part[] = [];
+    let [from, read, first] = [0, 0, 0];
+    groups.forEach((group, i) => {
+      read += group.units.length;
+      const isLast = i === groups.length - 1;
+      const to = isLast ? units.length : alignment[read - 1] + 1;
+      if (!isLast && !(to > from && to < units.length && isBetweenBlocks(units, to))) return;
+      fresh.push({ ...joined(groups.slice(first, i + 1)), shared: units.slice(from, to) });
+      [from, first] = [to, i + 1];
+    });
+    return fresh;
+  }
+
+  // The selection
+
+  private caretLine(): { part: Part; units: SharedUnit[]; element?: Node } | undefined {
+    const [, caret] = selectionPoints() ?? [];
+    const { part, index = 0 } = (caret && this.shown.locate(caret)) ?? {};
+    if (!part) return;
+    const bounds = lineBounds(part.units);
+    const to = bounds.findIndex(bound => bound > index);
+    const line = part.units.slice(bounds[to - 1], bounds[to]);
+    const block = line.at(-1)!.path.at(-1);
+    const isAlone = block && part.units.filter(({ path }) => path.includes(block)).length === 1;
+    return {
+      part,
+      units: line.flatMap(({ shared }) => shared ?? []),
+      element: isAlone ? block.element : undefined,
+    };
+  }
+
+  /** Holds only while all that the page has is written. */
+  selectionAnchors(): Anchors | undefined {
+    const [anchor, focus] = selectionPoints()?.map(point => this.shown.anchorAt(point)) ?? [];
+    return anchor && focus && [anchor, focus];
+  }
+
+  select(anchors: Anchors): void {
+    if (JSON.stringify(anchors) === JSON.stringify(this.selectionAnchors())) return;
+    const [anchor, focus] = anchors.map(each => this.shown.pointOf(each));
+    if (anchor && focus)
+      document
+        .getSelection()
+        ?.setBaseAndExtent(anchor.container, anchor.offset, focus.container, focus.offset);
+  }
+}
+
+/** One part for each group; one that shows nothing shared goes with its neighbour. */
+function partsOfWritten(groups: readonly Group[]): Part[] {
+  const parts: Part[] = [];
+  for (const group of groups) {
+    const shared = group.units.flatMap(unit => unit.shared ?? []);
+    const last = parts.at(-1);
+    if (last && !(last.shared.length && shared.length))
+      parts[parts.length - 1] = { ...joined([last, group]), shared: [...last.shared, ...shared] };
+    else parts.push({ ...group, shared });
+  }
+  return parts;
+}

@@ -1,0 +1,159 @@
+import { Doc, type Transaction } from 'yjs';
+import { remoteOrigin } from '../../common/collab/syncMessages';
+import type { Untie } from '../../common/note/NoteLife';
+import type { Editor } from '../base/editor/Editor';
+import type { ChangeKind } from '../base/editor/RealtimeLayer';
+import { scrollSelectionIntoView } from '../base/range/scrollSelectionIntoView';
+import { Connector, type Refusal } from './connection/Connector';
+import { DomBinding, firstVersionOf } from './DomBinding';
+
+export interface SharedNoteListener {
+  /** The page shows the shared note from now on. */
+  joined(): void;
+  /** Others' changes, or an undo's, have been drawn into these children of the field. */
+  drawn(nodes: ChildNode[]): void;
+  /** The page no longer follows the note, and must take no more input. */
+  stopped(reason: Refusal | 'failed', error?: unknown): void;
+}
+
+/** A note that several people write in: its document, the connection, and when the page is read and drawn. */
+export class SharedNote {
+  readonly doc = new Doc();
+  readonly connector: Connector;
+  /** From the first contact with the service on. */
+  binding?: DomBinding;
+  /** The last change of the page was somebody else's. */
+  changedByOthers = false;
+  private cancelDrawing?: Untie;
+  /** Within a command the page passes through states that nobody means. */
+  private runningCommands = 0;
+
+  constructor(
+    private readonly editor: Editor,
+    private loaded: readonly ChildNode[],
+    private readonly listener: SharedNoteListener,
+  ) {
+    this.connector = new Connector(editor, this.doc, {
+      firstVersion: () => firstVersionOf(editor, this.loaded),
+      synced: () => this.binding ?? this.join(),
+      refused: reason => this.stop(reason),
+    });
+    editor.life.onEnd(() => this.binding?.destroy());
+  }
+
+  private join(): void {
+    const { editor } = this;
+    const binding = new DomBinding(editor, this.doc);
+    this.binding = binding;
+    binding.onDrawn = nodes => this.listener.drawn(nodes);
+    binding.onMutation = () => this.write();
+    this.attempt(() => binding.start(this.loaded));
+    this.loaded = [];
+    if (!this.binding) return;
+    this.doc.on('afterTransaction', ({ origin, changed }: Transaction) => {
+      if (origin === remoteOrigin && changed.size) this.drawSoon();
+    });
+    this.followSteps();
+    editor.listen(editor.field, 'compositionend', () => this.drawSoon());
+    editor.on('change', () => {
+      this.changedByOthers = false;
+      // Which tasks a list has is kept beside the page.
+      for (const list of editor.field.getElementsByClassName('tasklist')) binding.touch(list);
+      queueMicrotask(() => this.write());
+    });
+    this.listener.joined();
+  }
+
+  private followSteps(): void {
+    const { editor } = this;
+    const endStep = () => this.beginChange(true);
+    editor.listen(editor.field, 'compositionstart', endStep, true);
+    editor.listen(
+      editor.field,
+      'beforeinput',
+      ({ inputType }: InputEvent) =>
+        this.beginChange(inputType === 'insertParagraph' || inputType === 'insertLineBreak'),
+      true,
+    );
+    editor.on('beforechange', endStep);
+    editor.on('beforeexeccommand', () => {
+      endStep();
+      this.runningCommands++;
+    });
+    editor.on('afterexeccommand', () => {
+      // The note may have been joined within a command.
+      this.runningCommands = Math.max(this.runningCommands - 1, 0);
+      endStep();
+    });
+  }
+
+  private beginChange(isNewStep: boolean): void {
+    if (this.runningCommands) return;
+    this.attempt(binding => {
+      binding.write();
+      if (isNewStep) binding.history.endStep();
+      binding.history.selection = binding.selectionAnchors();
+    });
+  }
+
+  private write(kind?: ChangeKind): void {
+    this.attempt(binding => binding.write(kind));
+  }
+
+  change<Result>(kind: ChangeKind, run: () => Result): Result {
+    this.write();
+    this.runningCommands++;
+    try {
+      return run();
+    } finally {
+      this.runningCommands--;
+      this.write(kind);
+    }
+  }
+
+  /** A burst of changes is drawn once. */
+  private drawSoon(): void {
+    this.cancelDrawing ??= this.editor.life.setTimeout(() => {
+      this.cancelDrawing = undefined;
+      if (!this.attempt(binding => binding.draw())) return;
+      this.editor.dispatchChange();
+      this.changedByOthers = true;
+    });
+  }
+
+  step(direction: 'undo' | 'redo'): boolean {
+    const { editor } = this;
+    // A text box has a history of its own.
+    if (editor.getFormField()) return false;
+    const isStepped = this.attempt(binding => {
+      binding.write();
+      const step = binding.history.step(direction);
+      binding.draw();
+      if (step?.selection) binding.select(step.selection);
+      return step !== null;
+    });
+    if (!isStepped) return false;
+    editor.dispatchChange();
+    editor.dispatchSelectionChangeEvent();
+    scrollSelectionIntoView(editor);
+    return true;
+  }
+
+  /** A page that has failed to read or draw would take words that it never sends. */
+  private attempt<Result>(work: (binding: DomBinding) => Result): Result | undefined {
+    if (!this.binding || this.editor.life.isOver) return;
+    try {
+      return work(this.binding);
+    } catch (error) {
+      this.connector.close();
+      this.editor.context.realtime.saved = false;
+      this.stop('failed', error);
+    }
+  }
+
+  private stop(reason: Refusal | 'failed', error?: unknown): void {
+    this.binding?.destroy();
+    this.binding = undefined;
+    this.listener.stopped(reason, error);
+  }
+}

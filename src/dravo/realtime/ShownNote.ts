@@ -1,0 +1,85 @@
+import type { RangePoint } from '../base/range/rangePoints';
+import { indexAt, pointAt } from './page/places';
+import type { Group } from './page/readPage';
+import type { SharedText, SharedUnit } from './shared/SharedText';
+import type { UnitId } from './shared/unitIds';
+
+/** Children of the field, and the stretch of the shared note that they show. */
+export interface Part extends Group {
+  shared: SharedUnit[];
+  /** The page has changed here since the units were read. */
+  isDirty?: boolean;
+}
+
+/** A place that stays with a unit, whatever others write. */
+export interface Anchor {
+  id: UnitId;
+  side: 'left' | 'right';
+}
+
+export const joined = (groups: readonly Group[]): Group => ({
+  nodes: groups.flatMap(({ nodes }) => nodes),
+  units: groups.flatMap(({ units }) => units),
+});
+
+/** What the page shows of the shared note, part by part. */
+export class ShownNote {
+  parts: Part[] = [];
+  private readonly owners = new WeakMap<Node, Part>();
+
+  constructor(
+    private readonly field: HTMLElement,
+    private readonly text: SharedText,
+  ) {}
+
+  setParts(parts: Part[], fresh: readonly Part[] = parts): void {
+    this.parts = parts;
+    for (const part of fresh) for (const node of part.nodes) this.owners.set(node, part);
+  }
+
+  /** The part that holds a child of the field, or held it. */
+  ownerOf(child: Node): Part | undefined {
+    return this.owners.get(child);
+  }
+
+  partAround(node: Node): Part | undefined {
+    let child: Node | null = node;
+    while (child && child.parentNode !== this.field) child = child.parentNode;
+    return child ? this.owners.get(child) : undefined;
+  }
+
+  /** The part at a point, and the index of its first unit behind that. */
+  locate(point: RangePoint): { part: Part; index: number } | undefined {
+    const { field } = this;
+    const node =
+      point.container === field ? (field.childNodes[point.offset] ?? field.lastChild) : point.container;
+    const part = node && this.partAround(node);
+    if (!part?.units.length) return;
+    return { part, index: Math.min(indexAt(part.units, point), part.units.length - 1) };
+  }
+
+  /** A caret holds to the letter before it, so two people who write at one place don't weave their words. */
+  anchorAt(point: RangePoint): Anchor | undefined {
+    const { part, index = 0 } = this.locate(point) ?? {};
+    if (!part) return;
+    const [before, behind] = [part.units[index - 1], part.units[index]];
+    if (before?.shared && before.kind !== 'end') return { id: before.shared.id, side: 'left' };
+    return behind.shared && { id: behind.shared.id, side: 'right' };
+  }
+
+  pointOf({ id, side }: Anchor): RangePoint | undefined {
+    const { text } = this;
+    const find = (wanted: UnitId | undefined, step: number) => {
+      const origin = wanted === undefined ? undefined : text.originOf(wanted);
+      for (const [i, { units }] of this.parts.entries()) {
+        const index = units.findIndex(({ shared }) => shared && shared.origin === origin);
+        if (index < 0) continue;
+        if (index + step < units.length) return pointAt(units, index + step);
+        return i + 1 < this.parts.length ? pointAt(this.parts[i + 1].units, 0) : pointAt(units, index);
+      }
+    };
+    const left = () => find(text.neighbourOf(id, 'left'), 1);
+    const right = () => find(text.neighbourOf(id, 'right'), 0);
+    return side === 'left' ? (find(id, 1) ?? left() ?? right()) : (find(id, 0) ?? right() ?? left());
+  }
+}

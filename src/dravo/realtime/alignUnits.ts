@@ -1,0 +1,108 @@
+import { commonPairs, type Gap, gapsBetween, sharedEnds } from './commonPairs';
+import { type Block, lineBounds, type Unit } from './units';
+
+/** For each new unit the index of the old one that it is; -1 for one that is new. */
+export type Alignment = Int32Array;
+
+export interface Hints<Each> {
+  /** What tells a line from others that read the same. */
+  lineKey?: (end: Each, endBefore: Each | undefined) => string;
+  objectKey?: (object: Each) => string;
+  /** Before which new unit the caret stands: a change that could be told in several ways ends there. */
+  caret?: number;
+}
+
+const endKey = '\u2029';
+
+const rowOf = (end: Unit | undefined) => end?.path.findLast(({ tag }) => tag === 'tr');
+
+/** Empty cells differ only in where they stand. */
+const placeInTable = (end: Unit, endBefore: Unit | undefined) =>
+  rowOf(end) ? (rowOf(end) === rowOf(endBefore) ? 'cell' : 'row') : '';
+
+/** Where each word, and each unit between words, begins; and where the last stops. */
+function wordBounds(keys: readonly string[]): number[] {
+  const isInWord = keys.map(key => /^[\p{L}\p{N}]$/u.test(key) && key < '\u2e80');
+  return [...keys.keys(), keys.length].filter(i => !(isInWord[i] && isInWord[i - 1]));
+}
+
+const piecesOf = (keys: readonly string[], bounds: readonly number[]) =>
+  bounds.slice(1).map((end, i) => keys.slice(bounds[i], end).join(''));
+
+/** Finds the units that have stayed: whole lines first, then the ends of what is left, then words. */
+export function alignUnits<Each extends Unit>(
+  olds: readonly Each[],
+  nows: readonly Each[],
+  { lineKey = placeInTable, objectKey = ({ value }) => value, caret = -1 }: Hints<Each> = {},
+): Alignment {
+  const alignment = new Int32Array(nows.length).fill(-1);
+  // The browser turns one kind of blank into the other as one types.
+  const keyOf = (unit: Each) =>
+    unit.kind === 'letter'
+      ? unit.value.replace('\u00a0', ' ')
+      : unit.kind === 'end'
+        ? endKey
+        : objectKey(unit);
+  const [oldKeys, newKeys] = [olds.map(keyOf), nows.map(keyOf)];
+  const keep = (from: number, newFrom: number, length: number) => {
+    for (let i = 0; i < length; i++)
+      if (olds[from + i]?.kind === nows[newFrom + i].kind) alignment[newFrom + i] = from + i;
+  };
+
+  function alignWords({ from, to, newFrom, newTo }: Gap): void {
+    const behindCaret = caret >= newFrom && caret <= newTo ? newTo - caret : 0;
+    const [start, end] = sharedEnds(oldKeys.slice(from, to), newKeys.slice(newFrom, newTo), behindCaret);
+    keep(from, newFrom, start);
+    keep(to - end, newTo - end, end);
+    const [was, is] = [oldKeys.slice(from + start, to - end), newKeys.slice(newFrom + start, newTo - end)];
+    if (!was.length || !is.length) return;
+    const [oldWords, newWords] = [wordBounds(was), wordBounds(is)];
+    for (const [old, now] of commonPairs(piecesOf(was, oldWords), piecesOf(is, newWords)))
+      keep(from + start + oldWords[old], newFrom + start + newWords[now], newWords[now + 1] - newWords[now]);
+  }
+
+  const [oldLines, newLines] = [lineBounds(olds), lineBounds(nows)];
+  const linesOf = (units: readonly Each[], keys: string[], bounds: number[]) =>
+    piecesOf(keys, bounds).map((text, i) => text + lineKey(units[bounds[i + 1] - 1], units[bounds[i] - 1]));
+  const pairs = commonPairs(linesOf(olds, oldKeys, oldLines), linesOf(nows, newKeys, newLines));
+  for (const [old, now] of pairs) keep(oldLines[old], newLines[now], newLines[now + 1] - newLines[now]);
+  const unitsOf = ({ from, to, newFrom, newTo }: Gap): Gap => ({
+    from: oldLines[from],
+    to: oldLines[to],
+    newFrom: newLines[newFrom],
+    newTo: newLines[newTo],
+  });
+  for (const gap of gapsBetween(pairs, oldLines.length - 1, newLines.length - 1)) {
+    const { from, to, newFrom, newTo } = gap;
+    if (to - from !== newTo - newFrom || to - from < manyLines) alignWords(unitsOf(gap));
+    else
+      for (let old = from, now = newFrom; old < to; old++, now++)
+        alignWords(unitsOf({ from: old, to: old + 1, newFrom: now, newTo: now + 1 }));
+  }
+  return alignment;
+}
+
+/** So many lines have too many words to compare each with each; as many as before go line by line. */
+const manyLines = 50;
+
+/** Which old block each new one is: one of its kind that stood around a line that it holds. */
+export function alignBlocks<Old extends Block, Now extends Block>(
+  olds: readonly Unit<Old>[],
+  nows: readonly Unit<Now>[],
+  alignment: Alignment,
+): Map<Now, Old> {
+  const found = new Map<Now, Old>();
+  const taken = new Set<Old>();
+  nows.forEach(({ path }, i) => {
+    const before = path.length ? olds[alignment[i]]?.path : undefined;
+    if (!before) return;
+    path.forEach((block, depth) => {
+      if (found.has(block)) return;
+      const old = [before[depth], ...before].find(each => each?.tag === block.tag && !taken.has(each));
+      if (!old) return;
+      found.set(block, old);
+      taken.add(old);
+    });
+  });
+  return found;
+}

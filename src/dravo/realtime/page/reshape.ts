@@ -1,0 +1,86 @@
+import { zeroWidthSpace } from '../../base/dom/emptiness';
+import { isElementNode, isTextNode } from '../../base/dom/nodeKinds';
+import type { RealtimeHooks } from '../../base/editor/RealtimeLayer';
+import { commonPairs, gapsBetween, sharedEnds } from '../commonPairs';
+import { shownObjects } from './readPage';
+
+export interface ReshapeOptions {
+  hooks: RealtimeHooks;
+  /** A line that is right as it is, and holds more than its text: a composition, or styles for the next letter. */
+  spared?: Node;
+}
+
+/** They tell of the page's state: what is selected or active, and what has been drawn. */
+const ownAttributes = ['class', 'data-lazy'];
+
+const textOf = (node: Node) =>
+  (node.textContent ?? '').replaceAll(zeroWidthSpace, '').replaceAll('\u00a0', ' ');
+
+/** Nodes of one kind can become each other. What can't be looked into is a kind of its own. */
+function kindOf(node: Node, hooks: RealtimeHooks): { kind: string; isWhole: boolean } {
+  if (!isElementNode(node)) return { kind: node.nodeName, isWhole: false };
+  const { localName, dataset, classList } = node;
+  const hook = Object.hasOwn(hooks, dataset.hook ?? '') ? hooks[dataset.hook!] : undefined;
+  if (hook) return { kind: `${dataset.hook} ${hook(node)}`, isWhole: true };
+  if (localName === 'vq-adornments') return { kind: localName, isWhole: true };
+  if (node.matches(shownObjects)) return { kind: node.outerHTML, isWhole: true };
+  return {
+    kind: `${localName} ${[...classList].find(name => name.startsWith('vq-')) ?? ''}`,
+    isWhole: false,
+  };
+}
+
+function reshapeText(text: Text, data: string): void {
+  if (text.data === data) return;
+  const [start, end] = sharedEnds(text.data.split(''), data.split(''));
+  text.replaceData(start, text.length - start - end, data.slice(start, data.length - end));
+}
+
+function reshapeNode(old: Node, fresh: Node, options: ReshapeOptions): void {
+  if (old === options.spared && textOf(old) === textOf(fresh)) return;
+  if (isTextNode(old)) reshapeText(old, (fresh as Text).data);
+  if (!isElementNode(old) || !isElementNode(fresh) || old.isEqualNode(fresh)) return;
+  if (kindOf(old, options.hooks).isWhole) return;
+  for (const name of new Set([...old.getAttributeNames(), ...fresh.getAttributeNames()])) {
+    const value = fresh.getAttribute(name);
+    if (ownAttributes.includes(name) || value === old.getAttribute(name)) continue;
+    if (value === null) old.removeAttribute(name);
+    else old.setAttribute(name, value);
+  }
+  reshape(old, [...old.childNodes], [...fresh.childNodes], null, options);
+}
+
+/**
+ * Makes children of the parent, which stand before `next`, like the fresh nodes, and answers them. All that
+ * can stay does, and none of it moves: pictures don't load again, and the browser keeps what it knows.
+ */
+export function reshape(
+  parent: Node,
+  olds: readonly ChildNode[],
+  fresh: readonly ChildNode[],
+  next: Node | null,
+  options: ReshapeOptions,
+): ChildNode[] {
+  const [oldKinds, newKinds] = [olds, fresh].map(nodes =>
+    nodes.map(node => kindOf(node, options.hooks).kind),
+  );
+  const same = commonPairs(
+    olds.map((node, i) => `${oldKinds[i]}\n${textOf(node)}`),
+    fresh.map((node, i) => `${newKinds[i]}\n${textOf(node)}`),
+  );
+  const alike = gapsBetween(same, olds.length, fresh.length).flatMap(({ from, to, newFrom, newTo }) =>
+    commonPairs(oldKinds.slice(from, to), newKinds.slice(newFrom, newTo)).map(([old, now]) => [
+      from + old,
+      newFrom + now,
+    ]),
+  );
+  const partners = new Map([...same, ...alike].map(([old, now]) => [now, olds[old]]));
+  const staying = new Set(partners.values());
+  for (const old of olds) if (!staying.has(old)) old.remove();
+  const nodes = fresh.map((node, i) => partners.get(i) ?? node);
+  for (let i = nodes.length - 1; i >= 0; i--) {
+    if (partners.has(i)) reshapeNode(nodes[i], fresh[i], options);
+    else parent.insertBefore(nodes[i], nodes[i + 1] ?? next);
+  }
+  return nodes;
+}

@@ -1,0 +1,74 @@
+import { Item, iterateDeletedStructs, Map as SharedMap, UndoManager } from 'yjs';
+import type { SharedText } from './SharedText';
+import { stretchesOf, unitId } from './unitIds';
+
+/** The origin of the changes that this user can take back. */
+export const ownChange = Symbol('own change');
+
+/** A pause in writing ends a step. */
+const pause = 1000;
+
+const mapIn = ({ content }: Item) => {
+  const [stored] = content.getContent();
+  return stored instanceof SharedMap ? stored : undefined;
+};
+
+/** This user's steps in a shared note, each with the selection that it began with. */
+export class SharedHistory<Selection> {
+  /** The selection that the next step will bring back. */
+  selection?: Selection;
+  private readonly manager: UndoManager;
+
+  constructor(private readonly text: SharedText) {
+    this.manager = new UndoManager([text.units, text.looks, text.formats.changes], {
+      trackedOrigins: new Set([ownChange]),
+      captureTimeout: pause,
+      deleteFilter: item => this.mayGo(item),
+    });
+    this.manager.on('stack-item-added', ({ stackItem }) => stackItem.meta.set('selection', this.selection));
+  }
+
+  endStep(): void {
+    this.manager.stopCapturing();
+  }
+
+  /** Null when there is no such step. */
+  step(direction: 'undo' | 'redo'): { selection?: Selection } | null {
+    const step = this.manager[direction]();
+    if (!step) return null;
+    const { text } = this;
+    text.doc.transact(transaction => {
+      const returns: unknown[] = [];
+      iterateDeletedStructs(transaction, step.deletions, item => {
+        if (!(item instanceof Item) || !item.redone || item.parent !== text.units) return;
+        let { clock } = item.redone;
+        const origins = Array.from({ length: item.length }, (_, i) => text.originOf(unitId(item.id) + i));
+        for (const stretch of stretchesOf(origins)) {
+          returns.push([stretch, [item.redone.client, clock, stretch[2]]]);
+          clock += stretch[2];
+        }
+      });
+      if (returns.length) text.returns.push(returns);
+    });
+    text.readReturns();
+    return { selection: step.meta.get('selection') };
+  }
+
+  destroy(): void {
+    this.manager.destroy();
+  }
+
+  /** A line that this user began stays while others' words are in it; they would run into the next one. */
+  private mayGo(item: Item): boolean {
+    const { units, doc } = this.text;
+    // What an end or an object is made with goes when that goes.
+    if (item.parent instanceof SharedMap && item.parent._item) return item.left !== null;
+    if (item.parent !== units || !mapIn(item)?.get('opens')) return true;
+    for (let left = item.left; left; left = left.left) {
+      if (left.deleted) continue;
+      if (mapIn(left)?.has('path')) break;
+      if (left.id.client !== doc.clientID) return false;
+    }
+    return true;
+  }
+}

@@ -1,0 +1,225 @@
+import { type Doc, getState, type Item, type Array as SharedArray, Map as SharedMap } from 'yjs';
+import { type Block, lineBounds, noPath, plain, type Unit } from '../units';
+import { FormatLog } from './FormatLog';
+import { idsIn, itemOf, type UnitId, unitId } from './unitIds';
+
+export interface SharedBlock extends Block {
+  id: string;
+}
+
+export interface SharedUnit extends Unit<SharedBlock> {
+  id: UnitId;
+  /** What an undo brings back is a new item of the document, and still the unit that it was. */
+  origin: UnitId;
+}
+
+/** Units that go before the one at `index`. */
+export interface Insertion {
+  index: number;
+  units: SharedUnit[];
+}
+
+const deepestPath = 200;
+
+const storedPath = ({ path }: SharedUnit) => path.map(({ tag, id }) => `${tag} ${id}`);
+
+export const isSameUnit = (a: SharedUnit, b: SharedUnit | undefined): boolean =>
+  a.id === b?.id &&
+  a.value === b.value &&
+  a.formats === b.formats &&
+  a.path.length === b.path.length &&
+  a.path.every(
+    ({ id, tag, looks }, i) => id === b.path[i].id && tag === b.path[i].tag && looks === b.path[i].looks,
+  );
+
+/**
+ * A cell that one person adds to a row, and a row that another adds below it, are written at the same place,
+ * and may stand in either order. Answers the units with each table and row in one piece.
+ */
+function withWholeTables(units: SharedUnit[]): SharedUnit[] {
+  const bounds = lineBounds(units);
+  const lines: SharedUnit[][] = [];
+  const seen = new Set<SharedBlock>();
+  let isMoved = false;
+  for (let i = 1; i < bounds.length; i++) {
+    const line = units.slice(bounds[i - 1], bounds[i]);
+    const frames = line.at(-1)!.path.filter(({ tag }) => tag === 'table' || tag === 'tr');
+    const home = frames.findLast(block => seen.has(block));
+    const last = home ? lines.findLastIndex(each => each.at(-1)!.path.includes(home)) : lines.length - 1;
+    isMoved ||= last < lines.length - 1;
+    lines.splice(last + 1, 0, line);
+    for (const block of frames) seen.add(block);
+  }
+  return isMoved ? lines.flat() : units;
+}
+
+/**
+ * The note's content in the shared document. A letter is a text, or a list of the text and the name of its
+ * formats; an object and a line's end are maps, so that they can change and stay the same unit. All of it may
+ * come from a peer: what has another form is passed over.
+ */
+export class SharedText {
+  readonly units: SharedArray<unknown>;
+  /** The looks of the blocks that have any, by id. They stay when a block goes: a line may still come. */
+  readonly looks: SharedMap<unknown>;
+  /** Which units an undo has brought back as which. */
+  readonly returns: SharedArray<unknown>;
+  readonly formats: FormatLog;
+  private readonly origins = new Map<UnitId, UnitId>();
+  private readonly knownReturns = new Set<unknown>();
+
+  constructor(readonly doc: Doc) {
+    this.units = doc.getArray('lines');
+    this.looks = doc.getMap('blocks');
+    this.returns = doc.getArray('returns');
+    this.formats = new FormatLog(doc);
+  }
+
+  originOf(id: UnitId): UnitId {
+    return this.origins.get(id) ?? id;
+  }
+
+  readReturns(): void {
+    for (const record of this.returns) {
+      if (!Array.isArray(record) || this.knownReturns.has(record)) continue;
+      this.knownReturns.add(record);
+      const [origins, copies] = [idsIn(this.doc, record[0]), idsIn(this.doc, record[1])];
+      for (const [i, copy] of copies.entries()) this.origins.set(copy, origins[i] ?? copy);
+    }
+  }
+
+  /** The units as they are read, and those that stand twice because two people brought them back. */
+  read(): { units: SharedUnit[]; doubles: UnitId[] } {
+    this.readReturns();
+    this.formats.catchUp();
+    const units: SharedUnit[] = [];
+    const doubles: UnitId[] = [];
+    const returned = new Set<UnitId>();
+    const blocks = new Map<string, SharedBlock>();
+    for (let item = this.units._start; item; item = item.right) {
+      if (item.deleted) continue;
+      let id = unitId(item.id) - 1;
+      for (const stored of item.content.getContent()) {
+        const origin = this.originOf(++id);
+        const unit = this.readUnit(stored, id, origin, blocks);
+        if (origin !== id && returned.has(origin)) doubles.push(id);
+        else if (unit) units.push(unit);
+        if (origin !== id) returned.add(origin);
+      }
+    }
+    return { units: withWholeTables(units), doubles };
+  }
+
+  private readUnit(
+    stored: unknown,
+    id: UnitId,
+    origin: UnitId,
+    blocks: Map<string, SharedBlock>,
+  ): SharedUnit | undefined {
+    const isMap = stored instanceof SharedMap;
+    if (isMap && !stored.has('markup')) {
+      const path = this.readPath(stored.get('path'), blocks);
+      return { kind: 'end', value: '', formats: plain, path, id, origin };
+    }
+    const value: unknown = isMap ? stored.get('markup') : Array.isArray(stored) ? stored[0] : stored;
+    const name: unknown = isMap ? stored.get('formats') : Array.isArray(stored) && stored[1];
+    if (typeof value !== 'string' || (!isMap && value.length !== 1 && [...value].length !== 1)) return;
+    const formats = this.formats.formatsOf(origin, name);
+    return { kind: isMap ? 'object' : 'letter', value, formats, path: noPath, id, origin };
+  }
+
+  private readPath(stored: unknown, blocks: Map<string, SharedBlock>): SharedBlock[] {
+    const names = Array.isArray(stored) ? stored.filter(name => typeof name === 'string') : [];
+    return [...new Set(names.slice(0, deepestPath))].map(name => {
+      if (!blocks.has(name)) {
+        const [tag, id = ''] = name.split(' ');
+        const looks = this.looks.get(id);
+        blocks.set(name, { tag, id, looks: typeof looks === 'string' ? looks : plain });
+      }
+      return blocks.get(name)!;
+    });
+  }
+
+  /** Where units stand now; for one that is deleted, where it would. */
+  placesOf(ids: Iterable<UnitId>): Map<UnitId, { index: number; isAlive: boolean }> {
+    const wanted = new Map<Item | undefined, UnitId[]>();
+    for (const id of ids) {
+      const item = itemOf(this.doc, id);
+      wanted.get(item)?.push(id) ?? wanted.set(item, [id]);
+    }
+    const places = new Map<UnitId, { index: number; isAlive: boolean }>();
+    let index = 0;
+    for (let item = this.units._start; item && wanted.size; item = item.right) {
+      const isAlive = !item.deleted;
+      for (const id of wanted.get(item) ?? [])
+        places.set(id, { index: index + (isAlive ? id - unitId(item.id) : 0), isAlive });
+      wanted.delete(item);
+      if (isAlive) index += item.length;
+    }
+    return places;
+  }
+
+  /** Both by the indices of before the call. The inserted units get their ids. */
+  splice(
+    deleted: readonly number[],
+    insertions: readonly Insertion[],
+    opensLine: (end: SharedUnit) => boolean = () => false,
+  ): void {
+    const doomed = [...deleted].sort((a, b) => a - b);
+    const deleteFrom = (index: number) => {
+      while (doomed.length && doomed[doomed.length - 1] >= index) {
+        const last = doomed.pop()!;
+        let first = last;
+        while (first > index && doomed.at(-1) === first - 1) first = doomed.pop()!;
+        this.units.delete(first, last - first + 1);
+      }
+    };
+    for (const { index, units } of [...insertions].sort((a, b) => a.index - b.index).reverse()) {
+      deleteFrom(index);
+      const stored = units.map(unit => this.toStored(unit, opensLine));
+      const { store, clientID } = this.doc;
+      const clock = getState(store, clientID);
+      this.units.insert(index, stored);
+      let item = itemOf(this.doc, unitId({ client: clientID, clock }))!;
+      for (let i = 0; i < units.length; item = item.right!)
+        for (let at = 0; at < item.length; at++, i++) units[i].id = units[i].origin = unitId(item.id) + at;
+    }
+    deleteFrom(0);
+  }
+
+  private toStored(unit: SharedUnit, opensLine: (end: SharedUnit) => boolean): unknown {
+    const { kind, value, formats } = unit;
+    if (kind === 'end') {
+      const end = new SharedMap([['path', storedPath(unit)]]);
+      if (opensLine(unit)) end.set('opens', true);
+      return end;
+    }
+    const name = formats === plain ? null : this.formats.nameOf(formats);
+    if (kind === 'letter') return name ? [value, name] : value;
+    return new SharedMap(Object.entries({ markup: value, formats: name }));
+  }
+
+  /** Gives an end its path, or an object its markup, unless somebody has deleted it. */
+  update(unit: SharedUnit): void {
+    const item = itemOf(this.doc, unit.id);
+    const [stored] = item && !item.deleted ? item.content.getContent() : [];
+    if (!(stored instanceof SharedMap)) return;
+    if (unit.kind === 'end') stored.set('path', storedPath(unit));
+    else stored.set('markup', unit.value);
+  }
+
+  erase(ids: readonly UnitId[]): void {
+    const alive = [...this.placesOf(ids).values()].filter(({ isAlive }) => isAlive);
+    this.splice(
+      alive.map(({ index }) => index),
+      [],
+    );
+  }
+
+  /** The nearest unit that still stands before, or behind, a deleted one. */
+  neighbourOf(id: UnitId, side: 'left' | 'right'): UnitId | undefined {
+    let item = itemOf(this.doc, id)?.[side];
+    while (item?.deleted) item = item[side];
+    return item ? unitId(side === 'left' ? item.lastId : item.id) : undefined;
+  }
+}

@@ -1,0 +1,52 @@
+import { isElementNode } from '../../base/dom/nodeKinds';
+import type { Editor } from '../../base/editor/Editor';
+import { EventType } from '../../base/field/eventTypes';
+import type { ShareNote } from '../../realtime/Realtime';
+import { SharedNote } from '../../realtime/SharedNote';
+import { addFullSizeOwner } from '../../tables-media/images/FullSize';
+import { allResources, dictFromElement } from '../../tables-media/resources/resource';
+import { mediaFromSlug, present, propsFromDict } from '../../tables-media/resources/slugs';
+import { layout } from '../../tables-media/tables/adornments/adornments';
+import { fullsizeClosed, fullsizeOpened } from '../../tasks-comments-templates/comments/commenting';
+import { startCommenting } from '../../tasks-comments-templates/comments/startCommenting';
+
+addFullSizeOwner('archive', { fullsizeOpened, fullsizeClosed });
+
+/** Answers what tells the host of the files that others have brought or taken. */
+function watchResources(editor: Editor): () => void {
+  let known = new Set(allResources(editor.field));
+  return () => {
+    const slugs = allResources(editor.field);
+    const fresh = slugs.filter(slug => !known.has(slug));
+    if (fresh.length || slugs.length !== known.size) editor.dispatchEvent(EventType.RESOURCES_CHANGED);
+    known = new Set(slugs);
+    for (const dict of fresh.map(dictFromElement))
+      if (!dict.url) editor.dispatchEvent('resourceNeedsUpdate', { props: propsFromDict(present(dict)) });
+  };
+}
+
+function layOutTables(nodes: ChildNode[]): void {
+  for (const node of nodes.filter(isElementNode))
+    for (const frame of [node, ...node.querySelectorAll('vq-table')]) layout(frame);
+}
+
+/** Puts a shared note together: its binding, what the features add to that, and its comments. */
+export const shareNote: ShareNote = (editor, loaded, listener) => {
+  Object.assign(editor.context.realtime.hooks, {
+    'vq-resource': (slug: HTMLElement) => mediaFromSlug(slug).outerHTML,
+    'magic-drawing': () => '',
+  });
+  const tellResources = watchResources(editor);
+  return new SharedNote(editor, loaded, {
+    ...listener,
+    joined() {
+      listener.joined();
+      if (editor.config.realtime.commenting) startCommenting(editor);
+    },
+    drawn(nodes) {
+      layOutTables(nodes);
+      tellResources();
+      listener.drawn(nodes);
+    },
+  });
+};
