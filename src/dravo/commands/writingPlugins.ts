@@ -5,8 +5,6 @@ import { AIClientEnable, AIConfig } from './ai/aiSwitches';
 import { CodeBlock } from './code/CodeBlock';
 import { CodeBlockListener } from './code/CodeBlockListener';
 import { InsertHorizontalRule } from './code/InsertHorizontalRule';
-import { Context } from './context/Context';
-import { Info } from './context/Info';
 import { PrintMode } from './export/print/PrintMode';
 import { PrintPreview } from './export/print/PrintPreview';
 import { NoteHeader } from './export/snapshot/NoteHeader';
@@ -68,8 +66,6 @@ export const writingCommands: PluginClass[] = [
   Summary,
   ApplyTemplate,
   CreateTemplate,
-  Context,
-  Info,
   Graph,
 ];
 

@@ -1,7 +1,14 @@
-import { isInlineNode, isWhitespaceNode } from './nodeKinds';
+import { isInlineNode, isInlineWrapper, isWhitespaceNode } from './nodeKinds';
 
 export function detachNode(node: Node): void {
   node.parentNode?.removeChild(node);
+}
+
+/** Takes the node away, and the formatting or the link that held nothing else. */
+export function removeWithWrappers(node: ChildNode): void {
+  const { parentNode: parent } = node;
+  if (isInlineWrapper(parent) && parent.childNodes.length === 1) removeWithWrappers(parent);
+  else node.remove();
 }
 
 /** Puts an element of another tag with the same attributes and children in the element's place. */

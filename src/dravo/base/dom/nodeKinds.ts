@@ -90,3 +90,10 @@ export const isInlineStyleNode = tagTest(
 /** An inline element around text, links and the markers of comments included. */
 export const isInlineWrapper = (node: Node | null | undefined): node is Tested =>
   isInlineStyleNode(node) || isA(node) || getTagName(node) === 'vq-comment';
+
+/** Stands for something else while the note is edited: its filter knows it by its class and its attributes. */
+export const isEditorElement = (node: Node | null | undefined): node is Tested =>
+  matches(
+    node,
+    'vq-media, .vq-media, .vq-crypt, .vq-todo, .tasklist, .vq-code, .vq-phone, .vq-richlink, .vq-richlink-pending',
+  );

@@ -89,3 +89,10 @@ export function inlineAncestors(node: Node): HTMLElement[] {
   for (let at = closest(node, '*'); at && isInlineNode(at); at = at.parentElement) found.unshift(at);
   return found;
 }
+
+/** The texts in the node, or the text that it is. */
+export function textsIn(root: Node): Text[] {
+  const texts: Text[] = [];
+  for (let at: Node | null = root; at; at = nextNode(at, root)) if (isTextNode(at)) texts.push(at);
+  return texts;
+}

@@ -254,7 +254,8 @@ export class Editor extends EditorPlugins {
       candidate =>
         candidate.isEnabled(this) && candidate.isSupportedCommand(name) && this.admitsRange(candidate),
     );
-    if (!plugin || plugin.queryCommandEnabled?.(name, value) === false) return false;
+    if (!plugin || (plugin.changesNote && this.readOnly)) return false;
+    if (plugin.queryCommandEnabled?.(name, value) === false) return false;
     const runsOnAll = fromHost && plugin.multiRangeMode === Mode.ALL;
     if (fromHost) this.recordCommand?.(name);
     const run = () => {

@@ -1,6 +1,7 @@
 import { createDragState } from '../drag/DragState';
 import type { PendingStyles } from '../styles/pendingStyles';
 import type { CommentingState } from './CommentingState';
+import { createTasksState } from '../tasks/TasksState';
 import type { DravoEditorConfig, EditorPayload } from './DravoEditorConfig';
 import { featureFlags } from './featureFlags';
 import { type ContentFormat, format } from './format';
@@ -96,17 +97,7 @@ function initialContext(payload: EditorPayload, config: DravoEditorConfig, readO
       pendingNode?: HTMLElement | null;
       pendingStyles?: PendingStyles;
     },
-    tasks: {
-      nonce: 0,
-      heights: {},
-      tappable: config.client === 'ios' || config.client === 'android',
-      lookup: { enabled: false, data: [] },
-      focus: undefined,
-      candidate: { node: undefined, tooltip: undefined },
-      selection: { anchor: undefined, focus: undefined, selected: new Set<string>() },
-      lists: {},
-      data: {},
-    },
+    tasks: createTasksState(config.client === 'ios' || config.client === 'android', readOnly),
     typebehind: { undo: featureFlags.read('undotypebehind') },
     user: { authToken: user.authToken, businessAuthToken: user.businessAuthToken },
     userConnections: {

@@ -162,6 +162,11 @@ export class EditorPlugins extends EditorSelection {
     });
   }
 
+  /** Completes a copy of edited content by what the page only draws over it. */
+  drawIntoCopy(copy: HTMLElement): void {
+    for (const plugin of this.allPluginsInOrder) plugin.drawIntoCopy?.(copy);
+  }
+
   getClipboardContent(copy: HTMLElement): string {
     return this.exportContents(copy, format.CLIPBOARD);
   }

@@ -29,6 +29,20 @@ function invert(record: MutationRecord): void {
   }
 }
 
+export const allChanges: MutationObserverInit = {
+  subtree: true,
+  childList: true,
+  characterData: true,
+  characterDataOldValue: true,
+  attributes: true,
+  attributeOldValue: true,
+};
+
+/** Makes the document what it was before these changes, with the nodes that it had. */
+export function takeBack(records: MutationRecord[]): void {
+  for (let i = records.length - 1; i >= 0; i--) invert(records[i]);
+}
+
 /**
  * The field's undo steps: the changes of the document themselves, which the browser reports and
  * which are taken back one by one. So a step costs what changed, however long the note is, and
@@ -45,14 +59,7 @@ export class ChangeHistory {
   private redoSteps: Step[] = [];
 
   constructor(private readonly field: HTMLElement) {
-    this.observer.observe(field, {
-      subtree: true,
-      childList: true,
-      characterData: true,
-      characterDataOldValue: true,
-      attributes: true,
-      attributeOldValue: true,
-    });
+    this.observer.observe(field, allChanges);
   }
 
   /** What has changed since the last step is the user's doing, and will be a step. */
@@ -141,7 +148,7 @@ export class ChangeHistory {
     const step = from.pop();
     if (!step) return false;
     const { caret } = this;
-    for (let i = step.records.length - 1; i >= 0; i--) invert(step.records[i]);
+    takeBack(step.records);
     // Taking back is a change like any other: what the browser reports of it leads the other way.
     to.push({ records: this.observer.takeRecords(), caret, isDark: this.isDark });
     this.isDark = step.isDark;

@@ -122,6 +122,11 @@ export class UndoRedo extends BasePlugin {
   /** All that the function changes, by commands too, is taken back at once. */
   asOneStep<Result>(change: () => Result): Result {
     this.updateCurrentState_();
+    return this.endStepWith(change);
+  }
+
+  /** What the function changes is taken back together with what has changed since the last step. */
+  endStepWith<Result>(change: () => Result): Result {
     this.running += 1;
     try {
       return change();

@@ -45,10 +45,12 @@ function moveSelection(
   editor: Editor,
   moveItem: (item: Element) => void,
   moveParagraph: (paragraph: HTMLElement) => void,
+  isLastFirst = false,
 ): boolean {
   const range = editor.getRange();
   if (!range) return false;
   const paragraphs = selectedParagraphs(truncateTrailingOpenTag(range));
+  if (isLastFirst) paragraphs.reverse();
   keepingSelection(editor.getRange(), () => {
     const moved = new Set<Node>();
     for (const paragraph of paragraphs) {
@@ -67,8 +69,9 @@ function moveSelection(
 export const indentSelection = (editor: Editor): boolean =>
   moveSelection(editor, indentItem, indentParagraph);
 
+/** The last item first: each takes all that still follows it into a new list. */
 export const outdentSelection = (editor: Editor): boolean =>
-  moveSelection(editor, outdentItem, outdentParagraph) || Boolean(editor.getRange());
+  moveSelection(editor, outdentItem, outdentParagraph, true) || Boolean(editor.getRange());
 
 function intoList(paragraph: HTMLElement, kind: ListKind): void {
   let list = paragraph.previousElementSibling;
@@ -107,7 +110,8 @@ export function toggleListsInSelection(editor: Editor, isInList: boolean, kind: 
         joinWithPrevious(changeTagName(item.parentElement!, kind));
       else if (isInList) items.add(item);
     }
-    for (const item of items) outOfList(item);
+    // The last one first, so that what follows them is moved once.
+    for (const item of [...items].reverse()) outOfList(item);
   });
   return true;
 }

@@ -2,6 +2,7 @@ import { contentSelector, zeroWidthSpace } from '../dom/emptiness';
 import { isBlockNode, isInlineNode, isTable, isTextNode, isVqnote, matches } from '../dom/nodeKinds';
 import { closest, contiguousInlineSiblings, getAncestor } from '../dom/walkNodes';
 import type { Editor } from '../editor/Editor';
+import { nodesIn } from '../range/nodesIn';
 import { truncateTrailingOpenTag } from '../range/normalize';
 import { currentRange } from '../range/rangePoints';
 import { keepingSelection } from '../range/saveCursor';
@@ -9,7 +10,10 @@ import { applyPendingStyles } from '../styles/pendingStyles';
 
 /** A block that holds a run of inline content, or nothing. */
 export const isParagraph = (node: Node | null | undefined): node is HTMLElement =>
-  !matches(node, 'vq-note, table, tbody, thead, tfoot, tr, colgroup, col, ul, ol, hr, vq-table, magic-drawing') &&
+  !matches(
+    node,
+    'vq-note, table, tbody, thead, tfoot, tr, colgroup, col, ul, ol, hr, vq-table, magic-drawing',
+  ) &&
   isBlockNode(node) &&
   (!node.firstChild || [...node.childNodes].some(isInlineNode));
 
@@ -98,5 +102,5 @@ export function allInSelection(selected: Range | null | undefined): HTMLElement[
     return paragraph ? [paragraph] : [];
   }
   if (isParagraph(container)) return [container];
-  return allParagraphs(container as Element).filter(paragraph => range.intersectsNode(paragraph));
+  return nodesIn(range).filter(isParagraph);
 }

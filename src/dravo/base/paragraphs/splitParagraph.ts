@@ -1,8 +1,9 @@
-import { changeTagName } from '../dom/changeNodes';
-import { isEmpty, zeroWidthSpace } from '../dom/emptiness';
+import { changeTagName, flattenElement } from '../dom/changeNodes';
+import { isEmpty, isSeeminglyEmpty, zeroWidthSpace } from '../dom/emptiness';
 import { twinOf } from '../dom/liftOutOf';
+import { linkFor } from '../dom/links';
 import { isElementNode, isHeader, isInlineWrapper, isTextNode } from '../dom/nodeKinds';
-import { startContent } from '../dom/walkNodes';
+import { endContent, startContent } from '../dom/walkNodes';
 import type { Editor } from '../editor/Editor';
 import { getCustomProperties } from '../styles/nodeStyle';
 import { withPendingStyles } from '../styles/pendingStyles';
@@ -19,6 +20,11 @@ export function splitTree(paragraph: HTMLElement, caret: Range): HTMLElement {
   const content = rest.extractContents();
   const next = twinOf(paragraph);
   next.append(content);
+  // A link that ends or begins at the caret leaves nothing on the other side.
+  for (const edge of [endContent(paragraph), startContent(next)]) {
+    const link = linkFor(edge);
+    if (link && isSeeminglyEmpty(link)) flattenElement(link);
+  }
   // At the start of a line a plain blank doesn't show, and the browser drops it as soon as one writes there.
   const first = startContent(next);
   if (isTextNode(first) && first.data.startsWith(' ')) first.replaceData(0, 1, '\u00a0');

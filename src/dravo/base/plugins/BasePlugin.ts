@@ -23,6 +23,8 @@ export class BasePlugin {
   readonly multiRangeMode: Mode = Mode.FIRST;
   /** Works in view mode too. */
   readonly activeOnUneditableFields: boolean = false;
+  /** Its commands change the note, so a read-only one refuses them. To be said where they work in view mode. */
+  readonly changesNote: boolean = false;
   /** False: only while the selection lies in the note. */
   readonly activeOnRangeOutsideOfEditor?: boolean;
   protected readonly log: EditorLogger;
@@ -108,6 +110,8 @@ export class BasePlugin {
   cleanContentsHtml?(markup: string): string;
   /** What is selected in something that the plugin draws beside the note, as the clipboard takes it. */
   getSelectedOutside?(): { html: string; plain: string } | undefined;
+  /** Puts what the plugin draws over the note into a copy that is only looked at: on paper, in a picture. */
+  drawIntoCopy?(copy: HTMLElement): void;
 
   // Events
 

@@ -1,5 +1,6 @@
 import type { CommentUiState } from '../editor/CommentingState';
 import type { StatusBar } from '../editor/statusBar';
+import type { TasksState } from '../tasks/TasksState';
 import * as actions from './actions';
 import { dispatch } from './pageStore';
 import type { LinkGraph } from './slices/biDirectionalLink';
@@ -17,7 +18,7 @@ export const renderStatusBar = (state: StatusBar): void =>
   void dispatch(actions.setStatusBarState({ ...state }));
 export const renderPreview = (state: PreviewState | null): void =>
   void dispatch(actions.setPreviewState(state));
-export const renderTasks = (state: object): void => void dispatch(actions.setTasksState({ ...state }));
+export const renderTasks = (state: TasksState): void => void dispatch(actions.setTasksState({ ...state }));
 export const renderPlaceholder = (state: PlaceholderState): void =>
   void dispatch(actions.setPlaceholderState(state));
 export const renderNavbar = (state: Partial<NavbarState>): void =>

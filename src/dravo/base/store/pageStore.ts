@@ -4,6 +4,7 @@ import { createPageStore } from '../../../common/store/createPageStore';
 import { type Reducer, replace, sliceReducer } from '../../../common/store/slice';
 import type { CommentUiState } from '../editor/CommentingState';
 import type { StatusBar } from '../editor/statusBar';
+import type { TasksState } from '../tasks/TasksState';
 import { biDirectionalLink } from './slices/biDirectionalLink';
 import { client } from './slices/client';
 import { components } from './slices/components';
@@ -50,7 +51,7 @@ const slices = {
   popoverMenu: ofNote(popoverMenu),
   preview: ofNote(preview),
   statusbar: ofNote(whole<StatusBar | null>('SET_STATUSBAR_STATE', null)),
-  tasks: ofNote(whole<object | null>('SET_TASKS_STATE', null)),
+  tasks: ofNote(whole<TasksState | null>('SET_TASKS_STATE', null)),
   templateDialog: ofNote(whole<object | null>('SET_TEMPLATE_DIALOG_STATE', null)),
   user: ofPage(user),
   navBar: ofNote(navBar),

@@ -1,4 +1,5 @@
 import { isCodeBlock, isHr, isLi, isList, isTable, isVqnote, isVqtable, matches } from '../dom/nodeKinds';
+import { nodesIn } from '../range/nodesIn';
 import { normalize } from '../range/normalize';
 
 /** Kinds of content, and commands that make some. */
@@ -59,7 +60,7 @@ export function itemAllowedInRange(item: string, given: Range, containerOnly = f
   if (!itemAllowed(item, container)) return false;
   if (range.collapsed || containerOnly || !(container instanceof Element)) return true;
   // All that stands in no structure of its own is answered for by the container.
-  for (const structure of container.querySelectorAll(structures))
-    if (!allows(typeOf(structure)!, item) && range.intersectsNode(structure)) return false;
+  for (const node of nodesIn(range))
+    if (matches(node, structures) && !allows(typeOf(node)!, item)) return false;
   return true;
 }

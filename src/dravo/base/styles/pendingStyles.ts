@@ -11,6 +11,7 @@ import { keepingSelection, saveCursor } from '../range/saveCursor';
 import { isDarkmodeEnabled } from '../store/dravoStoreSelectors';
 import { prepareSize, sizeEquals } from './fontSizes';
 import { highlight } from './highlight';
+import { takeTypingStyle } from './typingStyle';
 
 /** The formatting at the caret, to be kept across an edit. */
 export interface PendingStyles {
@@ -43,8 +44,12 @@ function stylesAt(element: HTMLElement): PendingStyles {
   const own = getComputedStyle(element);
   const around = getComputedStyle(block ?? element);
   const isBold = (style: CSSStyleDeclaration) => Number(style.fontWeight) >= 600;
-  const differs = (property: 'color' | 'fontSize' | 'fontFamily') =>
+  const differs = (property: 'fontSize' | 'fontFamily') =>
     own[property] === around[property] ? undefined : own[property];
+  // A link's own colour is none of its text's.
+  const link = element.closest<HTMLElement>('a[href]');
+  const isLinkColour = link?.parentElement && !link.style.color && getComputedStyle(link).color === own.color;
+  const { color } = isLinkColour ? getComputedStyle(link.parentElement!) : own;
   const decorated = (line: string, tags: string) => {
     for (let at: Element | null = element; at && at !== block; at = at.parentElement)
       if (at.matches(tags) || (at as HTMLElement).style.textDecoration.includes(line)) return true;
@@ -60,7 +65,11 @@ function stylesAt(element: HTMLElement): PendingStyles {
       superscript: isWrapped(element, 'sup', block) || own.verticalAlign === 'super',
       highlight: element !== block && highlight.regex.test(own.backgroundColor),
     },
-    value: { fontsize: differs('fontSize'), forecolor: differs('color'), fontname: differs('fontFamily') },
+    value: {
+      fontsize: differs('fontSize'),
+      forecolor: color === around.color ? undefined : color,
+      fontname: differs('fontFamily'),
+    },
   };
 }
 
@@ -160,6 +169,7 @@ export function withPendingStyles(
   edit: (range: Range) => Edit | undefined,
   { delayClearStyles = false } = {},
 ): unknown {
+  const restoreTypingStyle = takeTypingStyle();
   createPendingStyles(editor);
   if (!editor.getRange()) editor.placeCursorAtEnd();
   let range = editor.getRange()!;
@@ -169,7 +179,6 @@ export function withPendingStyles(
   const after = editor.getRange();
   if (delayClearStyles && after?.collapsed && after.startOffset === 0 && after.startContainer === target)
     target = selectRange(clearInlineStylesAtRange(after)).startContainer;
-  editor.dispatchStyleChange(styleOverride);
   if (!dontApplyStyles && target) {
     const caret = currentRange();
     const splits =
@@ -185,5 +194,7 @@ export function withPendingStyles(
     if (settled) selectRange(settled);
   }
   clearPendingStyles(editor);
+  restoreTypingStyle();
+  editor.dispatchStyleChange(styleOverride);
   return result;
 }

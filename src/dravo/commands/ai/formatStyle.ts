@@ -24,6 +24,7 @@ export function formatStyle(field: HTMLElement): void {
     isAfterEmpty = false;
     const missing = indent - /^\s*/.exec(block.textContent ?? '')![0].length;
     const isHeading: boolean = isHeader(block);
-    if (!isHeading && missing > 0) block.prepend('\u00a0'.repeat(missing));
+    if (!isHeading && missing > 0 && !block.querySelector('.tasklist'))
+      block.prepend('\u00a0'.repeat(missing));
   }
 }

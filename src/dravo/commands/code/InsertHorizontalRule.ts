@@ -41,6 +41,7 @@ function insertHrAtRange(editor: Editor): boolean {
 
 export class InsertHorizontalRule extends SingleCommand {
   override readonly activeOnUneditableFields = true;
+  override readonly changesNote = true;
   override readonly activeOnRangeOutsideOfEditor = false;
 
   constructor() {

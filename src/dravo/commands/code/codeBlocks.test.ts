@@ -73,3 +73,16 @@ test('quotes that only indent become margins', async () => {
       .map(({ style }) => style.marginLeft),
   ).toEqual(['80px', '50px', '40px']);
 });
+
+test('a code block in an empty first line keeps a line above it', async () => {
+  await open('<div><br /></div><div>text</div>');
+  editor.select(editor.field, 0);
+  editor.execCommand('codeblock');
+  expect(blocks()).toEqual(['', '[]', '', 'text']);
+  expect(savedContent(editor)).toMatch(/^<div><br \/><\/div><div style/);
+});
+
+test('a stored code block without lines has an empty one', async () => {
+  await open('<div>a</div><div style="-vq-codeblock: true;"></div>');
+  expect(editor.field.querySelector('.vq-code')?.innerHTML).toBe('<div><br></div>');
+});

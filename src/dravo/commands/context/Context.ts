@@ -1,3 +1,4 @@
+import type { NoteLife } from '../../../common/note/NoteLife';
 import { pageCommands } from '../../base/host/pageCommands';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { type ContextCard, createCard } from './createCard';
@@ -68,10 +69,12 @@ function firstLaunch(info: FirstLaunchInfo = {}): HTMLElement | null {
 
 /** Shows below the note what has to do with it. */
 export class Context extends SingleCommand {
-  override readonly activeOnUneditableFields = true;
-
-  constructor() {
+  constructor(private readonly life: NoteLife) {
     super('Context', 'context');
+  }
+
+  override queryCommandEnabled(): false {
+    return false;
   }
 
   override queryCommandValue(): true {
@@ -90,7 +93,7 @@ export class Context extends SingleCommand {
     if (!items.length) return false;
     this.fill(panel, value, items);
     tellVisible();
-    const { life } = this.editor!;
+    const { life } = this;
     // The cards are about this note.
     life.onEnd(() => panel?.replaceChildren());
     if (visible && expanded) life.setTimeout(() => this.pointAtCards(value), 1500);
@@ -101,6 +104,10 @@ export class Context extends SingleCommand {
     const { chatButtonLabel: chat = 'Chat', shareButtonLabel: share = 'Share' } = value;
     const indicator = part('');
     const launch = firstLaunch(value.firstLaunchInfo);
+    if (launch)
+      this.log.warning(
+        'The FLE functionality has been merged into the context-info command. Please switch to that API.',
+      );
     const cards = part('vq-context-card-holder', ...items.map(card => createCard(card, { chat, share })));
     element.replaceChildren(
       part('vq-context-label', value.contextSectionLabel ?? 'Context'),

@@ -43,8 +43,6 @@ function createPanel(): HTMLElement {
 
 /** Explains to a reader what the cards below notes are. */
 export class Info extends SingleCommand {
-  override readonly activeOnUneditableFields = true;
-
   constructor() {
     super('Info', 'context-info');
   }
@@ -61,7 +59,7 @@ export class Info extends SingleCommand {
     isToldOf = false;
     shown.style.display = '';
     const sections = infoSections.length === 3 ? infoSections.flatMap(each => [this.section(each), ' ']) : [];
-    const body = part('', ...sections, part('vq-context-info-stretcher'));
+    const body = part('', ...sections, sections.length > 0 && part('vq-context-info-stretcher'));
     body.id = 'vq-context-info-body';
     const button = part('vq-context-info-button', buttonLabel);
     opens(button, { href: serviceAddress, module, kind: 'info', sharing: true }, () => {

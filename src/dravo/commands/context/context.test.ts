@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Editor } from '../../base/editor/Editor';
 import { startEditor } from '../../shell/testing/startEditor';
+import { Context } from './Context';
+import { Info } from './Info';
 
 const notifyAsync = vi.fn();
 let editor: Editor;
@@ -42,8 +44,8 @@ const value = {
 };
 
 test('cards show what the host hands in as text, and tell of taps', () => {
-  expect(editor.execCommand('context', {})).toBe(false);
-  editor.execCommand('context', value, undefined, true);
+  expect(new Context(editor.life).execCommand('context', {})).toBe(false);
+  new Context(editor.life).execCommand('context', value);
   const [note, news] = panel().querySelectorAll<HTMLElement>('.vq-context-item');
   expect(note.querySelector('.vq-context-item-title')?.textContent).toBe('Tom & <b>Ann</b>');
   expect(note.querySelector('.vq-context-source')).toBeNull();
@@ -59,17 +61,22 @@ test('cards show what the host hands in as text, and tell of taps', () => {
   one('vq-context-hide-label').click();
   expect(sent('contextExpanded')).toEqual([{ module: 'context', expanded: false }]);
   expect(one('vq-context-card-holder').getClientRects()).toHaveLength(0);
-  editor.execCommand('context', { visible: false });
+  new Context(editor.life).execCommand('context', { visible: false });
   expect(panel().getClientRects()).toHaveLength(0);
   expect(panel().querySelectorAll('.vq-context-item')).toHaveLength(2);
 });
 
 test('the info panel has three sections or none', () => {
   const section = { type: 'note', title: 'T', text: '<i>x</i>' };
-  expect(editor.execCommand('context-info', {})).toBe(false);
-  expect(editor.execCommand('context-info', { headline: 'H', infoSections: [section, section] })).toBe(true);
+  expect(new Info().execCommand('context-info', {})).toBe(false);
+  expect(new Info().execCommand('context-info', { headline: 'H', infoSections: [section, section] })).toBe(
+    true,
+  );
   expect(document.querySelectorAll('.vq-context-info-section')).toHaveLength(0);
-  editor.execCommand('context-info', { infoSections: [section, section, section], hideOnButtonClick: true });
+  new Info().execCommand('context-info', {
+    infoSections: [section, section, section],
+    hideOnButtonClick: true,
+  });
   expect(one('vq-context-info-section-text').textContent).toBe('<i>x</i>');
   one('vq-context-info-button').click();
   expect(sent('openLink')[0]).toMatchObject({ module: 'context-info', kind: 'info', sharing: true });

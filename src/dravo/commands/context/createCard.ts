@@ -1,4 +1,5 @@
-import { type Content, inlinePart, opens, part } from './elements';
+import type { Content } from '../../base/dom/createElement';
+import { inlinePart, opens, part } from './elements';
 
 export interface ContextCard {
   link?: string;
@@ -25,9 +26,10 @@ const logoNames: Record<string, string> = {
   'nikkei.bp.business': 'nikkeibp',
   'nikkei.bp.itpro': 'itpro',
   'nikkei.bp.tech': 'techon',
+  'nikkei.bp.medical': 'medical',
 };
 const logos =
-  'factiva fastcompany inc lifehacker linkedin pandodaily techcrunch theverge corvanta-business wsj forbes nikkei nikkeibp techon itpro'.split(
+  'factiva fastcompany inc lifehacker linkedin pandodaily techcrunch theverge corvanta-business wsj forbes nikkei nikkeibp techon itpro medical'.split(
     ' ',
   );
 

@@ -1,21 +1,11 @@
+import { type Content, createElement } from '../../base/dom/createElement';
 import { pageCommands } from '../../base/host/pageCommands';
 
-export type Content = string | Node | null | undefined | false;
+export const part = (className: string, ...content: Content[]): HTMLDivElement =>
+  createElement('div', { class: className.trim() }, ...content);
 
-/** An element with a class; what the host hands in is text, never markup. */
-export function part(className: string, ...content: Content[]): HTMLDivElement {
-  const element = document.createElement('div');
-  element.className = className.trim();
-  element.append(...content.filter(each => each !== null && each !== undefined && each !== false));
-  return element;
-}
-
-export function inlinePart(className: string, text: string): HTMLSpanElement {
-  const element = document.createElement('span');
-  element.className = className;
-  element.textContent = text;
-  return element;
-}
+export const inlinePart = (className: string, text: string): HTMLSpanElement =>
+  createElement('span', { class: className }, text);
 
 interface OpenLink {
   href: string;

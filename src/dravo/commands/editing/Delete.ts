@@ -38,7 +38,7 @@ interface Deletion {
 }
 
 const runNative = (forward = false) => document.execCommand(forward ? 'forwardDelete' : 'delete');
-const isMedia = (node: Node | null) => matches(node, 'vq-media, .vq-media, .vq-crypt');
+const isMedia = (node: Node | null) => matches(node, 'vq-media, .vq-media, .vq-crypt, .tasklist');
 
 /** Deletes, and keeps whole what the browser would break: cells, tables, code, lists and pictures. */
 export class Delete extends SingleCommand {
@@ -49,23 +49,21 @@ export class Delete extends SingleCommand {
     super('Delete', 'delete');
   }
 
-  override execCommand(
-    _: string,
-    value?: unknown,
-    { forward = false, native = false }: DeleteOptions = {},
-  ): boolean {
+  override execCommand(_: string, value?: unknown, options?: DeleteOptions | null): boolean {
+    const { forward = false, native = false } = options ?? {};
     const editor = this.editor!;
     if (editor.getFormField()) return runNative(forward);
     if (!editor.multirange.isEmpty()) return this.emptySelectedCells();
     const range = editor.getRange();
-    if (!range || (value === Delete.SELECTION && range.collapsed)) return false;
+    if (!range?.intersectsNode(editor.field) || (value === Delete.SELECTION && range.collapsed)) return false;
     if (value === Delete.WORD) this.selectWord(forward);
     editor.dispatchBeforeChange();
     createPendingStyles(editor);
     for (let count = Number.parseInt(String(value), 10) || 1; count > 0; count--) {
-      const decided = this.applyRule(forward);
-      if (decided === undefined && native) return false;
-      if (decided === undefined) runNative(forward);
+      // A rule ends the command: what it has only selected is for the next one to delete.
+      if (this.applyRule(forward)) break;
+      if (native) return false;
+      runNative(forward);
     }
     editor.dispatchChange();
     editor.dispatchSelectionChangeEvent();
@@ -85,11 +83,11 @@ export class Delete extends SingleCommand {
     return true;
   }
 
-  /** True: the rule has done all that was to do. Undefined: the browser may delete. */
-  private applyRule(forward: boolean): true | undefined {
+  /** True: a rule has done all that was to do. False: the browser may delete. */
+  private applyRule(forward: boolean): boolean {
     if (deleteAtSectionEdge(this.editor!, forward)) return true;
     const range = this.editor!.getRange();
-    if (!range) return;
+    if (!range) return false;
     const node = forward ? range.endContainer : range.startContainer;
     const deletion = { range, node, offset: forward ? range.endOffset : range.startOffset, forward };
     const rules = [
@@ -101,7 +99,7 @@ export class Delete extends SingleCommand {
       this.outdent,
     ];
     const general = [this.leaveQuote, this.deleteMedia, this.keepLastLine, this.removeEmptyLine];
-    return [...rules, ...general].some(rule => rule.call(this, deletion)) || undefined;
+    return [...rules, ...general].some(rule => rule.call(this, deletion));
   }
 
   /** A word goes with the blank after it. */
@@ -269,7 +267,8 @@ export class Delete extends SingleCommand {
   }
 
   private keepLastLine(): boolean {
-    return this.editor!.field.innerHTML === this.editor!.config.defaults.html;
+    const { field, config } = this.editor!;
+    return field.childElementCount < 2 && field.innerHTML === config.defaults.html;
   }
 
   private removeEmptyLine({ range, node, forward }: Deletion): boolean {

@@ -7,6 +7,6 @@ export class ForwardDelete extends SingleCommand {
   }
 
   override execCommand(_: string, value?: unknown, options?: object): boolean {
-    return this.editor!.execCommand('delete', value, { ...options, forward: true });
+    return this.editor!.execCommand('delete', value, { ...options, forward: true }, true);
   }
 }

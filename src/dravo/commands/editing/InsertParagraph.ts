@@ -1,6 +1,7 @@
-import { isBr, isTextNode } from '../../base/dom/nodeKinds';
-import { closest, startContent } from '../../base/dom/walkNodes';
-import { paragraphFor } from '../../base/paragraphs/paragraph';
+import { zeroWidthSpace } from '../../base/dom/emptiness';
+import { isBr, isInlineWrapper, isTextNode } from '../../base/dom/nodeKinds';
+import { closest, endContent, startContent } from '../../base/dom/walkNodes';
+import { hasVisibleContent, paragraphFor } from '../../base/paragraphs/paragraph';
 import { splitTree } from '../../base/paragraphs/splitParagraph';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { replaceSelection } from '../../base/range/selected';
@@ -11,6 +12,13 @@ interface InsertOptions {
   cursorPosition?: 'original' | 'new';
 }
 
+/** Formatting that ends or begins at the caret leaves an empty element on the other side. */
+function removeEmptyEdge(half: HTMLElement, edgeOf: (node: Node) => Node): void {
+  const isLeftOver = (node: Node) =>
+    isInlineWrapper(node) || (isTextNode(node) && !node.data.replace(zeroWidthSpace, ''));
+  for (let edge = edgeOf(half); isLeftOver(edge); edge = edgeOf(half)) (edge as ChildNode).remove();
+}
+
 /** Breaks the paragraph at the caret; both halves stay what they were. */
 export class InsertParagraph extends SingleCommand {
   override readonly activeOnRangeOutsideOfEditor = false;
@@ -19,7 +27,8 @@ export class InsertParagraph extends SingleCommand {
     super('InsertParagraph', 'insertparagraph');
   }
 
-  override execCommandInternal(_: string, { cursorPosition }: InsertOptions = {}): unknown {
+  override execCommandInternal(_: string, options?: InsertOptions | null): unknown {
+    const { cursorPosition } = options ?? {};
     const editor = this.editor!;
     if (!editor.getRange()) return false;
     replaceSelection(editor);
@@ -31,6 +40,9 @@ export class InsertParagraph extends SingleCommand {
         if (!paragraph?.contains(caret.startContainer) || !closest(paragraph, 'vq-note'))
           return { result: false, dontApplyStyles: true };
         const next = splitTree(paragraph, caret);
+        removeEmptyEdge(paragraph, endContent);
+        // On an empty line the formatting waits for what is typed.
+        if (hasVisibleContent(next)) removeEmptyEdge(next, startContent);
         if (!isBr(paragraph.lastElementChild)) paragraph.append(document.createElement('br'));
         paragraph.after(next);
         next.normalize();
@@ -41,6 +53,7 @@ export class InsertParagraph extends SingleCommand {
         }
         if (cursorPosition === 'original') editor.selectEnd(paragraph);
         else editor.selectStart(next);
+        // The formatting around the caret has been copied with its elements.
         return {
           result: true,
           node: cursorPosition === 'original' ? paragraph : next,

@@ -91,3 +91,41 @@ test('a keyboard that names no key deletes by the same rules', async () => {
   placeCaret(editor, 'a', 'after');
   expect(press()).toBe(true);
 });
+
+const afterTable = `<div>a</div>${table}<div>text</div>`;
+
+/** Deletes as a keyboard does that can't be stopped. */
+function deleteUnasked(announces: boolean): void {
+  editor.field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Unidentified', keyCode: 229 }));
+  if (announces)
+    editor.field.dispatchEvent(new InputEvent('beforeinput', { inputType: 'deleteContentBackward' }));
+  document.execCommand('delete');
+}
+
+test.each([
+  ['a count', () => editor.execCommand('delete', 2)],
+  ['a key with Ctrl', () => userEvent.keyboard('{Control>}{Backspace}{/Control}')],
+  ['a deletion that is announced and can’t be stopped', () => deleteUnasked(true)],
+  ['a deletion that is told afterwards', () => deleteUnasked(false)],
+])('after a table, %s only selects it', async (_, press) => {
+  await open(afterTable, 'text', 'before', { implicitBackspace: true });
+  const before = savedContent(editor);
+  await press();
+  expect(editor.field.querySelector('vq-table.selected')).not.toBeNull();
+  expect(savedContent(editor)).toBe(before);
+  deleteUnasked(true);
+  expect(editor.field.textContent).toBe('atext');
+});
+
+test('a deletion that can’t be stopped stands where no rule applies, and is one step where one does', async () => {
+  const list = '<ul><li><div>a</div></li><li><div>b</div></li><li><div>c</div></li></ul>';
+  await open(list, 'c', 'before', { implicitBackspace: true });
+  deleteUnasked(false);
+  expect(lines()).toEqual(['ab', 'c']);
+  editor.execCommand('undo');
+  expect(savedContent(editor)).toBe(list);
+  placeCaret(editor, 'b', 'before');
+  deleteUnasked(false);
+  await userEvent.keyboard('!');
+  expect([...editor.field.querySelectorAll('li')].map(item => item.textContent)).toEqual(['a!b', 'c']);
+});

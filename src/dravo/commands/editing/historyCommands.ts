@@ -1,8 +1,10 @@
 import { SingleCommand } from '../../base/plugins/SingleCommand';
+import { refreshSearch } from '../search/refreshSearch';
 
 /** Steps through the field's history, or through that of a shared note's document. */
 class HistoryCommand extends SingleCommand {
   override readonly activeOnUneditableFields = true;
+  override readonly changesNote = true;
 
   constructor(
     className: string,
@@ -13,12 +15,13 @@ class HistoryCommand extends SingleCommand {
 
   override execCommand(): unknown {
     const editor = this.editor!;
-    if (editor.readOnly) return false;
     const shared = editor.realtime?.undoManager;
     if (shared) return shared[this.direction]();
-    // A text box has a history of its own.
-    const isStepped = !editor.getFormField() && editor.execCommand(`+${this.direction}`);
-    if (document.querySelector('vq-search')) editor.life.setTimeout(() => editor.execCommand('search'));
+    // A text box has a history of its own; the title of a task that was just made has none yet.
+    const box = editor.getFormField();
+    const isOwnMatter = box && (box.value || !box.hasAttribute('data-of-note'));
+    const isStepped = !isOwnMatter && editor.execCommand(`+${this.direction}`);
+    refreshSearch(editor);
     return isStepped;
   }
 

@@ -1,10 +1,13 @@
+import { removeWithWrappers } from '../../base/dom/changeNodes';
 import { zeroWidthSpace } from '../../base/dom/emptiness';
 import { isBr, isElementNode, isList, isTextNode } from '../../base/dom/nodeKinds';
+import { blockAncestor, textsIn } from '../../base/dom/walkNodes';
 import type { StyleChange } from '../../base/editor/EditorContext';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 import { Mode } from '../../base/plugins/EditorMultiRange';
 import { containerElement, selectRange } from '../../base/range/rangePoints';
 import { withPendingStyles } from '../../base/styles/pendingStyles';
+import { formatNatively } from './formatNatively';
 
 const alignments = {
   justifyleft: 'left',
@@ -31,10 +34,23 @@ function repairListBoundary(range: Range): void {
   selectRange(caret);
 }
 
+/** The browser has parted texts and elements around the new placeholder: the old one is found from the caret. */
+function removeEarlierPlaceholder({ startContainer, startOffset }: Range): void {
+  const texts = textsIn(blockAncestor(startContainer) ?? startContainer);
+  const text = startOffset > 1 ? (startContainer as Text) : texts[texts.indexOf(startContainer as Text) - 1];
+  const at = isTextNode(text)
+    ? text.data.lastIndexOf(zeroWidthSpace, text === startContainer ? startOffset - 2 : undefined)
+    : -1;
+  if (at < 0) return;
+  text.deleteData(at, 1);
+  if (!text.length) removeWithWrappers(text);
+}
+
 /** Bold, italic, sub- and superscript, the font, and how paragraphs are aligned. */
 export class BasicTextFormatter extends BasePlugin {
   override readonly multiRangeMode = Mode.ALL;
   override readonly activeOnUneditableFields = true;
+  override readonly changesNote = true;
   override readonly activeOnRangeOutsideOfEditor = false;
 
   constructor() {
@@ -66,12 +82,12 @@ export class BasicTextFormatter extends BasePlugin {
     const editor = this.editor!;
     const before = editor.context.style.state[name];
     const started = given.cloneRange();
-    document.execCommand(name, false, value);
+    formatNatively(editor, name, value);
     const range = editor.getRange();
     if (range) repairListBoundary(range);
     for (const element of editor.field.querySelectorAll<HTMLElement>('[style*="-webkit-text-size-adjust:"]'))
       element.style.removeProperty('-webkit-text-size-adjust');
-    if (range?.collapsed) this.renewPlaceholder(range);
+    if (range?.collapsed && editor.inEditMode()) this.renewPlaceholder(range);
     if (started.collapsed && !editor.getRange()) selectRange(started);
     if (!started.collapsed || isAlignment(name)) editor.dispatchChange();
     const change: Required<StyleChange> = { state: {}, value: {}, enabled: {} };
@@ -93,9 +109,11 @@ export class BasicTextFormatter extends BasePlugin {
     if (!isTextNode(text)) return;
     if (text.data.includes(zeroWidthSpace)) {
       document.execCommand('insertText', false, zeroWidthSpace);
-      text.data = text.data.replace(zeroWidthSpace, '');
       const now = this.editor!.getRange();
-      if (now) this.editor!.context.style.pendingNode = containerElement(now);
+      if (now) {
+        removeEarlierPlaceholder(now);
+        this.editor!.context.style.pendingNode = containerElement(now);
+      }
     }
     container.normalize();
   }

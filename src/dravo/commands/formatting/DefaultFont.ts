@@ -14,6 +14,11 @@ export class DefaultFont extends SingleCommand {
     super('DefaultFont', 'setDefaultFont');
   }
 
+  /** A read-only note has no changes to tell. */
+  override isSilentCommand(): boolean {
+    return this.editor!.readOnly;
+  }
+
   override execCommandInternal(_: string, font?: Font): boolean {
     if (!font) return false;
     const { field, config } = this.editor!;

@@ -6,6 +6,7 @@ import { normalize } from '../../base/range/normalize';
 import { containerElement } from '../../base/range/rangePoints';
 import { getSize, prepareSize } from '../../base/styles/fontSizes';
 import { legacySizes } from '../../base/styles/nodeStyle';
+import { formatNatively } from './formatNatively';
 
 type Size = string | number;
 
@@ -22,6 +23,7 @@ const raised = 'sub, sup, [style*="vertical-align: su"]';
 export class FontSize extends SingleCommand {
   override readonly multiRangeMode = Mode.ALL;
   override readonly activeOnUneditableFields = true;
+  override readonly changesNote = true;
   override readonly activeOnRangeOutsideOfEditor = false;
 
   constructor() {
@@ -33,8 +35,9 @@ export class FontSize extends SingleCommand {
     const range = editor.getRange();
     if (!range) return false;
     if (range.collapsed) {
-      this.sizeCaret(range, prepareSize(size));
-      return true;
+      // In view mode nothing is typed next.
+      if (editor.inEditMode()) this.sizeCaret(range, prepareSize(size));
+      return editor.inEditMode();
     }
     editor.dispatchBeforeChange();
     this.applyLegacySize();
@@ -52,7 +55,7 @@ export class FontSize extends SingleCommand {
   private applyLegacySize(): void {
     for (const font of this.legacyFonts())
       setSize(font, legacySizes[Number(font.getAttribute('size'))] ?? '');
-    document.execCommand('fontSize', false, '1');
+    formatNatively(this.editor!, 'fontSize', '1');
   }
 
   private sizeCaret(caret: Range, size: string): void {

@@ -4,11 +4,13 @@ import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { normalize } from '../../base/range/normalize';
 import { containerElement } from '../../base/range/rangePoints';
 import { getColor } from '../../base/styles/fontSizes';
+import { formatNatively } from './formatNatively';
 
 /** The colour of text. */
 export class ForeColor extends SingleCommand {
   override readonly multiRangeMode = Mode.ALL;
   override readonly activeOnUneditableFields = true;
+  override readonly changesNote = true;
   override readonly activeOnRangeOutsideOfEditor = false;
 
   constructor() {
@@ -21,7 +23,7 @@ export class ForeColor extends SingleCommand {
     if (!range) return false;
     const container = containerElement(range);
     if (!range.collapsed) editor.dispatchBeforeChange();
-    document.execCommand('foreColor', false, color);
+    formatNatively(editor, 'foreColor', color);
     if (!range.collapsed) {
       const now = editor.getRange();
       // A link has a colour of its own, which would win.

@@ -1,31 +1,14 @@
-import { isTextNode } from '../../base/dom/nodeKinds';
 import { Mode } from '../../base/plugins/EditorMultiRange';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
-import { containerElement } from '../../base/range/rangePoints';
 import { isDarkmodeEnabled } from '../../base/store/dravoStoreSelectors';
 import { highlight } from '../../base/styles/highlight';
+import { cutOutTexts, markableTexts, markTexts, unmarkTexts } from './markTexts';
 
-const savedColor = '--light-background-color';
 /** Backgrounds that count as none: text on them shows what lies below. */
 const plainBackgrounds = ['rgba(0, 0, 0, 0)', 'rgb(255, 255, 255)', 'rgb(51, 51, 51)'];
 
 const currentColor = () => (isDarkmodeEnabled() ? highlight.DARKMODE_COLOR : highlight.COLOR);
 const paint = (color: string) => document.execCommand('backColor', false, color);
-
-/** The texts of which the range covers something. */
-function selectedTexts(range: Range): Text[] {
-  const root = range.commonAncestorContainer;
-  if (isTextNode(root)) return [root];
-  const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
-  const texts: Text[] = [];
-  for (let text = walker.nextNode() as Text | null; text; text = walker.nextNode() as Text | null) {
-    const isEdge =
-      (text === range.startContainer && range.startOffset === text.length) ||
-      (text === range.endContainer && range.endOffset === 0);
-    if (text.length && !isEdge && range.intersectsNode(text)) texts.push(text);
-  }
-  return texts;
-}
 
 /** Marks text as with a highlighter, or takes the mark away. */
 export class Highlight extends SingleCommand {
@@ -46,9 +29,8 @@ export class Highlight extends SingleCommand {
     if (!range) return false;
     const isOn = this.queryCommandValue();
     editor.dispatchBeforeChange();
-    if (!isOn) paint(currentColor());
-    else if (range.collapsed) paint(highlight.COLLAPSED_PLACEHOLDER);
-    else this.clear();
+    if (range.collapsed) paint(isOn ? highlight.COLLAPSED_PLACEHOLDER : currentColor());
+    else this.markSelection(range, !isOn);
     const { multirange } = editor;
     if (!multirange.isInvoking() || multirange.isLastInvokedRange())
       editor.dispatchStyleChange({ state: { highlight: !isOn } });
@@ -56,18 +38,13 @@ export class Highlight extends SingleCommand {
     return true;
   }
 
-  /** Painting parts the elements around the selection; what has the paint is then what was selected. */
-  private clear(): void {
-    paint(highlight.PLACEHOLDER);
-    const range = this.editor!.getRange()!;
-    const container = containerElement(range);
-    const painted = [container, ...container.querySelectorAll<HTMLElement>('[style*="background-color"]')];
-    for (const element of painted) {
-      if (element.style.backgroundColor !== highlight.PLACEHOLDER) continue;
-      element.style.removeProperty('background-color');
-      element.style.removeProperty(savedColor);
-      if (!element.getAttribute('style')) element.removeAttribute('style');
-    }
+  private markSelection(range: Range, isMarked: boolean): void {
+    const texts = cutOutTexts(range);
+    const last = texts.at(-1);
+    if (!last) return;
+    if (isMarked) markTexts(texts, currentColor());
+    else unmarkTexts(texts);
+    this.editor!.select(texts[0], 0, last, last.length);
   }
 
   override queryCommandValue(_?: string, { quickAndDirty = false } = {}): boolean {
@@ -85,7 +62,7 @@ export class Highlight extends SingleCommand {
       }
       return false;
     };
-    const texts = selectedTexts(range);
+    const texts = markableTexts(range);
     return texts.length > 0 && texts.every(isMarked);
   }
 }

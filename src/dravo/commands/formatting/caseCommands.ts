@@ -1,6 +1,7 @@
 import { isTextNode } from '../../base/dom/nodeKinds';
 import { Mode } from '../../base/plugins/EditorMultiRange';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
+import { nodesIn } from '../../base/range/nodesIn';
 import { normalize } from '../../base/range/normalize';
 import { type RangePoint, selectFromInfo } from '../../base/range/rangePoints';
 
@@ -8,16 +9,6 @@ type Convert = (word: string, locale?: string) => string;
 
 /** An apostrophe within a word parts no word. */
 const word = /[\p{L}\p{M}\p{Nd}]+(?:['’][\p{L}\p{M}]+)*/gu;
-
-function textsIn(range: Range): Text[] {
-  const root = range.commonAncestorContainer;
-  if (isTextNode(root)) return [root];
-  const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
-  const texts: Text[] = [];
-  while (walker.nextNode())
-    if (range.intersectsNode(walker.currentNode)) texts.push(walker.currentNode as Text);
-  return texts;
-}
 
 /** Converts the words that are selected, those at the ends as a whole. */
 class CaseCommand extends SingleCommand {
@@ -36,7 +27,7 @@ class CaseCommand extends SingleCommand {
     const start = { container: range.startContainer, offset: range.startOffset };
     const end = { container: range.endContainer, offset: range.endOffset };
     const locale = document.documentElement.lang || undefined;
-    for (const text of textsIn(range))
+    for (const text of nodesIn(range).filter(isTextNode))
       this.convertWords(text, { ...start }, { ...end }, [start, end], locale);
     selectFromInfo(start, end);
     return true;

@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { Editor } from '../../base/editor/Editor';
+import { selectMarked } from '../../content/testing/selectMarked';
 import { placeCaret, savedContent, startEditor } from '../../shell/testing/startEditor';
 
 import { renderedText } from '../information/renderedText';
@@ -168,4 +169,107 @@ test('plain text over lines keeps the lines, the list and the blanks', async () 
   expect(editor.field.querySelectorAll('li')).toHaveLength(2);
   expect(renderedText(editor.field).replaceAll('\u00a0', ' ')).toBe('a   b\nc\nd');
   expect(editor.field.querySelector('b, i')).toBeNull();
+});
+
+test.each([
+  ['bold', undefined, { fontWeight: '700' }],
+  ['fontname', 'Georgia', { fontFamily: 'Georgia' }],
+])('a size and then %s both hold for what is written next', async (name, value, looks) => {
+  await open('<div>one</div>');
+  placeCaret(editor, 'one');
+  editor.execCommand('fontsize', 30);
+  editor.execCommand(name, value);
+  await userEvent.keyboard('Z');
+  expect(looksOf('Z')).toMatchObject({ fontSize: '30px', ...looks });
+  expect(savedContent(editor)).not.toMatch(/<(\w+)[^>]*><\/\1>/);
+});
+
+const link = '<a href="https://a.b/">one</a>';
+
+test.each([
+  ['one', ['bold', 'insertparagraph'], '700'],
+  ['one', ['bold', 'inserttodo'], '700'],
+  ['one', ['bold', 'insertunorderedlist'], '700'],
+  ['<b>one</b>', ['bold', 'insertparagraph'], '400'],
+  ['<vq-todo /><b>one</b>', ['{Enter}'], '700'],
+  [link, ['insertparagraph'], '400'],
+  [`<vq-todo />${link}`, ['{Enter}'], '400'],
+])('after %s and %s the text goes on in its style, and is no link', async (line, steps, fontWeight) => {
+  await open(`<div>${line}</div>`);
+  placeCaret(editor, 'one');
+  for (const step of steps)
+    if (step.startsWith('{')) await userEvent.keyboard(step);
+    else editor.execCommand(step);
+  await userEvent.keyboard('Z');
+  expect(looksOf('Z')).toMatchObject({ fontWeight, color: 'rgb(51, 51, 51)' });
+  expect(editor.field.querySelectorAll('a')).toHaveLength(Number(line.includes('href')));
+});
+
+test.each([
+  'insertorderedlist',
+  'inserthorizontalrule',
+  'fontsize',
+  'forecolor',
+  'outdent',
+  'bold',
+  'justifycenter',
+  'removeformat',
+  'createlink',
+])('%s does nothing in a read-only note', async name => {
+  const content = '<div style="margin-left: 40px;">one two</div>';
+  await open(content, { rte: { active: false } });
+  for (const choose of [() => placeCaret(editor, 'one'), () => select('two')]) {
+    choose();
+    expect(editor.execCommand(name, '30', undefined, true)).toBe(false);
+  }
+  expect([editor.queryCommandValue('changes'), savedContent(editor)]).toEqual([false, content]);
+});
+
+test('in view mode a size is for what is selected only', async () => {
+  await open('<div>one two</div>');
+  editor.leaveEditMode(true);
+  placeCaret(editor, 'one');
+  editor.execCommand('fontsize', 30);
+  expect(savedContent(editor)).toBe('<div>one two</div>');
+  select('two');
+  editor.execCommand('fontsize', 30);
+  expect([looksOf('one').fontSize, looksOf('two').fontSize, editor.inEditMode()]).toEqual([
+    '16px',
+    '30px',
+    false,
+  ]);
+});
+
+const plain = (text: string) => `<div><font face="Courier New">${text}</font></div>`;
+const cells = '<table><tbody><tr><td><div>b</div></td><td><div>c</div></td></tr></tbody></table>';
+
+test.each([
+  ['removeformat', '<div>‹<i>call</i> 555-123-4567 now›</div>', '<div>call 555-123-4567 now</div>'],
+  ['removeformat', '<div><a href="h:a"><i>‹x›</i></a></div>', '<div><a href="h:a">x</a></div>'],
+  ['removeformat', '<div><a href="h:a">‹x›y</a></div>', '<div><a href="h:a">x</a><a href="h:a">y</a></div>'],
+  ['removeformat', '<div><a href="h:a">x‹y›</a></div>', '<div><a href="h:a">x</a><a href="h:a">y</a></div>'],
+  [
+    'insertparagraph',
+    '<div><font color="red">a|</font>b</div>',
+    '<div><span style="color: red;">a</span><br /></div><div>b</div>',
+  ],
+  ['simpletext', '<div>‹a&#160;b&#160;<font color="red">c</font>&#160; d›</div>', '<div>a b c&nbsp; d</div>'],
+  ['plaintext', `<div>‹a</div>${cells}<div>d›</div>`, ['a', 'b', 'c', 'd'].map(plain).join('')],
+  ['plaintext', '<div>‹a</div><div><br /></div><div>b›</div>', `${plain('a')}<div><br /></div>${plain('b')}`],
+  [
+    'createlink',
+    '<div>‹a</div><div><br /></div><div>b›</div>',
+    '<div><a href="h:a">a</a></div><div><br /></div><div><a href="h:a">b</a></div>',
+  ],
+])('%s on %s', async (name, content, expected) => {
+  await open(content, { rte: { typebehind: { phone: true } } });
+  selectMarked(editor);
+  editor.execCommand(name, 'h:a');
+  expect(savedContent(editor).replaceAll('\u00a0', '&nbsp;')).toBe(expected);
+});
+
+test('simple text leaves code as it is', async () => {
+  await open('<div>a</div><div style="-vq-codeblock: true;"><div><b>let</b> b</div></div>');
+  editor.execCommand('simpletext');
+  expect(looksOf('let').fontWeight).toBe('700');
 });

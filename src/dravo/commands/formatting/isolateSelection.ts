@@ -1,19 +1,23 @@
 import { isEmptyContent } from '../../base/dom/emptiness';
+import { twinOf } from '../../base/dom/liftOutOf';
 import { isBlockNode, isTextNode } from '../../base/dom/nodeKinds';
-import { getNodeLength, index } from '../../base/dom/walkNodes';
+import { closest, getNodeLength, index } from '../../base/dom/walkNodes';
 import { covers } from '../../base/range/covers';
+import { nodesIn } from '../../base/range/nodesIn';
 import { normalize } from '../../base/range/normalize';
 import { fromInfo, type RangePoint } from '../../base/range/rangePoints';
 
 /** Parts the text and the inline elements around the point, up to its paragraph. */
-function cut({ container, offset }: RangePoint): RangePoint {
-  let node = container;
-  let at = offset;
+function cut({ container, offset }: RangePoint, isEnd: boolean): RangePoint {
+  // Each half of a card would be saved as the whole link.
+  const card = closest(container, '.vq-richlink');
+  let node = card ?? container;
+  let at = card ? Number(isEnd) * getNodeLength(card) : offset;
   while (!isBlockNode(node) && node.parentNode) {
     const length = getNodeLength(node);
     const place = index(node);
     if (at > 0 && at < length) {
-      const rest = isTextNode(node) ? node.splitText(at) : (node.cloneNode(false) as Element);
+      const rest = isTextNode(node) ? node.splitText(at) : twinOf(node as HTMLElement);
       if (!isTextNode(node)) {
         (rest as Element).append(...[...node.childNodes].slice(at));
         (node as Element).after(rest);
@@ -28,19 +32,25 @@ function cut({ container, offset }: RangePoint): RangePoint {
 /** The same selection, with no element that reaches over one of its ends, but for blocks. */
 export function isolate(given: Range): Range {
   const range = normalize(given);
-  const end = cut({ container: range.endContainer, offset: range.endOffset });
+  const end = cut({ container: range.endContainer, offset: range.endOffset }, true);
   const next = end.container.childNodes[end.offset];
-  const start = cut({ container: range.startContainer, offset: range.startOffset });
+  const start = cut({ container: range.startContainer, offset: range.startOffset }, false);
   // Parting at the start may have added to what comes before the end.
   const offset = next ? index(next) : end.container.childNodes.length;
   return fromInfo(start, { container: end.container, offset });
 }
 
 /** The largest nodes that are selected whole; a table's parts count one by one. */
-export function wholeNodes(range: Range, node: Node = range.commonAncestorContainer): Node[] {
-  const isPart = isBlockNode(node) && node.matches('vq-note, td, th, tr, tbody, thead, tfoot, li');
-  if (!isPart && covers(range, node) && !(isBlockNode(node) && isEmptyContent(node))) return [node];
-  return [...node.childNodes]
-    .filter(child => range.intersectsNode(child))
-    .flatMap(child => wholeNodes(range, child));
+export function wholeNodes(range: Range): Node[] {
+  const touched = new Set(nodesIn(range));
+  const { startContainer, endContainer } = range;
+  const visit = (node: Node): Node[] => {
+    const isPart =
+      isBlockNode(node) &&
+      (node.matches('vq-note, td, th, tr, tbody, thead, tfoot, li') || isEmptyContent(node));
+    const holdsEnd = node.contains(startContainer) || node.contains(endContainer);
+    if (!isPart && (!holdsEnd || covers(range, node))) return [node];
+    return [...node.childNodes].filter(child => touched.has(child)).flatMap(visit);
+  };
+  return visit(range.commonAncestorContainer);
 }

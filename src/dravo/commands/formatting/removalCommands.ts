@@ -1,3 +1,5 @@
+import { isVqtable } from '../../base/dom/nodeKinds';
+import { closest } from '../../base/dom/walkNodes';
 import type { Editor } from '../../base/editor/Editor';
 import { Mode } from '../../base/plugins/EditorMultiRange';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
@@ -7,31 +9,32 @@ import { isolate, wholeNodes } from './isolateSelection';
 import { makePlainText } from './makePlainText';
 import { removeFormatting, simplifyFormatting } from './stripFormatting';
 
-type Transform = (node: Node) => Node[];
+/** Gives what stands in the node's place, in document order. */
+type Transform = (node: Node, editor: Editor) => Node[];
 
-const inOrder = (a: Node, b: Node) =>
-  a.compareDocumentPosition(b) & Node.DOCUMENT_POSITION_FOLLOWING ? -1 : 1;
+/** A table stands for its frame, and what else the frame holds is no content. */
+function asContent(node: Node): Node[] {
+  const frame = closest(node, 'td, th, vq-table');
+  if (!isVqtable(frame)) return [node];
+  return node.contains(frame.querySelector('table')) ? [frame] : [];
+}
 
 /** Changes each selected node, or the whole note without a selection, and selects the outcome. */
-function processFormattingOnSelection(editor: Editor, transform: Transform, after?: () => void): boolean {
+function processFormattingOnSelection(editor: Editor, transform: Transform): boolean {
   const range = editor.getRange();
   const isSelected = Boolean(
     range && !range.collapsed && editor.field.contains(range.commonAncestorContainer),
   );
   // One of several selected ranges may be empty: that means nothing, not all.
   if (!isSelected && editor.multirange.isInvoking()) return false;
-  const nodes = isSelected ? wholeNodes(isolate(range!)) : [...editor.field.childNodes];
-  const results = nodes
-    .flatMap(transform)
-    .filter(node => node.isConnected)
-    .sort(inOrder);
+  const nodes = isSelected ? wholeNodes(isolate(range!)).flatMap(asContent) : [...editor.field.childNodes];
+  const results = nodes.flatMap(node => transform(node, editor)).filter(node => node.isConnected);
   if (results.length) {
     const changed = document.createRange();
     changed.setStartBefore(results[0]);
     changed.setEndAfter(results.at(-1)!);
     selectRange(normalize(changed));
   }
-  after?.();
   if (!isSelected) editor.placeCursorAtEnd();
   return true;
 }
@@ -40,6 +43,7 @@ function processFormattingOnSelection(editor: Editor, transform: Transform, afte
 class RemovalCommand extends SingleCommand {
   override readonly multiRangeMode = Mode.ALL;
   override readonly activeOnUneditableFields = true;
+  override readonly changesNote = true;
 
   constructor(
     className: string,
@@ -52,10 +56,8 @@ class RemovalCommand extends SingleCommand {
   override execCommandInternal(): boolean {
     const editor = this.editor!;
     if (!editor.inEditMode()) editor.enterEditMode({ range: true });
-    return !editor.readOnly && processFormattingOnSelection(editor, this.transform, () => this.finish());
+    return processFormattingOnSelection(editor, this.transform);
   }
-
-  protected finish(): void {}
 }
 
 export class RemoveFormat extends RemovalCommand {
@@ -73,9 +75,5 @@ export class SimpleText extends RemovalCommand {
 export class PlainText extends RemovalCommand {
   constructor() {
     super('PlainText', 'plaintext', makePlainText);
-  }
-
-  protected override finish(): void {
-    this.editor!.execCommand('fontname', this.editor!.config.defaults.plainTextFont);
   }
 }

@@ -1,10 +1,20 @@
-import { flattenElement } from '../../base/dom/changeNodes';
-import { isBlockNode, isElementNode, isInlineStyleNode, isTextNode, matches } from '../../base/dom/nodeKinds';
+import { flattenElement, wrap } from '../../base/dom/changeNodes';
+import { createElement } from '../../base/dom/createElement';
+import {
+  isBlockNode,
+  isEditorElement,
+  isElementNode,
+  isInlineStyleNode,
+  matches,
+} from '../../base/dom/nodeKinds';
+import { blockAncestor, closest, textsIn } from '../../base/dom/walkNodes';
 import { getNodeStyle, type NodeStyle } from '../../base/styles/nodeStyle';
 
-/** What says more than how text looks keeps its style: files, encrypted text, code and tables' measures. */
-const kept =
-  '.vq-media, vq-media, .vq-crypt, .vq-crypt *, .vq-todo, .vq-code, table, colgroup, col, tr, td, th';
+/** What says more than how text looks keeps its style, and so do the measures of tables. */
+const isKept = (element: HTMLElement) =>
+  element.matches(
+    '.vq-crypt *, .vq-richlink *, vq-table, vq-table > *, vq-adornments *, table, colgroup, col, tr, td, th',
+  ) || isEditorElement(element);
 const linkAttributes = ['href', 'rev'];
 const simple = ['bold', 'italic', 'underline', 'strikethrough'];
 
@@ -28,16 +38,19 @@ function simpleStyle(text: Node, root: Node): string {
     .join(' ');
 }
 
-function textsOf(root: Node): Text[] {
-  if (isTextNode(root)) return [root];
-  const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
-  const texts: Text[] = [];
-  while (walker.nextNode()) texts.push(walker.currentNode as Text);
-  return texts.filter(text => text.data && !text.parentElement?.closest('.vq-crypt, .vq-code'));
+/** A blank that only the browser made a no-break one, between two words of a line, is a plain one again. */
+function loosenBlanks(texts: Text[]): void {
+  for (const [at, text] of texts.entries()) {
+    if (!text.data.includes('\u00a0')) continue;
+    const inLine = (other?: Text) =>
+      other && blockAncestor(other) === blockAncestor(text) ? other.data : '';
+    const around = (inLine(texts[at - 1]).at(-1) ?? ' ') + text.data + (inLine(texts[at + 1])[0] ?? ' ');
+    text.data = around.replace(/(\S)\u00a0(?=\S)/g, '$1 ').slice(1, -1);
+  }
 }
 
 function strip(element: HTMLElement): void {
-  if (element.matches(kept)) return;
+  if (isKept(element)) return;
   const isFormatting: boolean = isInlineStyleNode(element);
   if (isFormatting) flattenElement(element);
   else if (element.matches('a')) {
@@ -49,31 +62,34 @@ function strip(element: HTMLElement): void {
   }
 }
 
-/** Takes the looks from all that the node holds, and tells what stands in its place. */
-export function removeFormatting(node: Node): Node[] {
+function stripAll(node: Node, isMeant: (element: HTMLElement) => boolean): Node[] {
   if (!isElementNode(node)) return [node];
-  const content = isInlineStyleNode(node) ? [...node.childNodes] : [node];
-  for (const element of [...node.querySelectorAll<HTMLElement>('*')].reverse()) strip(element);
-  const result = isInlineStyleNode(node) ? [...node.childNodes] : content;
+  for (const element of [...node.querySelectorAll<HTMLElement>('*')].filter(isMeant).reverse())
+    strip(element);
+  if (!isMeant(node)) return [node];
+  const result = isInlineStyleNode(node) && !isKept(node) ? [...node.childNodes] : [node];
   strip(node);
   return result;
 }
 
-/** Leaves bold, italic, lines and raised or lowered text, and nothing else. */
+/** Takes the looks from all that the node holds, and tells what stands in its place. */
+export const removeFormatting = (node: Node): Node[] => stripAll(node, () => true);
+
+/** Leaves bold, italic, lines and raised or lowered text, and nothing else. Code stays as it is. */
 export function simplifyFormatting(node: Node): Node[] {
-  const styles = textsOf(node).map((text): [Text, string] => [text, simpleStyle(text, node)]);
-  const result = new Set(removeFormatting(node));
-  for (const [text, style] of styles) {
+  const isMeant = (inner: Node) => !closest(inner, '.vq-crypt, .vq-code, .vq-richlink');
+  const texts = textsIn(node).filter(text => text.length && isMeant(text));
+  const styles = texts.map(text => simpleStyle(text, node));
+  const result = stripAll(node, isMeant);
+  loosenBlanks(texts);
+  const spans = new Map<Node, Node>();
+  for (const [at, text] of texts.entries()) {
+    const style = styles[at];
     if (!style) continue;
     const before = text.previousSibling;
-    const isContinued = matches(before, 'span') && before.getAttribute('style') === style;
-    const span = isContinued ? before : document.createElement('span');
-    if (!isContinued) {
-      span.setAttribute('style', style);
-      text.before(span);
-    }
-    span.append(text);
-    if (result.delete(text)) result.add(span);
+    if (matches(before, 'span') && before.getAttribute('style') === style) before.append(text);
+    else wrap(text, createElement('span', { style }));
+    spans.set(text, text.parentNode!);
   }
-  return [...result];
+  return result.map(each => spans.get(each) ?? each);
 }

@@ -1,5 +1,6 @@
+import { addressRuns } from '../../../common/trust/addresses';
 import { flattenElement } from '../../base/dom/changeNodes';
-import { isBlockNode, isElementNode } from '../../base/dom/nodeKinds';
+import { isBlockNode, matches } from '../../base/dom/nodeKinds';
 import { closest, getNodeLeaves } from '../../base/dom/walkNodes';
 import { EventType } from '../../base/field/eventTypes';
 import { allParagraphs, isParagraph } from '../../base/paragraphs/paragraph';
@@ -8,7 +9,6 @@ import { normalize } from '../../base/range/normalize';
 import { selectRange } from '../../base/range/rangePoints';
 import { selectedCells } from '../../base/range/selected';
 import { isolate, wholeNodes } from '../formatting/isolateSelection';
-import { runsCode } from './runsCode';
 
 type LinkRequest = string | { url?: string; title?: string; scrolldown?: boolean };
 
@@ -25,14 +25,17 @@ function inlineRuns(range: Range): ChildNode[][] {
     if (run?.at(-1)?.nextSibling === node) run.push(node);
     else runs.push([node]);
   }
-  return runs.filter(run =>
-    run.some(node => node.textContent || getNodeLeaves(node).length || isElementNode(node)),
-  );
+  // An empty line, a check box and a list of tasks lead nowhere.
+  const shows = (node: Node) =>
+    Boolean(node.textContent) ||
+    [node, ...getNodeLeaves(node)].some(leaf => matches(leaf, 'img:not(.vq-todo, .tasklist)'));
+  return runs.filter(run => run.some(shows));
 }
 
 /** Makes a link of the selection, or writes one at the caret. */
 export class CreateLink extends SingleCommand {
   override readonly activeOnUneditableFields = true;
+  override readonly changesNote = true;
   override readonly activeOnRangeOutsideOfEditor = false;
 
   constructor() {
@@ -58,7 +61,7 @@ export class CreateLink extends SingleCommand {
       scrolldown = false,
     } = typeof request === 'string' ? { url: request } : (request ?? {});
     const range = editor.getRange();
-    if (!range || !url || editor.readOnly || runsCode(url)) return false;
+    if (!range || !url || addressRuns(url)) return false;
     const isCaret = range.collapsed;
     if (isCaret) {
       const text = document.createTextNode(title || url);

@@ -7,6 +7,7 @@ import { linksInRange } from './linksInRange';
 /** Leaves of the selected links their text, and tells the host which targets the note no longer has. */
 export class Unlink extends SingleCommand {
   override readonly activeOnUneditableFields = true;
+  override readonly changesNote = true;
   override readonly activeOnRangeOutsideOfEditor = false;
 
   constructor() {
@@ -24,9 +25,10 @@ export class Unlink extends SingleCommand {
   override execCommand(): boolean {
     const editor = this.editor!;
     const links = linksInRange(editor.getRange());
-    if (!links.length || editor.readOnly) return false;
+    if (!links.length) return false;
+    const unlinked = new Set(links);
     const others = [...editor.field.querySelectorAll<HTMLAnchorElement>('a[href]')].filter(
-      link => !links.includes(link),
+      link => !unlinked.has(link),
     );
     const kept = new Set(others.map(({ href }) => href));
     const lost = new Set(links.map(({ href }) => href).filter(href => !kept.has(href)));

@@ -14,19 +14,10 @@ export class DeleteListener extends BasePlugin {
 
   override handleKeyDown(event: KeyboardEvent): boolean {
     const forward = event.key === 'Delete';
-    const isPlain = !event.ctrlKey && !event.metaKey && !event.altKey && !event.isComposing;
-    if ((event.key !== 'Backspace' && !forward) || !isPlain) return false;
+    if ((event.key !== 'Backspace' && !forward) || event.isComposing) return false;
+    // On Windows these two keys cut.
+    if (forward && event.shiftKey && this.editor!.getRange()?.collapsed === false) return false;
     const isDone = this.editor!.execCommand('delete', undefined, { native: true, forward }, true);
-    if (isDone) event.preventDefault();
-    return isDone;
-  }
-
-  /** The keyboards of some phones tell of a deletion only when it is about to happen. */
-  override handleBeforeInput(event: InputEvent): boolean {
-    const { config } = this.editor!;
-    if (!config.implicitBackspace || event.inputType !== 'deleteContentBackward' || !event.cancelable)
-      return false;
-    const isDone = this.editor!.execCommand('delete', undefined, { native: true }, true);
     if (isDone) event.preventDefault();
     return isDone;
   }

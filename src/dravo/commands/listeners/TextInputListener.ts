@@ -1,5 +1,6 @@
 import { isTextNode } from '../../base/dom/nodeKinds';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
+import { refreshSearch } from '../search/refreshSearch';
 
 type Separator = ' ' | '\n';
 
@@ -66,10 +67,8 @@ export class TextInputListener extends BasePlugin {
     if (separator && this.writesWords) this.typeAgain(separator);
   }
 
-  /** The hits of an open search are those of the text as it is now. */
   override handleTextInput(): void {
-    const editor = this.editor!;
-    if (document.querySelector('vq-search')) editor.life.setTimeout(() => editor.execCommand('search'));
+    refreshSearch(this.editor!);
   }
 
   /** Takes back the separator that stands before the caret, and types it as a key. */

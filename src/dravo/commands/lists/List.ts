@@ -13,6 +13,7 @@ const kinds = { insertorderedlist: 'ol', insertunorderedlist: 'ul' } as const;
 export class List extends BasePlugin {
   override readonly multiRangeMode = Mode.ALL;
   override readonly activeOnUneditableFields = true;
+  override readonly changesNote = true;
   override readonly activeOnRangeOutsideOfEditor = false;
 
   constructor() {

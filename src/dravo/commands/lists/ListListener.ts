@@ -1,5 +1,6 @@
 import { isSeeminglyEmpty } from '../../base/dom/emptiness';
 import { matches } from '../../base/dom/nodeKinds';
+import { startContent } from '../../base/dom/walkNodes';
 import { indentSelection, outdentSelection, splitListItem } from '../../base/lists/editLists';
 import { isSelectionInList } from '../../base/lists/listQueries';
 import { emptyParagraph, hasVisibleContent } from '../../base/paragraphs/paragraph';
@@ -45,7 +46,7 @@ export class ListListener extends BasePlugin {
     if (!editor.getRange()!.collapsed) document.execCommand('delete');
     if (staysInItem) return Boolean(splitParagraph(editor));
     const paragraph = editor.getSelection()?.start.paragraph;
-    const first = paragraph?.firstChild;
+    const first = paragraph && startContent(paragraph);
     const todo = matches(first, '.vq-todo') ? first : null;
     if (!paragraph || !todo) return splitListItem(editor);
     if (!hasVisibleContent(paragraph, { excluding: todo })) {

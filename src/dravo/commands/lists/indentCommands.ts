@@ -25,6 +25,7 @@ export class Indent extends MoveCommand {
 
 export class Outdent extends MoveCommand {
   override readonly activeOnUneditableFields = true;
+  override readonly changesNote = true;
 
   constructor() {
     super('Outdent', 'outdent');

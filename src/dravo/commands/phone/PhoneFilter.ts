@@ -1,5 +1,5 @@
 import { flattenElement } from '../../base/dom/changeNodes';
-import { closest } from '../../base/dom/walkNodes';
+import { closest, textsIn } from '../../base/dom/walkNodes';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 import { PHONE_NUMBER } from '../../base/text/addressPatterns';
 
@@ -19,10 +19,7 @@ export class PhoneFilter extends BasePlugin {
   override prepareContentsDom(content: DocumentFragment): void {
     if (!this.isOn) return;
     const pattern = new RegExp(`(^|\\s)(${PHONE_NUMBER})`, 'gi');
-    const walker = document.createTreeWalker(content, NodeFilter.SHOW_TEXT);
-    const texts: Text[] = [];
-    while (walker.nextNode()) texts.push(walker.currentNode as Text);
-    for (const text of texts) {
+    for (const text of textsIn(content)) {
       const { parentElement } = text;
       if (!parentElement || parentElement.matches(passedOver) || closest(text, '.vq-code')) continue;
       // From the last on: the places of those before stay right.

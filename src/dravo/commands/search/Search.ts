@@ -1,4 +1,6 @@
+import type { Untie } from '../../../common/note/NoteLife';
 import { parseJson } from '../../../common/text/parseJson';
+import { closest } from '../../base/dom/walkNodes';
 import { EventType } from '../../base/field/eventTypes';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 import type { AccentuateOptions } from './Accentuate';
@@ -16,11 +18,14 @@ interface SearchRequest {
 /** Writing pauses that long before it is searched for. */
 const pause = 200;
 
+const isWritable = (text: Text, field: Node) =>
+  field.contains(text) && !closest(text, '[contenteditable="false"]');
+
 /** The panel that finds text in the note and replaces it. */
 export class Search extends BasePlugin {
   override readonly activeOnUneditableFields = true;
   private panel?: SearchPanel;
-  private timer?: ReturnType<typeof setTimeout>;
+  private cancelSearch?: Untie;
   private items: FindMatchBox[][] = [];
   private index = 0;
 
@@ -47,23 +52,21 @@ export class Search extends BasePlugin {
     const request = (typeof value === 'string' ? parseJson(value) : value) as SearchRequest | undefined;
     const { show, search, currentTab } = request ?? {};
     if (show === false) {
-      this.hide();
-      return true;
+      this.withdraw();
+      return false;
     }
     this.panel ??= this.build();
     const { panel } = this;
     if (panel.isShown && !Object.keys(request ?? {}).length && panel.find.value) {
       this.search(false);
-      return true;
+      return false;
     }
-    document.body.append(panel.element);
+    panel.show();
     panel.showTab(currentTab ?? 'replace');
     panel.find.focus();
-    if (search) {
-      panel.find.value = search;
-      this.search();
-    }
-    return true;
+    if (search) panel.find.value = search;
+    if (panel.find.value) this.search();
+    return false;
   }
 
   override queryCommandValue(): FindResult | undefined | false {
@@ -76,10 +79,19 @@ export class Search extends BasePlugin {
   }
 
   private hide(): void {
-    clearTimeout(this.timer);
+    this.cancelSearch?.();
     this.index = 0;
     this.items = [];
     this.panel?.hide();
+  }
+
+  /** The hits stay marked, at the place that they have without the panel. */
+  private withdraw(): void {
+    if (this.panel?.isShown) {
+      this.panel.giveBackRoom();
+      this.search(false);
+    }
+    this.hide();
   }
 
   private close(): void {
@@ -99,18 +111,24 @@ export class Search extends BasePlugin {
 
   // Searching
 
-  private search(scrolls = true): FindResult | undefined {
-    const { find, matchCase, ...buttons } = this.panel!;
-    const { previous, next, replace, replaceAll } = buttons;
-    const options: FindOptions = {
+  private find(limits?: FindOptions): FindResult | undefined {
+    const { find, matchCase } = this.panel!;
+    const options = {
       value: find.value,
       caseSensitive: matchCase.checked,
       includeRangeInfo: true,
+      ...limits,
     };
-    const result = find.value ? (this.editor!.queryCommandValue('find', options) as FindResult) : undefined;
+    return find.value ? (this.editor!.queryCommandValue('find', options) as FindResult) : undefined;
+  }
+
+  private search(scrolls = true): FindResult | undefined {
+    const { previous, next } = this.panel!;
+    this.cancelSearch?.();
+    const result = this.find();
     this.items = result?.items ?? [];
     const count = this.items.length;
-    if (result) this.panel!.enable(count > 0, replace, replaceAll);
+    this.offerReplacing();
     this.panel!.enable(count > 1, previous, next);
     if (!result || this.index >= count) this.index = 0;
     this.highlight(scrolls);
@@ -126,6 +144,7 @@ export class Search extends BasePlugin {
       selectedBoxIndex: items.length ? before : -1,
       scrollToSelectedBox,
     });
+    if (scrollToSelectedBox) panel!.uncover(document.querySelector('.vq-find-result-active'));
     const found = items.length ? `${index + 1}/${items.length}` : '0';
     panel!.status.textContent = panel!.find.value ? found : '';
   }
@@ -145,15 +164,32 @@ export class Search extends BasePlugin {
 
   // Replacing
 
+  private offerReplacing(): void {
+    const { find, replace, replaceAll } = this.panel!;
+    const canReplace = Boolean(find.value && this.items.length) && this.editor!.inEditMode();
+    this.panel!.enable(canReplace, replace, replaceAll);
+  }
+
   private requestReplace(isAll: boolean): void {
     this.track(isAll ? 'click_replace_all' : 'click_replace');
-    if (this.items.length && this.editor!.inEditMode()) this.editor!.execCommand('+replace', isAll);
+    this.editor!.execCommand('+replace', isAll);
   }
 
   private replace(isAll: boolean): boolean {
-    const { panel, items, index, editor } = this;
-    const targets = (isAll ? items : items.slice(index, index + 1)).map(([box]) => box.rangeInfo!);
-    if (!panel || !targets.length) return false;
+    const { panel, editor } = this;
+    if (!panel || !editor!.inEditMode()) return false;
+    // What is shown may be the hits of an earlier term or an earlier text, and only the first of them.
+    const items = this.find(isAll ? { limit: Number.MAX_SAFE_INTEGER } : {})?.items ?? [];
+    const index = this.index < items.length ? this.index : 0;
+    const targets = (isAll ? items : items.slice(index, index + 1))
+      .map(([box]) => box.rangeInfo!)
+      .filter(({ startNode, endNode }) =>
+        [startNode, endNode].every(text => isWritable(text, editor!.field)),
+      );
+    if (!targets.length) {
+      this.search();
+      return false;
+    }
     const replacement = panel.replacement.value.replace(/\s/g, '\u00a0');
     editor!.dispatchBeforeChange();
     replaceHits(targets, replacement);
@@ -172,15 +208,13 @@ export class Search extends BasePlugin {
 
   private build(): SearchPanel {
     const panel = new SearchPanel();
-    const { find, replacement, replace, replaceAll, matchCase } = panel;
+    const { find, replace, replaceAll, matchCase } = panel;
     find.addEventListener('input', () => {
-      clearTimeout(this.timer);
-      if (!find.value) panel.enable(false, replace, replaceAll);
-      this.timer = setTimeout(() => this.search(), find.value ? pause : 0);
+      this.cancelSearch?.();
+      this.offerReplacing();
+      this.cancelSearch = this.editor!.life.setTimeout(() => this.search(), find.value ? pause : 0);
     });
-    replacement.addEventListener('input', () =>
-      panel.enable(Boolean(find.value && this.items.length), replace, replaceAll),
-    );
+    this.editor!.on(EventType.EDIT_MODE_CHANGED, () => this.offerReplacing());
     matchCase.addEventListener('change', () => {
       this.track(matchCase.checked ? 'match_case_on' : 'match_case_off');
       this.restart();
@@ -206,11 +240,9 @@ export class Search extends BasePlugin {
     if (event.isComposing) return;
     const isInFind = event.target === this.panel!.find;
     if (event.key === 'Escape') this.close();
-    else if (isInFind && (event.key === 'Enter' || event.key === 'Tab')) {
-      clearTimeout(this.timer);
-      this.search();
-    }
-    if (event.key !== 'Enter' || !event.shiftKey) return;
+    else if (isInFind && (event.key === 'Enter' || event.key === 'Tab')) this.search();
+    // Where the panel shows no replacement, that would be an empty one.
+    if (event.key !== 'Enter' || !event.shiftKey || !this.panel!.replaces) return;
     event.preventDefault();
     this.requestReplace(true);
   }

@@ -1,79 +1,74 @@
+import { createElement } from '../../base/dom/createElement';
 import { loc } from '../../base/l10n/loc';
 import './search.css';
 
 export type SearchTab = 'search' | 'replace';
 
-type Attributes = Record<string, string>;
+/** On the body while the panel is shown. */
+const searching = 'vq-searching';
 
-function create<Name extends keyof HTMLElementTagNameMap>(
-  name: Name,
-  className: string,
-  content: string | Node[] = [],
-  attributes: Attributes = {},
-): HTMLElementTagNameMap[Name] {
-  const element = document.createElement(name);
-  element.className = className;
-  element.append(...[content].flat());
-  for (const [attribute, value] of Object.entries(attributes)) element.setAttribute(attribute, value);
-  return element;
-}
-
+const span = (className: string, key: string) => createElement('span', { class: className }, text(key));
+const section = (className: string, ...content: Node[]) =>
+  createElement('section', { class: className }, ...content);
 const text = (key: string) => loc.t(key);
-const row = (name: string, content: Node[]) => create('div', `vq-search-row ${name}`, content);
+const row = (name: string, content: Node[]) =>
+  createElement('div', { class: `vq-search-row ${name}` }, ...content);
 
 function button(className: string, key: string): HTMLButtonElement {
-  const element = create('button', className, text(key), { type: 'button' });
+  const element = createElement('button', { class: className, type: 'button' }, text(key));
   element.disabled = true;
   return element;
 }
 
 const field = (name: string, index: string, placeholder: string) =>
-  create('input', `vq-search-input ${name}`, [], {
+  createElement('input', {
+    class: `vq-search-input ${name}`,
     type: 'text',
     tabindex: index,
     placeholder: text(placeholder),
     'aria-label': text(placeholder),
   });
 
-const tab = (id: SearchTab, key: string) => create('span', 'vq-search-tab', text(key), { 'data-id': id });
+const tab = (id: SearchTab, key: string) =>
+  createElement('span', { class: 'vq-search-tab', 'data-id': id }, text(key));
 
 /** The panel's elements. It floats over the note, and can be dragged by all that isn't a control. */
 export class SearchPanel {
   readonly searchTab = tab('search', 'Search');
   readonly replaceTab = tab('replace', 'Replace');
-  readonly tabs = create('section', 'vq-title-section', [this.searchTab, this.replaceTab]);
-  readonly close = create('button', 'vq-search-close-btn', [], {
+  readonly tabs = section('vq-title-section', this.searchTab, this.replaceTab);
+  readonly close = createElement('button', {
+    class: 'vq-search-close-btn',
     type: 'button',
     'aria-label': text('Close'),
   });
   readonly find = field('vq-find-input', '10001', 'Find text in note');
   readonly status = row('vq-status-row', []);
   readonly replacement = field('vq-replace-input', '10002', 'Replace with');
-  readonly matchCase = create('input', 'vq-find-case-checkbox', [], { type: 'checkbox' });
+  readonly matchCase = createElement('input', { class: 'vq-find-case-checkbox', type: 'checkbox' });
   readonly replaceAll = button('vq-replace-all-btn', 'Replace All');
   readonly replace = button('vq-replace-btn primary', 'Replace');
   readonly previous = button('vq-find-prev-btn', 'Previous');
   readonly next = button('vq-find-next-btn', 'Next');
-  private readonly replaceRow = row('vq-replace-row', [
-    create('span', 'vq-search-label', text('Replace')),
-    this.replacement,
-  ]);
+  private readonly replaceRow = row('vq-replace-row', [span('vq-search-label', 'Replace'), this.replacement]);
   readonly element = document.createElement('vq-search');
 
   constructor() {
-    const caseLabel = create('label', 'vq-find-match-case', [
-      this.matchCase,
-      create('span', 'vq-find-match-case-text', text('Match case')),
-    ]);
-    const controls = create('div', 'vq-search-controls', [
+    const caseText = span('vq-find-match-case-text', 'Match case');
+    const controls = createElement(
+      'div',
+      { class: 'vq-search-controls' },
       row('vq-title-row', [this.tabs, this.close]),
-      row('vq-find-row', [create('span', 'vq-search-label', text('Search')), this.find, this.status]),
+      row('vq-find-row', [span('vq-search-label', 'Search'), this.find, this.status]),
       this.replaceRow,
       row('vq-controls-row', [
-        create('section', 'vq-controls-checkbox', [caseLabel]),
-        create('section', 'vq-controls-btngroup', [this.replaceAll, this.replace, this.previous, this.next]),
+        section(
+          'vq-controls-checkbox',
+          createElement('label', { class: 'vq-find-match-case' }, this.matchCase, caseText),
+        ),
+        section('vq-controls-btngroup', this.replaceAll, this.replace, this.previous, this.next),
       ]),
-    ]);
+    );
     this.element.append(controls);
     this.element.addEventListener('pointerdown', event => this.startDrag(event));
   }
@@ -82,12 +77,31 @@ export class SearchPanel {
     return this.element.isConnected;
   }
 
+  get replaces(): boolean {
+    return this.replaceRow.style.display !== 'none';
+  }
+
+  show(): void {
+    if (!this.isShown) document.body.append(this.element);
+    document.body.classList.add(searching);
+  }
+
+  /** Scrolls a hit that lies under the panel to below it. */
+  uncover(hit: Element | null): void {
+    if (!hit) return;
+    const [box, own] = [hit.getBoundingClientRect(), this.element.getBoundingClientRect()];
+    const isAtTop = own.top < window.innerHeight / 4;
+    if (isAtTop && box.top < own.bottom && box.right > own.left && box.left < own.right)
+      window.scrollBy(0, box.top - own.bottom - box.height);
+  }
+
   showTab(name: SearchTab): void {
     const replaces = name === 'replace';
     this.searchTab.classList.toggle('vq-search-tab--active', !replaces);
     this.replaceTab.classList.toggle('vq-search-tab--active', replaces);
     this.replaceRow.style.display = replaces ? 'flex' : 'none';
     for (const each of [this.replace, this.replaceAll]) each.style.display = replaces ? 'block' : 'none';
+    document.body.style.setProperty('--search-height', `${this.element.offsetHeight}px`);
   }
 
   enable(isEnabled: boolean, ...buttons: HTMLButtonElement[]): void {
@@ -101,6 +115,12 @@ export class SearchPanel {
     this.status.textContent = '';
     this.element.removeAttribute('style');
     this.element.remove();
+    this.giveBackRoom();
+  }
+
+  giveBackRoom(): void {
+    document.body.classList.remove(searching);
+    document.body.style.removeProperty('--search-height');
   }
 
   private startDrag(event: PointerEvent): void {

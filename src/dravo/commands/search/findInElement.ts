@@ -1,8 +1,10 @@
 import {
+  literalPattern,
   noteSearchMatcher,
   plainTermMatcher,
   type TermMatcher,
 } from '../../../common/search/searchTermMatcher';
+import { textsIn } from '../../base/dom/walkNodes';
 import { type Box, lineBoxes } from './lineBoxes';
 
 /** Where a hit stands in the note's text nodes. */
@@ -36,8 +38,7 @@ const whiteSpace = /\s/g;
 
 /** The term as written; a blank stands for any white space. */
 function findInNoteMatcher(term: string, caseSensitive: boolean): TermMatcher {
-  const literal = term.replace(/[-[\]/{}()*+?.\\^$|]/g, '\\$&');
-  return plainTermMatcher(new RegExp(literal.replace(whiteSpace, '\\s')), caseSensitive);
+  return plainTermMatcher(new RegExp(literalPattern(term).replace(whiteSpace, '\\s')), caseSensitive);
 }
 
 export function termMatcher(
@@ -49,11 +50,9 @@ export function termMatcher(
 }
 
 function textRuns(root: Element): Run[] {
-  const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
   const runs: Run[] = [];
   let start = 0;
-  while (walker.nextNode()) {
-    const node = walker.currentNode as Text;
+  for (const node of textsIn(root)) {
     if (!node.length) continue;
     runs.push({ node, start, end: start + node.length });
     start += node.length;
@@ -77,7 +76,11 @@ export function* findInElement(
     // A hit begins no earlier than the one before: the runs are walked once.
     while (runs[at].end <= start) at += 1;
     const first = runs[at];
-    const last = runs.slice(at).find(run => run.end >= end) ?? first;
+    let to = at;
+    while (runs[to].end < end) to += 1;
+    const last = runs[to];
+    // From the last hit's place, the range would first count the blocks up to both.
+    range.selectNodeContents(first.node);
     range.setStart(first.node, start - first.start);
     range.setEnd(last.node, end - last.start);
     const boxes = lineBoxes(range);

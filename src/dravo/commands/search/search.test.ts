@@ -76,3 +76,39 @@ test('hits follow what is written in the note, and the panel keeps out of the wa
   editor.execCommand('search', { show: false });
   expect(document.querySelector('vq-search')).toBeNull();
 });
+
+async function replaceAll(term: string, replacement: string): Promise<void> {
+  editor.execCommand('search', { search: 'cat' });
+  await page.getByPlaceholder('Replace with').fill(replacement);
+  // Sooner than the panel searches for what is typed.
+  const field = document.querySelector<HTMLInputElement>('.vq-find-input')!;
+  field.value = term;
+  field.dispatchEvent(new Event('input'));
+  document.querySelector<HTMLElement>('.vq-replace-all-btn')!.click();
+}
+
+test.each([
+  ['<div>cat two</div>', 'two', 'x', '<div>cat x</div>'],
+  [`<div>${'cat,'.repeat(150)}</div>`, 'cat', 'x', `<div>${'x,'.repeat(150)}</div>`],
+  ['<div>a</div><div><a href="h:a">cat</a></div>', 'cat', '', '<div>a</div><div><br /></div>'],
+  ['<div>a c</div><div>at</div>', 'cat', 'x', '<div>a x</div><div><br /></div>'],
+])(
+  'all that the term finds now is replaced, and no line vanishes (%#)',
+  async (content, term, by, expected) => {
+    await open(content);
+    await replaceAll(term, by);
+    expect(savedContent(editor)).toBe(expected);
+  },
+);
+
+test('an empty panel leaves the keys to the note, and replaces nothing in view mode', async () => {
+  await open('<div>one</div>');
+  editor.execCommand('search');
+  editor.field.focus();
+  placeCaret(editor, 'one');
+  await userEvent.keyboard('hello');
+  expect(editor.field.textContent).toBe('onehello');
+  editor.execCommand('search', { search: 'one' });
+  editor.leaveEditMode(true);
+  await expect.element(page.getByRole('button', { name: 'Replace All' })).toBeDisabled();
+});

@@ -1,3 +1,4 @@
+import { format } from '../../base/editor/format';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { createSummary, type SummaryValue } from './createSummary';
 
@@ -14,7 +15,8 @@ export class Summary extends SingleCommand {
     // What stands at a fixed place would cover the summary.
     for (const element of field.querySelectorAll<HTMLElement>('[style*="position"]'))
       if (['absolute', 'fixed'].includes(element.style.position)) element.style.removeProperty('position');
-    field.prepend(...createSummary(value ?? {}));
+    const markup = createSummary(value ?? {}).map(({ outerHTML }) => outerHTML);
+    field.prepend(this.editor!.importContents(markup.join(''), format.CLIENT_HTML));
     window.scrollTo(window.scrollX, 0);
     return true;
   }

@@ -1,5 +1,6 @@
+import { addressRuns } from '../../../common/trust/addresses';
+import { type Content, createElement } from '../../base/dom/createElement';
 import { createParagraph } from '../../base/paragraphs/paragraph';
-import { runsCode } from '../links/runsCode';
 
 export interface SummaryValue {
   summary?: string;
@@ -11,16 +12,8 @@ export interface SummaryValue {
   evaluationLink?: string;
 }
 
-type Content = string | Node;
-
-function element(name: 'div' | 'span' | 'a', style: string, ...content: Content[]): HTMLElement {
-  const created = document.createElement(name);
-  if (style) created.setAttribute('style', style);
-  created.append(...content);
-  return created;
-}
-
-const span = (style: string, ...content: Content[]) => element('span', style, ...content);
+const span = (style: string, ...content: Content[]) => createElement('span', { style }, ...content);
+const block = (style: string, ...content: Content[]) => createElement('div', { style }, ...content);
 const nested = (styles: string[], content: Content): Content =>
   styles.reduceRight<Content>((inner, style) => span(style, inner), content);
 
@@ -40,30 +33,30 @@ function figures({ characterNumber, imageNum, readTime }: SummaryValue): HTMLEle
 }
 
 function feedback({ evaluationLink = '' }: SummaryValue): HTMLElement {
-  const link = element('a', '', nested([font, 'font-size: 12px;', 'color: #7B848C;'], '评价反馈'));
-  link.setAttribute('name', '___qz_evaluation___');
-  if (!runsCode(evaluationLink)) link.setAttribute('href', evaluationLink);
-  return link;
+  const href = addressRuns(evaluationLink) ? undefined : evaluationLink;
+  const text = nested([font, 'font-size: 12px;', 'color: #7B848C;'], '评价反馈');
+  return createElement('a', { name: '___qz_evaluation___', href }, text);
 }
 
 /** The blocks of a summary: its heading, its text and its figures, between empty lines. */
 export const createSummary = (value: SummaryValue): HTMLElement[] => [
-  createParagraph(),
-  element(
+  createElement(
     'div',
+    { title: /android/i.test(navigator.userAgent) ? String(Date.now()) : '' },
+    createElement('br'),
+  ),
+  block(
     '--vq-summary:true;padding:14px 18px 10px 18px;text-align:start;background-color:#f7f7f7;margin-bottom: 0',
     nested(['font-size: 18px;', 'color: rgb(0, 181, 72);'], '智能摘要'),
   ),
-  element(
-    'div',
+  block(
     '--vq-summary:true;padding:0px 18px;text-align:start;background-color:#f7f7f7;margin-top: 0;margin-bottom: 0',
     nested(
       [font, 'font-size: 14px;', 'color: rgb(0, 0, 0);', 'background-color: #f7f7f7;'],
       value.summary ?? '',
     ),
   ),
-  element(
-    'div',
+  block(
     '--vq-summary:true;padding: 8px 18px 16px 16px;margin-top: 0;margin-bottom:12px;text-align:start;background-color:#f7f7f7;',
     figures(value),
     feedback(value),

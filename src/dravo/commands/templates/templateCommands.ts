@@ -14,6 +14,11 @@ export class ApplyTemplate extends SingleCommand {
     super('ApplyTemplate', 'applytemplate');
   }
 
+  /** A read-only note has no changes to tell. */
+  override isSilentCommand(): boolean {
+    return this.editor!.readOnly;
+  }
+
   override execCommandInternal(_: string, template: unknown): boolean {
     return Boolean(pageCommands().run('template-apply', { template }));
   }

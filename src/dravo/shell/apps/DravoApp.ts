@@ -23,6 +23,8 @@ import { getMargin } from '../../base/store/dravoStoreSelectors';
 import { store } from '../../base/store/pageStore';
 import type { Margin } from '../../base/store/slices/client';
 import { Realtime } from '../../realtime/Realtime';
+import { Context } from '../../commands/context/Context';
+import { Info } from '../../commands/context/Info';
 import { allResources, toDict } from '../../tables-media/resources/resource';
 import { Template } from '../../tasks-comments-templates/template/Template';
 import { countCharacters } from '../components/CharacterCounter';
@@ -100,6 +102,8 @@ export class DravoApp implements MediatorApp {
     editor.setup();
     this.showCardOrNote(config, editor, template);
     if (editor.config.realtime.enabled) this.setupRealtime(config);
+    this.receivers.add(new Context(editor.life));
+    this.receivers.add(new Info());
     this.receivers.add(template);
     this.receivers.add(editor);
     editor.context.statusbar.version = this.getVersion();

@@ -2,7 +2,6 @@ import { pageCommands } from '../../base/host/pageCommands';
 import { isDarkmodeEnabled } from '../../base/store/dravoStoreSelectors';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { TaskListOverlay } from '../../tasks-comments-templates/tasks/interface/TaskListOverlay';
-import type { TasksState } from '../../tasks-comments-templates/tasks/tasksState';
 import { Comments } from './Comments';
 import { HighlightBar } from './HighlightBar';
 import { NavbarContainer } from './Navbar';
@@ -39,7 +38,7 @@ export function DravoComponentManager() {
       )}
       {zoomPopover.show && !isPhone && <ZoomPopover {...zoomPopover} />}
       {highlightBar.visible && <HighlightBar positions={highlightBar.positions} darkMode={darkmode} />}
-      {tasks && <TaskListOverlay {...(tasks as TasksState)} />}
+      {tasks && <TaskListOverlay {...tasks} />}
       <Comments />
       <PageMenus />
     </>

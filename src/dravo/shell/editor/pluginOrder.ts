@@ -15,6 +15,7 @@ import { Stats } from '../../commands/information/Stats';
 import { AutoCorrectListener } from '../../commands/listeners/AutoCorrectListener';
 import { DeleteListener } from '../../commands/listeners/DeleteListener';
 import { EnterListener } from '../../commands/listeners/EnterListener';
+import { ImplicitBackspace } from '../../commands/listeners/ImplicitBackspace';
 import { NoteListener } from '../../commands/listeners/NoteListener';
 import { SelectionListener } from '../../commands/listeners/SelectionListener';
 import { SmartScrollListener } from '../../commands/listeners/SmartScrollListener';
@@ -99,6 +100,7 @@ const commands = [
  * place (a table's cell, a list's item) stands before those for any place.
  */
 const listeners: (new () => BasePlugin)[] = [
+  ImplicitBackspace,
   TextInputListener,
   SelectionListener,
   TypeBehindListener,

@@ -3,7 +3,6 @@ import { createList } from './createList';
 import type { TaskInput } from './createTask';
 import { sequenceFromNote } from './sequenceFromNote';
 import { sync } from './sync';
-import { tasksOf } from './tasksState';
 import { updateData } from './updateData';
 
 interface TaskRequest {
@@ -23,21 +22,24 @@ export class Task extends SingleCommand {
     super('Task', 'task');
   }
 
-  override queryCommandEnabled(): boolean {
+  /** What the host tells of its tasks changes no text, so a read-only note takes it too. */
+  override queryCommandEnabled(_: string, request?: TaskRequest): boolean {
     const { readOnly, config } = this.editor!;
-    return !readOnly && Boolean(config.tasks);
+    return Boolean(config.tasks) && (!readOnly || request?.action === 'update');
   }
 
-  override execCommand(_: string, { action = 'init', data = [] }: TaskRequest = {}): boolean {
+  override execCommand(_: string, request?: TaskRequest | null): boolean {
+    const { action = 'init', data = [] } = request ?? {};
     const editor = this.editor!;
     if (action === 'update') {
-      updateData(tasksOf(editor), data);
+      updateData(editor.context.tasks, data);
       sync(editor);
       return true;
     }
     const range = editor.getRange();
     if (action !== 'init' || !range || !editor.field.contains(range.commonAncestorContainer)) return false;
     this.preserveScale(() => {
+      editor.enterEditMode({ focus: false });
       editor.dispatchBeforeChange();
       createList(editor);
       editor.dispatchChange();
@@ -46,7 +48,7 @@ export class Task extends SingleCommand {
   }
 
   override queryCommandValue(_: string, filter?: object) {
-    return sequenceFromNote(tasksOf(this.editor!), filter);
+    return sequenceFromNote(this.editor!.context.tasks, filter);
   }
 
   override unregisterFieldObject(): void {
@@ -57,7 +59,7 @@ export class Task extends SingleCommand {
   /** Phones zoom in on a text box that gets the focus. */
   private preserveScale(change: () => void): void {
     const meta = document.querySelector<HTMLMetaElement>('meta[name="viewport"]');
-    if (!meta || this.scaleTimer || !tasksOf(this.editor!).tappable) {
+    if (!meta || this.scaleTimer || !this.editor!.context.tasks.tappable) {
       change();
       return;
     }

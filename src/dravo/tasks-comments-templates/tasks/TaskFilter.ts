@@ -2,7 +2,11 @@ import { transparentImage } from '../../base/dom/transparentImage';
 import { format } from '../../base/editor/format';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 import { setMetadata } from '../../base/styles/metadata';
+import type { TaskList, TaskRecord } from '../../base/tasks/TasksState';
+import { candidateMark } from './candidate';
+import { allPlaceholders, idsOf, setIds } from './placeholder';
 import { sequenceFromNote } from './sequenceFromNote';
+import { stillRow } from './stillRow';
 import { storedPicture } from './storedPicture';
 import {
   decodeData,
@@ -13,7 +17,6 @@ import {
   notifyHost,
   plainify,
 } from './taskData';
-import { type TaskList, type TaskRecord, tasksOf } from './tasksState';
 import { waitWithSkeleton } from './waitWithSkeleton';
 
 const clipboardData = 'data-tasks-clipboard';
@@ -28,7 +31,7 @@ export class TaskFilter extends BasePlugin {
   override prepareContentsDom(content: DocumentFragment): void {
     const editor = this.editor!;
     if (!editor.config.tasks) return;
-    const tasks = tasksOf(editor);
+    const { tasks } = editor.context;
     const isPaste = editor.context.format === format.CLIPBOARD;
     const copied: TaskRecord[] = [];
     const missing: string[] = [];
@@ -45,10 +48,13 @@ export class TaskFilter extends BasePlugin {
         list.sequence = decodeSequence(element.getAttribute(metadata) ?? '');
         const unknown = list.sequence.filter(id => !tasks.data[id]);
         missing.push(...unknown);
+        // Whoever stored them has them.
+        for (const id of list.sequence) tasks.absent.delete(id);
         if (unknown.length) waitWithSkeleton(tasks, list);
       }
       element.className = 'tasklist';
       element.setAttribute('data-ref', String(ref));
+      setIds(element, list.sequence);
       element.setAttribute('src', transparentImage);
       for (const name of ['style', clipboardData]) element.removeAttribute(name);
       setMetadata(element, metadata, null);
@@ -58,7 +64,7 @@ export class TaskFilter extends BasePlugin {
   }
 
   override getSelectedOutside(): { html: string; plain: string } | undefined {
-    const tasks = tasksOf(this.editor!);
+    const { tasks } = this.editor!.context;
     if (!tasks.selection.focus) return;
     const ids = sequenceFromNote(tasks, { selected: true }).map(({ id }) => id);
     const picture = document.createElement('img');
@@ -68,12 +74,19 @@ export class TaskFilter extends BasePlugin {
     return { html: `<div>${picture.outerHTML}</div>`, plain: plainify(tasks.data, ids) };
   }
 
+  override drawIntoCopy(copy: HTMLElement): void {
+    const { data } = this.editor!.context.tasks;
+    for (const placeholder of allPlaceholders(copy))
+      placeholder.replaceWith(...idsOf(placeholder).flatMap(id => (data[id] ? stillRow(data[id]) : [])));
+  }
+
   override cleanContentsDom(copy: HTMLElement): void {
     const editor = this.editor!;
     if (!editor.config.tasks) return;
-    const tasks = tasksOf(editor);
-    for (const placeholder of copy.querySelectorAll('.tasklist[data-ref]')) {
-      const { sequence = [] } = tasks.lists[Number(placeholder.getAttribute('data-ref'))] ?? {};
+    const { tasks } = editor.context;
+    for (const line of copy.querySelectorAll(`[${candidateMark}]`)) line.removeAttribute(candidateMark);
+    for (const placeholder of allPlaceholders(copy)) {
+      const sequence = idsOf(placeholder);
       if (sequence.length && editor.context.format === format.CLIPBOARD) {
         placeholder.removeAttribute('style');
         placeholder.setAttribute(clipboardData, encodeData(sequence, tasks));
@@ -83,7 +96,7 @@ export class TaskFilter extends BasePlugin {
         placeholder.setAttribute('style', 'width: 289px; height: 70px');
         setMetadata(placeholder, metadata, sequence.join());
       }
-      for (const name of ['data-ref', 'class']) placeholder.removeAttribute(name);
+      for (const name of ['data-ref', 'data-ids', 'class']) placeholder.removeAttribute(name);
     }
   }
 }

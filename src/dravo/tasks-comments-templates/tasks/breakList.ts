@@ -1,40 +1,25 @@
+import { createElement } from '../../base/dom/createElement';
 import type { Editor } from '../../base/editor/Editor';
 import { createParagraph } from '../../base/paragraphs/paragraph';
-import { createPlaceholder, queryPlaceholder } from './placeholder';
-import { notifyHost } from './taskData';
-import { listWith, noSelection, type TasksState } from './tasksState';
+import { createPlaceholder, idsOf, normalizeDOMPlacement, setIds } from './placeholder';
 
-/** Enter in a task without a title puts an empty line in its place: above, below or between. */
-export function breakList(tasks: TasksState, editor: Editor, id: string): boolean {
-  const list = listWith(tasks, id);
-  const placeholder = list && queryPlaceholder(list.ref, editor.field);
-  if (!placeholder || !list.position || !tasks.data[id] || tasks.data[id].title) return false;
-  const { ref, sequence } = list;
-  const at = sequence.indexOf(id);
+/** Puts an empty line with the caret in the task's place: above the list, below it, or between its halves. */
+export function breakList(editor: Editor, placeholder: HTMLElement, id: string): void {
+  const ids = idsOf(placeholder);
+  const [above, below] = [ids.slice(0, ids.indexOf(id)), ids.slice(ids.indexOf(id) + 1)];
+  normalizeDOMPlacement(placeholder);
   const block = placeholder.parentElement!;
   const line = createParagraph();
   const br = line.firstChild!;
-  const { [id]: _, ...data } = tasks.data;
-  tasks.focus = null;
-  tasks.selection = noSelection();
-  tasks.data = data;
-  notifyHost(editor, 'remove', [id]);
-  editor.dispatchBeforeChange();
-  const isAtEdge = at === 0 || at === sequence.length - 1;
-  const rest = isAtEdge ? sequence.filter(other => other !== id) : sequence.slice(0, at);
-  tasks.lists = { ...tasks.lists, [ref]: { ...list, sequence: rest } };
-  if (!rest.length) placeholder.replaceWith(br);
-  else if (at === 0) block.before(line);
-  else block.after(line);
-  if (!isAtEdge) {
-    const next = tasks.nonce++;
-    const nextBlock = document.createElement('div');
-    nextBlock.append(createPlaceholder(next));
-    line.after(nextBlock);
-    tasks.lists[next] = { ref: next, sequence: sequence.slice(at + 1), position: null };
-  }
-  editor.field.focus();
+  if (above.length) {
+    setIds(placeholder, above);
+    block.after(line);
+    if (below.length)
+      line.after(createElement('div', {}, createPlaceholder(editor.context.tasks.nonce++, below)));
+  } else if (below.length) {
+    setIds(placeholder, below);
+    block.before(line);
+  } else placeholder.replaceWith(br);
+  editor.enterEditMode();
   editor.selectStart(br.parentNode!);
-  editor.dispatchChange();
-  return true;
 }

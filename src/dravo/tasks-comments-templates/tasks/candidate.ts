@@ -1,12 +1,15 @@
 import { matches } from '../../base/dom/nodeKinds';
+import { windowRect } from '../../base/dom/zoom';
 import type { Editor } from '../../base/editor/Editor';
 import { createParagraph } from '../../base/paragraphs/paragraph';
+import { renderTasks } from '../../base/store/ComponentManager';
+import type { TasksState } from '../../base/tasks/TasksState';
 import { allTodos, isChecked } from '../todo/todo';
 import { createList } from './createList';
 import { createTask } from './createTask';
-import { renderTasks, type TasksState } from './tasksState';
+import { draw } from './layout';
 
-const mark = 'data-task-candidate';
+export const candidateMark = 'data-task-candidate';
 const zoneWidth = 28;
 const structures = 'td, th, table, li, ul, ol';
 
@@ -32,9 +35,9 @@ function isTaskLike(line: HTMLElement): boolean {
 }
 
 function setCandidate(tasks: TasksState, node: HTMLElement | null): void {
-  tasks.candidate.node?.removeAttribute(mark);
+  tasks.candidate.node?.removeAttribute(candidateMark);
   tasks.candidate = { node, rect: null };
-  node?.setAttribute(mark, '');
+  node?.setAttribute(candidateMark, '');
   renderTasks(tasks);
 }
 
@@ -55,11 +58,12 @@ export function unmarkCandidate({ target }: Event, tasks: TasksState): void {
 export function hoverCandidate({ clientX }: MouseEvent, tasks: TasksState): void {
   const { node, rect } = tasks.candidate;
   if (!node) return;
-  const { offsetLeft: left, offsetTop: top } = node;
-  const distance = left - clientX;
+  const box = windowRect(node);
+  const [left, top] = [box.left + window.scrollX, box.top + window.scrollY];
+  const distance = box.left - clientX;
   const isInZone = distance >= 0 && distance <= zoneWidth;
   if (isInZone === Boolean(rect)) return;
-  node.setAttribute(mark, isInZone ? 'hover' : '');
+  node.setAttribute(candidateMark, isInZone ? 'hover' : '');
   const zone = { x: left - zoneWidth, y: top + 2, width: zoneWidth, height: 23 };
   tasks.candidate = { node, rect: isInZone ? zone : null };
   renderTasks(tasks);
@@ -68,7 +72,8 @@ export function hoverCandidate({ clientX }: MouseEvent, tasks: TasksState): void
 /** A line that was split has passed the mark on. */
 export function cleanCandidateMarks({ candidate: { node } }: TasksState, field: Element): void {
   if (!node) return;
-  for (const marked of field.querySelectorAll(`[${mark}]`)) if (marked !== node) marked.removeAttribute(mark);
+  for (const marked of field.querySelectorAll(`[${candidateMark}]`))
+    if (marked !== node) marked.removeAttribute(candidateMark);
 }
 
 /** Makes a task of the line. */
@@ -77,7 +82,7 @@ export function convert(editor: Editor, tasks: TasksState): boolean {
   if (!line || !editor.field.contains(line)) return false;
   const checked = allTodos(line).some(isChecked);
   const task = createTask({ title: line.textContent?.trim(), checked });
-  line.removeAttribute(mark);
+  draw(editor, () => line.removeAttribute(candidateMark));
   line.replaceChildren(...createParagraph().childNodes);
   tasks.candidate = { node: null, rect: null };
   editor.selectStart(line);

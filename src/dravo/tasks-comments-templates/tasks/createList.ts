@@ -2,16 +2,17 @@ import { isEmpty } from '../../base/dom/emptiness';
 import { matches } from '../../base/dom/nodeKinds';
 import type { Editor } from '../../base/editor/Editor';
 import { paragraphFor } from '../../base/paragraphs/paragraph';
+import { replaceSelection } from '../../base/range/selected';
+import type { TaskList, TaskRecord } from '../../base/tasks/TasksState';
 import { createTask } from './createTask';
 import { createPlaceholder, normalizeDOMPlacement } from './placeholder';
 import { notifyHost } from './taskData';
-import { type TaskList, type TaskRecord, tasksOf } from './tasksState';
 
 /** Puts a list with one task at the caret. */
 export function createList(editor: Editor, task: TaskRecord = createTask()): TaskList {
-  const tasks = tasksOf(editor);
+  const { tasks } = editor.context;
   const list: TaskList = { ref: tasks.nonce++, sequence: [task.id], position: null };
-  if (!editor.getRange()!.collapsed) editor.execCommand('delete');
+  replaceSelection(editor);
   const paragraph = paragraphFor(editor.getRange()!.startContainer);
   const isBetween = !isEmpty(paragraph);
   if (isBetween) editor.execCommand('insertparagraph', { cursorPosition: 'original' });
@@ -19,7 +20,7 @@ export function createList(editor: Editor, task: TaskRecord = createTask()): Tas
   tasks.lists = { ...tasks.lists, [list.ref]: list };
   tasks.data = { ...tasks.data, [task.id]: task };
   notifyHost(editor, 'create', [task]);
-  const placeholder = createPlaceholder(list.ref);
+  const placeholder = createPlaceholder(list.ref, list.sequence);
   if (isBetween && matches(paragraph, 'div, p, h1, h2, h3, h4, h5, h6')) {
     const block = document.createElement('div');
     block.append(placeholder);

@@ -1,4 +1,4 @@
-import type { TaskRecord } from './tasksState';
+import type { TaskRecord } from '../../base/tasks/TasksState';
 
 const types = {
   id: 'string',

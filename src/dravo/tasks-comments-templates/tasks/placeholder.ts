@@ -1,12 +1,26 @@
 import { isBr } from '../../base/dom/nodeKinds';
 import { transparentImage } from '../../base/dom/transparentImage';
+import { decodeSequence } from './taskData';
 
-/** Keeps the room in the note over which a list is drawn. */
-export function createPlaceholder(ref: number): HTMLImageElement {
+/*
+ * A placeholder keeps the room over which a list is drawn, and says which tasks the list has. So whatever
+ * happens to the note's elements, an undo too, happens to its lists.
+ */
+
+export const idsOf = (placeholder: Element): string[] =>
+  decodeSequence(placeholder.getAttribute('data-ids') ?? '');
+
+export const setIds = (placeholder: Element, ids: string[]): void =>
+  placeholder.setAttribute('data-ids', ids.join());
+
+export const refOf = (placeholder: Element): number => Number(placeholder.getAttribute('data-ref'));
+
+export function createPlaceholder(ref: number, ids: string[]): HTMLImageElement {
   const placeholder = document.createElement('img');
   placeholder.className = 'tasklist';
   placeholder.src = transparentImage;
   placeholder.dataset.ref = String(ref);
+  setIds(placeholder, ids);
   return placeholder;
 }
 
@@ -23,7 +37,7 @@ export function normalizeDOMPlacement(placeholder: HTMLElement): void {
   parent.normalize();
   const next = placeholder.nextElementSibling;
   if (isBr(next) && parent.childNodes.length === 2) next.remove();
-  else if (parent.childNodes.length > 1) {
+  else if (parent.childNodes.length > 1 || !parent.matches('div')) {
     const block = document.createElement('div');
     placeholder.replaceWith(block);
     block.append(placeholder);

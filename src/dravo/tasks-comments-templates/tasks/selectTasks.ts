@@ -1,7 +1,14 @@
 import type { Editor } from '../../base/editor/Editor';
 import { selectNodeContents } from '../../base/range/rangePoints';
+import { renderTasks } from '../../base/store/ComponentManager';
+import {
+  noSelection,
+  type SelectType,
+  type TaskSelection,
+  type TasksState,
+} from '../../base/tasks/TasksState';
+import { listWith } from './listWith';
 import { allPlaceholders } from './placeholder';
-import { listWith, noSelection, renderTasks, type TaskSelection, type TasksState } from './tasksState';
 
 const selectOne = (id: string): TaskSelection => ({ anchor: id, focus: id, selected: new Set([id]) });
 
@@ -33,8 +40,6 @@ function more(tasks: TasksState, editor: Editor): TaskSelection {
   return noSelection();
 }
 
-export type SelectType = 'toggle' | 'range' | 'single' | 'all';
-
 export function selectTasks(tasks: TasksState, editor: Editor, type: SelectType, id: string): void {
   const selections: Record<SelectType, () => TaskSelection> = {
     toggle: () => toggled(tasks.selection, id),
@@ -44,7 +49,10 @@ export function selectTasks(tasks: TasksState, editor: Editor, type: SelectType,
   };
   const selection = selections[type]?.() ?? noSelection();
   // Tasks and text aren't selected together this way.
-  if (type !== 'all') document.getSelection()?.collapse(document.body, 0);
+  if (type !== 'all') {
+    (document.activeElement as HTMLElement | null)?.blur();
+    document.getSelection()?.collapse(document.body, 0);
+  }
   tasks.selection = selection;
   tasks.focus = null;
   renderTasks(tasks);

@@ -1,5 +1,5 @@
+import type { TasksState } from '../../base/tasks/TasksState';
 import { rowHeight, rowStep } from './layout';
-import type { TasksState } from './tasksState';
 
 interface TaskFilter {
   id?: string;
@@ -24,9 +24,9 @@ export function sequenceFromNote(tasks: TasksState, filter: TaskFilter = {}): Ta
       rows.push({
         id,
         selected: tasks.selection.selected.has(id),
-        rect: { top, left, width, height: rowHeight(tasks, id) },
+        rect: { top, left, width, height: rowHeight(tasks, id) * tasks.zoom },
       });
-      top += rowStep(tasks, id);
+      top += rowStep(tasks, id) * tasks.zoom;
     }
   }
   return rows.filter(

@@ -1,6 +1,6 @@
 import type { Editor } from '../../base/editor/Editor';
+import type { TaskRecord, TasksState } from '../../base/tasks/TasksState';
 import { createTask, type TaskInput } from './createTask';
-import type { TaskRecord, TasksState } from './tasksState';
 
 const dates = ['created', 'dueDate', 'updated'];
 
@@ -12,8 +12,23 @@ export const stringifyData = (value: unknown): string =>
     return Number.isNaN(time) ? null : time;
   });
 
-export const notifyHost = (editor: Editor, action: string, data: TaskRecord[] | string[] | string): void =>
-  editor.notifyTask(action, JSON.parse(stringifyData(data)));
+export const notifyHost = (
+  editor: Editor,
+  action: string,
+  data: TaskRecord[] | string[] | { id: string },
+): void => editor.notifyTask(action, JSON.parse(stringifyData(data)));
+
+/** Has the host delete the tasks. The page keeps what it knows of them, for an undo. */
+export function removeTasks(editor: Editor, ids: string[]): void {
+  const { tasks } = editor.context;
+  const data = { ...tasks.data };
+  for (const id of ids) {
+    tasks.absent.set(id, data[id]);
+    delete data[id];
+  }
+  tasks.data = data;
+  notifyHost(editor, 'remove', ids);
+}
 
 export const encodeData = (ids: string[], { data }: TasksState): string =>
   encodeURIComponent(stringifyData(ids.map(id => data[id] ?? null)));

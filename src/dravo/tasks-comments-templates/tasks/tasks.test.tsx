@@ -2,6 +2,7 @@ import { useSyncExternalStore } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { windowRect } from '../../base/dom/zoom';
 import type { Editor } from '../../base/editor/Editor';
 import { store } from '../../base/store/pageStore';
 import { placeCaret, savedContent, startEditor } from '../../shell/testing/startEditor';
@@ -9,7 +10,6 @@ import { TaskListOverlay } from './interface/TaskListOverlay';
 import { allPlaceholders } from './placeholder';
 import { selectTasks } from './selectTasks';
 import { plainify } from './taskData';
-import { type TasksState, tasksOf } from './tasksState';
 
 let editor: Editor;
 let root: Root;
@@ -24,7 +24,7 @@ const settle = () => new Promise(resolve => setTimeout(resolve, 60));
 
 function Overlay() {
   const { tasks } = useSyncExternalStore(store.subscribe, store.getState);
-  return tasks && <TaskListOverlay {...(tasks as TasksState)} />;
+  return tasks && <TaskListOverlay {...tasks} />;
 }
 
 beforeEach(() => {
@@ -63,7 +63,7 @@ async function startWithTasks(ids: string, more: Record<string, object> = {}) {
 }
 
 const titles = () => [...document.querySelectorAll<HTMLTextAreaElement>('#overlay textarea')];
-const sequences = () => Object.values(tasksOf(editor).lists).map(({ sequence }) => sequence.join());
+const sequences = () => Object.values(editor.context.tasks.lists).map(({ sequence }) => sequence.join());
 
 test('a stored list asks the host for its tasks, shows them in its place, and is stored again', async () => {
   await start(`<div>before</div>${stored('a, b')}`);
@@ -89,7 +89,7 @@ test('loading another note deletes no tasks of the last one', async () => {
   editor.execCommand('content', { type: 'vqml', content: '<vq-note><div>other</div></vq-note>' });
   await settle();
   expect(heard()).toEqual([]);
-  expect(tasksOf(editor).lists).toEqual({});
+  expect(editor.context.tasks.lists).toEqual({});
 });
 
 test('a list that is deleted in the note is deleted by the host', async () => {
@@ -111,12 +111,12 @@ test('a copied list is pasted as tasks of its own', async () => {
   expect(created).toMatchObject({ action: 'create', data: [{ title: 'a', checked: true, dueDate: 5000 }] });
   expect(created.data[0].id).not.toBe('a');
   expect(sequences()).toEqual(['a', created.data[0].id]);
-  expect(tasksOf(editor).lists[created.data[0].reference]).toBeDefined();
+  expect(editor.context.tasks.lists[created.data[0].reference]).toBeDefined();
 });
 
 test('selected tasks are copied as tasks, and as lines of text', async () => {
   await startWithTasks('a,b,c', { c: { checked: true } });
-  for (const id of ['a', 'c']) selectTasks(tasksOf(editor), editor, 'toggle', id);
+  for (const id of ['a', 'c']) selectTasks(editor.context.tasks, editor, 'toggle', id);
   const { html, plain } = editor.queryCommandValue('copy') as { html: string; plain: string };
   expect(plain).toBe('- [ ] a\n- [x] c');
   expect(editor.queryCommandValue('content', { type: 'plain' })).toMatchObject({
@@ -162,7 +162,7 @@ test('the arrow keys leave a title at its first and its last line only', async (
 
 test('Enter in an empty task between others splits the list', async () => {
   await startWithTasks('a,b,c', { b: { title: '' } });
-  tasksOf(editor).dispatch!('break', { id: 'b' });
+  editor.context.tasks.dispatch!('break', { id: 'b' });
   await settle();
   expect(heard()).toEqual([{ action: 'remove', data: ['b'] }]);
   expect(sequences()).toEqual(['a', 'c']);
@@ -174,7 +174,7 @@ test('Enter in an empty task between others splits the list', async () => {
 
 test('selected tasks are deleted, unless something is typed elsewhere', async () => {
   await startWithTasks('a,b,c');
-  const { dispatch } = tasksOf(editor);
+  const { dispatch } = editor.context.tasks;
   dispatch!('select', { id: 'a', type: 'single' });
   dispatch!('select', { id: 'b', type: 'range' });
   await settle();
@@ -192,7 +192,7 @@ test('selected tasks are deleted, unless something is typed elsewhere', async ()
 
 test('all of a list is selected first, then all of the note', async () => {
   await startWithTasks('a,b,c');
-  const tasks = tasksOf(editor);
+  const { tasks } = editor.context;
   tasks.dispatch!('select', { id: 'b', type: 'toggle' });
   tasks.dispatch!('select', { type: 'all' });
   expect([...tasks.selection.selected]).toEqual(['a', 'b', 'c']);
@@ -260,12 +260,144 @@ test('an update deletes a task only where all others of its list are known', asy
   await startWithTasks('a,b');
   editor.execCommand('task', { action: 'update', data: [{ id: 'a', removed: true }] });
   expect(sequences()).toEqual(['b']);
-  expect(plainify(tasksOf(editor).data, ['a', 'b'])).toBe('- [ ] b');
+  expect(plainify(editor.context.tasks.data, ['a', 'b'])).toBe('- [ ] b');
 });
 
-test('a read-only note refuses the host’s command', async () => {
-  await startWithTasks('a');
-  editor.readOnly = true;
-  expect(editor.execCommand('task', { action: 'update', data: [record('a', { title: 'x' })] })).toBe(false);
+test('a read-only note shows what the host tells of its tasks, and nothing changes them', async () => {
+  await start(stored('a,b'));
+  editor.execCommand('diffmode');
+  const before = savedContent(editor);
+  expect(editor.execCommand('task', { action: 'update', data: [record('a'), record('b')] })).toBe(true);
   expect(editor.execCommand('task')).toBe(false);
+  await expect.poll(() => titles().length).toBe(2);
+  heard();
+  await page.getByRole('button', { name: 'a', exact: true }).click();
+  await userEvent.click(titles()[0]);
+  await userEvent.keyboard('x{Enter}');
+  editor.context.tasks.dispatch!('select', { id: 'a', type: 'single' });
+  await expect.poll(selectedRows).toBe(1);
+  await userEvent.keyboard('{Delete}');
+  editor.execCommand('task', { action: 'update', data: [{ id: 'b', removed: true }] });
+  await expect.poll(() => titles().map(({ value }) => value)).toEqual(['a']);
+  expect(heard()).toEqual([]);
+  expect(editor.queryCommandValue('changes')).toBe(false);
+  expect(savedContent(editor)).toBe(before);
+});
+
+const selectedRows = () => document.querySelectorAll('#overlay [data-selected="true"]').length;
+const storedIds = () => [...savedContent(editor).matchAll(/vq-tasks: ?([^;"]*)/g)].map(([, ids]) => ids);
+/** Each action with the ids that it was about. */
+const told = () =>
+  heard().map(({ action, data }) => `${action} ${data.map((task: { id?: string }) => task.id ?? task)}`);
+
+test.each([
+  [
+    'Enter in an empty task',
+    async () => {
+      await userEvent.click(titles()[1]);
+      await userEvent.keyboard('{Enter}');
+    },
+    'b',
+    ['a', 'c'],
+  ],
+  [
+    'deleting selected rows',
+    async () => {
+      for (const id of ['a', 'c']) selectTasks(editor.context.tasks, editor, 'toggle', id);
+      await expect.poll(selectedRows).toBe(2);
+      await userEvent.keyboard('{Delete}');
+    },
+    'a,c',
+    ['b'],
+  ],
+  [
+    'cutting a row',
+    async () => {
+      selectTasks(editor.context.tasks, editor, 'single', 'c');
+      expect(editor.queryCommandValue('cut')).toMatchObject({ plain: '- [ ] c' });
+    },
+    'c',
+    ['a,b'],
+  ],
+  [
+    'deleting text across the list',
+    async () => {
+      editor.field.focus();
+      editor.select(editor.field.children[0].firstChild, 2, editor.field.children[2].firstChild!, 2);
+      await expect.poll(selectedRows).toBe(3);
+      await userEvent.keyboard('{Backspace}');
+    },
+    'a,b,c',
+    [],
+  ],
+])('%s is a change, which undo and redo tell the host exactly', async (_, act, ids, left) => {
+  await startWithTasks('a,b,c', { b: { title: '' } });
+  const before = savedContent(editor);
+  await act();
+  expect(editor.queryCommandValue('changes')).toBe(true);
+  expect([told(), storedIds()]).toEqual([[`remove ${ids}`], left]);
+  editor.execCommand('undo');
+  expect([told(), savedContent(editor).slice(0, before.length)]).toEqual([[`create ${ids}`], before]);
+  await expect.poll(() => titles().map(({ value }) => value)).toEqual(['a', '', 'c']);
+  editor.execCommand('redo');
+  expect([told(), storedIds()]).toEqual([[`remove ${ids}`], left]);
+});
+
+test('a new task is stored and can be undone; one that the host deleted stays away', async () => {
+  await startWithTasks('a,b');
+  await userEvent.click(titles()[0]);
+  await userEvent.keyboard('{Enter}');
+  const [{ id }] = heard()[0].data;
+  expect([editor.queryCommandValue('changes'), storedIds()]).toEqual([true, [`a,${id},b`]]);
+  editor.execCommand('task', { action: 'update', data: [{ id: 'b', removed: true }] });
+  expect([editor.queryCommandValue('changes'), storedIds()]).toEqual([true, [`a,${id}`]]);
+  editor.execCommand('undo');
+  expect([told(), storedIds()]).toEqual([[`remove ${id}`], ['a']]);
+});
+
+test('the rows of a closed note are gone, and tell the host nothing', async () => {
+  await startWithTasks('a,b');
+  const { dispatch } = editor.context.tasks;
+  editor.cleanup();
+  dispatch!('layout', { a: 60 });
+  await expect.poll(titles).toEqual([]);
+  expect(heard()).toEqual([]);
+});
+
+test.each([
+  ['setDefaultFont', { fontSize: '40px' }],
+  ['zoomscale', 1.5],
+])('the rows keep their place after %s', async (command, value) => {
+  await startWithTasks('a,b');
+  editor.execCommand(command, value);
+  const distance = () => {
+    const place = windowRect(allPlaceholders(editor.field)[0]);
+    const [first, last] = titles().map(title => title.closest('[data-checked]')!.getBoundingClientRect());
+    return Math.max(
+      ...[first.top - place.top, last.bottom - place.bottom, last.right - place.right].map(Math.abs),
+    );
+  };
+  await expect.poll(distance).toBeLessThan(5);
+});
+
+test('on paper, in a document and as plain text a list is its titles', async () => {
+  await startWithTasks('milk,bread', { milk: { checked: true } });
+  editor.execCommand('printpreview');
+  const printed = document.getElementById('print-container')!;
+  expect([printed.textContent, printed.querySelectorAll('.checked').length]).toEqual([
+    'beforemilkbreadafter',
+    1,
+  ]);
+  await expect.poll(titles).toEqual([]);
+  editor.execCommand('printpreview', null, { disable: true });
+  await expect.poll(() => titles().length).toBe(2);
+  expect((editor.queryCommandValue('exportWord') as { document: string }).document).toContain('>bread<');
+  expect(heard()).toEqual([]);
+  editor.execCommand('plaintext');
+  expect([...editor.field.children].map(line => line.textContent)).toEqual([
+    'before',
+    '- [x] milk',
+    '- [ ] bread',
+    'after',
+  ]);
 });

@@ -1,28 +1,30 @@
+import { renderTasks } from '../../base/store/ComponentManager';
+import type { TasksState } from '../../base/tasks/TasksState';
 import { createTask, type TaskInput } from './createTask';
-import { renderTasks, type TasksState } from './tasksState';
 
-/** Takes over what the host says of tasks. */
+/** Takes over what the host says of tasks. Those that it has deleted leave the note at the next layout. */
 export function updateData(tasks: TasksState, records: TaskInput[]): void {
   const data = { ...tasks.data };
   const lists = { ...tasks.lists };
-  const removed = new Set<string>();
+  const { withdrawn } = tasks;
   const seen = new Set<string>();
   for (const record of records) {
     const id = record.id as string;
     if (!record.removed) {
       const task = createTask(record);
       data[task.id] = task;
+      withdrawn.delete(task.id);
     } else if (data[id]) {
       delete data[id];
-      removed.add(id);
+      withdrawn.add(id);
     }
     seen.add(id);
   }
   for (const list of Object.values(lists)) {
-    const sequence = list.sequence.filter(id => !removed.has(id));
+    const sequence = list.sequence.filter(id => !withdrawn.has(id));
     if (!list.sequence.some(id => seen.has(id)) || !sequence.every(id => data[id])) continue;
     clearTimeout(list.waitTimer ?? undefined);
-    lists[list.ref] = { ...list, sequence, retry: false, skeleton: false, waitTimer: null };
+    lists[list.ref] = { ...list, retry: false, skeleton: false, waitTimer: null };
   }
   tasks.data = data;
   tasks.lists = lists;

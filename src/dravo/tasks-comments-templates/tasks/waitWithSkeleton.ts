@@ -1,4 +1,5 @@
-import { renderTasks, type TaskList, type TasksState } from './tasksState';
+import { renderTasks } from '../../base/store/ComponentManager';
+import type { TaskList, TasksState } from '../../base/tasks/TasksState';
 
 const patience = 5000;
 
@@ -9,7 +10,7 @@ export function waitWithSkeleton(tasks: TasksState, list: TaskList): void {
   list.retry = false;
   list.waitTimer = setTimeout(() => {
     const { [list.ref]: current } = tasks.lists;
-    if (!current) return;
+    if (!current?.skeleton) return;
     tasks.lists = {
       ...tasks.lists,
       [list.ref]: { ...current, skeleton: false, retry: true, waitTimer: null },

@@ -1,5 +1,8 @@
+import { addressRuns } from '../../../common/trust/addresses';
+import { closest } from '../../base/dom/walkNodes';
 import type { Editor } from '../../base/editor/Editor';
 import { type ContentFormat, format } from '../../base/editor/format';
+import { pageCommands } from '../../base/host/pageCommands';
 import { EditorLogger } from '../../base/log/editorLog';
 import { PluginManager } from '../../base/plugins/PluginManager';
 import type { Margin } from '../../base/store/slices/client';
@@ -30,6 +33,15 @@ const log = new EditorLogger('dravo.api.wj');
 function asLength(size: unknown): string {
   if (typeof size === 'number') return `${size}px`;
   return typeof size === 'string' && size && !size.includes('px') ? `${size}px` : String(size ?? '');
+}
+
+/** The host opens a link of the card: followed here, it would take the card off the page. */
+function openLink(event: MouseEvent): void {
+  const link = closest(event.target as Node, 'a[href], area[href]');
+  if (!link) return;
+  event.preventDefault();
+  const href = link.getAttribute('href');
+  if (href && !addressRuns(href)) pageCommands().notifyAsync('openLink', { href, module: 'template' });
 }
 
 /** A contact card: only the values in its fields can be edited, all else stays as it was stored. */
@@ -81,6 +93,7 @@ export class Template {
     const { template = {} } = config;
     this.opt = { ...config, localization: template.localization ?? config.localization ?? templateTexts };
     this.isSetup = true;
+    this.editor.life.listen(surface, 'click', openLink);
     if (!template.contentClass) {
       log.warning('Unnecessary setup of Template w/o contentClass');
       return;
@@ -102,6 +115,7 @@ export class Template {
     for (const info of this.fields) {
       info.object = new fieldClasses[info.type](info);
       info.object.setup();
+      info.object.markLoaded();
     }
   }
 

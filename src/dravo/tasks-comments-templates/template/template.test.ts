@@ -92,9 +92,7 @@ test('notes have several lines, other values one', async () => {
     field('textarea', 'note-body', '<div>a</div><div><br /></div><div>b</div>') +
       field('field', 'x', 'c<br />d'),
   );
-  expect(saved()).toBe(
-    field('textarea', 'note-body', '<div>a</div><div><br /></div><div>b</div>') + field('field', 'x', 'c d'),
-  );
+  expect([line(0).innerHTML, line(1).innerHTML]).toEqual(['<div>a</div><div><br></div><div>b</div>', 'c d']);
   line().focus();
   template.execCommand('paste', {
     values: [
@@ -134,4 +132,22 @@ test('many changes are told once', async () => {
     vi.useRealTimers();
   }
   expect(template.queryCommandValue('changes')).toBe(false);
+});
+
+test('a card is saved as it was, but for the values that were changed', async () => {
+  const others =
+    field('address', 'address', value('1 Main St<br />Town')) + field('title', 'display-as', '<b>Ann</b>');
+  const company = (name: string) => field('field', 'contact-org', `Company: ${value(name)}`);
+  await start(company('Org') + others);
+  expect(saved()).toBe(company('Org') + others);
+  expect(line(1).textContent).toBe('1 Main St Town');
+  await write('New');
+  expect(saved()).toBe(company('New') + others);
+});
+
+test('any link of the card goes to the host, and the page stays', async () => {
+  await start('<div><a href="https://a.b/"><b>site</b></a></div>');
+  const click = new MouseEvent('click', { bubbles: true, cancelable: true });
+  expect(template.getElement().querySelector('b')!.dispatchEvent(click)).toBe(false);
+  expect(notify).toHaveBeenCalledWith('openLink', { href: 'https://a.b/', module: 'template' });
 });

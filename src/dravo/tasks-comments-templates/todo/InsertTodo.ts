@@ -1,15 +1,20 @@
 import { zeroWidthSpace } from '../../base/dom/emptiness';
-import { isBr, isInlineNode, isTextNode, isWhitespaceNode } from '../../base/dom/nodeKinds';
+import { liftOutOf } from '../../base/dom/liftOutOf';
+import { linkFor } from '../../base/dom/links';
+import { isBr, isInlineNode, isTextNode, isWhitespaceNode, matches } from '../../base/dom/nodeKinds';
+import { closest } from '../../base/dom/walkNodes';
 import { Mode } from '../../base/plugins/EditorMultiRange';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
-import { truncateTrailingOpenTag } from '../../base/range/normalize';
-import { selectRange } from '../../base/range/rangePoints';
+import { nodesIn } from '../../base/range/nodesIn';
+import { normalize, truncateTrailingOpenTag } from '../../base/range/normalize';
+import { placeCaretAfter } from '../../base/range/rangePoints';
 import { itemAllowedInRange } from '../../base/structure/structureRules';
 import { withPendingStyles } from '../../base/styles/pendingStyles';
 import { removeTodo } from './removeTodo';
-import { allTodos, createTodo, isTodo, toggle } from './todo';
+import { createTodo, isTodo, toggle } from './todo';
 
-const hasContent = (line: HTMLElement) => Boolean(line.textContent?.trim() || line.querySelector('img'));
+const hasContent = (line: HTMLElement) =>
+  Boolean(line.textContent?.trim() || line.querySelector('img:not(.tasklist)'));
 
 /** Inside the formatting of the line's first words, so that the box is as large as they are. */
 function addTodo(line: HTMLElement): void {
@@ -20,7 +25,7 @@ function addTodo(line: HTMLElement): void {
     first = child;
   }
   if (first === line) line.append(createTodo());
-  else (first as ChildNode).before(createTodo());
+  else (linkFor(first) ?? (first as ChildNode)).before(createTodo());
 }
 
 /** Puts a check box at the caret, or one before each selected line; where there are some, it takes them out. */
@@ -55,28 +60,32 @@ export class InsertTodo extends SingleCommand {
   }
 
   private insertAtCaret(): void {
-    withPendingStyles(this.editor!, range => {
+    const insert = (range: Range) => {
       const checkbox = createTodo();
-      range.insertNode(checkbox);
-      const { previousSibling: before, nextSibling: after, parentNode } = checkbox;
+      normalize(range).insertNode(checkbox);
+      const link = linkFor(checkbox);
+      if (link) liftOutOf(link, checkbox);
+      checkbox.parentNode?.normalize();
+      const { previousSibling: before, nextSibling: after } = checkbox;
       if (isBr(after)) after.remove();
       if (isBr(before) || before?.textContent === zeroWidthSpace) (before as ChildNode).remove();
-      parentNode?.normalize();
-      const caret = document.createRange();
-      caret.setStartAfter(checkbox);
-      selectRange(caret);
+      placeCaretAfter(checkbox);
       return { result: true, dontApplyStyles: true };
-    });
+    };
+    // The check box stands in the formatting at the caret, so that goes on after it.
+    withPendingStyles(this.editor!, insert, { delayClearStyles: true });
   }
 
   private changeLines(range: Range): void {
-    const present = allTodos(this.editor!.field).filter(checkbox => range.intersectsNode(checkbox));
+    const present = nodesIn(range).filter(isTodo);
     for (const checkbox of present) removeTodo(checkbox);
     if (present.length) return;
     const { endContainer, endOffset } = range;
     const selected = truncateTrailingOpenTag(range);
-    const lines = [...this.editor!.field.querySelectorAll<HTMLElement>('div, li')].filter(
-      line => selected.intersectsNode(line) && [...line.childNodes].every(isInlineNode) && hasContent(line),
+    const around = closest(selected.commonAncestorContainer, 'div, li');
+    const lines = [around, ...nodesIn(selected)].filter(
+      (line): line is HTMLElement =>
+        matches(line, 'div, li') && [...line.childNodes].every(isInlineNode) && hasContent(line),
     );
     for (const line of lines) addTodo(line);
     if (lines.length) this.editor!.select(lines[0], 0, endContainer, endOffset);

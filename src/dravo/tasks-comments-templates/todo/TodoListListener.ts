@@ -2,7 +2,6 @@ import { emptyParagraph, hasVisibleContent, paragraphFor } from '../../base/para
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 import { clearPendingStyles, createPendingStyles } from '../../base/styles/pendingStyles';
 import { cleanCandidateMarks } from '../tasks/candidate';
-import { tasksOf } from '../tasks/tasksState';
 import { getLeadingTodo } from './getLeadingTodo';
 import { todoVariant } from './todoVariants';
 
@@ -55,7 +54,7 @@ export class TodoListListener extends BasePlugin {
       clearPendingStyles(editor);
       editor.selectStart(paragraph);
     }
-    cleanCandidateMarks(tasksOf(editor), editor.field);
+    cleanCandidateMarks(editor.context.tasks, editor.field);
     editor.dispatchChange();
     return true;
   }

@@ -128,3 +128,10 @@ test('checking a box on Android needs no keyboard', async () => {
   expect(savedContent(editor)).toBe(line('milk', true));
   expect(blurred).toHaveBeenCalled();
 });
+
+test('the host checks all boxes before there is a caret', async () => {
+  await start(line('a') + line('b'));
+  document.getSelection()!.removeAllRanges();
+  editor.execCommand('controltodos', 'on');
+  expect(savedContent(editor)).toBe(line('a', true) + line('b', true));
+});

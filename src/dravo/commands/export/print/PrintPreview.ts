@@ -8,6 +8,8 @@ import { createPrintVersion, type NoteInfo, readLabels, readRecord } from './pri
 let shown: HTMLElement | null = null;
 
 const printingClass = 'printing';
+/** What marks places in the note has none while the note is hidden. */
+const replacedClass = 'vq-note-replaced';
 
 /** Puts a version for paper in the note's place, and the note back. */
 export class PrintPreview extends SingleCommand {
@@ -38,11 +40,12 @@ export class PrintPreview extends SingleCommand {
       this.wasInDarkMode = true;
       pageCommands().execCommand('darkmode', false);
     }
-    const version = createPrintVersion(editor.field, info, readLabels(labels));
+    const version = createPrintVersion(editor, info, readLabels(labels));
     editor.field.style.display = 'none';
     if (shown?.isConnected) shown.replaceWith(version);
     else editor.field.parentElement?.append(version);
     shown = version;
+    document.body.classList.add(replacedClass);
     if (!editor.config.disableBackgroundPrint) document.documentElement.classList.add(printingClass);
     editor.dispatchEvent(EventType.PRINT_READY);
     return true;
@@ -54,6 +57,7 @@ export class PrintPreview extends SingleCommand {
     if (this.editor) this.editor.field.style.display = '';
     shown?.remove();
     shown = null;
+    document.body.classList.remove(replacedClass);
     document.documentElement.classList.remove(printingClass);
   }
 }

@@ -1,4 +1,6 @@
 import { parseJson } from '../../../../common/text/parseJson';
+import { createElement } from '../../../base/dom/createElement';
+import type { Editor } from '../../../base/editor/Editor';
 import './print.css';
 
 const labels = {
@@ -33,16 +35,8 @@ export function readRecord<Value extends object>(given: unknown): Partial<Value>
 
 export const readLabels = (given: unknown): Labels => ({ ...labels, ...readRecord<Labels>(given) });
 
-function added<Name extends keyof HTMLElementTagNameMap>(
-  name: Name,
-  classes = '',
-  text = '',
-): HTMLElementTagNameMap[Name] {
-  const element = document.createElement(name);
-  element.className = `vq-print ${classes}`.trim();
-  element.textContent = text;
-  return element;
-}
+const added = <Name extends keyof HTMLElementTagNameMap>(name: Name, classes = '', text = '') =>
+  createElement(name, { class: `vq-print ${classes}`.trim() }, text || null);
 
 function infoTable(info: NoteInfo, texts: Labels): HTMLTableElement {
   const table = added('table');
@@ -52,12 +46,10 @@ function infoTable(info: NoteInfo, texts: Labels): HTMLTableElement {
     const cell = row.insertCell();
     const value = info[name];
     if (value === null || value === undefined) continue;
-    const [label, text] = [document.createElement('span'), document.createElement('span')];
-    label.className = 'header-table-label';
-    label.textContent = texts[name];
-    text.className = 'header-table-text';
-    text.textContent = ` ${value}`;
-    cell.append(label, text);
+    cell.append(
+      createElement('span', { class: 'header-table-label' }, texts[name]),
+      createElement('span', { class: 'header-table-text' }, ` ${value}`),
+    );
   }
   return table;
 }
@@ -70,8 +62,9 @@ function filePlaceholder(file: Element, texts: Labels): HTMLElement {
 }
 
 /** The note as paper can show it. */
-function printableNote(field: HTMLElement, texts: Labels): ChildNode[] {
-  const copy = field.cloneNode(true) as HTMLElement;
+function printableNote(editor: Editor, texts: Labels): ChildNode[] {
+  const copy = editor.field.cloneNode(true) as HTMLElement;
+  editor.drawIntoCopy(copy);
   for (const child of copy.children) child.classList.add('vq-print');
   for (const file of copy.querySelectorAll('embed, .vq-media-file'))
     file.replaceWith(filePlaceholder(file, texts));
@@ -81,7 +74,7 @@ function printableNote(field: HTMLElement, texts: Labels): ChildNode[] {
 }
 
 /** What stands in the note's place while it is printed: what the host tells of the note, then the note. */
-export function createPrintVersion(field: HTMLElement, info: NoteInfo, texts: Labels): HTMLElement {
+export function createPrintVersion(editor: Editor, info: NoteInfo, texts: Labels): HTMLElement {
   const container = added('div');
   container.id = 'print-container';
   const { title, disable: _, ...others } = info;
@@ -92,6 +85,6 @@ export function createPrintVersion(field: HTMLElement, info: NoteInfo, texts: La
     heading.id = 'header-title';
     container.append(heading, added('br'));
   }
-  container.append(...printableNote(field, texts));
+  container.append(...printableNote(editor, texts));
   return container;
 }

@@ -33,6 +33,7 @@ export class Snapshot extends SingleCommand {
       document.body.append(wrapper);
       wrapper.append(copies.header, copies.note);
       const pages = pagination([...header.children, ...note.children] as HTMLElement[]);
+      for (const block of pages.flat()) this.editor!.drawIntoCopy(block);
       void this.draw(pages, wrapper, copies, note.offsetWidth || note.clientWidth);
       return true;
     } catch (error) {
@@ -48,9 +49,13 @@ export class Snapshot extends SingleCommand {
     { header, note }: Record<'header' | 'note', HTMLElement>,
     width: number,
   ): Promise<void> {
-    const tell = (info: object) => pageCommands().notifyAsync('snapshotData', info);
+    const { life } = this.editor!;
+    // The host would take a later picture for the next note's.
+    const tell = life.guard((info: object) => pageCommands().notifyAsync('snapshotData', info));
+    const untie = life.onEnd(() => wrapper.remove());
     try {
       for (const [at, page] of pages.entries()) {
+        if (life.isOver) return;
         const isTitle = (block: Element) => block.className.includes('noteHeader');
         header.replaceChildren(...page.filter(isTitle));
         note.replaceChildren(...page.filter(block => !isTitle(block)));
@@ -64,6 +69,7 @@ export class Snapshot extends SingleCommand {
       this.log.severe('a page of the snapshot failed', (error as Error).stack ?? error);
       tell({ success: false });
     } finally {
+      untie();
       wrapper.remove();
     }
   }

@@ -98,6 +98,7 @@ export class WordWriter {
       node.listLevel = isNested ? (node.parent!.listLevel ?? 0) + 1 : 0;
       return this.list(content, node);
     }
+    if (type === 'br') return '<w:r><w:br/></w:r>';
     if (type === 'crypt') return '<w:r><w:t>******</w:t></w:r>';
     if (type === 'todo') {
       const box = xml('w:sym', { 'w:font': 'Wingdings', 'w:char': attrs.checked ? 'F0FE' : 'F0A8' });

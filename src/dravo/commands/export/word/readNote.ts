@@ -1,4 +1,4 @@
-import { zeroWidthSpace } from '../../../base/dom/emptiness';
+import { isFollowedByContent, zeroWidthSpace } from '../../../base/dom/emptiness';
 import { isBlockNode, isElementNode, isHr, isTextNode } from '../../../base/dom/nodeKinds';
 import type { ResourceDict } from '../../../base/editor/EditorContext';
 import { type ExportAttributes, type ExportNode, exportNode, type Mark } from './ExportNode';
@@ -56,7 +56,10 @@ class NoteReader {
       const checked = element.getAttribute('checked') === 'true';
       this.openLine(into, outer).content.push(exportNode('todo', { checked }));
     } else if (element.matches('img')) this.image(element, into, outer);
-    else if (!isBlockNode(element)) this.read(element, into, merged(marksOf(element), around), outer);
+    else if (element.matches('br')) {
+      // The last one only keeps its line open.
+      if (isFollowedByContent(element)) this.openLine(into, outer).content.push(exportNode('br'));
+    } else if (!isBlockNode(element)) this.read(element, into, merged(marksOf(element), around), outer);
     else this.block(element, into, merged(marksOf(element), around), { ...outer, ...placeOf(element) });
   }
 

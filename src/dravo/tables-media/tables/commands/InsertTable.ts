@@ -8,6 +8,7 @@ import { insertBlock, isBlockAllowed } from '../normalizing/insertBlock';
 
 export class InsertTable extends SingleCommand {
   override readonly activeOnUneditableFields = true;
+  override readonly changesNote = true;
   override readonly activeOnRangeOutsideOfEditor = false;
 
   constructor() {

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useRef, useState } from 'react';
 import { loc } from '../../../base/l10n/loc';
-import type { Box, Dispatch, Suggestion, TaskRecord, TasksState } from '../tasksState';
+import type { Box, Dispatch, Suggestion, TaskRecord } from '../../../base/tasks/TasksState';
 import { Avatar } from './Avatar';
 import { SuggestionMenu } from './SuggestionMenu';
 import { TaskIcon } from './TaskIcon';
@@ -9,21 +9,21 @@ import classes from './tasks.module.css';
 interface AssigneeControlProps {
   task: TaskRecord;
   dispatch: Dispatch;
-  lookup: TasksState['lookup'];
-  tappable: boolean;
+  suggestions: Suggestion[];
+  canAssign: boolean;
   isFocused: boolean;
 }
 
 const nowhere: Box = { x: 0, y: 0, width: 0, height: 0 };
 
 /** Who does the task; a click looks for somebody else. */
-export function AssigneeControl({ task, dispatch, lookup, tappable, isFocused }: AssigneeControlProps) {
+export function AssigneeControl({ task, dispatch, suggestions, canAssign, isFocused }: AssigneeControlProps) {
   const { id, assigneeId, assigneeName } = task;
   const [query, setQuery] = useState('');
   const [anchor, setAnchor] = useState(nowhere);
   const button: RefObject<HTMLButtonElement | null> = useRef(null);
   const justClosed = useRef(false);
-  const canAssign = lookup.enabled && !tappable;
+  const pressClosed = useRef(false);
 
   useEffect(() => {
     if (!isFocused) setQuery('');
@@ -38,7 +38,9 @@ export function AssigneeControl({ task, dispatch, lookup, tappable, isFocused }:
   };
   const toggleMenu = () => {
     // The press that closed the menu ends in a click on its button.
-    if (justClosed.current || !canAssign) return;
+    const hasClosed = justClosed.current || pressClosed.current;
+    pressClosed.current = false;
+    if (hasClosed) return;
     if (isFocused) {
       leave();
       return;
@@ -65,7 +67,10 @@ export function AssigneeControl({ task, dispatch, lookup, tappable, isFocused }:
         data-focused={isFocused}
         disabled={!canAssign}
         aria-label={assigneeName || loc.t('Add assignee')}
-        onMouseDown={event => event.preventDefault()}
+        onMouseDown={event => {
+          event.preventDefault();
+          pressClosed.current = justClosed.current;
+        }}
         onClick={toggleMenu}
       >
         {assigneeId ? <Avatar initial={assigneeName?.[0] ?? ' '} /> : <TaskIcon shape="person" />}
@@ -74,7 +79,7 @@ export function AssigneeControl({ task, dispatch, lookup, tappable, isFocused }:
         <SuggestionMenu
           autoFocus
           rect={anchor}
-          items={query ? lookup.data : []}
+          items={query ? suggestions : []}
           onSelect={assign}
           onClose={close}
           header={

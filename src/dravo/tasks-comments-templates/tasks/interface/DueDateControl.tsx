@@ -1,5 +1,5 @@
 import { loc } from '../../../base/l10n/loc';
-import type { Dispatch, TaskRecord } from '../tasksState';
+import type { Dispatch, TaskRecord } from '../../../base/tasks/TasksState';
 import { dueDateLabel } from './dueDateLabel';
 import { TaskIcon } from './TaskIcon';
 import classes from './tasks.module.css';
@@ -8,6 +8,7 @@ interface DueDateControlProps {
   task: TaskRecord;
   dispatch: Dispatch;
   tappable: boolean;
+  readOnly: boolean;
   isFocused: boolean;
 }
 
@@ -15,15 +16,17 @@ export function DueDateControl({
   task: { id, dueDate },
   dispatch,
   tappable,
+  readOnly,
   isFocused,
 }: DueDateControlProps) {
   const { label, overdue } = dueDateLabel(dueDate);
   const isBare = !dueDate && !isFocused;
-  if (isBare && tappable) return null;
+  if (isBare && (tappable || readOnly)) return null;
   return (
     <button
       type="button"
       className={classes.control}
+      disabled={readOnly}
       data-focused={isFocused}
       data-overdue={overdue}
       data-empty={!dueDate}

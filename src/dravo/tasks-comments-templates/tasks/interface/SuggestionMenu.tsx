@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
-import type { Box, Suggestion } from '../tasksState';
+import type { Box, Suggestion } from '../../../base/tasks/TasksState';
 import { Avatar } from './Avatar';
 import { TaskIcon } from './TaskIcon';
 import classes from './tasks.module.css';

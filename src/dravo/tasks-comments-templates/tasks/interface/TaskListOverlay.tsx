@@ -1,14 +1,14 @@
 import { memo, useEffect, useRef } from 'react';
 import { AnchoredTooltip } from '../../../../common/ui/tooltip/AnchoredTooltip';
 import { loc } from '../../../base/l10n/loc';
-import type { TaskList, TasksState } from '../tasksState';
+import type { TaskList, TasksState } from '../../../base/tasks/TasksState';
 import { DueDatePanel } from './DueDatePanel';
 import { TaskRow } from './TaskRow';
 import classes from './tasks.module.css';
 import { TaskFailureRow, TaskSkeletonRow } from './WaitingRows';
 
 function Overlay(tasks: TasksState) {
-  const { lists, data, selection, focus, heights, lookup, tappable, candidate } = tasks;
+  const { lists, data, selection, focus, heights, lookup, tappable, readOnly, zoom, candidate } = tasks;
   const dispatch = tasks.dispatch!;
   const measured = useRef<Record<string, number>>({});
   const hasSelection = Boolean(selection.focus);
@@ -23,10 +23,12 @@ function Overlay(tasks: TasksState) {
     if (!hasSelection) return;
     const press = (event: KeyboardEvent) => {
       const target = event.target as Element;
-      // What is typed into a box has nothing to do with the selected tasks.
-      if (event.defaultPrevented || target.matches?.('input, textarea')) return;
-      if (event.key === 'Backspace' || event.key === 'Delete') dispatch('removeSelection');
-      else if (
+      // What is typed into a box has nothing to do with the selected tasks, and the note deletes its lists itself.
+      if (event.defaultPrevented || target.closest?.('input, textarea, [contenteditable="true"]')) return;
+      if (event.key === 'Backspace' || event.key === 'Delete') {
+        event.preventDefault();
+        if (document.getSelection()?.isCollapsed) dispatch('removeSelection');
+      } else if (
         event.key.toLowerCase() === 'a' &&
         (event.ctrlKey || event.metaKey) &&
         target === document.body
@@ -51,6 +53,7 @@ function Overlay(tasks: TasksState) {
         dispatch={dispatch}
         lookup={lookup}
         tappable={tappable}
+        readOnly={readOnly}
         selected={selected}
         focus={focus?.id === id ? focus.type : null}
         onLayout={(task, height) => {
@@ -65,7 +68,11 @@ function Overlay(tasks: TasksState) {
       {Object.values(lists).map(
         list =>
           list.position && (
-            <div key={list.ref} className={classes.list} style={list.position}>
+            <div
+              key={list.ref}
+              className={classes.list}
+              style={{ ...list.position, width: list.position.width / zoom, transform: `scale(${zoom})` }}
+            >
               {list.sequence.map(id => row(list, id))}
             </div>
           ),

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, type SyntheticEvent, useLayoutEffect, useRef } from 'react';
 import { TextareaMirror } from '../../../base/components/TextareaMirror';
 import { loc } from '../../../base/l10n/loc';
-import type { Dispatch, FocusType, TaskRecord, TasksState } from '../tasksState';
+import type { Dispatch, FocusType, SelectType, TaskRecord, TasksState } from '../../../base/tasks/TasksState';
 import { AssigneeControl } from './AssigneeControl';
 import { DueDateControl } from './DueDateControl';
 import { TaskIcon } from './TaskIcon';
@@ -12,20 +12,25 @@ interface TaskRowProps {
   dispatch: Dispatch;
   lookup: TasksState['lookup'];
   tappable: boolean;
+  readOnly: boolean;
   selected: boolean;
   focus: FocusType | null;
   onLayout(id: string, height: number): void;
 }
 
 const maxLength = 1024;
+/** A finger that stays within these pixels taps. */
+const slack = 10;
 
 /** One task: its check box, title, date and person. */
-export function TaskRow({ task, dispatch, lookup, tappable, selected, focus, onLayout }: TaskRowProps) {
+export function TaskRow(props: TaskRowProps) {
+  const { task, dispatch, lookup, tappable, readOnly, selected, focus, onLayout } = props;
   const { id, title, checked } = task;
   const field = useRef<HTMLTextAreaElement>(null);
   const mirror = useRef<TextareaMirror>(null);
   const lastFocus = useRef<FocusType | null>(null);
-  const wasTouched = useRef(false);
+  /** The last touch: where it began, and whether it has stayed there. */
+  const touch = useRef<{ x: number; y: number; isTap: boolean }>(null);
 
   useLayoutEffect(() => {
     const box = field.current!;
@@ -44,11 +49,12 @@ export function TaskRow({ task, dispatch, lookup, tappable, selected, focus, onL
     } else if (!focus && before === 'field') box.blur();
   });
 
-  /** A tap is reported as a touch and again as a click. */
-  const isRepeated = ({ type }: SyntheticEvent) => wasTouched.current && !type.startsWith('touch');
+  /** A tap is reported as a touch and again as a click, and a touch that scrolls ends like a tap. */
+  const isIgnored = ({ type }: SyntheticEvent) =>
+    touch.current !== null && !(type === 'touchend' && touch.current.isTap);
   const onTap = (act: () => void) => {
     const handle = (event: SyntheticEvent) => {
-      if (isRepeated(event)) return;
+      if (isIgnored(event)) return;
       if (event.type === 'touchend') event.preventDefault();
       act();
     };
@@ -57,10 +63,10 @@ export function TaskRow({ task, dispatch, lookup, tappable, selected, focus, onL
 
   const press = (event: SyntheticEvent<HTMLElement, MouseEvent | TouchEvent>) => {
     const target = event.target as Element;
-    const isOtherBox = target.matches('input, textarea') && target !== field.current;
-    if (event.defaultPrevented || isOtherBox || isRepeated(event)) return;
+    const isControl = target.closest('button') || !event.currentTarget.contains(target);
+    if (event.defaultPrevented || isControl || isIgnored(event)) return;
     const { metaKey, shiftKey } = event.nativeEvent;
-    let type: string | undefined;
+    let type: SelectType | undefined;
     if (metaKey) type = 'toggle';
     else if (shiftKey && !focus) type = 'range';
     else if (!selected && focus !== 'field' && target !== field.current) type = 'single';
@@ -102,8 +108,16 @@ export function TaskRow({ task, dispatch, lookup, tappable, selected, focus, onL
       data-selected={selected}
       data-focused={Boolean(focus)}
       data-tappable={tappable}
-      onTouchStart={() => {
-        wasTouched.current = true;
+      onTouchStart={({ touches }) => {
+        touch.current = { x: touches[0].clientX, y: touches[0].clientY, isTap: touches.length === 1 };
+      }}
+      onTouchMove={({ touches: { 0: finger } }) => {
+        const start = touch.current;
+        if (start && Math.hypot(finger.clientX - start.x, finger.clientY - start.y) > slack)
+          start.isTap = false;
+      }}
+      onPointerDown={({ pointerType }) => {
+        if (pointerType === 'mouse') touch.current = null;
       }}
       onMouseDown={press}
       onTouchEnd={press}
@@ -123,7 +137,9 @@ export function TaskRow({ task, dispatch, lookup, tappable, selected, focus, onL
           ref={field}
           rows={1}
           value={title}
-          placeholder={checked ? undefined : loc.t('Write task')}
+          readOnly={readOnly}
+          data-of-note
+          placeholder={checked || readOnly ? undefined : loc.t('Write task')}
           onChange={({ target }) => {
             if (!checked && target.value.length <= maxLength) dispatch('mutate', { id, title: target.value });
           }}
@@ -135,12 +151,18 @@ export function TaskRow({ task, dispatch, lookup, tappable, selected, focus, onL
           {title}
         </TextareaMirror>
       </div>
-      <DueDateControl task={task} dispatch={dispatch} tappable={tappable} isFocused={focus === 'duedate'} />
+      <DueDateControl
+        task={task}
+        dispatch={dispatch}
+        tappable={tappable}
+        readOnly={readOnly}
+        isFocused={focus === 'duedate'}
+      />
       <AssigneeControl
         task={task}
         dispatch={dispatch}
-        lookup={lookup}
-        tappable={tappable}
+        suggestions={lookup.data}
+        canAssign={lookup.enabled && !tappable && !readOnly}
         isFocused={focus === 'assignee'}
       />
       {tappable && !checked && (

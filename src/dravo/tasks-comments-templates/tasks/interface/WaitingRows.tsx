@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { loc } from '../../../base/l10n/loc';
-import type { Dispatch } from '../tasksState';
+import type { Dispatch } from '../../../base/tasks/TasksState';
 import { TaskIcon } from './TaskIcon';
 import classes from './tasks.module.css';
 

@@ -7,9 +7,21 @@ const images = ['card-image', 'profile-image'];
 
 /** A value of the card: how it is edited, and how it comes back into the note. */
 export class Field {
+  private loaded?: { html: string | null; context?: string };
+
   constructor(readonly fieldInfo: FieldInfo) {}
 
   setup(): void {}
+
+  /** The field shows its value in a simpler form. Until somebody changes it, the note keeps the stored one. */
+  markLoaded(): void {
+    this.loaded = { html: this.getHTML(), context: this.context };
+  }
+
+  private get context(): string | undefined {
+    const { contextNode } = this.fieldInfo;
+    return contextNode && getStyle(contextNode, TEMPLATE_STYLE_ATTR_CONTEXT_NAME);
+  }
 
   getHTML(): string | null {
     return this.fieldInfo.node.innerHTML;
@@ -17,18 +29,18 @@ export class Field {
 
   /** Writes the value into its place in the note as it was loaded. */
   copyCurrentValueToDom(content: ParentNode): void {
-    const { index, type, name, contextNode } = this.fieldInfo;
+    const { index, type, name } = this.fieldInfo;
     const target = iterateFields(content)[index];
     if (!target) {
       log.severe(`No matching container found for ${name} @ index ${index}`);
       return;
     }
     if (target.type !== type) log.severe(`Wrong field type at correct field index! ${type} @ index ${index}`);
-    const context = contextNode && getStyle(contextNode, TEMPLATE_STYLE_ATTR_CONTEXT_NAME);
-    if (context) this.writeContext(target.node, context);
-    if (images.includes(name)) return;
+    const [context, html] = [this.context, this.getHTML()];
+    if (context && context !== this.loaded?.context) this.writeContext(target.node, context);
+    if (images.includes(name) || html === this.loaded?.html) return;
     const [place = target.node] = subElements(target.node, 'value');
-    place.innerHTML = this.getHTML() || '&nbsp;';
+    place.innerHTML = html || '&nbsp;';
   }
 
   private writeContext(target: HTMLElement, name: string): void {

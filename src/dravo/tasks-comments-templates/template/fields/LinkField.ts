@@ -1,15 +1,12 @@
-import { addressTest } from '../../../../common/dom/addressTest';
-import { pageCommands } from '../../../base/host/pageCommands';
+import { addressRuns } from '../../../../common/trust/addresses';
+import { plainText } from '../../../base/dom/plainText';
 import { setStyle } from '../../../base/styles/styleText';
 import { findSubElementByName } from '../FieldInfo';
 import { setupPlainTextFieldFormFieldInfo } from '../setupPlainTextFieldFormFieldInfo';
 import { Field } from './Field';
 
-const isOpened = addressTest();
-
 export function createLink(href: string, text: string): Node {
-  // An address that would run code stays text; a browser reads over blanks in it.
-  if (!isOpened.test(href.replace(/[\0-\x20\x7f-\xa0]/g, ''))) return document.createTextNode(text);
+  if (addressRuns(href)) return document.createTextNode(text);
   const link = document.createElement('a');
   link.setAttribute('href', href);
   link.textContent = text;
@@ -25,7 +22,9 @@ export class LinkField extends Field {
   }
 
   getValue(): string {
-    return this.fieldInfo.node.textContent?.trim() ?? '';
+    return plainText(this.fieldInfo.node)
+      .replace(/\s*\n\s*/g, ' ')
+      .trim();
   }
 
   override setup(): void {
@@ -59,18 +58,12 @@ export class LinkField extends Field {
       showLine(!value);
     };
     refresh();
-    preview.addEventListener('click', event => {
-      const link = (event.target as Element).closest('a');
-      if (link) {
-        // The host opens it: the page itself stays.
-        event.preventDefault();
-        pageCommands().notifyAsync('openLink', { href: link.getAttribute('href'), module: 'template' });
-      } else if (!template.config.readOnly) {
+    if (!template.config.readOnly) {
+      preview.addEventListener('click', ({ target }) => {
+        if ((target as Element).closest('a')) return;
         showLine(true);
         line.focus();
-      }
-    });
-    if (!template.config.readOnly) {
+      });
       line.addEventListener('focus', () => showLine(true));
       line.addEventListener('blur', refresh);
     }

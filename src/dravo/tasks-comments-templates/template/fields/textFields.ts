@@ -1,3 +1,4 @@
+import { subElements } from '../FieldInfo';
 import { plainTextHTMLFromElement } from '../plainTextHTMLFromElement';
 import { setupPlainTextFieldFormFieldInfo } from '../setupPlainTextFieldFormFieldInfo';
 import { Field } from './Field';
@@ -10,14 +11,17 @@ export class TitleField extends Field {
 
 export class PlainTextField extends TitleField {
   override setup(): void {
-    setupPlainTextFieldFormFieldInfo(this.fieldInfo);
+    const info = this.fieldInfo;
+    // What stands beside the value is its label.
+    info.node = subElements(info.container, 'value')[0] ?? info.node;
+    setupPlainTextFieldFormFieldInfo(info);
   }
 }
 
-export class PlainTextArea extends Field {
+export class PlainTextArea extends PlainTextField {
   override setup(): void {
     this.fieldInfo.isMultiline = true;
-    setupPlainTextFieldFormFieldInfo(this.fieldInfo);
+    super.setup();
   }
 
   override getHTML(): string {

@@ -1,6 +1,3 @@
-import type { Editor } from '../../base/editor/Editor';
-import * as ComponentManager from '../../base/store/ComponentManager';
-
 /** A task as the host keeps it. The page has a copy. */
 export interface TaskRecord {
   id: string;
@@ -20,6 +17,7 @@ export interface TaskRecord {
 
 export interface TaskList {
   ref: number;
+  /** As its placeholder had it at the last layout. */
   sequence: string[];
   /** In the page, once the list is laid out. */
   position: { left: number; top: number; width: number } | null;
@@ -53,13 +51,34 @@ export interface Suggestion {
   photoUrl?: string;
 }
 
-export type Dispatch = (action: string, payload?: any) => void;
+export type SelectType = 'toggle' | 'range' | 'single' | 'all';
+
+/** What the interface of the lists can ask for, and what it hands over with each. */
+export interface TaskActions {
+  /** The heights of rows, by their tasks. */
+  layout: Record<string, number>;
+  mutate: Partial<TaskRecord> & { id: string };
+  insert: { after: string };
+  navigate: { id: string; direction: number };
+  retry: undefined;
+  lookup: { query: string };
+  focus: { id: string | null; type?: FocusType; rect?: Box };
+  select: { id: string; type: SelectType } | { id?: undefined; type: 'all' };
+  open: { id: string };
+  break: { id: string };
+  removeSelection: undefined;
+}
+
+export type Dispatch = <Name extends keyof TaskActions>(action: Name, payload?: TaskActions[Name]) => void;
 
 /** The parts are replaced when they change: the interface looks at which are new. */
 export interface TasksState {
   nonce: number;
   heights: Record<string, number>;
   tappable: boolean;
+  readOnly: boolean;
+  /** The note's own, which the rows share. */
+  zoom: number;
   lookup: { enabled: boolean; data: Suggestion[] };
   focus?: { id: string; type: FocusType } | null;
   /** The line with a check box that can become a task, and where the pointer asks for it. */
@@ -67,18 +86,30 @@ export interface TasksState {
   selection: TaskSelection;
   lists: Record<number, TaskList>;
   data: Record<string, TaskRecord>;
+  /** Tasks that the host doesn't have: it is told of them when they come into the note, or come back. */
+  absent: Map<string, TaskRecord | undefined>;
+  /** Tasks that the host has deleted itself. No undo brings them back. */
+  withdrawn: Set<string>;
   dispatch?: Dispatch;
   onDummyDueDateSelect?: (value?: string | number | null) => void;
   onDummyDueDateSelectTop?: number;
   onDummyDueDateSelectDate?: string;
 }
 
-export const tasksOf = (editor: Editor): TasksState => editor.context.tasks as unknown as TasksState;
-
 export const noSelection = (): TaskSelection => ({ anchor: null, focus: null, selected: new Set() });
 
-export const renderTasks = (tasks: TasksState): void => ComponentManager.renderTasks(tasks);
-
-/** Lists in the order in which they were made. */
-export const listWith = (tasks: TasksState, id: string | null | undefined): TaskList | undefined =>
-  Object.values(tasks.lists).find(({ sequence }) => sequence.includes(id as string));
+export const createTasksState = (tappable: boolean, readOnly: boolean): TasksState => ({
+  nonce: 0,
+  heights: {},
+  tappable,
+  readOnly,
+  zoom: 1,
+  lookup: { enabled: false, data: [] },
+  focus: null,
+  candidate: { node: null, rect: null },
+  selection: noSelection(),
+  lists: {},
+  data: {},
+  absent: new Map(),
+  withdrawn: new Set(),
+});

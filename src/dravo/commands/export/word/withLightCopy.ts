@@ -1,0 +1,30 @@
+import { inertDocument } from '../../../../common/dom/inertDocument';
+import { convertDomToLightMode } from '../../../base/colours/darkmode';
+import type { Editor } from '../../../base/editor/Editor';
+import { isDarkmodeEnabled } from '../../../base/store/dravoStoreSelectors';
+
+/** Hands over an unseen copy of the note whose styles are those of a light page, as paper is one. */
+export function withLightCopy<Result>(editor: Editor, read: (copy: HTMLElement) => Result): Result {
+  const copy = inertDocument.importNode(editor.field, true);
+  editor.drawIntoCopy(copy);
+  for (const loading of copy.querySelectorAll('[src]')) loading.removeAttribute('src');
+  copy.removeAttribute('id');
+  copy.style.display = 'none';
+  const { documentElement: page, body } = document;
+  const isDark = isDarkmodeEnabled();
+  const showDark = (on: boolean) => {
+    if (!isDark) return;
+    page.dataset.theme = on ? 'dark' : 'light';
+    body.classList.toggle('darkMode', on);
+  };
+  if (isDark) convertDomToLightMode(copy);
+  // Nothing is painted before the page is dark again.
+  showDark(false);
+  body.append(copy);
+  try {
+    return read(copy);
+  } finally {
+    copy.remove();
+    showDark(true);
+  }
+}

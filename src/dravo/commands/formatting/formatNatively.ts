@@ -1,0 +1,9 @@
+import type { Editor } from '../../base/editor/Editor';
+
+/** Runs one of the browser's own commands. It formats only what can be edited: in view mode, for that moment. */
+export function formatNatively(editor: Editor, command: string, value?: string): void {
+  const isLocked = !editor.inEditMode();
+  if (isLocked) editor.field.setAttribute('contenteditable', 'true');
+  document.execCommand(command, false, value);
+  if (isLocked) editor.field.removeAttribute('contenteditable');
+}
