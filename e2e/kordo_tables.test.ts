@@ -49,9 +49,53 @@ async function drag(page: Page, from: { x: number; y: number }, to: { x: number;
   await page.mouse.up();
 }
 
+async function showHandles(page: Page): Promise<void> {
+  await cell(page, 'a').hover();
+  await page.getByRole('button', { name: 'Edit row 1' }).waitFor();
+}
+
+test.each(kinds)('%s: a block of cells is dragged to a later row', async (tag, style) => {
+  const { page } = await open(style);
+  const [a, b, e] = await Promise.all(['a', 'b', 'e'].map(text => centre(cell(page, text))));
+  await drag(page, a, b);
+  if (tag === 'vq-smarttable') {
+    await page.getByRole('menu').waitFor();
+    await page.keyboard.press('Escape');
+  }
+  await drag(page, a, e);
+  await expect.poll(() => cells(page)).toBe('  c / d a b');
+  await page.close();
+});
+
+test.each(kinds)('%s: a column that is dragged out is a table as wide as it was', async (_tag, style) => {
+  const editor = await open(style);
+  const { page } = editor;
+  await showHandles(page);
+  const c = await centre(cell(page, 'c'));
+  const after = await centre(page.getByText('After'));
+  await drag(page, { x: c.x, y: c.top - 7 }, { x: after.right - 20, y: after.y });
+  await expect.poll(() => cells(page)).toBe('a b / d e / c / f');
+  expect((await editor.content()).match(/<col style="width: 130px;"/g)).toHaveLength(3);
+  await page.close();
+});
+
+test('white takes the colour from a cell, whose text can be read in dark mode before and after', async () => {
+  const editor = await open('');
+  const { page } = editor;
+  await editor.call('execCommand', 'darkmode', true);
+  await cell(page, 'a').click();
+  for (const colour of ['#ffe697', '#ffffff']) {
+    await page.getByRole('button', { name: 'Edit cell' }).click();
+    await page.getByRole('menuitemradio', { name: colour }).last().click();
+    expect((await editor.content()).includes('background-color')).toBe(colour !== '#ffffff');
+    expect(await page.locator('td.on-light-ground').count()).toBe(colour === '#ffffff' ? 0 : 1);
+  }
+  await page.close();
+});
+
 test.each(kinds)('%s: columns and rows are dragged by their handles', async (tag, style) => {
   const { page } = await open(style);
-  await cell(page, 'a').hover();
+  await showHandles(page);
   const a = await centre(cell(page, 'a'));
   const c = await centre(cell(page, 'c'));
   const f = await centre(cell(page, 'f'));

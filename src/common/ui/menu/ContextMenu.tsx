@@ -34,10 +34,10 @@ export function ContextMenu({ menu }: { menu: MenuRecord }) {
     closeSubmenu();
     setFocused(index);
   };
-  const choose = (index: number, value?: unknown) => {
+  const choose = (index: number, ...values: [value?: unknown, extra?: unknown]) => {
     // A key both chooses by itself and clicks the button that has the focus.
     if (!enabled) return;
-    items[index].action?.(value);
+    items[index].action?.(...values);
     close(true);
     if (parentMenu) host.dismiss(parentMenu);
   };
@@ -139,18 +139,24 @@ export function ContextMenu({ menu }: { menu: MenuRecord }) {
       ref={element}
       role="menu"
       tabIndex={-1}
-      className={`${classes.menu} ${enabled ? (place ? classes.active : classes.intro) : ''}`}
+      className={`${classes.menu} ${enabled ? (place ? classes.active : classes.intro) : ''} ${menu.menuClassName ?? ''}`}
       style={place ?? { left: 0, top: 0 }}
       onContextMenu={event => event.preventDefault()}
     >
       {shownEntries(items).map(({ entry, index }) => {
         if (entry.type === 'divider') return <hr key={index} className={classes.divider} />;
+        if (entry.type === 'spacer')
+          return (
+            <p key={index} className={classes.spacer}>
+              {entry.label && host.translate(entry.label)}
+            </p>
+          );
         const shared = {
           entry,
           isFocused: enabled && focused === index,
           keys: entryKeys,
           focus: () => focusEntry(index),
-          choose: (value?: unknown) => choose(index, value),
+          choose: (value?: unknown, ...extra: [unknown?]) => choose(index, value, ...extra),
         };
         if (entry.type === 'colorpicker')
           return <MenuColorPicker key={index} {...shared} isDark={menu.darkmodeEnabled === true} />;
@@ -158,6 +164,8 @@ export function ContextMenu({ menu }: { menu: MenuRecord }) {
           <ContextMenuItem
             key={index}
             {...shared}
+            className={menu.menuItemClassName}
+            style={menu.menuItemStyle}
             isOpen={focused === index && hasOpenSubmenu()}
             open={target => openSubmenu(index, target)}
           />

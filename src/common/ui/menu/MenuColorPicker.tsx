@@ -27,6 +27,8 @@ export function MenuColorPicker({
   const [selected, setSelected] = useState(given ?? colours[0]);
   const [focused, setFocused] = useState<number | null>(null);
 
+  const [setAllHeader, setSetAllHeader] = useState(false);
+
   useEffect(() => {
     if (given) setSelected(given);
   }, [given]);
@@ -37,7 +39,8 @@ export function MenuColorPicker({
   const pick = (index: number) => {
     setFocused(index);
     setSelected(colours[index]);
-    choose(colours[index]);
+    if (entry.showApplyAllBtn) choose(colours[index], { setAllHeader });
+    else choose(colours[index]);
   };
   useFocusedEntry({ isFocused, keys }, element, event => {
     if (event.key === 'Enter' || event.key === ' ') {
@@ -82,6 +85,16 @@ export function MenuColorPicker({
           />
         ))}
       </div>
+      {entry.showApplyAllBtn && (
+        <label className={classes.applyAll}>
+          <input
+            type="checkbox"
+            checked={setAllHeader}
+            onChange={event => setSetAllHeader(event.target.checked)}
+          />
+          {translate('Apply Format To All')}
+        </label>
+      )}
     </fieldset>
   );
 }

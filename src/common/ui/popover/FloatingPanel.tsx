@@ -1,5 +1,6 @@
 import { autoUpdate, flip, offset, type Placement, shift, size, useFloating } from '@floating-ui/react';
 import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect } from 'react';
+import { flushSync } from 'react-dom';
 import classes from './popover.module.css';
 
 export interface FloatingPanelProps {
@@ -15,6 +16,8 @@ export interface FloatingPanelProps {
   toggle?: string;
   /** Hears of Escape, and of a press outside. */
   onClose: () => void;
+  /** Hears of Escape instead, where closing saves. */
+  onEscape?: () => void;
   children?: ReactNode;
 }
 
@@ -27,6 +30,7 @@ export function FloatingPanel({
   className = '',
   toggle,
   onClose,
+  onEscape = onClose,
   children,
 }: FloatingPanelProps) {
   const { refs, floatingStyles, update } = useFloating({
@@ -46,6 +50,7 @@ export function FloatingPanel({
   });
   const measure = useEffectEvent(anchor);
   const close = useEffectEvent(onClose);
+  const cancel = useEffectEvent(onEscape);
 
   useLayoutEffect(() => {
     refs.setPositionReference({ getBoundingClientRect: () => measure(), contextElement: context });
@@ -58,11 +63,16 @@ export function FloatingPanel({
       if (event.key !== 'Escape' || event.isComposing) return;
       event.preventDefault();
       event.stopPropagation();
-      close();
+      cancel();
     };
     const onPress = ({ target }: MouseEvent) => {
       const isToggle = toggle && target instanceof Element && target.closest(toggle);
-      if (!isToggle && !refs.floating.current?.contains(target as Node)) close();
+      const panel = refs.floating.current;
+      if (isToggle || panel?.contains(target as Node)) return;
+      // A field that reports when it is left does so before the panel goes.
+      const field = document.activeElement;
+      if (field instanceof HTMLInputElement && panel?.contains(field)) flushSync(() => field.blur());
+      close();
     };
     document.addEventListener('keydown', onKey, true);
     document.addEventListener('mousedown', onPress, true);

@@ -1,6 +1,9 @@
 import { Fragment, type Mark, type Node, type NodeType, type Schema, Slice } from 'prosemirror-model';
-import { EditorState } from 'prosemirror-state';
+import { EditorState, type Selection } from 'prosemirror-state';
+import { CellSelection } from 'prosemirror-tables';
 import { getLogger } from '../log/logging';
+import { type Column, getColumnWidths } from '../tables/columnWidths';
+import { selectedRect } from '../tables/tableSelection';
 import { blockText, findAncestorPos, isInGroup } from '../utils/docUtils';
 import { canWrapIn } from '../utils/placementChecks';
 import { clearPastedFormatting } from '../utils/resetBlockFormatting';
@@ -47,21 +50,25 @@ const wrapLooseText: Transform = (slice, { schema }) => {
   );
 };
 
+/** The columns that were selected, as wide as they are in their table. */
+function draggedColumns(selection: Selection, table: Node): Column[] {
+  if (!(selection instanceof CellSelection)) return getColumnWidths(table);
+  const { left, right } = selectedRect(selection);
+  return getColumnWidths(selection.$anchorCell.node(-1)).slice(left, right);
+}
+
 /** Rows dragged out of a table become a table of their own. */
-const rewrapDroppedRows: Transform = (slice, { schema }, { drop, dragging, tableType }) => {
+const rewrapDroppedRows: Transform = (slice, { schema, selection }, { drop, dragging, tableType }) => {
   const first = slice.content.firstChild;
   if (first?.type.name === 'tr' && drop) {
-    if (dragging?.tableType === 'table') return closed(schema.nodes.table.create(null, slice.content));
-    if (dragging?.tableType !== 'smarttable') return Slice.empty;
+    if (!dragging?.tableType) return Slice.empty;
+    const type = schema.nodes[dragging.tableType];
+    const cols = draggedColumns(selection, type.create(null, slice.content));
+    const width = `${cols.reduce((sum, col) => sum + col.width, 0)}px`;
     const headInfos = dragging.tableHeadInfos?.length
-      ? structuredClone(dragging.tableHeadInfos)
-      : Array.from({ length: first.childCount }, (_, i) => ({
-          cellStyle: {},
-          style: {},
-          text: `列${i + 1}`,
-          countType: 'count',
-        }));
-    return closed(schema.nodes.smarttable.create({ headInfos }, slice.content));
+      ? dragging.tableHeadInfos
+      : cols.map((_, i) => ({ cellStyle: {}, style: {}, text: `列${i + 1}`, countType: 'count' }));
+    return closed(type.create({ cols, width, headInfos }, slice.content));
   }
   const isTable = first?.type.name === 'table' || first?.type.name === 'smarttable';
   return isTable && tableType ? new Slice(Fragment.from(first), 1, 1) : slice;

@@ -44,5 +44,11 @@ declare module 'prosemirror-view' {
   interface EditorView {
     /** The block id of the attachment cell that waits for a resource of the host's. */
     waitInsertResourceCellId?: string;
+    /** Which handle of a table is held: a drag that starts now is one of whole columns, rows or the table. */
+    tableHandlePressed?: 'column' | 'row' | 'table' | null;
+    /** A selected cell is held, which may become a drag. */
+    isCellHeld?: boolean;
+    /** A click right after a column was resized is no click on a cell. */
+    endDragSmartTableColumn?: boolean;
   }
 }

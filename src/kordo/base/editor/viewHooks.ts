@@ -1,6 +1,7 @@
 import type { ResolvedPos, Slice } from 'prosemirror-model';
 import type { EditorState, Selection, Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import type { HeadInfo } from '../tables/headInfos';
 
 /** The drag that is under way, kept on the view. */
 export interface DragRecord {
@@ -14,9 +15,12 @@ export interface DragRecord {
   tableType?: 'smarttable' | 'table';
   tableDrag?: 'table' | 'column' | 'row';
   /** Copies of the head records of the dragged columns of a smart table. */
-  tableHeadInfos?: any[];
+  tableHeadInfos?: HeadInfo[];
   /** How many columns or rows. */
   tableDragCount?: number;
+  /** What the drop cursor finds out for the drop: the table, and before which of its columns or rows. */
+  tableDropPos?: number | null;
+  tableDropIndex?: number;
 }
 
 /** What a plugin may say to a drop instead of handling it whole. */

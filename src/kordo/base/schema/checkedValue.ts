@@ -1,7 +1,5 @@
+import { isRecord } from '../../../common/data/isRecord';
 import type { AttrSpec } from './specTypes';
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 /** Data has the form of its default: a list holds records, and a record's fields keep their types. */
 function likeDefault(usual: unknown, value: unknown): unknown {
@@ -31,6 +29,7 @@ function typed({ type, also, default: usual }: AttrSpec, value: unknown): unknow
 /** A value from outside as an attribute may hold it; undefined where the default must take its place. */
 export function checkedValue(spec: AttrSpec, value: unknown): unknown {
   if (value === null || value === undefined) return spec.default === null ? null : undefined;
+  if (spec.read) return spec.read(value);
   const checked = typed(spec, value);
   return checked !== undefined && spec.allows?.(checked) === false ? undefined : checked;
 }

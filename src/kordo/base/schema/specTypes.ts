@@ -21,6 +21,8 @@ export interface AttrSpec {
   also?: readonly ('string' | 'boolean' | 'number' | 'object')[];
   /** Which values of its type another client may give it. */
   allows?: (value: unknown) => boolean;
+  /** Makes sound what another client gives it; nothing of the value is taken on trust. */
+  read?: (value: unknown) => unknown;
   /** Written to note markup. */
   vqml?: boolean;
   /** Written there as the style declaration `--vq-<name>`. */

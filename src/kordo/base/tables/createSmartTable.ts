@@ -12,6 +12,5 @@ export function createSmartTable({ nodes }: Schema, { rows = 2, columns = 2 } = 
   const headInfos = Array.from({ length: columns }, (_, column) => newHeadInfo(column));
   const { columnWidth } = tableKinds.smarttable;
   const cols = headInfos.map(() => ({ width: columnWidth }));
-  const width = `${columns * columnWidth}px`;
-  return nodes.smarttable.create({ cols, headInfos, width }, Array.from({ length: rows }, row));
+  return nodes.smarttable.create({ cols, headInfos }, Array.from({ length: rows }, row));
 }

@@ -1,30 +1,63 @@
 import type { Node } from 'prosemirror-model';
+import { TableMap } from 'prosemirror-tables';
+import { isRecord } from '../../../common/data/isRecord';
 import { kordoL10n } from '../l10n/localizer';
 import { cellPalette } from './cellPalette';
 
-export type CountType = 'count' | 'sum' | 'avg' | 'max' | 'min';
+const countTypes = ['count', 'sum', 'avg', 'max', 'min'] as const;
+
+export type CountType = (typeof countTypes)[number];
+
+export type HeadStyle = Record<string, string | number | undefined>;
 
 /** What stands over one column of a smart table, and which figure stands under it. */
 export interface HeadInfo {
-  style: Record<string, any>;
+  /** Of the title. */
+  style: HeadStyle;
   text: string;
-  cellStyle: Record<string, any>;
+  cellStyle: HeadStyle;
   countType: CountType;
 }
 
 export const defaultHeadHeight = 30;
 export const defaultHeadBackground = '#FAFAFC';
 
-/** A copy of the records: those in the document are never changed in place. */
-export function headInfosOf(table: Node): HeadInfo[] {
-  const { headInfos } = table.attrs;
-  return Array.isArray(headInfos) ? structuredClone(headInfos) : [];
+const isPlain = (value: unknown): value is string | number =>
+  typeof value === 'string' || typeof value === 'number';
+
+const readStyle = (style: unknown) =>
+  Object.fromEntries(
+    Object.entries(isRecord(style) ? style : {}).filter(([, value]) => isPlain(value)),
+  ) as HeadStyle;
+
+function readHeadInfo(value: unknown): HeadInfo {
+  const given = isRecord(value) ? value : {};
+  return {
+    ...given,
+    style: readStyle(given.style),
+    text: isPlain(given.text) ? String(given.text) : '',
+    cellStyle: readStyle(given.cellStyle),
+    countType: countTypes.find(type => type === given.countType) ?? 'count',
+  };
 }
 
-export const headHeight = (heads: readonly Partial<HeadInfo>[]): number =>
-  Number.parseInt(heads[0]?.cellStyle?.height, 10) || defaultHeadHeight;
+/** What a note or a collaborator calls the heads of a table, as records that can be drawn and saved. */
+export const readHeadInfos = (value: unknown): HeadInfo[] =>
+  Array.isArray(value) ? value.map(readHeadInfo) : [];
 
-export const newHeadInfo = (column: number, cellStyle: Record<string, any> = {}): HeadInfo => ({
+export const headHeight = (heads: readonly HeadInfo[]): number =>
+  Number.parseInt(String(heads[0]?.cellStyle.height), 10) || defaultHeadHeight;
+
+/** A record for each column, also where the table has stored none. They are copies, free to be changed. */
+export function headInfosOf(table: Node): HeadInfo[] {
+  const heads = readHeadInfos(table.attrs.headInfos);
+  const { width } = TableMap.get(table);
+  while (heads.length < width)
+    heads.push(readHeadInfo({ cellStyle: { height: heads[0]?.cellStyle.height } }));
+  return heads;
+}
+
+export const newHeadInfo = (column: number, cellStyle: HeadStyle = {}): HeadInfo => ({
   style: {},
   text: `${kordoL10n.t('Column')}${column + 1}`,
   cellStyle,
@@ -32,7 +65,7 @@ export const newHeadInfo = (column: number, cellStyle: Record<string, any> = {})
 });
 
 /** Text that was made to suit one background is made to suit the next. */
-export function suitText(style: Record<string, any>, background: string): Record<string, any> {
+export function suitText(style: HeadStyle, background: string): HeadStyle {
   if (cellPalette.deep.includes(background) && !style.color) return { ...style, color: '#FFFFFF' };
   if (cellPalette.light.includes(background) && style.color === '#FFFFFF')
     return { ...style, color: '#606066' };

@@ -2,15 +2,10 @@ import type { Node } from 'prosemirror-model';
 import type { Transaction } from 'prosemirror-state';
 import { addColumn, addRow, removeColumn, removeRow, TableMap, type TableRect } from 'prosemirror-tables';
 import { Transform } from 'prosemirror-transform';
-import { SetAttrsStep } from '../views/SetAttrsStep';
+import { type CellTypeInfo, typeInfoOf } from './cellTypeInfo';
 import { getColumnWidths, setTableColumns } from './columnWidths';
 import { type HeadInfo, headHeight, headInfosOf, newHeadInfo } from './headInfos';
 import { kindOf } from './tableKinds';
-
-export interface CellTypeInfo {
-  type: string;
-  data?: Record<string, any>;
-}
 
 /** The library counts its positions from a transaction's first step: it gets a fresh one. */
 function restructure(tr: Transaction, pos: number, change: (own: Transaction, at: TableRect) => void): void {
@@ -42,27 +37,32 @@ export function insertColumn(
   const widths = getColumnWidths(old);
   widths.splice(index, 0, { width: column.width ?? kindOf(old).columnWidth });
   restructure(tr, pos, (own, at) => addColumn(own, at, index));
-  if (column.typeInfo) setColumnCells(tr, pos, index, { typeInfo: column.typeInfo });
+  if (column.typeInfo) setColumnTypeInfo(tr, pos, index, column.typeInfo);
   if (isSmart(old)) {
     const heads = headInfosOf(old);
     const height = headHeight(heads);
     const head = column.head ? structuredClone(column.head) : newHeadInfo(index, { height });
-    if (head.cellStyle) head.cellStyle.height = height;
+    head.cellStyle.height = height;
     heads.splice(index, 0, head);
     tr.setNodeAttribute(pos, 'headInfos', heads);
   }
   return setTableColumns(tr, pos, widths);
 }
 
-/** Sets attributes of every cell of a column. */
-export function setColumnCells(tr: Transaction, pos: number, column: number, attrs: object): Transaction {
-  const table = tr.doc.nodeAt(pos)!;
-  for (const offset of getColumnCellOffsets(table, column)) {
-    const cell = table.nodeAt(offset)!;
-    tr.step(new SetAttrsStep(pos + 1 + offset, { ...cell.attrs, ...structuredClone(attrs) }));
-  }
-  return tr;
+/** Gives every cell of a column the type; what they hold stays as it is. */
+export function setColumnTypeInfo(
+  tr: Transaction,
+  pos: number,
+  column: number,
+  typeInfo: CellTypeInfo,
+): void {
+  for (const offset of getColumnCellOffsets(tr.doc.nodeAt(pos)!, column))
+    tr.setNodeAttribute(pos + 1 + offset, 'typeInfo', typeInfo);
 }
+
+/** A column has the type of its first cell. */
+export const typeOfColumn = (table: Node, column: number): CellTypeInfo =>
+  typeInfoOf(table.nodeAt(TableMap.get(table).map[column])!);
 
 /** The cells of a column from top to bottom, each once. */
 export function getColumnCellOffsets(table: Node, column: number): number[] {
@@ -70,43 +70,22 @@ export function getColumnCellOffsets(table: Node, column: number): number[] {
   return [...new Set(Array.from({ length: height }, (_, row) => map[row * width + column]))];
 }
 
-/** A new row of a smart table gets the types of its columns, or those of the row it is made after. */
-export function insertRow(
-  tr: Transaction,
-  pos: number,
-  index: number,
-  source?: readonly Node[],
-): Transaction {
+/** A new row of a smart table gets the types of its columns. */
+export function insertRow(tr: Transaction, pos: number, index: number): Transaction {
+  const old = tr.doc.nodeAt(pos)!;
   restructure(tr, pos, (own, at) => addRow(own, at, index));
-  return isSmart(tr.doc.nodeAt(pos)!) ? copyRowTypes(tr, pos, index, source) : tr;
+  return isSmart(old) ? copyRowTypes(tr, pos, index, old) : tr;
 }
 
-export function copyRowTypes(
-  tr: Transaction,
-  pos: number,
-  row: number,
-  source?: readonly Node[],
-  outsideHistory = false,
-): Transaction {
-  const table = tr.doc.nodeAt(pos)!;
-  const { map, width, height } = TableMap.get(table);
-  if (row >= height) return tr;
-  const reference = row === 0 && height > 1 ? 1 : 0;
-  for (let column = 0; column < width; column++) {
-    const offset = map[row * width + column];
-    // Cells that reach into the row have their type.
-    if (row > 0 && map[(row - 1) * width + column] === offset) continue;
-    if (column > 0 && map[row * width + column - 1] === offset) continue;
-    const cell = table.nodeAt(offset)!;
-    const columnType: CellTypeInfo | undefined = table.nodeAt(map[reference * width + column])?.attrs
-      .typeInfo;
-    const typeInfo = source?.[column]?.attrs.typeInfo ?? columnType;
-    if (!typeInfo || cell.attrs.typeInfo === typeInfo) continue;
-    const changeType = !source && !!cell.attrs.typeInfo?.type && cell.attrs.typeInfo.type !== typeInfo.type;
-    const attrs = { ...cell.attrs, typeInfo: structuredClone(typeInfo), changeType };
-    tr.step(new SetAttrsStep(pos + 1 + offset, attrs));
+/** The cells that begin in a row get the types that the columns of `source` have. */
+function copyRowTypes(tr: Transaction, pos: number, row: number, source: Node): Transaction {
+  const map = TableMap.get(tr.doc.nodeAt(pos)!);
+  for (let column = 0; column < map.width; column++) {
+    const offset = map.map[row * map.width + column];
+    if (row === 0 || map.map[(row - 1) * map.width + column] !== offset)
+      tr.setNodeAttribute(pos + 1 + offset, 'typeInfo', typeOfColumn(source, column));
   }
-  return outsideHistory ? tr.setMeta('addToHistory', false) : tr;
+  return tr;
 }
 
 /** False when no column would be left. */

@@ -24,6 +24,15 @@ export function adaptColorToBackground(text: string, background: string): string
   return toHex(fromHsl({ ...hsl, l: ((100 - hsl.l) / 100) * (100 - base) + base }));
 }
 
+export type Shade = 'light' | 'dark';
+
+/** Whether a background is light or dark; nothing for one that lets the page's own show. */
+export function shadeOf(background: string | null | undefined): Shade | undefined {
+  const colour = parseColour(background);
+  if (!colour || colour.a < 0.5) return;
+  return 0.299 * colour.r + 0.587 * colour.g + 0.114 * colour.b > 140 ? 'light' : 'dark';
+}
+
 function counterpartIn(palette: ColourPalette) {
   const known = new Map<string, string | undefined>();
   return (text = '', mode = ''): string | undefined => {

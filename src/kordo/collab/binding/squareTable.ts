@@ -2,11 +2,9 @@ import { Fragment, type Node } from 'prosemirror-model';
 import { TableMap } from 'prosemirror-tables';
 import type { Item, XmlElement } from 'yjs';
 import { deepEqual } from '../../../common/data/deepEqual';
-import { type HeadInfo, newHeadInfo } from '../../base/tables/headInfos';
+import { isRecord } from '../../../common/data/isRecord';
+import { type HeadInfo, newHeadInfo, readHeadInfos } from '../../base/tables/headInfos';
 import type { Mapping } from './sharedTypes';
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 /**
  * A list with an entry for each column. Of two who add a column at once only one list wins; the other's
@@ -18,6 +16,7 @@ function forEachColumn<Entry>(
   entries: readonly Entry[],
   columns: readonly (Item | undefined)[],
   make: (column: number) => Entry,
+  read: (list: Entry[]) => Entry[] = list => list.filter(isRecord),
 ): Entry[] {
   const added = new Map<number, Entry | undefined>();
   const winner = table._map.get(name);
@@ -29,24 +28,11 @@ function forEachColumn<Entry>(
     const list: unknown = lost.content.getContent().at(-1);
     if (!newest || !Array.isArray(list)) continue;
     const known = [...entries, ...added.values()];
-    const entry = list.find(other => isRecord(other) && !known.some(kept => deepEqual(kept, other)));
+    const entry = read(list).find(other => !known.some(kept => deepEqual(kept, other)));
     added.set(columns.indexOf(newest), entry);
   }
   const waiting = [...entries];
   return columns.map((_, i) => (added.has(i) ? added.get(i) : waiting.shift()) ?? make(i));
-}
-
-/** A head that the page can draw, whatever was sent. */
-function drawable(head: HeadInfo): HeadInfo {
-  const isWhole = typeof head.text === 'string' && isRecord(head.style) && isRecord(head.cellStyle);
-  if (isWhole) return head;
-  const { text, style, cellStyle } = head;
-  return {
-    ...head,
-    text: typeof text === 'string' ? text : '',
-    style: isRecord(style) ? style : {},
-    cellStyle: isRecord(cellStyle) ? cellStyle : {},
-  };
 }
 
 /**
@@ -88,8 +74,13 @@ export function squareTable(element: XmlElement, table: Node, mapping: Mapping):
   if (cols?.length && cols.length !== width)
     attrs.cols = forEachColumn(element, 'cols', cols, columns, () => cols.at(-1));
   if (headInfos?.length) {
-    const heads = forEachColumn<HeadInfo>(element, 'headInfos', headInfos, columns, newHeadInfo).map(
-      drawable,
+    const heads = forEachColumn<HeadInfo>(
+      element,
+      'headInfos',
+      headInfos,
+      columns,
+      newHeadInfo,
+      readHeadInfos,
     );
     if (!deepEqual(heads, headInfos)) attrs.headInfos = heads;
   }

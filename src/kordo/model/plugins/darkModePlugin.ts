@@ -1,15 +1,18 @@
 import type { Node } from 'prosemirror-model';
 import { Plugin, type Transaction } from 'prosemirror-state';
+import { AttrStep } from 'prosemirror-transform';
 import { Decoration, DecorationSet } from 'prosemirror-view';
-import { parseColour } from '../../../common/colour/parseColour';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { storeSelectors } from '../../base/store/storeSelectors';
 import {
   adaptColorToBackground,
   highlightColorCounterpart,
+  type Shade,
+  shadeOf,
   textColorCounterpart,
 } from '../../base/utils/colourConversion';
 import { changedRanges } from '../../base/utils/selectionUtils';
+import { SetAttrsStep } from '../../base/views/SetAttrsStep';
 import { getDarkmodeStyle } from '../../base/widgets/forms/capsulePalette';
 import './darkMode.css';
 
@@ -25,8 +28,6 @@ const darkBackground = '#1F1F1F';
 
 const lightModeText = '#333333';
 const darkModeText = '#DDDDDD';
-
-type Shade = 'light' | 'dark';
 
 const markAttr = (node: Node, type: string, name: string): string | undefined =>
   node.marks.find(mark => mark.type.name === type)?.attrs[name];
@@ -44,13 +45,6 @@ function textStyle(colour: string | undefined): string {
 function capsuleStyle(colour: string): string {
   const dark = getDarkmodeStyle(colour);
   return typeof dark === 'string' ? '' : `background-color: ${dark.backgroundColor};color: ${dark.color};`;
-}
-
-/** Whether a background is light or dark; nothing for one that lets the page's own show. */
-function shadeOf(background: string | null | undefined): Shade | undefined {
-  const colour = parseColour(background);
-  if (!colour || colour.a < 0.5) return;
-  return 0.299 * colour.r + 0.587 * colour.g + 0.114 * colour.b > 140 ? 'light' : 'dark';
 }
 
 /** Phrase marks bring their colours as blocks do. */
@@ -99,7 +93,14 @@ function darkDecorations(doc: Node, from: number, to: number): Decoration[] {
 function updated(decoSet: DecorationSet, tr: Transaction): DecorationSet {
   const { doc } = tr;
   let set = decoSet.map(tr.mapping, doc);
-  for (const range of changedRanges(tr)) {
+  // A step that only sets attributes, the colour of a cell say, has no range.
+  const restyled = tr.steps.flatMap((step, i) => {
+    const isLook = step instanceof SetAttrsStep || (step instanceof AttrStep && /color/i.test(step.attr));
+    return isLook ? [tr.mapping.slice(i).map(step.pos)] : [];
+  });
+  const ranges = changedRanges(tr);
+  if (restyled.length) ranges.push({ from: Math.min(...restyled), to: Math.max(...restyled) });
+  for (const range of ranges) {
     const $from = doc.resolve(range.from);
     const $to = doc.resolve(range.to);
     const from = $from.depth ? $from.before(1) : $from.pos - ($from.nodeBefore?.nodeSize ?? 0);

@@ -2,20 +2,14 @@ import type { Node } from 'prosemirror-model';
 import type { Decoration, EditorView, NodeView, ViewMutationRecord } from 'prosemirror-view';
 import { deepEqual } from '../../../common/data/deepEqual';
 import { eventBus } from '../../base/config/eventBus';
+import { type CellTypeInfo, typeInfoOf } from '../../base/tables/cellTypeInfo';
 import { VisibilityObserver } from '../../base/views/VisibilityObserver';
-import { flagsOf } from '../shared/holdHandle';
-import type { CellContext, CellTypeBehavior } from './behaviors/CellTypeBehavior';
+import type { CellContext, CellTypeBehavior, TypeChange } from './behaviors/CellTypeBehavior';
 import { cellBehaviors } from './behaviors/cellBehaviors';
+import { alignContent } from './behaviors/cellDisplay';
 import { writeSoon } from './behaviors/cellWrites';
-import type { CellTypeInfo, CellTypeRecord } from './cellTypes';
-import { getCellTypeRecord } from './smartTableFormats';
-
-const plainText: CellTypeInfo = { type: 'text', data: {} };
-const typeInfoOf = ({ attrs }: Node): CellTypeInfo => ({ ...plainText, ...attrs.typeInfo });
-
-/** Types that notes from elsewhere may name are shown as text. */
-const recordOf = (node: Node): CellTypeRecord =>
-  getCellTypeRecord(typeInfoOf(node).type) ?? getCellTypeRecord('text')!;
+import type { CellTypeRecord } from './cellTypes';
+import { recordOf } from './cellValues';
 
 const styleAttributes = ['textAlign', 'verticalAlign', 'backgroundColor'];
 
@@ -26,7 +20,7 @@ export class SmartTableCellView implements NodeView {
   private viewContainer: HTMLElement | null = null;
   private verifyTip: HTMLElement | null = null;
   private dataTypeManager: CellTypeRecord;
-  dataTypeBehaviorManager: CellTypeBehavior | null = null;
+  private dataTypeBehaviorManager: CellTypeBehavior | null = null;
   private initialized = false;
   private destroyed = false;
 
@@ -56,8 +50,7 @@ export class SmartTableCellView implements NodeView {
     const { attrs } = this.node;
     dom.style.backgroundColor = attrs.backgroundColor ?? '';
     dom.style.color = attrs.color ?? '';
-    dom.style.textAlign = attrs.textAlign ?? '';
-    dom.style.verticalAlign = attrs.verticalAlign ?? '';
+    alignContent(dom, this.node);
     if (dom.colSpan !== attrs.colspan) dom.colSpan = attrs.colspan;
     if (dom.rowSpan !== attrs.rowspan) dom.rowSpan = attrs.rowspan;
   }
@@ -89,8 +82,7 @@ export class SmartTableCellView implements NodeView {
   }
 
   private readonly onClick = (evt: MouseEvent): void => {
-    if (!flagsOf(this.view).endDragSmartTableColumn)
-      this.dataTypeBehaviorManager?.onClick({ evt, ...this.context });
+    if (!this.view.endDragSmartTableColumn) this.dataTypeBehaviorManager?.onClick({ evt, ...this.context });
   };
 
   private readonly onEditableChange = (editable: boolean): void => {
@@ -101,18 +93,12 @@ export class SmartTableCellView implements NodeView {
     this.dataTypeBehaviorManager?.onEnter(this.context);
   }
 
-  /** Whether the cell would lose nothing as a cell of the type; asked of cells that were never seen as well. */
-  canBecome(typeInfo: CellTypeInfo): boolean {
-    const behavior = this.dataTypeBehaviorManager ?? new cellBehaviors[this.dataTypeManager.type](null, null);
-    return behavior.canTransformWithoutConfirm(this.node, typeInfo);
-  }
-
   update(node: Node, decos: readonly Decoration[]): boolean {
     if (this.destroyed || node.type !== this.node.type) return false;
     const before = { node: this.node, decos: this.decos };
     const [oldTypeInfo, newTypeInfo] = [typeInfoOf(before.node), typeInfoOf(node)];
     const isOtherType = oldTypeInfo.type !== newTypeInfo.type;
-    // Without the mark the content already is the new type's: the cell is built anew.
+    // A column that is converted keeps its elements; any other cell of another type is built anew.
     if (isOtherType && !node.attrs.changeType) return false;
     this.node = node;
     this.decos = decos;
@@ -135,25 +121,22 @@ export class SmartTableCellView implements NodeView {
 
   private clearChangeMark(): void {
     writeSoon(this.view, {
-      kind: 'follow-up',
+      kind: 'silent',
       getPos: this.getPos,
       apply: (tr, pos, cell) => cell.attrs.changeType && tr.setNodeAttribute(pos, 'changeType', false),
     });
   }
 
-  private convert(change: CellContext & { oldTypeInfo: CellTypeInfo; newTypeInfo: CellTypeInfo }): void {
+  private convert(change: TypeChange): void {
+    this.dataTypeBehaviorManager?.beforeTransformType(change);
     this.dataTypeBehaviorManager?.destroy();
     this.dom.classList.remove(this.dataTypeManager.type);
     this.dataTypeManager = recordOf(change.node);
     this.dom.classList.add(this.dataTypeManager.type);
     if (this.dataTypeManager.canInput) this.dom.removeAttribute('contenteditable');
     else this.dom.contentEditable = 'false';
-    if (this.initialized) {
-      this.viewContainer?.replaceChildren();
-      this.viewContainer?.classList.remove('show');
-      this.verifyTip?.classList.remove('show');
-      this.createBehavior(change.newTypeInfo);
-    } else this._init();
+    if (this.initialized) this.createBehavior(change.newTypeInfo);
+    else if (!this.dataTypeManager.deferredRender) this._init();
     this.dataTypeBehaviorManager?.afterTransformType(change);
   }
 
@@ -177,11 +160,4 @@ export class SmartTableCellView implements NodeView {
     eventBus.off('editableChange', this.onEditableChange);
     VisibilityObserver.unobserve(this.dom);
   }
-}
-
-/** The view of the cell at a position. */
-export function cellViewAt(view: EditorView, pos: number): SmartTableCellView | null {
-  const element = view.nodeDOM(pos) as (globalThis.Node & { pmViewDesc?: { spec?: unknown } }) | null;
-  const spec = element?.pmViewDesc?.spec;
-  return spec instanceof SmartTableCellView ? spec : null;
 }

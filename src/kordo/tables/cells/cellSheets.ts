@@ -1,4 +1,4 @@
-import { CellSelection, TableMap } from 'prosemirror-tables';
+import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { editorConfig } from '../../base/config/editorConfig';
 import { kordoL10n } from '../../base/l10n/localizer';
@@ -17,6 +17,11 @@ export const closeSheet = (): void => {
 
 export function openSheet(sheet: Partial<MobileSheet>): void {
   dispatchToStore(showMobileContainerWithData({ type: 'auto', ...sheet }));
+}
+
+/** A field reports when it is left, and a tap on a button doesn't leave it everywhere. */
+export function leaveField(): void {
+  if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur();
 }
 
 /** The letters of a cell's column and the number of its row. */
@@ -62,6 +67,7 @@ function openValueSheet<Value>(view: EditorView, getPos: GetPos, sheet: ValueShe
     rightButtonConfig: {
       text: kordoL10n.t('Ok'),
       handler() {
+        leaveField();
         sheet.onDone?.(value);
         closeSheet();
       },
@@ -136,20 +142,4 @@ export function showCellSelectSheet<Report extends { isAddOption?: boolean }>(
     merge: (before, report) => ({ ...report, isAddOption: !!(before.isAddOption || report.isAddOption) }),
     onDone,
   });
-}
-
-/** The first column that the selection touches, and its head cell in the first row. */
-export function selectedColumn({ state }: EditorView) {
-  const { selection } = state;
-  const table = findSmartTable(selection.$from);
-  if (!table) return null;
-  const map = TableMap.get(table.node);
-  const cells =
-    selection instanceof CellSelection
-      ? map.rectBetween(selection.$anchorCell.pos - table.pos - 1, selection.$headCell.pos - table.pos - 1)
-      : null;
-  const depth = state.doc.resolve(table.pos).depth;
-  const own = selection.$from.depth > depth + 2 ? cellRectAt(table, selection.$from.before(depth + 3)) : null;
-  const column = (cells ?? own)?.left ?? 0;
-  return { table, column, typeInfo: table.node.nodeAt(map.map[column])!.attrs.typeInfo };
 }

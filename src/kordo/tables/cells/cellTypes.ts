@@ -1,3 +1,4 @@
+import type { CellOption } from '../../base/tables/cellTypeInfo';
 import type { DropRules } from '../../base/utils/docUtils';
 
 export type CellType =
@@ -14,32 +15,6 @@ export type CellType =
   | 'degree'
   | 'progressBar'
   | 'createTime';
-
-export interface CellOption {
-  id?: string;
-  title: string;
-  color: string;
-  backgroundColor: string;
-}
-
-/** The settings of a type; any may be missing. */
-export interface CellTypeData {
-  /** "none" for as many places as were typed, or "0" to "4". */
-  decimal?: string | null;
-  currencyType?: string | null;
-  dateFormat?: string | null;
-  showTime?: boolean | null;
-  options?: CellOption[] | null;
-  min?: number | null;
-  max?: number | null;
-  icons?: string | null;
-  maxDegree?: number | null;
-}
-
-export interface CellTypeInfo {
-  type: CellType;
-  data: CellTypeData;
-}
 
 export interface CurrencyType {
   key: string;
@@ -186,3 +161,6 @@ export const cellTypeTable: readonly CellTypeRecord[] = [
 
 /** Whether dropped content may enter a cell at all. */
 export const acceptsDrops = ({ allowedDropNodes }: CellTypeRecord): boolean => allowedDropNodes !== null;
+
+/** The most options that a select column can have. */
+export const mostOptions = 20;

@@ -1,4 +1,4 @@
-import type { EditorView } from 'prosemirror-view';
+import type { Node } from 'prosemirror-model';
 import {
   type CellTypeRecord,
   type CurrencyType,
@@ -52,25 +52,13 @@ export function formatTimestamp(timestamp: string | number, pattern: string): Fo
   return { timeObj, formattedDate, timeString };
 }
 
-export interface CellPlace {
-  view: EditorView;
-  getPos: () => number | undefined;
-}
-
-function timesInRow({ view, getPos }: CellPlace, attribute: string): number[] {
-  const pos = getPos();
-  if (pos === undefined) return [];
-  return view.state.doc
-    .resolve(pos)
-    .parent.content.content.map(cell => Number.parseInt(cell.attrs[attribute], 10))
-    .filter(Boolean);
-}
+const timesInRow = (row: Node, attribute: string): number[] =>
+  row.content.content.map(cell => Number.parseInt(cell.attrs[attribute], 10)).filter(Boolean);
 
 /** The earliest time at which a cell of the row was made. */
-export const rowCreateTime = (place: CellPlace): number =>
-  Math.min(Date.now(), ...timesInRow(place, 'createTime'));
+export const rowCreateTime = (row: Node): number => Math.min(Date.now(), ...timesInRow(row, 'createTime'));
 
-export const rowUpdateTime = (place: CellPlace): number => Math.max(0, ...timesInRow(place, 'updateTime'));
+export const rowUpdateTime = (row: Node): number => Math.max(0, ...timesInRow(row, 'updateTime'));
 
 /** Takes out what binary fractions add to a computed number. */
 export const roundToPrecision = (value: number, digits = 12): number => Number(value.toPrecision(digits));

@@ -1,7 +1,7 @@
 import type { Node } from 'prosemirror-model';
 import type { EditorState } from 'prosemirror-state';
 import type { CommandModule, CommandModules } from '../../base/commands/commandModule';
-import { type HeadInfo, headInfosOf } from '../../base/tables/headInfos';
+import { type HeadInfo, headInfosOf, readHeadInfos } from '../../base/tables/headInfos';
 import { findSmartTable, type TableInfo } from '../../base/utils/tableFinders';
 
 type Part = 'style' | 'cellStyle';
@@ -37,11 +37,11 @@ interface HeadRequest {
 function changed(head: HeadInfo, name: string, request: HeadRequest): HeadInfo {
   if (name === 'columnheadername') return { ...head, text: String(request.name ?? '') };
   const { part, key, word, field } = rows[name];
-  const now = String(head[part]?.[key] ?? '');
+  const now = String(head[part][key] ?? '');
   let next: unknown;
   if (word) next = now.includes(word) ? now.replace(word, '').trim() : `${now} ${word}`;
   // Asked for a second time it is switched off.
-  else next = head[part]?.[key] === request[field!] ? '' : request[field!];
+  else next = head[part][key] === request[field!] ? '' : request[field!];
   return { ...head, [part]: { ...head[part], [key]: next } };
 }
 
@@ -58,7 +58,7 @@ const columnHeadCommand: CommandModule<HeadRequest> = {
     const heads = table && headInfosOf(table.node);
     if (!heads?.[column]) return false;
     heads[column] = changed(heads[column], name.toLowerCase(), request!);
-    dispatch?.(state.tr.setNodeAttribute(table!.pos, 'headInfos', heads));
+    dispatch?.(state.tr.setNodeAttribute(table!.pos, 'headInfos', readHeadInfos(heads)));
     return true;
   },
 };
@@ -76,7 +76,7 @@ const headStyleCommand = (part: Part, key: string): CommandModule<HeadStyleReque
     const heads = headInfosOf(table.node);
     const chosen = info.applyAll ? heads : heads.filter((_head, index) => index === info.index);
     for (const head of chosen) head[part] = { ...head[part], [key]: color };
-    dispatch?.(state.tr.setNodeAttribute(table.pos, 'headInfos', heads));
+    dispatch?.(state.tr.setNodeAttribute(table.pos, 'headInfos', readHeadInfos(heads)));
     return true;
   },
 });
@@ -91,7 +91,7 @@ export const isBold = (weight: unknown): boolean => Number.parseInt(String(weigh
 
 /** What the host has to know of a head to let the user edit it. */
 export function columnTitleRequest(table: Node, pos: number, column: number) {
-  const { text = '', style = {}, cellStyle = {} } = headInfosOf(table)[column] ?? {};
+  const { text, style, cellStyle } = headInfosOf(table)[column];
   const has = (value: unknown, word: string) => typeof value === 'string' && value.includes(word);
   return {
     pos: pos + 1,

@@ -19,10 +19,10 @@ function takesTable({ $anchor, $head, $to }: Selection): boolean {
 
 export function createTable({ nodes }: Schema, { rows = 2, columns = 2 } = {}): Node {
   const width = defaultColumnWidth;
-  const cell = () => nodes.td.create({ width }, nodes.p.create());
+  const cell = () => nodes.td.create(null, nodes.p.create());
   const row = () => nodes.tr.create(null, Array.from({ length: columns }, cell));
   const cols = Array.from({ length: columns }, () => ({ width }));
-  return nodes.table.create({ cols, width: `${columns * width}px` }, Array.from({ length: rows }, row));
+  return nodes.table.create({ cols }, Array.from({ length: rows }, row));
 }
 
 type CreateTable = (schema: Schema, size: { rows?: number; columns?: number }) => Node;

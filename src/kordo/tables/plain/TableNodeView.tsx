@@ -1,14 +1,13 @@
 import type { Node } from 'prosemirror-model';
 import type { Decoration, EditorView } from 'prosemirror-view';
-import { platform } from '../../base/config/platform';
 import { make, TableFrame } from '../shared/TableFrame';
-import { canDistribute, showTableCellMenu } from './showTableCellMenu';
-import { TableAdornments } from './TableAdornments';
+import { plainInterface } from './plainInterface';
 import '../shared/tables.css';
 
 /** A plain table in the note. */
 export class TableNodeView extends TableFrame {
   protected readonly controls = make('ui-table', '', true);
+  protected readonly printOrigin = 'top';
 
   constructor(
     node: Node,
@@ -39,38 +38,16 @@ export class TableNodeView extends TableFrame {
     dom.style.marginRight = isWide ? `${Math.floor(margin)}px` : isMoved && align === 'center' ? 'auto' : '';
   }
 
-  protected applyPrintMode(isOn: boolean): void {
-    const { container, dom, outline, table } = this;
-    container.classList.toggle('printModeContainer', isOn);
-    // Nothing scrolls on paper.
-    this.controls.style.width = isOn ? `${this.options.totalWidth}px` : '';
-    const scale = isOn ? Math.min(1, container.clientWidth / table.offsetWidth) : 1;
-    const height = dom.clientHeight;
-    Object.assign(dom.style, {
-      transform: isOn ? `scale(${scale})` : '',
-      transformOrigin: isOn ? 'left top' : '',
-      marginBottom: isOn ? `${height * scale - height}px` : '',
+  handleMenuButtonClick(headCell: number, x: number, y: number): void {
+    plainInterface.use(({ showTableCellMenu, canDistribute }) => {
+      const cell = this.cellAtSlot(headCell);
+      if (cell && this.editable)
+        showTableCellMenu(this.view, cell, x, y, canDistribute(this.view.state.selection));
     });
-    outline.style.border = isOn ? 'none' : '';
   }
 
-  readonly handleMenuButtonClick = (headCell: number, x: number, y: number): void => {
-    const cell = this.cellAtSlot(headCell);
-    if (cell && this.editable)
-      showTableCellMenu(this.view, cell, x, y, canDistribute(this.view.state.selection));
-  };
-
-  protected adornments() {
-    return (
-      <TableAdornments
-        table={this}
-        options={this.options}
-        rows={this.getRowHeights()}
-        scroll={this.scrollFigures}
-        editable={this.editable}
-        isMobile={platform.getIsMobileClient()}
-        printMode={!!this.node.attrs.printMode}
-      />
-    );
+  protected adornments(wantsControls: boolean) {
+    const loaded = wantsControls ? plainInterface.get(() => this.updateAdornments()) : undefined;
+    return loaded ? <loaded.TableAdornments table={this} {...this.measure()} /> : null;
   }
 }

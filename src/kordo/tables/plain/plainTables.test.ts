@@ -15,8 +15,9 @@ import {
   syncColumnWidths,
 } from '../../base/tables/columnWidths';
 import { block, openNote, p } from '../../base/testing/noteView';
-import { type TableDrag, tableDropHandler } from '../shared/tableDragDrop';
+import type { TableDrag } from '../shared/tableDragDrop';
 import { tablesFeature } from '../tablesFeature';
+import { tableDropHandler } from './plainTableDragDrop';
 
 let view: EditorView;
 beforeEach(() => {

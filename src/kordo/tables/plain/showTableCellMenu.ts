@@ -4,7 +4,6 @@ import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import type { MenuEntry } from '../../../common/ui/menu/menuTypes';
 import type { CommandModule } from '../../base/commands/commandModule';
-import { asUndoStep } from '../../base/commands/undoSteps';
 import { platform } from '../../base/config/platform';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { createMenu } from '../../base/store/actions';
@@ -13,25 +12,7 @@ import { getSelectedCellInfo } from '../../base/tables/tableSelection';
 import { colorToHex } from '../../base/utils/colourConversion';
 import { findAnyCell } from '../../base/utils/tableFinders';
 import { plainTable } from '../commands/plainTableCommands';
-
-/** Runs a command from a menu, where the note may be changed. What the menu picked goes before the fixed value. */
-export function runTableMenuCommand(
-  view: EditorView,
-  { execCommand }: CommandModule,
-  fixed?: unknown,
-  picked?: unknown,
-  focuses = true,
-): void {
-  if (!view.editable) return;
-  execCommand?.({
-    name: '',
-    value: picked ?? fixed,
-    state: view.state,
-    dispatch: tr => view.dispatch(asUndoStep(tr)),
-    view,
-  });
-  if (focuses) view.focus();
-}
+import { runTableMenuCommand } from '../shared/runTableMenuCommand';
 
 const isSpanning = (cell: Node | null | undefined) =>
   !!cell && (cell.attrs.colspan > 1 || cell.attrs.rowspan > 1);
@@ -92,8 +73,11 @@ export function showTableCellMenu(
   const divider: MenuEntry = { type: 'divider' };
   const items: MenuEntry[] = [
     {
-      ...item('Cell Background', plainTable.colour),
       type: 'colorpicker',
+      label: 'Cell Background',
+      // White is no colour, to the command only in capitals.
+      action: (colour: string) =>
+        runTableMenuCommand(view, plainTable.colour, colour === '#ffffff' ? '#FFFFFF' : colour),
       value: cell.attrs.backgroundColor || '#ffffff',
       tableType: 'table',
     } as MenuEntry,

@@ -1,101 +1,64 @@
-import { type EditorState, NodeSelection, Plugin, PluginKey } from 'prosemirror-state';
+import { NodeSelection, PluginKey } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import { platform } from '../../base/config/platform';
+import { tableKinds } from '../../base/tables/tableKinds';
 import { findAnyCell, findDataCell, findTable, isInTable } from '../../base/utils/tableFinders';
-import { type ActiveTableState, activeTableTracker, type TableSpec } from '../shared/activeTable';
-import { pasteIntoCells } from '../shared/cellGrid';
-import { cellScrollScheduler, scrollCellIntoView } from '../shared/cellScrolling';
-import { armCellSelectionDrag, coverTables, selectCellAtPointer } from '../shared/cellSelecting';
-import { flagsOf } from '../shared/holdHandle';
-import { leaveTable } from '../shared/leaveTable';
-import { type TableDrag, tableDragImage, tableDropCursor, tableDropHandler } from '../shared/tableDragDrop';
-import { canDistribute, showTableCellMenu } from './showTableCellMenu';
+import type { TableSpec } from '../shared/activeTable';
+import { armCellSelectionDrag, selectCellAtPointer } from '../shared/cellSelecting';
+import { headCellOf, pressControl, tablePluginOf } from '../shared/tablePluginOf';
+import { plainInterface } from './plainInterface';
+import { tableDragImage, tableDropCursor, tableDropHandler } from './plainTableDragDrop';
 
-const tracker = activeTableTracker(findTable, (selection, { selected, draggable, headCell }, editable) => {
-  const specs: TableSpec[] = [];
-  if (editable) specs.push(['active', { active: true, headCell }]);
-  if (selection instanceof CellSelection)
-    specs.push(['multirange', { multirange: true, selected, draggable }]);
-  return specs;
-});
+const key = new PluginKey('table');
 
-function onMouseDown(view: EditorView, event: MouseEvent): boolean {
+function mousedown(view: EditorView, event: MouseEvent): boolean {
   if (!view.editable) return false;
+  if ((event.target as Element).closest('ui-table')) return pressControl(event);
   const at = view.posAtCoords({ left: event.clientX, top: event.clientY });
-  const target = event.target as Element;
   if (!at || !isInTable(view.state.doc.resolve(at.pos), true)) return false;
   if (event.button === 2) return true;
-  if (event.detail === 3) return selectCellAtPointer(view, event);
   if (event.detail === 2) return false;
-  if (event.ctrlKey || event.metaKey) return selectCellAtPointer(view, event);
-  if (target.closest('ui-table')) {
-    // The framework would forbid the drag that a press on a handle may begin.
-    if (target.closest('[draggable]')?.getAttribute('draggable') === 'true') return true;
-    if (target.closest('.block-insert-handle')) return false;
-    event.preventDefault();
-    return true;
-  }
+  if (event.detail === 3 || event.ctrlKey || event.metaKey) return selectCellAtPointer(view, event);
   return armCellSelectionDrag(view, event);
 }
 
-/** The menu key opens the menu of the caret's cell. */
-function onKeyDown(view: EditorView, event: KeyboardEvent): boolean {
-  if (findTable(view.state.selection.$from) && leaveTable(view, event)) {
-    event.preventDefault();
-    return true;
-  }
-  const isMenuKey = event.key === 'ContextMenu' || (event.key === 'F10' && event.shiftKey);
-  const { selection } = view.state;
-  if (!isMenuKey || !view.editable || !findTable(selection.$from)) return false;
-  const cell =
-    selection instanceof CellSelection
-      ? { pos: selection.$headCell.pos, node: selection.$headCell.nodeAfter! }
-      : findAnyCell(selection.$from);
-  const element = cell && view.nodeDOM(cell.pos);
-  if (!(element instanceof HTMLElement)) return false;
-  const { left, top } = element.getBoundingClientRect();
-  showTableCellMenu(view, cell!.node, left + 16, top + 16, canDistribute(selection));
-  event.preventDefault();
-  return true;
+function openMenu(view: EditorView, x: number, y: number, mayDistribute = true): void {
+  plainInterface.use(({ showTableCellMenu, canDistribute }) => {
+    const cell = headCellOf(view.state);
+    if (cell) showTableCellMenu(view, cell.node, x, y, mayDistribute && canDistribute(view.state.selection));
+  });
 }
 
-const tableKey = new PluginKey<ActiveTableState>('table');
-
-/** What plain tables do with the pointer, the selection and the page's scrolling. */
-export function tablePlugin(): Plugin<ActiveTableState> {
-  return new Plugin<ActiveTableState>({
-    key: tableKey,
-    state: tracker,
-    appendTransaction(_transactions, old, state) {
-      const { selection, tr } = state;
-      if (
-        selection.eq(old.selection) ||
-        selection instanceof CellSelection ||
-        selection instanceof NodeSelection
-      )
-        return null;
-      const covered = coverTables(tr, selection, findTable);
-      if (covered) return covered;
+/** What plain tables do with the pointer and the selection. */
+export const tablePlugin = () =>
+  tablePluginOf({
+    kind: tableKinds.table,
+    key,
+    findTable,
+    specsOf(selection, { selected, draggable, headCell }, editable) {
+      const specs: TableSpec[] = [];
+      if (editable) specs.push(['active', { active: true, headCell }]);
+      if (selection instanceof CellSelection)
+        specs.push(['multirange', { multirange: true, selected, draggable }]);
+      return specs;
+    },
+    openMenu,
+    doubleTapDelay: 200,
+    afterDoubleTap(view, { clientX, clientY }) {
+      openMenu(view, clientX, clientY, false);
+      analyticsHelper('table_cell_double_click', 'note_editor_block');
+    },
+    mendSelection({ selection, doc, tr }) {
       const cell = findTable(selection.$from) && findAnyCell(selection.$anchor);
       if (!cell || findAnyCell(selection.$head)?.pos === cell.pos) return null;
-      return tr.setSelection(CellSelection.create(state.doc, cell.pos));
+      return tr.setSelection(CellSelection.create(doc, cell.pos));
     },
-    view() {
-      const scheduler = cellScrollScheduler({ findTable });
-      return {
-        update(view, before: EditorState) {
-          if (!before.selection.eq(view.state.selection)) scheduler.schedule(view);
-        },
-        destroy: () => scheduler.destroy(),
-      };
-    },
+    dropHandler: tableDropHandler,
     props: {
-      decorations: state => tableKey.getState(state)?.decos,
       handleDOMEvents: {
-        keydown: onKeyDown,
-        mousedown: onMouseDown,
+        mousedown,
         dragstart(view, event) {
           if (!platform.getIsMobileClient()) return false;
           const { selection, doc } = view.state;
@@ -121,48 +84,10 @@ export function tablePlugin(): Plugin<ActiveTableState> {
       },
       // The page moves its own selection when a handle or a selected cell is pressed.
       createSelectionBetween(view) {
-        const { tableHandlePressed, isCellHeld } = flagsOf(view);
+        const { tableHandlePressed, isCellHeld } = view;
         return tableHandlePressed || isCellHeld ? view.state.selection : null;
-      },
-      handleScrollToSelection: view => scrollCellIntoView(view, findTable),
-      doubleTap(view, { srcEvent, target }) {
-        const element = target as Element | null;
-        if (!view.editable || !element?.closest?.('vq-table') || !element.closest('td, th')) return false;
-        setTimeout(() => {
-          if (view.isDestroyed || !selectCellAtPointer(view, { ...pointOf(srcEvent), target })) return;
-          view.dom.blur();
-          const { selection } = view.state;
-          const cell = selection instanceof CellSelection ? selection.$headCell.nodeAfter : null;
-          if (cell) showTableCellMenu(view, cell, srcEvent.clientX, srcEvent.clientY);
-          analyticsHelper('table_cell_double_click', 'note_editor_block');
-        }, 200);
-        return true;
       },
       getDragImage: tableDragImage,
       handleDropCursor: tableDropCursor,
-      handleDropEvent: (view, event, slice, dragging) =>
-        tableDropHandler(view, { left: event.clientX, top: event.clientY }, slice, dragging),
-      handlePaste(view, _event, slice) {
-        const drag = view.dragging as unknown as TableDrag | null;
-        if (drag?.tableType !== 'table')
-          return !!findTable(view.state.selection.$from) && pasteIntoCells(view, slice);
-        const { left, right, top, bottom } = view.coordsAtPos(view.state.selection.from);
-        view.dragging = null;
-        flagsOf(view).tableHandlePressed = null;
-        const answer = tableDropHandler(
-          view,
-          { left: (left + right) / 2, top: (top + bottom) / 2 },
-          slice,
-          drag,
-        );
-        return answer === true;
-      },
     },
   });
-}
-
-export const pointOf = (event: MouseEvent) => ({
-  clientX: event.clientX,
-  clientY: event.clientY,
-  preventDefault: () => event.preventDefault(),
-});

@@ -2,9 +2,10 @@ import type { Node } from 'prosemirror-model';
 import { CellSelection, type Rect, TableMap } from 'prosemirror-tables';
 import type { Decoration, EditorView, NodeView, ViewMutationRecord } from 'prosemirror-view';
 import type { ReactNode } from 'react';
-import { createRoot, type Root } from 'react-dom/client';
 import { debounce } from '../../../common/timing/debounce';
 import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
+import { asUndoStep } from '../../base/commands/undoSteps';
+import { platform } from '../../base/config/platform';
 import { editorStore } from '../../base/store/editorStore';
 import { getColumnWidths, type WidthChange } from '../../base/tables/columnWidths';
 import { hasSameGrid } from '../../base/tables/tableGrid';
@@ -13,6 +14,7 @@ import { selectTable } from '../../base/tables/tableSelection';
 import { insertColumn, insertRow } from '../../base/tables/tableStructure';
 import { type AwarenessRecord, collectDecorationAwareness } from '../../base/utils/decorationAwareness';
 import { NOTE_WIDTH_CHANGE, noteWidthEmitter } from '../../base/utils/noteLayout';
+import { LazyRoot } from '../../base/views/LazyRoot';
 import { VisibilityObserver } from '../../base/views/VisibilityObserver';
 import { BlockPresence } from '../../base/widgets/chrome/BlockPresence';
 import { EdgeAutoScroller } from './EdgeAutoScroller';
@@ -44,6 +46,22 @@ export interface TableOptions {
   draggableCols: ReadonlySet<number>;
   cellRectAwareness: AwarenessRecord[];
   headRectAwareness: AwarenessRecord[];
+}
+
+export interface ScrollFigures {
+  scrollLeft: number;
+  scrollWidth: number;
+  offsetWidth: number;
+}
+
+export interface TableMeasures {
+  options: TableOptions;
+  /** Heights. */
+  rows: readonly number[];
+  scroll: ScrollFigures;
+  editable: boolean;
+  isMobile: boolean;
+  printMode: boolean;
 }
 
 export const make = (tag: string, className = '', isFixed = false): HTMLElement => {
@@ -87,7 +105,10 @@ export abstract class TableFrame implements NodeView {
   private readonly presence = new BlockPresence(this.commentLayer);
   private readonly scroller: EdgeAutoScroller;
   private readonly resized: ResizeObserver;
-  private root?: Root;
+  private root?: LazyRoot;
+  private wereControlsWanted = false;
+  /** Kept, for reading it lays the page out. */
+  protected scrollLeft = 0;
   private heights?: { node: Node; widths: string; rows: number[] };
   private measured?: Node;
   protected isHovered = false;
@@ -121,13 +142,14 @@ export abstract class TableFrame implements NodeView {
     VisibilityObserver.observe(this.dom, () => this.updateCellSizes());
   }
 
-  /** Draws the table's controls. */
-  protected abstract adornments(): ReactNode;
+  /** What is drawn around the cells; null while there is nothing yet. */
+  protected abstract adornments(wantsControls: boolean): ReactNode;
   /** Margins, and what else follows the options. */
   protected abstract layOut(): void;
-  protected abstract applyPrintMode(isOn: boolean): void;
+  /** The edge that stays in place when the table is made smaller for paper. */
+  protected abstract readonly printOrigin: 'top' | 'bottom';
 
-  protected get editable(): boolean {
+  get editable(): boolean {
     return this.view.editable && editorStore.getState().noteInformation.editable !== false;
   }
 
@@ -212,10 +234,7 @@ export abstract class TableFrame implements NodeView {
 
   destroy(): void {
     this.destroyed = true;
-    const { root } = this;
-    this.root = undefined;
-    // A view can go while the page is being drawn.
-    if (root) setTimeout(() => root.unmount());
+    this.root?.destroy();
     this.presence.destroy();
     this.scroller.destroy();
     this.resized.disconnect();
@@ -272,6 +291,19 @@ export abstract class TableFrame implements NodeView {
     this.layOut();
   }
 
+  /** Nothing scrolls on paper: the table is made as small as the page, and its margin takes up what it gives. */
+  private applyPrintMode(isOn: boolean): void {
+    const { container, dom, table, printOrigin } = this;
+    container.classList.toggle('printModeContainer', isOn);
+    this.controls.style.width = isOn ? `${this.options.totalWidth}px` : '';
+    const scale = isOn ? Math.min(1, container.clientWidth / table.offsetWidth) : 1;
+    const margin = printOrigin === 'top' ? 'marginBottom' : 'marginTop';
+    const own = printOrigin === 'top' ? 0 : Number.parseFloat(getComputedStyle(dom).marginTop) || 0;
+    dom.style[margin] = isOn ? `${dom.clientHeight * (scale - 1) + own * scale}px` : '';
+    dom.style.transform = isOn ? `scale(${scale})` : '';
+    dom.style.transformOrigin = isOn ? `left ${printOrigin}` : '';
+  }
+
   private hover(isHovered: boolean): void {
     if (this.isHovered === isHovered) return;
     this.isHovered = isHovered;
@@ -279,23 +311,24 @@ export abstract class TableFrame implements NodeView {
   }
 
   private onScroll(): void {
+    this.scrollLeft = this.container.scrollLeft;
     if (this.root) this.updateAdornments();
-    const detail = { type: this.kind.type, scrollLeft: this.container.scrollLeft };
+    const detail = { type: this.kind.type, scrollLeft: this.scrollLeft };
     document.dispatchEvent(new CustomEvent('tablescroll', { bubbles: true, detail }));
   }
 
   /** Controls are made when they are first wanted; then they stay. */
-  protected get isWanted(): boolean {
+  private get wantsControls(): boolean {
     const { options, isHovered } = this;
     const { totalWidth, noteWidth, activeRows, cellRectAwareness, headRectAwareness, headCell } = options;
-    return (
+    this.wereControlsWanted ||=
       isHovered ||
       headCell > -1 ||
       activeRows.size > 0 ||
       totalWidth > noteWidth ||
       cellRectAwareness.length > 0 ||
-      headRectAwareness.length > 0
-    );
+      headRectAwareness.length > 0;
+    return this.wereControlsWanted;
   }
 
   private drawAdornments(): void {
@@ -304,13 +337,14 @@ export abstract class TableFrame implements NodeView {
     // Who is at certain cells has a frame around those.
     const around = decorations.filter(({ spec }) => !spec.awareness?.localAwarenessInfo?.detail?.rect);
     this.presence.update({ node, decorations: around, selected, style: { borderRadius: 0 } });
+    const content = this.adornments(this.wantsControls);
     if (!this.root) {
-      if (!this.isWanted) return;
-      this.root = createRoot(this.controls);
+      if (!content) return;
+      this.root = new LazyRoot(this.controls);
       this.resized.observe(this.table);
       this.resized.observe(this.container);
     }
-    this.root.render(this.adornments());
+    this.root.render(content);
   }
 
   /** The height of each row on the screen, measured when the table has changed its size. */
@@ -332,9 +366,17 @@ export abstract class TableFrame implements NodeView {
     return rows;
   }
 
-  get scrollFigures() {
+  /** What the controls are drawn by. */
+  protected measure(): TableMeasures {
     const { scrollLeft, scrollWidth, offsetWidth } = this.container;
-    return { scrollLeft, scrollWidth, offsetWidth };
+    return {
+      options: this.options,
+      rows: this.getRowHeights(),
+      scroll: { scrollLeft, scrollWidth, offsetWidth },
+      editable: this.editable,
+      isMobile: platform.getIsMobileClient(),
+      printMode: !!this.node.attrs.printMode,
+    };
   }
 
   readonly handleScrollDelta = (delta: number): { scrollLeft: number; maxScroll: number } => {
@@ -354,14 +396,14 @@ export abstract class TableFrame implements NodeView {
     return this.getPos() ?? 0;
   }
 
-  handleInsertionClick = (kind: LineKind, index: number): void => this.insertLine(kind, index);
-
-  protected insertLine(kind: LineKind, index: number): void {
+  handleInsertionClick(kind: LineKind, index: number): void {
     if (!this.editable) return;
     const { tr } = this.view.state;
     if (kind === 'column') insertColumn(tr, this.pos, index);
     else insertRow(tr, this.pos, index);
-    this.view.dispatch(addAnalyticsMeta(tr, 'note-table', kind === 'column' ? 'add-column' : 'add-row'));
+    this.view.dispatch(
+      addAnalyticsMeta(asUndoStep(tr), 'note-table', kind === 'column' ? 'add-column' : 'add-row'),
+    );
   }
 
   /** The first and the last cell of a column or row. */
@@ -374,10 +416,7 @@ export abstract class TableFrame implements NodeView {
     return [start + map[slots[0]], start + map[slots[1]]];
   }
 
-  handleHandleClick = (kind: LineKind, isPressed: boolean, index: number, extend: boolean): void =>
-    this.selectLine(kind, isPressed, index, extend);
-
-  protected selectLine(kind: LineKind, isPressed: boolean, index: number, extend: boolean): void {
+  handleHandleClick(kind: LineKind, isPressed: boolean, index: number, extend: boolean): void {
     const ends = this.endsOfLine(kind, index);
     if (!this.editable || !ends) return;
     holdHandle(this.view, isPressed ? kind : null);
@@ -399,16 +438,26 @@ export abstract class TableFrame implements NodeView {
           : CellSelection.rowSelection(selection.$anchorCell, first);
       this.view.dispatch(tr.setSelection(extended));
     } else this.view.dispatch(tr.setSelection(new CellSelection(last, first)));
-    this.view.focus();
+    this.takeKeys();
   }
 
-  handleTableButtonClick = (isPressed: boolean): void => {
+  handleTableButtonClick(isPressed: boolean): void {
     if (!this.editable) return;
     holdHandle(this.view, isPressed ? 'table' : null);
     const { tr, doc } = this.view.state;
     this.view.dispatch(selectTable(tr, doc.resolve(this.pos)));
-    this.view.focus();
-  };
+    this.takeKeys();
+  }
+
+  /** Keys act on what was selected; on a phone that would only bring up the keyboard. */
+  private takeKeys(): void {
+    if (!platform.getIsMobileClient()) this.view.focus();
+  }
+
+  /** What a cell needs for a control that is drawn over it. */
+  protected layerWidth(_cell: Node): number {
+    return 0;
+  }
 
   /** Columns grow for what can't wrap, and never shrink here. Only rows that have changed are looked at. */
   private growColumns(): void {
@@ -420,8 +469,8 @@ export abstract class TableFrame implements NodeView {
     const needed = new Map<number, number>();
     const { rowElements } = this;
     node.forEach((row, start, index) => {
-      if ((measured && index < measured.childCount && measured.child(index) === row) || alwaysFits(row))
-        return;
+      if (measured?.maybeChild(index) === row) return;
+      if (alwaysFits(row) && !row.content.content.some(cell => this.layerWidth(cell))) return;
       const element = rowElements[index];
       if (!element) return;
       const map = TableMap.get(node);
@@ -431,10 +480,9 @@ export abstract class TableFrame implements NodeView {
         const dom = cells[i];
         const { left, right } = map.findCell(cellStart);
         cellStart += cell.nodeSize;
-        if (!dom || alwaysFits(cell)) return;
-        const border = dom.offsetWidth - dom.clientWidth;
+        const content = !dom || alwaysFits(cell) ? 0 : dom.scrollWidth + dom.offsetWidth - dom.clientWidth;
         const others = colWidths.slice(left, right - 1).reduce((sum, width) => sum + width, 0);
-        const width = dom.scrollWidth + border - others;
+        const width = Math.max(content, this.layerWidth(cell)) - others;
         if (width > (needed.get(right - 1) ?? colWidths[right - 1]) + 1) needed.set(right - 1, width);
       });
     });

@@ -10,7 +10,7 @@ import type { TableInfo } from '../../base/utils/tableFinders';
 /** The class and the marks of one decoration of the table. */
 export type TableSpec = readonly [className: string, marks: object];
 
-type SpecsOf = (
+export type SpecsOf = (
   selection: Selection,
   info: SelectedCellInfo,
   editable: boolean,

@@ -1,58 +1,31 @@
 import { Fragment, type Node, type Schema, type Slice } from 'prosemirror-model';
 import type { Transaction } from 'prosemirror-state';
-import {
-  CellSelection,
-  __clipCells as clipCells,
-  type Rect,
-  __pastedCells as sliceToCellGrid,
-  TableMap,
-} from 'prosemirror-tables';
+import { CellSelection, type Rect, TableMap } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { asUndoStep } from '../../base/commands/undoSteps';
+import { typeInfoOf } from '../../base/tables/cellTypeInfo';
 import { cellRectAt, selectedRect } from '../../base/tables/tableSelection';
-import type { CellTypeInfo } from '../../base/tables/tableStructure';
-import { insertColumn, insertRow } from '../../base/tables/tableStructure';
+import { insertColumn, insertRow, setColumnTypeInfo, typeOfColumn } from '../../base/tables/tableStructure';
 import { canDropSlice } from '../../base/utils/docUtils';
 import { findAnyCell, findAnyTable } from '../../base/utils/tableFinders';
 import type { VirtualView } from '../../base/utils/VirtualView';
 import { SetAttrsStep } from '../../base/views/SetAttrsStep';
-import { acceptsDrops } from '../cells/cellTypes';
-import { getCellTypeRecord } from '../cells/smartTableFormats';
+import { acceptsDrops, mostOptions } from '../cells/cellTypes';
+import { isSelect, optionsIn, recordOf } from '../cells/cellValues';
+import { fitCell } from '../cells/convertCell';
+import { type CellGrid, columnsOf, repeatGrid, sliceToCellGrid } from './sliceToCellGrid';
 
-export { sliceToCellGrid };
-
-export type CellGrid = NonNullable<ReturnType<typeof sliceToCellGrid>>;
-
-const selects = ['singleSelect', 'multipleSelect'];
-const levels = ['degree', 'progressBar'];
-
-/** What a cell keeps in a column of another type: text where text is typed, a number for a level, options. */
-function fitCell(cell: Node, typeInfo: CellTypeInfo): Node {
-  const { td, p } = cell.type.schema.nodes;
-  const from: string = cell.attrs.typeInfo?.type ?? 'text';
-  const to = typeInfo.type;
-  const keeps =
-    from === to ||
-    getCellTypeRecord(to)?.canInput ||
-    (selects.includes(from) && selects.includes(to)) ||
-    (levels.includes(to) && /^\d+$/.test(cell.textContent));
-  const attrs = { ...cell.attrs, typeInfo, blockId: null, ...(from !== to && { cellValue: '' }) };
-  return td.create(attrs, keeps ? cell.content : p.create());
-}
-
-/** In which column each cell of a grid begins, row by row: cells from above take places, too. */
-export function columnsOf(rows: readonly Fragment[]): number[][] {
-  const taken: boolean[][] = rows.map(() => []);
-  return rows.map((row, top) => {
-    let column = 0;
-    return row.content.map(({ attrs: { colspan, rowspan } }) => {
-      while (taken[top][column]) column++;
-      const start = column;
-      for (let y = top; y < top + rowspan && y < rows.length; y++)
-        for (let x = start; x < start + colspan; x++) taken[y][x] = true;
-      return start;
-    });
-  });
+/** A select column gets the options that cells bring along, as far as it has room. */
+function adoptOptions(tr: Transaction, pos: number, column: number, cells: readonly Node[]): void {
+  const { type, data } = typeOfColumn(tr.doc.nodeAt(pos)!, column);
+  if (!isSelect(type)) return;
+  const known = data.options ?? [];
+  const options = [...known];
+  for (const cell of cells.filter(cell => isSelect(typeInfoOf(cell).type)))
+    for (const option of optionsIn(cell).slice(0, type === 'singleSelect' ? 1 : undefined))
+      if (options.length < mostOptions && !options.some(({ title }) => title === option.title))
+        options.push(option);
+  if (options.length > known.length) setColumnTypeInfo(tr, pos, column, { type, data: { ...data, options } });
 }
 
 /** The part of a cell that is cut off it: without content, for that stays in the first part. */
@@ -118,6 +91,7 @@ export function pasteCellGrid(
   tableStart: number,
   { top, left }: Pick<Rect, 'top' | 'left'>,
   grid: CellGrid,
+  adapt = fitCell,
 ): void {
   const pos = tableStart - 1;
   const { tr } = state;
@@ -134,14 +108,20 @@ export function pasteCellGrid(
   isolateRowBoundary(tr, pos, bottom, left, right);
   isolateColumnBoundary(tr, pos, left, top, bottom);
   isolateColumnBoundary(tr, pos, right, top, bottom);
+  for (let x = 0; isSmart && x < grid.width; x++) {
+    const cells = grid.rows.flatMap((row, y) => row.content.filter((_cell, i) => columns[y][i] === x));
+    adoptOptions(tr, pos, left + x, cells);
+  }
 
   const table = tr.doc.nodeAt(pos)!;
   const map = TableMap.get(table);
   // From below, so that the places above still hold.
   for (let row = bottom - 1; row >= top; row--) {
     const cells = grid.rows[row - top].content.map((cell, i) => {
+      if (!isSmart) return cell;
       const target = table.nodeAt(map.map[row * map.width + left + columns[row - top][i]])!;
-      return isSmart ? fitCell(cell, target.attrs.typeInfo) : cell;
+      const { attrs, content } = adapt(cell, typeInfoOf(target));
+      return cell.type.schema.nodes.td.create({ ...attrs, blockId: null }, content);
     });
     const [from, to] = [left, right].map(column => tableStart + map.positionAt(row, column, table));
     tr.replaceWith(from, to, cells);
@@ -152,9 +132,9 @@ export function pasteCellGrid(
   dispatch(tr);
 }
 
-function takesSlice({ attrs }: Node, slice: Slice): boolean {
-  const record = getCellTypeRecord(attrs.typeInfo?.type ?? 'text');
-  return !record || record.canInput || (acceptsDrops(record) && canDropSlice(slice, record));
+function takesSlice(cell: Node, slice: Slice): boolean {
+  const record = recordOf(cell);
+  return record.canInput || (acceptsDrops(record) && canDropSlice(slice, record));
 }
 
 /** The slice as what one cell holds. */
@@ -176,7 +156,7 @@ export function pasteIntoCells(view: EditorView, slice: Slice): boolean {
     if (single) grid = { width: 1, height: 1, rows: [Fragment.from(single)] };
     place = selectedRect(selection);
     // What is pasted is repeated in all selected cells, as far as they go.
-    if (grid) grid = clipCells(grid, place.right - place.left, place.bottom - place.top);
+    if (grid) grid = repeatGrid(grid, place.right - place.left, place.bottom - place.top);
   } else if (grid && cell) place = cellRectAt(table, cell.pos);
   // A cell whose value is picked takes no text.
   else return !!cell && table.node.type.name === 'smarttable' && !takesSlice(cell.node, slice);

@@ -2,6 +2,7 @@ import type { ResolvedPos } from 'prosemirror-model';
 import { TextSelection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
+import { editorStore } from '../../base/store/editorStore';
 import { findDataCell, type TableInfo } from '../../base/utils/tableFinders';
 
 type Finder = ($pos: ResolvedPos) => TableInfo | null;
@@ -47,6 +48,11 @@ function showDown(cell: DOMRect): void {
   else if (cell.top > height - edge) page.scrollBy({ top: cell.bottom - height + edge, behavior: 'smooth' });
 }
 
+function hasOpenPicker(): boolean {
+  const { tableSelect, contact, timepicker } = editorStore.getState();
+  return [tableSelect, contact, timepicker].some(({ popups }) => Object.keys(popups).length > 0);
+}
+
 /** Keeps the selected cell in sight, inside its table and in the page. */
 export function cellScrollScheduler({ findCell = findDataCell, findTable, throttle = 50 }: SchedulerOptions) {
   let pending: EditorView | null = null;
@@ -63,7 +69,8 @@ export function cellScrollScheduler({ findCell = findDataCell, findTable, thrott
     const pos = cellInView(view.state, findCell);
     const isNew = pos !== lastCell;
     lastCell = pos;
-    if (pos === null || !isNew || !findTable(view.state.doc.resolve(pos))) return;
+    // Scrolling would close the picker that was just opened on the cell.
+    if (pos === null || !isNew || hasOpenPicker() || !findTable(view.state.doc.resolve(pos))) return;
     const element = elementAt(view, pos);
     const container = element && containerOf(element);
     if (!container) return;

@@ -5,7 +5,6 @@ import type { EditorView } from 'prosemirror-view';
 import { unobserved } from '../../base/editor/frameworkInternals';
 import { findAnyCell, type TableInfo } from '../../base/utils/tableFinders';
 import { cellUnderMouse, domCellAt } from './domCells';
-import { flagsOf } from './holdHandle';
 
 interface Pointer {
   target: EventTarget | null;
@@ -41,18 +40,16 @@ export function selectCellAtPointer(
 }
 
 /** A press on a selected cell may begin a drag of what is selected; else it puts the caret there. */
-export function armCellSelectionDrag(view: EditorView, event: Pointer): boolean {
-  const { target } = event;
+export function armCellSelectionDrag(view: EditorView, { target, shiftKey }: MouseEvent): boolean {
   const element = domCellAt(view, target);
   const { selection } = view.state;
-  if (!element || !(selection instanceof CellSelection)) return false;
+  if (shiftKey || !element || !(selection instanceof CellSelection)) return false;
   const cellAtTarget = () => findAnyCell(view.state.doc.resolve(view.posAtDOM(target as Node, 0)));
   const cell = cellAtTarget();
   if (!cell || !selection.ranges.some(({ $from }) => $from.pos === cell.pos + 1)) return false;
   const table = element.closest<HTMLElement>('vq-table, vq-smarttable');
   if (!table) return false;
-  const flags = flagsOf(view);
-  flags.isCellHeld = true;
+  view.isCellHeld = true;
   let hasBegun = false;
   const begin = () => {
     hasBegun = true;
@@ -61,7 +58,7 @@ export function armCellSelectionDrag(view: EditorView, event: Pointer): boolean 
     view.root.removeEventListener('mouseup', finish);
     view.root.removeEventListener('dragend', finish);
     view.root.removeEventListener('dragstart', begin);
-    flags.isCellHeld = false;
+    view.isCellHeld = false;
     if (view.isDestroyed) return;
     unobserved(view, () => table.removeAttribute('draggable'));
     if (hasBegun || !table.isConnected || cellAtTarget()?.pos !== cell.pos) return;

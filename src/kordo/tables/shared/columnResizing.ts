@@ -2,13 +2,13 @@ import { type EditorState, Plugin, type Transaction } from 'prosemirror-state';
 import { cellAround, pointsAtCell, TableMap } from 'prosemirror-tables';
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
 import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
+import { asUndoStep } from '../../base/commands/undoSteps';
 import { platform } from '../../base/config/platform';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { getLogger } from '../../base/log/logging';
 import { applyColumnWidths } from '../../base/tables/columnWidths';
 import type { TableKind } from '../../base/tables/tableKinds';
 import { isInside } from './domCells';
-import { flagsOf } from './holdHandle';
 import { type ColumnDrag, type ResizeMeta, resizeKeys } from './resizeKeys';
 
 const log = getLogger('tables');
@@ -37,9 +37,7 @@ function handleAt(view: EditorView, { clientX, clientY, target }: MouseEvent): n
   const isLeft = clientX - left <= reach;
   if (!isLeft && right - clientX > reach) return -1;
   try {
-    const $cell =
-      view.state.doc.resolve(view.posAtDOM(cell, 0)) &&
-      cellAround(view.state.doc.resolve(view.posAtDOM(cell, 0)));
+    const $cell = cellAround(view.state.doc.resolve(view.posAtDOM(cell, 0)));
     if (!$cell) return -1;
     if (!isLeft) return $cell.pos;
     const { map, start, rect } = tableOfCell(view.state, $cell.pos);
@@ -107,31 +105,71 @@ function draggedWidths({ startX, startWidth, nextStartWidth, minWidth }: ColumnD
   return { width: Math.round(width), next: next && Math.round(next) };
 }
 
+/** The steps of one drag of a border, by mouse or by finger. */
+export function columnResizer(view: EditorView, kind: TableKind) {
+  const key = resizeKeys[kind.type];
+  const send = (meta: ResizeMeta) => view.dispatch(view.state.tr.setMeta(key, meta));
+  const current = (): Partial<ResizeState> => key.getState(view.state) ?? {};
+  return {
+    /** The cell whose right border is meant, or -1. */
+    hold(handle: number): void {
+      if (handle !== current().activeHandle) send({ setHandle: handle });
+    },
+    begin(x: number): boolean {
+      const { activeHandle = -1, dragging } = current();
+      if (activeHandle === -1 || dragging) return false;
+      const startWidth = currentWidth(view, activeHandle);
+      const { minWidth, isCrossed } = measureLeastWidth(view, kind, activeHandle);
+      const { map, start, rect } = tableOfCell(view.state, activeHandle);
+      const hasNext = isCrossed && rect.right < map.width;
+      const nextStartWidth = hasNext
+        ? currentWidth(view, start + map.map[rect.top * map.width + rect.right])
+        : null;
+      send({ setDragging: { startX: x, startWidth, nextStartWidth, minWidth } });
+      return true;
+    },
+    move(x: number, target: EventTarget | null): void {
+      const { dragging } = current();
+      if (!dragging) return;
+      const { width, next } = draggedWidths(dragging, x);
+      const detail = { type: kind.type, resizingWidth: width };
+      target?.dispatchEvent(new CustomEvent('tablecellresize', { bubbles: true, detail }));
+      send({ resizingWidth: width, resizingNextWidth: next });
+    },
+    finish(x: number): boolean {
+      const { activeHandle = -1, dragging } = current();
+      if (!dragging) return false;
+      // The column was deleted meanwhile, or the note locked.
+      if (activeHandle === -1 || !view.editable) {
+        send({ setHandle: -1 });
+        return false;
+      }
+      const { pos, rect } = tableOfCell(view.state, activeHandle);
+      const { width, next } = draggedWidths(dragging, x);
+      const col = rect.right - 1;
+      const changes = [{ col, width }, ...(next ? [{ col: col + 1, width: next }] : [])];
+      const tr = asUndoStep(applyColumnWidths(view.state.tr, view.state.doc.resolve(pos), changes));
+      view.dispatch(
+        addAnalyticsMeta(tr.setMeta(key, { setDragging: null }), 'note-table', 'column-width', 'drag'),
+      );
+      if (kind.type === 'smarttable') {
+        view.endDragSmartTableColumn = true;
+        setTimeout(() => {
+          view.endDragSmartTableColumn = false;
+        }, 1000);
+      }
+      return true;
+    },
+  };
+}
+
 /** Columns are made wider and narrower by their borders; others have their widths written here, too. */
 export function columnResizing(kind: TableKind): Plugin<ResizeState> {
   const key = resizeKeys[kind.type];
   const isPlain = kind.type === 'table';
-  const isOff = () => isPlain && platform.getIsMobileClient();
   const isOurs = (view: EditorView, event: Event) =>
-    !isOff() && view.editable && isInside(event.target as Node, kind.tag);
-  const send = (view: EditorView, meta: ResizeMeta) => view.dispatch(view.state.tr.setMeta(key, meta));
+    !(isPlain && platform.getIsMobileClient()) && view.editable && isInside(event.target as Node, kind.tag);
   const cursor = isPlain ? 'resize-cursor' : 'resize-ver-cursor';
-
-  const finish = (view: EditorView, drag: ColumnDrag, x: number, handle: number) => {
-    const { pos, rect } = tableOfCell(view.state, handle);
-    const { width, next } = draggedWidths(drag, x);
-    const col = rect.right - 1;
-    const changes = [{ col, width }, ...(next ? [{ col: col + 1, width: next }] : [])];
-    const tr = applyColumnWidths(view.state.tr, view.state.doc.resolve(pos), changes);
-    view.dispatch(
-      addAnalyticsMeta(tr.setMeta(key, { setDragging: null }), 'note-table', 'column-width', 'drag'),
-    );
-    if (isPlain) return;
-    flagsOf(view).endDragSmartTableColumn = true;
-    setTimeout(() => {
-      flagsOf(view).endDragSmartTableColumn = false;
-    }, 1000);
-  };
 
   return new Plugin<ResizeState>({
     key,
@@ -180,50 +218,23 @@ export function columnResizing(kind: TableKind): Plugin<ResizeState> {
       decorations: state => key.getState(state)?.decos,
       handleDOMEvents: {
         mousemove(view, event) {
-          const state = key.getState(view.state);
-          if (!state) return false;
-          const { dragging, activeHandle } = state;
-          if (dragging) {
-            if (!event.buttons) finish(view, dragging, event.clientX, activeHandle);
-            else {
-              const { width, next } = draggedWidths(dragging, event.clientX);
-              const detail = { type: kind.type, resizingWidth: width };
-              event.target?.dispatchEvent(new CustomEvent('tablecellresize', { bubbles: true, detail }));
-              send(view, { resizingWidth: width, resizingNextWidth: next });
-            }
-            return false;
-          }
-          const handle = isOurs(view, event) && !event.buttons ? handleAt(view, event) : -1;
-          if (handle !== activeHandle && !event.buttons) send(view, { setHandle: handle });
+          const resizer = columnResizer(view, kind);
+          if (event.buttons) resizer.move(event.clientX, event.target);
+          else if (!resizer.finish(event.clientX))
+            resizer.hold(isOurs(view, event) ? handleAt(view, event) : -1);
           return false;
         },
         mouseleave(view) {
-          const state = key.getState(view.state);
-          if (view.editable && state && state.activeHandle > -1 && !state.dragging)
-            send(view, { setHandle: -1 });
+          if (!key.getState(view.state)?.dragging) columnResizer(view, kind).hold(-1);
           return false;
         },
         mousedown(view, event) {
-          const state = key.getState(view.state);
-          if (event.button || !state || state.activeHandle === -1 || state.dragging || !isOurs(view, event))
+          if (event.button || !isOurs(view, event) || !columnResizer(view, kind).begin(event.clientX))
             return false;
-          const { activeHandle } = state;
-          const startWidth = currentWidth(view, activeHandle);
-          const { minWidth, isCrossed } = measureLeastWidth(view, kind, activeHandle);
-          const { map, start, rect } = tableOfCell(view.state, activeHandle);
-          const next =
-            isCrossed && rect.right < map.width ? start + map.map[rect.top * map.width + rect.right] : null;
-          const nextStartWidth = next === null ? null : currentWidth(view, next);
-          send(view, { setDragging: { startX: event.clientX, startWidth, nextStartWidth, minWidth } });
           event.preventDefault();
           return true;
         },
-        mouseup(view, event) {
-          const state = key.getState(view.state);
-          if (!state?.dragging || !view.editable) return false;
-          finish(view, state.dragging, event.clientX, state.activeHandle);
-          return true;
-        },
+        mouseup: (view, event) => columnResizer(view, kind).finish(event.clientX),
       },
     },
   });

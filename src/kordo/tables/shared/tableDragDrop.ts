@@ -1,8 +1,9 @@
 import type { ResolvedPos, Slice } from 'prosemirror-model';
 import { NodeSelection, type Selection } from 'prosemirror-state';
-import { CellSelection, type Rect, TableMap } from 'prosemirror-tables';
+import { CellSelection, type Rect } from 'prosemirror-tables';
 import { dropPoint } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
+import { dragOf } from '../../base/editor/frameworkInternals';
 import type {
   DragImage,
   DragRecord,
@@ -11,22 +12,17 @@ import type {
   DropCursorRect,
 } from '../../base/editor/viewHooks';
 import { getColumnWidths, syncColumnWidths } from '../../base/tables/columnWidths';
-import { type TableKind, tableKinds } from '../../base/tables/tableKinds';
+import type { TableKind } from '../../base/tables/tableKinds';
 import { cellRectAt, selectedRect } from '../../base/tables/tableSelection';
 import { deleteColumns, deleteRows, insertColumn, insertRow } from '../../base/tables/tableStructure';
 import { findAnyTable, findDataCell, type TableInfo } from '../../base/utils/tableFinders';
 import { VirtualView } from '../../base/utils/VirtualView';
-import { pasteCellGrid, sliceToCellGrid } from './cellGrid';
+import { carryCell } from '../cells/convertCell';
+import { pasteCellGrid } from './cellGrid';
+import { sliceToCellGrid } from './sliceToCellGrid';
 import './dragGhosts.css';
 
-/** What the drop cursor finds out for the drop. */
-export interface TableDrag extends Partial<DragRecord> {
-  tableDropPos?: number | null;
-  tableDropIndex?: number;
-}
-
-export const tableDragOf = (view: EditorView): TableDrag | null =>
-  view.dragging as unknown as TableDrag | null;
+export type TableDrag = Partial<DragRecord>;
 
 const ghost = (name: string, ...children: HTMLElement[]): HTMLElement => {
   const element = document.createElement('div');
@@ -39,7 +35,7 @@ const ghost = (name: string, ...children: HTMLElement[]): HTMLElement => {
 export const dragImageOf =
   ({ tag }: TableKind) =>
   (view: EditorView, event: DragEvent, selection: Selection): DragImage | undefined => {
-    const drag = tableDragOf(view);
+    const drag = dragOf(view);
     const table = (event.target as Element).closest?.(tag.toLowerCase());
     if (!drag || !table || !(selection instanceof CellSelection)) return undefined;
     const { left, top } = table.getBoundingClientRect();
@@ -60,14 +56,12 @@ export const dragImageOf =
     return { element, ...(tableDrag !== 'column' && { x }), ...(tableDrag !== 'row' && { y }) };
   };
 
-export const tableDragImage = dragImageOf(tableKinds.table);
-
 export function posAt(view: EditorView, left: number, top: number): ResolvedPos | null {
   const at = view.posAtCoords({ left, top });
   return at && view.state.doc.resolve(at.pos);
 }
 
-const tableAt = ($pos: ResolvedPos | null, { type }: TableKind): TableInfo | null => {
+export const tableAt = ($pos: ResolvedPos | null, { type }: TableKind): TableInfo | null => {
   const table = findAnyTable($pos, true);
   return table?.node.type.name === type ? table : null;
 };
@@ -117,30 +111,6 @@ export function lineCursor(
   return { target: `table ${pos} ${isColumn ? 'col' : 'row'} ${index}`, getRect: () => rect };
 }
 
-/** The cells that a dropped block would cover. */
-function blockRect(view: EditorView, cell: TableInfo, slice: Slice): DropCursorRect {
-  const table = findAnyTable(view.state.doc.resolve(cell.pos))!;
-  const map = TableMap.get(table.node);
-  const { width, height } = sliceToCellGrid(slice) ?? { width: 1, height: 1 };
-  const { left, top } = cellRectAt(table, cell.pos);
-  const right = Math.min(left + width, map.width);
-  const bottom = Math.min(top + height, map.height);
-  const last = table.pos + 1 + map.map[(bottom - 1) * map.width + right - 1];
-  const box = (pos: number) => (view.nodeDOM(pos) as HTMLElement).getBoundingClientRect();
-  const [from, to] = [box(cell.pos), box(last)];
-  const over = `${left + width > map.width ? ' overX' : ''}${top + height > map.height ? ' overY' : ''}`;
-  const parent =
-    (view.nodeDOM(table.pos) as HTMLElement).querySelector<HTMLElement>('[data-cells]') ?? undefined;
-  return {
-    left: from.left,
-    top: from.top,
-    right: to.right,
-    bottom: to.bottom,
-    class: `rectangle${over}`,
-    parent,
-  };
-}
-
 export const isTablePart = (slice: Slice | null | undefined): slice is Slice =>
   !!slice && slice.openStart < 3 && !!slice.content.firstChild?.type.spec.tableRole;
 
@@ -148,33 +118,8 @@ export function isBesideRow($pos: ResolvedPos): boolean {
   return [$pos.nodeBefore, $pos.nodeAfter].some(node => node?.type.name === 'tr');
 }
 
-export function tableDropCursor(
-  view: EditorView,
-  pos: number | null,
-  x: number,
-  y: number,
-  thickness: number,
-): DropCursorAnswer | undefined {
-  const drag = tableDragOf(view);
-  if (drag?.tableType !== 'table') return undefined;
-  drag.tableDropPos = null;
-  const table = tableUnder(view, tableKinds.table, pos, x, y);
-  if (!table) return undefined;
-  if (drag.tableDrag === 'column' || drag.tableDrag === 'row')
-    return lineCursor(view, table, drag, { x, y, thickness });
-  const { slice } = drag;
-  if (isTablePart(slice)) {
-    const at = view.posAtCoords({ left: x, top: y });
-    const $inside = at && view.state.doc.resolve(at.inside >= 0 ? at.inside : at.pos);
-    const cell = findDataCell($inside, true);
-    if (cell && tableAt($inside, tableKinds.table))
-      return { target: `table ${table.pos} pos ${cell.pos}`, getRect: () => blockRect(view, cell, slice) };
-  }
-  return pos !== null && isBesideRow(view.state.doc.resolve(pos)) ? { target: null } : undefined;
-}
-
 /** Takes the dragged columns or rows out of their table. Says where the others now go, or that all was selected. */
-export function takeLinesOut(
+function takeLinesOut(
   batch: VirtualView,
   drag: TableDrag,
   source: TableInfo,
@@ -197,65 +142,76 @@ export function takeLinesOut(
 const holdsEmptyParagraph = ({ node }: TableInfo) =>
   node.childCount === 1 && node.firstChild!.type.name === 'p' && node.firstChild!.content.size === 0;
 
-/** Moves or copies columns, rows and blocks of cells of plain tables. */
-export function tableDropHandler(
+export type DropHandler = (
   view: EditorView,
   coords: { left: number; top: number },
   slice: Slice,
   drag: TableDrag,
-): boolean | DropAnswer {
-  const { selection, doc } = view.state;
-  const source = findAnyTable(selection.$from);
-  if (drag.tableType === 'smarttable' || source?.node.type.name !== 'table') return false;
-  const { tableDrag, tableDropPos } = drag;
-  const isLines = tableDrag === 'column' || tableDrag === 'row';
-  const $drop =
-    typeof tableDropPos === 'number' ? doc.resolve(tableDropPos + 3) : posAt(view, coords.left, coords.top);
-  if (!$drop) return false;
-  const batch = new VirtualView(view, { drop: $drop });
-  const isSameTable = tableAt($drop, tableKinds.table)?.pos === source.pos;
+) => boolean | DropAnswer;
 
-  if (drag.move && selection instanceof CellSelection) {
-    if (isLines) {
-      if (takeLinesOut(batch, drag, source, selectedRect(selection), isSameTable) === 'same')
-        return batch.commit(true);
-    } else if (selection.isColSelection() && selection.isRowSelection() && !isSameTable)
-      batch.dispatch(batch.state.tr.setSelection(NodeSelection.create(doc, source.pos)));
-  }
+/** Moves or copies columns, rows and blocks of cells among the tables of a kind. */
+export const dropHandlerOf =
+  (kind: TableKind): DropHandler =>
+  (view, coords, slice, drag) => {
+    const { selection, doc } = view.state;
+    const source = findAnyTable(selection.$from);
+    if (source?.node.type.name !== kind.type || (drag.tableType ?? kind.type) !== kind.type) return false;
+    const { tableDrag, tableDropPos } = drag;
+    const isLines = tableDrag === 'column' || tableDrag === 'row';
+    const $drop =
+      typeof tableDropPos === 'number' ? doc.resolve(tableDropPos + 3) : posAt(view, coords.left, coords.top);
+    if (!$drop) return false;
+    const batch = new VirtualView(view, { drop: $drop });
+    const isSameTable = tableAt($drop, kind)?.pos === source.pos;
+    const dragged = selection instanceof CellSelection ? selectedRect(selection) : null;
 
-  const target = tableAt(batch.$.drop, tableKinds.table);
-  if (!target) {
-    const insertPos = dropPoint(batch.state.doc, batch.$.drop.pos, slice) ?? batch.$.drop.pos;
-    return { tr: batch.tr, insertPos };
-  }
-  const cell = findDataCell(batch.$.drop);
-  if (!cell && !isLines) return batch.commit(true);
-  const block = sliceToCellGrid(slice);
-  if (!block) {
-    return cell && holdsEmptyParagraph(cell)
-      ? batch.commit({ insertPos: cell.pos + 1, insertTo: cell.pos + 3 })
-      : batch.commit(false);
-  }
+    if (drag.move && dragged && selection instanceof CellSelection) {
+      if (isLines) {
+        if (takeLinesOut(batch, drag, source, dragged, isSameTable) === 'same') return batch.commit(true);
+      } else if (selection.isColSelection() && selection.isRowSelection() && !isSameTable)
+        batch.dispatch(batch.state.tr.setSelection(NodeSelection.create(doc, source.pos)));
+    }
 
-  let place: Pick<Rect, 'top' | 'left'>;
-  if (isLines) {
+    const target = tableAt(batch.$.drop, kind);
+    if (!target) {
+      const insertPos = dropPoint(batch.state.doc, batch.$.drop.pos, slice) ?? batch.$.drop.pos;
+      return { tr: batch.tr, insertPos };
+    }
+    const cell = findDataCell(batch.$.drop, true);
+    if (!cell && !isLines) return batch.commit(true);
+    const grid = sliceToCellGrid(slice);
+    if (!grid)
+      return batch.commit(
+        cell && holdsEmptyParagraph(cell) ? { insertPos: cell.pos + 1, insertTo: cell.pos + 3 } : false,
+      );
+
+    let { pos } = target;
     const index = drag.tableDropIndex ?? 0;
+    let place = tableDrag === 'row' ? { top: index, left: 0 } : { top: 0, left: index };
     const { tr } = batch.state;
-    const isColumn = tableDrag === 'column';
-    for (let i = 0; i < (isColumn ? block.width : block.height); i++)
-      if (isColumn) insertColumn(tr, target.pos, index);
-      else insertRow(tr, target.pos, index);
-    batch.dispatch(tr);
-    place = isColumn ? { top: 0, left: index } : { top: index, left: 0 };
-  } else {
-    if (drag.move) batch.dispatch(batch.state.tr.deleteSelection());
-    const left = findDataCell(batch.$.drop);
-    const table = tableAt(batch.$.drop, tableKinds.table);
-    if (!left || !table) return batch.commit(true);
-    place = cellRectAt(table, left.pos);
-  }
-  const { pos } = tableAt(batch.$.drop, tableKinds.table) ?? target;
-  pasteCellGrid(batch, pos + 1, place, block);
-  batch.dispatch(syncColumnWidths(batch.state.tr, batch.state.doc.resolve(pos)));
-  return batch.commit(true);
-}
+    if (tableDrag === 'column') {
+      const widths = dragged ? getColumnWidths(source.node).slice(dragged.left) : [];
+      const types = grid.rows[0].content.flatMap(({ attrs }) => Array(attrs.colspan).fill(attrs.typeInfo));
+      for (let i = grid.width - 1; i >= 0; i--)
+        insertColumn(tr, pos, index, {
+          width: widths[i]?.width,
+          head: drag.tableHeadInfos?.[i],
+          typeInfo: types[i],
+        });
+      batch.dispatch(tr);
+    } else if (tableDrag === 'row') {
+      for (let i = 0; i < grid.height; i++) insertRow(tr, pos, index);
+      batch.dispatch(tr);
+    } else {
+      // The cell itself is followed: a place in its text would go with the text.
+      batch.$.drop = batch.state.doc.resolve(cell!.pos);
+      if (drag.move) batch.dispatch(tr.deleteSelection());
+      const table = tableAt(batch.$.drop, kind);
+      if (!table) return batch.commit(true);
+      ({ pos } = table);
+      place = cellRectAt(table, batch.$.drop.pos);
+    }
+    pasteCellGrid(batch, pos + 1, place, grid, tableDrag === 'row' ? carryCell : undefined);
+    batch.dispatch(syncColumnWidths(batch.state.tr, batch.state.doc.resolve(pos)));
+    return batch.commit(true);
+  };

@@ -1,44 +1,52 @@
 import type { Node } from 'prosemirror-model';
 import { TextSelection } from 'prosemirror-state';
-import { CellSelection, TableMap } from 'prosemirror-tables';
+import { CellSelection } from 'prosemirror-tables';
 import type { Decoration, EditorView } from 'prosemirror-view';
+import { deepEqual } from '../../../common/data/deepEqual';
+import type { Untie } from '../../../common/note/NoteLife';
 import { debounce } from '../../../common/timing/debounce';
 import type { MenuEntry } from '../../../common/ui/menu/menuTypes';
 import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { platform } from '../../base/config/platform';
+import { noteLives } from '../../base/editor/noteLives';
 import { popupHelpers } from '../../base/editor/popupHelpers';
-import { defaultHeadHeight, type HeadInfo, headHeight, headInfosOf } from '../../base/tables/headInfos';
-import { forEachSelectedCell, selectTable } from '../../base/tables/tableSelection';
-import { getColumnCellOffsets } from '../../base/tables/tableStructure';
+import { HostNotifier } from '../../base/host/hostNotifier';
+import { type CellTypeInfo, typeInfoOf } from '../../base/tables/cellTypeInfo';
+import {
+  defaultHeadHeight,
+  type HeadInfo,
+  headHeight,
+  headInfosOf,
+  readHeadInfos,
+} from '../../base/tables/headInfos';
+import { forEachSelectedCell } from '../../base/tables/tableSelection';
+import { typeOfColumn } from '../../base/tables/tableStructure';
 import { publishCell, publishTablePart } from '../cells/behaviors/cellAwareness';
-import type { CellTypeInfo } from '../cells/cellTypes';
-import { cellViewAt } from '../cells/SmartTableCellView';
+import { alignContent } from '../cells/behaviors/cellDisplay';
+import { degreeBounds } from '../cells/cellValues';
+import { needsConfirm, setColumnType } from '../cells/setColumnType';
 import { getCellTypeRecord } from '../cells/smartTableFormats';
-import { holdHandle } from '../shared/holdHandle';
+import { columnTitleRequest } from '../commands/columnHeadCommands';
 import { type LineKind, make, TableFrame } from '../shared/TableFrame';
 import { type ColumnStatistics, columnStatistics } from './columnStatistics';
-import {
-  showSmartTableCellMenu,
-  showSmartTableColumnMenu,
-  showSmartTableMoreMenu,
-} from './desktop/contextMenus';
-import {
-  setColumnType,
-  setHeadBackground,
-  showColumnTypeSheet,
-  showSmartTableEditSheet,
-} from './phone/smartTableMenus';
 import { SmartTableAdornments } from './SmartTableAdornments';
+import { desktopMenus, phoneSheets, smartControls } from './smartInterface';
+import { blurCell } from './smartTableCellPlugin';
 import { tableWidthModes } from './tableWidthModes';
 import '../shared/tables.css';
 import './smartTables.css';
 
+/** How long the second tap of a double tap may take to come. */
+const doubleTapTime = 300;
+
 /** A smart table in the note: its cells, the heads of its columns and the figures under them. */
 export class SmartTableNodeView extends TableFrame {
   protected readonly controls = make('ui-smarttable', '', true);
+  protected readonly printOrigin = 'bottom';
   private readonly inner = make('div', 'smarttableInner');
   private colCalculateCache?: { node: Node; statistics: ColumnStatistics[] };
+  private firstTap?: { column: number; cancel: Untie };
   private readonly recount = debounce(() => this.updateAdornments(), 200);
 
   constructor(
@@ -57,14 +65,8 @@ export class SmartTableNodeView extends TableFrame {
     this.start();
   }
 
-  /** The heads are part of the table. */
-  protected get isWanted(): boolean {
-    return true;
-  }
-
   get headInfos(): HeadInfo[] {
-    const { headInfos } = this.node.attrs;
-    return Array.isArray(headInfos) ? headInfos : [];
+    return headInfosOf(this.node);
   }
 
   get headHeight(): number {
@@ -87,12 +89,11 @@ export class SmartTableNodeView extends TableFrame {
   protected layOut(): void {
     const { dom, node, options, outline, inner, table } = this;
     const { noteWidth, availableWidth, totalWidth } = options;
-    const { textAlign, verticalAlign, showCount, fitwindow } = node.attrs;
+    const { textAlign, showCount, fitwindow } = node.attrs;
     outline.style.width = `${totalWidth}px`;
     inner.style.paddingTop = `${this.headHeight}px`;
     this.controls.style.maxWidth = this.commentLayer.style.maxWidth = `${totalWidth}px`;
-    table.style.textAlign = textAlign ?? '';
-    table.style.verticalAlign = verticalAlign ?? '';
+    alignContent(table, node);
     table.setAttribute('headInfos', JSON.stringify(this.headInfos));
     inner.style.paddingBottom = showCount ? '40px' : '';
     const margin = (noteWidth - Math.min(availableWidth, totalWidth)) / 2;
@@ -103,19 +104,10 @@ export class SmartTableNodeView extends TableFrame {
     dom.style.marginRight = isWide ? `${Math.floor(margin)}px` : align === 'center' ? 'auto' : '';
   }
 
-  protected applyPrintMode(isOn: boolean): void {
-    const { container, dom, table } = this;
-    container.classList.toggle('printModeContainer', isOn);
-    // Nothing scrolls on paper.
-    this.controls.style.width = isOn ? `${this.options.totalWidth}px` : '';
-    const scale = isOn ? Math.min(1, container.clientWidth / table.offsetWidth) : 1;
-    const height = dom.clientHeight;
-    const top = Number.parseFloat(getComputedStyle(dom).marginTop) || 0;
-    Object.assign(dom.style, {
-      transform: isOn ? `scale(${scale})` : '',
-      transformOrigin: isOn ? 'left bottom' : '',
-      marginTop: isOn ? `${height * scale - height + top * scale}px` : '',
-    });
+  /** The icons of a degree, and the cell's padding and border. */
+  protected layerWidth(cell: Node): number {
+    const { type, data } = typeInfoOf(cell);
+    return type === 'degree' ? degreeBounds(data)[1] * 24 + 20 : 0;
   }
 
   getColCalculate(): ColumnStatistics[] {
@@ -126,135 +118,116 @@ export class SmartTableNodeView extends TableFrame {
     return this.colCalculateCache.statistics;
   }
 
-  typeOfColumn(column: number): CellTypeInfo {
-    const offset = TableMap.get(this.node).map[column];
-    return this.node.nodeAt(offset)?.attrs.typeInfo ?? { type: 'text', data: {} };
+  private writeHeads(change: (head: HeadInfo, column: number) => HeadInfo): void {
+    const { headInfos, view } = this;
+    const heads = readHeadInfos(headInfos.map(change));
+    if (this.editable && !this.destroyed && !deepEqual(heads, headInfos))
+      view.dispatch(asUndoStep(view.state.tr.setNodeAttribute(this.pos, 'headInfos', heads)));
   }
 
-  private writeHeads(change: (heads: HeadInfo[]) => void): void {
-    const heads = headInfosOf(this.node);
-    change(heads);
-    this.view.dispatch(asUndoStep(this.view.state.tr.setNodeAttribute(this.pos, 'headInfos', heads)));
-  }
-
-  handleInsertionClick = (kind: LineKind, index: number): void => {
+  handleInsertionClick(kind: LineKind, index: number): void {
     if (!this.editable) return;
-    this.insertLine(kind, index);
+    super.handleInsertionClick(kind, index);
     analyticsHelper(kind === 'column' ? 'insert_column' : 'insert_row', 'smart_table');
-  };
+  }
 
-  handleHandleClick = (kind: LineKind, isPressed: boolean, index: number, extend: boolean): void => {
-    if (!this.editable) return;
-    this.selectLine(kind, isPressed, index, extend);
-    if (!platform.getIsMobileClient()) return;
-    analyticsHelper(
-      kind === 'column' ? 'smarttable_click_column' : 'smarttable_click_row',
-      'note_editor_block',
-    );
-    if (!isPressed) showSmartTableEditSheet(this.view, kind);
-  };
-
-  handleTableButtonClick = (isPressed: boolean): void => {
-    if (!this.editable) return;
-    holdHandle(this.view, isPressed ? 'table' : null);
-    this.view.dispatch(selectTable(this.view.state.tr, this.view.state.doc.resolve(this.pos)));
-    if (!platform.getIsMobileClient()) {
-      this.view.focus();
+  handleHandleClick(kind: LineKind, isPressed: boolean, index: number, extend: boolean): void {
+    super.handleHandleClick(kind, isPressed, index, extend);
+    if (!this.editable || isPressed || !platform.getIsMobileClient()) return;
+    const { firstTap } = this;
+    firstTap?.cancel();
+    this.firstTap = undefined;
+    if (kind === 'column' && firstTap?.column === index) {
+      HostNotifier.send('editTableColumnTitle', columnTitleRequest(this.node, this.pos, index));
       return;
     }
-    if (isPressed) return;
-    showSmartTableEditSheet(this.view, 'table');
+    analyticsHelper(`smarttable_click_${kind}`, 'note_editor_block');
+    const openSheet = () => {
+      this.firstTap = undefined;
+      phoneSheets.use(sheets => sheets.showSmartTableEditSheet(this.view, kind));
+    };
+    // The sheet would take the second tap on a head.
+    if (kind === 'row') openSheet();
+    else this.firstTap = { column: index, cancel: noteLives.current.setTimeout(openSheet, doubleTapTime) };
+  }
+
+  handleTableButtonClick(isPressed: boolean): void {
+    super.handleTableButtonClick(isPressed);
+    if (!this.editable || isPressed || !platform.getIsMobileClient()) return;
+    phoneSheets.use(sheets => sheets.showSmartTableEditSheet(this.view, 'table'));
     analyticsHelper('smarttable_select_click', 'note_editor_block');
-  };
+  }
 
-  readonly handleHandleMouseUp = (height: number): void => {
-    this.writeHeads(heads => {
-      for (const head of heads) head.cellStyle = { ...head.cellStyle, height };
-    });
-  };
+  handleHandleMouseUp(height: number): void {
+    this.writeHeads(head => ({ ...head, cellStyle: { ...head.cellStyle, height } }));
+  }
 
-  readonly handleTableMoreButtonClick = (x: number, y: number): void => {
-    if (this.editable) showSmartTableMoreMenu(this.view, this.pos, x, y);
-  };
+  handleTableMoreButtonClick(x: number, y: number): void {
+    if (platform.getIsMobileClient())
+      phoneSheets.use(sheets => sheets.showEditTableSheet(this.view, this.pos));
+    else desktopMenus.use(menus => menus.showSmartTableMoreMenu(this, x, y));
+  }
 
-  readonly handleStatisticsButtonClick = (): void => {
+  handleStatisticsButtonClick(): void {
     const event = this.node.attrs.showCount ? 'hide_statistics_line' : 'show_statistics_line';
     tableWidthModes.toggleStatistics(this.view, this.pos);
     analyticsHelper(event, 'smart_table');
-  };
+  }
 
-  readonly handleFitButtonClick = (): void => {
+  handleFitButtonClick(): void {
     const isWide = this.node.attrs.fitwindow === true;
     tableWidthModes[isWide ? 'fitNote' : 'fitWindow'](this.view, this.pos);
     analyticsHelper(isWide ? 'match_note_width' : 'match_window_width', 'smart_table');
-  };
+  }
 
-  readonly handleContextMenu = (
+  handleContextMenu(
     kind: LineKind,
     index: number,
-    event: Pick<MouseEvent, 'clientX' | 'clientY'>,
+    at: Pick<MouseEvent, 'clientX' | 'clientY'>,
     leading: readonly MenuEntry[] = [],
-  ): void => {
+  ): void {
+    const { view } = this;
     const ends = this.endsOfLine(kind, index);
-    if (!this.editable || !ends) return;
-    const { doc, tr } = this.view.state;
-    this.view.dispatch(tr.setSelection(CellSelection.create(doc, ends[1], ends[0])));
-    if (kind === 'column') showSmartTableColumnMenu(this.view, event, leading);
-    else showSmartTableCellMenu(this.view, event.clientX, event.clientY);
-  };
-
-  readonly handleHeadInfosChange = (index: number, applyToAll: boolean, record: HeadInfo): void => {
-    this.writeHeads(heads => {
-      const { style, cellStyle } = record;
-      heads.forEach((head, i) => {
-        if (i === index) heads[i] = structuredClone(record);
-        else if (applyToAll) heads[i] = { ...head, ...structuredClone({ style, cellStyle }) };
-      });
+    if (!this.editable || !ends || platform.getIsMobileClient()) return;
+    view.dispatch(view.state.tr.setSelection(CellSelection.create(view.state.doc, ends[1], ends[0])));
+    desktopMenus.use(menus => {
+      if (kind === 'column') menus.showSmartTableColumnMenu(view, at, leading);
+      else menus.showSmartTableCellMenu(view, at.clientX, at.clientY);
     });
-  };
+  }
 
-  readonly setCountDisplayType = (index: number, countType: HeadInfo['countType']): void => {
-    if (this.headInfos[index]?.countType === countType) return;
-    this.writeHeads(heads => {
-      if (heads[index]) heads[index].countType = countType;
-    });
-  };
-
-  readonly setTableHeadBackground = (color: string, idx: number, setAllHeader: boolean): void =>
-    setHeadBackground({ view: this.view, pos: this.pos, color, idx, setAllHeader });
-
-  /** Asks each cell of the column, for some would lose what they hold. */
-  private needsConfirm(column: number, from: CellTypeInfo, to: CellTypeInfo): boolean {
-    if (from.type === to.type) return false;
-    const start = this.pos + 1;
-    return getColumnCellOffsets(this.node, column).some(
-      offset => cellViewAt(this.view, start + offset)?.canBecome(to) === false,
+  handleHeadInfosChange(index: number, applyToAll: boolean, record: HeadInfo): void {
+    const { style, cellStyle } = record;
+    this.writeHeads((head, column) =>
+      column === index ? record : applyToAll ? { ...head, style, cellStyle } : head,
     );
   }
 
-  readonly handleTypeBtnClick = (column: number, event: MouseEvent, title: string): void => {
+  setCountDisplayType(index: number, countType: HeadInfo['countType']): void {
+    this.writeHeads((head, column) => (column === index ? { ...head, countType } : head));
+  }
+
+  handleTypeBtnClick(column: number, event: MouseEvent, title: string): void {
     if (!this.editable) return;
     event.preventDefault();
     analyticsHelper('modify_datatype_icon', 'smart_table');
     const { view } = this;
-    if (platform.getIsMobileClient()) {
-      showColumnTypeSheet(view);
-      return;
-    }
-    popupHelpers.createTablePopup({
-      title,
-      xPosition: event.clientX,
-      yPosition: event.clientY,
-      $triggerDom: (event.target as Element).closest('[data-column]') ?? undefined,
-      typeData: this.typeOfColumn(column),
-      getIsNeedConfirm: (from: CellTypeInfo, to: CellTypeInfo) => this.needsConfirm(column, from, to),
-      onClose: (typeInfo: CellTypeInfo) => {
-        analyticsHelper(getCellTypeRecord(typeInfo.type)?.analyticsLabel, 'smart_table');
-        setColumnType(view, this.pos, column, typeInfo);
-      },
-    });
+    if (platform.getIsMobileClient()) phoneSheets.use(sheets => sheets.showColumnTypeSheet(view, column));
+    else
+      popupHelpers.createTablePopup({
+        title,
+        xPosition: event.clientX,
+        yPosition: event.clientY,
+        $triggerDom: (event.target as Element).closest('[data-column]') ?? undefined,
+        typeData: typeOfColumn(this.node, column),
+        getIsNeedConfirm: (_from: CellTypeInfo, to: CellTypeInfo) => needsConfirm(this.node, column, to),
+        onClose: (typeInfo: CellTypeInfo) => {
+          analyticsHelper(getCellTypeRecord(typeInfo.type)?.analyticsLabel, 'smart_table');
+          if (!this.destroyed) setColumnType(view, this.pos, column, typeInfo);
+        },
+      });
     view.dispatch(this.publishHead(column));
-  };
+  }
 
   private publishHead(column: number) {
     const rect = { left: column, right: column + 1, top: -1, bottom: -1 };
@@ -262,40 +235,26 @@ export class SmartTableNodeView extends TableFrame {
   }
 
   /** No cell stays selected while a head is edited. */
-  readonly handleCellHeadDoubleClick = (column: number): void => {
-    if (!this.editable) return;
+  handleCellHeadDoubleClick(column: number): void {
+    const ends = this.endsOfLine('column', column);
+    if (!this.editable || !ends) return;
     const tr = this.publishHead(column);
-    this.view.dispatch(tr.setSelection(TextSelection.near(tr.doc.resolve(this.pos + 3))));
-  };
-
-  readonly handleMenuButtonClick = (event: Pick<MouseEvent, 'clientX' | 'clientY' | 'target'>): void => {
-    if (!this.editable) return;
-    const { tr, selection } = this.view.state;
-    forEachSelectedCell(selection, (_cell, pos) => publishCell(tr, pos));
-    this.view.dispatch(tr);
-    showSmartTableCellMenu(this.view, event.clientX, event.clientY, event.target as Element);
-  };
-
-  stopEvent({ target }: Event): boolean {
-    return target instanceof Element && this.controls.contains(target) && target.matches('input, textarea');
+    this.view.dispatch(blurCell(tr.setSelection(TextSelection.near(tr.doc.resolve(ends[0] + 1)))));
   }
 
-  protected adornments() {
-    return (
-      <SmartTableAdornments
-        table={this}
-        options={this.options}
-        rows={this.getRowHeights()}
-        scroll={this.scrollFigures}
-        editable={this.editable}
-        isMobile={platform.getIsMobileClient()}
-        printMode={!!this.node.attrs.printMode}
-        headInfos={this.headInfos}
-        showCount={!!this.node.attrs.showCount}
-        fitwindow={this.node.attrs.fitwindow === true}
-        colCalculate={this.getColCalculate()}
-        headHeight={this.headHeight}
-      />
-    );
+  handleMenuButtonClick({ clientX, clientY, target }: MouseEvent): void {
+    if (!this.editable) return;
+    const { view } = this;
+    const { tr, selection } = view.state;
+    forEachSelectedCell(selection, (_cell, pos) => publishCell(tr, pos));
+    view.dispatch(tr);
+    if (platform.getIsMobileClient()) phoneSheets.use(sheets => sheets.showSmartTableEditSheet(view, 'cell'));
+    else desktopMenus.use(menus => menus.showSmartTableCellMenu(view, clientX, clientY, target as Element));
+  }
+
+  protected adornments(wantsControls: boolean) {
+    const loaded = wantsControls ? smartControls.get(() => this.updateAdornments()) : undefined;
+    const controls = loaded && { Controls: loaded.SmartTableControls, measures: this.measure() };
+    return <SmartTableAdornments table={this} scrollLeft={this.scrollLeft} controls={controls} />;
   }
 }

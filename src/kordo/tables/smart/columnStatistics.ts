@@ -1,8 +1,8 @@
 import type { Node } from 'prosemirror-model';
 import { TableMap } from 'prosemirror-tables';
+import { type CellTypeInfo, typeInfoOf } from '../../base/tables/cellTypeInfo';
 import type { CountType } from '../../base/tables/headInfos';
-import { formatNumber } from '../cells/behaviors/textAndNumberBehaviors';
-import type { CellTypeInfo } from '../cells/cellTypes';
+import { formatNumber } from '../cells/cellValues';
 import { getCurrencyType, roundToPrecision } from '../cells/smartTableFormats';
 
 /** The figures that can stand under a column; without numbers only their count. */
@@ -16,27 +16,25 @@ const numbers = new WeakMap<Node, number | null>();
 function numberIn(cell: Node): number | null {
   const known = numbers.get(cell);
   if (known !== undefined) return known;
-  const isSigned = ['percent', 'currency'].includes(cell.attrs.typeInfo?.type);
+  const isSigned = ['percent', 'currency'].includes(typeInfoOf(cell).type);
   const text = cell.textContent.trim();
   const value = cell.attrs.cellValue || (isSigned ? text.replace(/^[¥$€]|%$/g, '') : text);
   const number = value === '' ? Number.NaN : Number(value);
-  const found = Number.isNaN(number) ? null : number;
+  const found = Number.isFinite(number) ? number : null;
   numbers.set(cell, found);
   return found;
 }
 
 function show(value: number, { type, data }: CellTypeInfo): string {
-  const text = formatNumber(roundToPrecision(value), data?.decimal);
+  const text = formatNumber(roundToPrecision(value), data.decimal);
   if (type === 'percent') return `${text}%`;
-  return type === 'currency' ? `${getCurrencyType(data?.currencyType)?.symbol ?? ''}${text}` : text;
+  return type === 'currency' ? `${getCurrencyType(data.currencyType)?.symbol ?? ''}${text}` : text;
 }
 
 export function columnStatistics(table: Node): ColumnStatistics[] {
   const { map, width, height } = TableMap.get(table);
   return Array.from({ length: width }, (_, column) => {
-    const typeInfo: CellTypeInfo = table.nodeAt(map[(height - 1) * width + column])!.attrs.typeInfo ?? {
-      type: 'text',
-    };
+    const typeInfo = typeInfoOf(table.nodeAt(map[(height - 1) * width + column])!);
     if (!withFigures.includes(typeInfo.type)) return { count: 0 };
     let [count, sum] = [0, 0];
     let [max, min] = [Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY];

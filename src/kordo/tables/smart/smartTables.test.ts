@@ -9,15 +9,15 @@ import { pluginKeys } from '../../base/editor/pluginKeys';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { setNoteInformation } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
+import type { CellOption, CellTypeData, CellTypeInfo } from '../../base/tables/cellTypeInfo';
 import { createSmartTable } from '../../base/tables/createSmartTable';
 import { insertColumn, insertRow } from '../../base/tables/tableStructure';
 import { block, openNote, p, schema } from '../../base/testing/noteView';
-import type { CellTypeData, CellTypeInfo } from '../cells/cellTypes';
-import { cellViewAt } from '../cells/SmartTableCellView';
+
+import { needsConfirm, setColumnType } from '../cells/setColumnType';
 import { pasteIntoCells } from '../shared/cellGrid';
 import { tablesFeature } from '../tablesFeature';
 import { columnStatistics } from './columnStatistics';
-import { setColumnType } from './phone/smartTableMenus';
 import { smartTableDropHandler } from './smartTableDragDrop';
 
 let view: EditorView;
@@ -93,6 +93,13 @@ describe('the structure', () => {
     expect(each(cell => cell.attrs.changeType)).not.toContain('true');
   });
 
+  it('has its heads in their places though none were stored', async () => {
+    await open(smart([type('text'), type('text')], [['a', 'b']], { headInfos: [] }));
+    view.dispatch(insertColumn(view.state.tr, 0, 2));
+    run('columnheadername', { pos: 1, column: 1, name: 'Second' });
+    expect(heads()).toBe(' Second Column3');
+  });
+
   it('loses the heads of deleted columns', async () => {
     await open(smart([type('text'), type('number'), type('date')], [['a', '1', '']]));
     select([0, 0], [0, 1]);
@@ -119,6 +126,9 @@ describe('a column that gets another type', () => {
     ['percent', 'currency', '50%', '0.5'],
     ['text', 'number', '12abc', '12'],
     ['text', 'number', 'abc', 'abc'],
+    ['text', 'number', '123456789012345', '123456789012345'],
+    ['text', 'number', '12345678901234567890', '12345678901234567890'],
+    ['percent', 'number', '0.00001', '0.0000001'],
     ['number', 'text', '12', '12'],
     ['text', 'date', 'soon', ''],
     ['text', 'member', 'Ann', ''],
@@ -130,8 +140,10 @@ describe('a column that gets another type', () => {
     await open(smart([type(from)], [[text]]));
     const settings = { maxDegree: 5, min: to === 'progressBar' && from === 'text' ? 10 : 0, max: 100 };
     setColumnType(view, 0, 0, type(to, settings));
-    await settle();
-    expect([texts(), types(), each(cell => cell.attrs.changeType)]).toEqual([expected, to, 'false']);
+    expect([texts(), types()]).toEqual([expected, to]);
+    await vi.waitFor(() => expect(each(cell => cell.attrs.changeType)).toBe('false'));
+    undo(view.state, view.dispatch);
+    expect([texts(), types()]).toEqual([text, from]);
   });
 
   it.each([
@@ -152,15 +164,45 @@ describe('a column that gets another type', () => {
     expect(picked).toBe(expected);
   });
 
-  it('asks before cells would lose what they hold', async () => {
-    await open(smart([type('text'), type('number')], [['word', '1']]));
-    const asks = (column: number, to: string) => !cellViewAt(view, cellPos(0, column))!.canBecome(type(to));
-    expect([asks(0, 'number'), asks(0, 'member'), asks(1, 'degree'), asks(1, 'date')]).toEqual([
-      false,
-      true,
-      false,
-      true,
-    ]);
+  const [picture, video] = [block('image', { url: 'x' }), block('video', { url: 'x' })];
+  const both = p(capsule('A'), capsule('B'));
+  it.each<[string, string, string, Node[], boolean]>([
+    ['text', 'date', 'nothing', [p(), p()], false],
+    ['text', 'number', 'a word', [p('word')], false],
+    ['text', 'number', 'a number', [p('12.5')], false],
+    ['text', 'number', 'a number among words', [p('1,200.50 paid to Bob')], true],
+    ['text', 'number', 'two lines', [p('1'), p('2')], true],
+    ['text', 'number', 'a picture', [p('1'), picture], true],
+    ['text', 'member', 'a word', [p('word')], true],
+    ['text', 'date', 'a picture', [picture], true],
+    ['attachment', 'number', 'a video', [video], true],
+    ['attachment', 'text', 'a video', [video], false],
+    ['number', 'percent', 'a fraction', [p('0.07')], false],
+    ['number', 'percent', 'many digits', [p('123456789012345')], true],
+    ['currency', 'number', 'a sign', [p('$12')], false],
+    ['number', 'degree', 'a level', [p('1')], false],
+    ['number', 'degree', 'too much', [p('7.6')], true],
+    ['number', 'date', 'a number', [p('1')], true],
+    ['multipleSelect', 'singleSelect', 'two options', [both], true],
+    ['multipleSelect', 'text', 'two options', [both], false],
+  ])('from %s to %s with %s: whether it asks', (from, to, _what, content, asks) => {
+    const table = block('smarttable', block('tr', td(type(from), ...content)));
+    expect(needsConfirm(table, 0, type(to, { options }))).toBe(asks);
+  });
+
+  it('keeps videos as text, and no date as a number', async () => {
+    const date = block('td', { typeInfo: type('date'), cellValue: '1700000000000' }, p('then'));
+    await open(block('smarttable', block('tr', td(type('attachment'), video), date)));
+    setColumnType(view, 0, 0, type('text'));
+    setColumnType(view, 0, 1, type('number'));
+    expect(each(cell => `${cell.firstChild!.type.name}:${cell.attrs.cellValue}`)).toBe('video: p:');
+  });
+
+  it('has it in a row that comes back after a collaborator changed it', async () => {
+    await open(smart([type('number')], [['1']]));
+    const tr = view.state.tr.insert(1, block('tr', td(type('text'), p('two'))));
+    view.dispatch(tr.setMeta(pluginKeys.ySync, { isChangeOrigin: true, isUndoRedoOperation: true }));
+    expect([texts(), types()]).toEqual(['two / 1', 'number / number']);
   });
 
   it('has check boxes in place of what it held', async () => {
@@ -229,6 +271,32 @@ describe('cells', () => {
     await vi.waitFor(() => expect(hasTodo()).toBe('false true'));
     undo(view.state, view.dispatch);
     expect(values()).toEqual(['2020 ', `${time} `]);
+  });
+
+  it('that always show something do so again when they are emptied', async () => {
+    await open(
+      smart([type('degree'), type('createTime', { dateFormat: 'Y', showTime: false })], [['3', 'x']]),
+    );
+    select([0, 0], [0, 1]);
+    deleteCellSelection(view.state, view.dispatch);
+    expect(texts()).toMatch(/^0 \d{4}$/);
+  });
+
+  it('bring their options along into another select column', async () => {
+    const option = (title: string) => ({ title, color: '#1', backgroundColor: '#2' });
+    const columns = ['Red', 'Blue'].map(title => type('singleSelect', { options: [option(title)] }));
+    await open(
+      smart(columns, [
+        [block('capsuletext', option('Red')), ''],
+        ['', ''],
+      ]),
+    );
+    select([0, 0]);
+    const slice = view.state.selection.content();
+    select([0, 1]);
+    pasteIntoCells(view, slice);
+    const options = (cell: Node) => cell.attrs.typeInfo.data.options.map(({ title }: CellOption) => title);
+    expect(each(options)).toBe('Red Blue,Red / Red Blue,Red');
   });
 
   it('with an attachment hold nothing else', async () => {

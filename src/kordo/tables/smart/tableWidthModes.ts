@@ -1,22 +1,18 @@
 import type { EditorView } from 'prosemirror-view';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { getColumnWidths } from '../../base/tables/columnWidths';
+import type { TableTask } from '../commands/tableCommand';
 import { changeWidths, deleteTableAt } from '../commands/tableCommands';
 
 /** What is done to a whole smart table, whose position the caller knows. */
 function change(
   view: EditorView,
   pos: number,
-  apply: (task: {
-    tr: EditorView['state']['tr'];
-    pos: number;
-    table: import('prosemirror-model').Node;
-    view: EditorView;
-  }) => unknown,
+  apply: (task: Pick<TableTask, 'tr' | 'pos' | 'table' | 'view'>) => unknown,
 ): void {
   const { tr, doc } = view.state;
   const table = doc.nodeAt(pos);
-  if (!table || !view.editable) return;
+  if (table?.type.name !== 'smarttable' || !view.editable) return;
   apply({ tr, pos, table, view });
   if (tr.docChanged) view.dispatch(asUndoStep(tr));
 }

@@ -1,4 +1,6 @@
 import type { DOMOutputSpec, Node } from 'prosemirror-model';
+import { readTypeInfo } from '../../tables/cellTypeInfo';
+import { readHeadInfos } from '../../tables/headInfos';
 import { attrsFromMarkup, attrsToDom, attrsToMarkup } from '../../vqml/attrCodec';
 import type { AttrSpec, Attrs, KordoNodeSpec, MarkupRule } from '../specTypes';
 import { aiAttributes, declared, each, local, markup, wholeNumber } from './attributes';
@@ -29,7 +31,7 @@ const smartAttrs: Table = {
   ...frame,
   textAlign: local,
   verticalAlign: local,
-  headInfos: { ...declaredObject, dataAttr: true, default: [] },
+  headInfos: { ...declaredObject, dataAttr: true, default: [], read: readHeadInfos },
   showCount: { ...declaredObject, dataAttr: true, default: false },
   type: { ...declared, dataAttr: true, default: 'smarttable' },
   printMode: { default: false },
@@ -144,8 +146,12 @@ function shownSmart(node: Node): DOMOutputSpec {
 function readSmart(element: HTMLElement): Attrs | false {
   if (attrsFromMarkup(element, smartAttrs, false).type !== 'smarttable') return false;
   const { textAlign, verticalAlign } = inlineStyle(element, 'textAlign', 'verticalAlign');
+  const read = readTable(element, smartAttrs);
+  // Text that is no JSON is kept: it may be all that is left of the titles.
+  if ('headInfos' in read && typeof read.headInfos !== 'string')
+    read.headInfos = readHeadInfos(read.headInfos);
   return {
-    ...readTable(element, smartAttrs),
+    ...read,
     ...(textAlign && { textAlign }),
     ...(verticalAlign && { verticalAlign }),
   };
@@ -174,10 +180,7 @@ export const smarttable: KordoNodeSpec = {
       [
         'tr',
         { style: '--vq-compatible:true' },
-        ...(Array.isArray(node.attrs.headInfos) ? node.attrs.headInfos : []).map(({ text }: Attrs) => [
-          'td',
-          String(text ?? ''),
-        ]),
+        ...readHeadInfos(node.attrs.headInfos).map(({ text }) => ['td', text]),
       ],
     ],
     ['tbody', 0],
@@ -239,7 +242,7 @@ const cellAttrs: Table = {
   borderRight: { default: line },
   borderBottom: { default: line },
   color: local,
-  typeInfo: { ...declaredObject, dataAttr: true, default: { type: 'text', data: {} } },
+  typeInfo: { ...declaredObject, dataAttr: true, default: { type: 'text', data: {} }, read: readTypeInfo },
   cellValue: { ...declaredObject, default: '' },
   createTime: { ...declared, useRegExp: true },
   updateTime: { ...declared, useRegExp: true },
@@ -301,8 +304,7 @@ function readCell(element: HTMLElement): Attrs {
   );
   const { colspan, rowspan } = spansOf(element as HTMLTableCellElement, element.closest('table'));
   const height = element.style.height || (read.height ? `${Number.parseInt(read.height, 10) || 0}px` : null);
-  // A record that can't be read would leave the cell without a type.
-  if (typeof read.typeInfo !== 'object') delete read.typeInfo;
+  if ('typeInfo' in read) read.typeInfo = readTypeInfo(read.typeInfo);
   return {
     ...read,
     ...inlineStyle(element, 'backgroundColor', 'textAlign', 'verticalAlign'),
@@ -316,13 +318,13 @@ function readCell(element: HTMLElement): Attrs {
 function storedCell({ attrs }: Node): Record<string, string | undefined> {
   const { height, colspan, rowspan, ...written } = attrsToMarkup(attrs, cellAttrs);
   const style = withDeclarations(written.style, {
-    'background-color': attrs.backgroundColor,
+    'background-color': attrs.backgroundColor || null,
     'border-right': attrs.borderRight,
     'border-bottom': attrs.borderBottom,
     padding: '10px',
     color: attrs.color,
-    'text-align': attrs.textAlign,
-    'vertical-align': attrs.verticalAlign,
+    'text-align': attrs.textAlign || null,
+    'vertical-align': attrs.verticalAlign || null,
   });
   return {
     ...written,

@@ -1,14 +1,8 @@
 import { getLogger } from '../../log/logging';
+import type { HeadInfo } from '../../tables/headInfos';
 import { getStyleProperty, setStyleProperty } from '../styleUtils';
 
 const log = getLogger('generateNoteDoc');
-
-interface HeadInfo {
-  style: object;
-  text: string;
-  cellStyle: { height?: unknown };
-  countType: string;
-}
 
 /** A smart table has one head record a column; older notes may lack some. */
 export function completeHeadInfos(container: Element): void {

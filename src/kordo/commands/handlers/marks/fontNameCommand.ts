@@ -7,6 +7,7 @@ import { platform } from '../../../base/config/platform';
 import { HostNotifier } from '../../../base/host/hostNotifier';
 import { getLogger } from '../../../base/log/logging';
 import { editorStore } from '../../../base/store/editorStore';
+import { headInfosOf } from '../../../base/tables/headInfos';
 import { findAncestorPos } from '../../../base/utils/docUtils';
 import { builtInFontNames, isFontAvailable } from '../../../base/utils/fontUtils';
 import { markAttrInSet } from '../../../base/utils/markUtils';
@@ -34,12 +35,10 @@ function titleFontTransaction(state: EditorState, fontname: string) {
   const $table = findAncestorPos(selection.$anchor, node => node.type.name === 'smarttable');
   if (!$table?.nodeAfter) return;
   const column = selectedRect(state).left;
-  const { headInfos } = $table.nodeAfter.attrs;
-  const infos = Array.isArray(headInfos) ? headInfos : [];
   return state.tr.setNodeAttribute(
     $table.pos,
     'headInfos',
-    infos.map((info, index) =>
+    headInfosOf($table.nodeAfter).map((info, index) =>
       index === column ? { ...info, style: { ...info.style, fontFamily: `'${fontname}'` } } : info,
     ),
   );

@@ -59,7 +59,8 @@ export class DropCursorView {
     const wasDragging = dragDropKey.getState(before)?.dragging;
     if (wasDragging && !dragDropKey.getState(view.state)?.dragging) this.setCursor(null);
     else if (this.cursorPos !== null && before.doc !== view.state.doc) {
-      if (this.cursorPos > view.state.doc.content.size) this.setCursor(null);
+      // A plugin's rectangle was of the document before.
+      if (this.getRect || this.cursorPos > view.state.doc.content.size) this.setCursor(null);
       else this.draw();
     }
   }

@@ -5,11 +5,9 @@ import { browserChecks } from '../../../../common/dom/browserChecks';
 import { platform } from '../../../base/config/platform';
 import { drawnBy, finishPress, setDrag } from '../../../base/editor/frameworkInternals';
 import type { DragRecord } from '../../../base/editor/viewHooks';
+import { headInfosOf } from '../../../base/tables/headInfos';
 import { getTableCellRect } from '../../../base/utils/tableCellRect';
 import { findSmartTable } from '../../../base/utils/tableFinders';
-
-/** The tables note which of their handles was pressed. */
-type ViewInside = EditorView & { tableHandlePressed?: 'column' | 'row' | 'table' | null };
 
 function selectNode(view: EditorView, pos: number): void {
   const { doc, tr } = view.state;
@@ -30,7 +28,7 @@ function draggableNodeAt(view: EditorView, target: EventTarget | null): number |
 }
 
 /** Says of dragged cells which table they are from, and whether they are whole columns or rows of it. */
-function describeCells(view: ViewInside, selection: CellSelection): Partial<DragRecord> {
+function describeCells(view: EditorView, selection: CellSelection): Partial<DragRecord> {
   const smartTable = findSmartTable(selection.$anchorCell);
   const drag: Partial<DragRecord> = { tableType: smartTable ? 'smarttable' : 'table' };
   const handle = view.tableHandlePressed;
@@ -41,8 +39,7 @@ function describeCells(view: ViewInside, selection: CellSelection): Partial<Drag
   if (handle === 'column' && isColumns) {
     drag.tableDrag = 'column';
     drag.tableDragCount = right - left;
-    const heads = smartTable?.node.attrs.headInfos;
-    if (Array.isArray(heads)) drag.tableHeadInfos = structuredClone(heads.slice(left, right));
+    if (smartTable) drag.tableHeadInfos = headInfosOf(smartTable.node).slice(left, right);
   }
   if (handle === 'row' && isRows) {
     drag.tableDrag = 'row';
@@ -52,7 +49,7 @@ function describeCells(view: ViewInside, selection: CellSelection): Partial<Drag
 }
 
 /** Makes the dragged thing the selection and says what is known of it; null when there is nothing to drag. */
-function takeHold(view: ViewInside, event: DragEvent, pressed: number | null): Partial<DragRecord> | null {
+function takeHold(view: EditorView, event: DragEvent, pressed: number | null): Partial<DragRecord> | null {
   const { selection } = view.state;
   if (selection instanceof CellSelection) return describeCells(view, selection);
   const at = selection.empty ? null : view.posAtCoords({ left: event.clientX, top: event.clientY });

@@ -1,9 +1,9 @@
-import { Fragment, type Node } from 'prosemirror-model';
+import type { Fragment, Node } from 'prosemirror-model';
 import type { Decoration, EditorView } from 'prosemirror-view';
 import { deepEqual } from '../../../../common/data/deepEqual';
 import { editorStore } from '../../../base/store/editorStore';
-import { SetAttrsStep } from '../../../base/views/SetAttrsStep';
-import type { CellTypeInfo } from '../cellTypes';
+import type { CellTypeInfo } from '../../../base/tables/cellTypeInfo';
+import { recordOf } from '../cellValues';
 import { getCellTypeRecord } from '../smartTableFormats';
 import { replaceText, textFragment, type WriteKind, writeSoon } from './cellWrites';
 
@@ -34,20 +34,7 @@ export interface EditableChange extends CellContext {
 
 const hasCaret = (decos: readonly Decoration[]) => decos.some(({ spec }) => spec.focusing);
 
-export const typeOf = (node: Node): string => node.attrs.typeInfo?.type ?? 'text';
-
-export const dataOf = (node: Node): CellTypeInfo['data'] => node.attrs.typeInfo?.data ?? {};
-
-export function hasNode(node: Node, ...types: string[]): boolean {
-  let isFound = false;
-  node.descendants(({ type }) => {
-    isFound ||= types.includes(type.name);
-    return !isFound;
-  });
-  return isFound;
-}
-
-/** What a cell of a type does: how its value is checked, drawn, picked and carried over from another type. */
+/** What a cell of a type does: how its value is checked, drawn and picked. */
 export class CellTypeBehavior {
   constructor(
     protected readonly verifyTip: HTMLElement | null = null,
@@ -78,25 +65,25 @@ export class CellTypeBehavior {
   protected _cellValueChange(_update: CellUpdate): void {}
   protected _nodeContentChange(_update: CellUpdate): void {}
 
-  afterTransformType({ newTypeInfo }: TypeChange): void {
-    this._updateCellUIStatus(newTypeInfo);
+  /** The cell has got another type, and its content with it; the layers are left clean for the next behaviour. */
+  beforeTransformType(_change: TypeChange): void {
+    this.viewContainer?.replaceChildren();
+    this.viewContainer?.removeAttribute('role');
   }
 
-  afterTypeConfigChange(_change: TypeChange): void {}
+  afterTransformType(change: TypeChange): void {
+    this.syncStyleToViewContainer(change);
+  }
+
+  afterTypeConfigChange(change: TypeChange): void {
+    this.syncStyleToViewContainer(change);
+  }
+
   syncStyleToViewContainer(_context: CellContext): void {}
   onClick(_click: CellClick): void {}
   onEnter(_context: Omit<CellContext, 'decos'>): void {}
   onEditableChange(_change: EditableChange): void {}
   destroy(): void {}
-
-  isEmpty(node: Node): boolean {
-    return node.textContent === '' && node.childCount === 1;
-  }
-
-  /** Whether a cell loses nothing when its column gets the type. */
-  canTransformWithoutConfirm(node: Node, _newTypeInfo: CellTypeInfo): boolean {
-    return this.isEmpty(node);
-  }
 
   protected _updateCellUIStatus({ type }: CellTypeInfo): void {
     this.verifyTip?.classList.remove('show');
@@ -107,12 +94,14 @@ export class CellTypeBehavior {
     view,
     getPos,
     attrs,
-    kind = 'follow-up',
-  }: Pick<CellContext, 'view' | 'getPos'> & { attrs: object; kind?: WriteKind }): void {
+    kind,
+  }: Pick<CellContext, 'view' | 'getPos'> & { attrs: object; kind: WriteKind }): void {
     writeSoon(view, {
       kind,
       getPos,
-      apply: (tr, pos, cell) => tr.step(new SetAttrsStep(pos, { ...cell.attrs, ...attrs })),
+      apply(tr, pos) {
+        for (const [name, value] of Object.entries(attrs)) tr.setNodeAttribute(pos, name, value);
+      },
     });
   }
 
@@ -121,38 +110,25 @@ export class CellTypeBehavior {
     view,
     getPos,
     content,
-    kind = 'follow-up',
-  }: Pick<CellContext, 'view' | 'getPos'> & { content: Fragment | string; kind?: WriteKind }): void {
+    kind,
+  }: Pick<CellContext, 'view' | 'getPos'> & { content: Fragment | string; kind: WriteKind }): void {
     const inline = typeof content === 'string' ? textFragment(view.state, content) : content;
     writeSoon(view, { kind, getPos, apply: (tr, pos, cell) => replaceText(tr, pos, cell, inline) });
-  }
-
-  /** Replaces all blocks of the cell. */
-  protected _asyncReplaceBlocks({
-    view,
-    getPos,
-    content,
-    kind = 'follow-up',
-  }: Pick<CellContext, 'view' | 'getPos'> & { content: Node | readonly Node[]; kind?: WriteKind }): void {
-    writeSoon(view, {
-      kind,
-      getPos,
-      apply: (tr, pos, cell) => tr.replaceWith(pos + 1, pos + 1 + cell.content.size, Fragment.from(content)),
-    });
-  }
-
-  protected _asyncEmptyCellContent({ view, getPos }: Pick<CellContext, 'view' | 'getPos'>): void {
-    this._asyncReplaceBlocks({ view, getPos, content: view.state.schema.nodes.p.create() });
   }
 }
 
 /** Shows the cell's value while the caret is elsewhere, and what was typed while it is in the cell. */
 export class FocusTypeBehaviorManager extends CellTypeBehavior {
-  protected _focus({ node }: CellUpdate): void {
-    if (getCellTypeRecord(typeOf(node))?.needViewContainer) this.viewContainer?.classList.remove('show');
+  create(context: CellContext & { typeInfo: CellTypeInfo }): void {
+    super.create(context);
+    if (hasCaret(context.decos)) this._focus(context);
   }
 
-  protected _blur({ node }: CellUpdate): void {
-    if (getCellTypeRecord(typeOf(node))?.needViewContainer) this.viewContainer?.classList.add('show');
+  protected _focus({ node }: CellContext): void {
+    if (recordOf(node).needViewContainer) this.viewContainer?.classList.remove('show');
+  }
+
+  protected _blur({ node }: CellContext): void {
+    if (recordOf(node).needViewContainer) this.viewContainer?.classList.add('show');
   }
 }

@@ -1,30 +1,21 @@
-import type { Node } from 'prosemirror-model';
 import { TextSelection } from 'prosemirror-state';
 import { commonIcons } from '../../../../common/ui/icons/commonIcons';
-import { provideSymbol } from '../../../../common/ui/icons/iconSprite';
+import { type IconSymbol, provideSymbol } from '../../../../common/ui/icons/iconSprite';
 import { platform } from '../../../base/config/platform';
 import { HostNotifier } from '../../../base/host/hostNotifier';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import { getLogger } from '../../../base/log/logging';
 import { createSvgIcon } from '../../../base/utils/domUtils';
-import type { CellTypeInfo } from '../cellTypes';
-import {
-  type CellContext,
-  CellTypeBehavior,
-  type CellUpdate,
-  hasNode,
-  type TypeChange,
-} from './CellTypeBehavior';
-import { fitLayer } from './cellDisplay';
+import { editorIcons } from '../../../base/widgets/editorIcons';
+import { isEmpty } from '../cellValues';
+import { type CellContext, CellTypeBehavior, type CellUpdate } from './CellTypeBehavior';
 
 const log = getLogger('tables');
 
-function plusIcon(): SVGSVGElement {
-  const { id, viewBox } = commonIcons.plus;
+function icon({ id, viewBox }: IconSymbol, size: number): SVGSVGElement {
   provideSymbol(id);
   const svg = createSvgIcon(viewBox, id);
-  svg.setAttribute('width', '20');
-  svg.setAttribute('height', '20');
+  for (const side of ['width', 'height']) svg.setAttribute(side, String(size));
   svg.setAttribute('aria-hidden', 'true');
   return svg;
 }
@@ -33,16 +24,18 @@ export class AttachmentTypeBehaviorManager extends CellTypeBehavior {
   private button?: HTMLButtonElement;
   private placeholder?: HTMLElement;
 
-  private draw({ node, view, getPos }: CellContext, showPlaceholder = this.isEmpty(node)): void {
+  private draw({ node, view, getPos }: CellContext): void {
     const layer = this.viewContainer;
     if (!layer) return;
     if (!this.button) {
       this.button = document.createElement('button');
       this.button.type = 'button';
       this.button.className = 'attachment-add';
-      this.button.append(plusIcon());
+      this.button.append(icon(commonIcons.plus, 20));
       this.placeholder = document.createElement('span');
       this.placeholder.className = 'attachment-placeholder';
+      const hint = platform.getIsMobileClient() ? kordoL10n.t('Click add Attachment') : '拖拽附件到这';
+      this.placeholder.append(icon(editorIcons.attachment, 16), hint);
       layer.replaceChildren(this.button, this.placeholder);
     }
     this.button.onclick = event => {
@@ -50,11 +43,7 @@ export class AttachmentTypeBehaviorManager extends CellTypeBehavior {
       this.insert({ view, getPos });
     };
     this.button.setAttribute('aria-label', kordoL10n.t('Table insert').trim());
-    fitLayer(layer, node);
-    this.placeholder!.textContent = platform.getIsMobileClient()
-      ? kordoL10n.t('Click add Attachment')
-      : '拖拽附件到这';
-    this.placeholder!.hidden = !showPlaceholder;
+    this.placeholder!.hidden = !isEmpty(node);
   }
 
   /** The host lets the user choose files, and puts them into the cell that waits for them. */
@@ -74,30 +63,11 @@ export class AttachmentTypeBehaviorManager extends CellTypeBehavior {
     if (platform.getIsMobileClient()) HostNotifier.send('insertAttachment');
   }
 
-  create(context: CellContext & { typeInfo: CellTypeInfo }): void {
-    super.create(context);
-    this.draw(context);
-  }
-
-  afterTransformType(change: TypeChange): void {
-    super.afterTransformType(change);
-    this.draw(change, true);
-    this._asyncEmptyCellContent(change);
-  }
-
   syncStyleToViewContainer(context: CellContext): void {
     this.draw(context);
   }
 
   protected _nodeContentChange(update: CellUpdate): void {
     this.draw(update);
-  }
-
-  isEmpty(node: Node): boolean {
-    return !hasNode(node, 'file', 'img', 'image');
-  }
-
-  canTransformWithoutConfirm(node: Node, { type }: CellTypeInfo): boolean {
-    return this.isEmpty(node) || type === 'text';
   }
 }

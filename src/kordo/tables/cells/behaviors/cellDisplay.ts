@@ -1,16 +1,25 @@
 import type { Node } from 'prosemirror-model';
 
 const places: { readonly [value: string]: string } = {
+  left: 'flex-start',
+  top: 'flex-start',
   right: 'flex-end',
   center: 'center',
   bottom: 'flex-end',
   middle: 'center',
 };
 
-/** The layer that shows a value over the cell's text looks like the cell. */
+/** Aligns what a table or a cell holds, and the layers over it. A cell that says nothing follows its table. */
+export function alignContent({ style }: HTMLElement, { attrs: { textAlign, verticalAlign } }: Node): void {
+  style.textAlign = textAlign ?? '';
+  style.verticalAlign = verticalAlign ?? '';
+  style.setProperty('--cell-vertical-align', places[verticalAlign] ? verticalAlign : '');
+  style.setProperty('--cell-layer-x', places[textAlign] ?? '');
+  style.setProperty('--cell-layer-y', places[verticalAlign] ?? '');
+}
+
+/** The layer that shows a value over the cell's text has the cell's colour. */
 export function fitLayer(layer: HTMLElement, { attrs }: Node): void {
-  layer.style.justifyContent = places[attrs.textAlign] ?? 'flex-start';
-  layer.style.alignItems = places[attrs.verticalAlign] ?? 'flex-start';
   layer.style.backgroundColor = attrs.backgroundColor || '';
 }
 

@@ -5,8 +5,8 @@ import { asUndoStep } from '../../../base/commands/undoSteps';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
 import { isTableCell } from '../../../base/utils/tableFinders';
 
-/** How a write counts: as what the user did, as what follows from it, or as nothing that has to be saved. */
-export type WriteKind = 'undoable' | 'follow-up' | 'silent';
+/** How a write counts: as what the user did, or as nothing that has to be saved. */
+export type WriteKind = 'undoable' | 'silent';
 
 export interface CellWrite {
   kind: WriteKind;
@@ -18,8 +18,7 @@ export interface CellWrite {
 const waiting = new WeakMap<EditorView, CellWrite[]>();
 
 function write(view: EditorView, writes: readonly CellWrite[]): void {
-  // What only completes a cell can wait until somebody may write.
-  if (writes[0].kind === 'silent' && !view.editable) return;
+  if (!view.editable) return;
   const { tr } = view.state;
   for (const { getPos, apply } of writes) {
     const before = getPos();
@@ -31,14 +30,13 @@ function write(view: EditorView, writes: readonly CellWrite[]): void {
   if (!tr.docChanged) return;
   const { kind } = writes[0];
   if (kind === 'undoable') asUndoStep(tr);
-  else tr.setMeta('addToHistory', false);
-  if (kind === 'silent') tr.setMeta(pluginKeys.changes, { ignoreChanged: true });
+  else tr.setMeta('addToHistory', false).setMeta(pluginKeys.changes, { ignoreChanged: true });
   view.dispatch(tr);
 }
 
 /**
  * Cells learn of changes while the view is being updated, when nothing can be dispatched. What they answer is
- * written right after it: a column of a thousand cells that becomes another is one transaction.
+ * written right after it: a thousand cells that are seen for the first time make one transaction.
  */
 export function writeSoon(view: EditorView, next: CellWrite): void {
   const writes = waiting.get(view);

@@ -1,33 +1,28 @@
-import type { Node } from 'prosemirror-model';
+import { Fragment } from 'prosemirror-model';
 import { asUndoStep } from '../../../base/commands/undoSteps';
-import type { CellTypeInfo } from '../cellTypes';
-import {
-  type CellContext,
-  CellTypeBehavior,
-  type CellUpdate,
-  hasNode,
-  type TypeChange,
-} from './CellTypeBehavior';
-import type { WriteKind } from './cellWrites';
+import type { CellTypeInfo } from '../../../base/tables/cellTypeInfo';
+import { leavesIn } from '../cellValues';
+import { type CellContext, CellTypeBehavior } from './CellTypeBehavior';
+import { writeSoon } from './cellWrites';
 
 export class CheckBoxTypeBehaviorManager extends CellTypeBehavior {
-  private putBox(context: CellContext, kind: WriteKind): void {
-    const { p, todo } = context.view.state.schema.nodes;
-    this._asyncReplaceBlocks({ ...context, content: p.create(null, todo.create({ checked: false })), kind });
-  }
-
+  /** The box goes before what a stored cell holds without one: looking at a note takes nothing from it. */
   create(context: CellContext & { typeInfo: CellTypeInfo }): void {
     super.create(context);
-    if (!hasNode(context.node, 'todo') && context.view.editable) this.putBox(context, 'silent');
-  }
-
-  afterTransformType(change: TypeChange): void {
-    super.afterTransformType(change);
-    this.putBox(change, 'follow-up');
-  }
-
-  protected _nodeContentChange(update: CellUpdate): void {
-    if (!hasNode(update.node, 'todo') && update.view.editable) this.putBox(update, 'follow-up');
+    const { view, getPos, node } = context;
+    const { p, todo } = view.state.schema.nodes;
+    const hasBox = (cell: typeof node) => leavesIn(cell).some(({ type }) => type === todo);
+    if (hasBox(node)) return;
+    writeSoon(view, {
+      kind: 'silent',
+      getPos,
+      apply(tr, pos, cell) {
+        if (hasBox(cell)) return;
+        const box = Fragment.from(todo.create({ checked: false }));
+        if (cell.firstChild!.type === p) tr.insert(pos + 2, box);
+        else tr.insert(pos + 1, p.create(null, box));
+      },
+    });
   }
 
   /** Ticks the box, or takes the tick away. */
@@ -41,9 +36,5 @@ export class CheckBoxTypeBehaviorManager extends CellTypeBehavior {
       view.dispatch(asUndoStep(tr.setNodeAttribute(pos! + 1 + offset, 'checked', !node.attrs.checked)));
       return false;
     });
-  }
-
-  canTransformWithoutConfirm(_node: Node, { type }: CellTypeInfo): boolean {
-    return type === 'text';
   }
 }

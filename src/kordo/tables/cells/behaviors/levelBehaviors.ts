@@ -1,36 +1,29 @@
-import type { Node } from 'prosemirror-model';
-import { CellSelection } from 'prosemirror-tables';
 import { platform } from '../../../base/config/platform';
-import { showCellSliderSheet } from '../cellSheets';
-import type { CellTypeData, CellTypeInfo } from '../cellTypes';
+import type { CellTypeData, CellTypeInfo } from '../../../base/tables/cellTypeInfo';
+import { dataOf, degreeBounds, isEmpty, progressBounds } from '../cellValues';
 import type { DegreeIcon } from '../degreeIcons';
 import {
   type CellClick,
   type CellContext,
   CellTypeBehavior,
   type CellUpdate,
-  dataOf,
   type EditableChange,
-  type TypeChange,
 } from './CellTypeBehavior';
 import { fitLayer } from './cellDisplay';
-import { numberPattern } from './textAndNumberBehaviors';
-
-const leading = (text: string) => Number.parseInt(text, 10);
-const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value));
+import { withCellSheets } from './cellPickers';
 
 /** Cells whose value is set by a control between two bounds. */
 abstract class LevelBehavior extends CellTypeBehavior {
-  protected abstract readonly sources: readonly string[];
-  protected abstract bounds(data: CellTypeData): [number, number];
+  protected abstract readonly bounds: (data: CellTypeData) => [number, number];
   protected abstract draw(context: CellContext, value: number, data?: CellTypeData): void;
 
   protected valueOf(text: string, data: CellTypeData): number {
-    const value = leading(text);
+    const value = Number.parseInt(text, 10);
     return Number.isNaN(value) ? this.bounds(data)[0] : value;
   }
 
-  protected show(context: CellContext, data = dataOf(context.node)): void {
+  protected show(context: CellContext): void {
+    const data = dataOf(context.node);
     this.draw(context, this.valueOf(context.node.textContent, data), data);
   }
 
@@ -44,36 +37,9 @@ abstract class LevelBehavior extends CellTypeBehavior {
   create(context: CellContext & { typeInfo: CellTypeInfo }): void {
     super.create(context);
     const { typeInfo, node, view } = context;
-    this.show(context, typeInfo.data);
     const [min] = this.bounds(typeInfo.data);
-    if (!node.textContent && view.editable)
+    if (isEmpty(node) && view.editable)
       this._asyncReplaceCellContent({ ...context, content: String(min), kind: 'silent' });
-  }
-
-  afterTransformType(change: TypeChange): void {
-    super.afterTransformType(change);
-    const { oldTypeInfo, newTypeInfo, node, view } = change;
-    const [min, max] = this.bounds(newTypeInfo.data);
-    const found = this.sources.includes(oldTypeInfo.type) && numberPattern.exec(node.textContent)?.[0];
-    let value = min;
-    if (found) {
-      value = Math.round(Number.parseFloat(found));
-      value = clamp(oldTypeInfo.type === 'percent' ? value / 100 : value, min, max);
-    }
-    this.draw(change, Math.trunc(value), newTypeInfo.data);
-    const { p } = view.state.schema.nodes;
-    if (node.textContent !== String(value) || node.childCount > 1)
-      this._asyncReplaceBlocks({ ...change, content: p.create(null, view.state.schema.text(String(value))) });
-  }
-
-  afterTypeConfigChange(change: TypeChange): void {
-    const { node, newTypeInfo } = change;
-    const [min, max] = this.bounds(newTypeInfo.data);
-    const number = Number.parseFloat(node.textContent);
-    const value = Number.isNaN(number) ? min : clamp(number, min, max);
-    this.draw(change, Math.trunc(value), newTypeInfo.data);
-    if (node.textContent !== String(value))
-      this._asyncReplaceCellContent({ ...change, content: String(value) });
   }
 
   syncStyleToViewContainer(context: CellContext): void {
@@ -92,21 +58,15 @@ abstract class LevelBehavior extends CellTypeBehavior {
   protected _nodeContentChange(update: CellUpdate): void {
     this.show(update);
   }
-
-  canTransformWithoutConfirm(_node: Node, { type }: CellTypeInfo): boolean {
-    return type === 'text' || this.sources.includes(type);
-  }
 }
-
-const mostDegrees = 10;
 
 /** A row of pictures, as many of them lit as the level says. */
 export class DegreeTypeBehaviorManager extends LevelBehavior {
-  protected readonly sources = ['number', 'currency', 'percent', 'progressBar'];
+  protected readonly bounds = degreeBounds;
   private drawings = 0;
 
-  protected bounds({ maxDegree }: CellTypeData): [number, number] {
-    return [0, clamp(maxDegree || 5, 1, mostDegrees)];
+  destroy(): void {
+    this.drawings++;
   }
 
   protected draw(context: CellContext, value: number, data: CellTypeData): void {
@@ -147,13 +107,9 @@ export class DegreeTypeBehaviorManager extends LevelBehavior {
 
 /** A slider between the column's bounds. */
 export class ProgressBarTypeBehaviorManager extends LevelBehavior {
-  protected readonly sources = ['number', 'currency', 'percent', 'degree'];
+  protected readonly bounds = progressBounds;
   private slider?: HTMLInputElement;
   private figure?: HTMLElement;
-
-  protected bounds({ min, max }: CellTypeData): [number, number] {
-    return [min ?? 0, max ?? 100];
-  }
 
   protected draw(context: CellContext, value: number, data: CellTypeData): void {
     const layer = this.viewContainer;
@@ -180,13 +136,11 @@ export class ProgressBarTypeBehaviorManager extends LevelBehavior {
   }
 
   onClick({ view, getPos, node }: CellClick): void {
-    const pos = getPos();
-    if (!platform.getIsMobileClient() || !view.editable || pos === undefined) return;
-    view.dispatch(view.state.tr.setSelection(CellSelection.create(view.state.doc, pos)));
-    const current = view.state.doc.nodeAt(pos) ?? node;
-    const data = dataOf(current);
+    if (!platform.getIsMobileClient() || !view.editable) return;
+    const data = dataOf(node);
     const [min, max] = this.bounds(data);
-    const progress = this.valueOf(current.textContent, data);
-    showCellSliderSheet(view, getPos, { progress, max, min }, value => this.pick({ view, getPos }, value));
+    const value = { progress: this.valueOf(node.textContent, data), max, min };
+    const pick = (picked: number) => this.pick({ view, getPos }, picked);
+    withCellSheets(sheets => sheets.showCellSliderSheet(view, getPos, value, pick));
   }
 }

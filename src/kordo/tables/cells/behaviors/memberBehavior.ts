@@ -2,18 +2,15 @@ import { Fragment, type Node } from 'prosemirror-model';
 import { debounce } from '../../../../common/timing/debounce';
 import { platform } from '../../../base/config/platform';
 import { popupHelpers } from '../../../base/editor/popupHelpers';
-import { showCellMemberSheet } from '../cellSheets';
-import type { CellTypeInfo } from '../cellTypes';
+import { editorStore } from '../../../base/store/editorStore';
 import {
   type CellClick,
   type CellContext,
   type CellUpdate,
   FocusTypeBehaviorManager,
-  hasNode,
-  type TypeChange,
 } from './CellTypeBehavior';
 import { publishCell } from './cellAwareness';
-import { belowCell } from './selectBehavior';
+import { belowCell, withCellSheets } from './cellPickers';
 
 export interface Member {
   uuid: string;
@@ -37,18 +34,12 @@ export function membersIn(cell: Node): Member[] {
 
 export class MemberTypeBehaviorManager extends FocusTypeBehaviorManager {
   private popup = '';
-  private picker: Record<string, any> = {};
 
+  /** The cell may have grown. A picker that was closed meanwhile stays so. */
   private readonly movePicker = debounce(({ view, getPos }: CellUpdate) => {
-    const place = belowCell(view, getPos());
-    if (place) popupHelpers.updateContact(this.popup, { ...this.picker, ...place });
+    const picker = editorStore.getState().contact.popups[this.popup];
+    if (picker) popupHelpers.updateContact(this.popup, { ...picker, ...belowCell(view, getPos()) });
   }, 200);
-
-  afterTransformType(change: TypeChange): void {
-    super.afterTransformType(change);
-    const { node } = change;
-    if (node.childCount > 1 || node.firstChild!.content.size > 0) this._asyncEmptyCellContent(change);
-  }
 
   onClick(click: CellClick): void {
     click.evt.stopPropagation();
@@ -58,10 +49,8 @@ export class MemberTypeBehaviorManager extends FocusTypeBehaviorManager {
   onEnter({ node, view, getPos }: Omit<CellContext, 'decos'>): void {
     const pos = getPos();
     if (!view.editable || pos === undefined) return;
-    const current = view.state.doc.nodeAt(pos) ?? node;
-    const selectedOptions = membersIn(current);
+    const selectedOptions = membersIn(node);
     const onChange = ({ selectedOptions: members, creatingOption }: MemberReport) => {
-      this.picker = { ...this.picker, defaultSelected: members, keyWord: '' };
       const { schema } = view.state;
       const picked = members.map(({ name, avatar, uuid }) =>
         schema.nodes.membercapsule.create({ name, avatar, uuid }),
@@ -70,10 +59,11 @@ export class MemberTypeBehaviorManager extends FocusTypeBehaviorManager {
       const content = Fragment.from(typed ? [...picked, schema.text(typed)] : picked);
       this._asyncReplaceCellContent({ view, getPos, content, kind: 'undoable' });
     };
-    if (platform.getIsMobileClient()) showCellMemberSheet(view, getPos, { selectedOptions }, onChange);
+    if (platform.getIsMobileClient())
+      withCellSheets(sheets => sheets.showCellMemberSheet(view, getPos, { selectedOptions }, onChange));
     else {
-      this.picker = { defaultSelected: selectedOptions, keyWord: current.textContent, onChange };
-      this.popup = popupHelpers.createContactPopup({ ...this.picker, ...belowCell(view, pos) });
+      const picker = { defaultSelected: selectedOptions, keyWord: node.textContent, onChange };
+      this.popup = popupHelpers.createContactPopup({ ...picker, ...belowCell(view, pos) });
     }
     view.dispatch(publishCell(view.state.tr.setMeta('addToHistory', false), pos));
   }
@@ -84,13 +74,5 @@ export class MemberTypeBehaviorManager extends FocusTypeBehaviorManager {
 
   destroy(): void {
     this.movePicker.cancel();
-  }
-
-  isEmpty(node: Node): boolean {
-    return !hasNode(node, 'membercapsule');
-  }
-
-  canTransformWithoutConfirm(node: Node, { type }: CellTypeInfo): boolean {
-    return this.isEmpty(node) || type === 'text';
   }
 }

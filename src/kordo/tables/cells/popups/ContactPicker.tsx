@@ -1,30 +1,22 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import { errorText } from '../../../../common/log/errorText';
 import form from '../../../../common/ui/controls/form.module.css';
-import { FloatingPanel } from '../../../../common/ui/popover/FloatingPanel';
 import { kordoL10n } from '../../../base/l10n/localizer';
-import { getLogger } from '../../../base/log/logging';
 import { closeContact } from '../../../base/store/actions';
 import { dispatchToStore, type StoreState } from '../../../base/store/editorStore';
 import { useStoreValue } from '../../../base/store/useStoreValue';
 import { MODE, Option, OptionSelect } from '../../../base/widgets/forms/OptionSelect';
 import type { Member, MemberReport } from '../behaviors/memberBehavior';
-import { anchorOf } from './anchorOf';
 import { type Contact, fetchContacts } from './fetchContacts';
+import { type PopupPlace, PositionedPopup } from './PositionedPopup';
 import classes from './popups.module.css';
-import { useReturnFocus } from './useReturnFocus';
 
-export interface ContactRecord {
+export interface ContactRecord extends PopupPlace {
   id: string;
   defaultSelected?: Member[];
   keyWord?: string;
   onChange: (report: MemberReport) => void;
-  xPosition?: number;
-  yPosition?: number;
-  $triggerDom?: Element;
 }
 
-const log = getLogger('tables');
 const t = (key: string) => kordoL10n.t(`Contact:${key}`);
 
 const messages = {
@@ -56,14 +48,11 @@ export function ContactForm({ defaultSelected = [], keyWord, onChange, takesFocu
     setState(result);
   });
   useEffect(() => {
-    if (takesFocus) field.current?.focus();
+    if (takesFocus) field.current?.focus({ preventScroll: true });
     let isOpen = true;
     fetchContacts().then(
       contacts => isOpen && finish(contacts, 'done'),
-      error => {
-        log.error('获取SmartTable联系人失败：', errorText(error));
-        if (isOpen) finish([], 'failed');
-      },
+      () => isOpen && finish([], 'failed'),
     );
     return () => {
       isOpen = false;
@@ -150,19 +139,17 @@ export function ContactForm({ defaultSelected = [], keyWord, onChange, takesFocu
 }
 
 function ContactPicker({ popup }: { popup: ContactRecord }) {
-  useReturnFocus();
   const { defaultSelected, keyWord = '', onChange } = popup;
   return (
-    <FloatingPanel
+    <PositionedPopup
+      {...popup}
       label={t('select or input contact')}
-      anchor={anchorOf(popup)}
-      className={classes.panel}
-      onClose={() => {
+      onDismiss={() => {
         dispatchToStore(closeContact(popup.id));
       }}
     >
       <ContactForm defaultSelected={defaultSelected} keyWord={keyWord} onChange={onChange} takesFocus />
-    </FloatingPanel>
+    </PositionedPopup>
   );
 }
 

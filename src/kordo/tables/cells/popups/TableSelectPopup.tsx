@@ -1,32 +1,27 @@
 import { useEffect, useRef, useState } from 'react';
 import form from '../../../../common/ui/controls/form.module.css';
-import { FloatingPanel } from '../../../../common/ui/popover/FloatingPanel';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import { closeSelect } from '../../../base/store/actions';
 import { dispatchToStore, type StoreState } from '../../../base/store/editorStore';
 import { useStoreValue } from '../../../base/store/useStoreValue';
+import type { CellOption } from '../../../base/tables/cellTypeInfo';
 import { capsulePalette, getNextStyleIndex, getStyleIndex } from '../../../base/widgets/forms/capsulePalette';
 import { JellyColorStyles } from '../../../base/widgets/forms/JellyColorStyles';
 import { MODE, Option, OptionSelect } from '../../../base/widgets/forms/OptionSelect';
 import type { SelectReport } from '../behaviors/selectBehavior';
-import type { CellOption } from '../cellTypes';
-import { anchorOf } from './anchorOf';
+import { mostOptions } from '../cellTypes';
+import { type PopupPlace, PositionedPopup } from './PositionedPopup';
 import classes from './popups.module.css';
-import { useReturnFocus } from './useReturnFocus';
 
-export interface TableSelectRecord {
+export interface TableSelectRecord extends PopupPlace {
   id: string;
   allOptions?: CellOption[];
   selectedOptions?: CellOption[];
   inputText?: string;
   mode?: string;
   onChange: (report: SelectReport) => void;
-  xPosition?: number;
-  yPosition?: number;
-  $triggerDom?: Element;
 }
 
-const mostOptions = 20;
 const t = (key: string) => kordoL10n.t(`table select ${key}`);
 
 /** The colour after that of the last option. */
@@ -50,7 +45,7 @@ export function OptionForm(props: OptionFormProps) {
   const [text, setText] = useState(props.inputText ?? '');
   const field = useRef<HTMLInputElement>(null);
   useEffect(() => {
-    if (takesFocus) field.current?.focus();
+    if (takesFocus) field.current?.focus({ preventScroll: true });
   }, [takesFocus]);
 
   const isPicked = ({ title }: CellOption) => picked.some(option => option.title === title);
@@ -139,18 +134,16 @@ export function TableSelectPopup({
   popup: TableSelectRecord;
   darkmodeEnabled: boolean;
 }) {
-  useReturnFocus();
   return (
-    <FloatingPanel
+    <PositionedPopup
+      {...popup}
       label={t('select or add')}
-      anchor={anchorOf(popup)}
-      className={classes.panel}
-      onClose={() => {
+      onDismiss={() => {
         dispatchToStore(closeSelect(popup.id));
       }}
     >
       <OptionForm {...popup} darkmodeEnabled={darkmodeEnabled} takesFocus />
-    </FloatingPanel>
+    </PositionedPopup>
   );
 }
 

@@ -1,12 +1,10 @@
 import { useState } from 'react';
 import form from '../../../../common/ui/controls/form.module.css';
-import { FloatingPanel } from '../../../../common/ui/popover/FloatingPanel';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import { cleanupPopup } from '../../../base/store/actions';
 import { dispatchToStore, type StoreState } from '../../../base/store/editorStore';
 import { useStoreValue } from '../../../base/store/useStoreValue';
-import { anchorOf } from './anchorOf';
-import { useReturnFocus } from './useReturnFocus';
+import { PositionedPopup } from './PositionedPopup';
 
 export interface TimePickerRecord {
   id: string;
@@ -24,9 +22,10 @@ export function fieldValue(time: number, withTime: boolean): string {
   return local.slice(0, withTime ? 16 : 10);
 }
 
+const takeFocus = (field: HTMLElement | null) => field?.focus({ preventScroll: true });
+
 /** Picks a day, and the time of day where the column shows it. */
 export function TimePicker({ popup }: { popup: TimePickerRecord }) {
-  useReturnFocus();
   const { needSetTime = false, timestamp = Date.now() } = popup;
   const [value, setValue] = useState(() => fieldValue(timestamp, needSetTime));
   const close = () => {
@@ -34,7 +33,13 @@ export function TimePicker({ popup }: { popup: TimePickerRecord }) {
   };
   const label = kordoL10n.t('TablepopupConstant:date title');
   return (
-    <FloatingPanel label={label} anchor={anchorOf(popup)} onClose={close}>
+    <PositionedPopup
+      label={label}
+      $triggerDom={popup.$triggerDom}
+      xPosition={popup.clientX}
+      yPosition={popup.clientY}
+      onDismiss={close}
+    >
       <form
         className={form.form}
         onSubmit={event => {
@@ -48,8 +53,7 @@ export function TimePicker({ popup }: { popup: TimePickerRecord }) {
         }}
       >
         <input
-          // biome-ignore lint/a11y/noAutofocus: the popup is opened to fill in this field.
-          autoFocus
+          ref={takeFocus}
           className={form.input}
           type={needSetTime ? 'datetime-local' : 'date'}
           aria-label={label}
@@ -66,7 +70,7 @@ export function TimePicker({ popup }: { popup: TimePickerRecord }) {
           </button>
         </div>
       </form>
-    </FloatingPanel>
+    </PositionedPopup>
   );
 }
 

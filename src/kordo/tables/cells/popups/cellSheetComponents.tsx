@@ -2,10 +2,10 @@ import { useState } from 'react';
 import form from '../../../../common/ui/controls/form.module.css';
 import { analyticsHelper } from '../../../base/analytics/analyticsTracker';
 import { useStoreValue } from '../../../base/store/useStoreValue';
-import type { CellType, CellTypeInfo } from '../cellTypes';
+import type { CellTypeInfo } from '../../../base/tables/cellTypeInfo';
+import { ColumnTypeForm, withOptions } from './ColumnTypeForm';
 import { ContactForm } from './ContactPicker';
 import classes from './popups.module.css';
-import { ColumnTypeForm, withOptions } from './TablePopup';
 import { OptionForm } from './TableSelectPopup';
 
 const useDarkmode = () => useStoreValue(({ client }) => Boolean(client.darkmode));
@@ -50,7 +50,7 @@ export function MobileSlider({ defaultValue, onChange, min = 0, max = 100 }: Mob
 }
 
 /** The events of the types that a column can get on a phone. */
-const events: { readonly [type in CellType]?: string } = {
+const events: { readonly [type: string]: string | undefined } = {
   text: 'text_format',
   number: 'number_format',
   currency: 'currency_format',

@@ -1,4 +1,6 @@
+import { errorText } from '../../../../common/log/errorText';
 import { serviceOrigin } from '../../../../common/trust/addresses';
+import { getLogger } from '../../../base/log/logging';
 import { editorStore } from '../../../base/store/editorStore';
 
 export interface Contact {
@@ -8,6 +10,8 @@ export interface Contact {
   email?: string;
   avatar?: string;
 }
+
+const log = getLogger('tables');
 
 const options = {
   mode: 'cors',
@@ -33,7 +37,10 @@ export async function fetchContacts(): Promise<Contact[]> {
   });
   const answer = await readJson(
     fetch(`${host}/third/profile/fetchContactedUserList`, { ...options, method: 'POST', body }),
-  );
+  ).catch(error => {
+    log.error('获取SmartTable联系人失败：', errorText(error));
+    throw error;
+  });
   const users: { userId: string | number; nickName: string; email?: string }[] =
     answer?.data?.contactedUsers ?? [];
   return Promise.all(

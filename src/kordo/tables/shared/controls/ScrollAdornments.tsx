@@ -1,12 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import type { TableFrame } from '../TableFrame';
+import type { ScrollFigures, TableFrame } from '../TableFrame';
 import { classes, join } from './tableClasses';
-
-export interface ScrollFigures {
-  scrollLeft: number;
-  scrollWidth: number;
-  offsetWidth: number;
-}
 
 /** How far a shadow takes to appear. */
 const shadowReach = 40;
@@ -29,7 +23,8 @@ export function ScrollAdornments({ table, scroll, printMode }: Props) {
   const bar = useRef<HTMLDivElement>(null);
   const endDrag = useRef(() => {});
   const ratio = offsetWidth / scrollWidth;
-  const overflows = ratio < 1 && !printMode;
+  // The table's outer border may stick out by a pixel.
+  const overflows = scrollWidth - offsetWidth > 1 && !printMode;
 
   const onWheel = useEffectEvent((event: WheelEvent) => {
     const { target, deltaX, deltaY } = event;

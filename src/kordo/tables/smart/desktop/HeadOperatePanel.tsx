@@ -1,15 +1,18 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { createPortal } from 'react-dom';
 import { commonIcons } from '../../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../../common/ui/icons/Icon';
-import type { MenuEntry } from '../../../../common/ui/menu/menuTypes';
 import { FloatingPanel } from '../../../../common/ui/popover/FloatingPanel';
+import { HostNotifier } from '../../../base/host/hostNotifier';
 import { kordoL10n } from '../../../base/l10n/localizer';
-import { cleanupAllMenus, createMenu } from '../../../base/store/actions';
-import { dispatchToStore } from '../../../base/store/editorStore';
+import { cleanupAllMenus } from '../../../base/store/actions';
+import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
 import { useStoreValue } from '../../../base/store/useStoreValue';
 import type { HeadInfo } from '../../../base/tables/headInfos';
 import { useReturnFocus } from '../../cells/popups/useReturnFocus';
 import { classes, join } from '../../shared/controls/tableClasses';
+import type { HeadEdit } from '../SmartTableAdornments';
+import type { SmartTableNodeView } from '../SmartTableNodeView';
 import {
   chooseHeadStyle,
   type HeadOperation,
@@ -18,84 +21,95 @@ import {
   longestTitle,
   toggleHeadStyle,
 } from './headStyles';
+import { showHeadStyleMenu } from './showHeadStyleMenu';
 
 interface Props {
-  anchor: () => DOMRect;
-  /** The head as it would be saved. */
-  head: HeadInfo;
-  isTextOverflow: boolean;
-  applyAll: boolean;
-  onTitle: (text: string) => void;
-  onStyle: (head: HeadInfo) => void;
-  onApplyAll: (applyAll: boolean) => void;
-  onClose: () => void;
+  table: SmartTableNodeView;
+  edit: HeadEdit;
+  setEdit: (edit: HeadEdit | null) => void;
 }
 
 const fontName = (font: unknown) => String(font ?? '').replace(/["']/g, '');
 
-/** Edits the title of a column and how it looks. It is saved when the panel closes. */
-export function HeadOperatePanel({ head, onStyle, onTitle, onApplyAll, onClose, ...props }: Props) {
+const closeMenus = () => dispatchToStore(cleanupAllMenus());
+
+/** Edits the title of a column and how it looks. Enter and a press outside save it, Escape drops it. */
+export function HeadOperatePanel({ table, edit: { column, head }, setEdit }: Props) {
   useReturnFocus();
   const field = useRef<HTMLInputElement>(null);
   const recent = useStoreValue(state => state.client.fonts.recentlyUsed);
+  const [applyAll, setApplyAll] = useState(false);
+  const [isTextOverflow, setTextOverflow] = useState(false);
+  const change = (changed: HeadInfo) => setEdit({ column, head: changed });
+
   useEffect(() => {
-    const timer = setTimeout(() => field.current?.select(), 100);
+    HostNotifier.send('getRecentlyUsedFonts');
+    const timer = setTimeout(() => {
+      if (document.activeElement !== field.current) field.current?.select();
+    }, 100);
     return () => clearTimeout(timer);
   }, []);
 
-  const open = (operation: HeadOperation, button: Element) => {
-    const { left, bottom } = button.getBoundingClientRect();
-    const current = head[operation.part]?.[operation.name];
-    const choose = (picked: string | number) => onStyle(chooseHeadStyle(head, operation, picked));
-    const { choices, label, fallback } = operation;
-    const recentFonts = recent.map(({ fontGuid, fontTitle }) => ({
-      label: fontTitle ?? fontGuid,
-      value: `'${fontGuid}'`,
-    }));
-    const list = choices === 'colours' ? [] : (choices ?? []);
-    const all = operation.name === 'fontFamily' ? [...recentFonts, ...list] : list;
-    const items: MenuEntry[] =
-      choices === 'colours'
-        ? [{ type: 'colorpicker', label, value: current, action: choose }]
-        : all.map(choice => ({
-            type: 'item',
-            label: choice.label,
-            value: choice.value === (current ?? fallback),
-            action: () => choose(choice.value),
-          }));
-    dispatchToStore(createMenu({ xPosition: left, yPosition: bottom + 4, items }));
-  };
+  // A command or a collaborator may colour the head meanwhile.
+  const stored: HeadInfo | undefined = table.headInfos[column];
+  const takeColours = useEffectEvent((color = head.style.color, background = head.cellStyle.background) =>
+    change({ ...head, style: { ...head.style, color }, cellStyle: { ...head.cellStyle, background } }),
+  );
+  const [color, background] = [stored?.style.color || undefined, stored?.cellStyle.background || undefined];
+  useEffect(() => takeColours(color, background), [color, background]);
 
+  const save = () => {
+    table.handleHeadInfosChange(column, applyAll, head);
+    setEdit(null);
+  };
+  const cancel = () => {
+    if (Object.values(editorStore.getState().menu.menus).some(({ enabled }) => enabled)) closeMenus();
+    else setEdit(null);
+  };
+  const handleSvgContainerClick = (operation: HeadOperation, button: Element) => {
+    if (!operation.choices) change(toggleHeadStyle(head, operation));
+    else
+      showHeadStyleMenu(button, operation, shownValue(operation), picked =>
+        change(chooseHeadStyle(head, operation, picked)),
+      );
+  };
+  const shownValue = ({ part, name, fallback }: HeadOperation) => head[part][name] || fallback;
   const textOf = (operation: HeadOperation) => {
-    const value = head[operation.part]?.[operation.name] ?? operation.fallback;
-    const font = recent.find(({ fontGuid }) => fontGuid === fontName(value));
-    return font?.fontTitle ?? fontName(value);
+    const name = fontName(shownValue(operation));
+    return recent.find(({ fontGuid }) => fontGuid === name)?.fontTitle ?? name;
   };
 
-  return (
+  return createPortal(
     <FloatingPanel
       label={kordoL10n.t('Rename Table Header')}
-      anchor={props.anchor}
+      anchor={() =>
+        (table.dom.querySelector(`[data-column="${column}"]`) ?? table.dom).getBoundingClientRect()
+      }
+      context={table.container}
       placement="top-start"
       className={classes.handlesOperateContainer}
       toggle=".menucontainer"
-      onClose={onClose}
+      onClose={save}
+      onEscape={cancel}
     >
       {/* biome-ignore lint/a11y/noStaticElementInteractions: a press elsewhere in the panel closes its lists. */}
-      <div onMouseDown={() => dispatchToStore(cleanupAllMenus())}>
+      <div onMouseDown={closeMenus}>
         <div className={classes.handlesInputContainer}>
           <input
             ref={field}
             {...{ inputtype: 'table' }}
             value={head.text}
             aria-label={kordoL10n.t('Rename Table Header')}
-            aria-invalid={props.isTextOverflow}
-            onChange={event => onTitle(event.target.value)}
+            aria-invalid={isTextOverflow}
+            onChange={({ target: { value } }) => {
+              setTextOverflow(value.length > longestTitle);
+              change({ ...head, text: value.slice(0, longestTitle) });
+            }}
             onKeyDown={event => {
-              if (event.key === 'Enter' && !event.nativeEvent.isComposing) onClose();
+              if (event.key === 'Enter' && !event.nativeEvent.isComposing) save();
             }}
           />
-          {props.isTextOverflow && (
+          {isTextOverflow && (
             <span role="alert" className={classes.textoverflowtips}>{`超过 ${longestTitle} 字!`}</span>
           )}
         </div>
@@ -115,13 +129,15 @@ export function HeadOperatePanel({ head, onStyle, onTitle, onApplyAll, onClose, 
                   aria-haspopup={operation.choices && 'menu'}
                   aria-pressed={operation.choices ? undefined : isSwitchedOn(head, operation)}
                   onMouseDown={event => event.preventDefault()}
-                  onClick={event =>
-                    operation.choices
-                      ? open(operation, event.currentTarget)
-                      : onStyle(toggleHeadStyle(head, operation))
-                  }
+                  onClick={event => handleSvgContainerClick(operation, event.currentTarget)}
                 >
                   {operation.icon ? <Icon icon={operation.icon} size={18} /> : textOf(operation)}
+                  {operation.choices === 'colours' && (
+                    <i
+                      className={classes.svgBottom}
+                      style={{ backgroundColor: String(shownValue(operation) ?? '') }}
+                    />
+                  )}
                   {operation.choices && <Icon icon={commonIcons.chevronDown} size={10} />}
                 </button>
               ))}
@@ -129,14 +145,11 @@ export function HeadOperatePanel({ head, onStyle, onTitle, onApplyAll, onClose, 
           ))}
         </div>
         <label className={classes.handleApplyAll}>
-          <input
-            type="checkbox"
-            checked={props.applyAll}
-            onChange={event => onApplyAll(event.target.checked)}
-          />
+          <input type="checkbox" checked={applyAll} onChange={event => setApplyAll(event.target.checked)} />
           {kordoL10n.t('Apply Format To All')}
         </label>
       </div>
-    </FloatingPanel>
+    </FloatingPanel>,
+    document.body,
   );
 }

@@ -2,47 +2,23 @@ import type { EditorView } from 'prosemirror-view';
 import type { MenuEntry } from '../../../../common/ui/menu/menuTypes';
 import { analyticsHelper } from '../../../base/analytics/analyticsTracker';
 import type { CommandModule } from '../../../base/commands/commandModule';
-import { HostNotifier } from '../../../base/host/hostNotifier';
+import { kordoL10n } from '../../../base/l10n/localizer';
 import { createMenu } from '../../../base/store/actions';
 import { dispatchToStore } from '../../../base/store/editorStore';
 import { defaultHeadBackground } from '../../../base/tables/headInfos';
-import { forEachSelectedCell, selectTable } from '../../../base/tables/tableSelection';
 import { smartTable } from '../../commands/smartTableCommands';
-import { runTableMenuCommand } from '../../plain/showTableCellMenu';
+import { runTableMenuCommand } from '../../shared/runTableMenuCommand';
+import type { SmartTableNodeView } from '../SmartTableNodeView';
+import type { StatisticsEntry } from '../StatisticsLine';
+import {
+  type AlignmentSummary,
+  alignmentRows,
+  copyTable,
+  divider,
+  selectedCellsAlignment,
+  setHeadBackground,
+} from '../smartTableActions';
 import { tableWidthModes } from '../tableWidthModes';
-
-export interface AlignmentSummary {
-  valign: string | false;
-  halign: string | false;
-  bgcolor: string | false;
-}
-
-/** What the selected cells have in common; false where they differ. */
-export function selectedCellsAlignment(view: EditorView): AlignmentSummary {
-  const found = { valign: new Set<string>(), halign: new Set<string>(), bgcolor: new Set<string>() };
-  forEachSelectedCell(view.state.selection, ({ attrs }) => {
-    found.valign.add(attrs.verticalAlign || 'top');
-    found.halign.add(attrs.textAlign || 'left');
-    found.bgcolor.add(attrs.backgroundColor || defaultHeadBackground);
-  });
-  const common = (values: Set<string>) => (values.size === 1 ? [...values][0] : false);
-  return { valign: common(found.valign), halign: common(found.halign), bgcolor: common(found.bgcolor) };
-}
-
-export const divider: MenuEntry = { type: 'divider' };
-
-export const alignmentRows = {
-  horizontal: [
-    ['Align content to left', 'left'],
-    ['Align content to right', 'right'],
-    ['Align content to center', 'center'],
-  ],
-  vertical: [
-    ['Align content to top', 'top'],
-    ['Align content to middle', 'middle'],
-    ['Align content to bottom', 'bottom'],
-  ],
-} as const;
 
 const open = (x: number, y: number, items: readonly MenuEntry[], $triggerDom?: Element) =>
   dispatchToStore(
@@ -61,44 +37,48 @@ const counted = (
   type: string,
   label: string,
   event: string,
-  action: (value?: any) => void,
+  action: NonNullable<MenuEntry['action']>,
   more: object = {},
 ): MenuEntry => ({
   type,
   label,
-  action(value) {
+  action(...values) {
     analyticsHelper(event, 'smart_table');
-    action(value);
+    action(...values);
   },
   ...more,
 });
 
-/** Where the page may not copy, the host does. */
-export function copyTable(view: EditorView, pos: number): void {
-  view.dispatch(selectTable(view.state.tr, view.state.doc.resolve(pos)));
-  view.focus();
-  let isCopied = false;
-  try {
-    isCopied = document.execCommand('copy');
-  } catch {}
-  if (!isCopied) HostNotifier.send('copy');
-}
-
-export function showSmartTableMoreMenu(view: EditorView, pos: number, x: number, y: number): void {
-  const { textAlign, verticalAlign } = view.state.doc.nodeAt(pos)?.attrs ?? {};
+export function showSmartTableMoreMenu(table: SmartTableNodeView, x: number, y: number): void {
+  const { view } = table;
+  const { textAlign, verticalAlign } = table.node.attrs;
+  /** Others may have moved the table by the time that something is chosen. */
+  const onTable = (act: (view: EditorView, pos: number) => void) => () => {
+    const pos = table.getPos();
+    if (pos !== undefined) act(view, pos);
+  };
   const aligned = (
     rows: readonly (readonly [string, string])[],
     current: string,
     apply: (view: EditorView, pos: number, value: string) => void,
   ) =>
     rows.map(([label, value]) =>
-      counted('item', label, 'cell_alignment_more', () => apply(view, pos, value), {
-        value: current === value,
-      }),
+      counted(
+        'item',
+        label,
+        'cell_alignment_more',
+        onTable((_view, pos) => apply(view, pos, value)),
+        {
+          value: current === value,
+        },
+      ),
     );
   open(x, y, [
-    counted('item', 'Distribute Columns Evenly', 'distribute_columns_evenly', () =>
-      tableWidthModes.distribute(view, pos),
+    counted(
+      'item',
+      'Distribute Columns Evenly',
+      'distribute_columns_evenly',
+      onTable(tableWidthModes.distribute),
     ),
     {
       type: 'submenu',
@@ -109,8 +89,8 @@ export function showSmartTableMoreMenu(view: EditorView, pos: number, x: number,
         ...aligned(alignmentRows.vertical, verticalAlign || 'top', tableWidthModes.verticalAlign),
       ],
     },
-    counted('item', 'Copy Table', 'duplicate_table', () => copyTable(view, pos)),
-    counted('item', 'Delete Table', 'delete_table_from_more', () => tableWidthModes.deleteTable(view, pos)),
+    counted('item', 'Copy Table', 'duplicate_table', onTable(copyTable)),
+    counted('item', 'Delete Table', 'delete_table_from_more', onTable(tableWidthModes.deleteTable)),
   ]);
 }
 
@@ -162,6 +142,42 @@ function cellItems(view: EditorView, summary: AlignmentSummary, isColumn: boolea
 }
 
 type Point = Pick<MouseEvent, 'clientX' | 'clientY'>;
+
+/** What the menu of a column offers for its head. */
+export function headItems(
+  table: SmartTableNodeView,
+  column: number,
+  rename: (column: number) => void,
+): MenuEntry[] {
+  const label = 'Cell Header Background';
+  const setTableHeadBackground = (color: string, { setAllHeader = false } = {}) => {
+    const pos = table.getPos();
+    if (pos !== undefined) setHeadBackground({ view: table.view, pos, color, idx: column, setAllHeader });
+  };
+  const picker = counted('colorpicker', label, 'col_background_color', setTableHeadBackground, {
+    value: table.headInfos[column].cellStyle.background || defaultHeadBackground,
+    tableType: 'smarttable',
+    showApplyAllBtn: true,
+  });
+  return [
+    counted('item', 'Rename Table Header', 'rename_col', () => rename(column)),
+    { type: 'submenu', label, items: [picker] },
+  ];
+}
+
+export function showStatisticsMenu(figure: Element, entries: readonly StatisticsEntry[]): void {
+  const { left, bottom, width } = figure.getBoundingClientRect();
+  const items = entries.map(({ label, replacements, ...entry }) => ({
+    ...entry,
+    type: 'item',
+    label: kordoL10n.t(label, replacements),
+  }));
+  const looks = {
+    menuItemClassName: 'count-item-menu',
+    menuItemStyle: { width, minWidth: '100%', maxWidth: '100%' },
+  };
+  dispatchToStore(createMenu({ xPosition: left, yPosition: bottom, items, ...looks }));
+}
 
 /** The menu of a column head; what belongs to the head itself comes first. */
 export function showSmartTableColumnMenu(

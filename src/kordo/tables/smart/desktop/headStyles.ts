@@ -2,6 +2,11 @@ import type { IconSymbol } from '../../../../common/ui/icons/iconSprite';
 import { type HeadInfo, suitText } from '../../../base/tables/headInfos';
 import { editorIcons } from '../../../base/widgets/editorIcons';
 
+export interface HeadChoice {
+  label: string;
+  value: string | number;
+}
+
 export interface HeadOperation {
   key: string;
   /** A text key. */
@@ -12,7 +17,7 @@ export interface HeadOperation {
   /** What a click switches on and off. */
   value?: string;
   /** It opens a list of values, or of colours. */
-  choices?: readonly { label: string; value: string | number }[] | 'colours';
+  choices?: readonly HeadChoice[] | 'colours';
   fallback?: string | number;
 }
 
@@ -115,18 +120,18 @@ export const headOperations: readonly (readonly HeadOperation[])[] = [
   ],
 ];
 
-const currentValue = (head: HeadInfo, { part, name }: HeadOperation) => head[part]?.[name];
+const currentValue = (head: HeadInfo, { part, name }: HeadOperation) => head[part][name];
 
 export function isSwitchedOn(head: HeadInfo, operation: HeadOperation): boolean {
   const value = currentValue(head, operation);
   if (!value || !operation.value) return false;
   return operation.name === 'fontWeight'
-    ? Number.parseInt(value, 10) >= 600
+    ? Number.parseInt(String(value), 10) >= 600
     : String(value).includes(operation.value);
 }
 
-const withValue = (head: HeadInfo, { part, name }: HeadOperation, value: unknown): HeadInfo => {
-  const { [name]: _old, ...rest } = head[part] ?? {};
+const withValue = (head: HeadInfo, { part, name }: HeadOperation, value?: string | number): HeadInfo => {
+  const { [name]: _old, ...rest } = head[part];
   return { ...head, [part]: value === undefined || value === '' ? rest : { ...rest, [name]: value } };
 };
 
@@ -144,7 +149,7 @@ export function toggleHeadStyle(head: HeadInfo, operation: HeadOperation): HeadI
 /** A value that is picked again is taken back. */
 export function chooseHeadStyle(head: HeadInfo, operation: HeadOperation, picked: string | number): HeadInfo {
   const next = withValue(head, operation, currentValue(head, operation) === picked ? undefined : picked);
-  if (operation.name !== 'background') return next;
+  if (operation.name !== 'background' || !next.cellStyle.background) return next;
   return { ...next, style: suitText(next.style, String(picked)) };
 }
 

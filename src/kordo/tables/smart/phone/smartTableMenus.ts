@@ -1,28 +1,41 @@
-import type { Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import type { MenuEntry } from '../../../../common/ui/menu/menuTypes';
+import { colorPickerPalette } from '../../../../common/ui/menu/colourSwatches';
 import { analyticsHelper } from '../../../base/analytics/analyticsTracker';
 import type { CommandModule } from '../../../base/commands/commandModule';
-import { asUndoStep } from '../../../base/commands/undoSteps';
 import { editorConfig } from '../../../base/config/editorConfig';
 import { platform } from '../../../base/config/platform';
 import { HostNotifier } from '../../../base/host/hostNotifier';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import { changeContainerTo } from '../../../base/store/actions';
 import { dispatchToStore } from '../../../base/store/editorStore';
-import { defaultHeadBackground, headInfosOf, suitText } from '../../../base/tables/headInfos';
-import { type CellTypeInfo, setColumnCells } from '../../../base/tables/tableStructure';
-import { findAnyCell } from '../../../base/utils/tableFinders';
+import type { CellTypeInfo } from '../../../base/tables/cellTypeInfo';
+import { defaultHeadBackground, headInfosOf } from '../../../base/tables/headInfos';
+import { typeOfColumn } from '../../../base/tables/tableStructure';
+import { findAnyCell, findSmartTable } from '../../../base/utils/tableFinders';
 import { MobileComponentKeys } from '../../../base/widgets/MobileComponentKeys';
-import { cellSheetTitle, closeSheet, openSheet, selectedColumn } from '../../cells/cellSheets';
+import { cellSheetTitle, closeSheet, leaveField, openSheet } from '../../cells/cellSheets';
+import { recordOf } from '../../cells/cellValues';
+import { confirmTypeChange } from '../../cells/popups/confirmTypeChange';
+import { needsConfirm, setColumnType } from '../../cells/setColumnType';
 import { columnTitleRequest } from '../../commands/columnHeadCommands';
 import { smartTable } from '../../commands/smartTableCommands';
-import { runTableMenuCommand } from '../../plain/showTableCellMenu';
-import { alignmentRows, copyTable, divider, selectedCellsAlignment } from '../desktop/contextMenus';
+import { selectedArea } from '../../commands/tableCommand';
+import { runTableMenuCommand } from '../../shared/runTableMenuCommand';
+import type { StatisticsEntry } from '../StatisticsLine';
+import {
+  alignmentRows,
+  copyTable,
+  divider,
+  openFontLibrary,
+  selectedCellsAlignment,
+  setHeadBackground,
+} from '../smartTableActions';
 import { tableWidthModes } from '../tableWidthModes';
 
+/** Cells keep their colours in dark mode. */
+const customColorPickerPalette = { light: colorPickerPalette.light, dark: colorPickerPalette.light };
+
 type Kind = 'table' | 'column' | 'row' | 'cell';
-type SheetItem = MenuEntry & { [flag: string]: unknown };
 
 const menuSheet = (title: string, menu: readonly object[]) => ({
   title,
@@ -32,34 +45,10 @@ const menuSheet = (title: string, menu: readonly object[]) => ({
   rightButtonConfig: { text: '', handler: closeSheet },
 });
 
-export interface HeadPainting {
-  view: EditorView;
-  pos: number;
-  color: string;
-  idx: number;
-  setAllHeader?: boolean;
-}
-
-export function setHeadBackground({ view, pos, color, idx, setAllHeader = false }: HeadPainting): void {
-  const table = view.state.doc.nodeAt(pos);
-  const heads = table ? headInfosOf(table) : [];
-  if (!heads[idx] || (!setAllHeader && heads[idx].cellStyle?.background === color)) return;
-  const painted = heads.map((head, i) =>
-    setAllHeader || i === idx
-      ? {
-          ...head,
-          style: suitText(head.style ?? {}, color),
-          cellStyle: { ...head.cellStyle, background: color },
-        }
-      : head,
-  );
-  view.dispatch(asUndoStep(view.state.tr.setNodeAttribute(pos, 'headInfos', painted)));
-}
-
-/** Gives a column its type; each cell then carries its own content over. */
-export function setColumnType(view: EditorView, pos: number, column: number, typeInfo: CellTypeInfo): void {
-  const tr: Transaction = setColumnCells(view.state.tr, pos, column, { typeInfo, changeType: true });
-  view.dispatch(tr.setMeta('addToHistory', false));
+/** The table with the selection, and the first column that it touches. */
+function selectedColumn({ state: { selection } }: EditorView) {
+  const table = findSmartTable(selection.$from);
+  return table && { table, column: selectedArea(selection, table)?.left ?? 0 };
 }
 
 /** The events of a sheet's entries, by what the sheet is about. */
@@ -113,12 +102,12 @@ export function showSmartTableEditSheet(view: EditorView, kind: Kind): void {
   const entry = (
     type: string,
     label: string,
-    action: (value?: any, extra?: any) => void,
+    action: (...values: never[]) => void,
     more: object = {},
-  ): SheetItem => ({
+  ): object => ({
     type,
     label,
-    action(...values) {
+    action(...values: never[]) {
       const event = events[label]?.[kind];
       if (event && platform.getIsMobileClient()) analyticsHelper(event, 'note_editor_block');
       action(...values);
@@ -134,41 +123,28 @@ export function showSmartTableEditSheet(view: EditorView, kind: Kind): void {
   const colour = (
     label: string,
     value: string,
-    choose: (colour: string, options?: any) => void,
+    choose: (colour: string, options?: { setAllHeader?: boolean }) => void,
     more: object = {},
   ) => ({
     type: 'submenu',
     label,
     items: [
-      {
-        ...entry('colorpicker', label, () => {}),
-        action(first: unknown, second?: string, options?: { setAllHeader?: boolean }) {
-          const event = events[label]?.[kind];
-          if (event && platform.getIsMobileClient()) analyticsHelper(event, 'note_editor_block');
-          choose(typeof second === 'string' ? second : String(first), options);
+      entry(
+        'colorpicker',
+        label,
+        (_id, picked: string, options?: { setAllHeader?: boolean }) => {
+          choose(picked, options);
           closeSheet();
         },
-        value,
-        tableType: 'smarttable',
-        ...more,
-      },
+        { value, tableType: 'smarttable', customColorPickerPalette, ...more },
+      ),
     ],
   });
 
   const columnItems = () => [
     ...(editorConfig.getConfig().env.isSabrotel
       ? []
-      : [
-          entry(
-            'item',
-            'Font Library',
-            () => {
-              HostNotifier.send('loadThirdPartyFontView');
-              analyticsHelper('smarttable', 'font_library', 'brimleaf_font');
-            },
-            { isOpenExternalContainer: true },
-          ),
-        ]),
+      : [entry('item', 'Font Library', openFontLibrary, { isOpenExternalContainer: true })]),
     entry(
       'item',
       'Rename Table Header',
@@ -180,17 +156,18 @@ export function showSmartTableEditSheet(view: EditorView, kind: Kind): void {
     ),
     colour(
       'Cell Header Background',
-      head?.cellStyle?.background || defaultHeadBackground,
+      String(head.cellStyle.background || defaultHeadBackground),
       (color, options) =>
         setHeadBackground({ view, pos: table.pos, color, idx: column, setAllHeader: options?.setAllHeader }),
       { showApplyAllBtn: true },
     ),
   ];
   const cell = findAnyCell(view.state.selection.$from);
-  const isTextCell = kind === 'cell' && platform.getIsApplet() && cell?.node.attrs.typeInfo?.type === 'text';
+  const isTextCell =
+    kind === 'cell' && platform.getIsApplet() && !!cell && recordOf(cell.node).type === 'text';
   const titles = {
     row: () => kordoL10n.t('Edit row'),
-    column: () => `${kordoL10n.t('Edit column')}"${head?.text ?? ''}"`,
+    column: () => `${kordoL10n.t('Edit column')}"${head.text}"`,
     table: () => kordoL10n.t('Edit table'),
     cell: () => cellSheetTitle(view, cell?.pos),
   };
@@ -274,16 +251,22 @@ export function showEditTableSheet(view: EditorView, pos: number): void {
   );
 }
 
-export function showColumnTypeSheet(view: EditorView): void {
+export function showColumnTypeSheet(view: EditorView, chosen?: number): void {
   const found = selectedColumn(view);
   if (!found) return;
-  const { table, column, typeInfo } = found;
-  let kept: CellTypeInfo = typeInfo;
+  const { table } = found;
+  const column = chosen ?? found.column;
+  const typeData = typeOfColumn(table.node, column);
+  let kept = typeData;
+  const finish = (isConfirmed: boolean) => {
+    if (isConfirmed && kept !== typeData) setColumnType(view, table.pos, column, kept);
+    closeSheet();
+  };
   openSheet({
-    title: headInfosOf(table.node)[column]?.text ?? '',
+    title: headInfosOf(table.node)[column].text,
     name: MobileComponentKeys.mobileTablePopupComponent,
     mapStateToProps: () => ({
-      popup: { id: 'id', typeData: typeInfo },
+      popup: { id: 'id', typeData },
       dataChange(next: CellTypeInfo) {
         kept = next;
       },
@@ -291,18 +274,13 @@ export function showColumnTypeSheet(view: EditorView): void {
     rightButtonConfig: {
       text: kordoL10n.t('Ok'),
       handler() {
-        setColumnType(view, table.pos, column, kept);
-        closeSheet();
+        leaveField();
+        const now = view.state.doc.nodeAt(table.pos);
+        if (now?.type === table.node.type && needsConfirm(now, column, kept)) confirmTypeChange(finish);
+        else finish(true);
       },
     },
   });
-}
-
-export interface StatisticsEntry {
-  label: string;
-  replacements: { NUM: string };
-  value: boolean;
-  action: () => void;
 }
 
 export function showStatisticsSheet(entries: readonly StatisticsEntry[]): void {

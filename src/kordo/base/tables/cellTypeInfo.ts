@@ -1,0 +1,70 @@
+import type { Node } from 'prosemirror-model';
+import { isRecord } from '../../../common/data/isRecord';
+
+export interface CellOption {
+  id?: string;
+  title: string;
+  color: string;
+  backgroundColor: string;
+}
+
+/** The settings of a type; any may be missing. */
+export interface CellTypeData {
+  /** "none" for as many places as were typed, or "0" to "4". */
+  decimal?: string | null;
+  currencyType?: string | null;
+  dateFormat?: string | null;
+  showTime?: boolean | null;
+  options?: CellOption[] | null;
+  min?: number | null;
+  max?: number | null;
+  icons?: string | null;
+  maxDegree?: number | null;
+}
+
+export interface CellTypeInfo {
+  /** Notes from elsewhere may name a type that this version doesn't have. */
+  type: string;
+  data: CellTypeData;
+}
+
+const text = (value: unknown) => (typeof value === 'string' ? value : null);
+
+function number(value: unknown): number | null {
+  const read = typeof value === 'string' ? Number.parseFloat(value) : value;
+  return typeof read === 'number' && Number.isFinite(read) ? read : null;
+}
+
+const options = (list: unknown) =>
+  Array.isArray(list)
+    ? list
+        .filter(option => isRecord(option) && typeof option.title === 'string')
+        .map(option => ({
+          ...option,
+          color: text(option.color) ?? '',
+          backgroundColor: text(option.backgroundColor) ?? '',
+        }))
+    : null;
+
+const settings: { readonly [Name in keyof CellTypeData]-?: (value: unknown) => CellTypeData[Name] } = {
+  decimal: value => (/^(none|1?\d)$/.test(JSON.stringify(value).replace(/"/g, '')) ? String(value) : null),
+  currencyType: text,
+  dateFormat: text,
+  showTime: value => (typeof value === 'boolean' ? value : null),
+  options,
+  min: number,
+  max: number,
+  icons: text,
+  maxDegree: number,
+};
+
+/** What a note or a collaborator calls a cell's type, as one that can be drawn. Fields that we don't know stay. */
+export function readTypeInfo(value: unknown): CellTypeInfo {
+  const given = isRecord(value) ? value : {};
+  const data = isRecord(given.data) ? { ...given.data } : {};
+  for (const [name, read] of Object.entries(settings))
+    if (data[name] !== undefined) data[name] = read(data[name]);
+  return { ...given, type: text(given.type) || 'text', data };
+}
+
+export const typeInfoOf = (cell: Node): CellTypeInfo => cell.attrs.typeInfo;

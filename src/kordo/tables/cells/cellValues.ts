@@ -1,0 +1,80 @@
+import { Fragment, type Node, type Schema } from 'prosemirror-model';
+import { getLogger } from '../../base/log/logging';
+import { type CellOption, type CellTypeData, typeInfoOf } from '../../base/tables/cellTypeInfo';
+import type { CellTypeRecord } from './cellTypes';
+import { countDecimals, formatTimestamp, getCellTypeRecord } from './smartTableFormats';
+
+const log = getLogger('tables');
+
+/** A type that this version doesn't have is taken as text. */
+export const recordOf = (cell: Node): CellTypeRecord =>
+  getCellTypeRecord(typeInfoOf(cell).type) ?? getCellTypeRecord('text')!;
+
+export const dataOf = (cell: Node): CellTypeData => typeInfoOf(cell).data;
+
+export const isSelect = (type: string): boolean => type === 'singleSelect' || type === 'multipleSelect';
+
+/** All that a node holds besides text: pictures, files, boxes, capsules. */
+export function leavesIn(parent: Node): Node[] {
+  const leaves: Node[] = [];
+  parent.descendants(node => {
+    const isLeaf =
+      !node.isText && (node.isAtom || (node.isTextblock && !node.type.isInGroup('tablecontent')));
+    if (isLeaf) leaves.push(node);
+    return !isLeaf;
+  });
+  return leaves;
+}
+
+export const isEmpty = (node: Node): boolean =>
+  !node.isAtom && node.textContent.trim() === '' && leavesIn(node).length === 0;
+
+export const optionsIn = (cell: Node): CellOption[] =>
+  leavesIn(cell)
+    .filter(({ type }) => type.name === 'capsuletext')
+    .map(({ attrs: { title, color, backgroundColor } }) => ({ title, color, backgroundColor }));
+
+export const capsules = ({ nodes }: Schema, options: readonly CellOption[]): Fragment =>
+  Fragment.from(
+    options.map(({ title, color, backgroundColor }) =>
+      nodes.capsuletext.create({ title, color, backgroundColor }),
+    ),
+  );
+
+/** The first number in a text. */
+export const numberPattern = /-?\d+\.?\d*/;
+
+const formats = new Map<number, Intl.NumberFormat>();
+
+/** With commas between groups of three digits. */
+export function formatNumber(value: number, decimal: CellTypeData['decimal']): string {
+  const chosen = Number.parseInt(decimal ?? '', 10);
+  const digits = Math.min(chosen >= 0 ? chosen : countDecimals(value), 20);
+  let format = formats.get(digits);
+  if (!format) {
+    format = new Intl.NumberFormat('en-US', { minimumFractionDigits: digits, maximumFractionDigits: digits });
+    formats.set(digits, format);
+  }
+  return format.format(value);
+}
+
+export function dateText(value: unknown, { dateFormat, showTime }: CellTypeData): string {
+  if (!value || value === '0') return '';
+  try {
+    const { formattedDate, timeString } = formatTimestamp(String(value), dateFormat ?? 'YYYY年MM月DD日');
+    return (showTime ?? true) ? `${formattedDate} ${timeString}` : formattedDate;
+  } catch (error) {
+    log.warn('a date cell without a date', error);
+    return '';
+  }
+}
+
+export const clamp = (value: number, [min, max]: readonly [number, number]): number =>
+  Math.min(max, Math.max(min, value));
+
+export const degreeBounds = ({ maxDegree }: CellTypeData): [number, number] => [
+  0,
+  clamp(Math.trunc(maxDegree || 5), [1, 10]),
+];
+
+export const progressBounds = ({ min, max }: CellTypeData): [number, number] => [min ?? 0, max ?? 100];

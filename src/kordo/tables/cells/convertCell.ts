@@ -1,0 +1,190 @@
+import { Fragment, type Node } from 'prosemirror-model';
+import { type CellTypeInfo, typeInfoOf } from '../../base/tables/cellTypeInfo';
+import {
+  capsules,
+  clamp,
+  dateText,
+  degreeBounds,
+  isEmpty,
+  isSelect,
+  leavesIn,
+  numberPattern,
+  optionsIn,
+  progressBounds,
+  recordOf,
+} from './cellValues';
+import { getCellTypeRecord, roundToPrecision } from './smartTableFormats';
+
+/** A cell on its way into another type, or into other settings of its own. */
+interface Change {
+  cell: Node;
+  from: CellTypeInfo;
+  to: CellTypeInfo;
+  /** When its row was made. */
+  created: number;
+}
+
+interface Outcome {
+  /** The cell's blocks. */
+  content: Fragment;
+  /** Nothing is gone of what the cell held. */
+  isWhole: boolean;
+  cellValue?: string;
+}
+
+const isTyped = (type: string) => type === 'number' || type === 'percent' || type === 'currency';
+const isNumeric = (type: string) => isTyped(type) || type === 'degree' || type === 'progressBar';
+
+/** One paragraph in place of all that the cell holds, looking like its first. */
+function line(cell: Node, inline: Fragment | string): Fragment {
+  const { schema } = cell.type;
+  const first = cell.firstChild?.type === schema.nodes.p ? cell.firstChild : null;
+  if (typeof inline !== 'string') return Fragment.from(schema.nodes.p.create(first?.attrs, inline));
+  const isSame = cell.childCount === 1 && first?.textContent === inline && !leavesIn(cell).length;
+  if (isSame) return cell.content;
+  const marks = first?.firstChild?.isText ? first.firstChild.marks : null;
+  return line(cell, Fragment.from(inline ? schema.text(inline, marks) : null));
+}
+
+const kept = ({ cell }: Change): Outcome => ({ content: cell.content, isWhole: true });
+
+const replaced = ({ cell, from }: Change, inline: Fragment | string = ''): Outcome => ({
+  content: line(cell, inline),
+  isWhole: from.type === 'createTime' || (isEmpty(cell) && !(from.type === 'date' && cell.attrs.cellValue)),
+});
+
+const written = (value: number) =>
+  value.toLocaleString('en-US', { useGrouping: false, maximumFractionDigits: 20 });
+
+/** The significant digits of a number, which stay the same wherever its point is moved. */
+const digitsOf = (number: string) => number.replace(/\D/g, '').replace(/^0+|0+$/g, '');
+
+/** Whether the cell holds one line of text and nothing else. */
+const isPlain = (cell: Node) =>
+  cell.firstChild!.isTextblock &&
+  !leavesIn(cell).length &&
+  cell.content.content.filter(block => !isEmpty(block)).length <= 1;
+
+/** Whether a number is all that a text says. */
+const isAll = (text: string, number: string) => text.replace(/^\s*[¥$€]?|%?\s*$/g, '') === number;
+
+function toNumber(change: Change): Outcome {
+  const { cell, from, to } = change;
+  if (from.type === to.type) return kept(change);
+  if (from.type !== 'text' && !isNumeric(from.type)) return replaced(change);
+  const old = cell.textContent;
+  const found = numberPattern.exec(old)?.[0] ?? '';
+  const value = Number(found);
+  let text = old;
+  // A percent is a hundred times the number that it means.
+  if (value && from.type === 'percent') text = written(roundToPrecision(value / 100));
+  else if (value && to.type === 'percent') text = written(roundToPrecision(value * 100));
+  else if (value) text = digitsOf(written(value)) === digitsOf(found) ? written(value) : found;
+  const isSameNumber = from.type !== 'text' && isAll(old, found) && digitsOf(text) === digitsOf(found);
+  return { content: line(cell, text), isWhole: isPlain(cell) && (text === old || isSameNumber) };
+}
+
+function toLevel(change: Change, bounds: [number, number]): Outcome {
+  const { cell, from, to } = change;
+  const found = isNumeric(from.type) && numberPattern.exec(cell.textContent)?.[0];
+  if (!found) return replaced(change, String(bounds[0]));
+  const scale = from.type === 'percent' ? 100 : 1;
+  const value = Number(found);
+  const level = clamp(from.type === to.type ? value : Math.round(value) / scale, bounds);
+  const isWhole = isPlain(cell) && isAll(cell.textContent, found) && level === value / scale;
+  return { content: line(cell, String(level)), isWhole };
+}
+
+function toSelect(change: Change): Outcome {
+  const { cell, from, to } = change;
+  if (!isSelect(from.type)) return replaced(change);
+  const picked = optionsIn(cell);
+  const titles = new Set(to.data.options?.map(({ title }) => title));
+  const isNarrowed = from.type === 'multipleSelect' && to.type === 'singleSelect';
+  const left = (isNarrowed ? picked.slice(0, 1) : picked).filter(({ title }) => titles.has(title));
+  if (left.length === picked.length) return kept(change);
+  return { content: line(cell, capsules(cell.type.schema, left)), isWhole: false };
+}
+
+function toDate(change: Change): Outcome {
+  const { cell, from, to, created } = change;
+  if (from.type !== 'date') {
+    const cellValue = from.type === 'createTime' ? String(created) : '';
+    return { ...replaced(change, dateText(cellValue, to.data)), cellValue };
+  }
+  const text = dateText(cell.attrs.cellValue, to.data);
+  return text ? { content: line(cell, text), isWhole: true } : kept(change);
+}
+
+function toText(change: Change): Outcome {
+  const { cell, from, created } = change;
+  if (from.type === 'attachment') {
+    // There has to be a line to write in.
+    const blocks = cell.content.content.filter(block => !isEmpty(block));
+    return { content: Fragment.from([...blocks, cell.type.schema.nodes.p.create()]), isWhole: true };
+  }
+  // A cell that was never seen hasn't written its text yet.
+  const time = { date: cell.attrs.cellValue, createTime: created }[from.type];
+  return time && isEmpty(cell)
+    ? { content: line(cell, dateText(time, from.data)), isWhole: true }
+    : kept(change);
+}
+
+function outcomeOf(change: Change): Outcome {
+  const { cell, from, to, created } = change;
+  if (isTyped(to.type)) return toNumber(change);
+  if (isSelect(to.type)) return toSelect(change);
+  if (to.type === 'degree') return toLevel(change, degreeBounds(to.data));
+  if (to.type === 'progressBar') return toLevel(change, progressBounds(to.data));
+  if (to.type === 'date') return toDate(change);
+  if (to.type === 'createTime') return replaced(change, dateText(created, to.data));
+  if (from.type === to.type && !(to.type === 'checkBox' && isEmpty(cell))) return kept(change);
+  if (to.type === 'checkBox')
+    return replaced(change, Fragment.from(cell.type.schema.nodes.todo.create({ checked: false })));
+  return to.type === 'member' || to.type === 'attachment' ? replaced(change) : toText(change);
+}
+
+const changeOf = (cell: Node, to: CellTypeInfo, created: number): Change => ({
+  cell,
+  from: { type: recordOf(cell).type, data: typeInfoOf(cell).data },
+  to,
+  created,
+});
+
+/** The cell as one of a type, with what it holds carried over. `created` is when its row was made. */
+export function convertCell(cell: Node, typeInfo: CellTypeInfo, created = Date.now()): Node {
+  const change = changeOf(cell, typeInfo, created);
+  const { content, cellValue = '' } = outcomeOf(change);
+  const attrs: Record<string, unknown> = { ...cell.attrs, typeInfo };
+  if (change.from.type !== typeInfo.type) {
+    attrs.cellValue = cellValue;
+    if (typeInfo.type === 'date') attrs.updateTime = String(Date.now());
+  }
+  return cell.type.create(attrs, content, cell.marks);
+}
+
+/** Whether a cell loses nothing when its column gets the type. */
+export const canTransformWithoutConfirm = (cell: Node, typeInfo: CellTypeInfo): boolean =>
+  outcomeOf(changeOf(cell, typeInfo, Date.now())).isWhole;
+
+/** A cell as it arrives in a column when nobody is asked: where text can be typed, nothing is taken from it. */
+export function carryCell(cell: Node, typeInfo: CellTypeInfo): Node {
+  const isHarmless =
+    !getCellTypeRecord(typeInfo.type)?.canInput || canTransformWithoutConfirm(cell, typeInfo);
+  return isHarmless ? convertCell(cell, typeInfo) : retyped(cell, typeInfo);
+}
+
+const retyped = (cell: Node, typeInfo: CellTypeInfo) =>
+  cell.type.create({ ...cell.attrs, typeInfo, cellValue: '' }, cell.content);
+
+/** A pasted cell: its text is taken as if it were typed in the column, so 12 among percents is 12. */
+export function fitCell(cell: Node, typeInfo: CellTypeInfo): Node {
+  const { type } = typeInfo;
+  if (typeInfoOf(cell).type === type) return convertCell(cell, typeInfo);
+  const record = getCellTypeRecord(type);
+  const isAttached =
+    type === 'attachment' && cell.content.content.every(block => block.isAtom || isEmpty(block));
+  if (!record || record.canInput || isAttached) return retyped(cell, typeInfo);
+  const isLevel = isNumeric(type) && /^\d+$/.test(cell.textContent);
+  return convertCell(isLevel ? retyped(cell, typeInfo) : cell, typeInfo);
+}

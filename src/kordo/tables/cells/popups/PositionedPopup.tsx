@@ -1,0 +1,54 @@
+import { type ReactNode, useEffect, useEffectEvent } from 'react';
+import { FloatingPanel } from '../../../../common/ui/popover/FloatingPanel';
+import { PositionListener } from './PositionListener';
+import classes from './popups.module.css';
+import { useReturnFocus } from './useReturnFocus';
+
+/** A popup stands beside the element that opened it, or else at a point of the window. */
+export interface PopupPlace {
+  $triggerDom?: Element;
+  xPosition?: number;
+  yPosition?: number;
+}
+
+interface Props extends PopupPlace {
+  label: string;
+  /** Escape was pressed, or the element has scrolled away. */
+  onDismiss: () => void;
+  /** Something outside was pressed. */
+  onLeave?: () => void;
+  children: ReactNode;
+}
+
+export function PositionedPopup(props: Props) {
+  const {
+    $triggerDom,
+    xPosition = 0,
+    yPosition = 0,
+    label,
+    onDismiss,
+    onLeave = onDismiss,
+    children,
+  } = props;
+  useReturnFocus();
+  const dismiss = useEffectEvent(onDismiss);
+  useEffect(() => {
+    const listener = new PositionListener($triggerDom);
+    listener.add(() => dismiss());
+    return () => listener.removeAll();
+  }, [$triggerDom]);
+  const anchor = () =>
+    $triggerDom?.isConnected ? $triggerDom.getBoundingClientRect() : new DOMRect(xPosition, yPosition);
+  return (
+    <FloatingPanel
+      label={label}
+      anchor={anchor}
+      context={$triggerDom}
+      className={classes.panel}
+      onClose={onLeave}
+      onEscape={onDismiss}
+    >
+      <div className="positioncontent">{children}</div>
+    </FloatingPanel>
+  );
+}

@@ -1,0 +1,116 @@
+import type { ResolvedPos } from 'prosemirror-model';
+import { type EditorState, NodeSelection, Plugin, type PluginKey, type Transaction } from 'prosemirror-state';
+import { CellSelection } from 'prosemirror-tables';
+import type { EditorProps, EditorView } from 'prosemirror-view';
+import { dragOf, setDrag } from '../../base/editor/frameworkInternals';
+import { noteLives } from '../../base/editor/noteLives';
+import type { TableKind } from '../../base/tables/tableKinds';
+import { findAnyCell, type TableInfo } from '../../base/utils/tableFinders';
+import { type ActiveTableState, activeTableTracker, type SpecsOf } from './activeTable';
+import { pasteIntoCells } from './cellGrid';
+import { cellScrollScheduler, scrollCellIntoView } from './cellScrolling';
+import { coverTables, selectCellAtPointer } from './cellSelecting';
+import { leaveTable } from './leaveTable';
+import type { DropHandler } from './tableDragDrop';
+
+/** What one kind of table does in its own way. */
+interface OwnWays {
+  kind: TableKind;
+  key: PluginKey<ActiveTableState>;
+  findTable: ($pos: ResolvedPos) => TableInfo | null;
+  specsOf: SpecsOf;
+  /** Opens the menu of the selected cells at a point of the window. */
+  openMenu: (view: EditorView, x: number, y: number) => void;
+  /** A double tap has selected a cell, so many milliseconds after it. */
+  afterDoubleTap: (view: EditorView, tap: MouseEvent) => void;
+  doubleTapDelay: number;
+  /** Puts right a text selection inside one table. */
+  mendSelection?: (state: EditorState) => Transaction | null;
+  dropHandler: DropHandler;
+  props: EditorProps;
+}
+
+/** The cell with the head of the selection. */
+export const headCellOf = ({ selection }: EditorState): TableInfo | null =>
+  selection instanceof CellSelection ? findAnyCell(selection.$headCell, true) : findAnyCell(selection.$from);
+
+/** A press on the controls around a table moves no caret. False: the editor goes on with it. */
+export function pressControl(event: MouseEvent): boolean {
+  const target = event.target as Element;
+  // The framework would forbid the drag that a press on a handle may begin.
+  if (target.closest('[draggable]')?.getAttribute('draggable') === 'true') return true;
+  if (target.closest('.block-insert-handle')) return false;
+  event.preventDefault();
+  return true;
+}
+
+/** What tables of both kinds do with keys, the selection, drops and the page's scrolling. */
+export function tablePluginOf(own: OwnWays): Plugin<ActiveTableState> {
+  const { kind, key, findTable, dropHandler, props } = own;
+
+  const keydown = (view: EditorView, event: KeyboardEvent): boolean => {
+    if (!view.editable || !findTable(view.state.selection.$from)) return false;
+    if (!leaveTable(view, event)) {
+      const isMenuKey = event.key === 'ContextMenu' || (event.key === 'F10' && event.shiftKey);
+      const cell = isMenuKey && headCellOf(view.state);
+      const element = cell && view.nodeDOM(cell.pos);
+      if (!(element instanceof HTMLElement)) return false;
+      const { left, top } = element.getBoundingClientRect();
+      own.openMenu(view, left + 16, top + 16);
+    }
+    event.preventDefault();
+    return true;
+  };
+
+  return new Plugin<ActiveTableState>({
+    key,
+    state: activeTableTracker(findTable, own.specsOf),
+    appendTransaction(_transactions, old, state) {
+      const { selection } = state;
+      if (
+        selection.eq(old.selection) ||
+        selection instanceof CellSelection ||
+        selection instanceof NodeSelection
+      )
+        return null;
+      return coverTables(state.tr, selection, findTable) ?? own.mendSelection?.(state);
+    },
+    view() {
+      const scheduler = cellScrollScheduler({ findTable });
+      return {
+        update(view, before) {
+          if (!before.selection.eq(view.state.selection)) scheduler.schedule(view);
+        },
+        destroy: () => scheduler.destroy(),
+      };
+    },
+    props: {
+      ...props,
+      handleDOMEvents: { keydown, ...props.handleDOMEvents },
+      decorations: state => key.getState(state)?.decos,
+      handleScrollToSelection: view => scrollCellIntoView(view, findTable),
+      doubleTap(view, { srcEvent, target }) {
+        if (!view.editable || !(target as Element | null)?.closest?.(`${kind.tag} :is(td, th)`)) return false;
+        noteLives.current.setTimeout(() => {
+          const { clientX, clientY } = srcEvent;
+          if (!selectCellAtPointer(view, { target, clientX, clientY, preventDefault() {} })) return;
+          view.dom.blur();
+          own.afterDoubleTap(view, srcEvent);
+        }, own.doubleTapDelay);
+        return true;
+      },
+      handleDropEvent: (view, { clientX, clientY }, slice, drag) =>
+        dropHandler(view, { left: clientX, top: clientY }, slice, drag),
+      handlePaste(view, _event, slice) {
+        const drag = dragOf(view);
+        const { selection } = view.state;
+        if (drag?.tableType !== kind.type) return !!findTable(selection.$from) && pasteIntoCells(view, slice);
+        // Some web views end a drag with a paste at the caret.
+        const { left, right, top, bottom } = view.coordsAtPos(selection.from);
+        setDrag(view, null);
+        view.tableHandlePressed = null;
+        return dropHandler(view, { left: (left + right) / 2, top: (top + bottom) / 2 }, slice, drag) === true;
+      },
+    },
+  });
+}

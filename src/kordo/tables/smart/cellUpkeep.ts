@@ -1,0 +1,139 @@
+import type { Node } from 'prosemirror-model';
+import type { EditorState, Transaction } from 'prosemirror-state';
+import { TableMap } from 'prosemirror-tables';
+import { pluginKeys } from '../../base/editor/pluginKeys';
+import { typeInfoOf } from '../../base/tables/cellTypeInfo';
+import { getColumnCellOffsets, typeOfColumn } from '../../base/tables/tableStructure';
+import { changedRanges } from '../../base/utils/selectionUtils';
+import { findDataCell, findSmartTable, type TableInfo } from '../../base/utils/tableFinders';
+import { isEmpty } from '../cells/cellValues';
+import { carryCell, convertCell } from '../cells/convertCell';
+import { rewriteCell } from '../cells/setColumnType';
+import { rowCreateTime } from '../cells/smartTableFormats';
+
+/** What two collaborators pick, or tick, at once stands in a cell twice. */
+function dropDoubles(tr: Transaction): void {
+  const doubles: [number, number][] = [];
+  tr.doc.forEach((table, tablePos) => {
+    if (table.type.name !== 'smarttable') return;
+    table.descendants((cell, offset) => {
+      if (cell.type.name !== 'td') return cell.type.name === 'tr';
+      const { type } = typeInfoOf(cell);
+      if (!['singleSelect', 'multipleSelect', 'checkBox'].includes(type)) return false;
+      cell.forEach((paragraph, paragraphOffset) => {
+        const seen = new Set<string>();
+        paragraph.forEach((inner, innerOffset, index) => {
+          const { title, color, backgroundColor } = inner.attrs;
+          const name =
+            inner.type.name === 'capsuletext' ? JSON.stringify([title, color, backgroundColor]) : '';
+          const isDouble = inner.type.name === 'todo' ? index > 0 : name !== '' && seen.has(name);
+          seen.add(name);
+          const pos = tablePos + 1 + offset + 1 + paragraphOffset + 1 + innerOffset;
+          if (isDouble) doubles.push([pos, pos + inner.nodeSize]);
+        });
+      });
+      return false;
+    });
+  });
+  for (const [from, to] of doubles.reverse()) tr.delete(from, to);
+}
+
+function smartTablesIn(doc: Node): TableInfo[] {
+  const tables: TableInfo[] = [];
+  doc.forEach((node, pos) => {
+    if (node.type.name === 'smarttable') tables.push({ node, pos });
+  });
+  return tables;
+}
+
+/** A row that an undo brings back takes the types that others have given its columns meanwhile. */
+function retypeReturnedRows(tr: Transaction, before: Node): void {
+  const [were, are] = [smartTablesIn(before), smartTablesIn(tr.doc)];
+  if (were.length !== are.length) return;
+  are.forEach(({ node, pos }, i) => {
+    const old = were[i].node;
+    const { width } = TableMap.get(node);
+    if (node.childCount <= old.childCount || width !== TableMap.get(old).width) return;
+    for (let column = 0; column < width; column++) {
+      const typeInfo = typeOfColumn(old, column);
+      for (const offset of getColumnCellOffsets(node, column)) {
+        const cell = node.nodeAt(offset)!;
+        if (typeInfoOf(cell).type !== typeInfo.type && cell.attrs.colspan === 1)
+          rewriteCell(tr, tr.mapping.map(pos + 1 + offset), carryCell(cell, typeInfo));
+      }
+    }
+  });
+}
+
+const attachments = ['image', 'audio', 'video', 'file'];
+
+/** The typed cells that a change has touched, the last first. */
+function changedCells(
+  transactions: readonly Transaction[],
+  state: EditorState,
+  types: readonly string[],
+): TableInfo[] {
+  const cells = new Map<number, Node>();
+  const isOfType = (node: Node) => node.type.name === 'td' && types.includes(typeInfoOf(node).type);
+  transactions.forEach((transaction, i) => {
+    const later = transactions.slice(i + 1);
+    const map = (pos: number, side: number) => later.reduce((at, { mapping }) => mapping.map(at, side), pos);
+    for (const { from, to } of changedRanges(transaction)) {
+      const [start, end] = [map(from, -1), Math.min(map(to, 1), state.doc.content.size)];
+      const around = findDataCell(state.doc.resolve(start));
+      if (around && isOfType(around.node) && findSmartTable(state.doc.resolve(start)))
+        cells.set(around.pos, around.node);
+      if (around && end <= around.pos + around.node.nodeSize) continue;
+      state.doc.nodesBetween(start, end, (node, pos) => {
+        if (isOfType(node)) cells.set(pos, node);
+        return ['smarttable', 'tr', 'doc'].includes(node.type.name);
+      });
+    }
+  });
+  return [...cells].map(([pos, node]) => ({ pos, node })).sort((a, b) => b.pos - a.pos);
+}
+
+/** Their cells always show something, and get it back when they are emptied. */
+const neverEmpty = ['checkBox', 'degree', 'progressBar', 'createTime'];
+
+function tidyCells(tr: Transaction, transactions: readonly Transaction[], state: EditorState): void {
+  const isKept = (block: Node) => attachments.includes(block.type.name);
+  const hadText = (pos: number) => {
+    const was = transactions.reduceRight((at, { mapping }) => mapping.invert().map(at), pos);
+    return !!transactions[0].before.nodeAt(was)?.textContent;
+  };
+  for (const { pos, node } of changedCells(transactions, state, ['attachment', 'date', ...neverEmpty])) {
+    const typeInfo = typeInfoOf(node);
+    if (typeInfo.type === 'date') {
+      // The date goes with its text.
+      if (node.attrs.cellValue && !node.textContent && hadText(pos))
+        tr.setNodeAttribute(pos, 'cellValue', '');
+    } else if (typeInfo.type !== 'attachment') {
+      if (isEmpty(node))
+        rewriteCell(tr, pos, convertCell(node, typeInfo, rowCreateTime(state.doc.resolve(pos).parent)));
+    } else if (node.content.content.some(isKept)) {
+      // A cell with an attachment has nothing else.
+      const others: [number, number][] = [];
+      node.forEach((block, offset) => {
+        if (!isKept(block)) others.push([pos + 1 + offset, pos + 1 + offset + block.nodeSize]);
+      });
+      for (const [from, to] of others.reverse()) tr.delete(from, to);
+    }
+  }
+}
+
+/** What follows from a change for the cells of smart tables. */
+export function keepCellsSound(
+  transactions: readonly Transaction[],
+  old: EditorState,
+  state: EditorState,
+): Transaction | null {
+  if (!transactions.some(tr => tr.docChanged && !tr.getMeta(pluginKeys.changes)?.ignoreChanged)) return null;
+  const { tr } = state;
+  const shared = transactions[0].getMeta(pluginKeys.ySync);
+  if (shared?.isChangeOrigin) {
+    if (shared.isUndoRedoOperation) retypeReturnedRows(tr.setMeta('addToHistory', false), old.doc);
+    dropDoubles(tr);
+  } else tidyCells(tr, transactions, state);
+  return tr.docChanged ? tr : null;
+}
