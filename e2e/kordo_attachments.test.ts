@@ -193,3 +193,33 @@ test.each([true, false])('a link in a pasted drawing goes to the host; editable:
   expect(await heardOf(() => page.locator('foreign-content rect').click())).toEqual(['openLink']);
   expect(await editor.notifications('openLink')).toMatchObject([{ href: 'http://site.example/' }]);
 });
+
+test.each([
+  ['android', false],
+  ['win', true],
+])('cards frame other sites only, and a map opens once on %s', async (client, editable) => {
+  editor = await openClient(browser, client);
+  const { page } = editor;
+  await page.route('https://*/**', route => route.fulfill({ body: '' }));
+  const video = (href: string) => `<a href="${href}" style="--vq-type:onlinevideo;">video</a>`;
+  await showNote(editor, video('/res/x.html') + video('http://v.example/p'));
+  await editor.call('execCommand', 'baidumap', {
+    mapType: 'poi',
+    poiName: 'Park',
+    baiduLink: 'https://map.example/',
+  });
+  await editor.setup(await editor.content(), { editable });
+  const map = button('Park');
+  expect(await heardOf(() => (isPhone(client) ? map.tap() : map.click()))).toEqual(['openLink']);
+  await page.getByText('/res/x.html').scrollIntoViewIfNeeded();
+  await page.getByText('v.example').scrollIntoViewIfNeeded();
+  await page.locator('.online-video iframe[src="https://v.example/p"]').waitFor();
+  expect(await page.locator('.online-video iframe').count()).toBe(1);
+  if (!editable) return;
+  await page.getByText('/res/x.html').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Delete' }).click();
+  expect(await editor.content()).not.toContain('x.html');
+  expect(
+    (await editor.notifications('analytics')).filter(({ label }) => label === 'delete_block'),
+  ).toHaveLength(1);
+});
