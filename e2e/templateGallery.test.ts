@@ -119,6 +119,8 @@ test.each([
   const editor = editorOf(gallery);
   await gallery.call('setPageInfo', plan);
   await editor.getByRole('heading', { name: 'Questions' }).waitFor();
+  const picture = editor.locator('vq-note img').first();
+  await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(480);
   await expect.poll(() => page.evaluate('heard')).toContain('setupDone');
   await expect.poll(() => page.getByRole('progressbar').count()).toBe(0);
   expect(await page.locator('iframe').getAttribute('src')).toContain(

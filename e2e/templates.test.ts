@@ -94,7 +94,7 @@ const editors = {
     return {
       page: editor.page,
       show: (guid: string) => editor.setup(markup, { guid, title: `Note ${guid}` }),
-      save: () => editor.call('execCommand', 'createtemplate', {}),
+      exec: (name: string, value: object) => editor.call('execCommand', name, value),
     };
   },
   async Dravo() {
@@ -104,13 +104,14 @@ const editors = {
       page: editor.page,
       show: (guid: string) =>
         editor.show(lines('Text'), { ...config, note: { guid, title: `Note ${guid}` } }),
-      save: () => editor.exec('createtemplate', {}),
+      exec: (name: string, value: object) => editor.exec(name, value),
     };
   },
 };
 
 test.each(['Kordo', 'Dravo'] as const)('%s saves each note once, however slow the service', async name => {
-  const { page, show, save } = await editors[name]();
+  const { page, show, exec } = await editors[name]();
+  const save = () => exec('createtemplate', {});
   await serveTemplates(page, markup);
   const { told, release } = await holdCreations(page);
   const viewport = () => page.locator('meta[name="viewport"]').getAttribute('content');
@@ -126,7 +127,9 @@ test.each(['Kordo', 'Dravo'] as const)('%s saves each note once, however slow th
 
   await save();
   await dialog.waitFor();
-  await show('n2');
+  // A new note learns its guid when it is first saved.
+  await show('');
+  expect(String(await exec('setnoteguid', { guid: 'n2' }))).toBe('true');
   expect(await dialog.count()).toBe(0);
   await save();
   await dialog.getByRole('button', { name: 'Save' }).click();
@@ -135,7 +138,7 @@ test.each(['Kordo', 'Dravo'] as const)('%s saves each note once, however slow th
   await page.getByText('Team template created from note').waitFor();
   expect(told).toMatchObject([
     { noteGUID: 'n1', templateDescription: 'Note n1', businessAuth: 'team' },
-    { noteGUID: 'n2', templateDescription: 'Note n2' },
+    { noteGUID: 'n2', templateDescription: 'Note' },
   ]);
   await page.close();
 });

@@ -8,7 +8,7 @@ import { ApplyingOverlay } from '../apply/ApplyingOverlay';
 import { useApplyTemplate } from '../apply/useApplyTemplate';
 import { classNames } from '../controls/classNames';
 import { HeaderType, PageHeader } from '../controls/PageHeader';
-import { LoadingView } from '../loading/LoadingView';
+import { LoadingView, Spinner } from '../loading/LoadingView';
 import { type EditorHandle, EditorPreview, emptyEditor } from './EditorPreview';
 import { PreviewHeader } from './PreviewHeader';
 import { PreviewNoteSidebar } from './PreviewNoteSidebar';
@@ -95,11 +95,11 @@ export function TemplatePreviewPage(props: TemplatePreviewPageProps) {
         )}
         <LoadingView
           extraClass={classes.note}
-          loading={!isSetUp}
-          methodName={template || hasFailed ? undefined : 'noteContent'}
+          methodName={hasFailed ? undefined : 'noteContent'}
           isRetry={hasFailed}
           onClick={hasFailed ? () => change({ hasFailed: false }) : undefined}
         >
+          {key && !isSetUp && <Spinner />}
           <EditorPreview
             ref={editor}
             note={note}
