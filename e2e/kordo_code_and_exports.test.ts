@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import type { Browser } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { EditorPage, launch } from './editorPage.ts';
@@ -17,14 +18,16 @@ test('the code editor comes with the first note that has code, and writes into t
   const editor = await EditorPage.open(browser, 'web');
   const { page } = editor;
   const scripts: string[] = [];
-  page.on('requestfinished', request => request.url().endsWith('.js') && scripts.push(request.url()));
+  page.on('request', request => request.url().endsWith('.js') && scripts.push(request.url()));
+  const hasCodeEditor = () =>
+    scripts.some(address => readFileSync(new URL(address), 'utf8').includes('cm-announced'));
   await editor.initialize();
   await editor.setup(note('<div>only words</div>'));
-  await page.waitForTimeout(1500);
-  const before = scripts.length;
+  await expect.poll(() => editor.notifications('setupDone')).toHaveLength(1);
+  expect(hasCodeEditor()).toBe(false);
   await editor.setup(note('<div>above</div>', code, '<div>below</div>'), { guid: 'n2' });
   await page.locator('.cm-line span', { hasText: 'let' }).first().waitFor();
-  expect(scripts.length).toBeGreaterThan(before);
+  expect(hasCodeEditor()).toBe(true);
 
   await page.locator('text=above').click();
   await page.keyboard.press('ArrowDown');

@@ -60,8 +60,81 @@ test('a list writes "/" as any other character', async () => {
   const { page } = await open();
   await page.getByText('item').click();
   await page.keyboard.type('/');
-  await page.waitForTimeout(100);
-  expect(await page.getByRole('listbox').count()).toBe(0);
+  expect(await page.evaluate('VQ.getStoreState().insertMenu.show')).toBe(false);
+});
+
+const linesOf = async (editor: EditorPage) =>
+  [...(await editor.content()).matchAll(/<(\w+)[^>]*>([^<\n]+)</g)].map(([, tag, text]) => `${tag}:${text}`);
+
+test.each([
+  ['5 km/h', ['Enter'], ['div:5 km/h', 'div:!.']],
+  ['in docs/', ['Enter'], ['div:in docs/', 'div:!.']],
+  ['Plan/h', ['ArrowDown', 'Enter'], ['h1:Plan!.']],
+  ['Plan /h2', ['Enter'], ['h2:Plan !.']],
+  ['Plan /', ['End', 'Enter'], ['div:Plan /.', 'div:!']],
+])('"%s" and %j lose nothing that was meant as text', async (text, keys, expected) => {
+  const editor = await open();
+  const { page } = editor;
+  await editor.setup('<vq-note><div>.</div></vq-note>');
+  await editor.call('execCommand', 'selection', { anchor: 1, head: 1, focus: true });
+  await page.keyboard.type(text);
+  await rows(page).first().waitFor();
+  for (const key of keys) {
+    await page.keyboard.press(key);
+    if (key === 'End') await page.getByRole('listbox').waitFor({ state: 'detached' });
+  }
+  await page.keyboard.type('!');
+  expect(await linesOf(editor)).toEqual(expected);
+  await page.close();
+});
+
+async function openBlockMenu(page: Page, text: string): Promise<void> {
+  const handle = page.locator('.block-drag-handle');
+  await expect
+    .poll(async () => {
+      await page.mouse.move(300, 500);
+      await page.getByText(text).hover();
+      return handle.isVisible();
+    })
+    .toBe(true);
+  await handle.click();
+  await page.getByRole('menu').waitFor();
+}
+
+test('the block menu stays with its block while others write above it', async () => {
+  const editor = await open();
+  const { page } = editor;
+  await openBlockMenu(page, 'Last');
+  await page.evaluate(() => {
+    const { view } = (window as any).VQ.getEditor();
+    view.dispatch(view.state.tr.insertText('Somebody wrote a good deal before: ', 1));
+  });
+  await page.getByRole('menuitem', { name: 'Delete' }).click();
+  expect(await linesOf(editor)).toEqual([
+    'div:Somebody wrote a good deal before: First line',
+    'div:item',
+    'div:next',
+  ]);
+});
+
+test('no menu stays to change a note that has become read-only', async () => {
+  const editor = await open();
+  const { page } = editor;
+  const run = (name: string, value?: unknown) => editor.call('execCommand', name, value);
+  const panel = page.getByRole('dialog');
+  const openers = [
+    () => page.keyboard.type(' /'),
+    ...['crypt', 'onlinevideo', 'baidumap', 'bookmark', 'date'].map(name => () => run(name)),
+    () => openBlockMenu(page, 'Last'),
+  ];
+  for (const openPanel of openers) {
+    await editor.setup(note);
+    await run('selection', { anchor: 1, head: 4, focus: true });
+    await openPanel();
+    await panel.waitFor();
+    await run('active', false);
+    await panel.waitFor({ state: 'detached' });
+  }
 });
 
 test.each([

@@ -53,6 +53,7 @@ test('typing draws no panel again', async () => {
       }),
     });
   });
+  await editor.page.clock.install();
   await editor.page.reload();
   await editor.initialize();
   await editor.setup(note('Hello'));
@@ -60,11 +61,13 @@ test('typing draws no panel again', async () => {
     editor.page.evaluate(() => (window as any).__REACT_DEVTOOLS_GLOBAL_HOOK__.commits as number);
   await editor.page.locator('#vq-note .p').click();
   await editor.page.keyboard.type('a');
-  await editor.page.waitForTimeout(300);
+  // The last thing that the first key changes.
+  await editor.page.locator('[data-cmd=undo][aria-disabled=false]').waitFor();
+  await editor.page.clock.runFor(1000);
   const before = await commits();
   expect(before).toBeGreaterThan(0);
-  await editor.page.keyboard.type('sentence', { delay: 30 });
-  await editor.page.waitForTimeout(300);
+  await editor.page.keyboard.type('sentence');
+  await editor.page.clock.runFor(1000);
   expect(await commits()).toBe(before);
 });
 

@@ -154,7 +154,7 @@ test.each([
   await call(page.mainFrame(), 'initializeKordo', option);
   await call(page.mainFrame(), 'setup', hello);
   await page.getByText('Hello').click();
-  await page.keyboard.type('/');
+  await page.keyboard.type(' /');
   await page.getByRole('option', { selected: true }).waitFor();
   const first = await page.getByRole('option', { selected: true }).innerText();
   await page.keyboard.press('ArrowRight');

@@ -51,8 +51,12 @@ export function commonMarkAttr(ranges: readonly ResolvedRange[], type: MarkType,
   return isShared ? first?.value : null;
 }
 
-export function rangesAllHaveMark(ranges: readonly ResolvedRange[], type: MarkType): boolean {
-  return everyText(ranges, ({ marks }) => !!type.isInSet(marks)) ?? false;
+export function rangesAllHaveMark(
+  ranges: readonly ResolvedRange[],
+  wanted: MarkType | ((mark: Mark) => boolean),
+): boolean {
+  const fits = typeof wanted === 'function' ? wanted : ({ type }: Mark) => type === wanted;
+  return everyText(ranges, ({ marks }) => marks.some(fits)) ?? false;
 }
 
 /** Whether all text in the ranges carries the same marks. */

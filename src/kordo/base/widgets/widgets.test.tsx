@@ -44,8 +44,9 @@ describe('HoverMenu', () => {
     (page.getByRole('button', { name: 'Copy' }).element() as HTMLElement).focus();
     await userEvent.keyboard('{Enter}');
     await vi.waitFor(() => expect(action).toHaveBeenCalledTimes(2));
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
     await page.getByRole('button', { name: 'Delete' }).click({ force: true });
-    await new Promise(resolve => setTimeout(resolve, 60));
+    vi.runOnlyPendingTimers();
     expect(action).toHaveBeenCalledTimes(2);
   });
 
@@ -77,8 +78,13 @@ describe('HoverMenu', () => {
       nodes: { doc: { content: 'table' }, table: { content: 'text*' }, text: {} },
     });
     const doc = schema.node('doc', null, [schema.node('table', null, [schema.text('x')])]);
-    const { element } = show(<HoverMenu menus={menus} pos={doc.resolve(1)} />);
-    await new Promise(resolve => setTimeout(resolve, 30));
+    const { element } = show(
+      <>
+        <HoverMenu menus={menus} pos={doc.resolve(1)} />
+        drawn
+      </>,
+    );
+    await expect.poll(() => element.textContent).toContain('drawn');
     expect(element.childElementCount).toBe(0);
   });
 });
@@ -87,8 +93,11 @@ describe('MenuItem', () => {
   it('shows its tooltip once the pointer rests, and not while it is the active one', async () => {
     const { render } = show(<MenuItem label="Copy link">icon</MenuItem>);
     const tip = page.getByRole('tooltip');
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
     await userEvent.hover(page.getByText('icon'));
     expect(tip.elements()).toHaveLength(0);
+    vi.runOnlyPendingTimers();
+    vi.useRealTimers();
     await expect.element(tip).toBeVisible();
     render(
       <MenuItem label="Copy link" selected>
@@ -104,15 +113,17 @@ describe('ToastContainer', () => {
 
   it('gives a toast more time while the pointer rests on it', async () => {
     show(<ToastContainer />);
-    const started = performance.now();
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
     dispatchToStore(createToast({ messageText: 'plain', timeout: 1, actionText: 'Undo' }));
     // It is still coming in.
     await userEvent.hover(page.getByText('plain'), { force: true });
-    await new Promise(resolve => setTimeout(resolve, 1000));
+    vi.advanceTimersByTime(5000);
     expect(toasts()).toHaveLength(1);
     await userEvent.unhover(page.getByText('plain'));
-    await vi.waitFor(() => expect(toasts()).toHaveLength(0));
-    expect(performance.now() - started).toBeGreaterThan(1800);
+    vi.advanceTimersByTime(900);
+    expect(toasts()).toHaveLength(1);
+    vi.advanceTimersByTime(100);
+    expect(toasts()).toHaveLength(0);
   });
 
   it('runs the action of a plain toast, and shows none on an error', async () => {

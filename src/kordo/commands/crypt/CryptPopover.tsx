@@ -156,8 +156,8 @@ function NewPassphrase({ title }: CryptPopoverState) {
   const [hint, setHint] = useState('');
   const submit = async (key: string) => {
     if (again !== key) return t('Not match');
-    const isLocked = await lockSelection(getEditorInstance()!.view, key, hint);
-    if (isLocked) await passphraseMemory({ type: 'set', options: { key, hint } })();
+    if (!(await lockSelection(getEditorInstance()!.view, key, hint))) return t('Unknown Error');
+    await passphraseMemory({ type: 'set', options: { key, hint } })();
     close();
   };
   return (
@@ -188,7 +188,7 @@ function KnownPassphrase({ title, ...request }: CryptPopoverState) {
   const hint = passphraseMemory({ type: 'hint' });
   const submit = async (key: string) => {
     if (await passphraseMemory({ type: 'verify', options: { key } })()) {
-      await lockSelection(getEditorInstance()!.view, key, hint || '');
+      if (!(await lockSelection(getEditorInstance()!.view, key, hint || ''))) return t('Unknown Error');
       close();
     } else dispatchToStore(showConfirmCryptPopover(request));
     return undefined;

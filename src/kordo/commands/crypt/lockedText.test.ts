@@ -39,6 +39,16 @@ it('keeps the lines of what it locks', async () => {
   view.state.doc.check();
 });
 
+it('locks the text although somebody writes elsewhere meanwhile', async () => {
+  open('first', 'secret');
+  select(8, 14);
+  const locking = lockSelection(view, 'pass', '');
+  view.dispatch(view.state.tr.insertText('the ', 1));
+  expect(await locking).toBe(true);
+  expect(lockedBefore(view, 13)).not.toBeNull();
+  expect(lines().join()).not.toContain('secret');
+});
+
 it('locks nothing once the selection has moved on', async () => {
   open('secret');
   select(1, 7);

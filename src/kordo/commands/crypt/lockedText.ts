@@ -46,11 +46,12 @@ function blocksOf(markup: string, schema: Schema): Fragment {
     .content;
 }
 
-/** Puts a lock on the selected text. False when the selection has moved on meanwhile. */
+/** Puts a lock on the selected text. False when something else is selected by the time it is ready. */
 export async function lockSelection(view: EditorView, passphrase: string, hint: string): Promise<boolean> {
-  const { selection, doc } = view.state;
+  const selected = view.state.selection.content();
   const ciphertext = await encryptText(passphrase, selectedMarkup(view));
-  if (view.isDestroyed || view.state.doc !== doc || !view.state.selection.eq(selection)) return false;
+  if (view.isDestroyed || !view.editable || !selected.size || !view.state.selection.content().eq(selected))
+    return false;
   const { tr, schema } = view.state;
   const block = schema.nodes.crypt.create({ ciphertext, hint: hint || null, cipher: 'AES', length: '128' });
   view.dispatch(asUndoStep(tr.replaceSelectionWith(block, false).scrollIntoView()));

@@ -134,6 +134,8 @@ const values: { [name: string]: unknown } = {
 /** Their enabled answer is fixed, whatever an execution then comes to. */
 const fixedAnswers: { [name: string]: string } = {
   ai: 'tells whether the place takes it, also while the assistant is switched off',
+  aiMenu: 'the same',
+  aiRequestParams: 'the same',
   convertblock: 'enabled everywhere; false for a place that the target has no room in',
   focus: 'answers whether the editor has the focus, which a page in the background never gets',
   destroyhighlightbar: 'the same',

@@ -84,7 +84,7 @@ export function initView(editor: ViewOwner): { view: EditorView; router: Router 
   document.addEventListener('visibilitychange', event => editor.handleVisibilityChange(event));
 
   const schema = createSchema();
-  const props = {
+  const editorProps = {
     router,
     auth: new Auth(router),
     cache: new Cache(router),
@@ -105,7 +105,7 @@ export function initView(editor: ViewOwner): { view: EditorView; router: Router 
   };
   // Before the view's own listeners, which then leave alone what this one has handled.
   bindMobileCustomBlur(() => view, note);
-  const view: EditorView = new EditorView({ mount: note }, props);
+  const view: EditorView = new EditorView({ mount: note }, editorProps);
   initMobileTapEvent(view, note);
   mountPortalRoot(view);
   return { view, router };

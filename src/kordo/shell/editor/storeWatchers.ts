@@ -1,18 +1,33 @@
 import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { HostNotifier } from '../../base/host/hostNotifier';
-import { editorStore } from '../../base/store/editorStore';
+import * as actions from '../../base/store/actions';
+import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { storeSelectors } from '../../base/store/storeSelectors';
 import { watchStore } from '../../base/store/watchStore';
 import { storeNoteLayout } from '../../base/utils/noteLayout';
 import { applyNotePadding } from '../../base/utils/notePadding';
 import { mountBookCover, unmountBookCover } from '../../blocks/marker/markerFeature';
+import { closeInsertMenu } from '../../commands/tools/insertMenu/insertMenuPlugin';
 import type { KordoEditor } from './KordoEditor';
 
 function zoomTo(editor: KordoEditor, zoom: number): void {
   const value = zoom === 1 ? '' : String(zoom);
   editor.view.dom.style.setProperty('zoom', value);
   document.querySelector<HTMLElement>('vq-noteheader')?.style.setProperty('zoom', value);
+}
+
+/** What would change the note goes when the note may no longer be changed. */
+function closeEditingMenus(): void {
+  const { insertMenu, convertMenu, cryptPopover, bookmarkPopover, video, mapPopover, datetimePopover } =
+    editorStore.getState();
+  if (insertMenu.show) closeInsertMenu();
+  if (convertMenu.show) dispatchToStore(actions.hideConvertMenu());
+  if (cryptPopover.show) dispatchToStore(actions.dismissCryptPopover());
+  if (bookmarkPopover.show) dispatchToStore(actions.dismissBookmarkPopover());
+  if (video.visible) dispatchToStore(actions.hideVideoPopover());
+  if (mapPopover.show) dispatchToStore(actions.dismissMapPopover());
+  if (datetimePopover.show) dispatchToStore(actions.hideDateTimePopover());
 }
 
 /** Carries changes of the store over to the document and the page. */
@@ -28,6 +43,12 @@ export function watchStoreFor(editor: KordoEditor): void {
       note.lineHeight,
     ],
     ({ prevValue, currValue }) => editor.noteInformationChanged(prevValue, currValue),
+  );
+  watchStore(
+    state => [state.noteInformation.editable],
+    ({ currValue: [isEditable] }) => {
+      if (!isEditable) closeEditingMenus();
+    },
   );
   watchStore(
     state => [state.noteInformation.zoomValue],

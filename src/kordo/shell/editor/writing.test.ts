@@ -1,7 +1,7 @@
 import { Node } from 'prosemirror-model';
 import { NodeSelection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { cdp, userEvent } from 'vitest/browser';
 import { hideInsertMenu } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
@@ -15,7 +15,9 @@ const page = globalThis as Record<string, any>;
 let sent: string[] = [];
 let view: EditorView;
 
-const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
+const nextTimer = () => new Promise(resolve => setTimeout(resolve));
+const nextFrame = () => new Promise(requestAnimationFrame);
+const isLoaded = () => page.VQ.getStoreState().client.contentLoaded;
 
 beforeAll(async () => {
   document.body.innerHTML =
@@ -30,12 +32,13 @@ beforeAll(async () => {
     }),
   );
   page.VQ.setup({ guid: 'g', title: 'T', vqml: '<vq-note><div>a</div></vq-note>', editable: true });
-  await wait(20);
+  await vi.waitUntil(isLoaded, 10_000);
   view = KordoEditor.getInstance()!.view;
 });
 beforeEach(() => {
   sent = [];
 });
+afterEach(() => vi.useRealTimers());
 afterAll(() => {
   delete page.noteEditor;
   delete page.VQ;
@@ -57,7 +60,7 @@ async function write(...blocks: Node[]): Promise<void> {
   dispatchToStore(hideInsertMenu());
   view.focus();
   // The rate limit of Enter starts anew with each note's plugins.
-  await wait(0);
+  await nextTimer();
 }
 
 /** The note as text, with the caret and only the attributes that are asked for. */
@@ -355,10 +358,14 @@ test.each<[string, Node, string, string]>([
 
 test('a second Enter right after the first is not one more', async () => {
   await write(ul(li('one|')));
-  await userEvent.keyboard('{Enter}{Enter}');
+  const pressEnterAt = (timeStamp: number) => {
+    const event = new KeyboardEvent('keydown', { key: 'Enter', keyCode: 13, cancelable: true });
+    view.dom.dispatchEvent(Object.defineProperty(event, 'timeStamp', { value: timeStamp }));
+  };
+  pressEnterAt(0);
+  pressEnterAt(90);
   expect(shown()).toBe('ul(li(p(one)) li(p(|)))');
-  await wait(110);
-  await userEvent.keyboard('{Enter}');
+  pressEnterAt(110);
   expect(shown()).toBe('ul(li(p(one))) p(|)');
 });
 
@@ -385,7 +392,8 @@ test('the host hears of a change, and can ask whether there is one', async () =>
   const asked = () => JSON.parse(page.VQ.queryCommandValue('changes', JSON.stringify({ reset: false })));
   const told = () => sent.filter(name => name === 'contentChanged').length;
   page.VQ.setup({ guid: 'g', title: 'T', vqml: '<vq-note><div>one</div></vq-note>', editable: true });
-  await wait(300);
+  await vi.waitUntil(isLoaded, 10_000);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
   sent = [];
   view.focus();
   await userEvent.keyboard('{ArrowRight}');
@@ -393,11 +401,17 @@ test('the host hears of a change, and can ask whether there is one', async () =>
   await userEvent.keyboard('two');
   expect(asked().contentChanged).toBe(true);
   expect(told()).toBe(0);
-  await expect.poll(told).toBe(1);
+  vi.advanceTimersByTime(300);
+  expect(told()).toBe(1);
   await userEvent.keyboard('x');
   // Saving ends what is gathered.
   page.VQ.queryCommandValue('content');
-  await wait(300);
+  vi.advanceTimersByTime(300);
+  expect(told()).toBe(1);
+  // So does the next note, which nobody has changed.
+  await userEvent.keyboard('y');
+  page.VQ.setup({ guid: 'h', title: 'T', vqml: '<vq-note><div>two</div></vq-note>', editable: true });
+  vi.advanceTimersByTime(300);
   expect(told()).toBe(1);
 });
 
@@ -413,11 +427,12 @@ async function compose(
   for (const [step, text] of steps.entries()) {
     const end = text.length;
     await cdp().send('Input.imeSetComposition', { text, selectionStart: end, selectionEnd: end });
-    await wait(30);
+    await nextFrame();
     await between(step);
   }
   await cdp().send('Input.insertText', { text: commit });
-  await wait(60);
+  await nextFrame();
+  await nextTimer();
   view.dom.removeEventListener('compositionend', count);
   return ends;
 }
@@ -505,8 +520,9 @@ test('an input method goes on behind a rule', async () => {
 test('a composition is one step to undo, however slowly it is typed', async () => {
   await write(p('a|'));
   await userEvent.keyboard('b');
-  await wait(600);
-  await compose(pinyin, '你好', () => wait(600));
+  const pause = () => vi.setSystemTime(Date.now() + 600);
+  pause();
+  await compose(pinyin, '你好', pause);
   expect(shown()).toBe('p(ab你好|)');
   page.VQ.execCommand('undo');
   expect(shown()).toBe('p(ab|)');

@@ -25,7 +25,9 @@ const Works = () => 'fine';
 const Fails = () => {
   throw new Error('boom');
 };
-const loaded = () => new Promise(resolve => setTimeout(resolve, 20));
+const nextTimer = () => new Promise(resolve => setTimeout(resolve));
+/** The note is loaded on a zero-delay timer, and the page follows on the one after it. */
+const loaded = () => nextTimer().then(nextTimer);
 
 beforeAll(() => {
   document.body.innerHTML =
@@ -43,7 +45,10 @@ beforeAll(() => {
 beforeEach(() => {
   sent = [];
 });
-afterEach(() => vi.restoreAllMocks());
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
 afterAll(() => {
   delete page.noteEditor;
   delete page.VQ;
@@ -56,7 +61,7 @@ test('the host meets the mediator, and a note that it hands over', async () => {
   expect(markup()).toContain('Hello');
   await loaded();
   expect(shown().textContent).toBe('Hello');
-  expect(sentOf('styleChanged')).not.toHaveLength(0);
+  await expect.poll(() => sentOf('styleChanged')).not.toHaveLength(0);
   expect(vq().queryCommandState('rte.justifyleft')).toBe(true);
   expect(vq().execCommand('no such command')).toBe('false');
   expect(() => vq().run('switch-editor')).toThrow('no app registered to handle command switch-editor');
@@ -142,8 +147,12 @@ test('a closed note can not be read or saved any more', async () => {
 test('a title is told as it is typed, and never of the note after it', async () => {
   setup(note('Body'), { title: '' });
   await loaded();
-  const title = document.querySelector<HTMLTextAreaElement>('vq-noteheader textarea')!;
+  const title = await vi.waitUntil(
+    () => document.querySelector<HTMLTextAreaElement>('vq-noteheader textarea'),
+    10_000,
+  );
   await userEvent.click(title);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
   expect(JSON.parse(vq().whereIsCursor()!)).toEqual({ anchor: 'header' });
   expect(sentOf('titleFocused')).toMatchObject([{ focus: true, module: 'content' }]);
   await userEvent.keyboard('Hello');
@@ -160,9 +169,10 @@ test('a title is told as it is typed, and never of the note after it', async () 
   expect(title.value).toMatch(/^two lines x/);
   sent = [];
   setup(note('Other'), { title: 'Other', guid: 'other' });
-  await new Promise(resolve => setTimeout(resolve, 1100));
+  vi.advanceTimersByTime(2000);
+  vi.useRealTimers();
   expect(sentOf('titleChanged')).toEqual([]);
-  expect(title.value).toBe('Other');
+  await expect.poll(() => title.value).toBe('Other');
 });
 
 test('a block view that fails takes nothing else with it', async () => {

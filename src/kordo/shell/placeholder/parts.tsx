@@ -10,7 +10,7 @@ function EntryIcon({ icon }: Pick<PlaceholderEntry, 'icon'>) {
   return <Icon icon={{ id: icon, viewBox: '0 0 24 24' }} size={18} />;
 }
 
-function Entry({ entry }: { entry: PlaceholderEntry }) {
+function PlaceholderButton({ entry }: { entry: PlaceholderEntry }) {
   const act = (event: MouseEvent) => {
     event.preventDefault();
     entry.act(event.currentTarget as HTMLElement);
@@ -31,7 +31,7 @@ export function Group({ entries }: { entries: PlaceholderEntry[] }) {
   return (
     <div className={classes.group}>
       {entries.map(entry => (
-        <Entry key={entry.id} entry={entry} />
+        <PlaceholderButton key={entry.id} entry={entry} />
       ))}
     </div>
   );

@@ -28,14 +28,14 @@ function useVisibleCount(changes: unknown) {
   useLayoutEffect(() => {
     const element = row.current;
     if (!element) return;
-    const measure = () => {
+    const layoutToolbarItems = () => {
       const items = [...element.children] as HTMLElement[];
       const bottom = element.offsetTop + element.clientHeight;
       const wrapped = items.findIndex(item => item.offsetTop >= bottom);
       setCount(wrapped < 0 ? Number.POSITIVE_INFINITY : wrapped);
     };
-    measure();
-    const observer = new ResizeObserver(measure);
+    layoutToolbarItems();
+    const observer = new ResizeObserver(layoutToolbarItems);
     observer.observe(element);
     return () => observer.disconnect();
   }, [changes]);

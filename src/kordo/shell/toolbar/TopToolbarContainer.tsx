@@ -43,7 +43,7 @@ function onClick(event: MouseEvent): void {
   }
 }
 
-function onDoubleClick(event: MouseEvent): void {
+function doubleClickHandler(event: MouseEvent): void {
   event.preventDefault();
   event.stopPropagation();
   const control = (event.target as Element).closest<HTMLElement>('[data-dbl-value]');
@@ -95,7 +95,7 @@ export function TopToolbarContainer() {
       className={`${classes.toolbar} ${parentToolbarPlace ? '' : classes.fixed}`}
       onMouseDown={keepFocus}
       onClick={onClick}
-      onDoubleClick={onDoubleClick}
+      onDoubleClick={doubleClickHandler}
       onKeyDown={onKeyDown}
     >
       <tooltipContainer.Provider value={parentToolbarPlace}>

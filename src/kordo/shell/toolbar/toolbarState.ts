@@ -8,9 +8,9 @@ import { type ColourPalette, highlightPalette, textColorPalette } from '../../ba
 
 /** The kind of block at the caret, as the toolbar names it. */
 export function currentBlockType({ value, state }: StyleState): string {
-  if (state.callout) return 'callout';
-  if (state.codeblock) return 'codeBlock';
   if (state.blockquote) return 'quote';
+  if (state.codeblock) return 'codeBlock';
+  if (state.callout) return 'callout';
   const list = value.insertunorderedlist;
   return (list && list !== 'none' ? list : value.heading) || 'p';
 }

@@ -1,6 +1,7 @@
 import type { Mark, Node } from 'prosemirror-model';
 import { addressRuns } from '../../../../common/trust/addresses';
 import { formatDateMarkupText } from '../../../base/dates/formatDateMarkupText';
+import { isBoldWeight } from '../../../base/schema/boldMarks';
 import { defaultAvatarImage } from '../../../base/schema/editorConstants';
 import { leafText } from '../../../base/text/readableText';
 import { attachmentToMarkup } from './attachmentToMarkup';
@@ -38,6 +39,8 @@ function markWrap({ type, attrs }: Mark): Wrap | null {
   switch (type.name) {
     case 'bold':
       return ['<b>', '</b>'];
+    case 'fontweight':
+      return isBoldWeight(attrs) ? ['<b>', '</b>'] : null;
     case 'italic':
       return ['<i>', '</i>'];
     case 'underline':
@@ -85,7 +88,7 @@ export class BlockNoteWriter {
 
   /** `pos` is where the node starts; blocks of the note itself have the depth 1. */
   write(node: Node, pos: number, depth: number): string {
-    if (node.isText) return this.text(node.text);
+    if (node.isText) return this.textToMarkup(node.text);
     const rule = Object.hasOwn(this.rules, node.type.name) ? this.rules[node.type.name] : undefined;
     return rule ? rule(node, pos, depth) : this.runsToMarkup(node, pos, depth);
   }
@@ -102,7 +105,7 @@ export class BlockNoteWriter {
     return `<vq-span>${runs}</vq-span>`;
   }
 
-  private text(text: unknown): string {
+  private textToMarkup(text: unknown): string {
     const escaped = escapeText(text);
     return this.isWindows ? emojiToImage(escaped) : escaped;
   }
@@ -140,12 +143,12 @@ export class BlockNoteWriter {
     return depth === 1 && !this.isWindows ? `<vq-section>${items}</vq-section>` : items;
   };
 
-  private readonly list =
+  private readonly listToMarkup =
     (tag: string): Rule =>
     (list, pos, depth) =>
       `<${tag}>${this.each(list, pos, (item, at) => this.write(item, at, depth + 1))}</${tag}>`;
 
-  private readonly callout: Rule = (node, pos, depth) => {
+  private readonly calloutToMarkup: Rule = (node, pos, depth) => {
     const tag = this.isWindows ? 'div' : 'vq-alert';
     const id = escapeAttribute(node.attrs.bgColorId).replaceAll("'", '&#39;');
     const mark = (side: string) => `<div class='vqcp-kordo-alert-${side}-mark'></div>`;
@@ -189,8 +192,8 @@ export class BlockNoteWriter {
       const tag = `h${node.attrs.level}`;
       return `<${tag} style="${styleOf(node)}">${this.runsToMarkup(node, pos, depth)}</${tag}>`;
     },
-    ul: this.list('ul'),
-    ol: this.list('ol'),
+    ul: this.listToMarkup('ul'),
+    ol: this.listToMarkup('ol'),
     li: (node, pos, depth) => `<li>${this.runsToMarkup(node, pos, depth)}</li>`,
     todolist: this.checkList,
     todo: ({ attrs }) => {
@@ -198,13 +201,14 @@ export class BlockNoteWriter {
       return `<vq-todo><object class="${classes}"></object></vq-todo>`;
     },
     blockquote: (node, pos, depth) => `<blockquote>${this.runsToMarkup(node, pos, depth)}</blockquote>`,
-    callout: this.callout,
+    callout: this.calloutToMarkup,
     hr: () => '<hr/>',
     sectionbreak: () => '',
     codeblock: this.code,
     mathblock: (node, pos) =>
       `<div class="vqcp-kordo-mathblock">${this.formulaAt(pos) ?? escapeText(leafText(node))}</div>`,
-    foreigncontent: node => `<div>${this.text(leafText(node).trim()).replaceAll('\n', '<br/>')}</div>`,
+    foreigncontent: node =>
+      `<div>${this.textToMarkup(leafText(node).trim()).replaceAll('\n', '<br/>')}</div>`,
     table: this.table,
     smarttable: this.table,
     image: this.image,
@@ -220,10 +224,10 @@ export class BlockNoteWriter {
     date: ({ attrs }) => escapeText(formatDateMarkupText(attrs.timestamp, attrs.type)),
     // What is encrypted stays so.
     crypt: () => '******',
-    capsuletext: ({ attrs }) => `<vq-span>${this.text(attrs.title)}</vq-span>`,
+    capsuletext: ({ attrs }) => `<vq-span>${this.textToMarkup(attrs.title)}</vq-span>`,
     membercapsule: ({ attrs }) => {
       const avatar = escapeAttribute(attrs.avatar || defaultAvatarImage);
-      return `<span class="vqcp-kordo-membercapsule"><img src="${avatar}"/>${this.text(attrs.name)}</span>`;
+      return `<span class="vqcp-kordo-membercapsule"><img src="${avatar}"/>${this.textToMarkup(attrs.name)}</span>`;
     },
   };
 }

@@ -43,7 +43,7 @@ function progressBar({ max = 100 }: { max?: unknown }, value: number): string {
   return `<div class="progressBarContainer">${bar}<div class="progressBarValue">${value}</div></div>`;
 }
 
-function cellToMarkup(cell: Node, pos: number, rules: CellRules): string {
+function smartTableCellToMarkup(cell: Node, pos: number, rules: CellRules): string {
   const { typeInfo, colspan, colwidth, backgroundColor, textAlign } = cell.attrs;
   const { type = '', data = {} } = typeInfo ?? {};
   const text = cell.textContent;
@@ -82,7 +82,7 @@ export function tableToMarkup(table: Node, pos: number, rules: CellRules): strin
   table.forEach((row, rowOffset) => {
     const cells: string[] = [];
     row.forEach((cell, offset) => {
-      cells.push(cellToMarkup(cell, pos + 1 + rowOffset + 1 + offset, rules));
+      cells.push(smartTableCellToMarkup(cell, pos + 1 + rowOffset + 1 + offset, rules));
     });
     rows.push(`<tr>${cells.join('')}</tr>`);
   });

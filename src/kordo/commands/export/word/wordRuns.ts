@@ -7,6 +7,7 @@ import {
   textSize,
 } from '../../../../common/word/properties';
 import { escapeXml, xml } from '../../../../common/word/xml';
+import { isBoldWeight } from '../../../base/schema/boldMarks';
 import type { ExportNode } from './exportNode';
 import { formatSmartCellValue } from './formatSmartCellValue';
 import { wordBoxBorders } from './wordParagraphProperties';
@@ -37,6 +38,7 @@ const markWriters: { readonly [mark: string]: MarkWriter } = {
   italic: () => [property('i')],
   strikethrough: () => [property('strike')],
   bold: () => [property('b')],
+  fontweight: attrs => [isBoldWeight(attrs) ? property('b') : null],
   fontsize: ({ value }) => textSize(value),
   highlight: ({ bgColor }, node) => [node?.parent?.attrs?.summary ? null : shading(bgColor)],
   code: () => [shading('F2F2F7')],

@@ -4,7 +4,7 @@ import { ChangeState } from '../../../base/editor/ChangeState';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
 import { resetChanges } from '../../../base/editor/resetChanges';
 import { editorStore } from '../../../base/store/editorStore';
-import { type ContentRequest, loadContent } from './loadContent';
+import { type ContentRequest, loadContent, loadTimer } from './loadContent';
 import { encodedDocs, markupOf } from './savedForms';
 import { docWithSelectionMarkers } from './selectionMarkers';
 
@@ -24,7 +24,12 @@ export const contentCommand: CommandModule<
 > = {
   execCommand({ value, state, dispatch, view, editor }) {
     if (!dispatch) return true;
-    return typeof value?.content === 'string' && loadContent(value, state, view, editor);
+    console.time(loadTimer);
+    try {
+      return typeof value?.content === 'string' && loadContent(value, state, view, editor);
+    } finally {
+      console.timeEnd(loadTimer);
+    }
   },
   queryCommandValue({ value, state, view }): ContentSnapshot {
     if (!editorStore.getState().client.contentLoaded) return { success: false };

@@ -22,6 +22,8 @@ import { takeSelectionMarkers } from './selectionMarkers';
 
 const log = getLogger('content');
 
+export const loadTimer = 'time 调用content命令需要的时长';
+
 export interface ContentRequest {
   /** The note's markup. */
   content: string;
@@ -76,9 +78,11 @@ function replaceDoc(view: EditorView, doc: Node): void {
 function showDoc(view: EditorView, { doc, selection }: EditorState): void {
   const { plugins } = view.state;
   const shown = closeFoldedBlocks(doc);
+  console.time(`${loadTimer} - view.updateState`);
   view.updateState(
     EditorState.create({ doc: shown, selection: selection.getBookmark().resolve(shown), plugins }),
   );
+  console.timeEnd(`${loadTimer} - view.updateState`);
   pluginKeys.changes.getState(view.state)?.reset?.(shown);
   ChangeState.getInstance().setPrevString({ vqmlString: markupOf(shown) });
 }

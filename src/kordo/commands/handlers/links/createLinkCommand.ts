@@ -47,7 +47,12 @@ function popoverKind(state: EditorState): string {
     : LINK_CREATE_HREF_ONLY;
 }
 
-export const createLinkCommand: CommandModule<string | { url?: string; title?: string }> = {
+interface LinkFields {
+  url: string;
+  title: string;
+}
+
+export const createLinkCommand: CommandModule<string | Partial<LinkFields>> = {
   execCommand({ value, state, dispatch, view }) {
     const { url, title } = typeof value === 'string' ? { url: value, title: '' } : (value ?? {});
     const refused = url
@@ -68,7 +73,7 @@ export const createLinkCommand: CommandModule<string | { url?: string; title?: s
     dispatch(tr);
     return true;
   },
-  queryCommandValue({ state }) {
+  queryCommandValue({ state }): LinkFields {
     const { selection, doc, schema } = state;
     const link = markExtentAt(selection.$from, schema.marks.link);
     if (link && selection.to <= link.to) {

@@ -8,7 +8,10 @@ export function addMarkToSelection({ tr, selection }: EditorState, mark: Mark): 
   return tr;
 }
 
-export function removeMarkFromSelection({ tr, selection }: EditorState, type: MarkType): Transaction {
+export function removeMarkFromSelection(
+  { tr, selection }: Pick<EditorState, 'tr' | 'selection'>,
+  type: MarkType,
+): Transaction {
   if (selection.empty) return tr.removeStoredMark(type);
   for (const { $from, $to } of selection.ranges) tr.removeMark($from.pos, $to.pos, type);
   return tr;

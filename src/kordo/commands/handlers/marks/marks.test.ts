@@ -23,6 +23,18 @@ test('a mixed selection becomes bold everywhere, then plain', () => {
   expect(shape(view)).toBe('p(ab)');
 });
 
+test.each([
+  ['bold', true, 'p(a)'],
+  ['700', true, 'p(a)'],
+  ['300', false, 'p(bold(a))'],
+])('Bold knows text of the weight %s', (fontweight, isBold, toggled) => {
+  const view = openEditor(p('|a|'));
+  view.dispatch(view.state.tr.addMark(1, 2, view.state.schema.marks.fontweight.create({ fontweight })));
+  expect(ask(view, toggleMarkCommand, 'bold')).toBe(isBold);
+  run(view, toggleMarkCommand, 'bold');
+  expect(shape(view)).toBe(toggled);
+});
+
 test('at a caret the mark waits for what is typed', () => {
   const view = openEditor(p('a|'));
   run(view, toggleMarkCommand, 'bold');

@@ -1,6 +1,7 @@
-import type { MarkType } from 'prosemirror-model';
+import type { Mark, MarkType } from 'prosemirror-model';
 import { type EditorState, TextSelection } from 'prosemirror-state';
 import type { CommandModule } from '../../../base/commands/commandModule';
+import { showsBold } from '../../../base/schema/boldMarks';
 import { rangesAllHaveMark } from '../../../base/utils/markUtils';
 import { addMarkToSelection, removeMarkFromSelection } from './applyMark';
 import { marksInEffect } from './marksInEffect';
@@ -18,7 +19,8 @@ function appliesInSelection({ doc, selection }: EditorState, type: MarkType): bo
 
 function isActive(state: EditorState, type: MarkType): boolean {
   const { empty, ranges } = state.selection;
-  return empty ? !!type.isInSet(marksInEffect(state)) : rangesAllHaveMark(ranges, type);
+  const counts = type.name === 'bold' ? showsBold : (mark: Mark) => mark.type === type;
+  return empty ? marksInEffect(state).some(counts) : rangesAllHaveMark(ranges, counts);
 }
 
 /** `bold` and its siblings: the mark has the command's name. */
@@ -32,6 +34,8 @@ export const toggleMarkCommand: CommandModule = {
       const tr = isActive(state, type)
         ? removeMarkFromSelection(state, type)
         : addMarkToSelection(state, type.create());
+      // A weight of the text's own would hold over bold, on or off.
+      if (name === 'bold') removeMarkFromSelection({ tr, selection }, state.schema.marks.fontweight);
       dispatch(tr.scrollIntoView());
     }
     return true;

@@ -8,7 +8,15 @@ import { isEmptyNote } from '../noteInformation/noteInformationCommands';
 
 const noteClasses = ['', 'corvanta.realtime', 'L10N', 'morvelin.brimLeaf', 'morvelin.kordo.brimLeaf'];
 
-function templateStatus({ doc }: EditorState) {
+interface TemplateStatus {
+  featureEnabled: boolean;
+  hasNoteGuid: boolean;
+  /** Neither shared, nor of a special kind, nor with encrypted text. */
+  hasValidContent: boolean;
+  isEmpty: boolean;
+}
+
+function templateStatus({ doc }: EditorState): TemplateStatus {
   const { guid, realtime, contentClass } = editorStore.getState().noteInformation;
   const hasValidContent =
     !realtime &&

@@ -1,5 +1,5 @@
 import type { Node } from 'prosemirror-model';
-import { Plugin, PluginKey } from 'prosemirror-state';
+import { type EditorState, Plugin, PluginKey } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { analyticsHelper } from '../../../base/analytics/analyticsPlugin';
 import { platform } from '../../../base/config/platform';
@@ -14,6 +14,9 @@ import { blockActions } from './blockActions';
 import { blockTypeOf } from './blockTypeOf';
 import { isConvertible } from './convertBlock';
 import { convertMenuItems } from './convertMenuItems';
+
+/** Its state is where the block stands whose menu was opened last; null once that block is gone. */
+const key = new PluginKey<number | null>('convermenu');
 
 const takesMenu = ['doc', 'toggle', 'ul', 'ol', 'todolist'];
 const listHandle = '.list-drag-handle';
@@ -66,6 +69,7 @@ const tallBlocks = ['ul', 'ol', 'todolist', 'callout', 'blockquote'];
 
 function showMenu(view: EditorView, node: Node, blockType: string, { pos, rect }: Press): void {
   const { parent } = view.state.doc.resolve(pos);
+  view.dispatch(view.state.tr.setMeta(key, pos));
   const beside = view.coordsAtPos(pos);
   const at = tallBlocks.includes(blockType)
     ? { left: beside.left, top: beside.top + 25 }
@@ -81,6 +85,23 @@ function showMenu(view: EditorView, node: Node, blockType: string, { pos, rect }
     }),
   );
   analyticsHelper('move', 'block_selection');
+}
+
+/** Others may write while the menu is open: it goes on acting on its own block, or closes. */
+function followBlock(view: EditorView, before: EditorState): void {
+  const { doc } = view.state;
+  if (doc === before.doc || !editorStore.getState().convertMenu.show) return;
+  const blockIn = (state: EditorState) => {
+    const pos = key.getState(state);
+    const node = typeof pos === 'number' && state.doc.nodeAt(pos);
+    return node ? { node, pos, type: blockTypeOf(node) } : undefined;
+  };
+  const block = blockIn(view.state);
+  dispatchToStore(
+    block && block.type === blockIn(before)?.type
+      ? showConvertMenu({ callbacks: blockActions(view, block.node, block.type, block.pos) })
+      : hideConvertMenu(),
+  );
 }
 
 function pressOf(view: EditorView, handle: Element): Press | undefined {
@@ -105,8 +126,16 @@ const handleAt = ({ target }: Event, selector: string) => (target as Element).cl
 export function convertButtonPlugin(): Plugin {
   // A list may draw its handles anew while one is pressed, so that no click arrives from them.
   let pressed: (Press & { event: MouseEvent }) | undefined;
-  return new Plugin({
-    key: new PluginKey('convermenu'),
+  return new Plugin<number | null>({
+    key,
+    state: {
+      init: () => null,
+      apply(tr, pos) {
+        const mapped = pos === null ? undefined : tr.mapping.mapResult(pos, 1);
+        return tr.getMeta(key) ?? (mapped && !mapped.deleted ? mapped.pos : null);
+      },
+    },
+    view: () => ({ update: followBlock }),
     props: {
       handleDOMEvents: {
         mousedown(view, event) {

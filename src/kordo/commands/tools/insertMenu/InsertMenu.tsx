@@ -8,7 +8,7 @@ import type { StoreState } from '../../../base/store/editorStore';
 import { useStoreValue } from '../../../base/store/useStoreValue';
 import { rangeRect } from '../../../base/utils/selectionRect';
 import classes from '../menus/blockMenu.module.css';
-import { closeInsertMenu, typedSoFar } from './insertMenuPlugin';
+import { closeInsertMenu, standsInWord, typedSoFar } from './insertMenuPlugin';
 import { hintOf, type InsertGroup, type InsertRow, matchingGroups, runRow } from './insertMenuRows';
 
 const menuOf = (state: StoreState) => state.insertMenu;
@@ -25,15 +25,20 @@ interface MenuProps {
 }
 
 const rowsOf = (groups: readonly InsertGroup[]) => groups.flatMap(group => group.rows);
-const found = (typed: string) => ({ groups: matchingGroups(typed), active: 0 });
+const none = -1;
 
 function OpenMenu({ from, callback, isFromTopMenu }: MenuProps) {
+  const view = getEditorInstance()?.view;
+  // In a word no row is offered to Enter before an arrow key or the pointer has gone to one.
+  const found = (typed: string) => ({
+    groups: matchingGroups(typed),
+    active: view && !isFromTopMenu && standsInWord(view.state, from) ? none : 0,
+  });
   const [shown, setShown] = useState(() => found(typedSoFar()));
   // Keys may follow each other faster than the menu is drawn.
   const latest = useRef(shown);
   const id = useId();
   const list = useRef<HTMLDivElement>(null);
-  const view = getEditorInstance()?.view;
   const { groups, active } = shown;
   const rows = rowsOf(groups);
 
@@ -41,8 +46,7 @@ function OpenMenu({ from, callback, isFromTopMenu }: MenuProps) {
     latest.current = { ...latest.current, ...next };
     setShown(latest.current);
   };
-  const choose = (row: InsertRow | undefined) => {
-    if (!row) return;
+  const choose = (row: InsertRow) => {
     callback?.();
     closeInsertMenu();
     runRow(row, isFromTopMenu);
@@ -53,8 +57,12 @@ function OpenMenu({ from, callback, isFromTopMenu }: MenuProps) {
     const now = latest.current;
     const entries = rowsOf(now.groups);
     if (type === 'searchKey') show(found(String(value)));
-    else if (value === enter) choose(entries[now.active]);
-    else if (value === up || value === down) {
+    else if (now.active === none) {
+      if (value !== enter) show({ active: 0 });
+    } else if (value === enter && entries.length) {
+      event.preventDefault();
+      choose(entries[now.active]);
+    } else if (value === up || value === down) {
       const step = value === down ? 1 : -1;
       show({ active: (now.active + step + entries.length) % Math.max(entries.length, 1) });
     } else if ((value === left || value === right) && entries.length) {

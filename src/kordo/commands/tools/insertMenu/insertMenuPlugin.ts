@@ -42,8 +42,11 @@ export function closeInsertMenu(): void {
   if (view) setState(view, { ...closed, type: null });
 }
 
+/** Answers whether the menu took it, which the menu says by cancelling the event. */
 const sendToMenu = (type: 'searchKey' | 'direction', value: string | number) =>
-  document.dispatchEvent(new CustomEvent('insertMenuKeyEvent', { detail: { type, value } }));
+  !document.dispatchEvent(
+    new CustomEvent('insertMenuKeyEvent', { detail: { type, value }, cancelable: true }),
+  );
 
 /** What was typed since the trigger, with it; nothing once the trigger is gone, or stands for itself. */
 function searchKey({ doc, selection }: EditorState): string | undefined {
@@ -59,6 +62,11 @@ function searchKey({ doc, selection }: EditorState): string | undefined {
 export function typedSoFar(): string {
   const view = getEditorInstance()?.view;
   return (view && searchKey(view.state)) ?? '';
+}
+
+/** A slash straight after other text, as in "km/h" or an address, is most likely meant as text. */
+export function standsInWord({ doc }: EditorState, from: number): boolean {
+  return from <= doc.content.size && /\S$/.test(doc.resolve(from).nodeBefore?.text ?? '');
 }
 
 function opensMenu({ state: { doc } }: EditorView, from: number, text: string): boolean {
@@ -79,15 +87,13 @@ function open(view: EditorView, from: number): void {
       callback() {
         view.focus();
         const { tr, selection } = view.state;
-        tr.setMeta(pluginKeys.insertMenu, closed);
-        view.dispatch(tr.delete(from, Math.max(selection.from, from)));
+        if (searchKey(view.state) !== undefined) tr.delete(from, selection.from);
+        view.dispatch(tr.setMeta(pluginKeys.insertMenu, closed));
       },
     }),
   );
-  noteLives.current.setTimeout(() => {
-    setState(view, { placeHolderPos: null, menuOpened: true, trigger: 'input' });
-    view.focus();
-  });
+  // Once the trigger is written. The next keys may be handled before any timer.
+  queueMicrotask(() => setState(view, { placeHolderPos: null, menuOpened: true, trigger: 'input' }));
   filterEscape(true);
 }
 
@@ -125,13 +131,16 @@ export function insertMenuPlugin(): Plugin<InsertMenuPluginState> {
     },
     view: () => ({
       update(view, before) {
-        if (view.state.doc === before.doc || !isShown()) return;
+        const { doc, selection } = view.state;
+        const isEdit = doc !== before.doc;
+        if (!isShown() || (!isEdit && selection.eq(before.selection))) return;
         const { isFromTopMenu } = editorStore.getState().insertMenu;
-        if (stateOf(before).trigger !== 'input' && !isFromTopMenu) return;
-        // Whoever writes on after opening the menu from the toolbar doesn't want it.
-        const key = isFromTopMenu ? undefined : searchKey(view.state);
-        if (key === undefined) noteLives.current.setTimeout(closeInsertMenu);
-        else sendToMenu('searchKey', key);
+        if (isFromTopMenu ? !isEdit : stateOf(view.state).trigger !== 'input') return;
+        // Whoever moves the caret away, or writes on after opening the menu from the toolbar, doesn't want it.
+        const key = isEdit && !isFromTopMenu ? searchKey(view.state) : undefined;
+        if (key !== undefined) sendToMenu('searchKey', key);
+        // Before the next key, but not in the middle of the view's update.
+        else queueMicrotask(closeInsertMenu);
       },
     }),
     /** Writing into the line that the add button made ends the menu. */
@@ -152,8 +161,12 @@ export function insertMenuPlugin(): Plugin<InsertMenuPluginState> {
         if (event.key === 'Escape') closeInsertMenu();
         const direction = directions[event.key];
         if (!direction) return false;
+        if (!sendToMenu('direction', direction) && event.key === 'Enter') {
+          // No row was chosen: the key is the text's.
+          closeInsertMenu();
+          return false;
+        }
         event.preventDefault();
-        sendToMenu('direction', direction);
         return true;
       },
       handleDOMEvents: {

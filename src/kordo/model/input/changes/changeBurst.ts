@@ -1,3 +1,4 @@
+import { noteLives } from '../../../base/editor/noteLives';
 import { HostNotifier } from '../../../base/host/hostNotifier';
 
 const quiet = 250;
@@ -54,3 +55,6 @@ export const changeBurst = {
     end();
   },
 };
+
+// Told later, a change would pass for one of the next note.
+noteLives.onEveryEnd(changeBurst.cancel);

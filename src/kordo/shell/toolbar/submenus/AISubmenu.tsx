@@ -13,11 +13,11 @@ import { SubmenuItem } from './SubmenuItem';
 
 export function AISubmenu({ container, state: { topMenu } }: SubmenuProps) {
   const ai = editorConfig.getConfig().artificialIntelligence;
-  const cannotWrite = topMenu.isInCodeblock || topMenu.titleFocused;
+  const writeDisable = topMenu.isInCodeblock || topMenu.titleFocused;
   const write = () => {
     closeSubmenu();
     dispatchToStore(hideInsertMenu());
-    if (cannotWrite) return;
+    if (writeDisable) return;
     openAIPopover();
     analyticsHelper(EventLabel.ClickAIHelpMeWrite, EventAction.ToolbarTop);
   };
@@ -33,7 +33,7 @@ export function AISubmenu({ container, state: { topMenu } }: SubmenuProps) {
   return (
     <SubmenuBox container={container}>
       {ai.helpMeWriteEnabled && (
-        <SubmenuItem icon={editorIcons.ai} disabled={cannotWrite} onClick={write}>
+        <SubmenuItem icon={editorIcons.ai} disabled={writeDisable} onClick={write}>
           {kordoL10n.t('ai write')}
         </SubmenuItem>
       )}

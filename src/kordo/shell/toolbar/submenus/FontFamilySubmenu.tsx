@@ -39,10 +39,10 @@ function FontLibraryEntry() {
 }
 
 export function FontFamilySubmenu({ container, state }: SubmenuProps) {
-  const recentlyUsed = useStoreValue(({ client }) => client.fonts.recentlyUsed);
+  const recentlyUsedFonts = useStoreValue(({ client }) => client.fonts.recentlyUsed);
   const { isSabrotel } = editorConfig.getConfig().env;
   const current = currentFontName(state.styles.value.fontname, state.defaultFontFamily);
-  const recent = isSabrotel ? [] : recentlyUsed;
+  const recent = isSabrotel ? [] : recentlyUsedFonts;
   return (
     <SubmenuBox container={container} width={180}>
       {!isSabrotel && !platform.getIsWeb() && (

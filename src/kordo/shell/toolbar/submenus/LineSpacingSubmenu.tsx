@@ -21,9 +21,9 @@ function apply(value: string): void {
 }
 
 export function LineSpacingSubmenu({ container, state }: SubmenuProps) {
-  const current = Number(state.styles.value.lineheight) || Number(presets[0]);
-  const [isCustom, setCustom] = useState(!isPreset(current));
-  const [text, setText] = useState(isPreset(current) ? '1' : String(current));
+  const currentLineHeight = Number(state.styles.value.lineheight) || Number(presets[0]);
+  const [isCustom, setCustom] = useState(!isPreset(currentLineHeight));
+  const [text, setText] = useState(isPreset(currentLineHeight) ? '1' : String(currentLineHeight));
 
   const startCustom = () => {
     if (isCustom) return;
@@ -40,7 +40,7 @@ export function LineSpacingSubmenu({ container, state }: SubmenuProps) {
       {presets.map((preset, i) => (
         <SubmenuItem
           key={preset}
-          ticked={!isCustom && Number(preset) === current}
+          ticked={!isCustom && Number(preset) === currentLineHeight}
           data-cmd="lineheight"
           data-value={preset}
           data-event-label={EventLabel.ClickLineSpace}

@@ -23,7 +23,7 @@ export interface SubmenuProps {
   state: ToolbarState;
 }
 
-const submenus: { readonly [name: string]: ComponentType<SubmenuProps> } = {
+const ToolbarSubmenus: { readonly [name: string]: ComponentType<SubmenuProps> } = {
   head: TextStyleSubmenu,
   fontsize: FontSizeSubmenu,
   lineheight: LineSpacingSubmenu,
@@ -51,12 +51,16 @@ function OpenSubmenu({ name, container }: { name: string; container: SubmenuProp
       container.current?.querySelector<HTMLElement>('input:focus')?.blur();
       closeSubmenu();
     };
+    // Opened by the pointer, it leaves the focus in the note.
+    const onKeyDown = ({ key }: KeyboardEvent) => key === 'Escape' && closeSubmenu();
     for (const page of pages) page.addEventListener('pointerdown', onPointerDown, true);
+    document.addEventListener('keydown', onKeyDown);
     return () => {
       for (const page of pages) page.removeEventListener('pointerdown', onPointerDown, true);
+      document.removeEventListener('keydown', onKeyDown);
     };
   }, [container]);
-  const Content = submenus[name];
+  const Content = ToolbarSubmenus[name];
   return Content && <Content container={container} state={state} />;
 }
 
