@@ -136,7 +136,7 @@ function headStyle(style: Record<string, any>): (Property | null)[] {
 export function wordStatisticsRow({ attrs, index = 0 }: ExportNode): string {
   if (!attrs?.showCount) return '';
   const table = document.querySelectorAll('vq-smarttable')[index];
-  const containers = table?.querySelectorAll('div[class^="calculateContainerInner"]') ?? [];
+  const containers = table?.querySelectorAll('div[class*="calculateContainerInner"]') ?? [];
   const values = [...(containers[containers.length - 1]?.childNodes ?? [])].map(child =>
     // As it shows there, with its line breaks.
     // biome-ignore lint/performance/useDomNodeTextContent: see above.
