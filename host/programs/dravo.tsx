@@ -64,7 +64,7 @@ export const dravo: HostProgram = {
     if (args[0] === 'ready') setTimeout(() => start(host));
     else if (method !== 'onWebViewLoaded') kordo.onCall(object, method, args, host);
   },
-  opens: note => note.shared === 'dravo' || kordo.opens!(note),
+  opens: note => note.shared === 'dravo' || (!note.shared && kordo.opens!(note)),
   hasChanges: host => host.call('queryCommandValue', 'changes') === 'true',
   find(host, value, index) {
     const { count, items = [] } = JSON.parse(host.call('queryCommandValue', 'find', { value }) || '{}');

@@ -53,6 +53,12 @@ function link(shown: readonly PageUnit[], units: readonly SharedUnit[]): Alignme
   return alignment;
 }
 
+const isAsShared = ({ kind, value, formats, path, shared }: PageUnit) =>
+  formats === shared?.formats &&
+  (kind === 'letter' || value === shared.value) &&
+  path.length === shared.path.length &&
+  path.every((block, i) => block.shared?.id === shared.path[i].id && block.looks === shared.path[i].looks);
+
 function selectionPoints(): [anchor: RangePoint, focus: RangePoint] | undefined {
   const { anchorNode, anchorOffset = 0, focusNode, focusOffset = 0 } = document.getSelection() ?? {};
   if (!anchorNode || !focusNode) return;
@@ -72,6 +78,8 @@ export class DomBinding {
   /** Others' changes have been drawn into these children of the field. */
   onDrawn: (nodes: ChildNode[]) => void = () => {};
   onMutation: () => void = () => {};
+  /** The page has something to draw. */
+  onBehind: () => void = () => {};
   private readonly shown: ShownNote;
   private readonly observer = new MutationObserver(records => {
     this.note(records);
@@ -89,7 +97,7 @@ export class DomBinding {
     this.shown = new ShownNote(editor.field, this.text);
   }
 
-  /** Shows the shared note. What the user has made of the nodes that the host handed over goes into it first. */
+  /** What the user has made of the nodes that the host handed over goes into the shared note. */
   start(loaded: readonly ChildNode[]): void {
     const { editor, shown } = this;
     const { units } = joined(readPage(editor, loaded));
@@ -98,14 +106,13 @@ export class DomBinding {
     this.isDirty = true;
     this.write();
     // The host's copy may be older than the shared note.
-    for (const part of shown.parts) part.shared = [];
+    for (const part of shown.parts) if (!part.units.every(isAsShared)) part.shared = [];
     this.observer.observe(editor.field, {
       subtree: true,
       childList: true,
       characterData: true,
       attributes: true,
     });
-    this.draw();
   }
 
   destroy(): void {
@@ -162,7 +169,11 @@ export class DomBinding {
           nows,
           changed.flatMap(({ shared }) => shared),
         );
-      else writeChanges(this.text, { olds, nows, alignment: this.align(olds, nows, nodes), before });
+      else {
+        const alignment = this.align(olds, nows, nodes);
+        const keepsThreads = kind === 'step';
+        if (writeChanges(this.text, { olds, nows, alignment, before, keepsThreads })) this.onBehind();
+      }
       for (const part of partsOfWritten(groups)) parts.push(fresh[fresh.push(part) - 1]);
       changed = [];
     };
@@ -207,7 +218,7 @@ export class DomBinding {
 
   // From the shared note to the page
 
-  /** Draws what the page doesn't show yet, and answers whether there was any. */
+  /** Draws what the page doesn't show yet, and answers whether that has changed it. */
   draw(): boolean {
     this.write();
     const { editor, shown, text } = this;
@@ -239,7 +250,7 @@ export class DomBinding {
       [...staying, undefined].flatMap(part => [...(replacements.get(part) ?? []), ...(part ? [part] : [])]),
       fresh,
     );
-    this.observer.takeRecords();
+    if (!this.observer.takeRecords().length) return false;
     if (selection) this.select(selection);
     this.onDrawn(fresh.flatMap(({ nodes }) => nodes));
     return true;
@@ -255,7 +266,7 @@ export class DomBinding {
       const start = shared.length ? (starts.get(shared[0].id) ?? -1) : -1;
       const isRight =
         start >= at &&
-        shared.every((unit, i) => isSameUnit(unit, units[start + i])) &&
+        shared.every((unit, i) => unit === units[start + i] || isSameUnit(unit, units[start + i])) &&
         isBetweenBlocks(units, start) &&
         isBetweenBlocks(units, start + shared.length);
       if (!isRight) parts.push(part);

@@ -47,7 +47,9 @@ export class SharedNote {
     this.binding = binding;
     binding.onDrawn = nodes => this.listener.drawn(nodes);
     binding.onMutation = () => this.write();
+    binding.onBehind = () => this.drawSoon();
     this.attempt(() => binding.start(this.loaded));
+    this.draw();
     this.loaded = [];
     if (!this.binding) return;
     this.doc.on('afterTransaction', ({ origin, changed }: Transaction) => {
@@ -115,10 +117,14 @@ export class SharedNote {
   private drawSoon(): void {
     this.cancelDrawing ??= this.editor.life.setTimeout(() => {
       this.cancelDrawing = undefined;
-      if (!this.attempt(binding => binding.draw())) return;
-      this.editor.dispatchChange();
-      this.changedByOthers = true;
+      this.draw();
     });
+  }
+
+  private draw(): void {
+    if (!this.attempt(binding => binding.draw())) return;
+    this.editor.dispatchChange();
+    this.changedByOthers = true;
   }
 
   step(direction: 'undo' | 'redo'): boolean {

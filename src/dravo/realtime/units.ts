@@ -53,8 +53,7 @@ export const objectSelector = 'img, map, vq-media, vq-todo, vq-crypt, a[name]:em
 /** Where each line begins, and where the last one stops. */
 export function lineBounds(units: readonly Unit[]): number[] {
   const bounds = [0];
-  units.forEach(({ kind }, i) => {
-    if (kind === 'end' || i === units.length - 1) bounds.push(i + 1);
-  });
+  for (let i = 0; i < units.length; i++)
+    if (units[i].kind === 'end' || i === units.length - 1) bounds.push(i + 1);
   return bounds;
 }

@@ -4,7 +4,7 @@ import type { PageBlock, PageUnit } from './page/readPage';
 import { changeBetween } from './shared/FormatLog';
 import type { SharedBlock, SharedText, SharedUnit } from './shared/SharedText';
 import type { UnitId } from './shared/unitIds';
-import { lineBounds, noPath, plain } from './units';
+import { type Formats, formatKinds, lineBounds, noPath, pack, plain, unpack } from './units';
 
 /** A stretch of the page as it was when it was last in step with the shared note, and as it is. */
 export interface Change {
@@ -13,6 +13,13 @@ export interface Change {
   alignment: Alignment;
   /** The last shared unit before the stretch. */
   before?: SharedUnit;
+  /** Letters that stay keep their threads: the browser drops markers as it joins lines. */
+  keepsThreads?: boolean;
+}
+
+function withThreadsOf(before: Formats, formats: Formats): Formats {
+  const threads = Object.entries(unpack(before)).filter(([name]) => name.startsWith(formatKinds.comment));
+  return pack({ ...Object.fromEntries(threads), ...unpack(formats) });
 }
 
 const isSolid = (unit: PageUnit | undefined) => unit && unit.kind !== 'end' && unit.value.trim() !== '';
@@ -24,8 +31,9 @@ const sharedValue = (units: readonly PageUnit[], i: number) =>
 /**
  * Writes what the user has changed, and nothing else, into the shared note, and links the new units with it.
  * Units are named by their ids, so it doesn't matter what others have done since the page was drawn.
+ * True: the page lacks something that it has to draw again.
  */
-export function writeChanges(text: SharedText, change: Change): void {
+export function writeChanges(text: SharedText, change: Change): boolean {
   const { olds, nows, alignment } = change;
   const formerly = alignBlocks(olds, nows, alignment);
   for (const [block, old] of formerly) {
@@ -50,13 +58,18 @@ export function writeChanges(text: SharedText, change: Change): void {
 
   const reformatted = new Map<string, UnitId[]>();
   const changes = new Map<string, string>();
+  let lacksThreads = false;
   nows.forEach((unit, i) => {
     const old: PageUnit | undefined = olds[alignment[i]];
     let shared = old?.shared;
     if (!old || !shared) return;
     if (unit.formats !== old.formats) {
       const key = shared.formats + unit.formats;
-      if (!changes.has(key)) changes.set(key, changeBetween(shared.formats, unit.formats));
+      if (!changes.has(key)) {
+        const formats = change.keepsThreads ? withThreadsOf(shared.formats, unit.formats) : unit.formats;
+        lacksThreads ||= formats !== unit.formats;
+        changes.set(key, changeBetween(shared.formats, formats));
+      }
       const made = changes.get(key)!;
       reformatted.get(made)?.push(shared.origin) ?? reformatted.set(made, [shared.origin]);
       shared = { ...shared, formats: unit.formats };
@@ -78,6 +91,7 @@ export function writeChanges(text: SharedText, change: Change): void {
     unit.shared = { kind, value, formats, path: path.length ? path.map(share) : noPath, id: -1, origin: -1 };
   }
   insertAndDelete(text, change, isNew);
+  return lacksThreads;
 }
 
 /** The new units; and the ends of lines that only this page had, once the user has written in or behind them. */

@@ -1,7 +1,7 @@
 import { createDragState } from '../drag/DragState';
 import type { PendingStyles } from '../styles/pendingStyles';
-import type { CommentingState } from './CommentingState';
 import { createTasksState } from '../tasks/TasksState';
+import type { CommentingState } from './CommentingState';
 import type { DravoEditorConfig, EditorPayload } from './DravoEditorConfig';
 import { featureFlags } from './featureFlags';
 import { type ContentFormat, format } from './format';

@@ -100,7 +100,12 @@ export class NoteListener extends BasePlugin {
     const endsInBlock = [...last.childNodes].some(
       node => isBlockNode(node) || (isImageLikeElement(node) && !matches(node, '.vq-todo')),
     );
-    if (endsInBlock && !this.editor!.realtime?.changedByOthers) field.append(createParagraph());
+    if (!endsInBlock) return;
+    const { realtime } = this.editor!;
+    const addLine = () => field.append(createParagraph());
+    // As a step of a shared note's history, the line would come again after each undo.
+    if (!realtime) addLine();
+    else if (!realtime.changedByOthers) realtime.change('lasting', addLine);
   }
 
   override handleDoubleClick(): void {

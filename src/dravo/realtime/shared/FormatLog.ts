@@ -58,8 +58,8 @@ export class FormatLog {
     this.changes.push([{ units: stretchesOf(origins), change }]);
   }
 
-  /** Takes in the changes that have come or gone since the last call. */
-  catchUp(): void {
+  /** Takes in the changes that have come or gone since the last call, and answers whether there are any. */
+  catchUp(): boolean {
     const records = this.changes.toArray();
     const hasOnlyGrown = this.replayed.every((record, i) => record === records[i]);
     if (!hasOnlyGrown) this.changed.clear();
@@ -70,7 +70,9 @@ export class FormatLog {
         for (const id of idsIn(this.doc, stretch))
           this.changed.set(id, this.joined(this.changed.get(id) ?? plain, change));
     }
+    const isSame = hasOnlyGrown && records.length === this.replayed.length;
     this.replayed = records;
+    return !isSame;
   }
 
   formatsOf(origin: UnitId, name: unknown): Formats {

@@ -38,19 +38,20 @@ export const isSameUnit = (a: SharedUnit, b: SharedUnit | undefined): boolean =>
  */
 function withWholeTables(units: SharedUnit[]): SharedUnit[] {
   const bounds = lineBounds(units);
-  const lines: SharedUnit[][] = [];
+  const lines: { from: number; to: number; path: readonly SharedBlock[] }[] = [];
   const seen = new Set<SharedBlock>();
   let isMoved = false;
   for (let i = 1; i < bounds.length; i++) {
-    const line = units.slice(bounds[i - 1], bounds[i]);
-    const frames = line.at(-1)!.path.filter(({ tag }) => tag === 'table' || tag === 'tr');
+    const { path } = units[bounds[i] - 1];
+    const frames = path.filter(({ tag }) => tag === 'table' || tag === 'tr');
     const home = frames.findLast(block => seen.has(block));
-    const last = home ? lines.findLastIndex(each => each.at(-1)!.path.includes(home)) : lines.length - 1;
-    isMoved ||= last < lines.length - 1;
-    lines.splice(last + 1, 0, line);
+    let place = lines.length;
+    while (home && !lines[place - 1].path.includes(home)) place--;
+    isMoved ||= place < lines.length;
+    lines.splice(place, 0, { from: bounds[i - 1], to: bounds[i], path });
     for (const block of frames) seen.add(block);
   }
-  return isMoved ? lines.flat() : units;
+  return isMoved ? lines.flatMap(({ from, to }) => units.slice(from, to)) : units;
 }
 
 /**
@@ -67,6 +68,8 @@ export class SharedText {
   readonly formats: FormatLog;
   private readonly origins = new Map<UnitId, UnitId>();
   private readonly knownReturns = new Set<unknown>();
+  /** Letters as they were last read, until a format or an origin changes. */
+  private letters = new WeakMap<Item, SharedUnit[]>();
 
   constructor(readonly doc: Doc) {
     this.units = doc.getArray('lines');
@@ -83,6 +86,7 @@ export class SharedText {
     for (const record of this.returns) {
       if (!Array.isArray(record) || this.knownReturns.has(record)) continue;
       this.knownReturns.add(record);
+      this.letters = new WeakMap();
       const [origins, copies] = [idsIn(this.doc, record[0]), idsIn(this.doc, record[1])];
       for (const [i, copy] of copies.entries()) this.origins.set(copy, origins[i] ?? copy);
     }
@@ -91,23 +95,34 @@ export class SharedText {
   /** The units as they are read, and those that stand twice because two people brought them back. */
   read(): { units: SharedUnit[]; doubles: UnitId[] } {
     this.readReturns();
-    this.formats.catchUp();
+    if (this.formats.catchUp()) this.letters = new WeakMap();
     const units: SharedUnit[] = [];
     const doubles: UnitId[] = [];
     const returned = new Set<UnitId>();
     const blocks = new Map<string, SharedBlock>();
     for (let item = this.units._start; item; item = item.right) {
       if (item.deleted) continue;
-      let id = unitId(item.id) - 1;
-      for (const stored of item.content.getContent()) {
-        const origin = this.originOf(++id);
-        const unit = this.readUnit(stored, id, origin, blocks);
+      for (const unit of this.readItem(item, blocks)) {
+        const { id, origin } = unit;
         if (origin !== id && returned.has(origin)) doubles.push(id);
-        else if (unit) units.push(unit);
+        else units.push(unit);
         if (origin !== id) returned.add(origin);
       }
     }
     return { units: withWholeTables(units), doubles };
+  }
+
+  private readItem(item: Item, blocks: Map<string, SharedBlock>): SharedUnit[] {
+    const known = this.letters.get(item);
+    if (known?.length === item.length) return known;
+    const units: SharedUnit[] = [];
+    let id = unitId(item.id);
+    for (const stored of item.content.getContent()) {
+      const unit = this.readUnit(stored, id, this.originOf(id++), blocks);
+      if (unit) units.push(unit);
+    }
+    if (units[0]?.kind === 'letter' && units.length === item.length) this.letters.set(item, units);
+    return units;
   }
 
   private readUnit(

@@ -22,9 +22,9 @@ import { renderCounter, renderStatusBar } from '../../base/store/ComponentManage
 import { getMargin } from '../../base/store/dravoStoreSelectors';
 import { store } from '../../base/store/pageStore';
 import type { Margin } from '../../base/store/slices/client';
-import { Realtime } from '../../realtime/Realtime';
 import { Context } from '../../commands/context/Context';
 import { Info } from '../../commands/context/Info';
+import { Realtime } from '../../realtime/Realtime';
 import { allResources, toDict } from '../../tables-media/resources/resource';
 import { Template } from '../../tasks-comments-templates/template/Template';
 import { countCharacters } from '../components/CharacterCounter';

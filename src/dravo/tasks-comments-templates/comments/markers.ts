@@ -1,4 +1,5 @@
 import { flattenElement } from '../../base/dom/changeNodes';
+import { zeroWidthSpace } from '../../base/dom/emptiness';
 import {
   isBr,
   isElementNode,
@@ -46,9 +47,22 @@ export function removeMarkers(given: string | readonly HTMLElement[], root: Pare
     marker => marker.contains(anchorNode ?? null) || marker.contains(focusNode ?? null),
   );
   for (const marker of markers) flattenElement(marker);
-  // A text that moves loses the selection.
-  if (holdsSelection && isTextNode(anchorNode) && isTextNode(focusNode))
+  // What moves loses the selection.
+  if (holdsSelection && anchorNode?.isConnected && focusNode?.isConnected)
     selection?.setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
+}
+
+/** A line that is begun at the end of commented text isn't commented. */
+export function leaveEmptyMarker(): void {
+  const marker = getMarkerNode(document.getSelection()?.focusNode);
+  if (
+    !marker ||
+    marker.textContent?.replaceAll(zeroWidthSpace, '') ||
+    marker.querySelector('img, object, embed')
+  )
+    return;
+  removeMarkers([marker]);
+  leaveEmptyMarker();
 }
 
 /** In page coordinates. */

@@ -4,6 +4,7 @@ import { Comment } from './Comment';
 import { CommentListener } from './CommentListener';
 import { initState, setReadOnly, setState, sharedComments, sharedUsers } from './commenting';
 import { layOut } from './commentLayout';
+import { leaveEmptyMarker } from './markers';
 import { matchUsers } from './user';
 import './markers.css';
 
@@ -16,6 +17,8 @@ export function startCommenting(editor: Editor): void {
   for (const plugin of [new Comment(), new CommentListener()]) editor.registerPlugin(plugin);
   if (editor.inEditMode()) editor.enablePlugins();
   editor.realtime!.onReadOnly = readOnly => setReadOnly(state, readOnly);
+
+  editor.on('change', () => queueMicrotask(leaveEmptyMarker));
 
   let isLayoutDue = false;
   const layOutSoon = () => {

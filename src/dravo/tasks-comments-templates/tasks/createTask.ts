@@ -1,4 +1,5 @@
 import type { TaskRecord } from '../../base/tasks/TasksState';
+import { guid } from '../../base/text/guid';
 
 const types = {
   id: 'string',
@@ -36,7 +37,7 @@ export function createTask(input: TaskInput = {}, newId = false): TaskRecord {
   const { id, title, checked, removed, updated, created, dueDate } = input as Partial<TaskRecord>;
   const { userName, userId, assigneeName, assigneeId } = input as Partial<TaskRecord>;
   return {
-    id: newId || !id ? crypto.randomUUID() : id,
+    id: newId || !id ? guid() : id,
     title: title || '',
     checked: checked || false,
     removed: removed || false,

@@ -48,6 +48,7 @@ export class CommentContent {
   /** Comment markup as it would be typed. Nothing else of it is ever shown: it may come from anybody. */
   preprocess(markup: string): string {
     return markup
+      .replace(/<\/pre>(?!<\/|$)/g, '$&\n')
       .replace(/<\/?(b|em|s|pre|code)>/g, (_, tag) => marks[tag])
       .replace(/<br\/?>/g, '\n')
       .replaceAll(noBreak, '')
@@ -64,12 +65,17 @@ export class CommentContent {
 
   parse(source: string): void {
     if (source === this.source) return;
-    const lexer = new CommentLexer(source);
-    this.first = new CommentToken('<SOF>', 0, 0);
-    for (let token = this.first; token.kind !== '<EOF>'; token = lexer.advance(token))
-      if (token.kind === 'Mention') this.resolve(token);
+    this.first = this.lex(source);
     this.source = source;
     this.selection = [-1, -1];
+  }
+
+  private lex(source: string): CommentToken {
+    const lexer = new CommentLexer(source);
+    const first = new CommentToken('<SOF>', 0, 0);
+    for (let token = first; token.kind !== '<EOF>'; token = lexer.advance(token))
+      if (token.kind === 'Mention') this.resolve(token);
+    return first;
   }
 
   private resolve({ data }: CommentToken): void {
@@ -196,7 +202,8 @@ export class CommentContent {
   }
 
   getRichText(trimBreaks = true): string {
-    const markup = this.renderer.renderRichtText(this.first);
+    // A mention that has grown over a blank was only a search.
+    const markup = this.renderer.renderRichtText(this.lex(this.source));
     return trimBreaks ? markup.replace(/^(?:<br>|\s)+|(?:<br>|\s)+$/g, '') : markup;
   }
 

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useRef, useState } from 'react';
+import { Avatar } from '../../../base/components/Avatar';
 import { loc } from '../../../base/l10n/loc';
 import type { Box, Dispatch, Suggestion, TaskRecord } from '../../../base/tasks/TasksState';
-import { Avatar } from './Avatar';
 import { SuggestionMenu } from './SuggestionMenu';
 import { TaskIcon } from './TaskIcon';
 import classes from './tasks.module.css';

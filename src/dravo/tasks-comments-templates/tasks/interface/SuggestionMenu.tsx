@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
+import { Avatar } from '../../../base/components/Avatar';
 import type { Box, Suggestion } from '../../../base/tasks/TasksState';
-import { Avatar } from './Avatar';
 import { TaskIcon } from './TaskIcon';
 import classes from './tasks.module.css';
 

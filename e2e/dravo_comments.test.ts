@@ -1,0 +1,138 @@
+import { expect, test } from 'vitest';
+import { dravoRooms, patiently, settled, type Writer } from './dravoRooms.ts';
+import { lines } from './dravoShellPage.ts';
+
+const { rooms, join, share } = dravoRooms();
+
+const content = lines(
+  '<b>Plans for spring</b>',
+  'We meet on Monday at the <i>old mill</i>, and walk along the river.',
+  'Bring boots, a map and something to eat.',
+  '',
+  'The way back is by train.',
+);
+
+const cards = ({ page }: Writer) => page.locator('.commentscontainer article');
+const button = ({ page }: Writer, name: string) => page.getByRole('button', { name, exact: true });
+const marked = ({ page }: Writer, style: string) => page.locator(`vq-comment.${style}`).allTextContents();
+
+async function comment(writer: Writer, quote: string, text: string): Promise<void> {
+  await writer.select(quote);
+  await button(writer, 'Add a comment').click();
+  await expect
+    .poll(() => writer.page.evaluate('document.activeElement.placeholder'))
+    .toBe('Add a comment...');
+  await writer.page.keyboard.type(text);
+  await button(writer, 'Post').click();
+}
+
+test('two people discuss a text, and the threads are there when the note is opened again', {
+  timeout: 180_000,
+}, async () => {
+  const { guid, writers } = await share(content);
+  const [ana, ben] = writers;
+  await comment(ana, 'Monday', 'Is *this* <ok>?');
+  await button(ben, 'Show comments').click();
+  expect(await cards(ben).innerHTML()).toContain('Is <b>this</b> &lt;ok&gt;?');
+  expect(await button(ben, 'More actions').count()).toBe(0);
+  expect(await marked(ben, 'active')).toEqual(['Monday']);
+
+  // A half-written reply waits while the caret is elsewhere.
+  const reply = ben.page.getByPlaceholder('Reply...');
+  await reply.click();
+  await ben.page.keyboard.type('Yes, @an');
+  await ben.page.getByRole('option', { name: 'Ana María' }).waitFor();
+  await ben.page.keyboard.press('Enter');
+  await ben.page.getByText('by train').click();
+  await expect.poll(() => marked(ben, 'enabled')).toEqual(['Monday']);
+  await ben.page.locator('vq-comment').click();
+  expect(await reply.inputValue()).toBe('Yes, \u00a0@anamaría\u00a0 ');
+  await reply.press('Control+Enter');
+  await cards(ana).getByText('@anamaría').hover();
+  await ana.page.getByRole('tooltip').getByText('Ana María').waitFor();
+
+  // An edit and a resolution that cross.
+  await Promise.all(writers.map(writer => writer.cut()));
+  await button(ana, 'More actions').click();
+  await ana.page.getByText('Edit', { exact: true }).click();
+  await expect.poll(() => ana.page.evaluate('document.activeElement.value')).toBe('Is *this* <ok>?');
+  await ana.page.keyboard.type(' Or Friday');
+  await button(ana, 'Save Changes').click();
+  await button(ben, 'Resolve').click();
+  await Promise.all(writers.map(writer => writer.reconnect()));
+  await expect.poll(() => marked(ana, 'none'), patiently).toEqual(['Monday']);
+  expect(await cards(ana).count()).toBe(0);
+
+  await ben.host.exec('comment', { action: 'openarchive' });
+  await expect.poll(() => ben.host.sent('fullsize')).toMatchObject([{ action: 'open', sender: 'archive' }]);
+  await ben.host.exec('fullsize', { action: 'open', bounds: { top: 0, left: 0, width: 1000, height: 800 } });
+  await ben.page.getByRole('dialog').getByText('Or Friday').waitFor();
+  await button(ben, 'Unresolve').click();
+  await button(ben, 'Close').click();
+  await expect.poll(() => ben.host.sent('fullsize')).toHaveLength(2);
+  await ben.host.exec('fullsize', { action: 'close' });
+  await expect.poll(() => cards(ana).count(), patiently).toBe(1);
+
+  await comment(ana, 'boots', 'gone again');
+  await cards(ana).filter({ hasText: 'gone again' }).getByRole('button', { name: 'More actions' }).click();
+  await ana.page.getByText('Delete', { exact: true }).click();
+  await ana.typeAfter('train', ' or bus');
+  while (await ana.host.exec('undo'));
+  await settled(writers);
+  expect((await ben.host.saved())?.match(/-vq-comment/g)).toHaveLength(1);
+
+  const entries = Object.values(rooms.get(guid)!.note.getMap('comments').toJSON());
+  expect(entries.find(({ selection_string }) => selection_string === 'Monday')).toEqual({
+    parent_comment_guid: null,
+    status: 'open',
+    creator_info: '1',
+    content: 'Is <b>this</b> &lt;ok&gt;? Or Friday',
+    selection_string: 'Monday',
+    created_time: expect.any(Number),
+    last_updated_time: expect.any(Number),
+    tmpPrettyName: 'Ana María',
+    saved: true,
+    active: true,
+  });
+  const stored = (await ana.host.saved())!;
+  await Promise.all(writers.map(({ page }) => page.close()));
+  await expect.poll(() => rooms.has(guid), patiently).toBe(false);
+  const bea = await join(guid, 2, stored);
+  await expect.poll(() => button(bea, 'Show comments').getAttribute('data-count')).toBe('2');
+  await bea.host.show(lines('another note'));
+  expect(await cards(bea).count()).toBe(0);
+  expect(await bea.page.locator('body').getAttribute('class')).not.toContain('pr80');
+});
+
+test('commented text is edited as any other, and keeps its thread', { timeout: 120_000 }, async () => {
+  const { writers } = await share(lines('one <b>two</b> three', 'four five'));
+  const [ana, ben] = writers;
+  await ana.select('ne ');
+  await ana.page.evaluate(() =>
+    getSelection()!.extend(document.querySelector('vq-note')!.lastChild!.firstChild!, 4),
+  );
+  await ana.host.exec('comment');
+  await ana.page.getByPlaceholder('Add a comment...').waitFor();
+  expect(await marked(ana, 'active')).toEqual(['ne two three', 'four']);
+  // Leaving a thread that has no comment yet gives it up.
+  await ana.select('five', 'after');
+  await expect.poll(() => ana.page.locator('vq-comment').count()).toBe(0);
+
+  await comment(ana, 'three', 'why?');
+  await expect.poll(() => marked(ben, 'enabled'), patiently).toEqual(['three']);
+  await ben.typeAfter('thr', '\nX');
+  await ben.page.keyboard.press('ArrowLeft');
+  await ben.page.keyboard.press('Backspace');
+  await ben.select('thr');
+  await ben.host.exec('italic');
+  await ben.host.exec('removeformat');
+  await ben.host.exec('insertunorderedlist');
+  await ben.typeAfter('ee', '\nnew');
+  expect(await settled(writers)).toEqual(['li:one *two| thrXee', 'li:new', 'four five']);
+  for (const { page, host } of writers) {
+    expect((await page.locator('vq-comment').allTextContents()).join('')).toMatch(/^thrX?ee$/);
+    expect(await host.saved()).not.toMatch(/background/);
+  }
+  await ana.host.exec('active', false);
+  expect(await ana.host.exec('comment', { action: 'collapse' })).toBe(false);
+});

@@ -1,0 +1,358 @@
+import { expect, test } from 'vitest';
+import * as Y from 'yjs';
+import { dravoRooms, patiently, settled, type Writer } from './dravoRooms.ts';
+import { lines } from './dravoShellPage.ts';
+
+const { rooms, expired, create, open, join, share, url } = dravoRooms();
+expired.add('OLD');
+
+const table = (...rows: string[][]) =>
+  `<table>${rows.map(row => `<tr>${row.map(cell => `<td>${lines(cell)}</td>`).join('')}</tr>`).join('')}</table>`;
+const items = (...texts: string[]) => `<ul>${texts.map(text => `<li>${lines(text)}</li>`).join('')}</ul>`;
+
+type Act = (writer: Writer) => Promise<unknown>;
+
+const types =
+  (word: string, text: string): Act =>
+  writer =>
+    writer.typeAfter(word, text);
+const runs =
+  (word: string, ...commands: string[]): Act =>
+  async writer => {
+    await writer.select(word);
+    for (const command of commands) expect(await writer.host.exec(command), command).toBe(true);
+  };
+
+/** Each does its part before it hears of the other's. */
+async function crossing(writers: Writer[], ...acts: Act[]): Promise<string[]> {
+  await Promise.all(writers.map(writer => writer.cut()));
+  for (const [i, act] of acts.entries()) await act(writers[i]);
+  await Promise.all(writers.map(writer => writer.reconnect()));
+  return settled(writers);
+}
+
+test('changes that cross both hold', { timeout: 180_000 }, async () => {
+  const cases: [content: string, first: Act, second: Act, result: string[]][] = [
+    [lines('one'), runs('one', 'insertunorderedlist'), types('one', ' BBB'), ['li:one BBB']],
+    [lines('two'), runs('two', 'insertunorderedlist'), runs('two', 'insertorderedlist'), ['li:two']],
+    [
+      items('ay', 'bee', 'cee'),
+      runs('bee', 'insertunorderedlist'),
+      types('cee', ' BBB'),
+      ['li:ay', 'bee', 'li:cee BBB'],
+    ],
+    [lines('left right'), types('left', '\n'), types('right', ' BBB'), ['left', 'right BBB']],
+    [lines('word'), runs('word', 'bold'), runs('word', 'italic'), ['*/word']],
+    [
+      lines('<b>bold text</b>', 'plain'),
+      runs('bold text', 'bold'),
+      types('bold', '\n'),
+      ['bold', 'text', 'plain'],
+    ],
+    [lines('doomed'), runs('doomed', 'delete'), types('doomed', ' BBB'), ['BBB']],
+    [lines('twice'), runs('twice', 'delete', 'undo'), runs('twice', 'delete', 'undo'), ['twice']],
+  ];
+  const { writers } = await share(cases.map(([content]) => content + lines('-')).join(''));
+  const result = await crossing(
+    writers,
+    ...[1, 2].map(side => async (writer: Writer) => {
+      for (const each of cases) await (each[side] as Act)(writer);
+    }),
+  );
+  expect(result).toEqual(cases.flatMap(([, , , expected]) => [...expected, '-']));
+});
+
+test('a row and a column that cross make one table, which stays as it is', { timeout: 120_000 }, async () => {
+  const { writers } = await share(lines('top') + table(['aa', 'bb'], ['cc', 'dd']) + lines('end'));
+  const inCell =
+    (word: string, command: string): Act =>
+    async writer => {
+      await writer.select(word, 'after');
+      expect(await writer.host.exec(command, 'after')).toBe(true);
+    };
+  await crossing(writers, inCell('bb', 'inserttablerow'), inCell('bb', 'inserttablecol'));
+  await crossing(writers, types('aa', '1'), types('dd', '2'));
+  await crossing(writers, types('cc', '3'), async ({ page }) => {
+    await page.locator('tr').nth(1).locator('td').nth(2).click();
+    await page.keyboard.type('filler');
+  });
+  const cells = ['aa1', 'bb', '', '', '', 'filler', 'cc3', 'dd2', ''].map(text => `td:${text}`);
+  expect(await settled(writers)).toEqual(['top', ...cells, 'end']);
+});
+
+test('undo takes back only one’s own work, and the caret and a composition stay', {
+  timeout: 120_000,
+}, async () => {
+  const { writers } = await share(lines('first', 'last'));
+  const [a, b] = writers;
+  await a.typeAfter('first', '\nmine');
+  await settled(writers);
+  await b.typeAfter('mine', ' THEIRS');
+  await settled(writers);
+  while ((await a.host.exec('undo')) === true);
+  expect(await settled(writers)).toEqual(['first', 'THEIRS', 'last']);
+  while ((await a.host.exec('redo')) === true);
+  expect(await settled(writers)).toEqual(['first', 'mine THEIRS', 'last']);
+
+  await b.select('last', 'after');
+  await types('la', '\n')(a);
+  await runs('first', 'insertunorderedlist')(a);
+  await settled(writers);
+  await b.page.keyboard.type('ly ');
+  const keyboard = await b.page.context().newCDPSession(b.page);
+  const compose = (text: string) =>
+    keyboard.send('Input.imeSetComposition', {
+      text,
+      selectionStart: text.length,
+      selectionEnd: text.length,
+    });
+  await compose('ni');
+  await settled(writers);
+  await a.typeAfter('stl', 'A');
+  await a.typeAfter('first', '!');
+  await expect.poll(() => b.lines(), patiently).toContain('li:first!');
+  await compose('nihao');
+  await keyboard.send('Input.insertText', { text: '你好' });
+  await b.page.keyboard.type('.');
+  await expect.poll(() => b.lines(), patiently).toContain('stlAy 你好.');
+  expect(await settled(writers)).toEqual(['li:first!', 'mine THEIRS', 'la', 'stlAy 你好.']);
+});
+
+function seeded(seed: number): (below: number) => number {
+  let state = seed;
+  return below => {
+    state = (state * 48271) % 2147483647;
+    return state % below;
+  };
+}
+
+test.each([2, 5])('%i who write at once end with every word once', { timeout: 280_000 }, async count => {
+  const content =
+    lines('alpha beta', '') + items('gamma', 'delta') + lines('omega') + table(['cell', '']) + lines('end');
+  const { guid, writers } = await share(content, count);
+  const typed: string[] = [];
+  const comments: string[] = [];
+
+  /** Selects a whole word, or goes behind one: nobody writes within another's. */
+  const goToWord = ({ page }: Writer, nth: number, selects: boolean) =>
+    page.evaluate(
+      ([nth, selects]) => {
+        const field = document.querySelector<HTMLElement>('vq-note')!;
+        const walker = document.createTreeWalker(field, NodeFilter.SHOW_TEXT);
+        const words: [Node, number, number][] = [];
+        while (walker.nextNode())
+          for (const { index, 0: word } of walker.currentNode.textContent!.matchAll(
+            /w\d+x|alpha|gamma|omega|cell/g,
+          ))
+            words.push([walker.currentNode, index, index + word.length]);
+        const [text, start, end] = words[Number(nth) % words.length];
+        field.focus();
+        getSelection()!.setBaseAndExtent(text, selects ? start : end, text, end);
+      },
+      [nth, selects],
+    );
+
+  async function write(writer: Writer, number: number): Promise<void> {
+    const random = seeded(Number(process.env.SEED ?? 7) * 1000 + number + count);
+    const { host, page } = writer;
+    let isCut = false;
+    for (let turn = 10; turn < 34; turn++) {
+      const word = `w${number}${turn}x`;
+      const choice = random(12);
+      await goToWord(writer, random(1000), choice < 3);
+      if (choice < 2) await host.exec(['bold', 'italic'][choice]);
+      else if (choice === 2) {
+        await host.exec('comment');
+        await page.getByPlaceholder('Add a comment...').fill(word);
+        await page.keyboard.press('Control+Enter');
+        comments.push(word);
+      } else if (choice === 3) await host.exec('insertunorderedlist');
+      else if (choice === 4) {
+        await (isCut ? writer.reconnect() : writer.cut());
+        isCut = !isCut;
+      } else if (choice === 5) {
+        await host.exec('inserttext', 'Z');
+        await host.exec('undo');
+      } else {
+        await page.keyboard.type(`${choice === 6 ? '\n' : ' '}${word}`);
+        typed.push(word);
+      }
+    }
+    if (isCut) await writer.reconnect();
+  }
+
+  await Promise.all(writers.map(write));
+  const result = await settled(writers);
+  const words = result
+    .join(' ')
+    .replace(/td:|li:|[*/|]/g, '')
+    .match(/w\d+x|\S+?(?=w\d|\s|$)/g);
+  expect(words?.sort()).toEqual([...typed, ...'alpha beta gamma delta omega cell end'.split(' ')].sort());
+  const late = await join(guid, 0, content);
+  expect(await late.lines()).toEqual(result);
+  for (const { page } of [...writers, late])
+    await expect
+      .poll(() => page.locator('.commentscontainer article').count(), patiently)
+      .toBe(comments.length);
+});
+
+test('shutdown says success only once the service has stored the last change', {
+  timeout: 120_000,
+}, async () => {
+  const { guid, writers } = await share(lines('text'));
+  const [a, b] = writers;
+  expect(await a.host.call('getVersion')).toBe('WJ 76.0.13159 relay 1');
+  expect(await a.host.query('connection')).toEqual({ connected: true });
+  await a.page.clock.install();
+  await a.page.clock.pauseAt(Date.now() + 1000);
+  await a.select('text', 'after');
+  await a.host.calls(['execCommand', 'inserttext', ' kept'], ['execCommand', 'shutdown']);
+  expect(await a.isSaved()).toBe(false);
+  const report = async () => {
+    await a.page.clock.runFor(1);
+    return a.host.sent('shutdownComplete');
+  };
+  const syncMetadata = { revision: expect.any(Number), savedAt: expect.any(Number) };
+  await expect.poll(report, patiently).toMatchObject([{ code: 'success', syncMetadata }]);
+
+  await b.cut();
+  await b.typeAfter('text', ' late');
+  await b.host.exec('shutdown');
+  await expect.poll(() => b.host.sent('shutdownComplete'), patiently).toMatchObject([{ code: 'timeout' }]);
+  expect(await b.host.sent('realtimeConnectStateChanged')).toMatchObject([
+    { connected: true },
+    { connected: false },
+  ]);
+  await a.page.close();
+  await expect.poll(() => rooms.has(guid), patiently).toBe(false);
+  expect(await (await join(guid, 2, lines('text'))).lines()).toEqual(['text kept']);
+});
+
+test('what is written before the first contact joins the note, and an old copy harms nothing', {
+  timeout: 120_000,
+}, async () => {
+  const content = lines('one', 'two', 'three', 'four');
+  const { guid, writers } = await share(content, 1);
+  const [a] = writers;
+  await runs('two', 'delete', 'delete')(a);
+  await runs('three', 'insertunorderedlist')(a);
+  await settled(writers);
+  const b = await open(guid, 1, content, { token: 'OLD' });
+  expect(await b.host.query('active')).toBe(false);
+  await b.host.exec('active', true);
+  await b.typeAfter('one', ' early');
+  expect(await b.host.exec('updatetoken', 'FRESH')).toBe(true);
+  expect(await settled([a, b])).toEqual(['one early', 'li:three', 'four']);
+  expect(await b.host.call('getLogs')).not.toMatch(/OLD|FRESH/);
+
+  await b.host.exec('deletenote');
+  await expect
+    .poll(() => a.host.sent('realtimeErrorHandler'), patiently)
+    .toMatchObject([{ code: 'deleted' }]);
+  expect(await a.host.query('active')).toBe(false);
+});
+
+test('a note that the newer editor shares is read-only, and says so', async () => {
+  const guid = await create();
+  const first = await open(guid, 0, lines('text'), { token: 'OLD' });
+  const doc = new Y.Doc();
+  doc.getXmlFragment('prosemirror').push([new Y.XmlElement('p')]);
+  await first.page.evaluate(
+    ([address, update]) =>
+      new Promise(resolve => {
+        const socket = new WebSocket(address as string);
+        socket.onopen = () => socket.send(new Uint8Array([4, 1, update.length, ...(update as number[])]));
+        socket.onmessage = resolve;
+      }),
+    [`${url()}/${guid}/s1/t?`, [...Y.encodeStateAsUpdate(doc)]],
+  );
+  const { host, page } = await open(guid, 1, lines('text'));
+  await page.getByText('shared in the newer editor').waitFor();
+  expect(await host.exec('active', true)).toBe(false);
+  expect(await host.sent('realtimeErrorHandler')).toMatchObject([{ code: 'otherEditor' }]);
+  expect(rooms.get(guid)!.note.getArray('lines')).toHaveLength(0);
+});
+
+test('nothing that a peer sends runs, or stops the page', { timeout: 60_000 }, async () => {
+  const { guid, writers } = await share(lines('text'), 1);
+  const [a] = writers;
+  const { note } = rooms.get(guid)!;
+  const map = (values: object) => new Y.Map(Object.entries(values));
+  const handler = 'window.ran = true';
+  note.transact(() => {
+    note
+      .getMap('blocks')
+      .set('b', JSON.stringify({ onclick: handler, style: 'position: fixed; inset: 0', 'a b': 1 }));
+    note.getMap('formats').set(
+      'f',
+      JSON.stringify({
+        'element a': '{"href":"javascript:ran=1"}',
+        'element script': '{}',
+        'style color': 5,
+      }),
+    );
+    note
+      .getArray('lines')
+      .push([
+        ...[7, null, { a: 1 }, 'too long', ['x', 'f'], ['y', 9], new Y.Text('t')],
+        map({ markup: `<img src="x:" onerror="${handler}">` }),
+        map({ markup: '<script>ran=1</script>' }),
+        map({ markup: 3 }),
+        map({ path: ['script s', 'div b', 4, '<img onerror=x> i'] }),
+        'z',
+        map({ path: 'td' }),
+      ]);
+    note.getArray('formatChanges').push([1, { units: [[1, 0, 2 ** 50], 'x'], change: '[' }]);
+    note.getArray('returns').push([[[1, 2, 3], 4], 5]);
+    const comment = { saved: true, active: true, created_time: 'never', tmpPrettyName: {} };
+    note.getMap('comments').set('__proto__', map(comment));
+    note.getMap('comments').set('c', 'no map');
+  });
+  await expect.poll(() => a.lines(), patiently).toEqual(['text', 'xy', 'z']);
+  await a.typeAfter('z', ' on');
+  expect(await settled([a, await join(guid, 1, lines('text'))])).toEqual(['text', 'xy', 'z on']);
+  expect(await a.page.locator('vq-note').innerHTML()).not.toMatch(/script|onerror|onclick|fixed/);
+  expect(await a.page.evaluate('window.ran')).toBeUndefined();
+});
+
+test('all that a note can hold reaches the others, and looking at it changes nothing', {
+  timeout: 120_000,
+}, async () => {
+  const picture = '<vq-media hash="0123456789abcdef0123456789abcdef" type="image/png" width="40" />';
+  const content = [
+    '<h1>Title</h1>',
+    lines(
+      '<a href="https://example.com/" style="color: rgb(200, 0, 0);">link</a> x<sup>2</sup> <span style="color: rgb(0, 90, 0);">green</span>',
+    ),
+    lines('<vq-todo checked="false" />box', picture, 'a&#160; b'),
+    '<hr /><div style="text-align: center;">middle</div>',
+    '<div style="-vq-codeblock: true;"><div>code</div></div>',
+    lines('<vq-crypt cipher="AES" length="128" hint="h">c2VjcmV0</vq-crypt>'),
+    table(['aa', 'bb']),
+    lines('end'),
+  ].join('');
+  const { guid, writers } = await share(content, 1);
+  const [a] = writers;
+  const b = await join(guid, 1, '');
+  expect(await b.host.saved()).toBe(await a.host.saved());
+  expect(await b.host.sent('resourceNeedsUpdate')).toMatchObject([{ props: { type: 'image/png' } }]);
+
+  const state = () => Y.encodeSnapshot(Y.snapshot(rooms.get(guid)!.note)).join();
+  const before = state();
+  await b.page.locator('td').first().click();
+  await b.host.calls(['execCommand', 'darkmode', true], ['execCommand', 'accentuate', { value: 'green' }]);
+  await b.host.query('content', { saveSelection: true });
+  await settled([a, b]);
+  expect(state()).toBe(before);
+
+  await b.page.evaluate("window.slug = document.querySelector('.vq-media')");
+  await a.page.locator('.vq-todo').click();
+  await a.select('green');
+  await a.host.exec('bold');
+  await a.typeAfter('code', '\nmore');
+  await a.typeAfter('aa', ' cell');
+  await settled([a, b]);
+  expect(await b.host.saved()).toContain('checked="true"');
+  expect(await b.host.saved()).toContain('color: rgb(0, 90, 0)');
+  expect(await b.page.evaluate('slug.isConnected')).toBe(true);
+});
