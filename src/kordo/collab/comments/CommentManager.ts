@@ -60,7 +60,8 @@ class CommentManager {
   setActiveComment(ids: string[], notifyClient = true): void {
     const active = this.getActiveComment();
     if (ids.length && ids.every(id => active.includes(id))) return;
-    if (!ids.length && !active.length && this.state._activeThreadId) return;
+    // The comment bar needn't hear it at every key; a phone's host does, as it may show threads of its own accord.
+    if (!ids.length && this.state._activeThreadId?.length === 0 && !platform.getIsMobile()) return;
     this.setState('_activeThreadId', ids);
     eventBus.trigger('clickViewDom', ids);
     if (!notifyClient) return;

@@ -2,7 +2,15 @@ import type { Node } from 'prosemirror-model';
 import { type Command, TextSelection, type Transaction } from 'prosemirror-state';
 import { addColumnAfter, addRowAfter } from 'prosemirror-tables';
 import { afterEach, describe, expect, test } from 'vitest';
-import { applyUpdate, Doc, encodeStateAsUpdate, XmlElement, XmlText } from 'yjs';
+import {
+  applyUpdate,
+  createDocFromSnapshot,
+  Doc,
+  encodeStateAsUpdate,
+  snapshot,
+  XmlElement,
+  XmlText,
+} from 'yjs';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { block, p, schema, shape } from '../../base/testing/noteView';
@@ -294,4 +302,36 @@ test('records are no part of the note, and those that make no sense do no harm',
     other.getMap('moves').set('x', record);
   applyUpdate(a.doc, encodeStateAsUpdate(other), 'REMOTE');
   expect(read(a)).toBe('p(one) h(two) p(three)');
+});
+
+test('clients that know no records, and stored versions, read the note as it was written', async () => {
+  const [a] = await pair(...lines());
+  const xml = (doc: Doc) => noteFragment(doc).toString();
+  const changes: [string, Change][] = [
+    ['two', heading],
+    ['th', enter],
+    ['one', listItem],
+    ['two', dragToEnd],
+  ];
+  const versions = changes.map(([behind, make]) => {
+    change(a, behind, make);
+    return { version: snapshot(a.doc), written: xml(a.doc) };
+  });
+  const [keeping, collecting] = [new Doc({ gc: false }), new Doc()];
+  for (const plain of [keeping, collecting]) {
+    applyUpdate(plain, encodeStateAsUpdate(a.doc));
+    expect(xml(plain)).toBe(xml(a.doc));
+  }
+  for (const { version, written } of versions) {
+    const stored = createDocFromSnapshot(keeping, version);
+    expect([xml(stored), stored.getMap('moves').size]).toEqual([written, 0]);
+  }
+
+  // A service that drops deleted items drops the records too.
+  const late = openShared();
+  await started();
+  applyUpdate(late.doc, encodeStateAsUpdate(collecting), 'REMOTE');
+  change(late, 'ree', listItem);
+  synchronize(a, late);
+  expect([read(a), read(late)]).toEqual(Array(2).fill('ul(li(p(one))) p(th) ul(li(p(ree))) h(two)'));
 });

@@ -171,11 +171,14 @@ export function remoteCursorPlugin(
         if (now !== folded) onLayout();
         folded = now;
       });
+      let wasEditable = view.editable;
       return {
         update: (_view, before) => {
           const isSame =
+            wasEditable === view.editable &&
             key.getState(before)?.cursor === key.getState(view.state)?.cursor &&
             pluginKeys.ySync.getState(before)?.binding === pluginKeys.ySync.getState(view.state)?.binding;
+          wasEditable = view.editable;
           if (!isSame || before.doc !== view.state.doc) publish(view);
         },
         destroy() {

@@ -98,3 +98,13 @@ test('states that make no sense show nothing, and stop nobody else', async () =>
   expect(pluginKeys.remoteCursor.getState(b.view.state).decorations.find()).toHaveLength(3);
   log.mockRestore();
 });
+
+test('who may only read any more has no caret for the others, until they may write again', async () => {
+  const { view, controller } = openPage(note);
+  await started();
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 2)));
+  for (const editable of [false, true]) {
+    view.setProps({ editable: () => editable });
+    expect(Boolean(controller.getLocalState()?.cursor)).toBe(editable);
+  }
+});
