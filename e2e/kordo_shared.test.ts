@@ -251,3 +251,22 @@ test('a newcomer sees where the others are, and who has left is gone at once', a
   await expect.poll(present).toBe(0);
   await late.page.getByText('Writer 1').waitFor({ state: 'detached', timeout: 10_000 });
 });
+
+test('a code block that has a thread still takes the pointer', async () => {
+  const { pages } = await share(
+    '<p>one</p><div style="--vq-codeblock:true;"><div>code</div></div>',
+    'android',
+  );
+  const [editor] = pages;
+  await editor.page.locator('.cm-content').waitFor();
+  await inEditor(editor, ({ view }) => {
+    const { doc, tr, selection } = view.state;
+    const selections = Object.getPrototypeOf(selection.constructor);
+    view.dispatch(tr.setSelection(selections.fromJSON(doc, { type: 'node', anchor: 5 })));
+  });
+  const selected = JSON.parse(await editor.call('queryCommandValue', 'ySelection'));
+  expect(await editor.call('execCommand', 'addThread', json({ ...selected, text: 'Why?' }))).toBe('true');
+  await editor.page.locator('.code-layer > [class*="border"]').waitFor({ state: 'attached' });
+  await editor.page.getByText('one').click();
+  await editor.page.locator('.cm-line').first().click();
+});
