@@ -51,6 +51,9 @@ export default defineConfig({
           name: 'e2e',
           include: ['e2e/**/*.test.ts'],
           setupFiles: ['e2e/failOnPageErrors.ts'],
+          // Each test file drives a browser of several processes: more at once only starve each other.
+          maxWorkers: '50%',
+          sequence: { groupOrder: 1 },
           testTimeout: 60_000,
           hookTimeout: 60_000,
           expect,

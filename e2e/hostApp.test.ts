@@ -123,6 +123,7 @@ test('a change of editor takes the last letter along, and a shared note stays wi
   await write(second, 'SHARED');
   await noteIn(tab).getByText('SHARED').waitFor();
   await changeEditor(tab, 'dravo');
+  expect(await app.notes.list()).toHaveLength(2);
   await noteIn(tab).getByText('other').waitFor();
   await expect.poll(stored).toContain('NEWOLDSHARED');
   expect(await app.notes.list()).toHaveLength(2);

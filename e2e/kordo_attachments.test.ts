@@ -168,7 +168,7 @@ test('a recording of which the web view loads nothing can be played after ten se
 test('a picture’s link doesn’t run, and leaves alone what the host has changed meanwhile', async () => {
   const page = await open('win', media('picture') + media('away'));
   await page.locator('.vq-media-image img').hover();
-  await button('Link').hover();
+  await page.locator('#vq-note').getByRole('button', { name: 'Link', exact: true }).hover();
   const field = page.getByRole('textbox', { name: 'Link' });
   await field.hover();
   await update('picture', { width: 400 });

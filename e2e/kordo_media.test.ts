@@ -33,7 +33,7 @@ test.each(['android', 'web'])(
     await editor.call('execCommand', 'focus');
     await picture.click();
     // On a phone a press on a picture puts the keyboard away.
-    await editor.page.locator('#vq-note').focus();
+    await editor.call('execCommand', 'focus');
     await editor.page.keyboard.press('Space');
     expect(await editor.notifications('fullsize')).toMatchObject([{ action: 'open', sender: 'preview' }]);
     const bounds = { top: 0, left: 0, width: 1000, height: 800 };

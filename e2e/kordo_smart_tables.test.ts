@@ -1,5 +1,7 @@
+import { fileURLToPath } from 'node:url';
 import type { Browser, Page } from 'playwright';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { builtPage } from './browser.ts';
 import { EditorPage, launch } from './editorPage.ts';
 
 let browser: Browser;
@@ -196,4 +198,47 @@ test('on a phone heads and buttons open their sheets, and a finger makes a colum
   await button('More').click();
   await page.getByText('Distribute Col Evenly').click();
   expect((await saved()).widths).toBe('160px 160px');
+});
+
+test('Tab behind a merged cell makes a row with the types of the columns', async () => {
+  const table = smart([text, text, type('number')], ['a b 1']);
+  const last = `<tr><td colspan="2"><p>c</p></td><td style="--vq-typeInfo:${json(type('number'))};"><p>2</p></td></tr>`;
+  await open(table.replace('</tbody>', `${last}</tbody>`));
+  await cell(4).click();
+  await page.keyboard.press('Tab');
+  const added = page.locator('vq-note tr').nth(2).locator('td');
+  await expect
+    .poll(() => added.evaluateAll(cells => cells.map(({ classList }) => classList[0])))
+    .toEqual(['text', 'text', 'number']);
+});
+
+test('in a frame the question covers the page around it', async () => {
+  page = await browser.newPage({ viewport: { width: 1000, height: 800 } });
+  // Frames from files have no origin in common with their parent.
+  await page.route('http://localhost/**', route => {
+    const { pathname } = new URL(route.request().url());
+    if (pathname === '/')
+      return route.fulfill({
+        contentType: 'text/html',
+        body: '<iframe src="kordo-framed.html" width="800" height="700"></iframe>',
+      });
+    return route.fulfill({ path: fileURLToPath(new URL(`.${pathname}`, builtPage('kordo-framed'))) });
+  });
+  await page.goto('http://localhost/');
+  const frame = page.frames()[1];
+  await frame.evaluate(
+    async vqml => {
+      const VQ = Reflect.get(window, 'VQ');
+      await VQ.initializeKordo({ rte: { locale: 'en' }, env: { client: 'web' }, user: { userID: '1' } });
+      await VQ.setup({ guid: 'n1', title: 'Note', contentClass: '', source: '', vqml, editable: true });
+    },
+    `<vq-note><p>Before</p>${smart([text], ['word'])}</vq-note>`,
+  );
+  await frame.locator('td').click();
+  await frame.locator('[data-column] button').click();
+  await frame.getByRole('radio', { name: 'Date', exact: true }).click();
+  await frame.getByText('Before').click();
+  await page.locator('dialog').getByRole('button', { name: '×' }).click();
+  await page.locator('dialog').waitFor({ state: 'detached' });
+  expect(await frame.locator('td').innerText()).toContain('word');
 });

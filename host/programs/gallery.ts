@@ -32,7 +32,7 @@ function setUp(host: HostContext, nux = false): void {
   const { darkmode, client, locale } = host.settings;
   const { origin } = host.page.location;
   // An Android app would serve the editor under the service's address; here it lies beside the gallery.
-  host.page.localStorage.setItem('DEBUG_WJ_PATH', '..');
+  localStorage.setItem('DEBUG_WJ_PATH', '..');
   gallery(host).setup({
     darkmode,
     env: { client },
