@@ -228,9 +228,20 @@ test('in a frame the question covers the page around it', async () => {
   const frame = page.frames()[1];
   await frame.evaluate(
     async vqml => {
-      const VQ = () => Reflect.get(window, 'VQ');
-      await VQ().initializeKordo({ rte: { locale: 'en' }, env: { client: 'web' }, user: { userID: '1' } });
-      await VQ().setup({ guid: 'n1', title: 'Note', contentClass: '', source: '', vqml, editable: true });
+      const commands = () => Reflect.get(window, 'VQ');
+      await commands().initializeKordo({
+        rte: { locale: 'en' },
+        env: { client: 'web' },
+        user: { userID: '1' },
+      });
+      await commands().setup({
+        guid: 'n1',
+        title: 'Note',
+        contentClass: '',
+        source: '',
+        vqml,
+        editable: true,
+      });
     },
     `<vq-note><p>Before</p>${smart([text], ['word'])}</vq-note>`,
   );
