@@ -32,7 +32,7 @@ export default defineConfig({
           name: 'unit',
           include: ['src/**/*.test.{ts,tsx}'],
           css: { include: /.+/ },
-          setupFiles: ['scripts/seedProperties.ts'],
+          setupFiles: ['scripts/seedProperties.ts', 'scripts/waitPatiently.ts'],
           testTimeout: 30_000,
           expect,
           browser: {

@@ -9,7 +9,12 @@ import { placeMenu } from './placeMenu';
 
 let cleanUp = () => {};
 afterEach(() => cleanUp());
-beforeEach(() => page.viewport(800, 600));
+beforeEach(async () => {
+  await page.viewport(800, 600);
+  await expect.poll(() => [innerWidth, innerHeight]).toEqual([800, 600]);
+  // The window tells of its new size with the next frame, and that closes a menu.
+  await new Promise(requestAnimationFrame);
+});
 
 let count = 0;
 
