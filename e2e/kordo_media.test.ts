@@ -40,7 +40,7 @@ test.each(['android', 'web'])(
     await editor.call('execCommand', 'fullsize', { action: 'open', bounds });
     await editor.page.locator('dialog img').waitFor();
     await editor.page.keyboard.press('Escape');
-    expect(await editor.notifications('fullsize')).toHaveLength(2);
+    await expect.poll(() => editor.notifications('fullsize')).toHaveLength(2);
     await editor.call('execCommand', 'fullsize', { action: 'close' });
     await editor.page.locator('dialog').waitFor({ state: 'detached' });
     await editor.page.keyboard.type('x');
