@@ -107,10 +107,11 @@ const withPolyfills = (script: string) =>
 
 export default defineConfig({
   source: { include: [libraries] },
+  resolve: { alias: { entities$: './src/common/text/namedCharacters.ts' } },
   tools: {
     postcss: (_, { addPlugins }) => addPlugins([onlyWoff2, olderValuesFirst, passOverOnlyWhereSound]),
   },
-  plugins: [pluginReact(), copyPages, copyBootScripts, valueOfScripts],
+  plugins: [pluginReact({ splitChunks: false }), copyPages, copyBootScripts, valueOfScripts],
   output: { cleanDistPath: true, legalComments: 'linked' },
   environments: {
     ...(chosenPages.length > 0 && {

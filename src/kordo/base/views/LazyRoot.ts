@@ -1,24 +1,41 @@
 import type { ReactNode } from 'react';
-import { createRoot, type Root } from 'react-dom/client';
+import type { Root } from 'react-dom/client';
 
-/** The components of a block of plain elements: they cost nothing until there is something to show. */
+/** What draws components is a piece of its own: a note's first text doesn't wait for it. */
+let renderer: typeof import('react-dom/client') | undefined;
+
+/** Components in a page of plain elements: they cost nothing until there is something to show. */
 export class LazyRoot {
   private root?: Root;
+  /** What is to be shown once the renderer has come. */
+  private waiting?: { content: ReactNode };
 
-  constructor(private readonly container: HTMLElement) {}
+  constructor(private readonly container: Element) {}
 
   get isMounted(): boolean {
-    return !!this.root;
+    return !!(this.root ?? this.waiting);
   }
 
   render(content: ReactNode): void {
-    this.root ??= createRoot(this.container);
+    if (!renderer) {
+      if (!this.waiting) void this.fetchRenderer();
+      this.waiting = { content };
+      return;
+    }
+    this.waiting = undefined;
+    this.root ??= renderer.createRoot(this.container);
     this.root.render(content);
+  }
+
+  private async fetchRenderer(): Promise<void> {
+    renderer = await import('react-dom/client');
+    if (this.waiting) this.render(this.waiting.content);
   }
 
   /** For good. A view can go while the page is being drawn, and components can't go then. */
   destroy(): void {
     const { root } = this;
+    this.waiting = undefined;
     if (root) setTimeout(() => root.unmount());
   }
 }

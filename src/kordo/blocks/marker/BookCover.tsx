@@ -1,4 +1,3 @@
-import { createRoot, type Root } from 'react-dom/client';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { analyticsHelper } from '../../base/analytics/analyticsTracker';
@@ -7,6 +6,7 @@ import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { editorStore } from '../../base/store/editorStore';
 import { useStoreValue } from '../../base/store/useStoreValue';
+import { LazyRoot } from '../../base/views/LazyRoot';
 
 const isGiven = (value: unknown) => !!value || value === 0;
 
@@ -72,7 +72,7 @@ export function BookCover() {
   );
 }
 
-let mounted: { element: HTMLElement; root: Root } | undefined;
+let mounted: { element: HTMLElement; root: LazyRoot } | undefined;
 
 export const bookCoverElement = (): HTMLElement | undefined => mounted?.element;
 
@@ -91,13 +91,13 @@ export function mountBookCover(): void {
   });
   if (note) note.before(element);
   else document.body.prepend(element);
-  const root = createRoot(element);
+  const root = new LazyRoot(element);
   root.render(<BookCover />);
   mounted = { element, root };
 }
 
 export function unmountBookCover(): void {
-  mounted?.root.unmount();
+  mounted?.root.destroy();
   mounted?.element.remove();
   mounted = undefined;
 }

@@ -1,12 +1,12 @@
 import type { ReactNode } from 'react';
-import { createRoot, type Root } from 'react-dom/client';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { sidePaddings } from '../../base/utils/notePadding';
+import { LazyRoot } from '../../base/views/LazyRoot';
 import { ComponentErrorBoundary } from '../portal/ComponentErrorBoundary';
 import { ContextInfoPanel } from './ContextInfoPanel';
 import { ContextRecommendPanel } from './ContextRecommendPanel';
 
-let root: Root | undefined;
+let root: LazyRoot | undefined;
 
 function NoteColumn({ children }: { children: ReactNode }) {
   const zoom = useStoreValue(state => state.noteInformation.zoomValue);
@@ -16,7 +16,7 @@ function NoteColumn({ children }: { children: ReactNode }) {
 
 /** Draws the related content below the note. */
 export function mountContextPanels(element: HTMLElement): void {
-  root ??= createRoot(element);
+  root ??= new LazyRoot(element);
   root.render(
     <NoteColumn>
       <ComponentErrorBoundary name="context">

@@ -1,10 +1,10 @@
-import { createRoot, type Root } from 'react-dom/client';
 import { editorConfig } from '../../base/config/editorConfig';
 import { noteHeader } from '../../base/editor/noteHeader';
 import { parentDocument } from '../../base/utils/domUtils';
+import { LazyRoot } from '../../base/views/LazyRoot';
 import { NoteHeader } from './NoteHeader';
 
-let root: Root | undefined;
+let root: LazyRoot | undefined;
 
 function placeHeader(): HTMLElement {
   const header = document.createElement('vq-noteheader');
@@ -18,7 +18,7 @@ function placeHeader(): HTMLElement {
 
 /** Puts the title row above the note. The element stays, empty where the host shows the title itself. */
 export function mountNoteHeader(isShown = editorConfig.getConfig().showNoteHeader === true): void {
-  root ??= createRoot(placeHeader());
+  root ??= new LazyRoot(placeHeader());
   root.render(isShown && <NoteHeader />);
 }
 

@@ -1,19 +1,19 @@
 import type { ReactNode } from 'react';
-import { createRoot, type Root } from 'react-dom/client';
 import { getEditorInstance } from '../../base/editor/editorInstance';
+import { LazyRoot } from '../../base/views/LazyRoot';
 import { viewContext } from '../../base/views/viewContext';
 import { ComponentErrorBoundary } from '../portal/ComponentErrorBoundary';
 import { ComponentsRoot } from './ComponentsRoot';
 import { FeaturePanels } from './FeaturePanels';
 
-const roots = new Map<string, Root>();
+const roots = new Map<string, LazyRoot>();
 
 /** Every variant of the page has `vq-tools`: a layer that it lacks is put there. */
 function draw(tag: string, layer: ReactNode): void {
   const tools = document.querySelector('vq-tools') ?? document.body;
   const root =
     roots.get(tag) ??
-    createRoot(document.querySelector(tag) ?? tools.appendChild(document.createElement(tag)));
+    new LazyRoot(document.querySelector(tag) ?? tools.appendChild(document.createElement(tag)));
   roots.set(tag, root);
   root.render(
     <ComponentErrorBoundary name={tag}>

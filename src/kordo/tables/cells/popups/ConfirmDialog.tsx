@@ -1,8 +1,8 @@
 import { type ReactNode, useEffect, useRef } from 'react';
-import { createRoot } from 'react-dom/client';
 import { noteLives } from '../../../base/editor/noteLives';
 import { parentDocument } from '../../../base/utils/domUtils';
 import { featureSwitch } from '../../../base/utils/featureSwitch';
+import { LazyRoot } from '../../../base/views/LazyRoot';
 
 export interface ConfirmDialogProps {
   title: string;
@@ -85,7 +85,7 @@ export class ConfirmDialogHandle {
     const theme = getComputedStyle(document.body);
     for (const name of looks.match(/--[a-z-]+/g) ?? [])
       holder.style.setProperty(name, theme.getPropertyValue(name));
-    const root = createRoot(holder);
+    const root = new LazyRoot(holder);
     root.render(<ConfirmDialog {...options} />);
     featureSwitch.disable();
     const destroy = () => {
@@ -93,7 +93,7 @@ export class ConfirmDialogHandle {
       featureSwitch.enable();
       holder.querySelector('dialog')?.close();
       holder.remove();
-      setTimeout(() => root.unmount());
+      root.destroy();
     };
     const untie = noteLives.current.onEnd(destroy);
     return new ConfirmDialogHandle(destroy);
