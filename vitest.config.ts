@@ -14,14 +14,12 @@ export default defineConfig({
         // Found late, a package would reload the page under a running test.
         optimizeDeps: {
           include: [
-            ...Object.keys(packageJson.dependencies).filter(name => !['lib0', 'y-protocols'].includes(name)),
+            ...Object.keys(packageJson.dependencies).filter(name => name !== 'lib0'),
             '@bufbuild/protobuf/reflect',
             '@bufbuild/protobuf/wkt',
             'fast-check',
             'lib0/encoding',
             'lib0/decoding',
-            'y-protocols/awareness',
-            'y-protocols/sync',
             'markdown-it-emoji/lib/data/full.mjs',
             'react-dom/client',
             'react/jsx-runtime',

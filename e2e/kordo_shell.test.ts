@@ -1,5 +1,5 @@
 import type { Browser } from 'playwright';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { EditorPage, launch } from './editorPage.ts';
 
 let browser: Browser;
@@ -297,4 +297,20 @@ test("on a phone a press on what can't be edited reaches each plugin once", asyn
     return count;
   });
   expect(presses).toBe(1);
+});
+
+test('the title takes the focus that the host gives it in one go with the start of the page', async () => {
+  const editor = await EditorPage.open(browser, 'mac');
+  onTestFinished(() => editor.page.close());
+  await editor.page.evaluate(vqml => {
+    const page = window as any;
+    page.VQ.initializeKordo({
+      rte: { locale: 'en', showNoteHeader: true },
+      env: { client: 'mac' },
+      user: {},
+    });
+    page.VQ.setup({ guid: 'n1', title: 'New', vqml });
+    page.VQ.execCommand('focusheader');
+  }, note('Body'));
+  await expect.poll(() => titleOf(editor).evaluate(field => field === document.activeElement)).toBe(true);
 });

@@ -1,95 +1,123 @@
 /**
- * The house rules for imports: floors only look down, programs don't know each other, nothing in
- * `src` uses `host`, and no import cycles (types aside).
+ * The house rules for imports, be it of code, types, style sheets or workers: floors only look down, programs
+ * don't know each other, nothing in `src` uses what lies outside it, and no import cycles (types aside).
  */
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
+import { parseSync, Visitor } from 'oxc-parser';
+import { floors } from './floors.mjs';
 
 const extensions = ['', '.ts', '.tsx', '.d.ts', '/index.ts', '/index.tsx'];
+const isTestCode = file => /\.test\.tsx?$|\/testing\//.test(file);
 
-/** [program, floor, room]: a module may use its own room, and rooms on a lower floor of its program. */
+/** A file that lies in no room of its program stands above them all. */
 function place(file) {
-  const [top, program, room] = file.split('/');
-  if (top !== 'src') return { program: top, floor: 9, room: top };
-  if (program === 'common') return { program, floor: 0, room: program };
-  if (!['kordo', 'dravo', 'mindmap'].includes(program)) return { program, floor: 2, room: program };
-  const floor = { base: 1, shell: 3, page: 3 }[room] ?? 2;
-  return { program, floor, room: `${program}/${room}` };
+  const [, program, room, ...rest] = file.split('/');
+  const rooms = floors[program] ?? [];
+  if (!rest.length) return { program, room: '', floor: rooms.length };
+  return { program, room, floor: rooms.findIndex(floor => floor.includes(room)) };
 }
 
 function complaint(file, target) {
-  const from = place(file);
-  const to = place(target);
-  if (from.program === to.program && from.room === to.room) return;
   if (!file.startsWith('src/')) return;
   if (!target.startsWith('src/')) return 'nothing in src uses what lies outside it';
+  if (isTestCode(target) && !isTestCode(file)) return 'only tests use what is there for tests';
+  const from = place(file);
+  const to = place(target);
   if (to.program === 'common') return;
   if (from.program === 'common') return 'common knows no program';
   if (from.program !== to.program) return 'a program never imports another';
-  // A feature is tested in the whole program.
-  if (/\.test\.tsx?$/.test(file) && target.includes('/testing/')) return;
+  // A room is tested in its whole program.
+  if (from.room === to.room || isTestCode(file)) return;
   if (to.floor > from.floor) return 'floors only look down';
-  if (to.floor === from.floor) return 'features meet in base, or in the shell that puts them together';
+  if (to.floor === from.floor) return 'rooms of one floor meet below, or above where they are put together';
 }
 
-const statement =
-  /^[ \t]*(?:import|export)\s+(?!type[\s{*])(?:[\w*{][^;'"`]*?\sfrom\s*)?['"]([^'"]+)['"]|\bimport\(\s*['"]([^'"]+)['"]\s*\)/gm;
-const onlyTypes = /^[ \t]*(?:import|export)\s*\{\s*(?:type\s+[\w$]+(?:\s+as\s+[\w$]+)?\s*,?\s*)+\}\s*from/;
+function scriptImports(file, source) {
+  const found = [];
+  const add = (name, isType = false) => {
+    const specifier = name?.type === 'TemplateLiteral' ? name.quasis[0].value.cooked : name?.value;
+    if (typeof specifier === 'string') found.push({ specifier, isType });
+  };
+  const declaration = ({ source: name, importKind, exportKind, specifiers = [] }) => {
+    const onlyTypes = specifiers.every(one => (one.importKind ?? one.exportKind) === 'type');
+    add(name, (importKind ?? exportKind) === 'type' || (specifiers.length > 0 && onlyTypes));
+  };
+  new Visitor({
+    ImportDeclaration: declaration,
+    ExportNamedDeclaration: declaration,
+    ExportAllDeclaration: declaration,
+    ImportExpression: node => add(node.source),
+    TSImportType: node => add(node.source, true),
+    CallExpression: ({ callee, arguments: [name] }) => callee.name === 'require' && add(name),
+    NewExpression: ({ callee, arguments: [name, base] }) =>
+      callee.name === 'URL' && base?.object?.type === 'MetaProperty' && add(name),
+  }).visit(parseSync(file, source).program);
+  return found;
+}
 
-export function importsOf(source) {
-  const code = source.replace(/\/\*[\s\S]*?\*\//g, '').replace(/^\s*\/\/.*$/gm, '');
-  return [...code.matchAll(statement)].filter(m => !onlyTypes.test(m[0])).map(m => m[1] ?? m[2]);
+function sheetImports(source) {
+  const rules = source.replace(/\/\*[\s\S]*?\*\//g, '');
+  return [...rules.matchAll(/(?:(?:@import|\bfrom)\s*['"]|\burl\(\s*['"]?)([^'")]+)/g)].map(([, name]) => ({
+    specifier: name.startsWith('.') ? name : `./${name}`,
+    isType: false,
+  }));
 }
 
 function resolve(root, file, specifier) {
   if (!specifier.startsWith('.')) return;
-  const base = path.join(path.dirname(file), specifier.replace(/\?.*$/, ''));
-  const found = extensions
+  const base = path.posix.join(path.posix.dirname(file), specifier.replace(/\?.*$/, ''));
+  return extensions
     .map(extension => base + extension)
-    .find(
-      candidate => existsSync(path.join(root, candidate)) && statSync(path.join(root, candidate)).isFile(),
-    );
-  return found?.split(path.sep).join('/');
+    .find(name => existsSync(path.join(root, name)) && statSync(path.join(root, name)).isFile());
 }
 
-export function checkImports(root) {
-  const files = ['src', 'host', 'e2e', 'bench'].flatMap(top =>
-    existsSync(path.join(root, top))
-      ? readdirSync(path.join(root, top), { recursive: true })
-          .map(name => `${top}/${name}`)
-          .filter(name => /\.(ts|tsx)$/.test(name))
-      : [],
-  );
-  const graph = new Map();
-  const problems = [];
-  for (const file of files) {
-    const targets = importsOf(readFileSync(path.join(root, file), 'utf8'))
-      .map(specifier => resolve(root, file, specifier))
-      .filter(Boolean);
-    if (!/\.test\.tsx?$/.test(file)) graph.set(file, targets);
-    for (const target of targets) {
-      const rule = complaint(file, target);
-      if (rule) problems.push(`${file} -> ${target}: ${rule}`);
-    }
-  }
-
+function cyclesIn(graph) {
+  const cycles = [];
   const done = new Set();
   const trail = [];
   const visit = file => {
-    const at = trail.indexOf(file);
-    if (at >= 0) {
-      problems.push(`import cycle: ${[...trail.slice(at), file].join(' -> ')}`);
-      return;
+    if (trail.includes(file)) cycles.push([...trail.slice(trail.indexOf(file)), file]);
+    else if (!done.has(file)) {
+      trail.push(file);
+      for (const target of graph.get(file) ?? []) visit(target);
+      trail.pop();
+      done.add(file);
     }
-    if (done.has(file)) return;
-    trail.push(file);
-    for (const target of graph.get(file) ?? []) visit(target);
-    trail.pop();
-    done.add(file);
   };
   for (const file of graph.keys()) visit(file);
-  return problems;
+  return cycles;
+}
+
+export function checkImports(root) {
+  const files = ['src', 'host', 'e2e', 'bench', 'scripts']
+    .filter(top => existsSync(path.join(root, top)))
+    .flatMap(top =>
+      readdirSync(path.join(root, top), { recursive: true }).map(
+        name => `${top}/${name.split(path.sep).join('/')}`,
+      ),
+    )
+    .filter(name => /\.(tsx?|m?js|css)$/.test(name) && statSync(path.join(root, name)).isFile());
+  const graph = new Map();
+  const problems = new Set();
+  for (const file of files) {
+    const { program, room, floor } = place(file);
+    if (file.startsWith('src/') && program !== 'common' && floor < 0)
+      problems.add(`src/${program}/${room} has no floor in scripts/floors.mjs`);
+    const source = readFileSync(path.join(root, file), 'utf8');
+    graph.set(file, []);
+    for (const { specifier, isType } of file.endsWith('.css')
+      ? sheetImports(source)
+      : scriptImports(file, source)) {
+      const target = resolve(root, file, specifier);
+      if (!target) continue;
+      if (!isType) graph.get(file).push(target);
+      const rule = complaint(file, target);
+      if (rule) problems.add(`${file} -> ${target}: ${rule}`);
+    }
+  }
+  return [...problems, ...cyclesIn(graph).map(cycle => `import cycle: ${cycle.join(' -> ')}`)];
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1]).href) {

@@ -1,11 +1,11 @@
-import type { MediaPageBridge } from './bridge/MediaPageBridge';
 import {
   ConvertStatus,
   type DialogueEntry,
   MediaContentClass,
   type MediaPageSetup,
   type MediaStatus,
-} from './bridge/mediaRecords';
+} from './base/mediaRecords';
+import type { MediaPageBridge } from './bridge/MediaPageBridge';
 
 type Listener = (info: any) => void;
 

@@ -1,4 +1,4 @@
-import { change } from './bridge/mediaStore';
+import { change } from './base/mediaStore';
 
 interface Resize {
   time: string;

@@ -1,4 +1,4 @@
-import type { GraphData, GraphEdge } from '../../../src/knowledgegraph/data/graphTypes';
+import type { GraphData, GraphEdge } from '../../../src/knowledgegraph/base/graphTypes';
 import type { Note } from '../program';
 
 const linkPrefix = 'corvanta:///view/';

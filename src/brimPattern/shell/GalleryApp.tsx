@@ -2,6 +2,9 @@ import { type ComponentType, lazy, Suspense, useEffect, useState, useSyncExterna
 import { errorText } from '../../common/log/errorText';
 import { getLogger } from '../../common/log/loggers';
 import { ErrorBoundary } from '../../common/ui/ErrorBoundary';
+import { GalleryContext, type GalleryContextValue } from '../base/galleryContext';
+import { useGalleryState } from '../base/galleryState';
+import { Modal } from '../base/modalsSlice';
 import { ApplyingOverlay } from '../pages/apply/ApplyingOverlay';
 import { ApplyPopup } from '../pages/apply/ApplyPopup';
 import { HomePage } from '../pages/home/HomePage';
@@ -12,10 +15,7 @@ import { TooltipLayer } from '../pages/layers/TooltipLayer';
 import { LoadingView } from '../pages/loading/LoadingView';
 import { NuxTemplates } from '../pages/newUser/NuxTemplates';
 import { PreviewRoute } from '../pages/preview/PreviewRoute';
-import { GalleryContext, type GalleryContextValue } from './galleryContext';
-import { useGalleryState } from './galleryState';
 import { installEntryPoints } from './installEntryPoints';
-import { Modal } from './modalsSlice';
 
 /** A view of the gallery by its address: the host opens each in a web view of its own. */
 const pages: Record<string, ComponentType> = {

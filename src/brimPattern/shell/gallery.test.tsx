@@ -3,13 +3,13 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { usageCountText } from '../pages/cards/usageCountText';
 import { GalleryLocalStore } from '../store/catalogue/GalleryLocalStore';
-import { bytesOf, framed, serveCatalogue } from '../store/service/catalogueService.fixture';
+import { bytesOf, framed, serveCatalogue } from '../store/testing/catalogueService';
 import './gallery.css';
+import { addMessage, removeMessage } from '../base/galleryActions';
+import { galleryL10n } from '../base/galleryL10n';
+import { galleryState } from '../base/galleryState';
+import { Modal, modalsSlice } from '../base/modalsSlice';
 import { GalleryApp } from './GalleryApp';
-import { addMessage, removeMessage } from './galleryActions';
-import { galleryL10n } from './galleryL10n';
-import { galleryState } from './galleryState';
-import { Modal, modalsSlice } from './modalsSlice';
 
 const globals = globalThis as Record<string, any>;
 let root: Root;

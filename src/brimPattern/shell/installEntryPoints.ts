@@ -2,13 +2,13 @@ import { deployment } from '../../common/deployment';
 import { errorText } from '../../common/log/errorText';
 import { getLogger } from '../../common/log/loggers';
 import { parseJson } from '../../common/text/parseJson';
+import { isAndroid, isTablet } from '../base/deviceKind';
+import { setLoading } from '../base/galleryActions';
+import type { GalleryContextValue, PageInfo } from '../base/galleryContext';
+import { galleryL10n } from '../base/galleryL10n';
+import { offerToHost, TemplateGalleryBridge } from '../base/hostBridge';
 import { GalleryTemplateStore } from '../store/catalogue/GalleryTemplateStore';
 import type { SetupConfig } from '../store/SetupConfig';
-import { isAndroid, isTablet } from './deviceKind';
-import { setLoading } from './galleryActions';
-import type { GalleryContextValue, PageInfo } from './galleryContext';
-import { galleryL10n } from './galleryL10n';
-import { offerToHost, TemplateGalleryBridge } from './hostBridge';
 
 type Publish = (change: Partial<GalleryContextValue>) => void;
 /** The host gives an object, or its JSON text. */

@@ -102,3 +102,9 @@ export interface DetectComponent extends DetectRequest, DebugTools {
   isNodeHidden(node: Node, tag: string): boolean;
   escape_html(text: string): string;
 }
+
+declare module '../page/clipperWindow' {
+  interface ClipperGlobals {
+    initLuzentaComponent__detect?: (request?: DetectRequest) => DetectComponent | false;
+  }
+}

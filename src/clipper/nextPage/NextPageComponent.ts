@@ -55,3 +55,9 @@ export interface NextPageComponent extends NextPageRequest, DebugTools {
   nextPage__loadedInFrame(page: number, frameWindow: Window): void;
   escape_html(text: string): string;
 }
+
+declare module '../page/clipperWindow' {
+  interface ClipperGlobals {
+    initLuzentaComponent__next?: (request?: NextPageRequest) => NextPageComponent | false;
+  }
+}

@@ -1,7 +1,3 @@
-import type { DetectComponent, DetectRequest } from '../detect/DetectComponent';
-import type { NextPageComponent, NextPageRequest } from '../nextPage/NextPageComponent';
-import type { QueryLib } from '../queryLib/queryLib';
-
 /** The host's answer to a style-sheet request. */
 export interface TextResourceResponse {
   /** The address exactly as it was requested. */
@@ -31,7 +27,7 @@ export interface Bridge {
   i18n?: { getMessage(key: string): string };
 }
 
-/** What the clipper's scripts, evaluated one by one, leave for each other in the clipped page. */
+/** What the clipper's scripts, evaluated one by one, leave for each other in the clipped page; rooms add their own. */
 export interface ClipperGlobals {
   PageClipInterface?: PageClipInterface;
   Browser?: Bridge;
@@ -40,10 +36,6 @@ export interface ClipperGlobals {
   YANDEX?: boolean;
   global?: unknown;
   console: unknown;
-  queryLibLuzenta?: QueryLib;
-  queryLibForLuzentaComponent?: QueryLib;
-  initLuzentaComponent__detect?: (request?: DetectRequest) => DetectComponent | false;
-  initLuzentaComponent__next?: (request?: NextPageRequest) => NextPageComponent | false;
   startArticleTime?: number;
   articleDetectionTime?: number;
   [name: string]: unknown;

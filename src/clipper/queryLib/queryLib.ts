@@ -130,3 +130,10 @@ export const queryLib: QueryLib = Object.assign(
     ajax,
   },
 );
+
+declare module '../page/clipperWindow' {
+  interface ClipperGlobals {
+    queryLibLuzenta?: QueryLib;
+    queryLibForLuzentaComponent?: QueryLib;
+  }
+}

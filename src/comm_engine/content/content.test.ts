@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { setLogger } from '../logger';
+import { setLogger } from '../base/logger';
 import {
   clientTypeToContentVariable,
   fromThriftInAppMessage,

@@ -1,4 +1,4 @@
-import { logError } from '../logger';
+import { logError } from '../base/logger';
 import {
   type AnalyticsEvent,
   CommEngineClientType,

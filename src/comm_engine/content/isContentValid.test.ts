@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { setLogger } from '../logger';
+import { setLogger } from '../base/logger';
 import { isContentValid } from './isContentValid';
 
 test.each([

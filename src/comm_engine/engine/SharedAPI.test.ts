@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { setConfig, setDebugParams } from '../settings';
-import { link, message, TestHost } from './testHost';
+import { setConfig, setDebugParams } from '../base/settings';
+import { link, message, TestHost } from './testing/testHost';
 
 const minute = 60_000;
 const [show, dismiss, track] = [0, 1, 2];

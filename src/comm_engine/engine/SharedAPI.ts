@@ -1,6 +1,7 @@
+import { logApi, logError, setLogger } from '../base/logger';
+import { setConfig, setDebugParams } from '../base/settings';
 import type { Operations } from '../bridge/service';
 import { toAnalyticsEvent } from '../content/conversions';
-import { logApi, logError, setLogger } from '../logger';
 import type { MainAppV2, SharedAPIV2 } from '../records/CommunicationEngineClient';
 import type {
   AnalyticsEvent,
@@ -9,7 +10,7 @@ import type {
   MessageResponse,
   ShowRequest,
 } from '../records/CommunicationEngineTypes';
-import { setConfig, setDebugParams } from '../settings';
+import { MessageModel } from '../state/MessageModel';
 import { HtmlFetchWorker } from '../updates/HtmlFetchWorker';
 import { MessageShower } from '../updates/MessageShower';
 import { PlacementsNotifier } from '../updates/PlacementsNotifier';
@@ -17,7 +18,6 @@ import { StateSaver } from '../updates/StateSaver';
 import { SyncWorker } from '../updates/SyncWorker';
 import type { UpdateHandler } from '../updates/UpdateHandler';
 import * as actions from './actions';
-import { MessageModel } from './MessageModel';
 import { StateController } from './StateController';
 import { readUserActionPayload } from './userActionPayload';
 

@@ -1,15 +1,15 @@
-import type { PotentialMessage } from '../content/conversions';
-import { logError, logState } from '../logger';
-import { CommEngineEventType } from '../records/CommunicationEngineTypes';
+import { logError, logState } from '../base/logger';
 import {
   getCooldownPeriodMillis,
   MAX_CLIENT_SHOULD_SHOW_TIME,
   MAX_LAST_SECOND_CHECK_SKIP_AGE,
-} from '../settings';
-import { isInCooldownPeriod, now } from '../time';
+} from '../base/settings';
+import { isInCooldownPeriod, now } from '../base/time';
+import type { PotentialMessage } from '../content/conversions';
+import { CommEngineEventType } from '../records/CommunicationEngineTypes';
+import { EngineState } from '../state/EngineState';
+import type { MessageModel } from '../state/MessageModel';
 import type { Action } from './actions';
-import { EngineState } from './EngineState';
-import type { MessageModel } from './MessageModel';
 
 /** Decides, one action at a time, whether a message may be shown, and which. */
 export class StateController {

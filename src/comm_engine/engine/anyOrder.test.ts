@@ -1,8 +1,8 @@
 import fc from 'fast-check';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { setConfig } from '../base/settings';
 import type { InAppMessage, MessageRequest } from '../records/CommunicationEngineTypes';
-import { setConfig } from '../settings';
-import { link, message, TestHost } from './testHost';
+import { link, message, TestHost } from './testing/testHost';
 
 const cooldownPeriodMillis = 45_000;
 const placements: Record<string, number> = { a: 0, b: 0, c: 1, d: 1 };

@@ -1,7 +1,7 @@
-import { EngineState } from '../engine/EngineState';
-import type { MessageModel } from '../engine/MessageModel';
-import { logError } from '../logger';
-import { RETRY_TIMER_INITIAL_DELAY, RETRY_TIMER_MAX_DELAY } from '../settings';
+import { logError } from '../base/logger';
+import { RETRY_TIMER_INITIAL_DELAY, RETRY_TIMER_MAX_DELAY } from '../base/settings';
+import { EngineState } from '../state/EngineState';
+import type { MessageModel } from '../state/MessageModel';
 import { RetryTimer } from './RetryTimer';
 import type { UpdateHandler } from './UpdateHandler';
 

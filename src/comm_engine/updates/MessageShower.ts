@@ -1,7 +1,7 @@
-import { EngineState } from '../engine/EngineState';
-import type { MessageModel } from '../engine/MessageModel';
-import { logError } from '../logger';
+import { logError } from '../base/logger';
 import { CommEnginePriority, type ShowRequest } from '../records/CommunicationEngineTypes';
+import { EngineState } from '../state/EngineState';
+import type { MessageModel } from '../state/MessageModel';
 import type { UpdateHandler } from './UpdateHandler';
 
 export class MessageShower implements UpdateHandler {

@@ -1,9 +1,9 @@
 import { deepEqual } from '../../common/data/deepEqual';
-import { EngineState } from '../engine/EngineState';
-import type { MessageModel } from '../engine/MessageModel';
-import { getCooldownPeriodMillis } from '../settings';
-import { isInCooldownPeriod, now } from '../time';
-import { uniqueArrayFilterer } from '../uniqueArrayFilterer';
+import { getCooldownPeriodMillis } from '../base/settings';
+import { isInCooldownPeriod, now } from '../base/time';
+import { uniqueArrayFilterer } from '../base/uniqueArrayFilterer';
+import { EngineState } from '../state/EngineState';
+import type { MessageModel } from '../state/MessageModel';
 import type { UpdateHandler } from './UpdateHandler';
 
 /** Keeps the host informed for which placements there is a message. */

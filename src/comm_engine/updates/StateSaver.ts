@@ -1,5 +1,5 @@
-import { EngineState } from '../engine/EngineState';
-import type { MessageModel } from '../engine/MessageModel';
+import { EngineState } from '../state/EngineState';
+import type { MessageModel } from '../state/MessageModel';
 import type { UpdateHandler } from './UpdateHandler';
 
 export class StateSaver implements UpdateHandler {

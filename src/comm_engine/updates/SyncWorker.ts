@@ -1,17 +1,17 @@
 import { uuidv4 } from 'lib0/random';
-import { type PendingEvent, toThriftEvent } from '../content/conversions';
-import { EngineState } from '../engine/EngineState';
-import type { MessageModel } from '../engine/MessageModel';
-import { logError, logSync } from '../logger';
-import type { MessageRequest, MessageResponse } from '../records/CommunicationEngineTypes';
+import { logError, logSync } from '../base/logger';
 import {
   getRefreshIntervalMillis,
   isAlwaysProcessServerResponse,
   RETRY_TIMER_INITIAL_DELAY,
   RETRY_TIMER_MAX_DELAY,
   SYNC_TIMEOUT,
-} from '../settings';
-import { clearInterval, now, setInterval } from '../time';
+} from '../base/settings';
+import { clearInterval, now, setInterval } from '../base/time';
+import { type PendingEvent, toThriftEvent } from '../content/conversions';
+import type { MessageRequest, MessageResponse } from '../records/CommunicationEngineTypes';
+import { EngineState } from '../state/EngineState';
+import type { MessageModel } from '../state/MessageModel';
 import { RetryTimer } from './RetryTimer';
 import type { UpdateHandler } from './UpdateHandler';
 

@@ -1,4 +1,4 @@
-import type { EngineState } from '../engine/EngineState';
+import type { EngineState } from '../state/EngineState';
 
 /** Tells the host what follows from the model; called once after every action. */
 export interface UpdateHandler {

@@ -1,5 +1,5 @@
+import type { GraphEdge, GraphNode } from '../base/graphTypes';
 import { pairKey, reversePairKey } from './dedupeGraphEdges';
-import type { GraphEdge, GraphNode } from './graphTypes';
 
 /**
  * Gives the first edge between the two notes of `changed` its new type, and its direction with it.

@@ -1,4 +1,4 @@
-import { EdgeType, type GraphData, type GraphEdge, hasEdgeType } from './graphTypes';
+import { EdgeType, type GraphData, type GraphEdge, hasEdgeType } from '../base/graphTypes';
 
 /** Names the pair of notes that an edge joins, in its direction. */
 export const pairKey = (edge: GraphEdge) => `${edge.sourceNodeGuid}/${edge.destinationNodeGuid}`;

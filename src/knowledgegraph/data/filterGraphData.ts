@@ -1,6 +1,6 @@
-import { trackError } from '../host/analytics';
-import { log } from '../host/log';
-import { EdgeType, type GraphData, type GraphViewSettings, hasEdgeType } from './graphTypes';
+import { trackError } from '../base/analytics';
+import { EdgeType, type GraphData, type GraphViewSettings, hasEdgeType } from '../base/graphTypes';
+import { log } from '../base/log';
 
 /**
  * The notes whose title holds the keywords, and the kinds of link that the settings show. Links

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { GraphData, GraphEdge } from '../base/graphTypes';
 import { changeEdgeType } from './changeGraph';
 import { dedupeGraphEdges, pairKey } from './dedupeGraphEdges';
 import { filterGraphData } from './filterGraphData';
-import type { GraphData, GraphEdge } from './graphTypes';
 import { parseGraphData } from './parseGraphData';
 
 const host = globalThis as any;

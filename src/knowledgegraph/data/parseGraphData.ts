@@ -1,5 +1,5 @@
-import { trackError } from '../host/analytics';
-import type { GraphData } from './graphTypes';
+import { trackError } from '../base/analytics';
+import type { GraphData } from '../base/graphTypes';
 
 /** Prepares the host's record for drawing, in place. Null when there is nothing to draw. */
 export function parseGraphData(data: GraphData | null | undefined): GraphData | null {

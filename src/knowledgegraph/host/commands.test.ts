@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { GraphSubType } from '../data/graphTypes';
+import { GraphSubType } from '../base/graphTypes';
+import { announceReady, notify } from '../base/notify';
 import { createGraphStore } from '../store/globalStore';
 import { fullGraphSlice, twoWayLinkSlice } from '../store/pageSlice';
 import { fullGraphCommands, twoWayLinkCommands } from './commands';
-import { announceReady, notify } from './notify';
 
 const host = globalThis as any;
 

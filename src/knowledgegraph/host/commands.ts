@@ -1,9 +1,9 @@
 import { flushSync } from 'react-dom';
-import { type GraphData, type GraphEdge, GraphSubType } from '../data/graphTypes';
+import { type GraphData, type GraphEdge, GraphSubType } from '../base/graphTypes';
+import { log } from '../base/log';
+import { notify } from '../base/notify';
 import type { GraphStore } from '../store/globalStore';
 import { fullGraphSlice, type PageSlice, type TitlesMap, twoWayLinkSlice } from '../store/pageSlice';
-import { log } from './log';
-import { notify } from './notify';
 
 /** What the host calls the page by. */
 export interface GraphCommandObject {

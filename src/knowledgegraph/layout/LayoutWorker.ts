@@ -1,4 +1,4 @@
-import type { GraphEdge, GraphNode } from '../data/graphTypes';
+import type { GraphEdge, GraphNode } from '../base/graphTypes';
 import type { LayoutAnswer, LayoutOrder } from './layoutThread';
 // A page opened from a local file can't load a worker's script: it comes inside the page's own.
 import LayoutThread from './layoutThread?worker&inline';

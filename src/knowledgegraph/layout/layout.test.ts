@@ -1,5 +1,5 @@
 import { afterAll, expect, test } from 'vitest';
-import type { GraphNode } from '../data/graphTypes';
+import type { GraphNode } from '../base/graphTypes';
 import { convexHull } from '../painter/roundedHull';
 import { LayoutWorker } from './LayoutWorker';
 import { placeNodes } from './placeNodes';

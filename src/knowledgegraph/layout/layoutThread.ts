@@ -1,4 +1,4 @@
-import type { GraphEdge, GraphNode } from '../data/graphTypes';
+import type { GraphEdge, GraphNode } from '../base/graphTypes';
 import { placeNodes } from './placeNodes';
 
 /** What the page tells the layout thread. `run` numbers the layouts, and comes back with each answer. */

@@ -1,6 +1,6 @@
 import { Container, Graphics, Particle, ParticleContainer, Text } from 'pixi.js';
-import { GraphType } from '../data/graphTypes';
-import { hasFastWebGL } from '../host/platform';
+import { GraphType } from '../base/graphTypes';
+import { hasFastWebGL } from '../base/platform';
 import type { DrawnNode } from './drawnGraph';
 import type { PainterOptions, PainterState } from './PainterState';
 import { drawRoundedHull } from './roundedHull';

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { GraphType, type GraphViewSettings } from '../data/graphTypes';
+import { GraphType, type GraphViewSettings } from '../base/graphTypes';
 import { createGraphStore } from '../store/globalStore';
 import { fullGraphSlice } from '../store/pageSlice';
 import type { DrawnEdge, DrawnGraph, DrawnNode } from './drawnGraph';

@@ -1,6 +1,5 @@
 import { Container } from 'pixi.js';
 import { debounce } from '../../common/timing/debounce';
-import { changeEdgeType, changeTitles } from '../data/changeGraph';
 import {
   EdgeType,
   type GraphEdge,
@@ -9,8 +8,9 @@ import {
   hasEdgeType,
   isMobileType,
   isTwoWayLinkType,
-} from '../data/graphTypes';
-import { log } from '../host/log';
+} from '../base/graphTypes';
+import { log } from '../base/log';
+import { changeEdgeType, changeTitles } from '../data/changeGraph';
 import { commonAction } from '../store/commonSlice';
 import type { TitlesMap } from '../store/pageSlice';
 import { CommunityLayer } from './CommunityLayer';

@@ -1,10 +1,10 @@
 import { Container, Sprite } from 'pixi.js';
-import { GraphType, isTwoWayLinkType } from '../data/graphTypes';
-import { analyticsNames, trackEvent, trackEventInInfo } from '../host/analytics';
-import { log } from '../host/log';
-import { notify } from '../host/notify';
-import { isMacPlatform } from '../host/platform';
-import { postToParent } from '../host/postToParent';
+import { analyticsNames, trackEvent, trackEventInInfo } from '../base/analytics';
+import { GraphType, isTwoWayLinkType } from '../base/graphTypes';
+import { log } from '../base/log';
+import { notify } from '../base/notify';
+import { isMacPlatform } from '../base/platform';
+import { postToParent } from '../base/postToParent';
 import { commonAction } from '../store/commonSlice';
 import type { DrawnEdge, DrawnGraph, DrawnNode } from './drawnGraph';
 import {

@@ -1,5 +1,5 @@
 import type { Container } from 'pixi.js';
-import type { GraphType, GraphViewSettings } from '../data/graphTypes';
+import type { GraphType, GraphViewSettings } from '../base/graphTypes';
 import type { DrawnGraph } from './drawnGraph';
 import type { SceneApplication } from './SceneApplication';
 import type { EdgeSprite } from './sprites/EdgeSprite';

@@ -1,5 +1,5 @@
 import { CanvasRenderer, Container, type Renderer, Ticker, WebGLRenderer } from 'pixi.js';
-import { hasFastWebGL } from '../host/platform';
+import { hasFastWebGL } from '../base/platform';
 
 // The library's own clock only clears up behind the drawing: it would wake a resting phone for each frame.
 Ticker.system.autoStart = false;

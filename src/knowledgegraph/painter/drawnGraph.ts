@@ -1,4 +1,4 @@
-import type { GraphData, GraphEdge, GraphNode } from '../data/graphTypes';
+import type { GraphData, GraphEdge, GraphNode } from '../base/graphTypes';
 import type { EdgeSprite } from './sprites/EdgeSprite';
 import type { NodeSprite } from './sprites/NodeSprite';
 import type { RecommendEdgeSprite } from './sprites/RecommendEdgeSprite';

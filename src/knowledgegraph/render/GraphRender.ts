@@ -1,8 +1,7 @@
 import { type Selection, select } from 'd3-selection';
 import { type D3ZoomEvent, type ZoomBehavior, zoom } from 'd3-zoom';
 import { debounce } from '../../common/timing/debounce';
-import { dedupeGraphEdges } from '../data/dedupeGraphEdges';
-import { filterGraphData } from '../data/filterGraphData';
+import { trackError } from '../base/analytics';
 import {
   type GraphData,
   type GraphEdge,
@@ -10,17 +9,18 @@ import {
   type GraphViewSettings,
   isMobileType,
   isTwoWayLinkType,
-} from '../data/graphTypes';
-import { trackError } from '../host/analytics';
-import { notify } from '../host/notify';
+} from '../base/graphTypes';
+import { notify } from '../base/notify';
+import { dedupeGraphEdges } from '../data/dedupeGraphEdges';
+import { filterGraphData } from '../data/filterGraphData';
 import { prepareLayout } from '../layout/LayoutWorker';
 import type { DrawnGraph } from '../painter/drawnGraph';
 import type { GraphPainter } from '../painter/GraphPainter';
 import type { PainterOptions } from '../painter/PainterState';
 import { type GraphTheme, selectTheme, type ThemeName } from '../painter/theme';
 import type { TitlesMap } from '../store/pageSlice';
-import type { GraphViewAction } from '../views/graphViewState';
 import { findCommunities } from './findCommunities';
+import type { GraphViewAction } from './graphViewState';
 import { pressKey } from './pressKey';
 import { SwipeInertia } from './SwipeInertia';
 import { initialScale, levelToScale, scaleExtent, scaleToLevel, twoWayLinkScale } from './scale';

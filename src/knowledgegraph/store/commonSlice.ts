@@ -1,5 +1,5 @@
 import { type Reducer, type StoreAction, set, sliceReducer } from '../../common/store/slice';
-import { GraphType } from '../data/graphTypes';
+import { GraphType } from '../base/graphTypes';
 
 /** What the painter tells the rest of the page; the same in both pages. */
 export interface CommonGraphState {

@@ -1,5 +1,5 @@
 import { type Reducer, type StoreAction, sliceReducer } from '../../common/store/slice';
-import type { GraphData, GraphEdge, GraphSubType } from '../data/graphTypes';
+import type { GraphData, GraphEdge, GraphSubType } from '../base/graphTypes';
 
 export type TitlesMap = Record<string, string>;
 

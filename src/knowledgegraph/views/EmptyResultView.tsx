@@ -1,6 +1,6 @@
-import { GraphType } from '../data/graphTypes';
-import { desktopHelpArticle, mobileHelpArticle } from '../host/helpArticles';
-import { notify } from '../host/notify';
+import { GraphType } from '../base/graphTypes';
+import { desktopHelpArticle, mobileHelpArticle } from '../base/helpArticles';
+import { notify } from '../base/notify';
 import { texts } from '../texts/texts';
 import { NothingFound } from './illustrations';
 import { StatusView } from './StatusView';

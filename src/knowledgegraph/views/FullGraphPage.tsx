@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { useDispatch, useSelector } from 'react-redux';
-import { type GraphData, GraphSubType, GraphType } from '../data/graphTypes';
-import { analyticsNames, trackEvent } from '../host/analytics';
+import { analyticsNames, trackEvent } from '../base/analytics';
+import { type GraphData, GraphSubType, GraphType } from '../base/graphTypes';
 import { commonAction } from '../store/commonSlice';
 import type { GraphState } from '../store/globalStore';
 import { GraphContainer } from './GraphContainer';

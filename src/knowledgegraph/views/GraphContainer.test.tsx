@@ -1,7 +1,7 @@
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { GraphType } from '../data/graphTypes';
+import { GraphType } from '../base/graphTypes';
 import { GraphRender } from '../render/GraphRender';
 import { createGraphStore } from '../store/globalStore';
 import { fullGraphSlice } from '../store/pageSlice';

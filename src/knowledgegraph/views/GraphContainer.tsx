@@ -1,12 +1,12 @@
 import { type ComponentType, useEffect, useMemo, useReducer } from 'react';
-import { type GraphData, type GraphSubType, isMobileType, isTwoWayLinkType } from '../data/graphTypes';
+import { type GraphData, type GraphSubType, isMobileType, isTwoWayLinkType } from '../base/graphTypes';
 import { parseGraphData } from '../data/parseGraphData';
+import { graphViewReducer, initialGraphViewState } from '../render/graphViewState';
 import { scaleToLevel, twoWayLinkScale } from '../render/scale';
 import { EmptyResultView } from './EmptyResultView';
 import { GraphCanvas } from './GraphCanvas';
 import type { GraphCanvasProps } from './GraphDrawing';
 import styles from './graph.module.css';
-import { graphViewReducer, initialGraphViewState } from './graphViewState';
 import { LoadingView } from './LoadingView';
 import { NoDataView } from './NoDataView';
 import { ZoomSlider } from './ZoomSlider';

@@ -1,10 +1,10 @@
+import { trackError } from '../base/analytics';
+import type { GraphData, GraphEdge, GraphType, GraphViewSettings } from '../base/graphTypes';
 import { changeEdgeType, changeTitles } from '../data/changeGraph';
 import { filterGraphData } from '../data/filterGraphData';
-import type { GraphData, GraphEdge, GraphType, GraphViewSettings } from '../data/graphTypes';
-import { trackError } from '../host/analytics';
 import type { GraphRender } from '../render/GraphRender';
+import type { GraphViewAction } from '../render/graphViewState';
 import type { TitlesMap } from '../store/pageSlice';
-import type { GraphViewAction } from './graphViewState';
 
 /** The scene renderer is most of the page's code: neither the host nor the loading view waits for it. */
 export const loadRenderer = () =>

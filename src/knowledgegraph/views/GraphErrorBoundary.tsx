@@ -1,11 +1,11 @@
 import { Component, type ReactNode } from 'react';
 import { useSelector } from 'react-redux';
-import { type GraphData, GraphSubType, GraphType } from '../data/graphTypes';
-import { analyticsNames, trackSubTypeEvent } from '../host/analytics';
-import { log } from '../host/log';
-import { notify } from '../host/notify';
-import { supportWebGL } from '../host/platform';
-import { postToParent } from '../host/postToParent';
+import { analyticsNames, trackSubTypeEvent } from '../base/analytics';
+import { type GraphData, GraphSubType, GraphType } from '../base/graphTypes';
+import { log } from '../base/log';
+import { notify } from '../base/notify';
+import { supportWebGL } from '../base/platform';
+import { postToParent } from '../base/postToParent';
 import type { GraphState } from '../store/globalStore';
 import { texts } from '../texts/texts';
 import { BrokenLink } from './illustrations';

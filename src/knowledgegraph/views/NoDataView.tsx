@@ -1,8 +1,8 @@
 import { useEffect } from 'react';
-import { type GraphSubType, GraphType } from '../data/graphTypes';
-import { analyticsNames, trackSubTypeEvent } from '../host/analytics';
-import { desktopHelpArticle, mobileHelpArticle } from '../host/helpArticles';
-import { notify } from '../host/notify';
+import { analyticsNames, trackSubTypeEvent } from '../base/analytics';
+import { type GraphSubType, GraphType } from '../base/graphTypes';
+import { desktopHelpArticle, mobileHelpArticle } from '../base/helpArticles';
+import { notify } from '../base/notify';
 import { texts } from '../texts/texts';
 import { LooseNotes } from './illustrations';
 import { StatusView } from './StatusView';

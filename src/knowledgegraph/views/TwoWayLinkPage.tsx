@@ -1,9 +1,9 @@
 import { useEffect } from 'react';
 import { useDispatch, useSelector } from 'react-redux';
-import { GraphType } from '../data/graphTypes';
-import { analyticsNames, trackEvent } from '../host/analytics';
-import { mobileHelpArticle } from '../host/helpArticles';
-import { notify } from '../host/notify';
+import { analyticsNames, trackEvent } from '../base/analytics';
+import { GraphType } from '../base/graphTypes';
+import { mobileHelpArticle } from '../base/helpArticles';
+import { notify } from '../base/notify';
 import { commonAction } from '../store/commonSlice';
 import type { GraphState } from '../store/globalStore';
 import { texts } from '../texts/texts';

@@ -1,7 +1,7 @@
+import type { GraphViewAction } from '../render/graphViewState';
 import { levelToScale } from '../render/scale';
 import { texts } from '../texts/texts';
 import styles from './graph.module.css';
-import type { GraphViewAction } from './graphViewState';
 
 const marks = [0, 25, 50, 75, 100];
 

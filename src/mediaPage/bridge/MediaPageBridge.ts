@@ -2,15 +2,15 @@ import { errorText } from '../../common/log/errorText';
 import { getLogger } from '../../common/log/loggers';
 import { parseJson } from '../../common/text/parseJson';
 import { fromWindow, receiveMessages } from '../../common/trust/windowMessages';
+import { showDark } from '../base/darkTheme';
+import { describePayload } from '../base/describePayload';
+import { connectSender, sendToAll } from '../base/hostChannels';
+import type { MediaData, MediaPageSetup, MediaStatus, OriginalContent } from '../base/mediaRecords';
+import { change, mediaState, mediaStore } from '../base/mediaStore';
 import { isLanguage, setLanguage } from '../texts/translate';
-import { showDark } from '../views/darkTheme';
-import { describePayload } from './describePayload';
 import { FrameSizer } from './FrameSizer';
 import { generateMediaUrl } from './generateMediaUrl';
-import { connectSender, sendToAll } from './hostChannels';
 import { isPageAddress } from './isPageAddress';
-import type { MediaData, MediaPageSetup, MediaStatus, OriginalContent } from './mediaRecords';
-import { change, mediaState, mediaStore } from './mediaStore';
 
 export interface CommandRecord {
   command: string;

@@ -1,4 +1,4 @@
-import type { MediaPageSetup } from './mediaRecords';
+import type { MediaPageSetup } from '../base/mediaRecords';
 
 /** Where the recording is streamed from. The audio service takes the token in the address. */
 export function generateMediaUrl({ mediaData, serverUrl, auth = '' }: MediaPageSetup): string {

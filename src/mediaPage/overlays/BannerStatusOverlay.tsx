@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
-import { AIErrorCode, ConvertStatus, type MediaStatus, type WorkStatus } from '../bridge/mediaRecords';
-import { useMediaState } from '../bridge/mediaStore';
-import { useIsDark } from '../views/darkTheme';
+import { useIsDark } from '../base/darkTheme';
+import { AIErrorCode, ConvertStatus, type MediaStatus, type WorkStatus } from '../base/mediaRecords';
+import { useMediaState } from '../base/mediaStore';
 import { Banner } from './banners';
 import { EditButton } from './EditButton';
 import { limitMessage, overlayText } from './limitMessages';

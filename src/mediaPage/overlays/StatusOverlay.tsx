@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
-import { ConvertStatus, type MediaStatus } from '../bridge/mediaRecords';
-import { useMediaState } from '../bridge/mediaStore';
+import { ConvertStatus, type MediaStatus } from '../base/mediaRecords';
+import { useMediaState } from '../base/mediaStore';
 import { EditButton } from './EditButton';
 import { isAudioNote, limitMessage, overlayText } from './limitMessages';
 import type { OverlayProps } from './overlayProps';

@@ -1,4 +1,4 @@
-import { AIErrorCode, MediaContentClass, type MediaStatus } from '../bridge/mediaRecords';
+import { AIErrorCode, MediaContentClass, type MediaStatus } from '../base/mediaRecords';
 import { translate } from '../texts/translate';
 
 export const overlayText = (key: string, params?: readonly unknown[]) =>

@@ -1,4 +1,4 @@
-import type { WorkStatus } from '../bridge/mediaRecords';
+import type { WorkStatus } from '../base/mediaRecords';
 
 export interface OverlayProps {
   /** The state and the result code of the piece of work. */

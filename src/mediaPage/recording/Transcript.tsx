@@ -1,8 +1,8 @@
-import { notifyHost } from '../bridge/hostChannels';
-import { AIErrorCode, type DialogueEntry, type OriginalContent } from '../bridge/mediaRecords';
-import { useMediaState } from '../bridge/mediaStore';
+import { useIsDark } from '../base/darkTheme';
+import { notifyHost } from '../base/hostChannels';
+import { AIErrorCode, type DialogueEntry, type OriginalContent } from '../base/mediaRecords';
+import { useMediaState } from '../base/mediaStore';
 import { translate } from '../texts/translate';
-import { useIsDark } from '../views/darkTheme';
 import { CopyButton } from './CopyButton';
 import classes from './recording.module.css';
 import { speakerColours } from './speakerColours';

@@ -1,6 +1,6 @@
-import { notifyHost } from '../bridge/hostChannels';
-import { AIErrorCode } from '../bridge/mediaRecords';
-import { mediaState } from '../bridge/mediaStore';
+import { notifyHost } from '../base/hostChannels';
+import { AIErrorCode } from '../base/mediaRecords';
+import { mediaState } from '../base/mediaStore';
 
 const labels: { readonly [category: string]: string } = {
   qz_ai_audio_detail: 'ai_transcriptions_audio',

@@ -1,4 +1,4 @@
-import { MediaContentClass } from '../bridge/mediaRecords';
+import { MediaContentClass } from '../base/mediaRecords';
 
 type Template = (...params: any[]) => string;
 export interface TextTree {

@@ -1,5 +1,5 @@
+import type { MediaData, OriginalContent } from '../base/mediaRecords';
 import type { MediaPageBridge } from '../bridge/MediaPageBridge';
-import type { MediaData, OriginalContent } from '../bridge/mediaRecords';
 import { BannerStatusOverlay } from '../overlays/BannerStatusOverlay';
 import { RecordingView } from './RecordingView';
 

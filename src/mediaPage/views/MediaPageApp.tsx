@@ -1,9 +1,9 @@
 import { useEffect, useLayoutEffect, useState } from 'react';
 import { getLogger } from '../../common/log/loggers';
-import { notifyHost } from '../bridge/hostChannels';
+import { notifyHost } from '../base/hostChannels';
+import { MediaContentClass } from '../base/mediaRecords';
+import { useMediaState } from '../base/mediaStore';
 import { MediaPageBridge, selectedContent } from '../bridge/MediaPageBridge';
-import { MediaContentClass } from '../bridge/mediaRecords';
-import { useMediaState } from '../bridge/mediaStore';
 import { MediaNoteView } from './MediaNoteView';
 import { SimpleNoteView } from './SimpleNoteView';
 

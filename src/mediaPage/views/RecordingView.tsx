@@ -1,7 +1,7 @@
 import { type ComponentType, useState } from 'react';
+import type { MediaData, OriginalContent } from '../base/mediaRecords';
+import { useMediaState } from '../base/mediaStore';
 import type { MediaPageBridge } from '../bridge/MediaPageBridge';
-import type { MediaData, OriginalContent } from '../bridge/mediaRecords';
-import { useMediaState } from '../bridge/mediaStore';
 import type { OverlayProps } from '../overlays/overlayProps';
 import { AudioPlayer } from '../recording/AudioPlayer';
 import { Transcript } from '../recording/Transcript';

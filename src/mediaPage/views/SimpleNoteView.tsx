@@ -1,5 +1,5 @@
+import { useMediaState } from '../base/mediaStore';
 import type { MediaPageBridge } from '../bridge/MediaPageBridge';
-import { useMediaState } from '../bridge/mediaStore';
 import { StatusOverlay } from '../overlays/StatusOverlay';
 import { mediaAnalytics } from '../texts/mediaAnalytics';
 import { RecordingView } from './RecordingView';

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
-import { notifyHost } from '../bridge/hostChannels';
-import { ConvertStatus, type MediaData } from '../bridge/mediaRecords';
-import { useMediaState } from '../bridge/mediaStore';
+import { notifyHost } from '../base/hostChannels';
+import { ConvertStatus, type MediaData } from '../base/mediaRecords';
+import { useMediaState } from '../base/mediaStore';
 import type { OverlayProps } from '../overlays/overlayProps';
 import { translate } from '../texts/translate';
 

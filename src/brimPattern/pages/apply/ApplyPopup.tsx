@@ -1,9 +1,9 @@
 import { useState } from 'react';
-import { hideApplyMenu } from '../../shell/galleryActions';
-import { useIsBusinessUser } from '../../shell/galleryContext';
-import { t } from '../../shell/galleryL10n';
-import type { ApplyPopupState } from '../../shell/galleryState';
-import { sendGalleryAnalytics } from '../../shell/hostBridge';
+import { hideApplyMenu } from '../../base/galleryActions';
+import { useIsBusinessUser } from '../../base/galleryContext';
+import { t } from '../../base/galleryL10n';
+import type { ApplyPopupState } from '../../base/galleryState';
+import { sendGalleryAnalytics } from '../../base/hostBridge';
 import type { TemplateType } from '../../store/catalogue/catalogueTypes';
 import { BottomSheet } from '../controls/BottomSheet';
 import { classNames } from '../controls/classNames';

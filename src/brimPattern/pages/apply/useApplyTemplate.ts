@@ -1,10 +1,10 @@
 import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
-import { isTablet } from '../../shell/deviceKind';
-import { addMessage, updateApplyingStatus, updateModalApplyingStatus } from '../../shell/galleryActions';
-import { useGallery } from '../../shell/galleryContext';
-import { t } from '../../shell/galleryL10n';
-import { sendGalleryAnalytics, TemplateGalleryBridge } from '../../shell/hostBridge';
+import { isTablet } from '../../base/deviceKind';
+import { addMessage, updateApplyingStatus, updateModalApplyingStatus } from '../../base/galleryActions';
+import { useGallery } from '../../base/galleryContext';
+import { t } from '../../base/galleryL10n';
+import { sendGalleryAnalytics, TemplateGalleryBridge } from '../../base/hostBridge';
 import type { TemplateRecord, TemplateType } from '../../store/catalogue/catalogueTypes';
 import { applyEvents } from './applyTypes';
 

@@ -1,7 +1,7 @@
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
+import { t } from '../../base/galleryL10n';
+import { sendGalleryAnalytics } from '../../base/hostBridge';
 import { SpriteIcon } from '../../looks/SpriteIcon';
-import { t } from '../../shell/galleryL10n';
-import { sendGalleryAnalytics } from '../../shell/hostBridge';
 import { inOrder, type Subseries } from '../../store/catalogue/catalogueTypes';
 import { classNames } from '../controls/classNames';
 import { afterTaps, openMoreTemplates } from '../controls/openPage';

@@ -1,12 +1,12 @@
 import type { MouseEvent } from 'react';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
+import { isTablet } from '../../base/deviceKind';
+import { createMenu, openTemplatePreview } from '../../base/galleryActions';
+import { useIsBusinessUser } from '../../base/galleryContext';
+import { t } from '../../base/galleryL10n';
+import { sendGalleryAnalytics, TemplateGalleryBridge } from '../../base/hostBridge';
 import { icons } from '../../looks/icons';
 import { SpriteIcon } from '../../looks/SpriteIcon';
-import { isTablet } from '../../shell/deviceKind';
-import { createMenu, openTemplatePreview } from '../../shell/galleryActions';
-import { useIsBusinessUser } from '../../shell/galleryContext';
-import { t } from '../../shell/galleryL10n';
-import { sendGalleryAnalytics, TemplateGalleryBridge } from '../../shell/hostBridge';
 import {
   countTemplateNotes,
   inOrder,

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { debounce } from '../../../common/timing/debounce';
+import { t } from '../../base/galleryL10n';
 import { defaultThumbnail } from '../../looks/pictures';
-import { t } from '../../shell/galleryL10n';
 import classes from './cards.module.css';
 
 interface ThumbnailProps {

@@ -1,9 +1,9 @@
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
+import { isInTabBar } from '../../base/galleryContext';
+import { t } from '../../base/galleryL10n';
+import { closeGallery } from '../../base/hostBridge';
 import { icons } from '../../looks/icons';
 import { SpriteIcon } from '../../looks/SpriteIcon';
-import { isInTabBar } from '../../shell/galleryContext';
-import { t } from '../../shell/galleryL10n';
-import { closeGallery } from '../../shell/hostBridge';
 import classes from './controls.module.css';
 import { IconButton } from './GalleryButton';
 import { SyncButton } from './SyncButton';

@@ -1,5 +1,5 @@
+import { t } from '../../base/galleryL10n';
 import { icons } from '../../looks/icons';
-import { t } from '../../shell/galleryL10n';
 import classes from './controls.module.css';
 import { IconButton } from './GalleryButton';
 

@@ -1,7 +1,7 @@
 import { type MouseEvent, type ReactNode, useState } from 'react';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
+import { isPhone } from '../../base/deviceKind';
 import { SpriteIcon } from '../../looks/SpriteIcon';
-import { isPhone } from '../../shell/deviceKind';
 import { classNames } from './classNames';
 import classes from './tree.module.css';
 

@@ -1,6 +1,6 @@
+import { cleanSearchText } from '../../base/galleryActions';
+import { t } from '../../base/galleryL10n';
 import { Picture, pictures } from '../../looks/pictures';
-import { cleanSearchText } from '../../shell/galleryActions';
-import { t } from '../../shell/galleryL10n';
 import classes from './controls.module.css';
 import { ButtonType, GalleryButton } from './GalleryButton';
 

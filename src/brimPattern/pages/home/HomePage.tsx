@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { localStore } from '../../../common/storage/localStore';
-import { cleanSearchText } from '../../shell/galleryActions';
-import { useGallery, useIsBusinessUser } from '../../shell/galleryContext';
-import { selectSearchText, useGalleryState } from '../../shell/galleryState';
+import { cleanSearchText } from '../../base/galleryActions';
+import { useGallery, useIsBusinessUser } from '../../base/galleryContext';
+import { selectSearchText, useGalleryState } from '../../base/galleryState';
 import { HeaderType, PageHeader } from '../controls/PageHeader';
 import { TemplateManagerHost } from '../manager/TemplateManagerHost';
 import { useCatalogue } from '../series/useCatalogue';

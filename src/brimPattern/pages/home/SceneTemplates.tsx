@@ -1,8 +1,8 @@
 import { mayFetch } from '../../../common/trust/addresses';
-import { isPhone, isTablet } from '../../shell/deviceKind';
-import { openTemplatePreview } from '../../shell/galleryActions';
-import { selectSearchText, useGalleryState } from '../../shell/galleryState';
-import { TemplateGalleryBridge } from '../../shell/hostBridge';
+import { isPhone, isTablet } from '../../base/deviceKind';
+import { openTemplatePreview } from '../../base/galleryActions';
+import { selectSearchText, useGalleryState } from '../../base/galleryState';
+import { TemplateGalleryBridge } from '../../base/hostBridge';
 import { SeriesKind, type TemplateRecord } from '../../store/catalogue/catalogueTypes';
 import { TemplateGrid } from '../cards/TemplateGrid';
 import { TemplateOperatorList } from '../cards/TemplateOperatorCard';

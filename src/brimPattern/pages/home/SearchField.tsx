@@ -1,11 +1,11 @@
 import { type Ref, useImperativeHandle, useRef } from 'react';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
+import { isTablet } from '../../base/deviceKind';
+import { updateSearchText } from '../../base/galleryActions';
+import { t } from '../../base/galleryL10n';
+import { selectSearchText, useGalleryState } from '../../base/galleryState';
 import { icons } from '../../looks/icons';
 import { SpriteIcon } from '../../looks/SpriteIcon';
-import { isTablet } from '../../shell/deviceKind';
-import { updateSearchText } from '../../shell/galleryActions';
-import { t } from '../../shell/galleryL10n';
-import { selectSearchText, useGalleryState } from '../../shell/galleryState';
 import controls from '../controls/controls.module.css';
 import { SyncButton } from '../controls/SyncButton';
 import classes from './navigation.module.css';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
+import { isTablet } from '../../base/deviceKind';
+import { sendGalleryAnalytics } from '../../base/hostBridge';
 import { defaultSeriesIcon } from '../../looks/pictures';
-import { isTablet } from '../../shell/deviceKind';
-import { sendGalleryAnalytics } from '../../shell/hostBridge';
 import { inOrder, type SeriesRecord } from '../../store/catalogue/catalogueTypes';
 import { classNames } from '../controls/classNames';
 import { afterTaps, openSeries } from '../controls/openPage';

@@ -1,5 +1,5 @@
-import { cleanSearchText, setActiveSubseriesId, updateSelectedSeriesId } from '../../shell/galleryActions';
-import { useGalleryState } from '../../shell/galleryState';
+import { cleanSearchText, setActiveSubseriesId, updateSelectedSeriesId } from '../../base/galleryActions';
+import { useGalleryState } from '../../base/galleryState';
 import type { SeriesRecord } from '../../store/catalogue/catalogueTypes';
 import { ListPlaceholder } from '../loading/placeholders';
 import { chosenOf } from '../series/SeriesContent';

@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react';
-import { isPhone } from '../../shell/deviceKind';
+import { isPhone } from '../../base/deviceKind';
 
 const wide = matchMedia('(min-width: 740px)');
 

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { cleanupMenu } from '../../shell/galleryActions';
-import { type GalleryMenu, useGalleryState } from '../../shell/galleryState';
+import { cleanupMenu } from '../../base/galleryActions';
+import { type GalleryMenu, useGalleryState } from '../../base/galleryState';
 import { classNames } from '../controls/classNames';
 import { useEscape } from '../controls/useEscape';
 import classes from './layers.module.css';

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react';
-import { closeModal, hideApplyMenu, startClosingModal } from '../../shell/galleryActions';
-import { useGalleryState } from '../../shell/galleryState';
-import { Modal } from '../../shell/modalsSlice';
+import { closeModal, hideApplyMenu, startClosingModal } from '../../base/galleryActions';
+import { useGalleryState } from '../../base/galleryState';
+import { Modal } from '../../base/modalsSlice';
 import { classNames } from '../controls/classNames';
 import { useEscape } from '../controls/useEscape';
 import { TemplatePreviewPage } from '../preview/TemplatePreviewPage';

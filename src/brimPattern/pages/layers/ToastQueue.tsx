@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react';
 import { toastIcons } from '../../../common/ui/toast/toastIcons';
+import { removeMessage } from '../../base/galleryActions';
+import { t } from '../../base/galleryL10n';
+import { type GalleryMessage, useGalleryState } from '../../base/galleryState';
 import { SpriteIcon } from '../../looks/SpriteIcon';
-import { removeMessage } from '../../shell/galleryActions';
-import { t } from '../../shell/galleryL10n';
-import { type GalleryMessage, useGalleryState } from '../../shell/galleryState';
 import { classNames } from '../controls/classNames';
 import classes from './layers.module.css';
 

@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
+import { isPhone, isTablet } from '../../base/deviceKind';
+import { t } from '../../base/galleryL10n';
+import { useGalleryState } from '../../base/galleryState';
+import { closeGallery } from '../../base/hostBridge';
 import { Picture, pictures } from '../../looks/pictures';
-import { isPhone, isTablet } from '../../shell/deviceKind';
-import { t } from '../../shell/galleryL10n';
-import { useGalleryState } from '../../shell/galleryState';
-import { closeGallery } from '../../shell/hostBridge';
 import { classNames } from '../controls/classNames';
 import classes from './loading.module.css';
 

@@ -3,12 +3,12 @@ import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
 import { parseJson } from '../../../common/text/parseJson';
 import { receiveMessages } from '../../../common/trust/windowMessages';
-import { updateSearchText } from '../../shell/galleryActions';
-import { useGallery } from '../../shell/galleryContext';
-import { galleryL10n } from '../../shell/galleryL10n';
-import { selectSearchText, useGalleryState } from '../../shell/galleryState';
-import { TemplateGalleryBridge } from '../../shell/hostBridge';
-import { isFromApp } from '../../shell/localPages';
+import { updateSearchText } from '../../base/galleryActions';
+import { useGallery } from '../../base/galleryContext';
+import { galleryL10n } from '../../base/galleryL10n';
+import { selectSearchText, useGalleryState } from '../../base/galleryState';
+import { TemplateGalleryBridge } from '../../base/hostBridge';
+import { isFromApp } from '../../base/localPages';
 import type { SetupConfig } from '../../store/SetupConfig';
 import { LoadingView } from '../loading/LoadingView';
 import {

@@ -1,6 +1,6 @@
 import { PlatformCapability } from '../../../common/host/PlatformCapabilitiesApp';
+import { offerToHost } from '../../base/hostBridge';
 import { setViewport } from '../../looks/setViewport';
-import { offerToHost } from '../../shell/hostBridge';
 import type { SetupConfig } from '../../store/SetupConfig';
 import type { TemplateMediator } from '../../template-manager/app/TemplateMediator';
 

@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react';
 import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
-import { openMobilePreview } from '../../shell/galleryActions';
-import { useGallery, useIsBusinessUser } from '../../shell/galleryContext';
-import { t } from '../../shell/galleryL10n';
-import { closeGallery, sendGalleryAnalytics } from '../../shell/hostBridge';
+import { openMobilePreview } from '../../base/galleryActions';
+import { useGallery, useIsBusinessUser } from '../../base/galleryContext';
+import { t } from '../../base/galleryL10n';
+import { closeGallery, sendGalleryAnalytics } from '../../base/hostBridge';
 import type { TemplateRecord } from '../../store/catalogue/catalogueTypes';
 import { listSuggestions, recommendTemplates } from '../../store/catalogue/recommendTemplates';
 import { usualApplyType } from '../apply/applyTypes';

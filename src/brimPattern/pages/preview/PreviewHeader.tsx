@@ -1,12 +1,12 @@
 import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
 import { parseAddress, serviceOrigin } from '../../../common/trust/addresses';
+import { useGallery, useIsBusinessUser } from '../../base/galleryContext';
+import { t } from '../../base/galleryL10n';
+import { selectSelectedNote, useGalleryState } from '../../base/galleryState';
+import { sendGalleryAnalytics, TemplateGalleryBridge } from '../../base/hostBridge';
 import { icons } from '../../looks/icons';
 import { SpriteIcon } from '../../looks/SpriteIcon';
-import { useGallery, useIsBusinessUser } from '../../shell/galleryContext';
-import { t } from '../../shell/galleryL10n';
-import { selectSelectedNote, useGalleryState } from '../../shell/galleryState';
-import { sendGalleryAnalytics, TemplateGalleryBridge } from '../../shell/hostBridge';
 import type { TemplateRecord, TemplateType } from '../../store/catalogue/catalogueTypes';
 import { applyKinds, applyTypes } from '../apply/applyTypes';
 import { ButtonType, GalleryButton, IconButton } from '../controls/GalleryButton';

@@ -1,6 +1,6 @@
+import { t } from '../../base/galleryL10n';
 import { icons } from '../../looks/icons';
 import { SpriteIcon } from '../../looks/SpriteIcon';
-import { t } from '../../shell/galleryL10n';
 import {
   type Construction,
   countTemplateNotes,

@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import { uniqueKey } from '../../../common/store/uniqueKey';
-import { useGallery } from '../../shell/galleryContext';
+import { useGallery } from '../../base/galleryContext';
 import { closeWebview } from '../controls/openPage';
 import { TemplatePreviewPage } from './TemplatePreviewPage';
 

@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import { showApplyMenu, updateModalApplyingStatus, updateSelectedNote } from '../../shell/galleryActions';
-import { useGallery } from '../../shell/galleryContext';
-import { useGalleryState } from '../../shell/galleryState';
-import { offerToHost, sendGalleryAnalytics } from '../../shell/hostBridge';
+import { showApplyMenu, updateModalApplyingStatus, updateSelectedNote } from '../../base/galleryActions';
+import { useGallery } from '../../base/galleryContext';
+import { useGalleryState } from '../../base/galleryState';
+import { offerToHost, sendGalleryAnalytics } from '../../base/hostBridge';
 import type { TemplateNoteRef, TemplateType } from '../../store/catalogue/catalogueTypes';
 import { ApplyingOverlay } from '../apply/ApplyingOverlay';
 import { useApplyTemplate } from '../apply/useApplyTemplate';

@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
-import { useGallery } from '../../shell/galleryContext';
-import { t } from '../../shell/galleryL10n';
+import { useGallery } from '../../base/galleryContext';
+import { t } from '../../base/galleryL10n';
 import { SeriesKind, type TemplateRecord } from '../../store/catalogue/catalogueTypes';
 import type { LibraryDocument } from '../../store/service/serviceReplies';
 import { TemplateOperatorList } from '../cards/TemplateOperatorCard';

@@ -1,4 +1,4 @@
-import { useGallery } from '../../shell/galleryContext';
+import { useGallery } from '../../base/galleryContext';
 import { Grid, TemplateGrid } from '../cards/TemplateGrid';
 import { closeWebview } from '../controls/openPage';
 import { HeaderType, PageHeader } from '../controls/PageHeader';

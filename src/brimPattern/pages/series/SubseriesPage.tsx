@@ -1,5 +1,5 @@
-import { useGallery } from '../../shell/galleryContext';
-import { useGalleryState } from '../../shell/galleryState';
+import { useGallery } from '../../base/galleryContext';
+import { useGalleryState } from '../../base/galleryState';
 import { SeriesKind } from '../../store/catalogue/catalogueTypes';
 import { closeWebview } from '../controls/openPage';
 import { HeaderType, PageHeader } from '../controls/PageHeader';

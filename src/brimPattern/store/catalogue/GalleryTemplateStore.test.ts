@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { serveCatalogue } from '../service/catalogueService.fixture';
+import { serveCatalogue } from '../testing/catalogueService';
 import { parseVqex } from '../vqex/parseVqex';
 import { GalleryTemplateStore } from './GalleryTemplateStore';
 

@@ -1,6 +1,6 @@
 import { fromBinary } from '@bufbuild/protobuf';
 import { afterEach, expect, test, vi } from 'vitest';
-import { bytesOf, framed } from './catalogueService.fixture';
+import { bytesOf, framed } from '../testing/catalogueService';
 import { messageOf, toObject } from './serviceMessages';
 import { TemplateServiceClient } from './TemplateServiceClient';
 

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import '../components/views';
-import { refusal, serveTemplates } from '../store/templateService.fixture';
+import { refusal, serveTemplates } from '../testing/templateService';
 import { setActiveApp } from './managerStore';
 import { TemplateManagerApp } from './TemplateManagerApp';
 import { TemplateMediator } from './TemplateMediator';

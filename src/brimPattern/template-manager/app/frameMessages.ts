@@ -1,5 +1,5 @@
 import { receiveCalls } from '../../../common/trust/windowMessages';
-import { isFromApp } from '../../shell/localPages';
+import { isFromApp } from '../../base/localPages';
 
 const operations = [
   'setup',

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { refusal, serveTemplates } from '../testing/templateService';
 import { TemplateManagerStore } from './TemplateManagerStore';
-import { refusal, serveTemplates } from './templateService.fixture';
 
 let users = 0;
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { refusal, serveTemplates } from '../testing/templateService';
 import { TemplateRestClient } from './TemplateRestClient';
-import { refusal, serveTemplates } from './templateService.fixture';
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });

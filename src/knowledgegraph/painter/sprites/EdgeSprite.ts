@@ -1,5 +1,5 @@
 import { Container, type PointData, Sprite, type Texture } from 'pixi.js';
-import type { GraphEdge } from '../../data/graphTypes';
+import type { GraphEdge } from '../../base/graphTypes';
 import type { DrawnNode } from '../drawnGraph';
 import type { GraphTheme } from '../theme';
 import {

@@ -1,5 +1,5 @@
 import { type PointData, type Texture, TilingSprite } from 'pixi.js';
-import type { GraphEdge } from '../../data/graphTypes';
+import type { GraphEdge } from '../../base/graphTypes';
 import type { DrawnNode } from '../drawnGraph';
 import type { EdgeSpriteArguments } from './EdgeSprite';
 import type { RecommendEdgeSprite } from './RecommendEdgeSprite';

@@ -1,5 +1,5 @@
 import { Container, type PointData, Text, type TextStyle } from 'pixi.js';
-import type { GraphNode } from '../../data/graphTypes';
+import type { GraphNode } from '../../base/graphTypes';
 import { type GraphTheme, tagStyle, titleStyle } from '../theme';
 import { NodeDot } from './NodeDot';
 import { type NodeStatus, SpriteType } from './spriteTypes';

@@ -1,5 +1,5 @@
 import { Container, type PointData, Rectangle, Sprite } from 'pixi.js';
-import type { GraphEdge } from '../../data/graphTypes';
+import type { GraphEdge } from '../../base/graphTypes';
 import type { DrawnNode } from '../drawnGraph';
 import { GraphEventBus } from '../GraphEventBus';
 import {

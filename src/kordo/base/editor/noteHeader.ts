@@ -1,3 +1,6 @@
+import { editorConfig } from '../config/editorConfig';
+import { noteLives } from './noteLives';
+
 /**
  * Draws the note's title row; filled in by the shell. Without an answer it shows where the host wants it: a
  * picture of the note has it in any case.
@@ -5,10 +8,25 @@
 export const noteHeader: { mount?: (isShown?: boolean) => void; element?: HTMLElement } = {};
 
 /** The title's text area; it may stand in the page that frames this one. */
-export const titleField = (): HTMLTextAreaElement | null =>
-  noteHeader.element?.querySelector('textarea') ?? null;
+const titleField = (): HTMLTextAreaElement | null => noteHeader.element?.querySelector('textarea') ?? null;
 
 export function focusedTitleField(): HTMLTextAreaElement | null {
   const field = titleField();
   return field?.ownerDocument.activeElement === field ? field : null;
+}
+
+/** Puts the caret behind the title; when the page has only just opened, as soon as the row is drawn. */
+export function focusTitle(): void {
+  const field = titleField();
+  if (field) {
+    field.focus();
+    field.setSelectionRange(field.value.length, field.value.length);
+  } else if (noteHeader.element && editorConfig.getConfig().showNoteHeader) {
+    const drawn = new MutationObserver(() => {
+      drawn.disconnect();
+      focusTitle();
+    });
+    drawn.observe(noteHeader.element, { childList: true });
+    noteLives.current.onEnd(() => drawn.disconnect());
+  }
 }

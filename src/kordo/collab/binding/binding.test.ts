@@ -6,8 +6,8 @@ import { applyUpdate, encodeStateAsUpdate, UndoManager, XmlElement, XmlText } fr
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { block, p, schema, shape } from '../../base/testing/noteView';
+import { type Client, closeAll, contentOf, openShared, started, synchronize } from '../testing/testClients';
 import { noteFragment } from './sharedTypes';
-import { type Client, closeAll, contentOf, openShared, started, synchronize } from './testClients';
 
 afterEach(closeAll);
 

@@ -7,7 +7,7 @@ import { HostNotifier } from '../../base/host/hostNotifier';
 import { setNoteInformation } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { block, p, schema, shape } from '../../base/testing/noteView';
-import { closeAll, openShared, started } from '../binding/testClients';
+import { closeAll, openShared, started } from '../testing/testClients';
 import { annotationConverter } from './AnnotationConverter';
 import { addCommentMark } from './commentAnchors';
 import { commentCommands } from './commentCommands';

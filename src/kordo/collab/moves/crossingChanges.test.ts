@@ -7,7 +7,7 @@ import { deepEqual } from '../../../common/data/deepEqual';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { block, p, schema, shape } from '../../base/testing/noteView';
-import { type Client, closeAll, contentOf, openShared, started, synchronize } from '../binding/testClients';
+import { type Client, closeAll, contentOf, openShared, started, synchronize } from '../testing/testClients';
 
 afterEach(closeAll);
 

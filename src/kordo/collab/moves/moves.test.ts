@@ -15,7 +15,7 @@ import { asUndoStep } from '../../base/commands/undoSteps';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { block, p, schema, shape } from '../../base/testing/noteView';
 import { noteFragment } from '../binding/sharedTypes';
-import { type Client, closeAll, openShared, started, synchronize } from '../binding/testClients';
+import { type Client, closeAll, openShared, started, synchronize } from '../testing/testClients';
 import { applyKeptUpdate } from './MergeMender';
 
 afterEach(closeAll);

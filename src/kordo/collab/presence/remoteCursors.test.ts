@@ -5,8 +5,8 @@ import { pluginKeys } from '../../base/editor/pluginKeys';
 import { editorStore } from '../../base/store/editorStore';
 import { block, p } from '../../base/testing/noteView';
 import { AwarenessInfoType } from '../../base/utils/decorationAwareness';
-import { closeAll, openShared, started, synchronize } from '../binding/testClients';
 import { AwarenessController } from '../socket/AwarenessController';
+import { closeAll, openShared, started, synchronize } from '../testing/testClients';
 import { deviceColors } from './awarenessColors';
 import { remoteCursorPlugin } from './remoteCursorPlugin';
 

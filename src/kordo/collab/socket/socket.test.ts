@@ -7,11 +7,11 @@ import { hideConvertMenu, showConvertMenu } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 import { commentingDelegator } from '../comments/commentDocument';
 import { installSuspension } from '../suspension';
+import { TestService } from '../testing/testService';
 import { AwarenessProtocol } from './AwarenessProtocol';
 import { CommentSyncProtocol } from './CommentSyncProtocol';
 import { ConvertProtocol } from './ConvertProtocol';
 import { OnlineCheckProtocol } from './OnlineCheckProtocol';
-import { TestService } from './testService';
 
 const providers: WebsocketProvider[] = [];
 let service: TestService;

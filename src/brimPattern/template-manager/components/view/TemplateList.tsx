@@ -31,7 +31,7 @@ function useTemplates() {
     const load = async (fast: boolean) => {
       try {
         const list = await mediator.query('template-list', { fast });
-        if (!isGone) setTemplates(list);
+        if (!isGone) setTemplates(list as TemplateItem[]);
       } catch (error) {
         getLogger('templatemanager').error('templates not listed', errorText(error));
       }

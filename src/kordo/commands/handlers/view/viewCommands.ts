@@ -1,5 +1,5 @@
 import type { CommandModule } from '../../../base/commands/commandModule';
-import { titleField } from '../../../base/editor/noteHeader';
+import { focusTitle } from '../../../base/editor/noteHeader';
 import {
   type BiDirectionalLinkState,
   hideMobileContainer,
@@ -18,11 +18,7 @@ const pageCommand = (act: (view: HTMLElement) => void): CommandModule => ({
 
 export const hideSmartTableMenuCommand = pageCommand(() => dispatchToStore(hideMobileContainer()));
 
-export const focusHeaderCommand = pageCommand(() => {
-  const title = titleField();
-  title?.focus();
-  title?.setSelectionRange(title.value.length, title.value.length);
-});
+export const focusHeaderCommand = pageCommand(focusTitle);
 
 export const unselectCommand = pageCommand(note => note.blur());
 

@@ -1,5 +1,5 @@
 /** The page's one set of engine settings, and the engine's fixed times in milliseconds. */
-import type { Config, DebugParams } from './records/CommunicationEngineTypes';
+import type { Config, DebugParams } from '../records/CommunicationEngineTypes';
 
 /** A message is shown without a last check when the last sync answer is younger than this. */
 export const MAX_LAST_SECOND_CHECK_SKIP_AGE = 30_000;

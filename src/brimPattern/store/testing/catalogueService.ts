@@ -1,6 +1,6 @@
 import { fromJson, toBinary } from '@bufbuild/protobuf';
 import { vi } from 'vitest';
-import { messageOf } from './serviceMessages';
+import { messageOf } from '../service/serviceMessages';
 
 type MessageName = Parameters<typeof messageOf>[0];
 

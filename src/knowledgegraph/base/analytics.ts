@@ -1,4 +1,4 @@
-import { GraphSubType } from '../data/graphTypes';
+import { GraphSubType } from './graphTypes';
 import { notify } from './notify';
 import { isMacPlatform } from './platform';
 

@@ -1,5 +1,5 @@
 import { vi } from 'vitest';
-import type { TemplateItem } from './templateTypes';
+import type { TemplateItem } from '../store/templateTypes';
 
 export interface ServiceRequest {
   method: string;

@@ -3,9 +3,9 @@ import { EditorState, type Plugin } from 'prosemirror-state';
 import { EditorView } from 'prosemirror-view';
 import { applyUpdate, Doc, encodeStateAsUpdate, encodeStateVector } from 'yjs';
 import { schema } from '../../base/testing/noteView';
-import { noteFragment } from './sharedTypes';
-import { ySyncPlugin } from './ySyncPlugin';
-import { yUndoPlugin } from './yUndoPlugin';
+import { noteFragment } from '../binding/sharedTypes';
+import { ySyncPlugin } from '../binding/ySyncPlugin';
+import { yUndoPlugin } from '../binding/yUndoPlugin';
 
 /** For tests: one page that has a shared note open. */
 export interface Client {

@@ -1,14 +1,14 @@
 import { errorText } from '../../common/log/errorText';
+import { logData, logError } from '../base/logger';
+import { getServiceCooldownMillis, setConfig } from '../base/settings';
+import { now } from '../base/time';
 import { fromThriftInAppMessage, type PendingEvent, type PotentialMessage } from '../content/conversions';
 import { finishHtml } from '../content/finishHtml';
-import { logData, logError } from '../logger';
 import {
   CommEngineEventType,
   type InAppMessage,
   type InAppMessageIdentifier,
 } from '../records/CommunicationEngineTypes';
-import { getServiceCooldownMillis, setConfig } from '../settings';
-import { now } from '../time';
 import { type EngineState, INITIAL_STATE } from './EngineState';
 import { readSavedState, writeSavedState } from './savedState';
 

@@ -1,6 +1,6 @@
-import type { MainAppV2 } from '../records/CommunicationEngineClient';
-import type { InAppMessage, MessageRequest, MessageResponse } from '../records/CommunicationEngineTypes';
-import { SharedAPI } from './SharedAPI';
+import type { MainAppV2 } from '../../records/CommunicationEngineClient';
+import type { InAppMessage, MessageRequest, MessageResponse } from '../../records/CommunicationEngineTypes';
+import { SharedAPI } from '../SharedAPI';
 
 type Operation = keyof typeof MainAppV2;
 

@@ -1,0 +1,31 @@
+/** Each program's rooms, from the ground floor up. A room may use the floors below it, and `src/common`. */
+export const floors = {
+  kordo: [['base'], ['model', 'commands', 'blocks', 'tables', 'media', 'collab', 'ai'], ['shell']],
+  dravo: [
+    ['base'],
+    ['content', 'commands', 'tables-media', 'tasks-comments-templates', 'realtime'],
+    ['shell'],
+  ],
+  mindmap: [['base'], ['core', 'outline'], ['page']],
+  brimPattern: [['store', 'looks'], ['base'], ['template-manager'], ['pages'], ['shell']],
+  clipper: [
+    ['page'],
+    ['queryLib', 'utils'],
+    ['detect'],
+    ['nextPage'],
+    ['pageInfo'],
+    ['serializer', 'start'],
+    ['site'],
+    ['scripts'],
+  ],
+  knowledgegraph: [
+    ['base', 'texts'],
+    ['data'],
+    ['store', 'layout'],
+    ['host', 'painter'],
+    ['render'],
+    ['views'],
+  ],
+  comm_engine: [['bridge'], ['records'], ['base'], ['content'], ['state'], ['updates'], ['engine']],
+  mediaPage: [['base'], ['texts'], ['bridge'], ['overlays', 'recording'], ['views']],
+};
