@@ -42,6 +42,27 @@ describe('a note’s life', () => {
     expect(await dravo.page.locator('vq-note').innerHTML()).toBe('');
   });
 
+  test('a setting of the wrong kind counts as left out; a note of the wrong kind is refused', async () => {
+    const dravo = await open();
+    await dravo.show(lines('one'), {
+      enabledApps: 7,
+      note: { sourceURL: 7, title: {} },
+      realtime: 'off',
+      env: { client: 'web', margin: { note: { bottom: '12px' }, keyboardOffset: { height: 100 } } },
+      rte: { typebehind: true, trackStateChanges: 'bold', trackEnabledChanges: 7 },
+    });
+    await dravo.typeAfter('one', ' two');
+    expect(await dravo.saved()).toBe(lines('one two'));
+    expect(await dravo.call('queryCommandValue', 'title')).toBe('');
+    expect(await dravo.page.locator('vq-note').evaluate(({ style }) => style.paddingBottom)).toBe('112px');
+    for (const payload of [[], { rte: 'two' }, { rte: { vqml: { text: 'two' } } }]) {
+      await dravo.show(lines('one'));
+      await expect(dravo.call('setup', payload)).rejects.toThrow('unreadable setup');
+      await dravo.settle();
+      expect(await dravo.query('content')).toEqual({ success: false });
+    }
+  });
+
   test('what the host says right after a setup holds', async () => {
     const dravo = await open();
     await dravo.calls(

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { NoteLives } from '../note/NoteLives';
-import type { SetupConfig } from './mediator/MediatorApp';
+import type { SetupConfig } from './mediator/SetupConfig';
 import { TemplateManagerLink } from './TemplateManagerLink';
 
 let calls: string[];
@@ -12,7 +12,7 @@ let link: TemplateManagerLink;
 beforeEach(() => {
   vi.useFakeTimers();
   [calls, given, lives] = [[], undefined, new NoteLives()];
-  payload = { note: { title: 'One' }, rte: { vqml: 'SECRET', aiConfig: { token: 'SECRET' } } };
+  payload = { note: { title: 'One' }, rte: { vqml: 'SECRET', aiConfig: Object({ token: 'SECRET' }) } };
   link = new TemplateManagerLink(() => payload, lives);
   vi.stubGlobal('TM', {
     isEnabled: () => given !== undefined,
@@ -22,7 +22,7 @@ beforeEach(() => {
     cleanup: () => {
       given = undefined;
     },
-    run: (name: string) => calls.push(`${name} for ${given?.note.title} ${given?.note.guid}`),
+    run: (name: string) => calls.push(`${name} for ${given?.note?.title} ${given?.note?.guid}`),
   });
 });
 afterEach(() => {

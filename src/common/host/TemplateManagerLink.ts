@@ -1,6 +1,7 @@
 import { deepEqual } from '../data/deepEqual';
 import type { NoteLives } from '../note/NoteLives';
-import type { MediatorApp, SetupConfig } from './mediator/MediatorApp';
+import type { MediatorApp } from './mediator/MediatorApp';
+import type { SetupConfig } from './mediator/SetupConfig';
 
 /** The page's `TM`, as far as an editor uses it. */
 export interface TemplateManagerCommands {

@@ -1,7 +1,7 @@
 import { browserChecks } from '../../common/dom/browserChecks';
 import { assert, toObject } from '../../common/host/hostCalls';
 import { Mediator } from '../../common/host/mediator/Mediator';
-import type { SetupConfig } from '../../common/host/mediator/MediatorApp';
+import type { HostResource, SetupConfig } from '../../common/host/mediator/SetupConfig';
 import { errorText } from '../../common/log/errorText';
 import { type CommandRecord, formatLogValue } from '../../common/log/HostLog';
 import { getLogger } from '../../common/log/loggers';
@@ -15,7 +15,7 @@ import { setBookCover } from '../base/store/actions';
 import { dispatch } from '../base/store/pageStore';
 import type { DravoApp } from './apps/DravoApp';
 import { version } from './apps/version';
-import { withoutNulls } from './withoutNulls';
+import { readSetupConfig } from './readSetupConfig';
 
 const host = globalThis as { noteEditor?: { onWebViewLoaded?: () => void } };
 
@@ -73,7 +73,7 @@ export class DravoMediator extends Mediator {
 
   private readPayload(payload: SetupConfig | string): SetupConfig {
     try {
-      return withoutNulls(typeof payload === 'string' ? parseJson(payload) : payload) ?? {};
+      return readSetupConfig(typeof payload === 'string' ? parseJson(payload) : payload);
     } catch (error) {
       // The host has gone on to another note: the last one must not be saved in its place.
       this.cleanup();
@@ -153,7 +153,7 @@ export class DravoMediator extends Mediator {
   }
 
   /** The next editor that is set up shows this note. */
-  resetConfigNoteContent(vqml: string, resources: object): void {
+  resetConfigNoteContent(vqml: string, resources: Record<string, HostResource>): void {
     const config = this.config;
     if (config) config.rte = { ...config.rte, vqml, html: undefined, resources };
   }

@@ -4,7 +4,8 @@ import { getLogger } from '../../log/loggers';
 import { parseJson } from '../../text/parseJson';
 import { assert, callText, HostRoutes, inSetupOrder, toObject } from '../hostCalls';
 import { notifyHost } from '../notifyHost';
-import type { AppDescriptor, AppHandles, MediatorApp, SetupConfig } from './MediatorApp';
+import type { AppDescriptor, AppHandles, MediatorApp } from './MediatorApp';
+import type { SetupConfig } from './SetupConfig';
 
 /** Where the page keeps what the mediator knows. */
 export interface MediatorRecord {
@@ -183,7 +184,7 @@ export class Mediator {
     return Boolean(this.registry[app].run(name, ...args));
   }
 
-  query(name: string, ...args: unknown[]): Promise<any> {
+  query(name: string, ...args: unknown[]): Promise<unknown> {
     const app = this.routes.find('query', name);
     assert(this.isEnabled(app), `a disabled app cannot accept queries: ${app}::${name}`);
     const answer = this.registry[app].query?.(name, ...args);
@@ -315,7 +316,7 @@ export class Mediator {
     await Promise.allSettled(ordered.map(name => this.enableAppAsync(name)));
     // The host has gone on to another note.
     if (config !== this.config) return true;
-    for (const name of (this.config!.enabledApps ?? []) as string[])
+    for (const name of config?.enabledApps ?? [])
       if (!this.isEnabled(name)) this.log.warn(`Could not setup app specified in enabledApps list: ${name}`);
     await this.activateAsync(defaultApp);
     return this.finishSetup();
@@ -331,7 +332,7 @@ export class Mediator {
 
   /** The payload as the app sees it: its own section unpacked, and the sections that it asks for. */
   private sectionsFor(app: MediatorApp): SetupConfig {
-    const sections: SetupConfig = {};
+    const sections: Record<string, unknown> = {};
     for (const [name, section] of Object.entries(this.config ?? {})) {
       const isAsked = this.options.globalSections?.includes(name) || Object.hasOwn(app.config ?? {}, name);
       if (name === app.name) Object.assign(sections, section);

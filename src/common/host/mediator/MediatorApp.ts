@@ -1,7 +1,7 @@
 import type { HostApp } from '../hostCalls';
 import type { Mediator } from './Mediator';
+import type { SetupConfig } from './SetupConfig';
 
-export type SetupConfig = Record<string, any>;
 export type Notify = (name: string, info?: object) => unknown;
 
 /** What an app is handed when it joins a mediator. */
@@ -13,11 +13,9 @@ export interface AppHandles {
   trigger: Notify;
 }
 
-type Answer = (name: string, value?: any) => unknown;
-
 export interface MediatorApp extends HostApp {
   /** Its keys name the sections of the setup payload that the app is given. */
-  config?: Record<string, unknown>;
+  config?: object;
   /** An editor is given every section. */
   isEditor?: boolean;
   /** Notifications that its `notify` sees. */
@@ -33,12 +31,12 @@ export interface MediatorApp extends HostApp {
   activate(): boolean | string;
   deactivate(): unknown;
 
-  run(name: string, ...args: any[]): unknown;
-  query?(name: string, ...args: any[]): unknown;
-  execCommand?(name: string, value?: any, extra?: any): unknown;
-  queryCommandEnabled?: Answer;
-  queryCommandValue?: Answer;
-  queryCommandState?: Answer;
+  run(name: string, ...args: unknown[]): unknown;
+  query?(name: string, ...args: unknown[]): unknown;
+  execCommand?(name: string, value?: unknown, extra?: unknown): unknown;
+  queryCommandEnabled?(name: string, argument?: unknown): unknown;
+  queryCommandValue?(name: string, argument?: unknown): unknown;
+  queryCommandState?(name: string, argument?: unknown): unknown;
 
   /** What the page's component layer shows while the app is the active one. */
   getComponentManager?(): unknown;

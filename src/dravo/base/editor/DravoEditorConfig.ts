@@ -1,6 +1,11 @@
 import type { Auth } from '../../../common/host/Auth';
 import type { Cache } from '../../../common/host/Cache';
-import type { SetupConfig } from '../../../common/host/mediator/MediatorApp';
+import type {
+  NoteSection,
+  RteSection,
+  SetupConfig,
+  TypedPattern,
+} from '../../../common/host/mediator/SetupConfig';
 import type { Router } from '../../../common/host/Router';
 import { BORDER_COLOR, CELL_PADDING, CELL_WIDTH } from '../structure/tableDefs';
 import { type Client, getClient } from './env';
@@ -18,42 +23,56 @@ export interface EditorPayload extends SetupConfig {
 const androidPath = 'content://com.corvanta.note/images/';
 const realtimeAddress = 'wss://rte.corvanta.com';
 
-const sections = ['clipboard', 'env', 'note', 'realtime', 'rte', 'user'];
-const rteSections = ['imageConfig', 'layoutManager', 'resourceConfig', 'typebehind'];
-const aiSwitches = ['enabled', 'clientEnabled', 'aiFormat', 'helpMeReadEnabled', 'helpMeWriteEnabled'];
 const clippedSources = ['Luzenta', 'External', 'web.clip', 'web.clip7'];
 
-/** Makes sure that every section that the editor reads is there. */
-export function initRequiredOptions(payload: EditorPayload): EditorPayload {
-  for (const section of sections) payload[section] ??= {};
-  const { rte } = payload;
-  for (const section of rteSections) rte[section] ??= {};
-  rte.locale ??= 'en_US';
-  rte.darkmode ??= payload.darkmode ?? false;
-  rte.aiConfig ??= Object.fromEntries(aiSwitches.map(name => [name, false]));
-  return payload;
+type With<Fields, Name extends keyof Fields> = Fields & Required<Pick<Fields, Name>>;
+
+/** A payload that has every section that the editor reads. */
+export interface FilledPayload
+  extends With<EditorPayload, 'clipboard' | 'env' | 'note' | 'realtime' | 'user'> {
+  rte: With<
+    RteSection,
+    'imageConfig' | 'layoutManager' | 'resourceConfig' | 'typebehind' | 'locale' | 'darkmode' | 'aiConfig'
+  >;
 }
 
-function noteConfig(note: Record<string, any>) {
+export function initRequiredOptions(payload: EditorPayload): asserts payload is FilledPayload {
+  for (const section of ['clipboard', 'env', 'note', 'realtime', 'user'] as const) payload[section] ??= {};
+  payload.rte ??= {};
+  const { rte } = payload;
+  for (const section of ['imageConfig', 'layoutManager', 'resourceConfig', 'typebehind'] as const)
+    rte[section] ??= {};
+  rte.locale ||= 'en_US';
+  rte.darkmode ??= payload.darkmode ?? false;
+  rte.aiConfig ??= {
+    enabled: false,
+    clientEnabled: false,
+    aiFormat: false,
+    helpMeReadEnabled: false,
+    helpMeWriteEnabled: false,
+  };
+}
+
+function noteConfig(note: NoteSection) {
   const { shared, contentClass, guid, notebookGuid, source, sourceURL, sourceApplication, title } = note;
   return {
     shared,
     contentClass,
     guid,
     notebookGuid,
-    source: source as string | undefined,
-    sourceURL: sourceURL as string | undefined,
+    source,
+    sourceURL,
     sourceApplication,
     title,
     newNote: Boolean(note.newNote),
-    isWebclip: clippedSources.includes(source),
+    isWebclip: clippedSources.includes(source ?? ''),
     isEmail: /^e?mail/i.test(source ?? ''),
     isNormalized: note.isNormalized,
   };
 }
 
-function typebehindConfig(typebehind: Record<string, any>) {
-  const on = (name: string) => typebehind[name] || false;
+function typebehindConfig(typebehind: FilledPayload['rte']['typebehind']) {
+  const on = (name: TypedPattern) => typebehind[name] || false;
   return {
     code: on('code'),
     email: on('email'),
@@ -68,8 +87,8 @@ function typebehindConfig(typebehind: Record<string, any>) {
   };
 }
 
-/** The configuration that every plugin reads, from a payload that `initRequiredOptions` has seen. */
-export function createConfig(payload: EditorPayload) {
+/** The configuration that every plugin reads. */
+export function initConfig(payload: FilledPayload) {
   const { env, note, realtime, rte, user } = payload;
   const isRealtime = Boolean(realtime.enabled);
   const { imageConfig } = rte;
@@ -77,7 +96,7 @@ export function createConfig(payload: EditorPayload) {
     accentuate: payload.accentuate || { clearOnClickSelector: 'vq-note' },
     helpMeWriteEnabled: rte.aiConfig.helpMeWriteEnabled,
     helpMeReadEnabled: rte.aiConfig.helpMeReadEnabled,
-    clientEnabled: rte.aiConfig.clientEnabled,
+    clientEnabled: rte.aiConfig.clientEnabled ?? false,
     client: (env.client || getClient()) as Client,
     isWKWebview: Boolean(env.isWKWebview),
     removeWidth: payload.removeWidth,
@@ -90,7 +109,7 @@ export function createConfig(payload: EditorPayload) {
       richTextFont: env.defaultNoteFont || 'sans-serif',
       richTextFontDisplayName: env.defaultFontDisplayName || 'Default Fontname',
       selectionColor: 'rgb(178, 215, 255)',
-      fontSize: env.defaultFontSize as string | number | undefined,
+      fontSize: env.defaultFontSize,
       fontFamily: '',
       foreColor: 'rgb(0, 0, 0)',
     },
@@ -105,13 +124,13 @@ export function createConfig(payload: EditorPayload) {
       horizontalThreshold: rte.smartMarginThreshold || 0,
       androidPath,
     },
-    initialContent: (rte.vqml || rte.html) as string | undefined,
+    initialContent: rte.vqml || rte.html,
     initialContentFormat: { format: rte.vqml ? format.VQML : format.CLIENT_HTML },
-    locale: rte.locale as string,
+    locale: rte.locale,
     lookup: payload.lookup === 1,
     multirange: true,
     noNormalize: payload.noNormalize,
-    placeholder: rte.placeholder as string | undefined,
+    placeholder: rte.placeholder,
     note: noteConfig(note),
     realtime: {
       commenting: realtime.commenting || false,
@@ -142,9 +161,9 @@ export function createConfig(payload: EditorPayload) {
     },
     tasks: payload.tasks || false,
     trackchanges: {
-      state: (rte.trackStateChanges || []) as string[],
-      value: (rte.trackValueChanges || []) as string[],
-      enabled: (rte.trackEnabledChanges || []) as string[],
+      state: rte.trackStateChanges || [],
+      value: rte.trackValueChanges || [],
+      enabled: rte.trackEnabledChanges || [],
     },
     typebehind: typebehindConfig(rte.typebehind),
     version: payload.version,
@@ -163,4 +182,4 @@ export function createConfig(payload: EditorPayload) {
   };
 }
 
-export type DravoEditorConfig = ReturnType<typeof createConfig>;
+export type DravoEditorConfig = ReturnType<typeof initConfig>;

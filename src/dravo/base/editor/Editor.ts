@@ -23,12 +23,12 @@ import { clearPendingStyles } from '../styles/pendingStyles';
 import { adaptClipNote, isClipNote } from './clipNotes';
 import { commandState } from './commandState';
 import {
-  createConfig,
   type DravoEditorConfig,
   type EditorPayload,
+  initConfig,
   initRequiredOptions,
 } from './DravoEditorConfig';
-import { createContext, type EditorContext, type StyleChange } from './EditorContext';
+import { type EditorContext, initContext, type StyleChange } from './EditorContext';
 import { EditorPlugins } from './EditorPlugins';
 import { format } from './format';
 import { noteLives } from './noteLives';
@@ -69,8 +69,8 @@ export class Editor extends EditorPlugins {
     super(id, noteLives.begin());
     initRequiredOptions(payload);
     this.readOnly = payload.rte.active === false || Boolean(payload.realtime.enabled);
-    this.config = createConfig(payload);
-    this.context = createContext(payload, this.config, this.readOnly);
+    this.config = initConfig(payload);
+    this.context = initContext(payload, this.config, this.readOnly);
     this.cache = payload.cache;
     this.auth = payload.auth;
     this.router = payload.router;
@@ -81,7 +81,7 @@ export class Editor extends EditorPlugins {
     loc.setLocale(this.config.locale);
     this.watchSelection();
     this.initEvents();
-    for (const plugin of plugins()) this.registerPlugin(plugin);
+    this.initPlugins(plugins());
     if (this.config.richlinks.cacheSupported) this.cache?.enableDisk();
     else this.cache?.disableDisk();
   }
@@ -247,7 +247,7 @@ export class Editor extends EditorPlugins {
 
   // Commands
 
-  execCommand(name: string, value?: any, extra?: any, fromHost = false): boolean {
+  execCommand(name: string, value?: unknown, extra?: unknown, fromHost = false): boolean {
     // Else the load would come after the command, and write over what that did.
     this.loadInitialContent();
     const plugin = this.allPluginsInOrder.find(
@@ -285,17 +285,22 @@ export class Editor extends EditorPlugins {
     return this.allPluginsInOrder.some(plugin => plugin.isSupportedCommand(name));
   }
 
-  queryCommandValue(name: string, argument?: any): unknown {
+  queryCommandValue(name: string, argument?: unknown): unknown {
     return this.allPluginsInOrder
       .find(plugin => plugin.isEnabled(this) && plugin.isSupportedCommand(name) && plugin.queryCommandValue)
       ?.queryCommandValue?.(name, argument);
   }
 
-  queryCommandEnabled(name: string, argument?: any, fromHost = false): boolean {
+  queryCommandEnabled(name: string, argument?: unknown, fromHost = false): boolean {
     return this.queryCommandEnabledInternal_(name, this.inEditMode(), argument, fromHost);
   }
 
-  queryCommandEnabledInternal_(name: string, isEditable: boolean, argument?: any, fromHost = false): boolean {
+  queryCommandEnabledInternal_(
+    name: string,
+    isEditable: boolean,
+    argument?: unknown,
+    fromHost = false,
+  ): boolean {
     let answer: boolean | undefined;
     this.multirange.invoke(fromHost ? Mode.FIRST : Mode.NONE, () => {
       const plugin = this.queryCommandEnabledPlugins.find(

@@ -1,8 +1,9 @@
+import type { HostResource } from '../../../common/host/mediator/SetupConfig';
 import { createDragState } from '../drag/DragState';
 import type { PendingStyles } from '../styles/pendingStyles';
 import { createTasksState } from '../tasks/TasksState';
 import type { CommentingState } from './CommentingState';
-import type { DravoEditorConfig, EditorPayload } from './DravoEditorConfig';
+import type { DravoEditorConfig, FilledPayload } from './DravoEditorConfig';
 import { featureFlags } from './featureFlags';
 import { type ContentFormat, format } from './format';
 import type { RealtimeHooks } from './RealtimeLayer';
@@ -15,8 +16,7 @@ export interface StyleChange {
   enabled?: Record<string, boolean>;
 }
 
-/** What the host tells of a file or a picture of the note. */
-export type ResourceDict = Record<string, any>;
+export type ResourceDict = HostResource;
 
 interface FullSize {
   scrollY: number;
@@ -28,8 +28,8 @@ interface FullSize {
 }
 
 /** What the plugins of one editor share while it runs. */
-export function createContext(
-  payload: EditorPayload,
+export function initContext(
+  payload: FilledPayload,
   config: DravoEditorConfig,
   readOnly: boolean,
 ): EditorContext {
@@ -40,9 +40,9 @@ export function createContext(
 
 export type EditorContext = ReturnType<typeof initialContext>;
 
-function initialContext(payload: EditorPayload, config: DravoEditorConfig, readOnly: boolean) {
+function initialContext(payload: FilledPayload, config: DravoEditorConfig, readOnly: boolean) {
   const { rte, user } = payload;
-  const layout = (name: string) => rte.layoutManager[name] ?? true;
+  const layout = (name: keyof typeof rte.layoutManager) => rte.layoutManager[name] ?? true;
   return {
     analytics: { data: {}, startTime: undefined, timeoutId: undefined, waitUntil: undefined },
     commenting: {
@@ -89,7 +89,7 @@ function initialContext(payload: EditorPayload, config: DravoEditorConfig, readO
       hooks: {} as RealtimeHooks,
     },
     /** By hash. */
-    resources: (rte.resources || {}) as Record<string, ResourceDict>,
+    resources: rte.resources || {},
     savedRanges: [] as Range[],
     style: { state: {}, value: {}, enabled: {} } as Required<StyleChange> & {
       hasChanges?: boolean;

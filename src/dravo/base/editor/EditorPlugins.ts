@@ -26,8 +26,12 @@ export class EditorPlugins extends EditorSelection {
     return this as unknown as Editor;
   }
 
+  protected initPlugins(plugins: BasePlugin[]): void {
+    for (const plugin of plugins) this.registerPlugin(plugin);
+  }
+
   registerPlugin(plugin: BasePlugin): void {
-    this.plugins.set(plugin.trogClassId, plugin);
+    this.plugins.set(plugin.getTrogClassId(), plugin);
     this.allPluginsInOrder.push(plugin);
     for (const { name, handler } of domHandlers) if (plugin[handler]) this.listeners[name].push(plugin);
     if (plugin.prepareContentsDom) this.importDomFilters.push(plugin);
@@ -39,7 +43,7 @@ export class EditorPlugins extends EditorSelection {
   unregisterPlugin(plugin: BasePlugin): void {
     const others = (list: BasePlugin[]) => list.filter(other => other !== plugin);
     plugin.unregisterFieldObject();
-    this.plugins.delete(plugin.trogClassId);
+    this.plugins.delete(plugin.getTrogClassId());
     for (const name in this.listeners) this.listeners[name] = others(this.listeners[name]);
     this.allPluginsInOrder = others(this.allPluginsInOrder);
     this.importDomFilters = others(this.importDomFilters);

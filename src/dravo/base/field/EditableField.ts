@@ -6,6 +6,9 @@ import { EventType } from './eventTypes';
 
 const changeDelay = 250;
 
+export type FieldEvent = Record<string, unknown>;
+type DomEvent<Name> = Name extends keyof HTMLElementEventMap ? HTMLElementEventMap[Name] : Event;
+
 /** An element of the page that a person writes in: what it says of changes, focus and selection. */
 export class EditableField {
   readonly field: HTMLElement;
@@ -29,11 +32,11 @@ export class EditableField {
 
   // Events of its own, and listeners that end with it
 
-  on(type: string, handler: (event: any) => void): void {
+  on<Told = FieldEvent>(type: string, handler: (event: Told) => void): void {
     this.events.on(type, handler);
   }
 
-  off(type: string, handler: (event: any) => void): void {
+  off<Told>(type: string, handler: (event: Told) => void): void {
     this.events.off(type, handler);
   }
 
@@ -41,9 +44,17 @@ export class EditableField {
     if (eventGate.isOpen) this.events.trigger(type, { ...event, type });
   }
 
-  listen(target: EventTarget, name: string, handler: (event: any) => void, capture = false): void {
+  listen<Name extends string>(
+    target: EventTarget,
+    name: Name,
+    handler: (event: DomEvent<Name>) => void,
+    capture = false,
+  ): void {
     const { signal } = this.listening;
-    target.addEventListener(name, event => eventGate.isOpen && handler(event), { signal, capture });
+    target.addEventListener(name, event => eventGate.isOpen && handler(event as DomEvent<Name>), {
+      signal,
+      capture,
+    });
   }
 
   protected makeEditable(): void {

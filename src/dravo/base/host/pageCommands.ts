@@ -1,17 +1,17 @@
-import type { Notify, SetupConfig } from '../../../common/host/mediator/MediatorApp';
-
-type Call = (name: string, value?: any, extra?: any) => any;
+import type { Notify } from '../../../common/host/mediator/MediatorApp';
+import type { SetupConfig } from '../../../common/host/mediator/SetupConfig';
 
 /** The page's command object as the editor itself uses it; the host calls the same one. */
 export interface PageCommands {
   activeApp: string | null;
   /** The host's last setup payload. */
   config?: SetupConfig;
-  execCommand: Call;
-  queryCommandEnabled: Call;
-  queryCommandValue: Call;
-  run: Call;
-  query: (name: string, ...args: unknown[]) => Promise<any>;
+  execCommand: (name: string, value?: unknown, extra?: unknown) => unknown;
+  queryCommandEnabled: (name: string, argument?: unknown) => boolean;
+  /** What is no text comes as JSON. */
+  queryCommandValue: (name: string, argument?: unknown) => string | undefined;
+  run: (name: string, ...args: unknown[]) => boolean;
+  query: (name: string, ...args: unknown[]) => Promise<unknown>;
   activate: (name: string) => unknown;
   isEnabled: (name: string) => boolean;
   /** Others can open a note by its public address only. */

@@ -2,8 +2,6 @@ import type { Editor } from '../editor/Editor';
 import { EditorLogger } from '../log/editorLog';
 import { Mode } from './EditorMultiRange';
 
-type ClientTable = Record<string, (...args: any[]) => any>;
-
 export interface CommandEvent {
   command: string;
 }
@@ -15,10 +13,10 @@ export interface DomUpdateEvent {
 }
 
 /** A command, a filter or a listener of the editor: it joins in by the members that it defines. */
-export class BasePlugin {
+export class BasePlugin<ClientTable extends object = object> {
   editor: Editor | null = null;
   /** What the plugin does otherwise on the host's client. */
-  client: ClientTable = {};
+  client = {} as ClientTable;
   /** Whether a host command runs on each of several selected ranges. */
   readonly multiRangeMode: Mode = Mode.FIRST;
   /** Works in view mode too. */
@@ -38,10 +36,15 @@ export class BasePlugin {
     this.log = new EditorLogger(trogClassId);
   }
 
+  getTrogClassId(): string {
+    return this.trogClassId;
+  }
+
   registerFieldObject(editor: Editor): void {
     this.editor = editor;
     const table = this.allClients[editor.config.client] ?? this.allClients.generic ?? {};
-    this.client = Object.fromEntries(Object.entries(table).map(([name, run]) => [name, run.bind(this)]));
+    const bound = Object.entries(table).map(([name, run]) => [name, (run as () => unknown).bind(this)]);
+    this.client = Object.fromEntries(bound);
   }
 
   unregisterFieldObject(): void {
@@ -77,7 +80,7 @@ export class BasePlugin {
     return false;
   }
 
-  execCommand(name: string, value?: any, extra?: any, fromHost?: boolean): unknown {
+  execCommand(name: string, value?: unknown, extra?: unknown, fromHost?: boolean): unknown {
     const { editor } = this;
     if (!editor || !this.execCommandInternal) return false;
     if (this.isSilentCommand(name)) return this.execCommandInternal(name, value, extra, fromHost);
@@ -90,9 +93,9 @@ export class BasePlugin {
     }
   }
 
-  execCommandInternal?(name: string, value?: any, extra?: any, fromHost?: boolean): unknown;
-  queryCommandValue?(name: string, argument?: any): unknown;
-  queryCommandEnabled?(name: string, argument?: any): boolean;
+  execCommandInternal?(name: string, value?: unknown, extra?: unknown, fromHost?: boolean): unknown;
+  queryCommandValue?(name: string, argument?: unknown): unknown;
+  queryCommandEnabled?(name: string, argument?: unknown): boolean;
 
   // Keys and selection. True: the event is taken, and no further plugin hears of it.
 

@@ -1,8 +1,6 @@
 import { removed } from '../../../common/host/redaction';
 import { EditorLogger } from '../log/editorLog';
 
-type Element = Record<string, any>;
-
 const log = new EditorLogger('dravo.PluginManager');
 
 /** The command's name may be read by all; what comes with it may be a note's text. */
@@ -72,7 +70,7 @@ export class PluginManager<Member extends object = object> {
       );
       return;
     }
-    const run = (element as Element)[method];
+    const run: unknown = Reflect.get(element, method);
     if (typeof run !== 'function') return;
     try {
       return run.apply(element, args);

@@ -1,3 +1,4 @@
+import type { HostMargin } from '../../../common/host/mediator/SetupConfig';
 import type { DeferredAction, StoreAction } from '../../../common/store/slice';
 import { uniqueKey } from '../../../common/store/uniqueKey';
 import type { MenuRecord } from '../../../common/ui/menu/menuTypes';
@@ -5,7 +6,6 @@ import type { ToastEntry } from '../../../common/ui/toast/ToastList';
 import type { CommentUiState } from '../editor/CommentingState';
 import { CLOSE_NOTE } from './pageStore';
 import type { LinkGraph } from './slices/biDirectionalLink';
-import type { Margin } from './slices/client';
 import type { MenuState } from './slices/menu';
 import type { NavbarState } from './slices/navBar';
 import type { PlaceholderState } from './slices/placeholder';
@@ -19,7 +19,7 @@ const creator =
 /** Takes away all that is shown for the note. */
 export const closeNote = (): StoreAction => ({ type: CLOSE_NOTE });
 
-export const setMarginStyles = creator<Partial<Margin>>('SET_MARGIN_STYLES');
+export const setMarginStyles = creator<HostMargin>('SET_MARGIN_STYLES');
 export const setDarkmode = creator<boolean>('SET_DARKMODE_ENABLED');
 export const setDebug = creator<boolean>('SET_DEBUG');
 export const setNoteTitle = creator<string>('SET_NOTE_TITLE');

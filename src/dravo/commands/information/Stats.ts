@@ -2,6 +2,18 @@ import { isEmpty } from '../../base/dom/emptiness';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { renderedText } from './renderedText';
 
+interface NoteStats {
+  isEmpty: boolean;
+  isDirty: boolean;
+  isReadOnly: boolean;
+  isEditable: boolean;
+  hasFocus: boolean;
+  todo: number;
+  link: number;
+  firstLine: string;
+  selection: unknown;
+}
+
 /** The note's state at a glance. */
 export class Stats extends SingleCommand {
   override readonly activeOnUneditableFields = true;
@@ -14,12 +26,12 @@ export class Stats extends SingleCommand {
     return true;
   }
 
-  override queryCommandValue(): object {
+  override queryCommandValue(): NoteStats {
     const editor = this.editor!;
     const { field } = editor;
     return {
       isEmpty: isEmpty(field),
-      isDirty: editor.queryCommandValue('changes'),
+      isDirty: Boolean(editor.queryCommandValue('changes')),
       isReadOnly: editor.readOnly,
       isEditable: editor.inEditMode(),
       hasFocus: editor.isFocused(),

@@ -20,12 +20,21 @@ export class AutoCorrectListener extends BasePlugin {
     }
   }
 
+  /** Keyboards on glass press no keys. */
+  override handleCompositionEnd(): void {
+    this.switchCorrection(true);
+  }
+
+  override unregisterFieldObject(): void {
+    this.switchCorrection(true);
+    super.unregisterFieldObject();
+  }
+
   override handleAfterExecCommand({ command }: CommandEvent): void {
     if (command === 'undo') this.switchCorrection(false);
   }
 
   private switchCorrection(on: boolean): void {
-    // The field outlives its editor, so it is the one that knows.
     const { field } = this.editor!;
     if (on === (field.getAttribute('spellcheck') !== 'false')) return;
     field.setAttribute('autocorrect', on ? 'on' : 'off');

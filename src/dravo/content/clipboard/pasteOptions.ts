@@ -79,7 +79,7 @@ export function normalizeOptions(options: PasteOptions, context: EditorContext):
     context.copyPaste.externalContent = !html || !marker.test(chosen);
   }
   const dicts = Array.isArray(resources) ? resources : [];
-  for (const dict of dicts) context.resources[dict.id ?? dict.reference ?? dict.hash] = dict;
+  for (const dict of dicts) context.resources[dict.id ?? dict.reference ?? dict.hash ?? ''] = dict;
   return {
     values,
     matchStyle: !fromDrag && (Boolean(matchStyle) || mode === 'plain'),
@@ -98,7 +98,7 @@ export function amendPasteMediaHtml({ pasteValue, resources }: NormalizedPasteOp
   if (!files.length) return pasteValue;
   const content = parseInert(pasteValue);
   for (const image of content.querySelectorAll('img:not([data-hash])')) {
-    const file = files.find(({ hash }) => image.getAttribute('src')?.includes(hash));
+    const file = files.find(({ hash }) => hash && image.getAttribute('src')?.includes(hash));
     if (!file) continue;
     const embed = content.ownerDocument.createElement('embed');
     embed.setAttribute('src', file.url ?? '');

@@ -45,7 +45,7 @@ const generic = {
 };
 
 /** Shows encrypted sections as placeholders; only their cipher text is ever stored. */
-export class CryptFilter extends BasePlugin {
+export class CryptFilter extends BasePlugin<typeof generic & Partial<typeof win>> {
   constructor() {
     super('dravo.filters.CryptFilter', { win, generic });
   }

@@ -16,7 +16,7 @@ import './drag.css';
 const tremor = 5;
 
 /** Drives every drag: of blocks by the mouse, of what the browser carries, and of what comes from outside. */
-export class DragDropListener extends BasePlugin {
+export class DragDropListener extends BasePlugin<Partial<typeof win>> {
   override readonly activeOnUneditableFields = true;
 
   constructor() {
@@ -32,7 +32,7 @@ export class DragDropListener extends BasePlugin {
     // A press that starts a drag leaves the focus where it was.
     editor.listen(document, 'keyup', ({ key }: KeyboardEvent) => key === 'Escape' && clear(this.state, true));
     // A file or a link that nobody takes would replace the page.
-    for (const name of ['dragover', 'drop'])
+    for (const name of ['dragover', 'drop'] as const)
       editor.listen(document, name, (event: DragEvent) => {
         const isWritten = (event.target as HTMLElement).isContentEditable || editor.getFormField();
         if (!isWritten || event.dataTransfer?.types.includes('Files')) event.preventDefault();

@@ -1,5 +1,7 @@
+import { isRecord } from '../../../common/data/isRecord';
 import type { Mediator } from '../../../common/host/mediator/Mediator';
-import type { MediatorApp, SetupConfig } from '../../../common/host/mediator/MediatorApp';
+import type { MediatorApp } from '../../../common/host/mediator/MediatorApp';
+import type { SetupConfig } from '../../../common/host/mediator/SetupConfig';
 import { setDebug, setMarginStyles, setNoteTitle } from '../../base/store/actions';
 import { getMargin } from '../../base/store/dravoStoreSelectors';
 import { dispatch, store } from '../../base/store/pageStore';
@@ -10,7 +12,7 @@ import { restoreSelection } from './background/restoreSelection';
 /** A command of the page that is there whichever editor has the note. */
 export interface BackgroundModule {
   initialize?(config: SetupConfig, mediator: Mediator): void;
-  execCommand?(value: any, mediator: Mediator): boolean;
+  execCommand?(value: unknown, mediator: Mediator): boolean;
   queryCommandValue?(): unknown;
   queryCommandEnabled?(): boolean;
 }
@@ -18,7 +20,7 @@ export interface BackgroundModule {
 const margin: BackgroundModule = {
   initialize: ({ env }) => void dispatch(setMarginStyles(env?.margin ?? {})),
   execCommand(value) {
-    dispatch(setMarginStyles(value));
+    dispatch(setMarginStyles(isRecord(value) ? value : {}));
     return true;
   },
   queryCommandValue: () => getMargin(),

@@ -1,13 +1,18 @@
 import { Auth } from '../../../common/host/Auth';
 import { Cache } from '../../../common/host/Cache';
-import type { AppHandles, MediatorApp, SetupConfig } from '../../../common/host/mediator/MediatorApp';
+import type { AppHandles, MediatorApp } from '../../../common/host/mediator/MediatorApp';
+import type { SetupConfig } from '../../../common/host/mediator/SetupConfig';
 import { hostRoutes, Router } from '../../../common/host/Router';
 import { errorText } from '../../../common/log/errorText';
 import { localStore } from '../../../common/storage/localStore';
 import { parseJson } from '../../../common/text/parseJson';
 import { analytics } from '../../base/analytics/analytics';
 import { commandState } from '../../base/editor/commandState';
-import type { EditorPayload } from '../../base/editor/DravoEditorConfig';
+import {
+  type EditorPayload,
+  type FilledPayload,
+  initRequiredOptions,
+} from '../../base/editor/DravoEditorConfig';
 import { Editor } from '../../base/editor/Editor';
 import { eventGate } from '../../base/field/eventGate';
 import { EventType } from '../../base/field/eventTypes';
@@ -37,9 +42,7 @@ const contactCard = 'corvanta.contact.1';
 const trackedStates = 'bold italic underline highlight strikethrough subscript superscript'.split(' ');
 const trackedValues = 'justifyleft justifyright justifycenter fontsize fontname forecolor'.split(' ');
 
-const withTracked = (given: unknown, always: string[]) => [
-  ...new Set([...(Array.isArray(given) ? given : []), ...always]),
-];
+const withTracked = (given: string[] = [], always: string[]) => [...new Set([...given, ...always])];
 const page = globalThis as { DEBUG?: boolean };
 
 type StatusBarState = 'dirty' | 'focus' | 'readonly' | 'version';
@@ -84,7 +87,7 @@ export class DravoApp implements MediatorApp {
     // Another app may have had the page; an editor can't be built without its own events.
     eventGate.isOpen = true;
     Object.assign(config, { cache: this.cache, auth: this.auth, router: this.router });
-    config.rte ??= {};
+    initRequiredOptions(config);
     config.rte.trackStateChanges = withTracked(config.rte.trackStateChanges, trackedStates);
     config.rte.trackValueChanges = withTracked(config.rte.trackValueChanges, trackedValues);
     const editor = new Editor(config.id ?? 'vq-note', config, {
@@ -115,7 +118,7 @@ export class DravoApp implements MediatorApp {
     const { editor } = this;
     if (!config || !editor || editor.realtime) return;
     const load = async () => (await import('../editor/shareNote')).shareNote;
-    editor.realtime = new Realtime(editor, config.rte.active === false, load);
+    editor.realtime = new Realtime(editor, config.rte?.active === false, load);
     translateRealtimeEvents(editor, this.handles);
     editor.on('realtimeServerVersionUpdated', () => this.refreshStatus('version'));
   }
@@ -131,8 +134,8 @@ export class DravoApp implements MediatorApp {
   }
 
   /** A contact card has a surface of its own, in the place of the note's field. */
-  private showCardOrNote(config: EditorPayload, editor: Editor, template: Template): void {
-    const { note = {}, rte } = config;
+  private showCardOrNote(config: FilledPayload, editor: Editor, template: Template): void {
+    const { note, rte } = config;
     const isCard = Boolean(config.template) || note.contentClass === contactCard;
     if (isCard) {
       config.template ??= {};

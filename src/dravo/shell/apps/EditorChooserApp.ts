@@ -1,6 +1,7 @@
 import { EventAction, EventCategory } from '../../../common/analytics/vocabulary';
 import type { Mediator } from '../../../common/host/mediator/Mediator';
-import type { MediatorApp, SetupConfig } from '../../../common/host/mediator/MediatorApp';
+import type { MediatorApp } from '../../../common/host/mediator/MediatorApp';
+import type { HostResource, SetupConfig } from '../../../common/host/mediator/SetupConfig';
 import { getLogger } from '../../../common/log/loggers';
 import { localStore } from '../../../common/storage/localStore';
 import { analytics } from '../../base/analytics/analytics';
@@ -17,7 +18,7 @@ const contactCard = 'corvanta.contact.1';
 /** What the chooser needs of the command object beyond any other app. */
 export interface ChooserMediator extends Mediator {
   hasApp(name: string): boolean;
-  resetConfigNoteContent(vqml: string, resources: object): void;
+  resetConfigNoteContent(vqml: string, resources: Record<string, HostResource>): void;
 }
 
 /** Decides which editor shows the note, and carries the note over when the user wants the other one. */
@@ -26,7 +27,7 @@ export class EditorChooserApp implements MediatorApp {
   readonly runCommands = ['switch-editor'];
   readonly isEditor = true;
   config: SetupConfig = {};
-  editorName: EditorName = 'kordo';
+  editorName = 'kordo';
   private mediator!: ChooserMediator;
 
   constructor() {
@@ -134,7 +135,7 @@ export class EditorChooserApp implements MediatorApp {
       String(mediator.queryCommandValue('content', { saveSelection: true })) || '{}',
     );
     if (!content.success) return false;
-    const list: Record<string, any>[] = JSON.parse(String(mediator.queryCommandValue('resources')) || '[]');
+    const list: HostResource[] = JSON.parse(String(mediator.queryCommandValue('resources')) || '[]');
     const resources = Object.fromEntries(
       list.map(({ reference: _, ...resource }) => [resource.hash, resource]),
     );

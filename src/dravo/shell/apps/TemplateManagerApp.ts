@@ -1,4 +1,5 @@
-import type { MediatorApp, SetupConfig } from '../../../common/host/mediator/MediatorApp';
+import type { MediatorApp } from '../../../common/host/mediator/MediatorApp';
+import type { SetupConfig } from '../../../common/host/mediator/SetupConfig';
 import { templateManager } from '../../base/host/templateManager';
 
 type HostCalls = Record<

@@ -1,13 +1,13 @@
 import type { Notify } from '../../../common/host/mediator/MediatorApp';
 import { isEmpty } from '../../base/dom/emptiness';
 import type { Editor } from '../../base/editor/Editor';
+import type { FieldEvent } from '../../base/field/EditableField';
 import { EventType } from '../../base/field/eventTypes';
 
-type Event = Record<string, any>;
+const pick = (event: FieldEvent, ...names: string[]) =>
+  Object.fromEntries(names.map(name => [name, event[name]]));
 
-const pick = (event: Event, ...names: string[]) => Object.fromEntries(names.map(name => [name, event[name]]));
-
-type Translation = [name: string, info?: (event: Event, editor: Editor) => object];
+type Translation = [name: string, info?: (event: FieldEvent, editor: Editor) => unknown];
 
 /** The editor's events as the host hears of them. */
 const always: Record<string, Translation> = {
@@ -25,7 +25,7 @@ const always: Record<string, Translation> = {
     (_, editor) => ({ focus: true, module: 'content', showInput: editor.showVirtualKeyboardOnFocus }),
   ],
   [EventType.BLUR]: ['focusChanged', () => ({ focus: false, module: 'content' })],
-  [EventType.STYLE_CHANGED]: ['styleChanged', ({ style }) => ({ ...style, module: 'content' })],
+  [EventType.STYLE_CHANGED]: ['styleChanged', ({ style }) => ({ ...Object(style), module: 'content' })],
   [EventType.PRINT_READY]: ['printReady', () => ({ module: 'print' })],
   [EventType.ENCRYPT]: ['encrypt', ({ cryptInfo }) => cryptInfo],
   [EventType.DECRYPT]: ['decrypt', ({ cryptInfo }) => cryptInfo],
@@ -39,8 +39,8 @@ const always: Record<string, Translation> = {
   [EventType.RESOURCE_RELOADCLICK]: ['reloadClicked', event => pick(event, 'props')],
 };
 
-const clicked = (event: Event) => pick(event, 'name', 'src', 'tagname', 'reference');
-const requested = (event: Event) => pick(event, 'module', 'src', 'tagname');
+const clicked = (event: FieldEvent) => pick(event, 'name', 'src', 'tagname', 'reference');
+const requested = (event: FieldEvent) => pick(event, 'module', 'src', 'tagname');
 
 /** Only for hosts that ask for them. */
 const images: Record<string, [setting: string, ...Translation]> = {
@@ -65,7 +65,7 @@ function translate(editor: Editor, notify: Notify, type: string, [name, info]: T
   editor.on(type, event => {
     const payload = info?.(event, editor);
     // Once the current call has returned; after that, the host would take it for the next note's.
-    editor.life.setTimeout(() => notify(name, payload));
+    editor.life.setTimeout(() => notify(name, Object(payload)));
   });
 }
 
@@ -81,5 +81,5 @@ export function translateEvents(
   for (const [type, translation] of Object.entries(always)) translate(editor, notify, type, translation);
   for (const [type, [setting, ...translation]] of Object.entries(images))
     if (imageConfig[setting]) translate(editor, notify, type, translation);
-  editor.on(EventType.ANALYTICS, ({ data }) => notify('analytics', data));
+  editor.on(EventType.ANALYTICS, ({ data }) => notify('analytics', Object(data)));
 }

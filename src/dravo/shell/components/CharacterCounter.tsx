@@ -10,7 +10,7 @@ import { useStoreValue } from '../../base/store/useStoreValue';
 
 export function countCharacters(): void {
   try {
-    dispatch(updateCounter(JSON.parse(pageCommands().queryCommandValue('count')).charsWithSpaces ?? 0));
+    dispatch(updateCounter(JSON.parse(pageCommands().queryCommandValue('count') ?? '').charsWithSpaces ?? 0));
   } catch (error) {
     getLogger().error(error);
   }

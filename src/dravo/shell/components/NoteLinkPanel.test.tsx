@@ -26,7 +26,7 @@ test('the framed page gets the graph once it is ready, and others are not listen
   await expect.poll(() => notify.mock.lastCall?.[1]).toEqual({ name: 'linkInfo', info: { title: 'a' } });
   notify.mockClear();
   window.postMessage({ origin: 'bidi', name: 'getLinkInfo', info: {} }, '*');
-  await new Promise(resolve => setTimeout(resolve, 50));
+  await new Promise(resolve => window.addEventListener('message', resolve, { once: true }));
   expect(notify).not.toHaveBeenCalled();
   root.unmount();
 });

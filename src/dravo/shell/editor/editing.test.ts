@@ -106,7 +106,8 @@ test.each([
 test('what is pasted never runs', async () => {
   await start('<div>a</div>', 'a');
   paste('<img src="x:" onerror="pasted=1"><script>pasted=1</script><a href="javascript:pasted=1">b</a>');
-  await new Promise(resolve => setTimeout(resolve, 50));
+  // A picture of the same address that is asked for later fails later.
+  await new Promise(onerror => Object.assign(new Image(), { onerror, src: 'x:' }));
   expect((globalThis as Record<string, unknown>).pasted).toBeUndefined();
   expect(editor.field.querySelector('script, [onerror], [href^=javascript]')).toBeNull();
 });

@@ -23,14 +23,11 @@ import { CommentFilter } from '../../tasks-comments-templates/comments/CommentFi
 import { TaskFilter } from '../../tasks-comments-templates/tasks/TaskFilter';
 import { TodoFilter } from '../../tasks-comments-templates/todo/TodoFilter';
 
-type FilterClass = new () => BasePlugin;
-
 /**
  * What comes in passes these filters from the first to the last, and what goes out from the last to
- * the first. Each relies on the ones before it, so all have their place here, those that don't exist
- * yet too.
+ * the first; each relies on the ones before it. A `CopyFilter` would change nothing, so there is none.
  */
-const chain: { [name: string]: FilterClass | null } = {
+const chain: (new () => BasePlugin)[] = [
   VqmlFilter,
   GDocsFilter,
   MSOfficeFilter,
@@ -51,14 +48,13 @@ const chain: { [name: string]: FilterClass | null } = {
   CodeBlockFilter,
   FontSizeFilter,
   ZoomScaleFilter,
-  CopyFilter: null,
   PhoneFilter,
   DarkModeFilter,
-};
+];
 
 /** A new filter of each kind, in the chain's order. */
 export function All(): PluginManager<BasePlugin> {
   const filters = new PluginManager<BasePlugin>();
-  for (const Filter of Object.values(chain)) if (Filter) filters.add(new Filter());
+  for (const Filter of chain) filters.add(new Filter());
   return filters;
 }

@@ -79,8 +79,10 @@ test('after its cleanup an editor answers to nothing', async () => {
   const heard = vi.fn();
   editor.on('delayedchange', heard);
   editor.cleanup();
+  vi.useFakeTimers();
   editor.field.dispatchEvent(new InputEvent('input', { bubbles: true }));
-  await new Promise(resolve => setTimeout(resolve, 300));
+  vi.runAllTimers();
+  vi.useRealTimers();
   expect(heard).not.toHaveBeenCalled();
   expect(editor.execCommand('bold')).toBe(false);
   const next = new Editor('vq-note', { rte: {} }, { plugins: createPlugins });

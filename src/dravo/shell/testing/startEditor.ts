@@ -1,11 +1,12 @@
 import '../../../common/ui/tokens.css';
 import '../note.css';
+import type { EditorPayload } from '../../base/editor/DravoEditorConfig';
 import { Editor } from '../../base/editor/Editor';
 import { createPlugins } from '../editor/pluginOrder';
 import { mountOverlays } from './mountOverlays';
 
 /** An editor on a field of its own, with all plugins, that shows the given note. */
-export async function startEditor(vqml = '', payload: Record<string, any> = {}): Promise<Editor> {
+export async function startEditor(vqml = '', payload: EditorPayload = {}): Promise<Editor> {
   document.querySelector('vq-note')?.remove();
   const field = document.createElement('vq-note');
   field.id = 'vq-note';

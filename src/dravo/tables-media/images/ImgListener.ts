@@ -109,8 +109,11 @@ const clients = {
   },
 };
 
+type ImageClient = typeof mouse &
+  Partial<Omit<typeof clients.mac & typeof clients.android, keyof typeof mouse>>;
+
 /** What the pointer and keys do with pictures. */
-export class ImgListener extends BasePlugin {
+export class ImgListener extends BasePlugin<ImageClient> {
   override readonly activeOnUneditableFields = true;
 
   constructor() {
@@ -122,7 +125,6 @@ export class ImgListener extends BasePlugin {
     preloadTools(editor);
     setupPopoverMenus();
     editor.on(EventType.ZOOM_CHANGED, layoutResizer);
-    setupPopoverMenus();
     editor.on(IMAGE_SELECTION, () => {
       const image = getSelectedImage();
       if (image) presentImagePopoverMenu(image, editor);
@@ -136,15 +138,15 @@ export class ImgListener extends BasePlugin {
   }
 
   override handleClick(event: MouseEvent): boolean {
-    return !hasModifier(event) && this.client.handleImgResourceClick(event, this.editor);
+    return !hasModifier(event) && this.client.handleImgResourceClick(event, this.editor!);
   }
 
   override handleMouseDown(event: MouseEvent): boolean {
-    return this.client.handleRightMouseDown?.(event, this.editor) ?? false;
+    return this.client.handleRightMouseDown?.(event, this.editor!) ?? false;
   }
 
   override handleLongTouch(event: Event): unknown {
-    return this.client.handleLongTouch?.(event, this.editor);
+    return this.client.handleLongTouch?.(event, this.editor!);
   }
 
   override handleNativeSelectionChange(): void {
@@ -153,7 +155,7 @@ export class ImgListener extends BasePlugin {
   }
 
   override handleKeyDown(event: KeyboardEvent): boolean {
-    return this.client.handleImgResourceKeyDown(event, this.editor);
+    return this.client.handleImgResourceKeyDown(event, this.editor!);
   }
 
   override handleScroll({ target }: Event): void {

@@ -27,6 +27,10 @@ import { variant } from './variants/variant';
 
 interface ResourceAction extends ResourceDict {
   action?: 'insert' | 'update' | 'delete';
+  originalURL?: string;
+  justify?: string;
+  beforeRef?: string;
+  afterRef?: string;
 }
 
 const alignments = ['left', 'center', 'right'];
@@ -116,7 +120,7 @@ export class Resources extends SingleCommand {
       if (selectedCells(editor).length) replaceSelection(editor);
       const paragraph = paragraphFor(editor.getRange()?.startContainer);
       if (paragraph && !isEmpty(paragraph)) editor.execCommand('insertparagraph');
-      if (alignments.includes(justify)) editor.execCommand(`justify${justify}`);
+      if (justify && alignments.includes(justify)) editor.execCommand(`justify${justify}`);
       this.report('inserting', slug);
       this.insertAtCaret(slug);
     }
@@ -181,7 +185,7 @@ export class Resources extends SingleCommand {
   findElementsForDict({ reference, originalURL, hash }: ResourceAction): HTMLElement[] {
     const { field } = this.editor!;
     if (reference) return [findByRef(reference, field) ?? []].flat();
-    return originalURL ? findByURL(originalURL, field) : findByHash(hash, field);
+    return originalURL ? findByURL(originalURL, field) : findByHash(hash ?? undefined, field);
   }
 
   override queryCommandValue(_?: string, option?: unknown): ResourceDict[] {

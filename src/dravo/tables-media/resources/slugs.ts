@@ -43,7 +43,7 @@ export function propsFromVqml(media?: Element | null): ResourceProps {
 export function propsFromDict(dict?: ResourceDict | null): ResourceProps {
   if (!dict) return {};
   const { mime, hidden, id: _id, action: _action, style: _style, ...others } = dict;
-  return { ...others, hidden: hidden === true, type: mime ? String(mime).toLowerCase() : '' };
+  return { ...present(others), hidden: hidden === true, type: mime ? String(mime).toLowerCase() : '' };
 }
 
 const dataNames: Record<string, string> = {

@@ -8,7 +8,7 @@ import type { RichlinkProvider } from './RichlinkProvider';
 
 const cardClass = 'vq-richlink';
 const pendingClass = 'vq-richlink-pending';
-const providers: readonly RichlinkProvider[] = [googledrive];
+const richlinkProviders: readonly RichlinkProvider[] = [googledrive];
 
 export const componentElementFor = (node: Node | null): HTMLElement | null => closest(node, `.${cardClass}`);
 
@@ -22,8 +22,9 @@ export const allUndecorated = (root: ParentNode) =>
   allPlain(root).filter(({ rev }) => (Object.values(DISPLAY_TYPE) as string[]).includes(rev));
 
 const getProvider = (anchor: Element) =>
-  providers.find(provider => provider.canDecorate(anchor.getAttribute('href') ?? ''));
-const providerOf = (card: HTMLElement) => providers.find(({ name }) => name === card.dataset.provider);
+  richlinkProviders.find(provider => provider.canDecorate(anchor.getAttribute('href') ?? ''));
+const providerOf = (card: HTMLElement) =>
+  richlinkProviders.find(({ name }) => name === card.dataset.provider);
 
 export const canDecorate = (anchor: Element): boolean => getProvider(anchor) !== undefined;
 

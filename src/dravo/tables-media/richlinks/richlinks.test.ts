@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import type { Auth } from '../../../common/host/Auth';
 import type { Editor } from '../../base/editor/Editor';
 import { placeCaret, savedContent, startEditor } from '../../shell/testing/startEditor';
 
@@ -15,7 +16,7 @@ const link = (rev: string, text = 'Plan') => `<a rev="${rev}" href="${href}">${t
 const open = async (content: string, token: () => Promise<string>) => {
   editor = await startEditor(`<vq-note>${content}</vq-note>`, {
     rte: { richLinks: true },
-    auth: { getTokenAsync: token, getLastErrorCode: () => null },
+    auth: { getTokenAsync: token, getLastErrorCode: () => null } as unknown as Auth,
   });
   return editor.field.querySelectorAll<HTMLElement>('.vq-richlink');
 };
@@ -124,7 +125,7 @@ test('a click on a card opens the file, or asks for a new token where it says to
   const [card] = await open(`<div>${link('vq_rl_small')}</div>`, token);
   await expect.poll(() => card.dataset.connectBox).not.toBe('');
   const opened = vi.fn();
-  editor.on('linkclick', ({ data }) => opened(data.href));
+  editor.on('linkclick', ({ data }: { data: { href: string } }) => opened(data.href));
   await userEvent.click(card, { position: { x: JSON.parse(card.dataset.connectBox!).left + 20, y: 38 } });
   expect(token).toHaveBeenCalledTimes(3);
   await userEvent.click(card, { position: { x: 30, y: 20 } });

@@ -53,7 +53,7 @@ const clients = {
 };
 
 /** What the pointer does on a table, and on the handles and marks around it. */
-export class TableListener extends BasePlugin {
+export class TableListener extends BasePlugin<typeof clients.generic> {
   override readonly activeOnUneditableFields = true;
   private leftMouseDown = false;
   private clickTimer?: ReturnType<typeof setTimeout>;

@@ -1,3 +1,4 @@
+import type { HostMargin, Length } from '../../../../common/host/mediator/SetupConfig';
 import { merge, set, sliceReducer } from '../../../../common/store/slice';
 
 interface Edges {
@@ -15,20 +16,27 @@ export interface Margin {
   keyboardOffset: { height?: number };
 }
 
-export function normalizeMargin(old: Partial<Margin> = {}, given: Partial<Margin> = {}): Margin {
+const pixels = (length?: Length) => (typeof length === 'string' ? Number.parseFloat(length) || 0 : length);
+
+function normalizeMargin(old: HostMargin = {}, given: HostMargin = {}): Margin {
   const merged = { ...old, ...given };
   const { scroll, offset, note, keyboardOffset } = merged;
   return {
     ...merged,
     scroll: {
-      top: scroll?.top || 0,
-      left: scroll?.left || 0,
-      bottom: scroll?.bottom || 0,
-      right: scroll?.right || 0,
+      top: pixels(scroll?.top) || 0,
+      left: pixels(scroll?.left) || 0,
+      bottom: pixels(scroll?.bottom) || 0,
+      right: pixels(scroll?.right) || 0,
     },
-    offset: { height: offset?.height || 0, width: offset?.width || 0 },
-    note: { top: note?.top, left: note?.left, bottom: note?.bottom, right: note?.right },
-    keyboardOffset: { height: keyboardOffset?.height },
+    offset: { height: pixels(offset?.height) || 0, width: pixels(offset?.width) || 0 },
+    note: {
+      top: pixels(note?.top),
+      left: pixels(note?.left),
+      bottom: pixels(note?.bottom),
+      right: pixels(note?.right),
+    },
+    keyboardOffset: { height: pixels(keyboardOffset?.height) },
   };
 }
 

@@ -17,7 +17,7 @@ function hashOf(image: HTMLElement, resources: Record<string, ResourceDict>): st
   const { hash, url = '' } = image.dataset;
   if (hash && hash !== 'undefined') return hash;
   if (!url.startsWith('vq-resource')) return;
-  return resources[`${url.slice(0, url.lastIndexOf(':'))}:0`]?.hash;
+  return resources[`${url.slice(0, url.lastIndexOf(':'))}:0`]?.hash ?? undefined;
 }
 
 /** Walks the note as it is shown, since only there its styles are known. */

@@ -1,3 +1,4 @@
+import { isRecord } from '../../../../common/data/isRecord';
 import type { Mediator } from '../../../../common/host/mediator/Mediator';
 import type { BackgroundModule } from '../BackgroundApp';
 
@@ -30,7 +31,7 @@ export const editorScroll: BackgroundModule = {
     isWKWebview = env?.isWKWebview === true;
   },
   execCommand(value) {
-    if (value?.stopNotify === true) stop();
+    if (isRecord(value) && value.stopNotify === true) stop();
     else start();
     return true;
   },

@@ -1,3 +1,4 @@
+import { isRecord } from '../../../../common/data/isRecord';
 import { noteLives } from '../../../base/editor/noteLives';
 import type { BackgroundModule } from '../BackgroundApp';
 
@@ -12,7 +13,8 @@ export const restoreSelection: BackgroundModule = {
       saved = JSON.parse(answer);
       const caret = { startNode: endNode, startOffset: endOffset, endNode, endOffset };
       mediator.execCommand('selection', caret);
-      noteLives.current.setTimeout(() => mediator.execCommand('selection', saved), value?.time || 500);
+      const time = Number(isRecord(value) && value.time) || 500;
+      noteLives.current.setTimeout(() => mediator.execCommand('selection', saved), time);
     }
     return true;
   },

@@ -67,7 +67,7 @@ export const mac: ResourceVariant = {
   dictFromElement,
   dictFromClipboardElement(element, { resources }) {
     const dict = dictFromElement(element);
-    const stored = dict && resources[dict.hash];
+    const stored = dict && resources[dict.hash ?? ''];
     // An embedded file names only its kind of element, not its own type.
     return stored && { ...stored, ...dict, mime: stored.mime || dict.mime };
   },
