@@ -1,17 +1,9 @@
-import { mkdtempSync } from 'node:fs';
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
-import { tmpdir } from 'node:os';
-import path from 'node:path';
-import type { Browser, BrowserContextOptions } from 'playwright';
-import { afterAll, afterEach, beforeAll, expect } from 'vitest';
-import type * as Y from 'yjs';
-import { NotesFolder } from '../host/server/notesFolder.mjs';
-import { serveRooms } from '../host/server/relay.mjs';
-import { launch } from './browser.ts';
+import type { BrowserContextOptions } from 'playwright';
+import { expect } from 'vitest';
 import { DravoShellPage } from './dravoShellPage.ts';
+import { roomService } from './roomService.ts';
 
-export const names = ['Ana María', 'Ben Okafor', 'Bea Lind', 'Dana', 'Eli'];
+const names = ['Ana María', 'Ben Okafor', 'Bea Lind', 'Dana', 'Eli'];
 
 export const patiently = { timeout: 30_000, interval: 25 };
 
@@ -102,29 +94,13 @@ export class Writer {
   }
 }
 
-/** A browser and the host app's relay, for the tests of one file. */
+/** Pages of the older editor that share their notes through the host app's relay. */
 export function dravoRooms() {
-  const server = createServer();
-  const notes = new NotesFolder(path.join(mkdtempSync(path.join(tmpdir(), 'shared-')), 'notes'));
   /** The tokens that the relay turns away. */
   const expired = new Set<string>();
-  const isKnown = ({ url = '' }) => ![...expired].some(token => url.includes(`/${token}?`));
-  const rooms: Map<string, { note: Y.Doc }> = serveRooms(server, notes, isKnown);
-  const opened: DravoShellPage[] = [];
-  let browser: Browser;
-
-  beforeAll(async () => {
-    browser = await launch();
-    await notes.prepare(mkdtempSync(path.join(tmpdir(), 'samples-')));
-    await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve));
-  });
-  afterEach(() => Promise.all(opened.splice(0).map(({ page }) => page.close())));
-  afterAll(async () => {
-    await browser.close();
-    server.close();
-  });
-
-  const url = () => `ws://127.0.0.1:${(server.address() as AddressInfo).port}/rooms`;
+  const { notes, rooms, url, forTest } = roomService(
+    request => ![...expired].some(token => request.url?.includes(`/${token}?`)),
+  );
 
   interface Options {
     token?: string;
@@ -134,8 +110,7 @@ export function dravoRooms() {
 
   /** `content` is what this writer's host has of the note. */
   async function open(guid: string, number: number, content: string, options: Options = {}): Promise<Writer> {
-    const host = await DravoShellPage.open(browser, options.browser);
-    opened.push(host);
+    const host = await forTest(browser => DravoShellPage.open(browser, options.browser));
     await host.show(content, {
       note: { guid, title: 'Plans for spring' },
       realtime: { enabled: true, commenting: true, url: url() },

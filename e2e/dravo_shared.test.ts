@@ -118,6 +118,68 @@ test('undo takes back only one’s own work, and the caret and a composition sta
   expect(await settled(writers)).toEqual(['li:first!', 'mine THEIRS', 'la', 'stlAy 你好.']);
 });
 
+test('what others write during a drag is neither lost nor doubled', { timeout: 120_000 }, async () => {
+  const code = `<div style="-vq-codeblock:true">${lines('code')}</div>`;
+  const { guid, writers } = await share(items('ay', 'bee', 'cee') + code + lines('one two three', 'four'));
+  const [a, b] = writers;
+  const { mouse } = a.page;
+  const boxOf = async (text: string) => (await a.page.getByText(text).first().boundingBox())!;
+  const moveBelow = async (text: string) => {
+    const { x, y, height } = await boxOf(text);
+    await mouse.move(x + 4, y + height + 10, { steps: 4 });
+  };
+
+  const item = await boxOf('ay');
+  await mouse.move(item.x - 14, item.y + item.height / 2);
+  await mouse.down();
+  await moveBelow('code');
+  await moveBelow('cee');
+  await b.typeAfter('ay', ' BBB');
+  await b.typeAfter('bee', '\nnew');
+  await b.typeAfter('code', 'd');
+  await settled(writers);
+  await moveBelow('cee');
+  await mouse.up();
+  const list = ['li:bee', 'li:new', 'li:cee', 'li:ay BBB', 'coded'];
+  expect(await settled(writers)).toEqual([...list, 'one two three', 'four']);
+  expect(JSON.stringify(rooms.get(guid)!.note.getMap('blocks'))).not.toMatch(/drag|contenteditable/);
+
+  await a.select('two');
+  const word = await a.page.evaluate(() => getSelection()!.getRangeAt(0).getBoundingClientRect().toJSON());
+  const last = await boxOf('four');
+  await mouse.move(word.x + word.width / 2, word.y + word.height / 2);
+  await mouse.down();
+  await mouse.move(last.x + 400, last.y + last.height / 2, { steps: 4 });
+  await b.typeAfter('tw', 'X');
+  await expect.poll(() => b.isSaved(), patiently).toBe(true);
+  await a.host.settle();
+  await mouse.up();
+  expect(await settled(writers)).toEqual([...list, 'one X three', 'fourtwo']);
+});
+
+test('a key within a long block reads and draws only its line', { timeout: 120_000 }, async () => {
+  const rest = Array.from({ length: 20 }, (_, i) => `other ${i}`);
+  const { writers } = await share(
+    `<blockquote>${lines('clipped', ...rest)}</blockquote>${items('item', ...rest)}${table(['cell', ...rest])}${lines('end')}`,
+  );
+  for (const { page } of writers)
+    await page.evaluate(`{
+      const editor = VQ.getEditor('dravo');
+      const clean = editor.cleanContents.bind(editor);
+      window.read = [];
+      editor.cleanContents = (copy, format) => (read.push(copy.textContent), clean(copy, format));
+    }`);
+  for (const word of ['clipped', 'item', 'cell']) {
+    await writers[0].select(word, 'after');
+    await writers[0].host.settle();
+    for (const { page } of writers) await page.evaluate('read.length = 0');
+    await writers[0].page.keyboard.type(' on');
+    await writers[1].page.getByText(`${word} on`).waitFor();
+    for (const { page } of writers) expect(await page.evaluate('read.join()'), word).not.toContain('other');
+  }
+  expect(await settled(writers)).toEqual(expect.arrayContaining(['clipped on', 'li:item on', 'td:cell on']));
+});
+
 function seeded(seed: number): (below: number) => number {
   let state = seed;
   return below => {

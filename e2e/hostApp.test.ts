@@ -129,6 +129,36 @@ test('a change of editor takes the last letter along, and a shared note stays wi
   expect(await app.notes.list()).toHaveLength(2);
 });
 
+test('the older editor shares a note with a second window, comments and all', async () => {
+  const tab = await openTab();
+  await changeEditor(tab, 'dravo');
+  await write(tab, 'BEFORE');
+  const [second] = await Promise.all([
+    context.waitForEvent('page'),
+    tab.getByRole('button', { name: 'Edit together' }).click(),
+  ]);
+  for (const each of [tab, second])
+    await noteIn(each).and(each.frameLocator('iframe').locator('[contenteditable=true]')).waitFor();
+  await write(second, 'SECOND');
+  await noteIn(tab).getByText('BEFORESECOND').waitFor();
+
+  const [one, two] = [tab, second].map(each => each.frameLocator('iframe'));
+  await noteIn(tab).getByText('mid').dblclick();
+  await one.getByRole('button', { name: 'Add a comment' }).click();
+  await one.getByPlaceholder('Add a comment...').fill('Why here?');
+  await one.getByRole('button', { name: 'Post' }).click();
+  await two.getByRole('button', { name: 'Show comments' }).click();
+  await two.getByRole('button', { name: 'Resolve' }).click();
+  await tab.getByRole('button', { name: 'Comment archive' }).click();
+  await one.getByRole('button', { name: 'Unresolve' }).click();
+  await one.getByRole('button', { name: 'Close' }).click();
+  await two.locator('vq-comment.enabled').waitFor();
+  await noteIn(tab).and(one.locator('[contenteditable=true]')).waitFor();
+  await write(tab, 'AFTER');
+  await expect.poll(stored).toContain('BEFORESECONDAFTER');
+  expect(await app.notes.list()).toHaveLength(2);
+});
+
 test('a new note takes typing at once; pictures, underlining and search work', async () => {
   const tab = await openTab();
   await tab.getByRole('button', { name: 'New note' }).click();

@@ -1,14 +1,7 @@
-import { mkdtempSync } from 'node:fs';
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
-import { tmpdir } from 'node:os';
-import path from 'node:path';
-import type { Browser } from 'playwright';
-import { afterAll, afterEach, beforeAll, expect } from 'vitest';
+import { expect } from 'vitest';
 import * as Y from 'yjs';
-import { NotesFolder } from '../host/server/notesFolder.mjs';
-import { serveRooms } from '../host/server/relay.mjs';
-import { EditorPage, launch } from './editorPage.ts';
+import { EditorPage } from './editorPage.ts';
+import { roomService } from './roomService.ts';
 
 /** Runs in the page, with its editor; the page's own types aren't known here. */
 type InPage<Result> = (editor: any) => Result;
@@ -25,31 +18,14 @@ export const linesOf = (editor: EditorPage): Promise<string[]> =>
     state.doc.textBetween(0, state.doc.content.size, '\n').split('\n'),
   );
 
-/** A browser and the host app's relay, for the tests of one file. */
+/** Pages of the editor that share their notes through the host app's relay. */
 export function sharedRooms() {
-  const server = createServer();
-  const notes = new NotesFolder(path.join(mkdtempSync(path.join(tmpdir(), 'shared-')), 'notes'));
-  const rooms: Map<string, { note: Y.Doc; comments: Y.Doc }> = serveRooms(server, notes, () => true);
-  const opened: EditorPage[] = [];
-  let browser: Browser;
-
-  beforeAll(async () => {
-    browser = await launch();
-    await notes.prepare(mkdtempSync(path.join(tmpdir(), 'samples-')));
-    await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve));
-  });
-  afterEach(() => Promise.all(opened.splice(0).map(({ page }) => page.close())));
-  afterAll(async () => {
-    await browser.close();
-    server.close();
-  });
+  const { notes, rooms, url, forTest } = roomService();
 
   async function openPage(userID: string, client = 'web') {
-    const editor = await EditorPage.open(browser, client);
-    opened.push(editor);
-    const { port } = server.address() as AddressInfo;
+    const editor = await forTest(browser => EditorPage.open(browser, client));
     await editor.initialize({
-      realtime: { url: `ws://127.0.0.1:${port}/rooms` },
+      realtime: { url: url() },
       env: { userDeviceID: `device ${userID}` },
       user: { userID, formalName: `Writer ${userID}`, shardID: 's1', authToken: 'SECRET-token' },
     });

@@ -1,11 +1,13 @@
 import { Doc } from 'yjs';
-import { isElementNode } from '../base/dom/nodeKinds';
+import { isBlockNode, isElementNode } from '../base/dom/nodeKinds';
+import { getAncestor } from '../base/dom/walkNodes';
 import type { Editor } from '../base/editor/Editor';
 import type { ChangeKind } from '../base/editor/RealtimeLayer';
 import { createParagraph } from '../base/paragraphs/paragraph';
 import type { RangePoint } from '../base/range/rangePoints';
 import { type Alignment, alignBlocks, alignUnits } from './alignUnits';
 import { drawUnits } from './page/drawUnits';
+import { changedInnerLines, innerLineOf, readInnerLine } from './page/innerLines';
 import { indexAt } from './page/places';
 import { type Group, type PageUnit, readPage } from './page/readPage';
 import { reshape } from './page/reshape';
@@ -26,6 +28,14 @@ interface Outdated {
 
 /** The origin of changes that are nobody's to undo. */
 const lastingChange = Symbol('lasting change');
+
+/** More of them are drawn faster at once. */
+const mostInnerLines = 20;
+
+const replaced = <Each>(all: Each[], from: number, to: number, fresh: Each[]) =>
+  all.slice(0, from).concat(fresh, all.slice(to));
+
+const lastUnitOf = (parts: readonly Part[]) => parts.findLast(({ shared }) => shared.length)?.shared.at(-1);
 
 /** A shared document that holds these nodes of a note. */
 export function firstVersionOf(editor: Editor, nodes: readonly ChildNode[]): Doc {
@@ -128,21 +138,24 @@ export class DomBinding {
 
   /** What the node stands for has changed, though the node hasn't. */
   touch(node: Node): void {
-    const part = this.shown.partAround(node);
-    if (part) part.isDirty = this.isDirty = true;
+    this.markDirty(this.shown.partAround(node));
+  }
+
+  private markDirty(part: Part | undefined, block?: Node): void {
+    if (!part) return;
+    part.dirtyBlock = part.isDirty && part.dirtyBlock !== block ? undefined : block;
+    part.isDirty = this.isDirty = true;
   }
 
   private note(records: MutationRecord[]): void {
     for (const { target, type, attributeName, removedNodes } of records) {
       if (target !== this.editor.field) {
         const isMarkerStyle = attributeName === 'class' && target.nodeName === 'VQ-COMMENT';
-        if (!isMarkerStyle && !(isElementNode(target) && target.closest('vq-adornments'))) this.touch(target);
+        if (isMarkerStyle || (isElementNode(target) && target.closest('vq-adornments'))) continue;
+        this.markDirty(this.shown.partAround(target), getAncestor(target, isBlockNode, true) ?? undefined);
       } else if (type === 'childList') {
         this.isDirty = true;
-        for (const node of removedNodes) {
-          const part = this.shown.ownerOf(node);
-          if (part) part.isDirty = true;
-        }
+        for (const node of removedNodes) this.markDirty(this.shown.ownerOf(node));
       }
     }
   }
@@ -163,17 +176,12 @@ export class DomBinding {
       if (!nodes.length && !changed.length) return;
       const groups = readPage(this.editor, nodes);
       const [olds, nows] = [joined(changed).units, joined(groups).units];
-      const before = parts.findLast(({ shared }) => shared.length)?.shared.at(-1);
       if (kind === 'own looks')
         link(
           nows,
           changed.flatMap(({ shared }) => shared),
         );
-      else {
-        const alignment = this.align(olds, nows, nodes);
-        const keepsThreads = kind === 'step';
-        if (writeChanges(this.text, { olds, nows, alignment, before, keepsThreads })) this.onBehind();
-      }
+      else this.writeStretch(olds, nows, nodes, lastUnitOf(parts), kind);
       for (const part of partsOfWritten(groups)) parts.push(fresh[fresh.push(part) - 1]);
       changed = [];
     };
@@ -181,6 +189,8 @@ export class DomBinding {
       () => {
         for (const part of shown.parts) {
           const { nodes } = part;
+          if (part.dirtyBlock && kind !== 'own looks' && !changed.length && at === nodes[0])
+            this.writeInnerLine(part, part.dirtyBlock, lastUnitOf(parts), kind);
           if (part.isDirty || nodes.some((node, i) => i && node.previousSibling !== nodes[i - 1]))
             changed.push(part);
           else {
@@ -194,6 +204,35 @@ export class DomBinding {
       kind === 'step' ? ownChange : lastingChange,
     );
     shown.setParts(parts, fresh);
+  }
+
+  private writeStretch(
+    olds: PageUnit[],
+    nows: PageUnit[],
+    nodes: ChildNode[],
+    before: SharedUnit | undefined,
+    kind: ChangeKind,
+  ): void {
+    const alignment = this.align(olds, nows, nodes);
+    const keepsThreads = kind === 'step';
+    if (writeChanges(this.text, { olds, nows, alignment, before, keepsThreads })) this.onBehind();
+  }
+
+  /** Leaves the part dirty if the block isn't a line that can be read alone. */
+  private writeInnerLine(part: Part, block: Node, before: SharedUnit | undefined, kind: ChangeKind): void {
+    const line = innerLineOf(part.units, block);
+    if (!line) return;
+    const olds = part.units.slice(line.from, line.to);
+    const place = part.shared.findIndex(({ id }) => id === olds[0].shared?.id);
+    const isInStep = place >= 0 && olds.every(({ shared }, i) => shared?.id === part.shared[place + i]?.id);
+    const nows = isInStep && readInnerLine(this.editor, line);
+    if (!nows) return;
+    this.writeStretch(olds, nows, [line.element], part.units[line.from - 1]?.shared ?? before, kind);
+    const written = nows.flatMap(({ shared }) => shared ?? []);
+    part.units = replaced(part.units, line.from, line.to, nows);
+    part.shared = replaced(part.shared, place, place + olds.length, written);
+    part.isDirty = false;
+    part.dirtyBlock = undefined;
   }
 
   private align(olds: PageUnit[], nows: PageUnit[], nodes: ChildNode[]): Alignment {
@@ -240,7 +279,8 @@ export class DomBinding {
         caret.units.every((unit, i) => isSameUnit(unit, stretch.units[first + i]));
       // An input method holds on to the very text that it writes in: that line waits until it is done.
       if (hasCaret && !isLineSame && editor.context.isComposing) continue;
-      replacements.set(stretch.next, this.redraw(stretch, isLineSame ? caret.element : undefined));
+      const spared = isLineSame ? caret.element : undefined;
+      replacements.set(stretch.next, this.redrawInnerLines(stretch) ?? this.redraw(stretch, spared));
       for (const part of stretch.parts) gone.add(part);
     }
     if (!replacements.size) return false;
@@ -277,6 +317,27 @@ export class DomBinding {
     }
     if (parts.length || at < units.length) found.push({ parts, units: units.slice(at) });
     return found;
+  }
+
+  /** Nothing, if the stretch has to be drawn as a whole. */
+  private redrawInnerLines({ parts: [part, other], units }: Outdated): Part[] | undefined {
+    const { editor } = this;
+    const changed = part && !other ? changedInnerLines(part, units) : undefined;
+    if (!changed?.length || changed.length > mostInnerLines) return;
+    let shown = part.units;
+    for (const [line, shared] of changed) {
+      const { element } = line;
+      const alone = shared.map(unit => ({ ...unit, path: unit.path.slice(-1) }));
+      const [drawn, more] = drawUnits(editor, alone);
+      if (more || !isElementNode(drawn) || drawn.localName !== element.localName) return;
+      const options = { hooks: editor.context.realtime.hooks };
+      reshape(element, [...element.childNodes], [...drawn.childNodes], null, options);
+      const read = readInnerLine(editor, line);
+      if (!read) return;
+      link(read, shared);
+      shown = replaced(shown, line.from, line.to, read);
+    }
+    return [{ nodes: part.nodes, units: shown, shared: units }];
   }
 
   private redraw({ parts, units, next }: Outdated, spared?: Node): Part[] {

@@ -16,6 +16,9 @@ export interface SharedNoteListener {
   stopped(reason: Refusal | 'failed', error?: unknown): void;
 }
 
+/** How often the page looks whether a drag is over. */
+const dragPause = 50;
+
 /** A note that several people write in: its document, the connection, and when the page is read and drawn. */
 export class SharedNote {
   readonly doc = new Doc();
@@ -114,11 +117,14 @@ export class SharedNote {
   }
 
   /** A burst of changes is drawn once. */
-  private drawSoon(): void {
+  private drawSoon(delay = 0): void {
     this.cancelDrawing ??= this.editor.life.setTimeout(() => {
       this.cancelDrawing = undefined;
-      this.draw();
-    });
+      const { nativeDrag, dragStartedInNote } = this.editor.context.dragState;
+      // The browser carries a copy from the drag's start: the drop would delete what was drawn in since.
+      if (nativeDrag && dragStartedInNote) this.drawSoon(dragPause);
+      else this.draw();
+    }, delay);
   }
 
   private draw(): void {

@@ -9,6 +9,8 @@ export interface Part extends Group {
   shared: SharedUnit[];
   /** The page has changed here since the units were read. */
   isDirty?: boolean;
+  /** The one block within which it has, if there is such a one. */
+  dirtyBlock?: Node;
 }
 
 /** A place that stays with a unit, whatever others write. */

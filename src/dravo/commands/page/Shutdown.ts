@@ -9,6 +9,7 @@ const limit = 2000;
 export class Shutdown extends SingleCommand {
   private isShuttingDown = false;
   private isShutdownComplete = false;
+  private isForceShutdown = false;
   private timeoutTimerID?: ReturnType<typeof setTimeout>;
 
   constructor() {
@@ -35,16 +36,19 @@ export class Shutdown extends SingleCommand {
     }
     this.isShuttingDown = true;
     this.tryShutdown();
-    this.timeoutTimerID = setTimeout(() => this.tryShutdown(true), limit);
+    this.timeoutTimerID = setTimeout(() => {
+      this.isForceShutdown = true;
+      this.tryShutdown();
+    }, limit);
     return true;
   }
 
-  private tryShutdown(isForced = false): void {
+  private tryShutdown(): void {
     const isSaved = this.isShuttingDown && this.editor!.context.realtime.saved;
-    if (this.isShutdownComplete || !(isForced || isSaved)) return;
+    if (this.isShutdownComplete || !(this.isForceShutdown || isSaved)) return;
     this.isShutdownComplete = true;
     this.isShuttingDown = false;
-    this.report(isForced ? 'timeout' : 'success');
+    this.report(this.isForceShutdown ? 'timeout' : 'success');
   }
 
   private report(code: 'success' | 'timeout'): void {

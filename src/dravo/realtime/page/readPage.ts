@@ -43,7 +43,7 @@ export const commentProperty = '-vq-comment';
 /** What the stored form may have another element for. */
 export const shownObjects = 'img, object, embed, input, [data-hook="vq-resource"]';
 
-const keepsBlanks = /white-space:\s*(?:pre|break-spaces)|-vq-codeblock/;
+export const keepsBlanks = /white-space:\s*(?:pre|break-spaces)|-vq-codeblock/;
 const isTextStyle = (name: string) => inlineStyles.includes(name) || name.startsWith('--inversion-type-');
 const holdsLines = (node: Node): boolean => isBlockNode(node) || [...node.childNodes].some(holdsLines);
 

@@ -24,10 +24,9 @@ function kindOf(node: Node, hooks: RealtimeHooks): { kind: string; isWhole: bool
   if (hook) return { kind: `${dataset.hook} ${hook(node)}`, isWhole: true };
   if (localName === 'vq-adornments') return { kind: localName, isWhole: true };
   if (node.matches(shownObjects)) return { kind: node.outerHTML, isWhole: true };
-  return {
-    kind: `${localName} ${[...classList].find(name => name.startsWith('vq-')) ?? ''}`,
-    isWhole: false,
-  };
+  // What is being dragged stays in the hand while others write in it.
+  const role = [...classList].find(name => name.startsWith('vq-') && !name.startsWith('vq-dragdrop-'));
+  return { kind: `${localName} ${role ?? ''}`, isWhole: false };
 }
 
 function reshapeText(text: Text, data: string): void {

@@ -12,7 +12,7 @@ export function unitId({ client, clock }: ID): UnitId {
   return clientNumbers.get(client)! * clocks + clock;
 }
 
-export const sharedId = (id: UnitId): ID => createID(clients[Math.floor(id / clocks)], id % clocks);
+const sharedId = (id: UnitId): ID => createID(clients[Math.floor(id / clocks)], id % clocks);
 
 export function itemOf(doc: Doc, id: UnitId): Item | undefined {
   const shared = sharedId(id);

@@ -91,7 +91,8 @@ export class Comment extends SingleCommand {
     const { user, archive, threads } = editor.context.commenting.ui;
     const action = request?.action || 'init';
     // The archive itself locks the note for as long as it is open.
-    if (editor.readOnly && !(archive && action === 'reopen')) return false;
+    const isFromArchive = archive && action === 'reopen' && !editor.realtime?.isLocked;
+    if (editor.readOnly && !isFromArchive) return false;
     if (!user && !needNoUser.includes(action)) return false;
     if (needNoSelection.includes(action)) return true;
     const range = editor.getRange();

@@ -34,7 +34,21 @@ export function read(shared: SharedComments, id: string): CommentRecord | null {
   };
 }
 
-const valuesOf = (record: CommentRecord): Record<string, unknown> => ({
+/** An entry as this page writes it. */
+interface SharedCommentEntry {
+  parent_comment_guid: string | null;
+  status: 'resolved' | 'open';
+  creator_info: string;
+  content: string;
+  selection_string: string | undefined;
+  created_time: number;
+  last_updated_time: number;
+  tmpPrettyName: string;
+  saved: boolean;
+  active: boolean;
+}
+
+const valuesOf = (record: CommentRecord): SharedCommentEntry => ({
   parent_comment_guid: record.parentId,
   status: record.resolved ? 'resolved' : 'open',
   creator_info: record.userId,
