@@ -57,7 +57,8 @@ test('a note becomes a shared one, is edited on two pages, and takes comments', 
 test('a shared note that the service cannot give yet is neither edited nor saved', async () => {
   const page = await openPage('3');
   await page.call('setup', { guid: 'unknown', title: '', realtime: {} });
-  await page.page.waitForTimeout(300);
+  const reports = async () => (await page.notifications('rteWebsocketStatus')).map(({ status }) => status);
+  await expect.poll(reports).toContain('error');
   expect(await page.call('queryCommandValue', 'content')).toBe('');
   await page.page.locator('#vq-note').click();
   await page.page.keyboard.type('lost?');
@@ -215,6 +216,32 @@ test('the panel mentions those who were picked, and keeps what it could not send
   await field.press('Enter');
   await page.getByRole('alert').getByText('has been deleted').waitFor();
   expect([await field.inputValue(), await reply.inputValue()]).toEqual(['too late', 'one too many']);
+});
+
+test('the panel asks before it deletes, and changes nothing in a read-only note', async () => {
+  const { pages } = await share('<p>alpha</p>', 'web');
+  const [editor] = pages;
+  const panel = editor.page.getByRole('complementary', { name: 'Comments' });
+  await (await addThread(editor, 'alpha')).fill('Why?');
+  await editor.page.keyboard.press('Enter');
+  await panel.getByPlaceholder('Reply…').fill('half a reply');
+
+  await editor.call('execCommand', 'active', false);
+  await expect
+    .poll(() => panel.getByRole('listitem').locator('button, textarea').allInnerTexts())
+    .toEqual(['alpha']);
+  await editor.call('execCommand', 'active', true);
+  expect(await panel.getByPlaceholder('Reply…').inputValue()).toBe('half a reply');
+
+  const threadCount = async () => Number(await editor.call('queryCommandValue', 'threadCount'));
+  for (const [name, left] of [
+    ['Cancel', 1],
+    ['Delete', 0],
+  ] as const) {
+    await panel.getByRole('button', { name: 'Delete' }).click();
+    await panel.getByRole('alertdialog').getByRole('button', { name }).click();
+    expect(await threadCount()).toBe(left);
+  }
 });
 
 test('on a phone the menu of a commented link offers its threads', async () => {

@@ -1,5 +1,5 @@
 import { type Decoder, readVarUint8Array } from 'lib0/decoding';
-import { type Encoder, writeVarUint, writeVarUint8Array } from 'lib0/encoding';
+import { writeVarUint8Array } from 'lib0/encoding';
 import {
   applyUpdate,
   type Doc,
@@ -40,9 +40,7 @@ export class NoteSyncProtocol extends SyncProtocol {
   readonly updateHandler = (update: Uint8Array, origin: unknown): void => {
     if (origin === remoteOrigin) return;
     this.unsent.push(update);
-    if (!this.canWrite) return;
-    const whole = mergeUpdates(this.unsent.splice(0));
-    this.sendUpdate(frame => writeVarUint8Array(frame, whole));
+    if (this.canWrite) this.sendUpdate(mergeUpdates(this.unsent.splice(0)));
   };
 
   override onOpen(): void {
@@ -50,19 +48,20 @@ export class NoteSyncProtocol extends SyncProtocol {
     super.onOpen();
   }
 
-  protected writeState(frame: Encoder): void {
-    writeVarUint8Array(frame, encodeStateVector(this.doc));
+  protected readonly writePayload = writeVarUint8Array;
+  protected readonly readPayload = readVarUint8Array;
+
+  protected state(): Uint8Array {
+    return encodeStateVector(this.doc);
   }
 
-  protected writeMissing(frame: Encoder, reader: Decoder): void {
-    const missing = encodeStateAsUpdate(this.doc, readVarUint8Array(reader));
+  protected missingFor(state: Uint8Array): Uint8Array {
+    const missing = encodeStateAsUpdate(this.doc, state);
     this.unsent = [];
-    writeVarUint(frame, MESSAGE_SYNC_STEP2);
-    writeVarUint8Array(frame, missing);
+    return missing;
   }
 
-  protected readUpdate(reader: Decoder): void {
-    const update = readVarUint8Array(reader);
+  protected takeUpdate(update: Uint8Array): void {
     const hasGap = () =>
       [...parseUpdateMeta(update).from].some(([client, clock]) => clock > getState(this.doc.store, client));
     if (this.early && hasGap()) this.early.push(update);

@@ -23,43 +23,70 @@ export abstract class SyncProtocol extends ProtocolPlugin {
   }
 
   /** What this side has. */
-  protected abstract writeState(frame: Encoder): void;
-  /** What the other side lacks, by what it says it has. Nothing is written when it lacks nothing. */
-  protected abstract writeMissing(frame: Encoder, reader: Decoder): void;
-  protected abstract readUpdate(reader: Decoder): void;
+  protected abstract state(): Uint8Array;
+  /** What the other side lacks, by what it says it has; nothing where no answer is due. */
+  protected abstract missingFor(state: Uint8Array): Uint8Array | undefined;
+  protected abstract takeUpdate(update: Uint8Array): void;
+  protected abstract writePayload(frame: Encoder, payload: Uint8Array): void;
+  protected abstract readPayload(reader: Decoder): Uint8Array;
 
-  protected message(write: (frame: Encoder) => void): Uint8Array {
-    const frame = createEncoder();
-    writeVarUint(frame, this.TYPE_ID);
-    write(frame);
-    return toUint8Array(frame);
+  writeSyncStep1(frame: Encoder): void {
+    writeVarUint(frame, MESSAGE_SYNC_STEP1);
+    this.writePayload(frame, this.state());
   }
 
-  protected sendUpdate(writePayload: (frame: Encoder) => void): void {
-    const frame = this.message(frame => {
-      writeVarUint(frame, MESSAGE_UPDATE);
-      writePayload(frame);
-    });
-    this.write(frame);
+  writeSyncStep2(frame: Encoder, missing: Uint8Array): void {
+    writeVarUint(frame, MESSAGE_SYNC_STEP2);
+    this.writePayload(frame, missing);
+  }
+
+  writeUpdate(frame: Encoder, update: Uint8Array): void {
+    writeVarUint(frame, MESSAGE_UPDATE);
+    this.writePayload(frame, update);
+  }
+
+  readSyncStep1(reader: Decoder, reply: Encoder): void {
+    const missing = this.missingFor(this.readPayload(reader));
+    if (missing) this.writeSyncStep2(reply, missing);
+  }
+
+  readSyncStep2(reader: Decoder): void {
+    this.takeUpdate(this.readPayload(reader));
+  }
+
+  readonly readUpdate = this.readSyncStep2;
+
+  /** Answers which step it was. */
+  readSyncMessage(reader: Decoder, reply: Encoder): number {
+    const step = readVarUint(reader);
+    if (step === MESSAGE_SYNC_STEP1) this.readSyncStep1(reader, reply);
+    else if (step === MESSAGE_SYNC_STEP2) this.readSyncStep2(reader);
+    else if (step === MESSAGE_UPDATE) this.readUpdate(reader);
+    else throw new Error('Unknown message type');
+    return step;
+  }
+
+  /** A frame that holds nothing but the protocol's number isn't sent. */
+  private sendFrame(fill: (frame: Encoder) => void): void {
+    const frame = createEncoder();
+    writeVarUint(frame, this.TYPE_ID);
+    fill(frame);
+    const bytes = toUint8Array(frame);
+    if (bytes.length > 1) this.write(bytes);
+  }
+
+  protected sendUpdate(update: Uint8Array): void {
+    this.sendFrame(frame => this.writeUpdate(frame, update));
   }
 
   onOpen(): void {
-    const frame = this.message(frame => {
-      writeVarUint(frame, MESSAGE_SYNC_STEP1);
-      this.writeState(frame);
-    });
-    this.write(frame);
+    this.sendFrame(frame => this.writeSyncStep1(frame));
   }
 
   onClose(): void {}
 
   onProtocolReadMessage(reader: Decoder): void {
-    const step = readVarUint(reader);
-    if (step === MESSAGE_SYNC_STEP1) {
-      const answer = this.message(frame => this.writeMissing(frame, reader));
-      if (answer.length > 1) this.write(answer);
-    } else if (step === MESSAGE_SYNC_STEP2 || step === MESSAGE_UPDATE) this.readUpdate(reader);
-    else throw new Error('Unknown message type');
+    this.sendFrame(reply => this.readSyncMessage(reader, reply));
   }
 
   destroy(): void {

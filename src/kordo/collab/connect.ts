@@ -22,6 +22,7 @@ import { remoteCursorPlugin } from './presence/remoteCursorPlugin';
 import { AwarenessProtocol } from './socket/AwarenessProtocol';
 import { CommentSyncProtocol } from './socket/CommentSyncProtocol';
 import { ConvertProtocol, convertTimedOut } from './socket/ConvertProtocol';
+import { DebugWebSocket } from './socket/DebugWebSocket';
 import { OnlineCheckProtocol } from './socket/OnlineCheckProtocol';
 import { installSuspension } from './suspension';
 
@@ -89,6 +90,7 @@ function openSocket(params: RealtimeParams, protocols: ProtocolPlugin[]): Websoc
     `${noteGuid}/${shardID}/${authToken}`,
     {
       params: { clientID: noteDoc.clientID },
+      WebSocketPolyfill: DebugWebSocket,
       wsStateChangeCallback: state => HostNotifier.send('rteWebsocketStatus', state),
       installSuspension,
     },

@@ -25,6 +25,7 @@ import { MoveLedger } from '../moves/MoveLedger';
 import { Mover } from '../moves/Mover';
 import { recordWrite } from '../moves/recordWrite';
 import type { WhereIs } from '../moves/rehome';
+import { TypedWords } from '../moves/TypedWords';
 import { adoptShown } from './adoptShown';
 import { changeDescriber, type VersionColors } from './changeDescriber';
 import { findSelection, type KeptSelection, keepSelection } from './keptSelection';
@@ -35,7 +36,7 @@ import { Mapping } from './sharedTypes';
 import { writeFragment } from './writeShared';
 
 declare module 'prosemirror-view' {
-  interface EditorProps<P = any> {
+  interface EditorProps<P> {
     /** The shared document is about to be shown: plugins may add to the transaction. */
     onYFragmentSyncToDocBefore?(
       this: P,
@@ -87,6 +88,7 @@ export class CollabBinding {
   readonly whereIs: WhereIs;
   private readonly ledger: MoveLedger;
   private readonly mender: MergeMender;
+  private readonly typed: TypedWords;
   /** A change that waits to be shown together with what mends it. */
   private waiting?: SharedTransaction;
   /** The nodes of the elements that have changed since the last render. */
@@ -104,7 +106,8 @@ export class CollabBinding {
     if (getFallbackNode && !getFallbackNode()?.type) throw new Error('getFallbackNode must return a node');
     this.lines = new Lines(view.state.schema);
     this.ledger = new MoveLedger(this.doc);
-    this.mender = new MergeMender(this.ledger, this.lines);
+    this.typed = new TypedWords(this.ledger, this.lines);
+    this.mender = new MergeMender(this.ledger, this.lines, this.typed);
     this.whereIs = this.mender.whereIs;
     this.doc.on('beforeObserverCalls', this.mendMerge);
     this.doc.on('beforeAllTransactions', this.keepSelection);
@@ -402,6 +405,7 @@ export class CollabBinding {
       element => mapping.leftOut.has(element),
       formats => hiddenAttributes(lines.schema, formats),
     );
+    this.typed.note(transaction);
     for (const element of carried) {
       mapping.leftOut.add(element);
       // It may have parted a text.

@@ -7,7 +7,7 @@ import { isSharedChild, type SharedChild } from './sharedTypes';
  */
 interface ElementDescription {
   type: { name: string };
-  attrs?: Record<string, any>;
+  attrs?: Record<string, unknown>;
   content: { content: (ElementDescription | RunDescription | RunDescription[])[] };
 }
 
@@ -16,7 +16,7 @@ interface RunDescription {
   text: string;
   content: { content: [] };
   isText: true;
-  marks: { type: string; attrs: any }[];
+  marks: { type: string; attrs: unknown }[];
 }
 
 const runsOf = (text: XmlText): RunDescription[] =>
@@ -29,7 +29,7 @@ const runsOf = (text: XmlText): RunDescription[] =>
   }));
 
 function describe(element: XmlElement, isOuter: boolean): ElementDescription {
-  const attrs = element.getAttributes() as Record<string, any>;
+  const attrs = element.getAttributes();
   const children = element.toArray().filter(isSharedChild);
   const content = children.flatMap((child): ElementDescription['content']['content'] => {
     if (child instanceof XmlElement) return [describe(child, false)];
@@ -59,7 +59,7 @@ function textFrom(runs: readonly RunDescription[]): XmlText {
 function elementFrom({ type, attrs = {}, content }: ElementDescription): XmlElement {
   const element = new XmlElement(type.name);
   for (const [name, value] of Object.entries(attrs))
-    if (value !== null && name !== 'ychange') element.setAttribute(name, value);
+    if (value !== null && name !== 'ychange') element.setAttribute(name, value as string);
   const children: SharedChild[] = [];
   let runs: RunDescription[] = [];
   const endRuns = () => {

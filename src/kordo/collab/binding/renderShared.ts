@@ -70,7 +70,7 @@ export function renderSharedText(
 }
 
 /** What stands for the children where a node of the type takes them; the others are left out. */
-export function renderChildren(
+function renderChildren(
   parent: SharedParent,
   type: NodeType,
   options: RenderOptions,

@@ -12,6 +12,7 @@ import {
   sharedNodeAttrs,
 } from './compareShared';
 import { elementOfDescription } from './elementDescription';
+import { insertText } from './insertText';
 import { type Attributes, marksFromShared, marksToSharedAttrs, sharedAttrsOf } from './sharedMarks';
 import {
   type Group,
@@ -177,7 +178,7 @@ class Writer {
       // An element parts the text.
       const tail = pieces.length ? charactersOf(left).slice(offset) : '';
       left.delete(offset, tail.length);
-      left.insert(offset, head);
+      insertText(left, offset, head);
       if (tail) pieces.push(typeof pieces.at(-1) === 'string' ? pieces.pop() + tail : tail);
     }
     const added = pieces.map(piece =>

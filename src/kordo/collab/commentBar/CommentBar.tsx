@@ -25,7 +25,10 @@ function close(): void {
 function Bar() {
   const threads: ThreadInfo[] = useStoreValue(state => state.commentNavBar.comments.unresolved) ?? [];
   const active = useStoreValue(state => state.commentNavBar.activeThreadIds) ?? [];
-  const selection = useStoreValue(state => state.commentNavBar.ySelection);
+  const selection = useStoreValue(state =>
+    state.noteInformation.editable ? state.commentNavBar.ySelection : null,
+  );
+  const isEditable = useStoreValue(state => state.noteInformation.editable);
   const isOutlineOpen = useStoreValue(state => !state.tableContentNavBar.folded);
   const list = useRef<HTMLUListElement>(null);
   // What the toolbar takes from the page.
@@ -80,7 +83,9 @@ function Bar() {
           />
         ))}
       </ul>
-      {!threads.length && !selection && <p className={classes.none}>{kordoL10n.t('Comment none')}</p>}
+      {!threads.length && !selection && (
+        <p className={classes.none}>{kordoL10n.t(isEditable ? 'Comment none' : 'Comment none to read')}</p>
+      )}
     </aside>
   );
 }

@@ -14,6 +14,8 @@ import { sendComment } from './sendComment';
 
 const run = (name: string, value: object) => getEditorInstance()?.execCommand(name, value);
 
+const useIsEditable = () => useStoreValue(state => state.noteInformation.editable);
+
 function Tool({ icon, label, onClick }: { icon: IconSymbol; label: string; onClick: () => void }) {
   const name = kordoL10n.t(label);
   return (
@@ -57,8 +59,31 @@ function Time({ at }: { at: number }) {
   );
 }
 
+/** No undo brings a comment back, and a thread's first one takes all replies with it. */
+function DeleteQuestion({ text, onAnswer }: { text: string; onAnswer: (isSure: boolean) => void }) {
+  const answer = (isSure: boolean) => (event: MouseEvent) => {
+    event.stopPropagation();
+    onAnswer(isSure);
+  };
+  return (
+    <div className={classes.question} role="alertdialog" aria-label={kordoL10n.t(text)}>
+      {kordoL10n.t(text)}
+      <div className={classes.actions}>
+        <button type="button" onClick={answer(false)}>
+          {kordoL10n.t('Cancel')}
+        </button>
+        <button type="button" className={classes.destroy} onClick={answer(true)}>
+          {kordoL10n.t('Comment delete')}
+        </button>
+      </div>
+    </div>
+  );
+}
+
 function Comment({ threadId, comment }: { threadId: string; comment: CommentInfo }) {
+  const isEditable = useIsEditable();
   const [isEdited, setEdited] = useState(false);
+  const [isAsking, setAsking] = useState(false);
   const { guid, author, nickname, createTime, text, mentions = [] } = comment;
   const ids = { threadId, commentId: guid };
   return (
@@ -67,14 +92,14 @@ function Comment({ threadId, comment }: { threadId: string; comment: CommentInfo
         <Avatar {...comment} />
         <b>{nickname}</b>
         <Time at={createTime} />
-        {author === currentUserId() && (
+        {isEditable && author === currentUserId() && (
           <span className={classes.tools}>
             <Tool icon={commonIcons.pencil} label="Edit" onClick={() => setEdited(true)} />
-            <Tool icon={commonIcons.trash} label="Delete" onClick={() => run('deleteComment', ids)} />
+            <Tool icon={commonIcons.trash} label="Comment delete" onClick={() => setAsking(true)} />
           </span>
         )}
       </div>
-      {isEdited ? (
+      {isEditable && isEdited ? (
         <CommentEditor
           autoFocus
           draftKey={`edit ${guid}`}
@@ -90,6 +115,15 @@ function Comment({ threadId, comment }: { threadId: string; comment: CommentInfo
       ) : (
         <p>{text}</p>
       )}
+      {isEditable && isAsking && (
+        <DeleteQuestion
+          text={guid === threadId ? 'Comment delete thread?' : 'Comment delete?'}
+          onAnswer={isSure => {
+            setAsking(false);
+            if (isSure) run('deleteComment', ids);
+          }}
+        />
+      )}
     </div>
   );
 }
@@ -97,6 +131,7 @@ function Comment({ threadId, comment }: { threadId: string; comment: CommentInfo
 /** One thread; the active one can be answered. */
 export function ThreadCard({ thread, isActive }: { thread: ThreadInfo; isActive: boolean }) {
   const { guid, comments } = thread;
+  const isEditable = useIsEditable();
   const open = ({ target }: MouseEvent) => {
     if (isActive) return;
     run('scrollToThreadBlock', { threadId: guid, notifyClient: true });
@@ -110,23 +145,27 @@ export function ThreadCard({ thread, isActive }: { thread: ThreadInfo; isActive:
         <button type="button" className={classes.quote}>
           {quoteLabel(thread.quoteType, thread.quote)}
         </button>
-        <Tool
-          icon={commonIcons.check}
-          label="Comment resolve"
-          onClick={() => run('resolveThread', { threadId: guid })}
-        />
+        {isEditable && (
+          <Tool
+            icon={commonIcons.check}
+            label="Comment resolve"
+            onClick={() => run('resolveThread', { threadId: guid })}
+          />
+        )}
       </div>
       {comments?.map(comment => (
         <Comment key={comment.guid} threadId={guid} comment={comment} />
       ))}
-      <CommentEditor
-        draftKey={guid}
-        isResting={!isActive}
-        placeholder={kordoL10n.t('Comment reply')}
-        onSend={(text, atMentionUsers) =>
-          sendComment('replyThread', { threadId: guid, text, atMentionUsers })
-        }
-      />
+      {isEditable && (
+        <CommentEditor
+          draftKey={guid}
+          isResting={!isActive}
+          placeholder={kordoL10n.t('Comment reply')}
+          onSend={(text, atMentionUsers) =>
+            sendComment('replyThread', { threadId: guid, text, atMentionUsers })
+          }
+        />
+      )}
     </li>
   );
 }

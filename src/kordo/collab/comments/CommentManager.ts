@@ -45,11 +45,13 @@ class CommentManager {
     if (!view || !platform.getIsMobile()) return;
     view.dom.addEventListener('touchstart', this.onTouchStart);
     view.dom.addEventListener('touchend', this.onTouchEnd);
+    view.dom.addEventListener('touchcancel', this.onTouchEnd);
   }
 
   clear(): void {
     this.view?.dom.removeEventListener('touchstart', this.onTouchStart);
     this.view?.dom.removeEventListener('touchend', this.onTouchEnd);
+    this.view?.dom.removeEventListener('touchcancel', this.onTouchEnd);
     clearTimeout(this.state.notifyTimer);
     this.updateDisplayComment.cancel();
     this.updateUIDisplayComment.cancel();

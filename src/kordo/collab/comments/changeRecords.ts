@@ -30,14 +30,14 @@ function mentionsIn(origin: CommentChangeOrigin, threadGuid: string, commentGuid
 
 /** A map or list that has joined the document. */
 function addType(
-  { new: added }: CommentChangeOrigin,
   origin: CommentChangeOrigin,
   root: RootName,
   [threadGuid, commentGuid, ...deeper]: string[],
-  value: AbstractType<any>,
+  value: unknown,
   reader: Reader,
 ): void {
   if (deeper.length) return;
+  const { new: added } = origin;
   const addComment = (guid: string) => {
     const comment = reader.getComment(threadGuid, guid);
     if (comment) added.comments.push(comment);
@@ -82,7 +82,7 @@ function changeField(
 /** Writes into the transaction's origin what one of the three maps has seen change. */
 export function recordChanges(
   root: RootName,
-  events: YEvent<any>[],
+  events: YEvent<AbstractType<unknown>>[],
   origin: CommentChangeOrigin,
   reader: Reader,
 ): void {
@@ -94,7 +94,7 @@ export function recordChanges(
         const value = event.target.get(key);
         const where = [...path, key];
         const isType = value instanceof SharedMap || value instanceof SharedArray;
-        if (isType && action === 'add') addType(origin, origin, root, where, value, reader);
+        if (isType && action === 'add') addType(origin, root, where, value, reader);
         else if (!isType) changeField(origin, root, where, reader, action === 'update');
       }
     } else if (root === 'mentions' && path.length === 2) {

@@ -8,7 +8,14 @@ import {
   encodeI64,
   encodeText,
 } from './commentCodecs';
-import { commentFields, type FieldMap, readField, storeField, threadFields } from './commentFields';
+import {
+  commentFields,
+  type FieldMap,
+  readField,
+  readRange,
+  storeField,
+  threadFields,
+} from './commentFields';
 import { createChangeOrigin, type Mention, type NoteMeta, type OriginType } from './commentOrigin';
 
 const isSame = (a: ArrayLike<number>, b: ArrayLike<number>) =>
@@ -44,7 +51,7 @@ export class CommentThread extends Accessor {
   }
 
   get range(): Uint8Array | number[] {
-    return readField(this.map, threadFields.range) ?? new Uint8Array();
+    return readRange(this.map) ?? new Uint8Array();
   }
 
   set range(range: Uint8Array | number[]) {

@@ -44,14 +44,30 @@ interface MentionUser {
   [field: string]: unknown;
 }
 
+/** What a host is meant to send with these commands; each reads its own fields. */
+interface Given {
+  threadId?: string;
+  commentId?: string;
+  text?: string;
+  atMentionUsers?: MentionUser[];
+  range?: ArrayLike<number>;
+  quote?: { type: string; text?: string };
+  notifyClient?: boolean;
+  threads?: unknown;
+  type?: unknown;
+  commentLimit?: number;
+}
+
 /** A dry run answers like a run that would work: these commands check what they are given when they run. */
-const exec = (run: (value: any, view: EditorView) => boolean): Pick<CommandModule, 'execCommand'> => ({
+const exec = (
+  run: (value: Given, view: EditorView) => boolean,
+): Pick<CommandModule<Given>, 'execCommand'> => ({
   execCommand: ({ value, dispatch, view }) =>
     dispatch ? run(value ?? {}, view) : Boolean(editorStore.getState().noteInformation.realtime),
 });
 
-const query = (answer: (value: any, view: any, name: string) => unknown): CommandModule => ({
-  queryCommandValue: ({ name, value, view }) => answer(value ?? {}, view, name),
+const query = (answer: (value: Given, view: EditorView) => unknown): CommandModule<Given> => ({
+  queryCommandValue: ({ value, view }) => answer(value ?? {}, view),
 });
 
 /** Fails where the note has no comment document. */
@@ -163,12 +179,12 @@ const threadStatus = (status: number, resolver: () => number | null) =>
 
 const removeThread = threadStatus(ThreadStatus.DELETE, () => null);
 
-const deleteThread: CommandModule = {
+const deleteThread: CommandModule<Given> = {
   ...removeThread,
-  ...query(({ threadId }) => delegatorOfNote()?.getThread(threadId)?.status === ThreadStatus.DELETE),
+  ...query(({ threadId = '' }) => delegatorOfNote()?.getThread(threadId)?.status === ThreadStatus.DELETE),
 };
 
-const deleteComment: CommandModule<{ threadId?: string; commentId?: string }> = {
+const deleteComment: CommandModule<Given> = {
   execCommand({ name, value, state, dispatch, view, editor }) {
     if (!dispatch) return Boolean(editorStore.getState().noteInformation.realtime);
     const { threadId, commentId } = value ?? {};
@@ -182,7 +198,7 @@ const deleteComment: CommandModule<{ threadId?: string; commentId?: string }> = 
     return true;
   },
   ...query(
-    ({ threadId, commentId }) =>
+    ({ threadId = '', commentId = '' }) =>
       delegatorOfNote()?.getComment(threadId, commentId)?.status === CommentStatus.DELETED,
   ),
 };
@@ -196,7 +212,7 @@ const getThread = query(({ threads }) => {
   });
 });
 
-function threadLists({ type, commentLimit = 0 }: { type?: unknown; commentLimit?: number }, view: any) {
+function threadLists({ type, commentLimit = 0 }: Given, view: EditorView) {
   const list = getThreadInfoList(view.state, commentLimit, { atMention: true });
   if (!Array.isArray(type)) return {};
   const undeleted = type.includes('undeleted') ? sortThreadsByFirstComment(list) : undefined;
@@ -288,14 +304,14 @@ export const commentCommands: CommandModules = {
   replyThread,
   resolveThread: threadStatus(ThreadStatus.RESOLVED, currentUserId),
   scrollToThreadBlock: exec(
-    ({ threadId, notifyClient }, view) => Boolean(threadId) && scrollToThread(view, threadId, notifyClient),
+    ({ threadId, notifyClient }, view) => !!threadId && scrollToThread(view, threadId, notifyClient),
   ),
   setContactMembers,
   comment: {
     queryCommandEnabled: ({ view }) => canCommentSelection(view),
   },
   threadCount: query(() => countThreads()),
-  threadState: query(({ threadId }, view) => {
+  threadState: query(({ threadId = '' }, view) => {
     const thread = delegatorOfNote()?.getThread(threadId);
     return thread
       ? { status: thread.status, quoteInNote: findThread(view.state.doc, threadId) !== null }

@@ -17,7 +17,8 @@ function withThread() {
 
 test('the fields stand where and as other clients read them', () => {
   const delegator = withThread();
-  const hex = (bytes: Uint8Array) => Array.from(bytes, byte => byte.toString(16).padStart(2, '0')).join(' ');
+  const hex = (bytes: unknown) =>
+    Array.from(bytes as Uint8Array, byte => byte.toString(16).padStart(2, '0')).join(' ');
   const thread = delegator.getYThread(guid)!;
   expect([...thread.keys()].sort()).toEqual(['0', '1', '3', '6']);
   expect(hex(thread.get('0'))).toBe('01 23 45 67 89 ab 4c de 8f 01 23 45 67 89 ab cd');
@@ -27,7 +28,7 @@ test('the fields stand where and as other clients read them', () => {
   expect([...comment.keys()].sort()).toEqual(['0', '1', '2', '3', '5', '6', '8']);
   expect(hex(comment.get('1'))).toBe('ac 02');
   expect(hex(comment.get('2'))).toBe('aa a7 8e b1 a2 01 00 00');
-  expect(new TextDecoder().decode(comment.get('6'))).toBe('Où? 😀');
+  expect(new TextDecoder().decode(comment.get('6') as Uint8Array)).toBe('Où? 😀');
   expect(delegator.getComment(guid, guid)).toMatchObject({ author: 300, createTime: now, text: 'Où? 😀' });
   expect(splitRange(Uint8Array.of(3, 1, 2, 3))).toEqual(splitRange([3, 1, 2, 3]));
 });

@@ -70,7 +70,12 @@ export interface ThreadInput {
   auditStatus?: number;
 }
 
-/** What others put beside the records is none. */
+/** What others put in a record's place, or beside the records, is none. */
+function mapAt<Value>(parent: SharedMap<SharedMap<Value>> | undefined, key: string) {
+  const value = parent?.get(key);
+  return value instanceof SharedMap ? value : undefined;
+}
+
 const mapsIn = (parent: SharedMap<FieldMap> | undefined): FieldMap[] =>
   parent instanceof SharedMap ? [...parent.values()].filter(value => value instanceof SharedMap) : [];
 
@@ -165,7 +170,7 @@ export class commentingDelegator {
   }
 
   getComment(threadGuid: string, commentGuid: string): CommentEntry | undefined {
-    const map = this.getYCommentRoot().get(threadGuid)?.get(commentGuid);
+    const map = mapAt(mapAt(this.getYCommentRoot(), threadGuid), commentGuid);
     return map && new CommentEntry(this.doc, this.noteMeta, map, threadGuid);
   }
 
@@ -271,7 +276,7 @@ export class commentingDelegator {
   }
 
   getYThread(guid: string): FieldMap | undefined {
-    return this.getYThreadRoot().get(guid);
+    return mapAt(this.getYThreadRoot(), guid);
   }
 
   getYThreadRoot(): SharedMap<FieldMap> {

@@ -31,9 +31,20 @@ interface Field {
   index: number;
 }
 
-export type FieldMap = SharedMap<any>;
+export type FieldMap = SharedMap<unknown>;
 
-export const readField = (map: FieldMap, { index }: Field): any => map.get(String(index));
+/** Fields come as others wrote them: what is no string of bytes counts as absent. */
+export function readField(map: FieldMap, { index }: Field): Stored {
+  const value = map.get(String(index));
+  return value instanceof Uint8Array ? value : undefined;
+}
+
+/** A range may be a list of numbers too. */
+export function readRange(map: FieldMap): Uint8Array | number[] | undefined {
+  const value = map.get(String(threadFields.range.index));
+  return Array.isArray(value) && value.every(Number.isInteger) ? value : readField(map, threadFields.range);
+}
+
 export const hasField = (map: FieldMap, { index }: Field): boolean => map.has(String(index));
 export const storeField = (map: FieldMap, { index }: Field, value: unknown): unknown =>
   map.set(String(index), value);
@@ -44,12 +55,12 @@ export const fieldName = (fields: Record<string, Field>, key: string): string | 
 /** Writes a number unless it stands there already; an absent one changes nothing. */
 export function writeI32(map: FieldMap, field: Field, value: number | null | undefined): void {
   if (value === undefined) return;
-  const stored: Stored = readField(map, field);
+  const stored = readField(map, field);
   if (!stored || decodeI32(stored) !== (value ?? 0)) storeField(map, field, encodeI32(value));
 }
 
 export function writeI64(map: FieldMap, field: Field, value: number | undefined): void {
   if (value === undefined) return;
-  const stored: Stored = readField(map, field);
+  const stored = readField(map, field);
   if (!stored || (value && decodeI64(stored) !== value)) storeField(map, field, encodeI64(value));
 }

@@ -3,7 +3,7 @@ export interface Contact {
   avatarUrl: string;
   nickname: string;
   email: string;
-  [field: string]: any;
+  [field: string]: unknown;
 }
 
 const contacts = new Map<string, Contact>();

@@ -9,7 +9,7 @@ import { selectTable } from '../../base/tables/tableSelection';
 import { commentManager } from './CommentManager';
 import { blockCommentsOf } from './commentAnchors';
 
-export const isAbout = (node: Node, threadId: string): boolean =>
+const isAbout = (node: Node, threadId: string): boolean =>
   node.marks.some(({ type, attrs }) => type.name === 'comment' && attrs.id === threadId) ||
   blockCommentsOf(node).some(({ id }) => id === threadId);
 

@@ -30,6 +30,7 @@ import {
 import type { Move, MoveLedger, Span } from './MoveLedger';
 import { Mover } from './Mover';
 import { follow, rehome } from './rehome';
+import type { TypedWords } from './TypedWords';
 
 /** The origin of the changes that put right what a merge has left. They are nobody's to undo. */
 export const mendingOrigin = 'mending';
@@ -58,6 +59,9 @@ interface Loss {
 /** After a gap in the traffic deletions take effect at once, while their records wait for what is missing. */
 const lossesKept = 200;
 
+/** In one line after one change. Records are outside input, and might never let a word rest. */
+const mostJoins = 20;
+
 /**
  * Puts right what the shared document makes of changes that crossed. A letter that two pages moved stands
  * once; one that was written where another page, not knowing of it, moved or deleted the line goes where its
@@ -74,6 +78,7 @@ export class MergeMender {
   constructor(
     private readonly ledger: MoveLedger,
     private readonly lines: Lines,
+    private readonly typed: TypedWords,
   ) {}
 
   readonly whereIs = (id: LetterId): LetterId | undefined => this.ledger.whereIs(this.guessed.get(id) ?? id);
@@ -107,13 +112,15 @@ export class MergeMender {
     // Who only reads changes nothing.
     if (!isEditable && !this.kept.length && !doc.store.clients.has(doc.clientID)) return false;
     const losers = this.losersAmong(spans);
-    if (!touched.size && !losers.size) return false;
+    const grown = this.typed.isEmpty ? [] : this.grownLines(merge, spans);
+    if (!touched.size && !losers.size && !grown.some(line => this.typed.partedIn(line))) return false;
 
     // The library forgets its shortcuts into changed texts only when it tells their observers.
     for (const type of merge.changed.keys()) type._searchMarker?.splice(0);
     let hasChanged = false;
     doc.transact(transaction => {
       const mover = new Mover(transaction, ledger, lines);
+      mover.move.isMending = true;
       const emptied = this.eraseCopies(mover, losers);
       const hasLost = deletedIn(transaction);
       mover.counts = item => isLive(item) || isCutOff(item) || hasLost(item);
@@ -131,10 +138,32 @@ export class MergeMender {
       // A letter that was saved may outrank a copy that stands.
       for (const [line, move] of this.eraseCopies(mover, this.losersAmong(mover.spans)))
         mover.prune(line, type => move.hasMade(type));
+      this.joinWords(mover, new Set([...grown, ...emptied.keys(), ...this.linesWith(mover.spans)]));
       mover.finish();
       hasChanged = transaction.changed.size > 0;
     }, mendingOrigin);
     return hasChanged;
+  }
+
+  private joinWords(mover: Mover, some: Set<XmlElement>): void {
+    for (const line of some) {
+      for (let joins = 0; joins < mostJoins; joins++) {
+        const parted = this.typed.partedIn(line);
+        if (!parted) break;
+        mover.put(parted.rest, { id: parted.start, side: 'after' });
+      }
+    }
+  }
+
+  /** The lines that a change may have put letters into. */
+  private grownLines({ changed }: Transaction, spans: readonly Span[]): XmlElement[] {
+    const written = [...changed.keys()].flatMap(({ _item }) => (_item && this.lines.around(_item)) ?? []);
+    return [...new Set([...written, ...this.linesWith(spans)])];
+  }
+
+  private linesWith(spans: readonly Span[]): XmlElement[] {
+    const items = spans.flatMap(({ to }) => itemOf(this.ledger.doc, to) ?? []);
+    return items.flatMap(item => this.lines.around(item) ?? []);
   }
 
   private lossOf(merge: Transaction): Loss {

@@ -13,6 +13,8 @@ const recordsName = 'moves';
 export class Move {
   /** How many letters it moved. */
   weight = 0;
+  /** It puts a merge right; no user asked for it. */
+  isMending = false;
   /** How far the mover knew each writer of what it moved or deleted. */
   readonly seen = new Map<number, number>();
 
@@ -57,6 +59,7 @@ interface StoredMove {
   returns: number[][];
   gone: number[][];
   seen: number[][];
+  mending?: true;
 }
 
 const rowsIn = (value: unknown, width: number): number[][] =>
@@ -134,6 +137,7 @@ export class MoveLedger {
 
   private read(move: Move, stored: Partial<StoredMove>): Span[] {
     for (const [client, clock] of rowsIn(stored.seen, 2)) move.seen.set(client, clock);
+    move.isMending = stored.mending === true;
     let room = move.end - Math.max(move.start, 0);
     return [stored.copies, stored.returns].flatMap((rows, kind) =>
       rowsIn(rows, 4).flatMap(([client, source, copy, length]) => {
@@ -161,6 +165,7 @@ export class MoveLedger {
       returns: rows(true),
       gone: gone.map(pair),
       seen: [...move.seen],
+      ...(move.isMending && { mending: true }),
     };
     for (const id of gone) this.addGone(id, move);
     move.end = getState(store, clientID);
@@ -223,7 +228,7 @@ export class MoveLedger {
     return lineage;
   }
 
-  private originalOf(id: LetterId): LetterId {
+  originalOf(id: LetterId): LetterId {
     return this.lineageOf(id).at(-1)!;
   }
 

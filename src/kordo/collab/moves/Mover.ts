@@ -42,7 +42,7 @@ export interface Place {
 
 /** Moves letters within one transaction, and leaves the record of it. */
 export class Mover {
-  private readonly move: Move;
+  readonly move: Move;
   readonly spans: Span[] = [];
 
   /** `counts` says which items belong to the letters that are put somewhere, deleted as they may be. */

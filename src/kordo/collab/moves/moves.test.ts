@@ -234,6 +234,57 @@ describe('tables', () => {
   });
 });
 
+describe('a word that is being typed', () => {
+  const ends = (a: Client, b: Client, expected: string) => {
+    synchronize(a, b);
+    expect([read(a), read(b)]).toEqual([expected, expected]);
+  };
+
+  test.each([0, 1])('stays whole when writer %i goes on while the other types behind it', async writer => {
+    const pages = await pair(p('one '));
+    const [a, b] = [pages[writer], pages[1 - writer]];
+    change(a, 'one ', typing('wo'));
+    synchronize(a, b);
+    change(a, null, typing('rd '));
+    change(b, 'wo', typing('mine'));
+    ends(a, b, 'p(one word mine)');
+  });
+
+  test('stays whole at the end of a line whose tail has moved away', async () => {
+    const [a, b] = await pair(p('the first two'));
+    change(a, 'first ', enter);
+    const split = a.outbox.splice(0);
+    change(a, 'first', heading);
+    change(b, 'first ', typing('wo'));
+    for (const update of split) applyUpdate(b.doc, update, 'REMOTE');
+    change(b, null, typing('rd'));
+    ends(a, b, 'h(the first word) p(two)');
+  });
+
+  const dragBig: Change = tr => {
+    const { from } = tr.selection;
+    tr.delete(tr.doc.content.size - 4, tr.doc.content.size - 1).insertText('big', from);
+  };
+  test.each<[string, Change, string]>([
+    ['types into it', typing('-'), 'p(one wo-rd) h(a big)'],
+    ['presses Enter in it', enter, 'p(one wo) p(rd) h(a big)'],
+    ['drags text into it', dragBig, 'p(one wobigrd) h(a )'],
+  ])('is parted when somebody who sees it %s', async (_what, edit, expected) => {
+    for (const editor of [0, 1]) {
+      const [a, b] = await pair(p('one '), p('a big'));
+      change(b, 'big', heading);
+      change(a, 'one ', typing('wo'));
+      change(a, null, typing('rd'));
+      synchronize(a, b);
+      change([a, b][editor], 'wo', edit);
+      ends(a, b, expected);
+      // Nor does it grow together when its line is written anew.
+      change(b, 'wo', heading);
+      ends(a, b, expected.replace('p(', 'h('));
+    }
+  });
+});
+
 test('what the schema lacks inside a line stays in its place, and moves with the line', async () => {
   const [a] = await pair(p('one'));
   const fragment = noteFragment(a.doc);

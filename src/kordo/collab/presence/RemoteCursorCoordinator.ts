@@ -23,6 +23,8 @@ function contradicts({ head, coords }: CollaboratorCursor, newHead: number, next
 /** Knows where on the page the carets of the others are. */
 export class RemoteCursorCoordinator {
   private entries: AwarenessState = new Map();
+  /** Where each caret was last said to be; its entry follows once that is measured. */
+  private readonly asked = new Map<number, { anchor: number; head: number }>();
   private readonly measured = new Map<number, number>();
   private readonly pending = new Map<number, ReturnType<typeof setTimeout>>();
 
@@ -74,12 +76,14 @@ export class RemoteCursorCoordinator {
     force = false,
   ): void {
     const prevItem = this.entries.get(id);
+    const asked = this.asked.get(id);
+    this.asked.set(id, { anchor, head });
     const cursor = { id, anchor, head, color, name, prevItem };
     if (!prevItem) {
       this.setAwarenessData(cursor);
       return;
     }
-    if (!force && anchor === prevItem.anchor && head === prevItem.head) return;
+    if (!force && anchor === asked?.anchor && head === asked.head) return;
     clearTimeout(this.pending.get(id));
     const passed = Date.now() - (this.measured.get(id) ?? 0);
     if (passed >= pause) this.setAwarenessData(cursor);
@@ -94,6 +98,7 @@ export class RemoteCursorCoordinator {
     clearTimeout(this.pending.get(id));
     this.pending.delete(id);
     this.measured.delete(id);
+    this.asked.delete(id);
     if (this.entries.has(id)) this.update(id);
   }
 

@@ -9,13 +9,24 @@ interface UserCursorLabelProps {
   height: number;
 }
 
+/** As in the style sheet. */
+const widestName = 168;
+
 /** A collaborator's caret with his name. */
 export function UserCursorLabel({ name, color, left, top, height }: UserCursorLabelProps) {
+  // A caret in a folded block has no place.
+  if (!height) return null;
+  const isAtEdge = left + widestName > document.documentElement.clientWidth;
   return (
     <div className={classes.caret} style={{ left, top, height, backgroundColor: color }}>
       {name && (
         // Shown anew whenever the caret moves.
-        <span key={`${left} ${top}`} className={classes.name} style={{ backgroundColor: color }}>
+        <span
+          key={`${left} ${top}`}
+          className={classes.name}
+          data-at-edge={isAtEdge || undefined}
+          style={{ backgroundColor: color }}
+        >
           {name}
         </span>
       )}

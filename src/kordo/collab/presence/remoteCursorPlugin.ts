@@ -81,15 +81,16 @@ export function remoteCursorPlugin(
   function publish(view: EditorView): void {
     const { binding }: YSyncState = pluginKeys.ySync.getState(view.state);
     const { cursor, localAwarenessInfo }: RemoteCursorState = key.getState(view.state);
-    const published = (controller.getLocalState() ?? {}) as Record<string, any>;
-    const now = published[cursorField];
+    const published = controller.getLocalState() ?? {};
+    const now = published[cursorField] as { anchor?: unknown; head?: unknown } | null | undefined;
     if (binding && view.editable) {
       const { anchor, head } = cursor;
       if (anchor === null || head === null) return;
       const place = (pos: number) => toRelativePosition(pos, binding.type, binding.mapping);
       const next = { anchor: place(anchor), head: place(head) };
       const isSame =
-        now &&
+        now?.anchor &&
+        now.head &&
         compareRelativePositions(createRelativePositionFromJSON(now.anchor), next.anchor) &&
         compareRelativePositions(createRelativePositionFromJSON(now.head), next.head);
       if (!isSame)
@@ -99,7 +100,7 @@ export function remoteCursorPlugin(
         });
       if (!deepEqual(published[infoField], localAwarenessInfo))
         controller.setLocalStateField(infoField, localAwarenessInfo);
-    } else if (now && binding) {
+    } else if (now?.anchor && binding) {
       const anchor = createRelativePositionFromJSON(now.anchor);
       if (toEditorPosition(binding.doc, binding.type, anchor, binding.mapping) !== null) withdraw();
     }

@@ -1,6 +1,5 @@
-import { type Decoder, readTailAsUint8Array } from 'lib0/decoding';
-import { type Encoder, writeUint8Array, writeVarUint } from 'lib0/encoding';
-import { MESSAGE_SYNC_STEP2 } from '../../../common/collab/syncConstants';
+import { readTailAsUint8Array } from 'lib0/decoding';
+import { writeUint8Array } from 'lib0/encoding';
 import { remoteOrigin, SyncProtocol } from '../../../common/collab/syncMessages';
 
 type UpdateListener = (update: Uint8Array, noteGuid: string, origin: { type: string }) => void;
@@ -28,23 +27,23 @@ export class CommentSyncProtocol extends SyncProtocol {
   }
 
   readonly updateHandler: UpdateListener = (update, _noteGuid, { type }) => {
-    if (type !== remoteOrigin) this.sendUpdate(frame => writeUint8Array(frame, update));
+    if (type !== remoteOrigin) this.sendUpdate(update);
   };
 
-  protected writeState(frame: Encoder): void {
-    writeUint8Array(frame, this.commentingDelegator.createStep$1Message());
+  protected readonly writePayload = writeUint8Array;
+  protected readonly readPayload = readTailAsUint8Array;
+
+  protected state(): Uint8Array {
+    return this.commentingDelegator.createStep$1Message();
   }
 
-  protected writeMissing(frame: Encoder, reader: Decoder): void {
-    const had = readTailAsUint8Array(reader);
-    const [missing] = this.commentingDelegator.getIncrementalUpdateFromStateVector('step 1', had);
-    if (!missing.length) return;
-    writeVarUint(frame, MESSAGE_SYNC_STEP2);
-    writeUint8Array(frame, missing);
+  protected missingFor(state: Uint8Array): Uint8Array | undefined {
+    const [missing] = this.commentingDelegator.getIncrementalUpdateFromStateVector('step 1', state);
+    return missing.length ? missing : undefined;
   }
 
-  protected readUpdate(reader: Decoder): void {
-    this.commentingDelegator.applyUpdateMessage(readTailAsUint8Array(reader));
+  protected takeUpdate(update: Uint8Array): void {
+    this.commentingDelegator.applyUpdateMessage(update);
   }
 
   override destroy(): void {

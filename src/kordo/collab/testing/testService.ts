@@ -80,7 +80,7 @@ export class TestService {
   }
 }
 
-export class TestSocket {
+class TestSocket {
   binaryType = '';
   onopen?: () => void;
   onclose?: () => void;
