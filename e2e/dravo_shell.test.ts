@@ -1,6 +1,6 @@
 import { afterAll, afterEach, describe, expect, test } from 'vitest';
 import { launch } from './browser.ts';
-import { DravoShellPage, lines, note } from './dravoShellPage.ts';
+import { DravoShellPage, type HostCall, lines, note } from './dravoShellPage.ts';
 
 const browser = await launch();
 const open = (options?: Parameters<typeof DravoShellPage.open>[1]) => DravoShellPage.open(browser, options);
@@ -81,6 +81,17 @@ describe('a note’s life', () => {
     await dravo.settle();
     await dravo.page.keyboard.type('x');
     expect(await dravo.saved()).toBe(lines('[1]x'));
+  });
+
+  test('an asynchronous setup ends with its note', async () => {
+    const dravo = await open();
+    const setup = (word: string): HostCall => ['setup', { async: true, rte: { vqml: note(lines(word)) } }];
+    await dravo.calls(setup('one'), setup('two'));
+    await expect.poll(() => dravo.saved()).toBe(lines('two'));
+    await dravo.calls(setup('three'), ['cleanup']);
+    await dravo.settle();
+    expect(await dravo.saved()).toBeUndefined();
+    expect(await dravo.sent('setupDone')).toHaveLength(1);
   });
 
   test('a note that was cut off shows its text', async () => {

@@ -52,6 +52,8 @@ export class Mediator {
   setupDone = false;
   /** While set, another app becomes active only when the host says so. */
   lockDefaultApp = false;
+  /** What began before the last cleanup is not carried on. */
+  private cleanups = 0;
 
   constructor(protected readonly options: MediatorOptions) {
     document.addEventListener('DOMContentLoaded', () => this.init());
@@ -138,6 +140,7 @@ export class Mediator {
 
   /** A setup that failed halfway leaves apps that are set up, too. */
   private cleanupApps(): void {
+    this.cleanups += 1;
     for (const app of Object.values(this.registry)) {
       if (app.enabled) app.cleanup();
       app.enabled = false;
@@ -252,7 +255,9 @@ export class Mediator {
 
   async enableAppAsync(name: string): Promise<boolean> {
     assert(this.options.apps[name], `unknown app to enable: ${name}`);
+    const { cleanups } = this;
     const app = await this.initApp(name);
+    if (cleanups !== this.cleanups) return false;
     if (!app.enabled) {
       const config = this.sectionsFor(app);
       app.enabled = this.accept(app, await (app.setupAsync?.(config) ?? app.setup(config, true)));
@@ -312,10 +317,10 @@ export class Mediator {
     const chosen = Object.keys(apps).filter(name => this.isWanted(name, defaultApp));
     const isBackground = (name: string) => this.registry[name]?.appType === 'background';
     const ordered = [...chosen.filter(isBackground), ...chosen.filter(name => !isBackground(name))];
-    const { config } = this;
+    const { config, cleanups } = this;
     await Promise.allSettled(ordered.map(name => this.enableAppAsync(name)));
-    // The host has gone on to another note.
-    if (config !== this.config) return true;
+    // The host has closed the note, or gone on to another.
+    if (cleanups !== this.cleanups) return true;
     for (const name of config?.enabledApps ?? [])
       if (!this.isEnabled(name)) this.log.warn(`Could not setup app specified in enabledApps list: ${name}`);
     await this.activateAsync(defaultApp);

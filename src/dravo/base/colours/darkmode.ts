@@ -7,11 +7,11 @@ import { getInvertedColor, getSimpleInvertedColor, isColourKeyword, toRgbText } 
 import { scaleLightness } from './scaleLightness';
 
 /** A note is stored with light colours; on a dark page each element keeps its light colour beside the dark one. */
-export const colorAttributes = ['background-color', 'color', 'border-color'] as const;
+const colorAttributes = ['background-color', 'color', 'border-color'] as const;
 type ColourProperty = (typeof colorAttributes)[number];
 
 export const getCustomLightProperty = (property: string): string => `--light-${property}`;
-export const getCustomInversionTypeAttribute = (property: string): string => `--inversion-type-${property}`;
+const getCustomInversionTypeAttribute = (property: string): string => `--inversion-type-${property}`;
 export const colorCustomLightAttributes = colorAttributes.map(getCustomLightProperty);
 export const customInverionTypeAttributes = colorAttributes.map(getCustomInversionTypeAttribute);
 

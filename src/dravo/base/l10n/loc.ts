@@ -3,6 +3,6 @@ import { en } from './strings/en';
 import { zh_CN } from './strings/zh_CN';
 
 /** The texts of the page's interface, looked up by their English wording. */
-export const textEntries = { en, zh_CN };
+const textEntries = { en, zh_CN };
 
 export const loc = new Localizer('dravo.l10n', textEntries);

@@ -37,7 +37,7 @@ export function isSelectionInList(range: Range | null, kind: ListKind | 'all'): 
   );
 }
 
-export function isCursorAtBeginningOfListItem({ collapsed, startContainer, startOffset }: Range): boolean {
+function isCursorAtBeginningOfListItem({ collapsed, startContainer, startOffset }: Range): boolean {
   if (!collapsed || startOffset !== 0 || !itemFor(startContainer)) return false;
   return !isPrecededByInlineContent(startContainer, blockAncestor(startContainer));
 }

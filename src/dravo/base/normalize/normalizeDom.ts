@@ -67,7 +67,7 @@ const saysSomething = (element: HTMLElement) =>
   isCodeBlock(element) ||
   (isBlockNode(element) && hasMetadata(element));
 
-export function isEmptyNode(node: Node, keep: readonly string[] = [], partial = false): boolean {
+function isEmptyNode(node: Node, keep: readonly string[] = [], partial = false): boolean {
   const tag = getTagName(node);
   if (inlineObjects.includes(tag) || tableObjects.includes(tag) || keep.includes(tag)) return false;
   if (!(partial ? isEmpty(node) : isEmptyContent(node))) return false;
@@ -81,7 +81,7 @@ function isBetweenBlocks(node: Node): boolean {
   return (!before || isBlockNode(before)) && (!after || isBlockNode(after));
 }
 
-export function removeEmptyNodes(root: Node, keep: readonly string[] = [], partial = false): void {
+function removeEmptyNodes(root: Node, keep: readonly string[] = [], partial = false): void {
   for (const leaf of getNodeLeaves(root, inlineObjects).reverse()) {
     let node: Node | null = leaf;
     while (node && node !== root && (isEmptyNode(node, keep, partial) || isBetweenBlocks(node))) {

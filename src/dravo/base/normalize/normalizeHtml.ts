@@ -40,7 +40,7 @@ export const addEndTags = (markup: string): string => markup.replace(selfClosed,
 const asReferences = (_: string, text: string) =>
   Array.from(text, character => `&#${character.codePointAt(0)};`).join('');
 
-export const removeExcessiveEmptyLinesInHtml = (text: string): string =>
+const removeExcessiveEmptyLinesInHtml = (text: string): string =>
   emptyLines.test(text) ? text.replace(itemWithEmptyLines, '$1<div><br /></div>') : text;
 
 /** Markup text as an HTML parser reads it rightly. */

@@ -10,8 +10,7 @@ export function setClient(client: Client): void {
 }
 
 /** CSS fixes a point at 4/3 pixels. */
-export const pxsToPts = (pixels: string | number): number =>
-  Math.round((Number.parseFloat(String(pixels)) * 3) / 4);
+const pxsToPts = (pixels: string | number): number => Math.round((Number.parseFloat(String(pixels)) * 3) / 4);
 
 export function prepareSize(size: Size): string {
   if (size === null || size === undefined) return '';

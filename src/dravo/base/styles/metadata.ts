@@ -5,7 +5,7 @@ import { declarationsOf, writeStyle } from './styleText';
  * browser drops those as soon as it rewrites the style, so in the editor they are data attributes.
  */
 const rxCorvantaCustomStyleAttr = /^(?:-(?:vq|corvanta)-[\w-]+|other-props)$/;
-export const rxCorvantaCustomDataAttr = /^data-(?:(?:vq|corvanta)-[\w-]+|other-props)$/;
+const rxCorvantaCustomDataAttr = /^data-(?:(?:vq|corvanta)-[\w-]+|other-props)$/;
 const marker = 'data-has-metadata';
 
 export const metadataImportSelectors: readonly string[] = [

@@ -115,7 +115,7 @@ interface InlineStyling {
 const isWrappable = (node: Node) => isTextNode(node) || isImg(node) || isBr(node);
 
 /** Wraps the line's first text in the elements that the style asks for. */
-export function setInlineStyles({ line, style, defaults, current }: InlineStyling): Node {
+function setInlineStyles({ line, style, defaults, current }: InlineStyling): Node {
   const isLeaf = isWrappable(line);
   if (isLeaf && !line.parentNode) document.createElement('span').append(line);
   let built = isLeaf ? line : (getNodeLeaves(line).find(isWrappable) ?? line);
@@ -140,7 +140,7 @@ export function applyPendingStyles(node: Node, editor: Editor): Node {
 }
 
 /** Takes away formatting elements around the caret that format nothing. */
-export function clearInlineStylesAtRange(range: Range): Range {
+function clearInlineStylesAtRange(range: Range): Range {
   const start = range.startContainer;
   let element = isElementNode(start) ? start : start.parentElement;
   if (!element || !isInlineStyleNode(element) || !isSeeminglyEmpty(element)) return range;
