@@ -81,6 +81,11 @@ export abstract class Editor {
     }, name);
   }
 
+  /** Waits for what the page tells on a timer without delay: after a click the browser lets such timers wait. */
+  async hearOut(): Promise<void> {
+    await this.page.evaluate(() => new Promise(resolve => setTimeout(resolve)));
+  }
+
   /** An editor hears of a selection a moment after the keys that made it. */
   protected async selectionIsKnown(word: string): Promise<void> {
     await expect.poll(() => this.copy()).toContain(word);

@@ -160,6 +160,7 @@ export class Row {
       const address = this.editor.page.url();
       await this.editor.forget('openLink');
       await this.editor.press(this.note.link);
+      await this.editor.hearOut();
       await this.save();
       expect(this.editor.page.url()).toBe(address);
       expect((await this.editor.told()).filter(name => name === 'openLink').length).toBeLessThan(2);
