@@ -6,6 +6,7 @@ import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { noteLives } from '../../base/editor/noteLives';
+import { hasRole } from '../../base/schema/nodeRoles';
 import { editorStore } from '../../base/store/editorStore';
 import { inCodeblock } from '../../base/utils/codeBlocks';
 import { isInSmartTable, isInTable } from '../../base/utils/tableFinders';
@@ -21,7 +22,7 @@ const isInTextCell = ($pos: ResolvedPos) =>
   $pos.depth > 0 && $pos.node($pos.depth - 1).attrs.typeInfo?.type === 'text';
 
 /** Whether the assistant can work on what is selected. */
-export function canOpenAI({ selection }: EditorState): boolean {
+function canOpenAI({ selection }: EditorState): boolean {
   const { $from, $to, empty } = selection;
   const isShown = editorStore.getState().aiPopover.show;
   if (isShown && (platform.getIsDesktop() || platform.getIsPad())) return false;
@@ -37,7 +38,7 @@ export function canOpenAI({ selection }: EditorState): boolean {
 function selectLine(state: EditorState, dispatch: Dispatch): void {
   const { $from, empty } = state.selection;
   const { parent } = $from;
-  if (!empty || !['p', 'h'].includes(parent.type.name) || !parent.textContent) return;
+  if (!empty || !hasRole(parent, 'line') || !parent.textContent) return;
   dispatch(state.tr.setSelection(TextSelection.create(state.doc, $from.start(), $from.end())));
 }
 

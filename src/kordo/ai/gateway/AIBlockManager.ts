@@ -1,12 +1,14 @@
 import type { Node } from 'prosemirror-model';
 import { Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { AIErrorCode } from '../../../common/ai/AIErrorCode';
 import { EventEmitter } from '../../../common/events/EventEmitter';
 import { platform } from '../../base/config/platform';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { kordoL10n } from '../../base/l10n/localizer';
+import { hasRole } from '../../base/schema/nodeRoles';
 import { randomBase64UrlId } from '../../base/utils/ids';
 import { aiResultToNodes } from '../answer/aiResultToSlice';
 import type { AIRequestInfo, AIResultBlock } from '../answer/answerTypes';
@@ -31,8 +33,7 @@ interface Rendering {
 }
 
 /** Blocks that `selectAIWriteBlock` looks into. */
-const lists = ['ul', 'ol', 'todolist', 'li'];
-const isLine = ({ type }: Node) => type.name === 'p' || type.name === 'h';
+const isLine = (node: Node) => hasRole(node, 'line');
 
 /** The assistant's hand in the note: it writes answers there and finds what it wrote. */
 export class AIBlockManager extends EventEmitter {
@@ -217,7 +218,7 @@ export class AIBlockManager extends EventEmitter {
         start ??= pos;
         end = Math.max(end, pos + node.nodeSize);
       }
-      return lists.includes(node.type.name);
+      return hasRole(node, 'list', 'item');
     });
     if (start === undefined) return;
     tr.setSelection(TextSelection.between(doc.resolve(start + 1), doc.resolve(end - 1)));
@@ -229,7 +230,7 @@ export class AIBlockManager extends EventEmitter {
   _undoAIBlock(requestId: string): void {
     const position = this.deleteAIBlock(requestId);
     const { tr, schema, doc } = this.view.state;
-    const notice = schema.text(kordoL10n.t(failureTextKey(6403)), [
+    const notice = schema.text(kordoL10n.t(failureTextKey(AIErrorCode.AUDIT_FAILED)), [
       schema.marks.forecolor.create({ color: '#ff0000' }),
     ]);
     const ids = { aiBlockId: randomBase64UrlId(), aiRequestId: requestId };

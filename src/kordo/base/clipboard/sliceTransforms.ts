@@ -2,6 +2,7 @@ import { Fragment, type Mark, type Node, type NodeType, type Schema, Slice } fro
 import { EditorState, type Selection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import { getLogger } from '../log/logging';
+import { hasRole } from '../schema/nodeRoles';
 import { type Column, getColumnWidths } from '../tables/columnWidths';
 import { selectedRect } from '../tables/tableSelection';
 import { blockText, findAncestorPos, isInGroup } from '../utils/docUtils';
@@ -70,7 +71,7 @@ const rewrapDroppedRows: Transform = (slice, { schema, selection }, { drop, drag
       : cols.map((_, i) => ({ cellStyle: {}, style: {}, text: `列${i + 1}`, countType: 'count' }));
     return closed(type.create({ cols, width, headInfos }, slice.content));
   }
-  const isTable = first?.type.name === 'table' || first?.type.name === 'smarttable';
+  const isTable = hasRole(first, 'table');
   return isTable && tableType ? new Slice(Fragment.from(first), 1, 1) : slice;
 };
 
@@ -143,8 +144,6 @@ const carryCaretMarks: Transform = (
 
 const log = getLogger('paste');
 
-const tableTypes = ['table', 'smarttable'];
-
 /** The lines of any block of text. */
 export function asParagraphs(block: Node, { nodes: { p } }: Schema): Node[] {
   if (block.type === p) return [block];
@@ -170,7 +169,7 @@ export function tableCellContent(content: Slice | Fragment, topCall = true): Sli
     const { name, schema } = node.type;
     if (isInGroup(node, 'tablecontent')) kept.push(node);
     else if (name === 'foreigncontent') kept.push(...filtered(convertForeign(node, schema)).content);
-    else if (tableTypes.includes(name)) {
+    else if (hasRole(node, 'table')) {
       const alone = topCall && content instanceof Slice && fragment.childCount === 1 && content.openStart < 3;
       if (alone) kept.push(node.copy(filtered(node.content)));
       else
@@ -180,11 +179,10 @@ export function tableCellContent(content: Slice | Fragment, topCall = true): Sli
           return false;
         });
     } else if (node.isText) kept.push(node);
-    else if (name === 'tr' || name === 'td' || name === 'th') kept.push(node.copy(filtered(node.content)));
-    else if (name === 'h' || name === 'codeblock') kept.push(...asParagraphs(node, schema));
-    else if (name === 'blockquote' || name === 'callout') kept.push(...filtered(node.content).content);
-    else if (name !== 'hr' && name !== 'sectionbreak')
-      log.error(`unexpected unacceptable pasted content for table: ${name}`);
+    else if (hasRole(node, 'row', 'cell')) kept.push(node.copy(filtered(node.content)));
+    else if (hasRole(node, 'line', 'code')) kept.push(...asParagraphs(node, schema));
+    else if (hasRole(node, 'box')) kept.push(...filtered(node.content).content);
+    else if (!hasRole(node, 'rule')) log.error(`unexpected unacceptable pasted content for table: ${name}`);
   }
   return closed(kept);
 }
@@ -194,7 +192,7 @@ const plainText = (slice: Slice, schema: Schema) => {
   return text ? closed(schema.text(text)) : Slice.empty;
 };
 
-/** Content that would split a cell, quote, callout or code block is reduced to what fits there. */
+/** Content that would split a cell, box or code block is reduced to what fits there. */
 const fitUnsplittableContext: Transform = (slice, state, { depth, $context = state.selection.$from }) => {
   if (!findAncestorPos($context, node => !!node.type.spec.unsplittable)) return slice;
   const isInline = slice.content.content.every(node => node.isInline);
@@ -202,7 +200,7 @@ const fitUnsplittableContext: Transform = (slice, state, { depth, $context = sta
   const type: NodeType = $context.node(depth ?? Math.max(0, $context.depth - 1)).type;
   if (canWrapIn(type, slice.content)) return slice;
   if (isInTable($context) || isInSmartTable($context)) return tableCellContent(slice);
-  if (type.name !== 'blockquote' && type.name !== 'callout') return plainText(slice, state.schema);
+  if (!hasRole(type, 'box')) return plainText(slice, state.schema);
   const paragraphs: Node[] = [];
   slice.content.descendants(node => {
     if (node.isTextblock) paragraphs.push(...asParagraphs(node, state.schema));

@@ -1,6 +1,7 @@
 import type { Plugin } from 'prosemirror-state';
 import type { NodeViewConstructor } from 'prosemirror-view';
 import type { ComponentType } from 'react';
+import type { BoxKind } from '../blocks/boxKinds';
 import type { CommandModules } from '../commands/commandModule';
 import type { StoreState } from '../store/editorStore';
 
@@ -16,6 +17,8 @@ export interface FeaturePanel {
  */
 export interface EditorFeature {
   readonly commands?: CommandModules;
+  /** Its boxes, each with its command, its rows in the menus and its forms in the exports. */
+  readonly boxes?: readonly BoxKind[];
   readonly nodeViews?: { readonly [nodeType: string]: NodeViewConstructor };
   /** Made anew for every note that is loaded. */
   readonly plugins?: () => Plugin[];

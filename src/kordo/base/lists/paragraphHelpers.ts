@@ -1,6 +1,7 @@
 import type { Node, NodeType, ResolvedPos } from 'prosemirror-model';
 import { TextSelection, type Transaction } from 'prosemirror-state';
 import { maxIndent } from '../schema/editorConstants';
+import { isRunningText } from '../schema/nodeRoles';
 import { findInRange, type ResolvedRange } from '../utils/docUtils';
 
 type Types = string | NodeType | readonly (string | NodeType)[];
@@ -65,24 +66,21 @@ export const isEmptyParagraph = (node: Node | null | undefined): boolean =>
 
 export const isEmpty = ({ nodeAfter }: ResolvedPos): boolean => nodeAfter?.childCount === 0;
 
-const writable = ['p', 'h', 'ol', 'ul', 'todolist', 'blockquote'];
-
 /** A note begins and ends with a block that one can write in. Answers null for a transaction without steps. */
 export function ensureTextblockBookendsInsideDoc(tr: Transaction): Transaction | null {
   const { p } = tr.doc.type.schema.nodes;
   const first = tr.doc.firstChild;
-  const startsWritable = first && first.type.name !== 'codeblock' && (first.isTextblock || isWritable(first));
+  const startsWritable =
+    first && first.type.name !== 'codeblock' && (first.isTextblock || isRunningText(first));
   if (!startsWritable) tr.insert(0, p.create());
   const last = tr.doc.lastChild;
-  if (last && !isWritable(last)) {
+  if (last && !isRunningText(last)) {
     const end = tr.doc.content.size;
     tr.insert(end, p.create());
     if (['image', 'file'].includes(last.type.name)) tr.setSelection(TextSelection.create(tr.doc, end + 1));
   }
   return tr.docChanged ? tr : null;
 }
-
-const isWritable = (node: Node) => writable.includes(node.type.name);
 
 /** Puts an empty paragraph on each side of a block where no text block stands. */
 export function ensureTextblockBookendsAroundNode(tr: Transaction, { pos }: ResolvedPos): Transaction | null {

@@ -4,6 +4,7 @@ import type { EditorView } from 'prosemirror-view';
 import { analyticsHelper } from '../analytics/analyticsPlugin';
 import { platform } from '../config/platform';
 import { pluginKeys } from '../editor/pluginKeys';
+import { hasRole } from '../schema/nodeRoles';
 import { clearEditingMindmapModule } from '../store/actions';
 import { dispatchToStore, editorStore } from '../store/editorStore';
 import { findDescendants, isInGroup, mapPosThrough } from '../utils/docUtils';
@@ -103,8 +104,8 @@ function waitingCell(view: ResourceView, { doc }: EditorState): number | undefin
   let found: number | undefined;
   if (!id) return;
   doc.descendants((node, pos) => {
-    if (['td', 'th'].includes(node.type.name) && node.attrs.blockId === id) found = pos + node.nodeSize - 1;
-    return found === undefined && ['table', 'smarttable', 'tr'].includes(node.type.name);
+    if (hasRole(node, 'cell') && node.attrs.blockId === id) found = pos + node.nodeSize - 1;
+    return found === undefined && hasRole(node, 'table', 'row');
   });
   return found;
 }

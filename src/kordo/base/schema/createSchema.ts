@@ -2,7 +2,7 @@ import { type ContentMatch, type NodeType, Schema } from 'prosemirror-model';
 import { platform } from '../config/platform';
 import { onNodeCreation, parseContentExpression, setWrappingSearch } from '../editor/frameworkInternals';
 import { getLogger } from '../log/logging';
-import { blockIdTypes, newBlockId } from '../views/blockId';
+import { newBlockId } from '../views/blockId';
 import './commentMarkGuard';
 import { callout } from './specs/callout';
 import { baidumap, baidupan, bookmark, mathblock, onlinevideo, wemeet } from './specs/cards';
@@ -67,15 +67,13 @@ const nodeSpecs: Record<string, KordoNodeSpec> = {
 
 const log = getLogger('schema');
 
-const withoutComments = ['doc', 'li', 'tr', 'td', 'th', 'sectionbreak'];
-
 /** The spec with what blocks have in common. */
-function completed(name: string, spec: KordoNodeSpec): KordoNodeSpec {
+function completed(spec: KordoNodeSpec): KordoNodeSpec {
   const attrs = { ...spec.attrs };
-  if (spec.group !== 'inline' && !withoutComments.includes(name)) {
+  if (spec.group !== 'inline' && !spec.takesNoComment) {
     attrs.comment = { default: null, vqml: false, yPrivate: true };
   }
-  if (blockIdTypes.includes(name)) attrs.blockId ??= { default: null, vqml: false, dataAttr: false };
+  if (spec.hasBlockId) attrs.blockId ??= { default: null, vqml: false, dataAttr: false };
   const draggable = spec.draggable && !platform.getIsMobile();
   return { ...spec, attrs, draggable, parseDOM: spec.parseVQML } as KordoNodeSpec;
 }
@@ -169,13 +167,13 @@ function addStrictMatches(schema: Schema): void {
 /** The schema of notes. */
 export function createSchema(): Schema {
   validateSpecs(nodeSpecs, markSpecs);
-  const nodes = Object.entries(nodeSpecs).map(([name, spec]) => [name, completed(name, spec)]);
+  const nodes = Object.entries(nodeSpecs).map(([name, spec]) => [name, completed(spec)]);
   const marks = Object.entries(markSpecs).map(([name, spec]) => [
     name,
     { ...spec, parseDOM: spec.parseVQML },
   ]);
   const schema = new Schema({ nodes: Object.fromEntries(nodes), marks: Object.fromEntries(marks) });
-  for (const name of blockIdTypes) giveBlockIds(schema.nodes[name]);
+  for (const type of Object.values(schema.nodes)) if (type.spec.hasBlockId) giveBlockIds(type);
   addStrictMatches(schema);
   return schema;
 }

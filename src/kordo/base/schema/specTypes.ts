@@ -10,6 +10,7 @@ import type {
   Schema,
 } from 'prosemirror-model';
 import type { MarkupOutput } from '../vqml/MarkupSerializer';
+import type { NodeRole } from './nodeRoles';
 
 /** How an attribute lives in note markup, in the view, on the clipboard and in a shared document. */
 export interface AttrSpec {
@@ -37,7 +38,8 @@ export interface AttrSpec {
   useRegExp?: boolean;
 }
 
-export type Attrs = Record<string, any>;
+/** As the framework has them, but to be filled in. */
+export type Attrs = { -readonly [Name in keyof Node['attrs']]: Node['attrs'][Name] };
 
 interface MarkupRuleBase {
   /** Rules with a higher priority are tried first; 50 when absent. */
@@ -74,6 +76,13 @@ interface MarkupForms<T> {
 }
 
 export interface KordoNodeSpec extends Omit<NodeSpec, 'attrs' | 'toDOM' | 'parseDOM'>, MarkupForms<Node> {
+  role: NodeRole;
+  /** Of a box: it reads as text. A note may end with it, and the caret stays in it after a paste. */
+  runningText?: boolean;
+  /** Every node of the type has an identifier of its own. */
+  hasBlockId?: boolean;
+  /** No thread is about it as a whole. */
+  takesNoComment?: boolean;
   attrs?: Record<string, AttrSpec>;
   toDOM?: (node: Node) => DOMOutputSpec;
   /** The content that truly belongs inside, where `content` lets more through while editing. */

@@ -1,12 +1,16 @@
 import type { Node, Schema } from 'prosemirror-model';
 import { EditorState, type Plugin, Selection, TextSelection } from 'prosemirror-state';
 import { EditorView } from 'prosemirror-view';
+import { calloutBox } from '../../blocks/callout/calloutBox';
+import { quoteBox } from '../../blocks/text/quotes/quoteBox';
+import { registerBoxKinds } from '../blocks/boxKinds';
 import type { EditorFeature } from '../editor/feature';
 import { createSchema } from '../schema/createSchema';
 
 /** For tests: notes written as text, opened with the features that a test is about. */
 
 export const schema: Schema = createSchema();
+registerBoxKinds(schema, [quoteBox, calloutBox]);
 
 type Part = string | Node;
 

@@ -1,10 +1,10 @@
 import type { EditorView } from 'prosemirror-view';
 import { getLogger } from '../../../common/log/loggers';
+import { hasRole } from '../schema/nodeRoles';
 import { findAncestorElement } from './domUtils';
 
 const log = getLogger('contextMenu');
 
-const textBlocks = ['p', 'h', 'ol', 'ul', 'todolist', 'li', 'codeblock', 'callout', 'blockquote'];
 const noRecord = () => ({ type: '', src: '', reference: '', hash: '' });
 const nowhere = () => ({ clientX: null as number | null, clientY: null as number | null });
 const noDomInfo = () => ({ isTextDom: false, parentNodeType: '', nodeType: '' });
@@ -63,7 +63,7 @@ class ContextMenuTracker {
     if (pos >= 0 && pos <= view.state.doc.content.size) {
       const { parent, nodeBefore } = view.state.doc.resolve(pos);
       this.contextMenuPosDomInfo = {
-        isTextDom: textBlocks.includes(parent.type.name),
+        isTextDom: hasRole(parent, 'line', 'list', 'item', 'code', 'box'),
         parentNodeType: parent.type.name,
         nodeType: nodeBefore?.type.name ?? '',
       };

@@ -6,7 +6,7 @@ import { SetAttrsStep } from '../views/SetAttrsStep';
 /** The `opened` of a heading or code block; anything but 0 counts as open. */
 export const FoldState = { Close: 0, Open: 1 } as const;
 
-const folds = (node: Node) => ['h', 'codeblock'].includes(node.type.name);
+const folds = (node: Node) => 'opened' in node.attrs;
 
 /** Ids of the folded headings and code blocks, in document order. */
 export function foldedBlockIds({ doc }: { doc: Node }): string[] {

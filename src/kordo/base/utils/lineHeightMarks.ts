@@ -1,4 +1,5 @@
 import type { Mark, Node } from 'prosemirror-model';
+import { hasRole } from '../schema/nodeRoles';
 
 const lineHeightStyle = /line-height: ?(\d+(?:\.\d+)?);/;
 
@@ -25,5 +26,5 @@ export function lineHeightOfText(
 }
 
 export function takesLineHeight(node: Node, parent: Node | null | undefined): boolean {
-  return node.type.name === 'p' && ['doc', 'blockquote', 'callout', 'li'].includes(parent?.type.name ?? '');
+  return node.type.name === 'p' && hasRole(parent, 'note', 'box', 'item');
 }

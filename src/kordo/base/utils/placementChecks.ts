@@ -1,5 +1,6 @@
 import { type ContentMatch, Fragment, type NodeType, type ResolvedPos } from 'prosemirror-model';
 import { type Selection, TextSelection, type Transaction } from 'prosemirror-state';
+import { hasRole } from '../schema/nodeRoles';
 import type { Attrs } from '../schema/specTypes';
 import { topLevelBlocksInRange } from './sectionNodes';
 
@@ -42,15 +43,11 @@ export function topBlocksCanBecome(
   return true;
 }
 
-const containers = ['codeblock', 'blockquote', 'callout'];
-const tables = ['table', 'smarttable'];
-
 export function selectionOutsideContainers(selection: Selection, allowInContainers = false): boolean {
   return [selection.$anchor, selection.$head].every($pos => {
     for (let depth = $pos.depth; depth > 0; depth--) {
-      const { name } = $pos.node(depth).type;
-      if (containers.includes(name)) return allowInContainers;
-      if (tables.includes(name)) return false;
+      if (hasRole($pos.node(depth), 'code', 'box')) return allowInContainers;
+      if (hasRole($pos.node(depth), 'table')) return false;
     }
     return true;
   });

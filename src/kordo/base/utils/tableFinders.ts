@@ -1,4 +1,5 @@
 import type { Node, ResolvedPos } from 'prosemirror-model';
+import { hasRole } from '../schema/nodeRoles';
 
 export interface TableInfo {
   /** The position before the table. */
@@ -30,10 +31,7 @@ export const isInTable = ($pos: ResolvedPos | null | undefined, atNode = false):
 export const isInSmartTable = ($pos: ResolvedPos | null | undefined, atNode = false): boolean =>
   findSmartTable($pos, atNode) !== null;
 
-const cellTypes = ['td', 'th'];
-
-export const isTableCell = (node: Node | null | undefined): boolean =>
-  !!node && cellTypes.includes(node.type.name);
+export const isTableCell = (node: Node | null | undefined): boolean => hasRole(node, 'cell');
 
 /** The innermost `td` around a position; header cells aren't found. */
 export const findDataCell = ($pos: ResolvedPos | null | undefined, atNode = false): TableInfo | null =>

@@ -1,8 +1,5 @@
 import { randomBase64UrlIdWithBytes } from '../utils/ids';
 
-/** The node types whose every node has an identifier of its own. */
-export const blockIdTypes: readonly string[] = ['h', 'todo', 'li', 'codeblock', 'td'];
-
 function draw(): string {
   const { str } = randomBase64UrlIdWithBytes();
   let id = '';

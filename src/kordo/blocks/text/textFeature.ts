@@ -1,6 +1,7 @@
 import type { EditorFeature } from '../../base/editor/feature';
 import { headingPlugin } from './headings/headingPlugin';
 import { revealPlugin } from './headings/revealPlugin';
+import { topHeadingPlugin } from './headings/topHeadingPlugin';
 import { listDragPlugin } from './lists/listDragPlugin';
 import { blockHandlePlugin } from './paragraphs/blockHandlePlugin';
 import { ParagraphView } from './paragraphs/ParagraphView';
@@ -12,10 +13,12 @@ import { sectionBreakPlugin } from './plugins/sectionBreakPlugin';
 import { selectionStylingPlugin } from './plugins/selectionStylingPlugin';
 import { todoPlugin } from './plugins/todoPlugin';
 import { blockquotePlugin } from './quotes/blockquotePlugin';
+import { quoteBox } from './quotes/quoteBox';
 import './text.css';
 
 /** Running text: paragraphs, lists, headings, quotes. */
 export const textFeature: EditorFeature = {
+  boxes: [quoteBox],
   nodeViews: {
     p: (node, view, getPos) => new ParagraphView(node, view, getPos),
   },
@@ -24,6 +27,7 @@ export const textFeature: EditorFeature = {
     blockquotePlugin(),
     headingPlugin(),
     revealPlugin(),
+    topHeadingPlugin(),
     listDragPlugin(),
     sectionBreakPlugin(),
     blockHandlePlugin(),

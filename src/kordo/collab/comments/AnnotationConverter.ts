@@ -3,6 +3,7 @@ import type { EditorState, Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { parseInert } from '../../../common/dom/inertDocument';
 import { getLogger } from '../../base/log/logging';
+import { hasRole } from '../../base/schema/nodeRoles';
 import { decodeBase64Text } from '../../base/utils/textCodecUtils';
 import { addCommentMark } from './commentAnchors';
 import { encodePart, encodeQuote } from './commentCodecs';
@@ -26,8 +27,6 @@ interface ImageAnnotation {
   quoteText: string;
   pos: number;
 }
-
-const intoImages = ['table', 'smarttable', 'tr', 'td'];
 
 function newThread(guid: string, text: string, now: number, range: number[], quote: Uint8Array): void {
   const first = {
@@ -84,7 +83,7 @@ class AnnotationConverter {
     this.annotationImageArray.length = 0;
     let parentPos = 0;
     tr.doc.descendants((node, pos) => {
-      if (['p', 'h'].includes(node.type.name)) parentPos = pos;
+      if (hasRole(node, 'line')) parentPos = pos;
       if (node.isText) this.resolveInsMark(node, pos, parentPos);
     });
     const { ins } = tr.doc.type.schema.marks;
@@ -110,7 +109,7 @@ class AnnotationConverter {
     if (!delegator || view.isDestroyed) return;
     view.state.doc.descendants((node, pos) => {
       if (node.type.name === 'image') this.resolveImage(node, pos);
-      return intoImages.includes(node.type.name);
+      return hasRole(node, 'table', 'row', 'cell');
     });
     const now = Date.now();
     delegator.transact(() => {

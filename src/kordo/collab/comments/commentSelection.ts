@@ -12,6 +12,8 @@ import type { CommandModule } from '../../base/commands/commandModule';
 import { platform } from '../../base/config/platform';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { pageCommands } from '../../base/editor/pageCommands';
+import { isList } from '../../base/lists/listHelpers';
+import { hasRole, isClosedBox } from '../../base/schema/nodeRoles';
 import { findAnyTable, findDataCell } from '../../base/utils/tableFinders';
 import { blockCommentsOf } from './commentAnchors';
 import { encodePart } from './commentCodecs';
@@ -25,17 +27,13 @@ export interface SelectionAnchor {
   quote: { type: string; text: string };
 }
 
-const lists = ['ul', 'ol', 'todolist'];
-const textBlocks = ['p', 'h', 'blockquote', 'callout', 'codeblock', ...lists];
-const files = ['img', 'image', 'audio', 'video', 'file'];
-
 /** The stored quote of a block that has none of its own. */
 export const unknownBlockQuote = '未知模块';
 
 export function quoteTextOfNode({ type, attrs, textContent }: Node): string {
   const { name } = type;
-  if (textBlocks.includes(name)) return textContent;
-  if (files.includes(name)) return `${attrs.hash}|${attrs.filename}`;
+  if (hasRole(type, 'line', 'box', 'code', 'list')) return textContent;
+  if (hasRole(type, 'picture', 'attachment')) return `${attrs.hash}|${attrs.filename}`;
   switch (name) {
     case 'onlinevideo':
       return attrs.href;
@@ -55,17 +53,17 @@ export function quoteTextOfNode({ type, attrs, textContent }: Node): string {
   }
 }
 
-function nearest($pos: ResolvedPos, names: readonly string[]): { node: Node; pos: number } | null {
+function nearest($pos: ResolvedPos, fits: (node: Node) => boolean): { node: Node; pos: number } | null {
   for (let depth = $pos.depth; depth > 0; depth--)
-    if (names.includes($pos.node(depth).type.name))
-      return { node: $pos.node(depth), pos: $pos.before(depth) };
+    if (fits($pos.node(depth))) return { node: $pos.node(depth), pos: $pos.before(depth) };
   return null;
 }
 
 const isWholeTable = (selection: Selection): selection is CellSelection =>
   selection instanceof CellSelection && selection.isRowSelection() && selection.isColSelection();
 
-const isLine = ({ type }: Node) => type.name === 'p' || type.name === 'h';
+const isLine = (node: Node) => hasRole(node, 'line');
+const isCode = (node: Node) => hasRole(node, 'code');
 
 /** Whether a new thread may be made from what is selected. */
 export function canCommentSelection({ state }: Pick<EditorView, 'state'>): boolean {
@@ -78,7 +76,7 @@ export function canCommentSelection({ state }: Pick<EditorView, 'state'>): boole
   const holdsText = ($pos: ResolvedPos) =>
     (findDataCell($pos)?.node.attrs.typeInfo?.type ?? 'text') === 'text';
   if (!holdsText($from) || !holdsText($to)) return false;
-  const isInCode = ($pos: ResolvedPos) => nearest($pos, ['codeblock']) !== null;
+  const isInCode = ($pos: ResolvedPos) => nearest($pos, isCode) !== null;
   return (isInCode($from) && isInCode($to)) || doc.textBetween(from, to) !== '';
 }
 
@@ -100,7 +98,7 @@ function selectionAnchor(view: EditorView): SelectionAnchor | null {
   let quote = { type: 'text', text: '' };
   if (selection instanceof NodeSelection) {
     const { node, $from, from } = selection;
-    const list = node.type.name === 'li' ? nearest($from, lists) : { pos: from };
+    const list = node.type.name === 'li' ? nearest($from, isList) : { pos: from };
     range = list && rangeOf(view.state, list.pos);
     quote = { type: node.type.name, text: quoteTextOfNode(node) };
   } else if (isWholeTable(selection)) {
@@ -144,7 +142,7 @@ const openOnBlock = (node: Node | undefined): string[] =>
 
 /** Of several threads at one place, those whose marked text there is the shortest. */
 function closestThreads($anchor: ResolvedPos): string[] {
-  const line = nearest($anchor, ['p', 'h']);
+  const line = nearest($anchor, isLine);
   if (!line) return [];
   const at = $anchor.pos - line.pos - 1;
   const stretches = new Map<string, { start: number; end: number }[]>();
@@ -174,7 +172,7 @@ function threadsAtText({ doc, selection }: EditorState): string[] {
   else doc.nodesBetween(from, to, node => void found.push(...openIn(node.marks)));
   if (found.length === 1) return found;
   if (found.length > 1) return closestThreads($anchor);
-  return openOnBlock(nearest($from, ['codeblock', 'callout'])?.node);
+  return openOnBlock(nearest($from, node => isCode(node) || isClosedBox(node))?.node);
 }
 
 /** The threads whose marks stand in a node: those that cover more of its text first, then the earlier. */
@@ -202,7 +200,7 @@ export function getThreadIdsAtSelection(state: EditorState): string[] {
     const { node } = selection;
     if (Array.isArray(node.attrs.comment)) return openOnBlock(node);
     const inside = commentIdsInNode(state, node);
-    return inside.length || node.type.name !== 'li' ? inside : openOnBlock(nearest($from, lists)?.node);
+    return inside.length || node.type.name !== 'li' ? inside : openOnBlock(nearest($from, isList)?.node);
   }
   return isWholeTable(selection) ? openOnBlock(findAnyTable(selection.$anchorCell)?.node) : [];
 }

@@ -5,6 +5,7 @@ import { Decoration, DecorationSet } from 'prosemirror-view';
 import { createRelativePositionFromJSON } from 'yjs';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { getLogger } from '../../base/log/logging';
+import { hasRole } from '../../base/schema/nodeRoles';
 import { AwarenessInfoType, type AwarenessRecord } from '../../base/utils/decorationAwareness';
 import { getTableCellRect } from '../../base/utils/tableCellRect';
 import { findDataCell } from '../../base/utils/tableFinders';
@@ -65,7 +66,7 @@ function coveredBlocks(doc: Node, from: number, to: number, state: AwarenessReco
   content.forEach((node, offset) => {
     const pos = from - openStart + offset;
     if (node.isText || doc.nodeAt(pos)?.nodeSize !== node.nodeSize) return;
-    const isTable = ['smarttable', 'table'].includes(node.type.name);
+    const isTable = hasRole(node, 'table');
     found.push(around(pos, node, asNode(state, isTable ? wholeTable(node) : null)));
   });
   return found;

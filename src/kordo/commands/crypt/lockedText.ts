@@ -2,6 +2,7 @@ import { type Fragment, type Node, type Schema, Slice } from 'prosemirror-model'
 import { EditorState, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { cleanForeignMarkup } from '../../../common/trust/cleanMarkup';
+import { textBetween } from '../../base/blocks/blockLines';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
@@ -10,7 +11,6 @@ import { escapeHtml } from '../../base/utils/domUtils';
 import { SetAttrsStep } from '../../base/views/SetAttrsStep';
 import { fixTables, simplifyForeignContent } from '../../base/vqml/foreignContent';
 import { readBlocks } from '../../base/vqml/generateNoteDoc';
-import { textBetween } from '../handlers/blocks/blockLines';
 import { linkHrefOfNode } from '../tools/links/linkHelpers';
 import { decryptText, encryptText } from './textCipher';
 

@@ -7,13 +7,13 @@ import {
   removeSummaryCommand,
   summaryCommand,
 } from './blocks/blockCommands';
+import { codeBlockCommand } from './blocks/codeBlockCommand';
 import {
   codeBlockContentCommand,
   codeBlockSettingCommand,
   copyCodeBlockCommand,
   languageSelectCommand,
 } from './blocks/codeBlockCommands';
-import { blockquoteCommand, calloutCommand, codeBlockCommand } from './blocks/wrapCommands';
 import { addPassageCommand, updatePageNumberCommand } from './book/bookNoteCommands';
 import { bookFragmentCommand, userExperienceCommand } from './book/markerQueries';
 import { bookmarkCommand } from './cards/bookmarkCommand';
@@ -181,8 +181,6 @@ const blocks = {
   languageselect: languageSelectCommand,
   codeblockContent: codeBlockContentCommand,
   copyCodeBlock: copyCodeBlockCommand,
-  blockquote: blockquoteCommand,
-  callout: calloutCommand,
   convertblock: convertBlockCommand,
   deleteblock: deleteBlockCommand,
   placeinsertblock: placeInsertBlockCommand,

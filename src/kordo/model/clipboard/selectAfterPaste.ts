@@ -1,5 +1,6 @@
 import type { Node, Slice } from 'prosemirror-model';
 import { type Selection, TextSelection, type Transaction } from 'prosemirror-state';
+import { hasRole, isRunningText } from '../../base/schema/nodeRoles';
 
 const takesNoText = new Set(
   'mathblock file audio img image video onlinevideo baidumap baidupan wemeet hr'.split(' '),
@@ -28,10 +29,8 @@ export function selectAfterPaste(transaction: Transaction, slice: Slice): Select
   const { doc } = transaction;
   const end = pos + node.nodeSize;
   let selection: Selection;
-  if (['p', 'blockquote', 'h'].includes(node.type.name))
-    selection = TextSelection.near(doc.resolve(end - 1), -1);
-  else if (['ol', 'ul', 'todolist'].includes(node.type.name))
-    selection = TextSelection.near(doc.resolve(end - 3), -1);
+  if (isRunningText(node))
+    selection = TextSelection.near(doc.resolve(end - (hasRole(node, 'list') ? 3 : 1)), -1);
   else selection = TextSelection.near(doc.resolve(Math.min(end, doc.content.size)));
   transaction.setSelection(selection);
   return selection;

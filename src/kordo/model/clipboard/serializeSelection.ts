@@ -3,7 +3,8 @@ import type { EditorState, Selection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { platform } from '../../base/config/platform';
 import { collectResourceRecords, type ResourceRectRecord } from '../../base/resources/collectResourceRecords';
-import { findAncestorPos } from '../../base/utils/docUtils';
+import { isClosedBox } from '../../base/schema/nodeRoles';
+import { findAncestorNode, findAncestorPos } from '../../base/utils/docUtils';
 import { decodeBase64Text } from '../../base/utils/textCodecUtils';
 import { removeStyleProperty, setStyleProperty } from '../../base/vqml/styleUtils';
 import { ClipboardSerializer } from './ClipboardSerializer';
@@ -86,19 +87,24 @@ function codeElement({ doc, selection }: EditorState, text: string): Element | n
   return element;
 }
 
-const isInCallout = ($pos: ResolvedPos) => !!findAncestorPos($pos, node => node.type.name === 'callout');
+/** The declaration that marks the box around a position in markup. */
+function boxMarker($pos: ResolvedPos): string | undefined {
+  const box = findAncestorNode($pos, isClosedBox);
+  return box ? `--vq-${box.type.name}` : undefined;
+}
 
-/** A callout that the selection cuts doesn't travel as one. */
-function uncutCallouts(wrapper: Element, { $from, $to }: EditorState['selection']): void {
-  if (isInCallout($from)) {
+/** A box that the selection cuts doesn't travel as one. */
+function dropCutBoxes(wrapper: Element, { $from, $to }: EditorState['selection']): void {
+  const [atStart, atEnd] = [boxMarker($from), boxMarker($to)];
+  if (atStart) {
     const marked = wrapper.querySelector('[data-pm-slice]');
     const marker = sliceMarker.exec(marked?.getAttribute('data-pm-slice') ?? '');
     if (marked && marker) marked.setAttribute('data-pm-slice', `${marker[1]} ${marker[2]}`);
-    if (marked) updateStyle(marked, style => removeStyleProperty(style, '--vq-callout'));
+    if (marked) updateStyle(marked, style => removeStyleProperty(style, atStart));
   }
-  if (isInCallout($to)) {
-    const last = Array.from(wrapper.querySelectorAll('[style^="--vq-callout"]')).pop();
-    if (last) updateStyle(last, style => removeStyleProperty(style, '--vq-callout'));
+  if (atEnd) {
+    const last = Array.from(wrapper.querySelectorAll(`[style^="${atEnd}"]`)).pop();
+    if (last) updateStyle(last, style => removeStyleProperty(style, atEnd));
   }
 }
 
@@ -141,7 +147,7 @@ export function serializeSelection(
     const element = codeElement(state, text);
     if (element) wrapper.replaceChildren(element);
   }
-  uncutCallouts(wrapper, selection);
+  dropCutBoxes(wrapper, selection);
 
   if (!plain) plain = wrapper.textContent ?? '';
   if (kind === 'codeblock') plain = plain.replace(/[^\S\r\n\t]/g, ' ');

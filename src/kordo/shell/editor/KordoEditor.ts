@@ -25,7 +25,7 @@ import { updateExperienceEditMarks } from '../../blocks/marker/markerFeature';
 import { connect, createSharedNote } from '../../collab/connect';
 import { buildCommandTable } from '../../commands/table/buildCommandTable';
 import { type FullSetupConfig, toSetupOption } from '../entry/fullSetup';
-import { features, notePlugins, prepareDoc } from './features';
+import { featureCommands, notePlugins, prepareDoc } from './features';
 import { initView } from './initView';
 import { NoteLoader } from './noteLoader';
 import { followColumnWidth, layOutNote, observeNoteSize } from './noteSize';
@@ -60,7 +60,7 @@ export class KordoEditor implements EditorInstance {
   static instance?: KordoEditor;
   static initialization = false;
 
-  readonly commands = buildCommandTable(features.map(feature => feature.commands ?? {}));
+  readonly commands = buildCommandTable(featureCommands);
   readonly view: EditorView;
   readonly router: Router;
   setupOption?: SetupOption;

@@ -3,6 +3,7 @@ import type { Node } from 'prosemirror-model';
 import { EditorState, type Plugin } from 'prosemirror-state';
 import { aiFeature } from '../../ai/aiFeature';
 import { analyticsPlugin } from '../../base/analytics/analyticsPlugin';
+import type { CommandModules } from '../../base/commands/commandModule';
 import type { EditorFeature } from '../../base/editor/feature';
 import { closeFoldedBlocks } from '../../base/utils/foldedBlocks';
 import { fixTables, simplifyForeignContent } from '../../base/vqml/foreignContent';
@@ -66,6 +67,13 @@ export const features: readonly EditorFeature[] = [
   exportFeature,
   inputFeature,
   shellFeature,
+];
+
+export const featureBoxes = features.flatMap(feature => feature.boxes ?? []);
+
+export const featureCommands: readonly CommandModules[] = [
+  ...features.map(feature => feature.commands ?? {}),
+  ...featureBoxes.map(({ type, command }) => ({ [type]: command })),
 ];
 
 /** The plugins of one loaded note. */

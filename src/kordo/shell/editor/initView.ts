@@ -3,6 +3,7 @@ import { EditorView } from 'prosemirror-view';
 import { Auth } from '../../../common/host/Auth';
 import { Cache } from '../../../common/host/Cache';
 import { hostRoutes, Router } from '../../../common/host/Router';
+import { registerBoxKinds } from '../../base/blocks/boxKinds';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { noteLives } from '../../base/editor/noteLives';
@@ -15,7 +16,7 @@ import { ptToPx } from '../../base/utils/fontUtils';
 import { ClipboardParser } from '../../model/clipboard/ClipboardParser';
 import { ClipboardSerializer } from '../../model/clipboard/ClipboardSerializer';
 import { mountPortalRoot } from '../portal/mountPortalRoot';
-import { features } from './features';
+import { featureBoxes, features } from './features';
 import { bindMobileCustomBlur, initMobileTapEvent } from './mobileTouch';
 
 /** What the view needs of the editor that it belongs to. */
@@ -84,6 +85,7 @@ export function initView(editor: ViewOwner): { view: EditorView; router: Router 
   document.addEventListener('visibilitychange', event => editor.handleVisibilityChange(event));
 
   const schema = createSchema();
+  registerBoxKinds(schema, featureBoxes);
   const editorProps = {
     router,
     auth: new Auth(router),

@@ -1,14 +1,20 @@
 import { debounce } from '../../../common/timing/debounce';
+import { boxKinds } from '../../base/blocks/boxKinds';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { type StyleState, updateCurrentPosStyles } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 
-const words = (text: string) => text.trim().split(/\s+/);
+/** `*` stands for the types of boxes. */
+const words = (text: string) => () =>
+  text
+    .trim()
+    .split(/\s+/)
+    .flatMap(word => (word === '*' ? boxKinds().map(({ type }) => type) : [word]));
 
 const stateKeys = words(`
   bookfragment userexperience bold italic underline highlight code strikethrough insertorderedlist
   insertunorderedlist inserttodolist inserttodo superscript subscript justifyleft justifyright justifycenter
-  justifyfull lineheight codeblock blockquote callout mergecells onlinevideo baidumap`);
+  justifyfull lineheight codeblock * mergecells onlinevideo baidumap`);
 
 const valueKeys = words(
   'annotate heading fontname fontsize forecolor insertunorderedlist highlight lineheight',
@@ -16,7 +22,7 @@ const valueKeys = words(
 
 const enabledKeys = words(`
   annotate heading insertorderedlist insertunorderedlist inserttodolist inserttodo inserttable
-  insertsmarttable mergecells migratetable inserthorizontalrule codeblock blockquote callout code undo redo
+  insertsmarttable mergecells migratetable inserthorizontalrule codeblock * code undo redo
   task createlink crypt date indent outdent justifyleft justifyright justifycenter justifyfull resources
   onlinevideo comment ai`);
 
@@ -51,9 +57,9 @@ export class StyleStateReporter {
   compute(): void {
     const { editor, last } = this;
     const next = {
-      state: answers(stateKeys, name => editor.queryCommandState(name)),
-      value: answers(valueKeys, name => editor.queryCommandValue(name) as StyleState['value'][string]),
-      enabled: answers(enabledKeys, name => editor.queryCommandEnabled(name)),
+      state: answers(stateKeys(), name => editor.queryCommandState(name)),
+      value: answers(valueKeys(), name => editor.queryCommandValue(name) as StyleState['value'][string]),
+      enabled: answers(enabledKeys(), name => editor.queryCommandEnabled(name)),
       module: 'content',
     };
     const changed = (['state', 'value', 'enabled'] as const).some(part => differs(next[part], last[part]));

@@ -8,6 +8,7 @@ import {
   EventCategory,
   EventLabel,
 } from '../../base/analytics/analyticsTracker';
+import { boxKindOf } from '../../base/blocks/boxKinds';
 import { platform } from '../../base/config/platform';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { pageCommands } from '../../base/editor/pageCommands';
@@ -84,7 +85,7 @@ export function runToolbarCommand(command: string, value?: string): void {
   if (!view) return;
   if (Object.hasOwn(actions, command)) actions[command](view, value);
   else if (Object.hasOwn(lists, command)) convertBlockFromToolbar(command, lists[command], view);
-  else if (['heading', 'callout', 'codeblock', 'blockquote'].includes(command))
+  else if (command === 'heading' || command === 'codeblock' || boxKindOf(command))
     convertBlockFromToolbar(command, value, view);
   else run(command, value);
 }

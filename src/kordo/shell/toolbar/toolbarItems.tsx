@@ -1,12 +1,12 @@
 import type { ReactNode } from 'react';
 import { EventLabel } from '../../../common/analytics/vocabulary';
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
+import { textKindOf } from '../../base/blocks/textKinds';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { editorIcons as icons } from '../../base/widgets/editorIcons';
 import { AIButton } from './AIButton';
-import { blockTypeNames } from './blockTypeNames';
 import { fontDisplayName } from './fontChoices';
 import { InsertBlockButton } from './InsertBlockButton';
 import { SplitButton, ToolbarButton, type ToolbarButtonProps } from './ToolbarButton';
@@ -181,7 +181,7 @@ export function toolbarItems(): ToolbarItem[] {
           disabled:
             state.topMenu.titleFocused || state.topMenu.cannotTransform || state.topMenu.isInSmartTable,
           className: classes.fixWidth,
-          text: kordoL10n.t(blockTypeNames[currentBlockType(state.styles)] ?? 'SelectMenu.Text'),
+          text: kordoL10n.t(textKindOf(currentBlockType(state.styles)).title),
         }),
     },
     {

@@ -1,4 +1,5 @@
 import { toHexColor } from '../../../common/colour/toHexColor';
+import { boxKinds } from '../../base/blocks/boxKinds';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import type { StyleState, TopMenuState } from '../../base/store/actions';
@@ -8,9 +9,9 @@ import { type ColourPalette, highlightPalette, textColorPalette } from '../../ba
 
 /** The kind of block at the caret, as the toolbar names it. */
 export function currentBlockType({ value, state }: StyleState): string {
-  if (state.blockquote) return 'quote';
-  if (state.codeblock) return 'codeBlock';
-  if (state.callout) return 'callout';
+  const [firstBox, ...boxes] = boxKinds().map(({ type }) => type);
+  const around = [firstBox, 'codeblock', ...boxes].find(type => state[type]);
+  if (around) return around;
   const list = value.insertunorderedlist;
   return (list && list !== 'none' ? list : value.heading) || 'p';
 }

@@ -2,19 +2,19 @@ import type { Node, ResolvedPos, Schema } from 'prosemirror-model';
 import { type Selection, TextSelection } from 'prosemirror-state';
 import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
 import type { CommandModule } from '../../base/commands/commandModule';
+import { hasRole, type NodeRole } from '../../base/schema/nodeRoles';
 import { defaultColumnWidth } from '../../base/tables/columnWidths';
 import { findAncestorPos } from '../../base/utils/docUtils';
 import { changedRanges } from '../../base/utils/selectionUtils';
 
-const isIn = ($pos: ResolvedPos, types: readonly string[]) =>
-  !!findAncestorPos($pos, node => types.includes(node.type.name));
+const isIn = ($pos: ResolvedPos, ...roles: NodeRole[]) =>
+  !!findAncestorPos($pos, node => hasRole(node, ...roles));
 
 const atEnd = ({ parent, parentOffset }: ResolvedPos) => parentOffset === parent.content.size;
 
 function takesTable({ $anchor, $head, $to }: Selection): boolean {
-  if (isIn($to, ['li']) && !atEnd($to)) return false;
-  const closed = ['codeblock', 'blockquote', 'callout', 'table', 'smarttable'];
-  return !isIn($anchor, closed) && !isIn($head, closed);
+  if (isIn($to, 'item') && !atEnd($to)) return false;
+  return ![$anchor, $head].some($pos => isIn($pos, 'code', 'box', 'table'));
 }
 
 export function createTable({ nodes }: Schema, { rows = 2, columns = 2 } = {}): Node {

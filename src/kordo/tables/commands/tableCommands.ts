@@ -1,9 +1,11 @@
 import type { EditorState, Transaction } from 'prosemirror-state';
 import { type Command, TextSelection } from 'prosemirror-state';
 import { CellSelection, mergeCells, splitCell } from 'prosemirror-tables';
+import { isRecord } from '../../../common/data/isRecord';
 import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { getLogger } from '../../base/log/logging';
+import { hasRole } from '../../base/schema/nodeRoles';
 import { cellPalette } from '../../base/tables/cellPalette';
 import {
   clearCellWidths,
@@ -89,7 +91,7 @@ function splitCells(state: EditorState): Transaction | null {
 function setTableWide({ tr, pos, table }: TableTask, attribute: string, value: unknown): void {
   tr.setNodeAttribute(pos, attribute, value);
   table.descendants((node, offset) => {
-    const isOwn = ['tr', 'td', 'th'].includes(node.type.name);
+    const isOwn = hasRole(node, 'row', 'cell');
     if (isOwn && node.attrs[attribute]) tr.setNodeAttribute(pos + 1 + offset, attribute, null);
     return node.type.name === 'tr';
   });
@@ -110,8 +112,9 @@ function setCells({ tr, state }: TableTask, attribute: string, value: unknown): 
   return true;
 }
 
-function colourCells({ tr, selection, schema }: EditorState, value: any, none: string): Transaction {
-  const colour: string = typeof value === 'string' ? value : (value?.color ?? '');
+function colourCells({ tr, selection, schema }: EditorState, value: unknown, none: string): Transaction {
+  const given = isRecord(value) ? value.color : value;
+  const colour = typeof given === 'string' ? given : '';
   const text = cellPalette.deep.includes(colour)
     ? '#FFFFFF'
     : cellPalette.light.includes(colour)
@@ -194,7 +197,7 @@ export function tableCommandsOf(kind: TableKind) {
     colour,
     align: {
       ...command(({ tr, pos, value }) => {
-        if (isPlain && !['left', 'center', 'right'].includes(value))
+        if (isPlain && !['left', 'center', 'right'].includes(String(value)))
           log.warn('Saw unexpected alignment value', value);
         tr.setNodeAttribute(pos, 'align', value === 'center' || value === 'right' ? value : null);
         return true;
@@ -211,7 +214,7 @@ export function tableCommandsOf(kind: TableKind) {
     } satisfies CommandModule,
     borderWidth: {
       ...command(task => {
-        const width = Number.parseInt(task.value, 10);
+        const width = Number.parseInt(String(task.value), 10);
         if (!(width >= 0)) {
           log.warn(`Invalid value given to tableborderwidth: ${task.value}`);
           return false;

@@ -2,6 +2,7 @@ import type { Node } from 'prosemirror-model';
 import type { EditorState, Transaction } from 'prosemirror-state';
 import { TableMap } from 'prosemirror-tables';
 import { pluginKeys } from '../../base/editor/pluginKeys';
+import { hasRole } from '../../base/schema/nodeRoles';
 import { typeInfoOf } from '../../base/tables/cellTypeInfo';
 import { getColumnCellOffsets, typeOfColumn } from '../../base/tables/tableStructure';
 import { changedRanges } from '../../base/utils/selectionUtils';
@@ -65,8 +66,6 @@ function retypeReturnedRows(tr: Transaction, before: Node): void {
   });
 }
 
-const attachments = ['image', 'audio', 'video', 'file'];
-
 /** The typed cells that a change has touched, the last first. */
 function changedCells(
   transactions: readonly Transaction[],
@@ -97,7 +96,7 @@ function changedCells(
 const neverEmpty = ['checkBox', 'degree', 'progressBar', 'createTime'];
 
 function tidyCells(tr: Transaction, transactions: readonly Transaction[], state: EditorState): void {
-  const isKept = (block: Node) => attachments.includes(block.type.name);
+  const isKept = (block: Node) => hasRole(block, 'attachment');
   const hadText = (pos: number) => {
     const was = transactions.reduceRight((at, { mapping }) => mapping.invert().map(at), pos);
     return !!transactions[0].before.nodeAt(was)?.textContent;

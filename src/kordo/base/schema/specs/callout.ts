@@ -26,6 +26,7 @@ const readCopy = (element: HTMLElement): Attrs => ({
 });
 
 export const callout: KordoNodeSpec = {
+  role: 'box',
   content: 'p+',
   group: 'section',
   defining: true,

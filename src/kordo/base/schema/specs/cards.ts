@@ -9,6 +9,7 @@ import { declared, declaredWithData, each, local, markup } from './attributes';
 type Table = Record<string, AttrSpec>;
 
 const card: KordoNodeSpec = {
+  role: 'card',
   atom: true,
   group: 'section tablecontent',
   isolating: true,

@@ -90,6 +90,8 @@ const contentBy = (read: typeof storedCode) => (element: HTMLElement, schema: Sc
 };
 
 export const codeblock: KordoNodeSpec = {
+  role: 'code',
+  hasBlockId: true,
   content: 'inline*',
   group: 'section',
   code: true,

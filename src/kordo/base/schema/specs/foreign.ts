@@ -1,7 +1,7 @@
 import { parseInert } from '../../../../common/dom/inertDocument';
+import { cleanBoxedMarkup } from '../../../../common/trust/sanitizer';
 import { ResourceManager } from '../../resources/ResourceManager';
 import { attrsFromMarkup, attrsToMarkup } from '../../vqml/attrCodec';
-import { cleanForeignBlock } from '../../vqml/foreignMarkup';
 import { markupStructureSchema } from '../../vqml/htmlStructureSchema';
 import { VqmlParser } from '../../vqml/vqmlParser';
 import { VqmlSerializer } from '../../vqml/vqmlSerializer';
@@ -25,7 +25,7 @@ function referredResources(markup: string): Attrs {
 }
 
 function readForeign(element: HTMLElement): Attrs {
-  const vqml = cleanForeignBlock(element.getAttribute('vqml') || element.innerHTML);
+  const vqml = cleanBoxedMarkup(element.getAttribute('vqml') || element.innerHTML);
   const simplify = attrsFromMarkup(element, attrs!, false).simplifyOnPaste;
   return { vqml, simplifyOnPaste: simplify === 'true', resources: referredResources(vqml) };
 }
@@ -33,7 +33,7 @@ function readForeign(element: HTMLElement): Attrs {
 /** The markup itself, as regular elements without anything that runs. */
 function renderForeign(vqml: string | null): DocumentFragment | string {
   if (!vqml) return '';
-  const structure = VqmlParser.fromSchema(markupStructureSchema).parse(parseInert(cleanForeignBlock(vqml)), {
+  const structure = VqmlParser.fromSchema(markupStructureSchema).parse(parseInert(cleanBoxedMarkup(vqml)), {
     preserveWhitespace: 'full',
   });
   return VqmlSerializer.fromSchema(markupStructureSchema).serializeFragment(structure.content);
@@ -41,6 +41,7 @@ function renderForeign(vqml: string | null): DocumentFragment | string {
 
 /** A block of markup for which the editor has no form: shown and stored as it came. */
 export const foreigncontent: KordoNodeSpec = {
+  role: 'foreign',
   atom: true,
   group: 'section',
   marks: '',
@@ -76,6 +77,7 @@ const fallbackAttrs: KordoNodeSpec['attrs'] = { originalyfrag: declaredWithData 
 
 /** A block of the shared document whose type this version doesn't know. */
 export const fallback: KordoNodeSpec = {
+  role: 'foreign',
   atom: true,
   group: 'section',
   selectable: true,

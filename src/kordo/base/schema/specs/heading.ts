@@ -76,6 +76,8 @@ const shown: KordoNodeSpec['toDOM'] = node => {
 };
 
 export const h: KordoNodeSpec = {
+  role: 'line',
+  hasBlockId: true,
   content: 'inline*',
   marks: '_',
   group: 'section',

@@ -1,7 +1,7 @@
 import { parseInert } from '../../../../common/dom/inertDocument';
+import { cleanBoxedMarkup } from '../../../../common/trust/sanitizer';
 import { formatDateMarkupText } from '../../dates/formatDateMarkupText';
 import { attrsFromMarkup, attrsToDom, attrsToMarkup } from '../../vqml/attrCodec';
-import { cleanForeignBlock } from '../../vqml/foreignMarkup';
 import { cryptPlaceholderImage, defaultAvatarImage } from '../editorConstants';
 import type { AttrSpec, Attrs, KordoNodeSpec, MarkupRule } from '../specTypes';
 import { declared, declaredWithData, each, local, markup } from './attributes';
@@ -9,7 +9,7 @@ import { withDeclarations } from './styleText';
 
 type Table = Record<string, AttrSpec>;
 
-const inlineAtom: KordoNodeSpec = { inline: true, atom: true, group: 'inline' };
+const inlineAtom: KordoNodeSpec = { role: 'inline', inline: true, atom: true, group: 'inline' };
 
 const cryptAttrs: Table = {
   ...each({ ...markup, dataAttr: true }, 'hint', 'cipher', 'length'),
@@ -46,7 +46,7 @@ export const crypt: KordoNodeSpec = {
   },
   toClipboard(node) {
     if (node.attrs.revealed) {
-      return parseInert(cleanForeignBlock(node.attrs.plaintext));
+      return parseInert(cleanBoxedMarkup(node.attrs.plaintext));
     }
     const { plaintext, revealed, ...own } = attrsToDom(node.attrs, cryptAttrs);
     return [

@@ -32,6 +32,7 @@ export function listDomAttrs(node: Node): Record<string, string> {
 
 function listSpec(tag: 'ol' | 'ul', attrs: Table, rules: MarkupRule[]): KordoNodeSpec {
   return {
+    role: 'list',
     content: '(li | todolist | ol | ul)+',
     group: 'section list tablecontent',
     selectable: false,
@@ -105,6 +106,9 @@ export const itemDomAttrs = (node: Node): Record<string, string> =>
 const shownItem = (node: Node): DOMOutputSpec => ['li', itemDomAttrs(node), 0];
 
 export const li: KordoNodeSpec = {
+  role: 'item',
+  hasBlockId: true,
+  takesNoComment: true,
   content: 'p+',
   group: 'listitem',
   defining: true,
@@ -120,6 +124,8 @@ export const li: KordoNodeSpec = {
 
 /** A check box at the start of a paragraph. */
 export const todo: KordoNodeSpec = {
+  role: 'inline',
+  hasBlockId: true,
   inline: true,
   atom: true,
   group: 'inline',

@@ -101,7 +101,7 @@ function readParagraph(element: HTMLElement, keepLineHeight: boolean): Attrs | f
 }
 
 /** The paragraph's formatting as style text, indented by padding. */
-export function paragraphStyle({ attrs }: Node, style: string | undefined, step: number): string | undefined {
+function paragraphStyle({ attrs }: Node, style: string | undefined, step: number): string | undefined {
   const margin = Number.parseInt(getStyleProperty(style, 'margin-left') ?? '', 10) || 0;
   const { indent, textAlign, textAlignLast } = attrs;
   const declarations: Record<string, string | null> = {};
@@ -160,6 +160,7 @@ const rules = (keepLineHeight: boolean): MarkupRule[] => [
 ];
 
 export const p: KordoNodeSpec = {
+  role: 'line',
   content: 'inline*',
   marks: '_',
   group: 'section tablecontent',

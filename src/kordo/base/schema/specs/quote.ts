@@ -29,6 +29,8 @@ const readQuote = (element: HTMLElement): Attrs => ({
 });
 
 export const blockquote: KordoNodeSpec = {
+  role: 'box',
+  runningText: true,
   content: 'p+',
   group: 'section',
   defining: true,

@@ -48,6 +48,7 @@ const shownPicture = (node: Node): DOMOutputSpec => ['img', attrsToDom(node.attr
 
 /** An image of the web, that is no resource of the note. */
 export const img: KordoNodeSpec = {
+  role: 'picture',
   atom: true,
   group: 'section tablecontent image',
   draggable: false,
@@ -185,6 +186,7 @@ function resourceSpec(kind: Kind, parseVQML: MarkupRule[], parseClipboard: Marku
   };
   return {
     atom: true,
+    role: 'attachment',
     draggable: true,
     group: `section tablecontent resource${kind === 'image' ? ' image' : ''}`,
     selectionStyling: true,

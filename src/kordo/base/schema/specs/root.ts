@@ -1,8 +1,14 @@
 import type { KordoNodeSpec } from '../specTypes';
 
-export const doc: KordoNodeSpec = { content: 'section+', skipValidation: true };
+export const doc: KordoNodeSpec = {
+  role: 'note',
+  takesNoComment: true,
+  content: 'section+',
+  skipValidation: true,
+};
 
 export const text: KordoNodeSpec = {
+  role: 'inline',
   group: 'inline',
   isLinkable: true,
   skipValidation: true,

@@ -20,6 +20,7 @@ const readRule: MarkupRule[] = [
 ];
 
 export const hr: KordoNodeSpec = {
+  role: 'rule',
   atom: true,
   group: 'section',
   selectionStyling: true,
@@ -42,6 +43,8 @@ const readBreak: MarkupRule[] = [{ tag: 'hr', getAttrs: element => isSectionBrea
 
 /** Divides a note into parts, and shows nothing. */
 export const sectionbreak: KordoNodeSpec = {
+  role: 'rule',
+  takesNoComment: true,
   group: 'section',
   atom: true,
   selectable: false,

@@ -100,6 +100,7 @@ function shownTable(node: Node): Record<string, string | undefined> {
 }
 
 const tableSpec: KordoNodeSpec = {
+  role: 'table',
   content: 'tr+',
   tableRole: 'table',
   group: 'section',
@@ -212,6 +213,8 @@ const shownRow = (node: Node): DOMOutputSpec => {
 };
 
 export const tr: KordoNodeSpec = {
+  role: 'row',
+  takesNoComment: true,
   content: '(th | td)*',
   tableRole: 'row',
   selectable: false,
@@ -365,6 +368,9 @@ function cellSpec(tag: 'td' | 'th', tableRole: string): KordoNodeSpec {
     content: 'section+',
     strictContent: 'tablecontent+',
     tableRole,
+    role: 'cell',
+    hasBlockId: tag === 'td',
+    takesNoComment: true,
     isolating: true,
     unsplittable: true,
     isLinkable: true,

@@ -3,6 +3,7 @@ import type { Slice } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
 import { dragOf } from '../../../base/editor/frameworkInternals';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { hasRole } from '../../../base/schema/nodeRoles';
 import { blockText } from '../../../base/utils/docUtils';
 import { FoldState } from '../../../base/utils/foldedBlocks';
 
@@ -15,10 +16,7 @@ function isFoldedHeading({ openStart, openEnd, content }: Slice): boolean {
 function isWriting({ content }: Slice): boolean {
   let isText = content.size > 0;
   content.descendants(node => {
-    isText &&=
-      node.isText ||
-      node.isTextblock ||
-      ['ul', 'ol', 'todolist', 'li', 'blockquote', 'callout'].includes(node.type.name);
+    isText &&= node.isText || node.isTextblock || hasRole(node, 'list', 'item', 'box');
     return isText;
   });
   return isText;

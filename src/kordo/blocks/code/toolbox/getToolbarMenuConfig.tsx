@@ -4,6 +4,7 @@ import { commonIcons } from '../../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../../common/ui/icons/Icon';
 import type { IconSymbol } from '../../../../common/ui/icons/iconSprite';
 import { analyticsHelper, EventAction } from '../../../base/analytics/analyticsTracker';
+import { textKinds } from '../../../base/blocks/textKinds';
 import { platform } from '../../../base/config/platform';
 import { commentHooks } from '../../../base/editor/commentHooks';
 import { pageCommands } from '../../../base/editor/pageCommands';
@@ -24,21 +25,6 @@ import classes from './toolbox.module.css';
 
 export const report = (label: string) => analyticsHelper(label, EventAction.BlockEditorCode);
 
-/** The kinds of block that code can become, in the order of the menu. */
-const convertible: readonly [name: string, icon: IconSymbol][] = [
-  ['p', editorIcons.text],
-  ['h1', editorIcons.heading1],
-  ['h2', editorIcons.heading2],
-  ['h3', editorIcons.heading3],
-  ['ul', editorIcons.bulletedList],
-  ['ol', editorIcons.numberedList],
-  ['todolist', editorIcons.todoList],
-  ['callout', editorIcons.callout],
-  ['blockquote', editorIcons.quote],
-  ['codeblock', editorIcons.codeBlock],
-];
-
-const labelOf = (name: string) => kordoL10n.t(`convert menu ${name === 'p' ? 'text' : name}`);
 const metaOf = (node: Node): Partial<CodeBlockMeta> => node.attrs.meta ?? {};
 
 /** A phone's app shows a menu of its own, and comes back with commands. */
@@ -53,7 +39,7 @@ function askHost(node: Node, pos: number): void {
     hotLanguages: hotCodeLanguages,
     languages: codeLanguages,
     themes: codeThemes.map(labelled),
-    convertible: convertible.map(([name]) => ({ name, label: labelOf(name) })),
+    convertible: textKinds.codeMenu().map(({ name, menuText }) => ({ name, label: kordoL10n.t(menuText) })),
     state: {
       theme: labelled(codeThemeOf(theme)),
       title,
@@ -114,9 +100,9 @@ function blockMenu(view: EditorView, node: Node, getPos: () => number | undefine
       key: 'convert',
       component: row(editorIcons.text, kordoL10n.t('Codeblock Switch')),
       openOnHover: true,
-      submenu: convertible.map(([name, icon]) => ({
+      submenu: textKinds.codeMenu().map(({ name, icon, menuText }) => ({
         key: name,
-        component: row(icon, labelOf(name)),
+        component: row(icon, kordoL10n.t(menuText)),
         checked: name === 'codeblock',
         action: then(pos => {
           if (name !== 'codeblock') pageCommands().execCommand('convertblock', { pos, blockType: name });

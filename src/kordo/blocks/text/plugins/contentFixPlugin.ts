@@ -2,8 +2,7 @@ import type { Node } from 'prosemirror-model';
 import { type EditorState, Plugin, PluginKey, type Selection, type Transaction } from 'prosemirror-state';
 import { Decoration, DecorationSet } from 'prosemirror-view';
 import { platform } from '../../../base/config/platform';
-
-const entered = 'callout smarttable table tr td p ul ol todolist li blockquote'.split(' ');
+import { hasRole } from '../../../base/schema/nodeRoles';
 
 /** Cells that hold picked items have no text to fix. */
 const hasCapsules = (cell: Node) => ['multipleSelect', 'member'].includes(cell.attrs.typeInfo?.type);
@@ -27,7 +26,7 @@ function fixLine(found: Decoration[], node: Node, pos: number): boolean {
     if (lastChild?.isInline && lastChild.isAtom && !lastChild.isText)
       found.push(widget(pos + 1 + node.content.size, 'img', 1));
   }
-  return !isText && entered.includes(node.type.name) && !(node.type.name === 'td' && hasCapsules(node));
+  return hasRole(node, 'box', 'list', 'item', 'table', 'row', 'cell') && !hasCapsules(node);
 }
 
 function fixSelectedLines({ doc, selection }: EditorState): DecorationSet {

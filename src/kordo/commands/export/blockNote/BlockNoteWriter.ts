@@ -1,5 +1,6 @@
 import type { Mark, Node } from 'prosemirror-model';
 import { addressRuns } from '../../../../common/trust/addresses';
+import { boxKindOf } from '../../../base/blocks/boxKinds';
 import { formatDateMarkupText } from '../../../base/dates/formatDateMarkupText';
 import { isBoldWeight } from '../../../base/schema/boldMarks';
 import { defaultAvatarImage } from '../../../base/schema/editorConstants';
@@ -89,8 +90,11 @@ export class BlockNoteWriter {
   /** `pos` is where the node starts; blocks of the note itself have the depth 1. */
   write(node: Node, pos: number, depth: number): string {
     if (node.isText) return this.textToMarkup(node.text);
-    const rule = Object.hasOwn(this.rules, node.type.name) ? this.rules[node.type.name] : undefined;
-    return rule ? rule(node, pos, depth) : this.runsToMarkup(node, pos, depth);
+    const { name } = node.type;
+    const box = boxKindOf(name);
+    if (box) return box.toPresentation(node, this.runsToMarkup(node, pos, depth), this.isWindows);
+    if (!Object.hasOwn(this.rules, name)) throw new Error(`no rule presents "${name}"`);
+    return this.rules[name](node, pos, depth);
   }
 
   /** What a block holds, run by run. */
@@ -148,14 +152,6 @@ export class BlockNoteWriter {
     (list, pos, depth) =>
       `<${tag}>${this.each(list, pos, (item, at) => this.write(item, at, depth + 1))}</${tag}>`;
 
-  private readonly calloutToMarkup: Rule = (node, pos, depth) => {
-    const tag = this.isWindows ? 'div' : 'vq-alert';
-    const id = escapeAttribute(node.attrs.bgColorId).replaceAll("'", '&#39;');
-    const mark = (side: string) => `<div class='vqcp-kordo-alert-${side}-mark'></div>`;
-    const text = `<div class='vqcp-kordo-alert-text'>${this.runsToMarkup(node, pos, depth)}</div>`;
-    return `<${tag} class='vqcp-kordo-alert ${id}'>${mark('left')}${text}${mark('right')}</${tag}>`;
-  };
-
   private readonly image: Rule = ({ attrs }) => {
     const hash = escapeAttribute(attrs.hash);
     const mime = escapeAttribute(attrs.mime);
@@ -174,6 +170,8 @@ export class BlockNoteWriter {
     if (attrs.mapType === 'dir') label = `${named(attrs.fromName, start)} - ${named(attrs.toName, end)}`;
     return this.link(attrs.baiduLink, label);
   };
+
+  private readonly empty: Rule = () => '<vq-span></vq-span>';
 
   private readonly code: Rule = (node, pos) => codeBlockToMarkup(node, pos, this.codeBlocks++ === 0);
 
@@ -200,8 +198,9 @@ export class BlockNoteWriter {
       const classes = `vq-todo${attrs.checked ? ' vq-todo-checked' : ''}`;
       return `<vq-todo><object class="${classes}"></object></vq-todo>`;
     },
-    blockquote: (node, pos, depth) => `<blockquote>${this.runsToMarkup(node, pos, depth)}</blockquote>`,
-    callout: this.calloutToMarkup,
+    selstart: this.empty,
+    selend: this.empty,
+    fallback: this.empty,
     hr: () => '<hr/>',
     sectionbreak: () => '',
     codeblock: this.code,

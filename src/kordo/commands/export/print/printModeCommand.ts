@@ -7,8 +7,6 @@ import { applyFoldedBlocks, FoldState, foldedBlockIds } from '../../../base/util
 import { SetAttrsStep } from '../../../base/views/SetAttrsStep';
 import { VisibilityObserver } from '../../../base/views/VisibilityObserver';
 
-const printed = ['table', 'smarttable', 'codeblock'];
-
 /** The blocks that print mode has opened, to be folded again when it ends. */
 let opened: string[] = [];
 
@@ -29,7 +27,7 @@ noteLives.onEveryEnd(() => {
 function setPrintMode(tr: Transaction, doc: Node, printMode: boolean): void {
   doc.forEach((node, pos) => {
     const { attrs } = tr.doc.nodeAt(pos) ?? node;
-    if (printed.includes(node.type.name) && attrs.printMode !== printMode)
+    if ('printMode' in attrs && attrs.printMode !== printMode)
       tr.step(new SetAttrsStep(pos, { ...attrs, printMode }));
   });
 }

@@ -1,3 +1,4 @@
+import type { WordBoxLook } from '../../../base/blocks/boxKinds';
 import type { CodeFragment } from '../../../base/views/codeLines';
 
 /** A node of the document's JSON form, with what the export adds to it on its way. */
@@ -8,6 +9,8 @@ export interface ExportNode {
   marks?: { type: string; attrs?: Record<string, any> }[];
   text?: string;
   parent?: ExportNode;
+  /** Of boxes: how their paragraphs look. */
+  look?: WordBoxLook;
   /** Of lists and their items: how deep they are nested. */
   listLevel?: number;
   /** Of ordered lists: the numbering instance that they count by. */

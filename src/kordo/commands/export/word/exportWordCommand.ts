@@ -1,5 +1,6 @@
 import type { Node } from 'prosemirror-model';
 import { type WordExportParts, wordRelationshipsPart } from '../../../../common/word/wordRelationshipsPart';
+import { boxKindOf } from '../../../base/blocks/boxKinds';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { isListKind } from '../../../base/lists/listHelpers';
 import { codeLinesAt } from '../../../base/views/codeLines';
@@ -48,6 +49,7 @@ class NoteCopy {
   /** `around` is the list that the node stands in, `depth` how deep that is nested. */
   private add(copy: ExportNode, node: Node, pos: number, around?: ExportNode, depth = 0): void {
     const { name } = node.type;
+    copy.look = boxKindOf(name)?.toWord(node.attrs);
     if (name === 'codeblock') copy.codeLines = codeLinesAt(pos, node);
     if (name === 'smarttable') copy.index = this.smartTables++;
     if (name === 'ol') copy.numId = around?.type === 'ol' ? around.numId : this.numberingOf(node, depth);

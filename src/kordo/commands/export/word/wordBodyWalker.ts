@@ -70,8 +70,8 @@ const relate = ({ relsArray }: WordExportParts, type: Relationship['type'], targ
 
 const linkOf = ({ marks }: ExportNode) => marks?.find(({ type }) => type === 'link')?.attrs?.href;
 
-function calloutPosition(node: ExportNode): BoxPosition {
-  const siblings = node.parent?.type === 'callout' ? (node.parent.content ?? []) : [];
+function framePosition(node: ExportNode): BoxPosition {
+  const siblings = node.parent?.look?.frameColor ? (node.parent.content ?? []) : [];
   if (siblings.length < 2) return;
   return node === siblings[0] ? 'top' : node === siblings.at(-1) ? 'bottom' : 'middle';
 }
@@ -107,7 +107,18 @@ const inlineNodes: { readonly [type: string]: (node: ExportNode) => string } = {
   membercapsule: wordMemberRun,
 };
 
-const containers = ['ul', 'ol', 'todolist', 'li', 'blockquote', 'callout'];
+/** The document has no form for these. */
+const leftOut = [
+  'mathblock',
+  'file',
+  'audio',
+  'video',
+  'sectionbreak',
+  'foreigncontent',
+  'fallback',
+  'selstart',
+  'selend',
+];
 
 /** Tables that touch would become one, and a cell has to end with a paragraph. */
 const closed = (content: string) =>
@@ -145,8 +156,8 @@ function writeNode(node: ExportNode, next: ExportNode | undefined, parts: WordEx
   } else if (Object.hasOwn(inlineNodes, type)) put(inlineNodes[type](node));
   else if (type === 'p' || type === 'h') {
     if (isLeftOut(node)) return;
-    put(`<w:p>${wordParagraphProperties(node, calloutPosition(node))}${inner(node, parts)}</w:p>`);
-  } else if (containers.includes(type)) {
+    put(`<w:p>${wordParagraphProperties(node, framePosition(node))}${inner(node, parts)}</w:p>`);
+  } else if (node.look || type === 'li' || isListKind(type)) {
     if (type === 'li') node.listLevel = parent?.listLevel ?? 0;
     else if (parent && isListKind(type))
       node.listLevel = isListKind(parent.type) ? (parent.listLevel ?? 0) + 1 : 0;
@@ -163,6 +174,7 @@ function writeNode(node: ExportNode, next: ExportNode | undefined, parts: WordEx
     if (!rows) return;
     put(`${wordTableStart(node)}${rows}</w:tbl>`);
     if (!next || ['table', 'smarttable'].includes(next.type)) put('<w:p/>');
-  } else if (type === 'tr' && node.content?.length) put(`<w:tr>${inner(node, parts)}</w:tr>`);
+  } else if (type === 'tr') put(node.content?.length ? `<w:tr>${inner(node, parts)}</w:tr>` : '');
   else if (type === 'td' || type === 'th') put(`${wordCellStart(node)}${closed(inner(node, parts))}</w:tc>`);
+  else if (!leftOut.includes(type)) throw new Error(`no rule writes "${type}" into a Word document`);
 }

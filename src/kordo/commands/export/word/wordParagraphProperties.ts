@@ -67,17 +67,13 @@ export function isLeftOut({ type, content, parent }: ExportNode): boolean {
   return isEmpty && parent?.type === 'li' && (parent.content?.length ?? 0) > 1;
 }
 
-const calloutColor = ({ attrs }: ExportNode) => String(attrs?.bgColorId || 'f5fafb').replace('color', '');
-
 function containerProperties({ parent }: ExportNode, position: BoxPosition): (Property | null)[] {
-  if (parent?.type === 'blockquote') {
-    const line = xml('w:left', { 'w:val': 'thick', 'w:sz': 18, 'w:space': 10, 'w:color': 'e6e6e6' });
+  const { barColor, frameColor } = parent?.look ?? {};
+  if (barColor) {
+    const line = xml('w:left', { 'w:val': 'thick', 'w:sz': 18, 'w:space': 10, 'w:color': barColor });
     return [property('pBdr', {}, line)];
   }
-  if (parent?.type === 'callout') {
-    const color = calloutColor(parent);
-    return [wordBoxBorders(color, position), shading(color)];
-  }
+  if (frameColor) return [wordBoxBorders(frameColor, position), shading(frameColor)];
   if (parent?.type !== 'td') return [];
   const { textAlign } = parent.attrs ?? {};
   return [property('pStyle', { val: 'tablepar' }), alignment(textAlign)];
@@ -98,8 +94,8 @@ export const alignment = (textAlign: unknown): Property | null => {
 
 function spacingOf(node: ExportNode, position: BoxPosition): (Property | null)[] {
   const { parent, attrs = {} } = node;
-  if (parent?.type === 'blockquote' || attrs.summary) return [];
-  if (parent?.type !== 'callout') return wordSpacing(node);
+  if (parent?.look?.barColor || attrs.summary) return [];
+  if (!parent?.look?.frameColor) return wordSpacing(node);
   return [
     lineHeight(attrs.exportLineHeight),
     position === 'top' || !position ? space('before', attrs.beforeSpacing) : null,
@@ -117,14 +113,14 @@ function ownLineHeight({ content }: ExportNode): Property | null {
 /** How a paragraph or heading looks and stands. */
 export function wordParagraphProperties(node: ExportNode, position?: BoxPosition): string {
   const { level, indent, textAlign } = node.attrs ?? {};
-  const inCallout = node.parent?.type === 'callout';
+  const isFramed = node.parent?.look?.frameColor;
   const steps = Number(indent) || 0;
   return properties('pPr', [
     listProperties(node),
     ...containerProperties(node, position),
     level ? property('pStyle', { val: level }) : null,
     steps > 0 &&
-      (inCallout
+      (isFramed
         ? property('ind', { firstLineChars: 100 * steps, firstLine: 210 * steps })
         : property('ind', { leftChars: 100 * steps, left: 210 * steps })),
     alignment(textAlign),

@@ -61,7 +61,11 @@ const textElement = (text: string) => xml('w:t', { 'xml:space': 'preserve' }, es
 export const wordRun = (list: readonly (Property | null)[], ...content: string[]): string =>
   xml('w:r', {}, properties('rPr', list), ...content);
 
-const quoted = [textColor('73808c'), property('sz', { val: 18 }), property('szCs', { val: 18 })];
+const small = (color: string) => [
+  textColor(color),
+  property('sz', { val: 18 }),
+  property('szCs', { val: 18 }),
+];
 const finished = [property('strike'), textColor('94999d')];
 
 export function wordTextRun(node: ExportNode): string {
@@ -70,7 +74,7 @@ export function wordTextRun(node: ExportNode): string {
   return wordRun(
     [
       ...(around?.type === 'li' && around.attrs?.checked ? finished : []),
-      ...(around?.type === 'blockquote' ? quoted : []),
+      ...(around?.look?.smallTextColor ? small(around.look.smallTextColor) : []),
       ...wordRunProperties(node.marks, node),
     ],
     wordText(text),

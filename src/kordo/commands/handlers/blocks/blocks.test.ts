@@ -1,10 +1,12 @@
 import { undo } from 'prosemirror-history';
 import { beforeEach, expect, test } from 'vitest';
 import { setEditorInstance } from '../../../base/editor/editorInstance';
+import { calloutBox } from '../../../blocks/callout/calloutBox';
+import { quoteBox } from '../../../blocks/text/quotes/quoteBox';
 import { ask, canRun, make, marked, openEditor, p, run, selectNode, shape } from '../../testing/testEditor';
 import { convertBlockCommand, deleteBlockCommand, placeInsertBlockCommand } from './blockCommands';
+import { codeBlockCommand } from './codeBlockCommand';
 import { codeBlockSettingCommand } from './codeBlockCommands';
-import { blockquoteCommand, calloutCommand, codeBlockCommand } from './wrapCommands';
 
 beforeEach(() => {
   localStorage.clear();
@@ -33,7 +35,7 @@ test.each([
   ['|ab', 'blockquote(p(x)) p(ab)'],
 ])('a quote of "%s"', (text, expected) => {
   const view = openEditor(p(text));
-  run(view, blockquoteCommand, 'blockquote');
+  run(view, quoteBox.command, 'blockquote');
   view.dispatch(view.state.tr.insertText('x'));
   view.state.doc.check();
   expect(shape(view)).toBe(expected);
@@ -47,9 +49,9 @@ test('a quote keeps line heights, links and chips, not the other formats', () =>
     p(['|', marked('a', 'bold', height), chip]),
     p(['', marked('b', ['link', { href: 'http://a' }]), '|']),
   );
-  run(view, blockquoteCommand, 'blockquote');
+  run(view, quoteBox.command, 'blockquote');
   expect(shape(view)).toBe('blockquote(p(abbr(a) date()) p(link(b)))');
-  run(view, blockquoteCommand, 'blockquote');
+  run(view, quoteBox.command, 'blockquote');
   expect(shape(view)).toBe('p(abbr(a) date()) p(link(b))');
 });
 
@@ -58,8 +60,8 @@ test('what has no place in a line of text is not wrapped away', () => {
   const view = openEditor(p('|a'), image, p('b|'));
   for (const [module, name] of [
     [codeBlockCommand, 'codeblock'],
-    [blockquoteCommand, 'blockquote'],
-    [calloutCommand, 'callout'],
+    [quoteBox.command, 'blockquote'],
+    [calloutBox.command, 'callout'],
   ] as const) {
     expect(canRun(view, module, name)).toBe(false);
     expect(run(view, module, name)).toBe(false);
@@ -73,7 +75,7 @@ test('what has no place in a line of text is not wrapped away', () => {
 
 test('unwrapping takes the empty lines around away', () => {
   const view = openEditor(p('a'), p(), make('callout', p('b|')), p(), p('c'));
-  run(view, calloutCommand, 'callout');
+  run(view, calloutBox.command, 'callout');
   expect(shape(view)).toBe('p(a) p(b) p(c)');
   view.dispatch(view.state.tr.insertText('x'));
   expect(shape(view)).toBe('p(a) p(bx) p(c)');

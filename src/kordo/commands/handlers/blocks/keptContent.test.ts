@@ -2,13 +2,15 @@ import type { Node } from 'prosemirror-model';
 import { AllSelection, type Selection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import { expect, test } from 'vitest';
+import { calloutBox } from '../../../blocks/callout/calloutBox';
+import { quoteBox } from '../../../blocks/text/quotes/quoteBox';
 import { make, marked, openEditor, p, run, selectNode, shape } from '../../testing/testEditor';
 import { docWithSelectionMarkers, takeSelectionMarkers } from '../content/selectionMarkers';
 import { createLinkCommand } from '../links/createLinkCommand';
 import { insertLineCommand } from '../paragraphs/insertLineCommand';
 import { insertTodoCommand } from '../todo/todoCommands';
 import { convertBlockCommand, deleteBlockCommand } from './blockCommands';
-import { blockquoteCommand, calloutCommand, codeBlockCommand } from './wrapCommands';
+import { codeBlockCommand } from './codeBlockCommand';
 
 const table = (type = 'table') => make(type, make('tr', [make('td', p('a')), make('td', p('b'))]));
 const list = (type: string, text: string) => make(type, make('li', p(text)));
@@ -42,7 +44,7 @@ test('deleting a list leaves the next one', () => {
 
 test.each(['table', 'smarttable'])('a selection that holds a %s is not wrapped', type => {
   const view = openEditor(p('|a'), table(type), p('b|'));
-  const answers = [blockquoteCommand, calloutCommand, codeBlockCommand].map(command =>
+  const answers = [quoteBox.command, calloutBox.command, codeBlockCommand].map(command =>
     run(view, command, ''),
   );
   expect(answers).toEqual([false, false, false]);

@@ -5,11 +5,12 @@ import { platform } from '../../../base/config/platform';
 import { dateChipCallback, findDateChipByTask, updateTaskMap } from '../../../base/dates/dateChips';
 import { openMobileDatePicker } from '../../../base/dates/openMobileDatePicker';
 import { noteLives } from '../../../base/editor/noteLives';
+import { hasRole } from '../../../base/schema/nodeRoles';
 import { showDateTimePopover } from '../../../base/store/actions';
 import { dispatchToStore } from '../../../base/store/editorStore';
 
 const inText = (selection: Selection) =>
-  selection instanceof TextSelection && ['p', 'h'].includes(selection.$from.parent.type.name);
+  selection instanceof TextSelection && hasRole(selection.$from.parent, 'line');
 
 /** Opens the picker for a chip that was just inserted before the caret. */
 function openPicker(view: EditorView): void {

@@ -5,6 +5,7 @@ import type { CommandModule } from '../../../base/commands/commandModule';
 import { eventBus } from '../../../base/config/eventBus';
 import { platform } from '../../../base/config/platform';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { hasRole } from '../../../base/schema/nodeRoles';
 import { hiddenHighlightBar, updateEditable } from '../../../base/store/actions';
 import { dispatchToStore } from '../../../base/store/editorStore';
 import { typingCellTypes } from '../../../base/tables/typingCells';
@@ -19,7 +20,7 @@ import { codeBlockAround } from './codeBlockAround';
 function inCellWithoutTyping({ selection }: EditorState): boolean {
   const { $from, empty } = selection;
   if (!empty || !findAncestorNode($from, node => node.type.name === 'smarttable')) return false;
-  const cell = findAncestorNode($from, node => ['td', 'th'].includes(node.type.name));
+  const cell = findAncestorNode($from, node => hasRole(node, 'cell'));
   return !typingCellTypes.includes(cell?.attrs.typeInfo?.type ?? 'text');
 }
 

@@ -11,6 +11,7 @@ import type { EditorView } from 'prosemirror-view';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { eventBus } from '../../../base/config/eventBus';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { hasRole } from '../../../base/schema/nodeRoles';
 import { contextMenuTracker } from '../../../base/utils/contextMenuTracker';
 import { isInsideTextInput } from '../../../base/utils/inputHelpers';
 import { codeBlockAround } from './codeBlockAround';
@@ -114,7 +115,7 @@ function positionAtMouse({ doc }: EditorState, view: EditorView): number | undef
     pos += $pos.nodeBefore ? -1 : 1;
     $pos = doc.resolve(pos);
   }
-  if (['td', 'th'].includes($pos.parent.type.name)) {
+  if (hasRole($pos.parent, 'cell')) {
     if ($pos.nodeBefore?.type.name === 'p') pos--;
     else if ($pos.nodeAfter?.type.name === 'p') pos++;
   }

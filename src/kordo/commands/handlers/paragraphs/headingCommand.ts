@@ -4,6 +4,7 @@ import { addAnalyticsMeta } from '../../../base/analytics/analyticsPlugin';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { editSelection } from '../../../base/commands/editInPieces';
 import { selectionInMarkers } from '../../../base/schema/markerGroupFinder';
+import { hasRole } from '../../../base/schema/nodeRoles';
 import { isInGroup } from '../../../base/utils/docUtils';
 import { type PlacedBlock, topLevelBlocksInRange } from '../../../base/utils/sectionNodes';
 
@@ -12,7 +13,7 @@ const levelOf = (value: unknown) => Number(/^h([1-6])$/.exec(String(value))?.[1]
 /** The selected paragraphs and headings; blocks inside others stay what they are. */
 function* convertible(range: SelectionRange): Generator<PlacedBlock> {
   for (const block of topLevelBlocksInRange(range)) {
-    if (['p', 'h'].includes(block.node.type.name)) yield block;
+    if (hasRole(block.node, 'line')) yield block;
   }
 }
 

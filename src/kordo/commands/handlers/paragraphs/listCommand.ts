@@ -14,6 +14,7 @@ import {
 import { applyIndent, flattenLi } from '../../../base/lists/listItemHelpers';
 import { startsWithTodo } from '../../../base/lists/paragraphHelpers';
 import { selectionInMarkers } from '../../../base/schema/markerGroupFinder';
+import { hasRole } from '../../../base/schema/nodeRoles';
 import { mapPosFromStep } from '../../../base/utils/docUtils';
 import { selectionFitsParents } from '../../../base/utils/placementChecks';
 import { trimSelectionRange } from '../../../base/utils/selectionUtils';
@@ -34,7 +35,7 @@ function kindOf(doc: Node, range: SelectionRange): string | null {
   doc.nodesBetween($from.pos, Math.max($to.pos, $from.pos + 1), (node, _pos, parent) => {
     if (kind === 'none') return false;
     if (node.type.name === 'li') add(parent?.type.name ?? 'none');
-    else if (node.type.name === 'p' || node.type.name === 'h') add('none');
+    else if (hasRole(node, 'line')) add('none');
     return node.type.name !== 'li' && !node.isTextblock;
   });
   return kind;

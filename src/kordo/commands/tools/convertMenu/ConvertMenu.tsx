@@ -1,9 +1,9 @@
 import { type KeyboardEvent, useEffect, useRef } from 'react';
 import { commonIcons } from '../../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../../common/ui/icons/Icon';
-import type { IconSymbol } from '../../../../common/ui/icons/iconSprite';
 import { FloatingPanel } from '../../../../common/ui/popover/FloatingPanel';
 import { analyticsHelper } from '../../../base/analytics/analyticsPlugin';
+import { textKindOf } from '../../../base/blocks/textKinds';
 import { getEditorInstance } from '../../../base/editor/editorInstance';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import { hideConvertMenu } from '../../../base/store/actions';
@@ -13,19 +13,6 @@ import { editorIcons } from '../../../base/widgets/editorIcons';
 import classes from '../menus/blockMenu.module.css';
 
 const menuOf = (state: StoreState) => state.convertMenu;
-
-const icons: { readonly [blockType: string]: IconSymbol } = {
-  p: editorIcons.text,
-  h1: editorIcons.heading1,
-  h2: editorIcons.heading2,
-  h3: editorIcons.heading3,
-  blockquote: editorIcons.quote,
-  callout: editorIcons.callout,
-  ul: editorIcons.bulletedList,
-  ol: editorIcons.numberedList,
-  todolist: editorIcons.todoList,
-  codeblock: editorIcons.codeBlock,
-};
 
 function close(): void {
   dispatchToStore(hideConvertMenu());
@@ -84,7 +71,7 @@ function OpenMenu({ pos, menus, nodeTypeName, callbacks, hideCopy }: StoreState[
               if (name !== nodeTypeName) callbacks.convert?.(name);
             })}
           >
-            <Icon icon={icons[name]} />
+            <Icon icon={textKindOf(name).icon} />
             <span className={classes.label}>{tip}</span>
             {name === nodeTypeName && <Icon icon={commonIcons.check} size={16} className={classes.tick} />}
           </button>

@@ -2,16 +2,17 @@ import { closeHistory } from 'prosemirror-history';
 import { Fragment, type Node, type Schema } from 'prosemirror-model';
 import { NodeSelection, TextSelection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { codeOf, holdsMoreThanText, linesOf, textBetween } from '../../../base/blocks/blockLines';
+import { boxKindOf } from '../../../base/blocks/boxKinds';
 import { asUndoStep } from '../../../base/commands/undoSteps';
 import { isListKind } from '../../../base/lists/listHelpers';
 import { flattenLi } from '../../../base/lists/listItemHelpers';
 import { isLineHeightMark } from '../../../base/utils/lineHeightMarks';
-import { codeOf, holdsMoreThanText, linesOf, textBetween } from '../../handlers/blocks/blockLines';
 
 const isHeading = (type: string) => /^h[1-6]$/.test(type);
 
 const isTarget = (type: string) =>
-  isHeading(type) || isListKind(type) || ['p', 'callout', 'blockquote', 'codeblock'].includes(type);
+  isHeading(type) || isListKind(type) || type === 'p' || type === 'codeblock' || !!boxKindOf(type);
 
 /** Whether blocks of the type turn into others. */
 export const isConvertible = (type: string): boolean => type === 'li' || isTarget(type);

@@ -7,6 +7,7 @@ import { commentsForMenu } from '../../../base/editor/commentHooks';
 import { noteLives } from '../../../base/editor/noteLives';
 import { HostNotifier } from '../../../base/host/hostNotifier';
 import { liFor } from '../../../base/lists/listItemHelpers';
+import { hasRole, isClosedBox } from '../../../base/schema/nodeRoles';
 import { hideConvertMenu, showConvertMenu } from '../../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
 import { findAncestorPos } from '../../../base/utils/docUtils';
@@ -18,24 +19,22 @@ import { convertMenuItems } from './convertMenuItems';
 /** Its state is where the block stands whose menu was opened last; null once that block is gone. */
 const key = new PluginKey<number | null>('convermenu');
 
-const takesMenu = ['doc', 'toggle', 'ul', 'ol', 'todolist'];
 const listHandle = '.list-drag-handle';
-const inlineAtoms = ['text', 'date', 'crypt', 'todo'];
 
 function blockOfHandle(view: EditorView, handle: Element): number | undefined {
   const $pos = view.state.doc.resolve(view.posAtDOM(handle, 0));
   if (handle.matches(listHandle)) return liFor($pos, true)?.pos;
   const next = $pos.nodeAfter;
-  if (next?.isAtom && !inlineAtoms.includes(next.type.name)) return $pos.pos;
+  if (next?.isAtom && !next.isInline) return $pos.pos;
   return $pos.depth ? $pos.before() : undefined;
 }
 
 function isAllowed(view: EditorView, pos: number): boolean {
   const $pos = view.state.doc.resolve(pos);
-  const inTable = findAncestorPos($pos, node => ['table', 'smarttable'].includes(node.type.name));
+  const inTable = findAncestorPos($pos, node => hasRole(node, 'table'));
   if (inTable && !platform.getIsMobile()) return false;
   return (
-    takesMenu.includes($pos.parent.type.name) ||
+    hasRole($pos.parent, 'note', 'list') ||
     !!view.someProp('convertButtonClickPosHandler', allows => allows(view, pos))
   );
 }
@@ -60,18 +59,17 @@ function askHost(view: EditorView, blockType: string, { pos, rect }: Press): voi
     rect: { left: Math.trunc(left), top: Math.trunc(top), width: atMost(width), height: atMost(height) },
     ...commentsForMenu(view),
   });
-  if (blockType === 'codeblock' || blockType === 'callout') {
+  const block = view.state.doc.nodeAt(pos);
+  if (block && (hasRole(block, 'code') || isClosedBox(block))) {
     analyticsHelper(`${blockType}_fourspot_click`, 'note_editor_block');
   }
 }
-
-const tallBlocks = ['ul', 'ol', 'todolist', 'callout', 'blockquote'];
 
 function showMenu(view: EditorView, node: Node, blockType: string, { pos, rect }: Press): void {
   const { parent } = view.state.doc.resolve(pos);
   view.dispatch(view.state.tr.setMeta(key, pos));
   const beside = view.coordsAtPos(pos);
-  const at = tallBlocks.includes(blockType)
+  const at = hasRole(view.state.schema.nodes[blockType], 'list', 'box')
     ? { left: beside.left, top: beside.top + 25 }
     : { left: rect.left, top: rect.top + rect.height };
   dispatchToStore(

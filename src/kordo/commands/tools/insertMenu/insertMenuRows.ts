@@ -1,4 +1,5 @@
 import type { IconSymbol } from '../../../../common/ui/icons/iconSprite';
+import { type BoxKind, boxKinds } from '../../../base/blocks/boxKinds';
 import { getEditorInstance } from '../../../base/editor/editorInstance';
 import { HostNotifier } from '../../../base/host/hostNotifier';
 import { kordoL10n } from '../../../base/l10n/localizer';
@@ -19,6 +20,8 @@ export interface InsertRow {
   isInline?: boolean;
   /** Words that find the row in any language. */
   words?: string;
+  /** The key of its hint, where that doesn't follow from its title. */
+  hint?: string;
 }
 
 export interface InsertGroup {
@@ -44,7 +47,19 @@ const siteVideo = (site: string): InsertRow => ({
   words: 'video',
 });
 
-export const insertGroups: readonly InsertGroup[] = [
+const boxRows = (group: BoxKind['insert']['group']): InsertRow[] =>
+  boxKinds()
+    .filter(({ insert }) => insert.group === group)
+    .map(({ type, title, icon, labels, insert: { hint, words } }) => ({
+      title,
+      icon,
+      label: labels.insertMenu,
+      command: type,
+      hint,
+      words,
+    }));
+
+const insertGroups = (): InsertGroup[] => [
   {
     title: 'basic block',
     rows: [
@@ -88,13 +103,7 @@ export const insertGroups: readonly InsertGroup[] = [
         isInline: true,
         words: 'todo',
       },
-      {
-        title: 'Quote',
-        icon: icons.quote,
-        label: 'insert_block_quotation',
-        command: 'blockquote',
-        words: 'blockquote',
-      },
+      ...boxRows('basic block'),
       {
         title: 'Horizontal Rule',
         icon: icons.rule,
@@ -107,7 +116,7 @@ export const insertGroups: readonly InsertGroup[] = [
   {
     title: 'Advanced Block',
     rows: [
-      { title: 'Callout', icon: icons.callout, label: 'insert_block_callout', command: 'callout' },
+      ...boxRows('Advanced Block'),
       { title: 'Code Block', icon: icons.codeBlock, label: 'insert_block_code', command: 'codeblock' },
       { title: 'Table', icon: icons.table, label: 'insert_block_table', command: 'inserttable' },
       {
@@ -142,6 +151,7 @@ export const insertGroups: readonly InsertGroup[] = [
         label: 'insert_block_audio',
         notify: ['selectResource', { accept: 'audio/*' }],
         words: 'sound music',
+        hint: 'Audio & Recordin Preview',
       },
       {
         title: 'Video',
@@ -190,7 +200,6 @@ export const insertGroups: readonly InsertGroup[] = [
 ];
 
 const titlesWithHints = [
-  'Callout',
   'Code Block',
   'Math Block',
   'Web Bookmark',
@@ -204,8 +213,8 @@ const titlesWithHints = [
   'Sohu Video',
   'Map',
 ];
-export const hintOf = ({ title }: InsertRow): string | undefined => {
-  if (title === 'Audio & Recording') return kordoL10n.t('Audio & Recordin Preview');
+export const hintOf = ({ title, hint }: InsertRow): string | undefined => {
+  if (hint) return kordoL10n.t(hint);
   return titlesWithHints.includes(title) ? kordoL10n.t(`${title} Preview`) : undefined;
 };
 
@@ -224,7 +233,7 @@ export function matchingGroups(key: string): InsertGroup[] {
     .toLowerCase();
   const isPossible = ({ command, value }: InsertRow) =>
     !command || getEditorInstance()?.queryCommandEnabled(command, value);
-  return insertGroups
+  return insertGroups()
     .map(({ title, rows }) => ({ title, rows: rows.filter(row => fits(row, typed) && isPossible(row)) }))
     .filter(({ rows }) => rows.length);
 }

@@ -2,6 +2,7 @@ import type { Node } from 'prosemirror-model';
 import { Plugin } from 'prosemirror-state';
 import { Decoration, DecorationSet } from 'prosemirror-view';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { hasRole } from '../../../base/schema/nodeRoles';
 
 interface FindBlockState {
   /** Resources that the host's search found. */
@@ -17,20 +18,17 @@ const nothing: FindBlockState = {
   decorations: DecorationSet.empty,
 };
 
-const media = ['file', 'video', 'audio', 'image'];
-const entered = ['smarttable', 'table', 'tr', 'td'];
-
 function markBlocks(doc: Node, plain: readonly string[], deep: readonly string[]): DecorationSet {
   const time = Date.now();
   const decorations: Decoration[] = [];
   doc.descendants((node, pos) => {
     const { hash } = node.attrs;
     const isDeep = deep.includes(hash);
-    if (media.includes(node.type.name) && (isDeep || plain.includes(hash))) {
+    if (hasRole(node, 'attachment') && (isDeep || plain.includes(hash))) {
       const spec = isDeep ? { deepFindBlock: true, time } : { findBlock: true, time };
       decorations.push(Decoration.node(pos, pos + node.nodeSize, {}, spec));
     }
-    return entered.includes(node.type.name);
+    return hasRole(node, 'table', 'row', 'cell');
   });
   return DecorationSet.create(doc, decorations);
 }

@@ -2,13 +2,13 @@ import type { Node, ResolvedPos } from 'prosemirror-model';
 import { AllSelection, NodeSelection, type Selection, TextSelection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import { markerKind } from '../../../base/schema/markerGroupFinder';
+import { hasRole, isClosedBox } from '../../../base/schema/nodeRoles';
 import type { TopMenuState } from '../../../base/store/actions';
 import { typingCellTypes } from '../../../base/tables/typingCells';
 import { isInTable } from '../../../base/utils/tableFinders';
 
 /** The blocks that turn into each other, which are also those whose text takes formats. */
-const textBlocks = ['p', 'callout', 'blockquote', 'h', 'ul', 'ol', 'todolist'];
-const tables = ['table', 'smarttable'];
+const isTextBlock = (node: Node) => hasRole(node, 'line', 'box', 'list');
 
 const noFlags = {
   nodeSelectionNodeType: null,
@@ -39,17 +39,17 @@ function holdsText(node: Node, parent: Node | undefined): boolean {
 
 function flagsOfText({ $from, $to }: Selection): Partial<SelectionFlags> {
   const ancestors = ancestorsOf($from);
-  const isIn = (...types: string[]) => ancestors.some(({ type }) => types.includes(type.name));
-  const textBlock = ancestors.findIndex(({ type }) => textBlocks.includes(type.name));
+  const isIn = (name: string) => ancestors.some(({ type }) => type.name === name);
+  const textBlock = ancestors.findIndex(isTextBlock);
   const isInCodeblock = isIn('codeblock');
   return {
-    isInList: isIn('ul', 'ol', 'todolist'),
+    isInList: ancestors.some(node => hasRole(node, 'list')),
     isInHead: isIn('h'),
-    isInTable: isIn(...tables),
+    isInTable: ancestors.some(node => hasRole(node, 'table')),
     isInOneTableCell: $from.sameParent($to) && ancestors.at(-2)?.type.name === 'td' && isInTable($from),
     isInSmartTable: isIn('smarttable'),
     isInCodeblock,
-    isInCalloutContent: isIn('callout'),
+    isInCalloutContent: ancestors.some(isClosedBox),
     isInTovrasil: ancestors.some(node => markerKind(node)),
     isInBlockquote: isIn('blockquote'),
     hasText: isInCodeblock || (textBlock >= 0 && holdsText(ancestors[textBlock], ancestors[textBlock - 1])),
@@ -59,7 +59,7 @@ function flagsOfText({ $from, $to }: Selection): Partial<SelectionFlags> {
 function flagsOfCells(selection: CellSelection): Partial<SelectionFlags> {
   const table = ancestorsOf(selection.$from)
     .reverse()
-    .find(({ type }) => tables.includes(type.name));
+    .find(node => hasRole(node, 'table'));
   if (!table) return {};
   const isWhole = selection.isRowSelection() && selection.isColSelection();
   const isSmart = table.type.name === 'smarttable';
@@ -79,7 +79,7 @@ function ownFlags(selection: Selection): Partial<SelectionFlags> {
   return {
     hasText: !isAtom,
     nodeSelectionNodeType: type.name,
-    cannotTransform: !textBlocks.includes(type.name),
+    cannotTransform: !isTextBlock(selection.node),
   };
 }
 

@@ -9,6 +9,7 @@ import { type Command, NodeSelection, TextSelection, type Transaction } from 'pr
 import { pullNextTextblockIntoCaret } from '../../../base/lists/listHelpers';
 import { paragraphFor } from '../../../base/lists/paragraphHelpers';
 import { getLogger } from '../../../base/log/logging';
+import { hasRole } from '../../../base/schema/nodeRoles';
 import { focusNoteTitle } from '../../../base/utils/focusNoteTitle';
 import { caretIn, isAtEnd, isInOneTextblock, startsWithLine } from './places';
 
@@ -75,7 +76,7 @@ const pullIntoContainer: Command = ({ selection, tr, doc }, dispatch) => {
   const $caret = caretIn(selection);
   if (!$caret || $caret.depth < 2 || !isAtEnd($caret)) return false;
   const isLast = $caret.indexAfter(-1) === $caret.node(-1).childCount;
-  if (!isLast || !['blockquote', 'callout'].includes($caret.node(-1).type.name)) return false;
+  if (!isLast || !hasRole($caret.node(-1), 'box')) return false;
   const $end = doc.resolve($caret.after(-1));
   const next = $end.nodeAfter;
   if (startsWithLine(next)) pullNextTextblockIntoCaret(tr, $caret, $end);

@@ -3,12 +3,13 @@ import type { EditorState } from 'prosemirror-state';
 import { goToNextCell } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import type { Dispatch } from '../../../base/commands/commandModule';
+import { hasRole } from '../../../base/schema/nodeRoles';
 import { insertRow } from '../../../base/tables/tableStructure';
 
 /** The depth of the innermost cell around the position, 0 outside tables. */
 export function cellDepth($pos: ResolvedPos): number {
   let { depth } = $pos;
-  while (depth > 0 && !['td', 'th'].includes($pos.node(depth).type.name)) depth--;
+  while (depth > 0 && !hasRole($pos.node(depth), 'cell')) depth--;
   return depth;
 }
 

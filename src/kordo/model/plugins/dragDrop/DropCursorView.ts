@@ -6,6 +6,7 @@ import { dragOf } from '../../../base/editor/frameworkInternals';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
 import type { DropCursorRect } from '../../../base/editor/viewHooks';
 import { getLogger } from '../../../base/log/logging';
+import { hasRole } from '../../../base/schema/nodeRoles';
 import classes from './dragGhost.module.css';
 import { dragDropKey, idle, setDragState } from './dragState';
 
@@ -19,7 +20,7 @@ const log = getLogger('dropcursor');
 const thickness = 2;
 
 /** They take nothing that is dragged in from outside. */
-const refusing = ['callout', 'codeblock', 'blockquote', 'ul', 'ol', 'todolist', 'li'];
+const refuses = (node: Node) => hasRole(node, 'box', 'code', 'list', 'item');
 
 const isFoldedHeading = (node: Node | null) => node?.type.name === 'h' && node.attrs.opened === 0;
 
@@ -78,7 +79,7 @@ export class DropCursorView {
     else {
       const $pos = doc.resolve(at.pos);
       for (let depth = $pos.depth; depth > 0; depth--) {
-        if (!refusing.includes($pos.node(depth).type.name)) continue;
+        if (!refuses($pos.node(depth))) continue;
         this.setCursor(null);
         setDragState(view, { dragging: true, dropping: false, preventingDrop: true });
         return;

@@ -5,6 +5,7 @@ import { browserChecks } from '../../../../common/dom/browserChecks';
 import { platform } from '../../../base/config/platform';
 import { drawnBy, finishPress, setDrag } from '../../../base/editor/frameworkInternals';
 import type { DragRecord } from '../../../base/editor/viewHooks';
+import { hasRole } from '../../../base/schema/nodeRoles';
 import { headInfosOf } from '../../../base/tables/headInfos';
 import { getTableCellRect } from '../../../base/utils/tableCellRect';
 import { findSmartTable } from '../../../base/utils/tableFinders';
@@ -61,14 +62,12 @@ function takeHold(view: EditorView, event: DragEvent, pressed: number | null): P
   return {};
 }
 
-const downloadable = ['file', 'image', 'img', 'audio', 'video'];
-
 /** Lets the user drop a media file of the note outside the application. */
 function offerDownload(view: EditorView, event: DragEvent, data: DataTransfer): void {
   if (!platform.getIsWin() && !platform.getIsWeb()) return;
   const node = view.state.doc.nodeAt(view.posAtDOM(event.target as Node, 0));
   const around = view.state.selection instanceof NodeSelection ? view.state.selection.node : node;
-  const media = [node, around].find(candidate => candidate && downloadable.includes(candidate.type.name));
+  const media = [node, around].find(candidate => hasRole(candidate, 'attachment', 'picture'));
   const url = media?.attrs.url || media?.attrs.src;
   if (!media || !url) return;
   const isPlainImage = media.type.name === 'img';

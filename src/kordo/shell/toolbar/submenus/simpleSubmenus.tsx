@@ -1,39 +1,26 @@
 import { EventLabel } from '../../../../common/analytics/vocabulary';
+import { textKinds } from '../../../base/blocks/textKinds';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import { editorIcons as icons } from '../../../base/widgets/editorIcons';
-import { blockTypeNames } from '../blockTypeNames';
 import { currentBlockType } from '../toolbarState';
 import type { SubmenuProps } from './Submenu';
 import { SubmenuBox } from './SubmenuBox';
 import { SubmenuItem } from './SubmenuItem';
 
-const textStyles = [
-  ['h1', 'heading', 'h1', EventLabel.TopbarClickHeadings, icons.heading1],
-  ['h2', 'heading', 'h2', EventLabel.TopbarClickHeadings, icons.heading2],
-  ['h3', 'heading', 'h3', EventLabel.TopbarClickHeadings, icons.heading3],
-  ['p', 'heading', 'p', EventLabel.TopbarClickHeadings, icons.text],
-  ['ul', 'insertunorderedlist', undefined, EventLabel.TopbarClickBulletedList, icons.bulletedList],
-  ['ol', 'insertorderedlist', undefined, EventLabel.TopbarClickNumberedList, icons.numberedList],
-  ['todolist', 'inserttodolist', undefined, EventLabel.TopbarClickTodoList, icons.todoList],
-  ['callout', 'callout', undefined, EventLabel.ChangeToCallout, icons.callout],
-  ['quote', 'blockquote', undefined, EventLabel.InsertBlockQuotation, icons.quote],
-  ['codeBlock', 'codeblock', undefined, EventLabel.ChangeToCodeBlock, icons.codeBlock],
-] as const;
-
 export function TextStyleSubmenu({ container, state }: SubmenuProps) {
   const current = currentBlockType(state.styles);
   return (
     <SubmenuBox container={container}>
-      {textStyles.map(([type, cmd, value, label, icon]) => (
+      {textKinds.toolbar().map(({ name, command, labels, icon, title }) => (
         <SubmenuItem
-          key={type}
+          key={name}
           icon={icon}
-          ticked={type === current}
-          data-cmd={cmd}
-          data-value={value}
-          data-event-label={label}
+          ticked={name === current}
+          data-cmd={command}
+          data-value={command === 'heading' ? name : undefined}
+          data-event-label={labels.toolbar}
         >
-          {kordoL10n.t(blockTypeNames[type])}
+          {kordoL10n.t(title)}
         </SubmenuItem>
       ))}
     </SubmenuBox>

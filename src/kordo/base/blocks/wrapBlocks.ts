@@ -1,9 +1,10 @@
 import { Fragment, type Mark, type Node, type NodeType, type ResolvedPos, Slice } from 'prosemirror-model';
 import { type EditorState, type Selection, TextSelection, type Transaction } from 'prosemirror-state';
-import { isEmptyParagraph } from '../../../base/lists/paragraphHelpers';
-import { findLineHeightMark } from '../../../base/utils/lineHeightMarks';
-import { extendSelectionToBlockEdges } from '../../../base/utils/placementChecks';
-import { changedRanges } from '../../../base/utils/selectionUtils';
+import { isEmptyParagraph } from '../lists/paragraphHelpers';
+import { hasRole } from '../schema/nodeRoles';
+import { findLineHeightMark } from '../utils/lineHeightMarks';
+import { extendSelectionToBlockEdges } from '../utils/placementChecks';
+import { changedRanges } from '../utils/selectionUtils';
 import { linesOf, textBetween } from './blockLines';
 
 /** A line of the selected text, and the line height that its block had. */
@@ -15,7 +16,7 @@ export interface SelectedLine {
 export interface WrapOptions {
   type: NodeType;
   create(lines: readonly SelectedLine[]): Node;
-  /** Stands as a block of its own; a heading, callout or quote whose text is selected whole goes. */
+  /** Stands as a block of its own; a heading or a box whose text is selected whole goes. */
   isClosed?: boolean;
   /** Attributes of the paragraph that goes on after the new block. */
   trailingAttrs?: Node['attrs'] | null;
@@ -38,12 +39,12 @@ function selectedLines(doc: Node, from: number, to: number): SelectedLine[] {
   return lines;
 }
 
-const wholeBlocks = ['h', 'callout', 'blockquote'];
+const goesWhole = (node: Node) => node.type.name === 'h' || hasRole(node, 'box');
 
 /** Whether the position is the edge of the text of a block that goes whole. */
 function atEdge($pos: ResolvedPos, edge: (depth: number) => number): boolean {
   for (let depth = $pos.depth; depth > 0; depth--) {
-    if (wholeBlocks.includes($pos.node(depth).type.name) && edge(depth) === $pos.pos) return true;
+    if (goesWhole($pos.node(depth)) && edge(depth) === $pos.pos) return true;
   }
   return false;
 }

@@ -1,0 +1,16 @@
+/** The result codes of the service's AI work: of its gateway, and of what it makes of recordings. */
+export enum AIErrorCode {
+  NONE = 0,
+  SUCCESS = 8200,
+  INTERNAL_SERVER_ERROR = 8500,
+  AUTH_FAILED = 8403,
+  PARAM_ERROR = 8400,
+  AUDIT_FAILED = 6403,
+  AI_FAILED = 1002,
+  EXCEED_REQUEST_LIMIT = 1004,
+  EXCEED_HIGH_RISK_REQUEST_LIMIT = 1005,
+  EXCEED_VOICE_TIME = 1108,
+  ORIGIN_CONTENT_NOT_FOUND = 1109,
+  NOTE_NOT_FOUND = 1111,
+  ORIGIN_CONTENT_DROPED = 1116,
+}
