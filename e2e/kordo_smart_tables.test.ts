@@ -200,6 +200,21 @@ test('on a phone heads and buttons open their sheets, and a finger makes a colum
   expect((await saved()).widths).toBe('160px 160px');
 });
 
+test('on a phone a figure is chosen by its value, also in a note that was read-only at first', async () => {
+  editor = await EditorPage.open(browser, 'android');
+  ({ page } = editor);
+  await editor.initialize();
+  const table = smart([type('number')], ['1', '4']).replace('--vq-type:', '--vq-showCount:true;--vq-type:');
+  await editor.setup(`<vq-note><p>Before</p>${table}</vq-note>`, { editable: false });
+  const figure = page.getByRole('button', { name: /Count:\s+2/ });
+  expect(await figure.isDisabled()).toBe(true);
+  await editor.call('execCommand', 'active', true);
+  await expect.poll(() => figure.isEnabled()).toBe(true);
+  await figure.click();
+  await page.getByRole('button', { name: /Sum:\s+5/ }).click();
+  expect((await heads())[0].countType).toBe('sum');
+});
+
 test('Tab behind a merged cell makes a row with the types of the columns', async () => {
   const table = smart([text, text, type('number')], ['a b 1']);
   const last = `<tr><td colspan="2"><p>c</p></td><td style="--vq-typeInfo:${json(type('number'))};"><p>2</p></td></tr>`;

@@ -4,12 +4,10 @@ import { Icon } from '../../../common/ui/icons/Icon';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { MobileColorPicker, type MobileColorPickerProps } from './MobileColorPicker';
 
-type Act = (id: string, value?: any, more?: any) => void;
-
 interface ColourEntry
   extends Pick<MobileColorPickerProps, 'label' | 'value' | 'showApplyAllBtn' | 'customColorPickerPalette'> {
   type: 'colorpicker';
-  action: Act;
+  action: MobileColorPickerProps['doAction'];
   enabled?: boolean;
 }
 
@@ -20,10 +18,24 @@ interface CalloutColour {
 }
 
 export type MobileMenuEntry = { enabled?: boolean } & (
-  | { type: 'item'; label: string; value?: unknown; isOpenExternalContainer?: boolean; action: Act }
+  | {
+      type: 'item';
+      label: string;
+      /** What stands for the names in braces in the label's text. */
+      replacements?: Record<string, string>;
+      value?: unknown;
+      isOpenExternalContainer?: boolean;
+      action: (id: string, value: unknown) => void;
+    }
   | { type: 'submenu'; label: string; items: ColourEntry[] }
   | { type: 'divider'; extraStyle?: CSSProperties }
-  | { type: 'calloutColor'; label: string; colors: CalloutColour[]; selectedId?: string; action: Act }
+  | {
+      type: 'calloutColor';
+      label: string;
+      colors: CalloutColour[];
+      selectedId?: string;
+      action: (id: string, colour: string, label: string) => void;
+    }
 );
 
 const isShown = ({ enabled }: { enabled?: boolean }) => enabled !== false;
@@ -53,11 +65,11 @@ export default function MobileMenus(props: { menu?: MobileMenuEntry[]; darkmodeE
     if (!isShown(entry)) return null;
     if (entry.type === 'divider') return <hr key={`divider-${index}`} style={entry.extraStyle} />;
     if (entry.type === 'item') {
-      const { label, value, isOpenExternalContainer, action } = entry;
+      const { label, replacements, value, isOpenExternalContainer, action } = entry;
       const id = `menu-${index}`;
       return (
         <button key={id} type="button" className="row" onClick={() => action(id, value)}>
-          {t(label)}
+          {kordoL10n.t(label, replacements)}
           <span>
             {value === true && <Icon icon={commonIcons.check} />}
             {isOpenExternalContainer && <Icon icon={commonIcons.chevronRight} />}

@@ -188,3 +188,9 @@ export function fitCell(cell: Node, typeInfo: CellTypeInfo): Node {
   const isLevel = isNumeric(type) && /^\d+$/.test(cell.textContent);
   return convertCell(isLevel ? retyped(cell, typeInfo) : cell, typeInfo);
 }
+
+/** Whether all that a cell holds is still there once it is put into a column of the type. */
+export const arrivesWhole = (cell: Node, typeInfo: CellTypeInfo, adapt = fitCell): boolean =>
+  typeInfoOf(cell).type === typeInfo.type ||
+  canTransformWithoutConfirm(cell, typeInfo) ||
+  adapt(cell, typeInfo).content.eq(cell.content);

@@ -87,7 +87,7 @@ export const columnHeadCommands: CommandModules = {
   smarttablecellheadercolor: headStyleCommand('style', 'color'),
 };
 
-export const isBold = (weight: unknown): boolean => Number.parseInt(String(weight), 10) >= 600;
+const isBold = (weight: unknown): boolean => Number.parseInt(String(weight), 10) >= 600;
 
 /** What the host has to know of a head to let the user edit it. */
 export function columnTitleRequest(table: Node, pos: number, column: number) {

@@ -25,7 +25,7 @@ export interface TableTask {
   tr: Transaction;
   pos: number;
   table: Node;
-  value: any;
+  value: unknown;
   state: EditorState;
   view: EditorView;
 }

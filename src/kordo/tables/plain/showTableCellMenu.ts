@@ -8,9 +8,9 @@ import { platform } from '../../base/config/platform';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { createMenu } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
-import { getSelectedCellInfo } from '../../base/tables/tableSelection';
+import { cellRectAt } from '../../base/tables/tableSelection';
 import { colorToHex } from '../../base/utils/colourConversion';
-import { findAnyCell } from '../../base/utils/tableFinders';
+import { findAnyCell, findAnyTable } from '../../base/utils/tableFinders';
 import { plainTable } from '../commands/plainTableCommands';
 import { runTableMenuCommand } from '../shared/runTableMenuCommand';
 
@@ -18,7 +18,7 @@ const isSpanning = (cell: Node | null | undefined) =>
   !!cell && (cell.attrs.colspan > 1 || cell.attrs.rowspan > 1);
 
 /** What can be done to the selected cells. */
-export function mergeFlags({ state: { selection } }: EditorView) {
+function mergeFlags({ state: { selection } }: EditorView) {
   if (!(selection instanceof CellSelection)) {
     const cell = findAnyCell(selection.$anchor);
     return { isMergeable: false, isUnmergeable: cell && isSpanning(cell.node) };
@@ -35,8 +35,13 @@ const backgroundOf = ({ attrs }: Node): string => {
   return colour.startsWith('rgb(') ? colorToHex(colour) : colour;
 };
 
+/** The selected cells begin in more than one column. */
 export function canDistribute(selection: Selection): boolean {
-  return selection instanceof CellSelection && (getSelectedCellInfo(selection)?.selected.cols.size ?? 0) > 1;
+  const table = findAnyTable(selection.$from);
+  if (!table || !(selection instanceof CellSelection)) return false;
+  const starts = new Set<number>();
+  selection.forEachCell((_cell, pos) => starts.add(cellRectAt(table, pos).left));
+  return starts.size > 1;
 }
 
 export function showTableCellMenu(

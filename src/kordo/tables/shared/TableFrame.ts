@@ -5,12 +5,13 @@ import type { ReactNode } from 'react';
 import { debounce } from '../../../common/timing/debounce';
 import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
 import { asUndoStep } from '../../base/commands/undoSteps';
+import { eventBus } from '../../base/config/eventBus';
 import { platform } from '../../base/config/platform';
 import { editorStore } from '../../base/store/editorStore';
 import { getColumnWidths, type WidthChange } from '../../base/tables/columnWidths';
 import { hasSameGrid } from '../../base/tables/tableGrid';
 import { kindOf, type TableKind } from '../../base/tables/tableKinds';
-import { selectTable } from '../../base/tables/tableSelection';
+import { type SelectedCellInfo, selectTable } from '../../base/tables/tableSelection';
 import { insertColumn, insertRow } from '../../base/tables/tableStructure';
 import { type AwarenessRecord, collectDecorationAwareness } from '../../base/utils/decorationAwareness';
 import { NOTE_WIDTH_CHANGE, noteWidthEmitter } from '../../base/utils/noteLayout';
@@ -46,6 +47,15 @@ export interface TableOptions {
   draggableCols: ReadonlySet<number>;
   cellRectAwareness: AwarenessRecord[];
   headRectAwareness: AwarenessRecord[];
+}
+
+/** What the plugins tell a table by its decorations. */
+interface TableMarks extends Partial<SelectedCellInfo> {
+  actived?: SelectedCellInfo['selected'];
+  resizing?: boolean;
+  column?: number;
+  width?: number;
+  nextWidth?: number;
 }
 
 export interface ScrollFigures {
@@ -138,6 +148,7 @@ export abstract class TableFrame implements NodeView {
     this.container.addEventListener('scroll', () => this.onScroll());
     this.dom.addEventListener('mouseenter', () => this.hover(true));
     this.dom.addEventListener('mouseleave', () => this.hover(false));
+    eventBus.on('editableChange', this.updateAdornments);
     noteWidthEmitter.on(NOTE_WIDTH_CHANGE, this.updateWidth);
     VisibilityObserver.observe(this.dom, () => this.updateCellSizes());
   }
@@ -161,15 +172,14 @@ export abstract class TableFrame implements NodeView {
     const { node, view, decorations } = this;
     const before = this.options as TableOptions | undefined;
     const { noteWidth = 0, fullWidth = 0 } = view.someProp('getNoteWidth', measure => measure()) ?? {};
-    const spec: Record<string, any> = Object.assign({}, ...decorations.map(decoration => decoration.spec));
+    const spec: TableMarks = Object.assign({}, ...decorations.map(decoration => decoration.spec));
     const colWidths = getColumnWidths(node).map(({ width }) => width);
-    const { resizing, column } = spec;
+    const { resizing, column = -1, width = 0, nextWidth = 0, headCell = -1 } = spec;
     const isResizing = resizing && column > -1 && column < colWidths.length;
     if (isResizing) {
-      if (spec.width > 0) colWidths[column] = spec.width;
-      if (spec.nextWidth > 0 && column + 1 < colWidths.length) colWidths[column + 1] = spec.nextWidth;
+      if (width > 0) colWidths[column] = width;
+      if (nextWidth > 0 && column + 1 < colWidths.length) colWidths[column + 1] = nextWidth;
     }
-    const headCell: number = spec.headCell ?? -1;
     const lines = { selected: spec.selected, draggable: spec.draggable, active: spec.actived };
     const presence = (isMine: (top: number) => boolean) =>
       collectDecorationAwareness(decorations, ({ localAwarenessInfo }) => {
@@ -241,6 +251,7 @@ export abstract class TableFrame implements NodeView {
     this.updateAdornments.cancel();
     this.updateCellSizes.cancel();
     VisibilityObserver.unobserve(this.dom);
+    eventBus.off('editableChange', this.updateAdornments);
     noteWidthEmitter.off(NOTE_WIDTH_CHANGE, this.updateWidth);
   }
 

@@ -33,13 +33,7 @@ const emptyPart = ({ type, attrs }: Node, spans: object): Node =>
   type.create({ ...attrs, ...spans, blockId: null, cellValue: '' }, type.schema.nodes.p.create());
 
 /** Cells that reach over the line above a row end there. */
-export function isolateRowBoundary(
-  tr: Transaction,
-  pos: number,
-  row: number,
-  left: number,
-  right: number,
-): void {
+function isolateRowBoundary(tr: Transaction, pos: number, row: number, left: number, right: number): void {
   for (let column = left; column < right; column++) {
     const table = tr.doc.nodeAt(pos)!;
     const map = TableMap.get(table);
@@ -56,7 +50,7 @@ export function isolateRowBoundary(
 }
 
 /** Cells that reach over the line before a column end there. */
-export function isolateColumnBoundary(
+function isolateColumnBoundary(
   tr: Transaction,
   pos: number,
   column: number,

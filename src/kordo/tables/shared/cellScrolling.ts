@@ -18,7 +18,7 @@ const elementAt = (view: EditorView, pos: number): HTMLElement | null => {
   return element instanceof HTMLElement ? element : null;
 };
 
-export const containerOf = (element: Element): HTMLElement | null =>
+const containerOf = (element: Element): HTMLElement | null =>
   element.closest('vq-table, vq-smarttable')?.querySelector<HTMLElement>('.container') ?? null;
 
 /** The cell to be seen: that of a block of cells where it was begun, or the one that holds the text selection. */

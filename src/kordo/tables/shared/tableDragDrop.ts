@@ -1,6 +1,6 @@
 import type { ResolvedPos, Slice } from 'prosemirror-model';
 import { NodeSelection, type Selection } from 'prosemirror-state';
-import { CellSelection, type Rect } from 'prosemirror-tables';
+import { CellSelection, type Rect, TableMap } from 'prosemirror-tables';
 import { dropPoint } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
 import { dragOf } from '../../base/editor/frameworkInternals';
@@ -14,12 +14,18 @@ import type {
 import { getColumnWidths, syncColumnWidths } from '../../base/tables/columnWidths';
 import type { TableKind } from '../../base/tables/tableKinds';
 import { cellRectAt, selectedRect } from '../../base/tables/tableSelection';
-import { deleteColumns, deleteRows, insertColumn, insertRow } from '../../base/tables/tableStructure';
+import {
+  deleteColumns,
+  deleteRows,
+  insertColumn,
+  insertRow,
+  typeOfColumn,
+} from '../../base/tables/tableStructure';
 import { findAnyTable, findDataCell, type TableInfo } from '../../base/utils/tableFinders';
 import { VirtualView } from '../../base/utils/VirtualView';
-import { carryCell } from '../cells/convertCell';
+import { arrivesWhole, carryCell, fitCell } from '../cells/convertCell';
 import { pasteCellGrid } from './cellGrid';
-import { sliceToCellGrid } from './sliceToCellGrid';
+import { type CellGrid, columnsOf, sliceToCellGrid } from './sliceToCellGrid';
 import './dragGhosts.css';
 
 export type TableDrag = Partial<DragRecord>;
@@ -139,6 +145,19 @@ function takeLinesOut(
   return 'done';
 }
 
+/** Whether a smart table, from a column on, has no place for something that the cells hold. */
+function wouldLose(grid: CellGrid, table: TableInfo, left: number, adapt: typeof fitCell): boolean {
+  if (table.node.type.name !== 'smarttable') return false;
+  const { width } = TableMap.get(table.node);
+  const columns = columnsOf(grid.rows);
+  return grid.rows.some((row, y) =>
+    row.content.some((cell, i) => {
+      const column = left + columns[y][i];
+      return column < width && !arrivesWhole(cell, typeOfColumn(table.node, column), adapt);
+    }),
+  );
+}
+
 const holdsEmptyParagraph = ({ node }: TableInfo) =>
   node.childCount === 1 && node.firstChild!.type.name === 'p' && node.firstChild!.content.size === 0;
 
@@ -162,7 +181,18 @@ export const dropHandlerOf =
       typeof tableDropPos === 'number' ? doc.resolve(tableDropPos + 3) : posAt(view, coords.left, coords.top);
     if (!$drop) return false;
     const batch = new VirtualView(view, { drop: $drop });
-    const isSameTable = tableAt($drop, kind)?.pos === source.pos;
+    const over = tableAt($drop, kind);
+    const isSameTable = over?.pos === source.pos;
+    const grid = sliceToCellGrid(slice);
+    const adapt = tableDrag === 'row' ? carryCell : fitCell;
+    // A move destroys nothing: rows that would lose something are copied, and a block stays where it is.
+    if (drag.move && grid && over && tableDrag !== 'column') {
+      const first = isLines ? null : findDataCell($drop, true);
+      if (wouldLose(grid, over, first ? cellRectAt(over, first.pos).left : 0, adapt)) {
+        if (!isLines) return true;
+        drag.move = false;
+      }
+    }
     const dragged = selection instanceof CellSelection ? selectedRect(selection) : null;
 
     if (drag.move && dragged && selection instanceof CellSelection) {
@@ -179,7 +209,6 @@ export const dropHandlerOf =
     }
     const cell = findDataCell(batch.$.drop, true);
     if (!cell && !isLines) return batch.commit(true);
-    const grid = sliceToCellGrid(slice);
     if (!grid)
       return batch.commit(
         cell && holdsEmptyParagraph(cell) ? { insertPos: cell.pos + 1, insertTo: cell.pos + 3 } : false,
@@ -211,7 +240,7 @@ export const dropHandlerOf =
       ({ pos } = table);
       place = cellRectAt(table, batch.$.drop.pos);
     }
-    pasteCellGrid(batch, pos + 1, place, grid, tableDrag === 'row' ? carryCell : undefined);
+    pasteCellGrid(batch, pos + 1, place, grid, adapt);
     batch.dispatch(syncColumnWidths(batch.state.tr, batch.state.doc.resolve(pos)));
     return batch.commit(true);
   };

@@ -11,6 +11,7 @@ import { setNoteInformation } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 import type { CellOption, CellTypeData, CellTypeInfo } from '../../base/tables/cellTypeInfo';
 import { createSmartTable } from '../../base/tables/createSmartTable';
+import type { HeadInfo } from '../../base/tables/headInfos';
 import { insertColumn, insertRow } from '../../base/tables/tableStructure';
 import { block, openNote, p, schema } from '../../base/testing/noteView';
 
@@ -42,7 +43,8 @@ function smart(types: CellTypeInfo[], rows: (string | Node | Node[])[][], attrs:
   );
 }
 
-const settle = () => new Promise(resolve => setTimeout(resolve, 30));
+/** Cells write what they have to in a timer without delay, which runs before this one. */
+const settle = () => new Promise(resolve => setTimeout(resolve));
 
 async function open(...blocks: Node[]): Promise<void> {
   view = openNote([tablesFeature], blocks, [history()]);
@@ -110,7 +112,7 @@ describe('the structure', () => {
   });
 
   it('is inserted with numbered columns', () => {
-    expect(createSmartTable(schema).attrs.headInfos.map((head: any) => head.text)).toEqual([
+    expect(createSmartTable(schema).attrs.headInfos.map((head: HeadInfo) => head.text)).toEqual([
       'Column1',
       'Column2',
     ]);
@@ -360,6 +362,21 @@ it.each([
   },
 );
 
+it.each([
+  ['a block', 'date', undefined, ['word / stays', 'x']],
+  ['a row', 'date', 'row', ['word / stays', ' / x']],
+  ['a row', 'number', 'row', ['stays', 'word / x']],
+] as const)('loses no text when %s is moved into a %s column', async (_what, to, tableDrag, expected) => {
+  await open(smart([type('text')], [['word'], ['stays']]), smart([type(to)], [['x']]));
+  select([0, 0]);
+  const slice = view.state.selection.content();
+  const place = { tableDropPos: tableNode().nodeSize, tableDropIndex: 0 };
+  const drag = { move: true, slice, tableType: 'smarttable', tableDrag, ...place } as const;
+  expect(smartTableDropHandler(view, { left: 0, top: 0 }, slice, { ...drag })).toBe(true);
+  const tables = view.state.doc.content.content.filter(node => node.type.name === 'smarttable');
+  expect(tables.map(table => each(cell => cell.textContent, table))).toEqual(expected);
+});
+
 it('counts numbers only, whatever stands beside them', () => {
   const table = smart(
     [type('number', { decimal: 'none' }), type('member')],
@@ -396,7 +413,7 @@ describe('commands on column heads', () => {
     run('columnheadername', { pos: 1, column: 0, name: 'Total' });
     run('smarttablecellheaderbackground', { color: '#123456', info: { index: 0, applyAll: true } });
     expect(heads()).toBe('Total H1');
-    expect(tableNode().attrs.headInfos.map((info: any) => info.cellStyle.background)).toEqual([
+    expect(tableNode().attrs.headInfos.map((info: HeadInfo) => info.cellStyle.background)).toEqual([
       '#123456',
       '#123456',
     ]);

@@ -1,4 +1,5 @@
 import type { EditorView } from 'prosemirror-view';
+import { platform } from '../../../base/config/platform';
 import { onFirstUse } from '../../onFirstUse';
 
 /** Where a picker opens: at the cell's lower left corner. */
@@ -8,6 +9,10 @@ export function belowCell(view: EditorView, pos: number | undefined) {
   const { left, bottom } = element.getBoundingClientRect();
   return { xPosition: left, yPosition: bottom, $triggerDom: element };
 }
+
+/** A mouse that hits the cell itself, and nothing in it, asks for no picker. */
+export const isOnCellEdge = ({ evt }: { evt: MouseEvent }): boolean =>
+  !platform.getIsMobileClient() && evt.target === evt.currentTarget;
 
 /** The pickers of phones. */
 export const withCellSheets = onFirstUse(() => import('../cellSheets')).use;

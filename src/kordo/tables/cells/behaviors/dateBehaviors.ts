@@ -6,7 +6,7 @@ import { rowCreateTime } from '../smartTableFormats';
 import { type CellClick, type CellContext, CellTypeBehavior } from './CellTypeBehavior';
 import { publishCell } from './cellAwareness';
 import { showText } from './cellDisplay';
-import { belowCell, withCellSheets } from './cellPickers';
+import { belowCell, isOnCellEdge, withCellSheets } from './cellPickers';
 import { replaceText, textFragment, writeSoon } from './cellWrites';
 
 /** Cells whose text follows from a point in time. */
@@ -36,7 +36,7 @@ export class DateTypeBehaviorManager extends TimeBehavior {
 
   onClick(click: CellClick): void {
     click.evt.stopPropagation();
-    this.onEnter(click);
+    if (!isOnCellEdge(click)) this.onEnter(click);
   }
 
   onEnter({ node, view, getPos }: Omit<CellContext, 'decos'>): void {

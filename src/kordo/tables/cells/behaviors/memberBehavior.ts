@@ -10,7 +10,7 @@ import {
   FocusTypeBehaviorManager,
 } from './CellTypeBehavior';
 import { publishCell } from './cellAwareness';
-import { belowCell, withCellSheets } from './cellPickers';
+import { belowCell, isOnCellEdge, withCellSheets } from './cellPickers';
 
 export interface Member {
   uuid: string;
@@ -24,7 +24,7 @@ export interface MemberReport {
   isAddOption?: boolean;
 }
 
-export function membersIn(cell: Node): Member[] {
+function membersIn(cell: Node): Member[] {
   const members: Member[] = [];
   cell.descendants(({ type, attrs: { name, avatar, uuid } }) => {
     if (type.name === 'membercapsule') members.push({ name, avatar, uuid });
@@ -43,7 +43,7 @@ export class MemberTypeBehaviorManager extends FocusTypeBehaviorManager {
 
   onClick(click: CellClick): void {
     click.evt.stopPropagation();
-    this.onEnter(click);
+    if (!isOnCellEdge(click)) this.onEnter(click);
   }
 
   onEnter({ node, view, getPos }: Omit<CellContext, 'decos'>): void {

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useEffectEvent } from 'react';
 import { FloatingPanel } from '../../../../common/ui/popover/FloatingPanel';
+import { join } from '../../shared/controls/tableClasses';
 import { PositionListener } from './PositionListener';
 import classes from './popups.module.css';
 import { useReturnFocus } from './useReturnFocus';
@@ -13,6 +14,7 @@ export interface PopupPlace {
 
 interface Props extends PopupPlace {
   label: string;
+  isLeaving?: boolean;
   /** Escape was pressed, or the element has scrolled away. */
   onDismiss: () => void;
   /** Something outside was pressed. */
@@ -44,7 +46,7 @@ export function PositionedPopup(props: Props) {
       label={label}
       anchor={anchor}
       context={$triggerDom}
-      className={classes.panel}
+      className={join(classes.panel, props.isLeaving && classes.leaving)}
       onClose={onLeave}
       onEscape={onDismiss}
     >

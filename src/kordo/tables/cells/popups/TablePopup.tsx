@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { deepEqual } from '../../../../common/data/deepEqual';
 import form from '../../../../common/ui/controls/form.module.css';
 import { cleanupTablePopup } from '../../../base/store/actions';
@@ -8,6 +8,7 @@ import type { CellTypeInfo } from '../../../base/tables/cellTypeInfo';
 import { ColumnTypeForm, withOptions } from './ColumnTypeForm';
 import { confirmTypeChange } from './confirmTypeChange';
 import { type PopupPlace, PositionedPopup } from './PositionedPopup';
+import { useReturnFocus } from './useReturnFocus';
 
 export interface TablePopupRecord extends PopupPlace {
   id: string;
@@ -16,6 +17,9 @@ export interface TablePopupRecord extends PopupPlace {
   getIsNeedConfirm?: (from: CellTypeInfo, to: CellTypeInfo) => boolean;
   onClose: (typeInfo: CellTypeInfo, oldType: string) => void;
 }
+
+/** As long as its style sheet lets the popup fade. */
+const leavingTime = 200;
 
 const fields = [
   'decimal',
@@ -34,25 +38,25 @@ const withAllFields = ({ type, data }: CellTypeInfo): CellTypeInfo => ({
   data: Object.fromEntries(fields.map(name => [name, data[name]])),
 });
 
-export function TablePopup({
-  popup,
-  darkmodeEnabled,
-}: {
-  popup: TablePopupRecord;
-  darkmodeEnabled: boolean;
-}) {
+function TablePopup({ popup, darkmodeEnabled }: { popup: TablePopupRecord; darkmodeEnabled: boolean }) {
   const [typeInfo, setTypeInfo] = useState(() => withOptions(popup.typeData));
   const [asks, setAsks] = useState(false);
+  const [isLeaving, setLeaving] = useState(false);
+  useReturnFocus();
   const result = withAllFields(typeInfo);
 
-  const remove = () => {
-    dispatchToStore(cleanupTablePopup(popup.id));
-  };
+  useEffect(() => {
+    if (!isLeaving) return;
+    const timer = setTimeout(() => dispatchToStore(cleanupTablePopup(popup.id)), asks ? 0 : leavingTime);
+    return () => clearTimeout(timer);
+  }, [isLeaving, asks, popup.id]);
+  const remove = () => setLeaving(true);
   const save = () => {
     remove();
     popup.onClose(result, popup.typeData.type);
   };
   const closeAndSaveMenu = () => {
+    if (isLeaving) return;
     const old = withAllFields(popup.typeData);
     if (deepEqual(old, result)) remove();
     else if (!popup.getIsNeedConfirm?.(old, result)) save();
@@ -65,7 +69,13 @@ export function TablePopup({
 
   if (asks) return null;
   return (
-    <PositionedPopup {...popup} label={popup.title} onDismiss={remove} onLeave={closeAndSaveMenu}>
+    <PositionedPopup
+      {...popup}
+      label={popup.title}
+      isLeaving={isLeaving}
+      onDismiss={remove}
+      onLeave={closeAndSaveMenu}
+    >
       <div className={form.form}>
         <h2 className={form.title}>{popup.title}</h2>
         <ColumnTypeForm typeInfo={typeInfo} darkmodeEnabled={darkmodeEnabled} onChange={setTypeInfo} />

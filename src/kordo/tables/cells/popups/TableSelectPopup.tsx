@@ -25,7 +25,7 @@ export interface TableSelectRecord extends PopupPlace {
 const t = (key: string) => kordoL10n.t(`table select ${key}`);
 
 /** The colour after that of the last option. */
-export const nextColours = (options: readonly CellOption[]) => {
+const nextColours = (options: readonly CellOption[]) => {
   const last = options.at(-1);
   return capsulePalette[last ? getNextStyleIndex(getStyleIndex(last.color)) : 0].normal;
 };
@@ -127,7 +127,7 @@ export function OptionForm(props: OptionFormProps) {
   );
 }
 
-export function TableSelectPopup({
+function TableSelectPopup({
   popup,
   darkmodeEnabled,
 }: {

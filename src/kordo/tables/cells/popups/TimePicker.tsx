@@ -17,7 +17,7 @@ export interface TimePickerRecord {
 }
 
 /** A local time as the browser's own fields write it. */
-export function fieldValue(time: number, withTime: boolean): string {
+function fieldValue(time: number, withTime: boolean): string {
   const local = new Date(time - new Date(time).getTimezoneOffset() * 60_000).toISOString();
   return local.slice(0, withTime ? 16 : 10);
 }
@@ -25,7 +25,7 @@ export function fieldValue(time: number, withTime: boolean): string {
 const takeFocus = (field: HTMLElement | null) => field?.focus({ preventScroll: true });
 
 /** Picks a day, and the time of day where the column shows it. */
-export function TimePicker({ popup }: { popup: TimePickerRecord }) {
+function TimePicker({ popup }: { popup: TimePickerRecord }) {
   const { needSetTime = false, timestamp = Date.now() } = popup;
   const [value, setValue] = useState(() => fieldValue(timestamp, needSetTime));
   const close = () => {

@@ -1,3 +1,4 @@
+import { isRecord } from '../../../../common/data/isRecord';
 import { errorText } from '../../../../common/log/errorText';
 import { serviceOrigin } from '../../../../common/trust/addresses';
 import { getLogger } from '../../../base/log/logging';
@@ -19,7 +20,10 @@ const options = {
   headers: { 'content-type': 'application/json' },
 } as const;
 
-async function readJson(request: Promise<Response>): Promise<any> {
+const field = (value: unknown, name: string): unknown => (isRecord(value) ? value[name] : undefined);
+const text = (value: unknown) => (typeof value === 'string' ? value : undefined);
+
+async function readJson(request: Promise<Response>): Promise<unknown> {
   const response = await request;
   if (!response.ok) throw new Error(`the contact service answered ${response.status}`);
   return response.json();
@@ -41,14 +45,14 @@ export async function fetchContacts(): Promise<Contact[]> {
     log.error('获取SmartTable联系人失败：', errorText(error));
     throw error;
   });
-  const users: { userId: string | number; nickName: string; email?: string }[] =
-    answer?.data?.contactedUsers ?? [];
+  const users = field(field(answer, 'data'), 'contactedUsers');
   return Promise.all(
-    users.map(async ({ userId, nickName, email }) => {
-      const path = '/third/profile/public/restful/public-user-profile?userId=';
-      const profile = await readJson(fetch(`${host}${path}${encodeURIComponent(userId)}`, options));
+    (Array.isArray(users) ? users : []).filter(isRecord).map(async ({ userId, nickName, email }) => {
       const id = String(userId);
-      return { id, uuid: id, name: nickName, email, avatar: profile?.userProfile?.avatarUrl };
+      const path = '/third/profile/public/restful/public-user-profile?userId=';
+      const profile = await readJson(fetch(`${host}${path}${encodeURIComponent(id)}`, options));
+      const avatar = text(field(field(profile, 'userProfile'), 'avatarUrl'));
+      return { id, uuid: id, name: text(nickName) ?? text(email) ?? id, email: text(email), avatar };
     }),
   );
 }

@@ -5,7 +5,7 @@ import { classes, join } from './tableClasses';
 /** How far a shadow takes to appear. */
 const shadowReach = 40;
 
-export const shadowsOf = ({ scrollLeft, scrollWidth, offsetWidth }: ScrollFigures) => ({
+const shadowsOf = ({ scrollLeft, scrollWidth, offsetWidth }: ScrollFigures) => ({
   left: Math.min(1, scrollLeft / shadowReach),
   right: Math.min(1, Math.max(0, scrollWidth - offsetWidth - scrollLeft) / shadowReach),
 });

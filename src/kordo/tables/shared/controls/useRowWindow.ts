@@ -11,7 +11,7 @@ export interface RowWindow {
 }
 
 /** The rows within a screen of the window. */
-export function rowsInSight(rows: readonly number[], top: number, height: number): RowWindow {
+function rowsInSight(rows: readonly number[], top: number, height: number): RowWindow {
   if (rows.length <= few) return { from: 0, to: rows.length, before: 0 };
   let from = 0;
   let before = 0;
