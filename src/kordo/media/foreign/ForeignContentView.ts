@@ -3,6 +3,7 @@ import type { Decoration, EditorView, NodeView } from 'prosemirror-view';
 import { parseInert } from '../../../common/dom/inertDocument';
 import { matchesIn, plainTermMatcher } from '../../../common/search/searchTermMatcher';
 import { addressRuns } from '../../../common/trust/addresses';
+import { cleanBoxedMarkup } from '../../../common/trust/sanitizer';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { defineIcon, iconElement } from '../../../common/ui/icons/iconSprite';
 import { pluginKeys } from '../../base/editor/pluginKeys';
@@ -13,7 +14,6 @@ import { dispatchToStore } from '../../base/store/editorStore';
 import { isImageFile } from '../../base/utils/fileTypes';
 import { clearPastedFormatting } from '../../base/utils/resetBlockFormatting';
 import { foreignContentToBlocks } from '../../base/vqml/foreignContent';
-import { cleanForeignBlock } from '../../base/vqml/foreignMarkup';
 import './foreign.css';
 
 const icons = {
@@ -32,7 +32,7 @@ const copiedAttributes = ['width', 'height', 'alt', 'style', 'hash'];
 
 /** The stored markup as it is shown: cleaned, since a collaborator may have sent it, and kept in its place. */
 function drawn(vqml: string, resources: Record<string, ResourceRecord> | null): DocumentFragment {
-  const container = parseInert(cleanForeignBlock(vqml));
+  const container = parseInert(cleanBoxedMarkup(vqml));
   for (const element of container.querySelectorAll('[style]')) {
     const style = element.getAttribute('style') ?? '';
     element.setAttribute('style', style.replace(fixedPlace, '$1absolute;'));
