@@ -37,6 +37,21 @@ async function open(blocks: string, { client = 'mac', editable = true, darkmode 
   return { editor, page, text, run, caret };
 }
 
+test('nothing is typed into what lets a note that starts with a heading be selected', async () => {
+  const { editor, page, caret } = await open('<h1>head</h1><div>text</div>');
+  const marker = page.locator('.heading-all-selected');
+  await caret('head', 'Home');
+  await page.keyboard.press('Backspace');
+  await caret('head', 'Home');
+  await page.keyboard.type('a');
+  expect(await editor.content()).toContain('ahead');
+  await editor.setup('<vq-note><h1>head</h1></vq-note>', { guid: 'n2' });
+  expect(await marker.textContent()).toBe('x');
+  await caret('head', 'Home');
+  await page.keyboard.press('Enter');
+  expect(await marker.count()).toBe(0);
+});
+
 describe('links and cards', () => {
   test('a link of a read-only note goes to the host, by click and by key', async () => {
     const { editor, page, text } = await open('<div><a href="https://a.test/">link</a></div>', {

@@ -54,7 +54,8 @@ test('what a host or a web page gives runs nothing, in the note or on paste', as
     .getByText('link')
     .first()
     .click({ modifiers: ['Control'] });
-  await editor.page.waitForTimeout(300);
+  // By the time that one more picture has failed, so have those of the note.
+  await editor.page.evaluate(() => new Promise(onerror => Object.assign(new Image(), { onerror, src: 'x' })));
   expect(await editor.page.evaluate(() => 'ran' in window)).toBe(false);
   expect(requests.filter(url => /^https?:/.test(url))).toEqual([]);
   expect(await editor.page.locator('#vq-note').isVisible()).toBe(true);

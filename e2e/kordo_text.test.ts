@@ -29,11 +29,18 @@ async function open(markup: string): Promise<void> {
   });
 }
 
-/** Presses keys at the speed of a writer. */
+/** Some rules take a key only once in 100 ms: each is pressed when the page's clock is past that. */
 async function press(keys: string): Promise<void> {
+  const { page } = editor;
   for (const key of keys.split(' ')) {
-    await editor.page.waitForTimeout(key === 'Enter' ? 110 : 30);
-    await editor.page.keyboard.press(key);
+    const now = await page.evaluate(() => performance.now());
+    await page.waitForFunction(
+      then => performance.now() > then,
+      now + (/Enter|Backspace/.test(key) ? 100 : 0),
+    );
+    // The editor learns of a moved caret by an event that may come after the next key.
+    await page.evaluate(() => document.dispatchEvent(new Event('selectionchange')));
+    await page.keyboard.press(key);
   }
 }
 

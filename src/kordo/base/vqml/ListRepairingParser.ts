@@ -3,7 +3,9 @@ import {
   DOMParser,
   type Fragment,
   Mark,
+  type MarkSpec,
   type Node,
+  type NodeSpec,
   type NodeType,
   type ParseRule,
   type Schema,
@@ -37,7 +39,7 @@ interface DeclaredValue {
  */
 export function orderedRules(
   schema: Schema,
-  rulesOf: (spec: any) => readonly any[] | undefined,
+  rulesOf: (spec: NodeSpec | MarkSpec) => readonly ParseRule[] | undefined,
 ): ParseRule[] {
   const result: ParseRule[] = [];
   const insert = (rule: ParseRule) => {
@@ -48,7 +50,7 @@ export function orderedRules(
   for (const [mark, { spec }] of Object.entries(schema.marks))
     for (const rule of rulesOf(spec) ?? []) insert({ ...rule, mark });
   for (const [node, { spec }] of Object.entries(schema.nodes))
-    for (const rule of rulesOf(spec) ?? []) insert({ ...rule, node });
+    for (const rule of rulesOf(spec) ?? []) insert({ ...rule, node } as TagParseRule);
   return result;
 }
 

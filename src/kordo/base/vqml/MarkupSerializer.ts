@@ -1,18 +1,30 @@
-import { type DOMOutputSpec, DOMSerializer, type Fragment, type Mark, type Node } from 'prosemirror-model';
+import {
+  type DOMOutputSpec,
+  DOMSerializer,
+  type Fragment,
+  type Mark,
+  type MarkSpec,
+  type Node,
+  type NodeSpec,
+} from 'prosemirror-model';
 import { inertDocument } from '../../../common/dom/inertDocument';
 
 /** What an output rule may answer: besides the framework's forms, text, and markup that is ready. */
 export type MarkupOutput = DOMOutputSpec | DocumentFragment | string;
 
-type OutputRules = Record<string, (of: any, inline?: any) => any>;
+/** In the framework's terms, which know neither text nor fragments as an answer: `render` does. */
+type OutputRule = (of: Node | Mark, inline?: boolean) => DOMOutputSpec;
+type OutputRules = Record<string, OutputRule>;
 
 /** The output rules of a schema's node or mark types; text is written as it is where no rule is. */
 export function outputRules(
-  types: Record<string, { spec: unknown }>,
-  ruleOf: (spec: any) => OutputRules[string] | undefined,
+  types: Record<string, { spec: NodeSpec | MarkSpec }>,
+  ruleOf: (spec: NodeSpec | MarkSpec) => OutputRule | undefined,
   withText = false,
 ): OutputRules {
-  const rules: OutputRules = withText ? { text: (node: Node) => node.text } : {};
+  const rules: OutputRules = withText
+    ? { text: node => (node as Node).textContent as MarkupOutput as DOMOutputSpec }
+    : {};
   for (const name in types) {
     const rule = ruleOf(types[name].spec);
     if (rule) rules[name] = rule;
@@ -81,7 +93,7 @@ function render(output: MarkupOutput, document: Document): Rendered {
     if ('dom' in output) return { dom: output.dom, hole: output.contentDOM as HTMLElement };
     return { dom: output as globalThis.Node };
   }
-  const [tag, ...rest] = output as [string, ...any[]];
+  const [tag, ...rest] = output as [string, ...unknown[]];
   const dom = document.createElement(tag);
   let hole: HTMLElement | undefined;
   rest.forEach((part, i) => {
@@ -92,7 +104,7 @@ function render(output: MarkupOutput, document: Document): Rendered {
         if (value !== null && value !== undefined) dom.setAttribute(name, String(value));
       }
     } else if (part !== null && part !== undefined) {
-      const inner = render(part, document);
+      const inner = render(part as MarkupOutput, document);
       dom.appendChild(inner.dom);
       hole ??= inner.hole;
     }

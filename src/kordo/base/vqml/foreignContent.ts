@@ -5,9 +5,9 @@ import { syncColumnWidths } from '../tables/columnWidths';
 import { findInRange, type ResolvedRange } from '../utils/docUtils';
 import { removeZeroWidthSpaces, replaceElementTag } from '../utils/domUtils';
 import { clearPastedFormatting } from '../utils/resetBlockFormatting';
-import { holdsUnknownElements } from './foreignMarkup';
 import { simplifyDoc } from './markupNormalizer';
 import { readMarkup } from './readMarkup';
+import { holdsUnknownElements } from './unknownElements';
 
 /** Cells hold plain lines: headings become such, and an inner table gives what its own cells hold. */
 function simplifyCells(container: Element): void {

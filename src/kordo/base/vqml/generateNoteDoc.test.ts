@@ -3,6 +3,7 @@ import { EditorState } from 'prosemirror-state';
 import { afterEach, expect, test, vi } from 'vitest';
 import { vqmlDoctype } from '../../../common/text/vqmlDoctype';
 import { createSchema } from '../schema/createSchema';
+import { afterFailedLoads } from '../testing/afterFailedLoads';
 import { simplifyForeignContent } from './foreignContent';
 import { generateNoteDoc } from './generateNoteDoc';
 import { getVQML } from './vqmlWriter';
@@ -118,11 +119,18 @@ test('a note from elsewhere runs nothing', async () => {
   read(
     '<img src="x" onerror="window.ran = 1"><svg onload="window.ran = 1"></svg><a href="javascript:1">a</a>',
   );
-  await new Promise(resolve => setTimeout(resolve, 20));
+  await afterFailedLoads();
   expect(window).not.toHaveProperty('ran');
   expect(save('<a href="javascript:1">a</a><svg onload="x"><script>x</script></svg>')).not.toMatch(
     /javascript|onload|script/,
   );
+});
+
+test('pictures and encrypted text in a code block follow it', () => {
+  const doc = read(
+    '<div style="--vq-codeblock:true;"><div>a<img src="https://a.test/"/></div><vq-crypt>QUJD</vq-crypt>b</div>',
+  );
+  expect(String(doc)).toBe('doc(codeblock("a\\nb"), img, p(crypt))');
 });
 
 test('what the editor has no form for is kept', () => {

@@ -9,8 +9,8 @@ import {
 } from 'prosemirror-model';
 import { parseInert } from '../../../common/dom/inertDocument';
 import { isSafeAttribute } from '../../../common/trust/cleanMarkup';
+import { cleanBoxedMarkup } from '../../../common/trust/sanitizer';
 import { readElementAttributes, writeElementAttributes } from './elementAttributes';
-import { cleanForeignBlock } from './foreignMarkup';
 
 /** Flags of the structure schema's node types. */
 export interface StructureSpec extends NodeSpec {
@@ -68,7 +68,7 @@ function readAttributes(element: HTMLElement): Attrs {
   return attrs;
 }
 
-export function writeAttributes({ other, ...own }: Attrs): Attrs {
+function writeAttributes({ other, ...own }: Attrs): Attrs {
   return { ...writeElementAttributes(own), ...(other as Attrs) };
 }
 
@@ -118,7 +118,7 @@ const drawingSpec = (tag: string): StructureSpec => ({
   atom: true,
   defaultsToInline: true,
   attrs: { markup: { default: '' } },
-  parseDOM: [{ tag, getAttrs: element => ({ markup: cleanForeignBlock(element.outerHTML) }) }],
+  parseDOM: [{ tag, getAttrs: element => ({ markup: cleanBoxedMarkup(element.outerHTML) }) }],
   toDOM: node => parseInert(node.attrs.markup).firstElementChild ?? ['span'],
 });
 
@@ -131,7 +131,7 @@ const foreigncontent: StructureSpec = {
   parseDOM: [
     {
       tag: 'foreign-content',
-      getAttrs: element => ({ vqml: cleanForeignBlock(element.getAttribute('vqml') || element.innerHTML) }),
+      getAttrs: element => ({ vqml: cleanBoxedMarkup(element.getAttribute('vqml') || element.innerHTML) }),
     } satisfies TagParseRule,
   ],
   toDOM: (node: Node) => ['foreign-content', writeElementAttributes(node.attrs)],

@@ -1,29 +1,27 @@
-import DOMPurify, { type Config } from 'dompurify';
-import { addressTest } from '../../../common/dom/addressTest';
 import { parseInert } from '../../../common/dom/inertDocument';
+import { sanitizer } from '../../../common/trust/sanitizer';
 import { platform } from '../config/platform';
 import { ResourceManager } from '../resources/ResourceManager';
 import { markupStructureSchema } from './htmlStructureSchema';
 import { VqmlParser } from './vqmlParser';
 import { VqmlSerializer } from './vqmlSerializer';
 
-/** Hooks belong to a sanitizer, so each profile has its own. */
-function profile(config: Config, prepare?: (element: Element) => void): (html: string) => string {
-  const purify = DOMPurify(window);
-  if (prepare) purify.addHook('uponSanitizeElement', node => node instanceof Element && prepare(node));
-  return html => purify.sanitize(html, { ...config, RETURN_DOM: false, RETURN_DOM_FRAGMENT: false });
-}
+const standardSchemes = '(?:f|ht)tps?|mailto|tel|callto|cid|xmpp|xxx|corvanta|file|content';
+
+/** Matches an address with one of these schemes, or with none at all. */
+const withSchemes = (schemes: string) =>
+  new RegExp(`^(?:(?:${schemes}):|[^a-z]|[a-z+.-]+(?:[^a-z+.\\-:]|$))`, 'i');
 
 /** Markup that the page itself renders, a formula say. */
-export const sanitizeBasic = profile({ ADD_TAGS: ['span', 'svg'] });
+export const sanitizeBasic = sanitizer({ ADD_TAGS: ['span', 'svg'] });
 
 const variable = /var\(--[^()]*(?:\([^()]*\)[^()]*)*\)/g;
 
-const sanitizeEditor = profile(
+const sanitizeEditor = sanitizer(
   {
     ADD_TAGS: ['embed'],
     ADD_ATTR: ['marks', 'capsuletext', 'backgroundcolor', 'hash', 'id', 'src'],
-    ALLOWED_URI_REGEXP: addressTest('sabrotel|corvantacid|vq-resource|blob:http'),
+    ALLOWED_URI_REGEXP: withSchemes(`${standardSchemes}|sabrotel|corvantacid|vq-resource|blob:http`),
   },
   element => {
     const style = element.getAttribute('style');
@@ -56,11 +54,11 @@ const markupTags =
   'tbody td tfoot th thead title tr tt u ul var xmp vq-media vq-crypt vq-todo';
 
 /** Only what note markup has. */
-export const sanitizeStrictMarkup = profile({
+export const sanitizeStrictMarkup = sanitizer({
   ALLOWED_TAGS: markupTags.split(' '),
   ALLOW_DATA_ATTR: false,
   FORBID_ATTR: ['class', 'id', 'tabindex', 'accesskey', 'dynsrc', 'data'],
-  ALLOWED_URI_REGEXP: addressTest(),
+  ALLOWED_URI_REGEXP: withSchemes(standardSchemes),
 });
 
 /** Elements of note markup for any HTML text. */

@@ -71,7 +71,6 @@ export function CalloutColorMenu({
   const current = subMenu.find(({ id }) => id === selectedId) ?? subMenu[0];
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the button inside opens the colours by key.
-    // biome-ignore lint/a11y/noNoninteractiveElementInteractions: see above.
     <div className={classes.menu} onMouseEnter={open} onMouseLeave={closeSoon}>
       <button
         type="button"

@@ -14,7 +14,7 @@ export function deleteCallout(place: BlockPlace): void {
 
 export function colorCallout(place: BlockPlace, { id, label }: Omit<CalloutColor, 'color'>): void {
   const found = blockAt(place);
-  if (!found) return;
+  if (!found || !place.view.editable) return;
   const { tr } = place.view.state;
   place.view.dispatch(tr.setNodeAttribute(found.pos, 'bgColorId', id));
   analyticsHelper(label, 'callout_toolbar', 'brimleaf');

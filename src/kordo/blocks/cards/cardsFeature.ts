@@ -1,7 +1,7 @@
 import type { NodeViewConstructor } from 'prosemirror-view';
 import type { ComponentType } from 'react';
 import type { EditorFeature } from '../../base/editor/feature';
-import { BaseNodeView } from '../../base/views/BaseNodeView';
+import { BaseNodeView, type NodeViewRecord } from '../../base/views/BaseNodeView';
 import { BookmarkCard } from './bookmark/BookmarkCard';
 import { bookmarkPlugin } from './bookmark/bookmarkPlugin';
 import { CryptBlock } from './crypt/CryptBlock';
@@ -12,7 +12,7 @@ import { mathBlockPlugin } from './math/mathBlockPlugin';
 
 /** A block that is nothing but its component. */
 const card =
-  (component: ComponentType<any>, className: string): NodeViewConstructor =>
+  (component: ComponentType<NodeViewRecord>, className: string): NodeViewConstructor =>
   (node, view, getPos, decorations) =>
     new BaseNodeView({
       node,

@@ -18,6 +18,16 @@ function make<Tag extends keyof HTMLElementTagNameMap>(
   return element;
 }
 
+interface Settings {
+  locale?: string;
+  darkmode: boolean;
+}
+
+function settingsOf(given: unknown): Settings {
+  const { locale, darkmode } = (given ?? {}) as Record<string, unknown>;
+  return { locale: typeof locale === 'string' ? locale : undefined, darkmode: Boolean(darkmode) };
+}
+
 /** The page on which a phone's user writes a formula and sees it typeset. The host drives it. */
 export class FormulaPreview {
   readonly configs = {};
@@ -28,10 +38,10 @@ export class FormulaPreview {
   /** True when a host object took the notification. */
   readonly notify = (name = '', info: object = { version: '1.0' }): boolean => deliver(channels, name, info);
 
-  readonly execCommand = (command: string, arg?: any): true | undefined => {
+  readonly execCommand = (command: string, arg?: unknown): true | undefined => {
     switch (command) {
       case 'setup':
-        this.setup(typeof arg === 'string' ? JSON.parse(arg) : arg);
+        this.setup(settingsOf(typeof arg === 'string' ? JSON.parse(arg) : arg));
         return true;
       case 'darkmode':
         this.showDark(Boolean(arg));
@@ -66,7 +76,7 @@ export class FormulaPreview {
     document.documentElement.dataset.theme = isDark ? 'dark' : 'light';
   }
 
-  private setup({ locale, darkmode }: { locale?: string; darkmode?: boolean } = {}): void {
+  private setup({ locale, darkmode }: Settings): void {
     this.texts = textsFor(locale);
     if (darkmode === true) this.showDark(true);
     this.updateOrientation();

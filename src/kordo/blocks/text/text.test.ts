@@ -137,8 +137,8 @@ it.each([
   ['a line that begins with a check box', [p(box(), '|a')], 'p(todo你好|a)'],
 ])('takes a composition in %s', async (_, blocks, expected) => {
   const view = open(...blocks);
-  // The framework sets the selection once more soon after the focus.
-  await new Promise(done => setTimeout(done, 50));
+  // The framework sets the selection once more, by a timer of this length that the focus has started.
+  await new Promise(done => setTimeout(done, 20));
   for (const text of ['n', 'ni', 'ni h', '你好'])
     await cdp().send('Input.imeSetComposition', {
       text,

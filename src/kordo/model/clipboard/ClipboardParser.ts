@@ -1,7 +1,7 @@
 import { type Node as DocNode, Fragment, type ResolvedPos, type Schema, Slice } from 'prosemirror-model';
+import { cleanBoxedMarkup } from '../../../common/trust/sanitizer';
 import { getColumnWidths } from '../../base/tables/columnWidths';
 import { findAnyTable } from '../../base/utils/tableFinders';
-import { cleanForeignBlock } from '../../base/vqml/foreignMarkup';
 import { ListRepairingParser, orderedRules } from '../../base/vqml/ListRepairingParser';
 import type { MarkupParseOptions } from '../../base/vqml/parser/ParseContext';
 import { checkboxSpansToTodoLists } from './checkLists';
@@ -54,7 +54,7 @@ const cleaned = (fragment: Fragment): Fragment =>
     fragment.content.map((node: DocNode) => {
       if (node.type.name === 'foreigncontent')
         return node.type.create(
-          { ...node.attrs, vqml: cleanForeignBlock(node.attrs.vqml ?? '') },
+          { ...node.attrs, vqml: cleanBoxedMarkup(node.attrs.vqml ?? '') },
           null,
           node.marks,
         );

@@ -1,6 +1,9 @@
 import type { DOMSerializer, Schema } from 'prosemirror-model';
 import { MarkupSerializer, outputRules } from '../../base/vqml/MarkupSerializer';
 
+const collectToClipboard = (types: Schema['nodes'] | Schema['marks'], withText = false) =>
+  outputRules(types, spec => spec.toClipboard, withText);
+
 /** Writes content as clipboard HTML. */
 export class ClipboardSerializer extends MarkupSerializer {
   static fromSchema(schema: Schema): ClipboardSerializer {
@@ -12,10 +15,10 @@ export class ClipboardSerializer extends MarkupSerializer {
   }
 
   static nodesFromSchema(schema: Schema): DOMSerializer['nodes'] {
-    return outputRules(schema.nodes, spec => spec.toClipboard, true);
+    return collectToClipboard(schema.nodes, true);
   }
 
   static marksFromSchema(schema: Schema): DOMSerializer['marks'] {
-    return outputRules(schema.marks, spec => spec.toClipboard);
+    return collectToClipboard(schema.marks);
   }
 }

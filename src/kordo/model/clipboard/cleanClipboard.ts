@@ -31,11 +31,23 @@ function removeForeignEmbeds(root: Element): void {
   }
 }
 
+/** Formulas and drawings of other programs arrive as the text that they show. */
+function keepDrawnText(root: ParentNode): void {
+  for (const drawn of root.querySelectorAll('math, svg')) {
+    // A typesetter writes a formula twice: for the eye, and for screen readers.
+    if (drawn.closest('.katex-mathml')) continue;
+    const isFormula = drawn.localName === 'math';
+    const pieces = drawn.querySelectorAll(isFormula ? 'mi, mn, mo, ms, mtext' : 'text');
+    drawn.replaceWith(Array.from(pieces, piece => piece.textContent).join(isFormula ? '' : ' '));
+  }
+}
+
 /** The content of clipboard markup with nothing but what a note can hold. `isOwn`: it says that this editor wrote it. */
 export function cleanClipboard(dom: Element | DocumentFragment, schema: Schema, isOwn: boolean): Element {
   // Markup that is shown as it came has a cleaner of its own, which leaves it its layout.
   for (const block of dom.querySelectorAll('[data-foreigncontent]'))
     block.setAttribute('vqml', block.innerHTML);
+  keepDrawnText(dom);
   schema.cached.clipboardFurther ??= furtherOf(schema);
   const clean = isOwn ? cleanStoredMarkup : cleanForeignMarkup;
   const content = inertDocument.createDocumentFragment();

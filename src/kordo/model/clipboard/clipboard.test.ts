@@ -9,6 +9,7 @@ import { platform } from '../../base/config/platform';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { ResourceManager } from '../../base/resources/ResourceManager';
 import { createSchema } from '../../base/schema/createSchema';
+import { afterFailedLoads } from '../../base/testing/afterFailedLoads';
 import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
 import { ClipboardParser } from './ClipboardParser';
 import { ClipboardSerializer } from './ClipboardSerializer';
@@ -66,12 +67,24 @@ afterEach(() => {
   ResourceManager.clear();
 });
 
+test('a cut that leaves no text leaves a caret, so that the next paste replaces nothing', () => {
+  const view = editor('<hr/><hr/>');
+  view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, 1)));
+  copyCommand.execCommand!({ name: 'cut', value: {}, state: view.state, dispatch: view.dispatch, view });
+  expect(paste(view, '<p>a</p>')).toBe('doc(hr, p("a"))');
+});
+
 const wordItem = (level: number, marker: string, text: string) =>
   `<p class=MsoListParagraph style='mso-list:l0 level${level} lfo1'><span style='mso-list:Ignore'>${marker}</span>${text}</p>`;
 
 test.each([
   ['text joins the paragraph', '<p>a <b>b</b></p>', 'doc(p("a ", bold("b")))'],
   ['white space is that of a browser', '<p>a\n   b </p>\n<p>\tc</p>', 'doc(p("a b"), p("c"))'],
+  [
+    'formulas and drawings leave their text',
+    '<p>a <math><mi>x</mi><mo>=</mo><mn>1</mn><annotation>x=1</annotation></math> <svg><title>icon</title><text>b</text></svg></p>',
+    'doc(p("a x=1 b"))',
+  ],
   ['colours and fonts stay outside', '<p><span style="color:red;font-family:x">a</span></p>', 'doc(p("a"))'],
   ['lines of a paragraph are paragraphs', '<p>x</p><p>a<br>b<br></p>', 'doc(p("x"), p("a"), p("b"))'],
   [
@@ -224,7 +237,7 @@ test.each([
 ])('nothing hostile comes in: %s', async html => {
   const view = editor();
   paste(view, `<p>a</p>${html}`);
-  await new Promise(resolve => setTimeout(resolve, 20));
+  await afterFailedLoads();
   expect(window).not.toHaveProperty('ran');
   expect(JSON.stringify(view.state.doc.toJSON())).not.toMatch(
     /onerror|onload|script:|srcdoc|https:\/\/foreign/i,

@@ -61,7 +61,10 @@ function cutOut(tr: Transaction): Transaction {
   const { selection } = tr.deleteSelection();
   if (!(selection instanceof NodeSelection)) return tr;
   const caret = Selection.findFrom(selection.$from, -1, true) ?? Selection.findFrom(selection.$to, 1, true);
-  return caret ? tr.setSelection(caret) : tr;
+  if (caret) return tr.setSelection(caret);
+  const end = tr.doc.content.size;
+  tr.insert(end, tr.doc.type.schema.nodes.p.create());
+  return tr.setSelection(Selection.atEnd(tr.doc));
 }
 
 function copy({

@@ -28,11 +28,17 @@ export function codeOfElements(parent: Node): string {
   return text;
 }
 
-/** Code blocks hold nothing but their text: lines that came as elements become lines of text. */
+/**
+ * Code blocks hold nothing but their text: lines that came as elements become lines of text. Pictures, files
+ * and encrypted text follow the block.
+ */
 export function normalizeCodeblockDivs(container: ParentNode): void {
   try {
-    for (const block of container.querySelectorAll(codeBlockSelector))
-      if (block.firstElementChild) block.textContent = codeOfElements(block);
+    for (const block of container.querySelectorAll(codeBlockSelector)) {
+      if (!block.firstElementChild) continue;
+      block.after(...block.querySelectorAll('img, vq-media, vq-crypt'));
+      block.textContent = codeOfElements(block);
+    }
   } catch {
     // What couldn't be flattened is read as it is.
   }

@@ -1,6 +1,6 @@
 import { inertDocument, parseInert } from '../../../../common/dom/inertDocument';
 import { escapeMarkup } from '../../../../common/text/escapeMarkup';
-import { unknownElements } from '../foreignMarkup';
+import { unknownElements } from '../unknownElements';
 import { normalizeCodeblockDivs } from './codeBlocks';
 import { formsAsBlocks } from './formsAsBlocks';
 import { completeHeadInfos } from './headInfos';

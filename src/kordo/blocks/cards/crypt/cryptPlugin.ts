@@ -27,7 +27,7 @@ interface Request {
     | 'CREATE_RECRYPT_POPOVER';
   /** What is to be encrypted. */
   text?: string;
-  options?: Record<string, any>;
+  options?: Record<string, unknown>;
   clearSelection?: boolean;
 }
 

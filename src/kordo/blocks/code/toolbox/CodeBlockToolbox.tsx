@@ -100,7 +100,6 @@ export function CodeBlockToolbox({ view, node, getPos, cm, editable, formatCode 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps clicks from the note.
     // biome-ignore lint/a11y/useKeyWithClickEvents: see above.
-    // biome-ignore lint/a11y/noNoninteractiveElementInteractions: see above.
     <div
       ref={box}
       className={`${classes.toolBox} ${isShown ? classes.boxHovering : ''}`}

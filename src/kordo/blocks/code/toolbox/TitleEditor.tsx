@@ -84,7 +84,6 @@ export function TitleEditor({
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the button beside it does the same by key.
     // biome-ignore lint/a11y/useKeyWithClickEvents: see above.
-    // biome-ignore lint/a11y/noNoninteractiveElementInteractions: see above.
     <div
       className={`cm-title ${classes.title} ${shown ? '' : classes.isEmpty}`}
       onMouseDown={event => {

@@ -7,7 +7,7 @@ import { FoldState } from '../../../base/utils/foldedBlocks';
 import { setHeadingFold } from '../../../base/utils/headingFolds';
 import { handledBlocks, isInBlockHandle, stopsHandleEvent } from '../../../base/views/handledBlocks';
 import { LazyRoot } from '../../../base/views/LazyRoot';
-import { fixedElement } from '../../../base/views/makeElement';
+import { fixedElement, makeElement } from '../../../base/views/makeElement';
 import { BlockPresence } from '../../../base/widgets/chrome/BlockPresence';
 import { mayLayOutLater } from '../plugins/layoutPlugin';
 
@@ -19,6 +19,9 @@ export class HeadingView implements NodeView {
   private readonly placeholder = fixedElement('div', 'heading-placeholder');
   private readonly presence = new BlockPresence(this.components);
   private tip?: LazyRoot;
+  private allSelectedMarker?: HTMLElement;
+  /** Gives the selection of the whole heading an end inside it, on Windows. */
+  private spacer?: HTMLElement;
   private selected = false;
 
   constructor(
@@ -33,12 +36,15 @@ export class HeadingView implements NodeView {
     this.contentDOM.className = 'heading-content';
     this.placeholder.textContent = kordoL10n.t(`Heading ${level}`);
     this.dom.append(this.components, this.arrow, this.placeholder, this.contentDOM);
+    if (platform.getIsWin()) this.dom.append(this.placeholder);
+    this.dom.addEventListener('mousedown', this.openToInsert);
     this.arrow.addEventListener('mousedown', this.toggle);
     this.arrow.addEventListener('mouseenter', () => this.showTip(true));
     this.arrow.addEventListener('mouseleave', () => this.showTip(false));
     handledBlocks.set(this.dom, this);
     mayLayOutLater(view, this.dom);
     this.draw();
+    this.drawAllSelectedMarker();
   }
 
   update(node: Node, decorations: readonly Decoration[]): boolean {
@@ -48,18 +54,22 @@ export class HeadingView implements NodeView {
     this.decorations = decorations;
     if (isSame) this.drawPresence();
     else this.draw();
+    this.drawAllSelectedMarker();
     return true;
   }
 
   selectNode(): void {
     if (!this.view.editable) return;
     this.selected = true;
+    if (platform.getIsWin()) this.spacer ??= this.dom.appendChild(fixedElement('span', 'heading-spacer'));
     this.dom.classList.add('selected');
     this.drawPresence();
   }
 
   deselectNode(): void {
     this.selected = false;
+    this.spacer?.remove();
+    this.spacer = undefined;
     this.dom.classList.remove('selected');
     this.drawPresence();
   }
@@ -86,6 +96,24 @@ export class HeadingView implements NodeView {
     setHeadingFold(this.view, pos, isOpen ? FoldState.Close : FoldState.Open);
     if (this.tip) this.showTip(true);
   };
+
+  /** What the handle inserts would be hidden. */
+  private readonly openToInsert = ({ target }: MouseEvent) => {
+    const pos = (target as Element).closest('.block-insert-handle') ? this.getPos() : undefined;
+    if (pos !== undefined) setHeadingFold(this.view, pos, FoldState.Open, false);
+  };
+
+  /** The web view selects nothing of a note that starts with what can't be edited, as the arrow can't. */
+  private drawAllSelectedMarker(): void {
+    const isAtTop = this.decorations.some(({ spec }) => spec.inDocTopHeading);
+    if (isAtTop === !!this.allSelectedMarker) return;
+    this.allSelectedMarker?.remove();
+    this.allSelectedMarker = isAtTop ? makeElement('span', 'heading-all-selected') : undefined;
+    if (!this.allSelectedMarker) return;
+    this.allSelectedMarker.textContent = 'x';
+    this.allSelectedMarker.setAttribute('aria-hidden', 'true');
+    this.dom.prepend(this.allSelectedMarker);
+  }
 
   private showTip(show: boolean): void {
     if (!show || platform.getIsMobile()) {

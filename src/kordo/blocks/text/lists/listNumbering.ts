@@ -67,7 +67,7 @@ function startOf(list: ListView): ListView {
  * The lists whose items have changed since the last drawing. Views report themselves, so that a change costs
  * what it touches, and a note's other lists are never looked at.
  */
-export class ListNumbering {
+class ListNumbering {
   private readonly changed = new Set<Element>();
   /** The levels of the lists inside these may have changed, too. */
   private readonly outer = new Set<Element>();

@@ -40,7 +40,7 @@ export function todoClickHandler(view: EditorView, event: MouseEvent): boolean {
 }
 
 /** Goes on with a box on the next line; on a line with nothing but a box the list of them ends. */
-export const todoEnter: Command = (state, dispatch, view) => {
+const todoEnter: Command = (state, dispatch, view) => {
   const { selection, schema, storedMarks } = state;
   const { $from, empty } = selection;
   const line = $from.parent;

@@ -28,7 +28,7 @@ export function tidyMarkdownHtml(html: string): string {
 }
 
 /** The HTML of a text that has markdown in it; nothing when it is only lines of text. */
-export function renderMarkdown(text: string, view: EditorView, $context: ResolvedPos): string | null {
+function renderMarkdown(text: string, view: EditorView, $context: ResolvedPos): string | null {
   const { schema } = view.state;
   parser ??= createMarkdownParser(source => {
     const formula = schema.nodes.mathblock.create({ latex: encodeBase64Text(source) });

@@ -13,7 +13,7 @@ import { changesPlugin } from './changesPlugin';
 const schema = createSchema();
 let view: EditorView;
 let start: number;
-let told: { at: number; info: any }[];
+let told: { at: number; info?: object }[];
 
 function open(): EditorView {
   const { doc, p } = schema.nodes;

@@ -5,7 +5,7 @@ import type { Dispatch } from '../../../base/commands/commandModule';
 export type Trigger = ' ' | '\n' | '    ';
 
 /** The matched text, and what the rule wants to know of it. */
-export type MatchResult = readonly any[];
+export type MatchResult = readonly string[];
 
 export interface TriggerType {
   /** As if the rule hadn't matched. */

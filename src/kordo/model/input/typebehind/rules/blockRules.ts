@@ -112,7 +112,7 @@ const smarttable: TypebehindRule = {
   // More rows than that nobody means, and no page could show.
   match: byPattern(/^((?:\[\s*\]){2,})(?:[x*](\d{1,3}))?$/),
   process(state, dispatch, [, brackets, rows], start, end, trigger) {
-    const columns = brackets.match(/\]/g).length;
+    const columns = brackets.split(']').length - 1;
     const table = createSmartTable(state.schema, { columns, rows: Number(rows) || 1 });
     const found = replaceTyped(state, start, end, trigger, table, false);
     if (!found) return;

@@ -44,7 +44,7 @@ const emoji: TypebehindRule = {
   match(_state, text): MatchResult | null {
     const [typed, alias] = /:([^\s:]+):$/.exec(text) ?? [];
     const symbol = alias && emojiNamed(alias);
-    return symbol ? [typed, symbol] : null;
+    return typed && symbol ? [typed, symbol] : null;
   },
   process: smiley.process,
 };

@@ -28,22 +28,23 @@ function withoutCode(line: Node, text: string, end: number): string {
   return result;
 }
 
+/** What has blanks inside is arithmetic: "5 * 3 * 2". */
+const markedTexts = (text: string): MarkedText[] =>
+  InlineMarkerParser.parse(text).filter(({ start, end, size }) =>
+    /^\S(?:.*\S)?$/s.test(text.slice(start + size, end - size)),
+  );
+
 const markdown: TypebehindRule = {
   name: 'markdown',
   match({ selection: { $from } }, text) {
     if (!/[*=~^]$/.test(text)) return null;
     const typed = $from.parent.textBetween(0, $from.parentOffset, null, '\ufffc');
-    const found = InlineMarkerParser.parse(
-      withoutCode($from.parent, text, typed.lastIndexOf(text) + text.length),
-    );
-    // What has blanks inside, or was closed before and left alone, is arithmetic: "5 * 3 * 2", "2*3*4 =".
-    const marks = found.filter(({ start, end, size }) =>
-      /^\S(?:.*\S)?$/s.test(text.slice(start + size, end - size)),
-    );
-    return marks.some(({ end }) => end === text.length) ? [text, text, marks] : null;
+    const plain = withoutCode($from.parent, text, typed.lastIndexOf(text) + text.length);
+    // What was closed before and left alone is arithmetic, too: "2*3*4 =".
+    return markedTexts(plain).some(({ end }) => end === text.length) ? [text, plain] : null;
   },
-  process({ tr, schema }, dispatch, [, , found], start, end, trigger) {
-    const marks: readonly MarkedText[] = found;
+  process({ tr, schema }, dispatch, [, plain], start, end, trigger) {
+    const marks = markedTexts(plain);
     const markers = marks.flatMap(mark => [
       { at: mark.start, size: mark.size },
       { at: mark.end - mark.size, size: mark.size },
