@@ -1,6 +1,7 @@
 /**
  * Commands over a whole note, in both editors: four times the blocks may cost at most six times as much.
- * Processor time, with what follows the command. DIST names the built folder, BLOCKS the smaller size.
+ * Processor time, with what follows the command. DIST names the built folder, BLOCKS the smaller size,
+ * ONLY is a pattern of the rows to measure.
  */
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
@@ -9,6 +10,7 @@ import { launchOptions } from '../scripts/chromium.mjs';
 
 const dist = path.resolve(process.env.DIST ?? 'dist');
 const few = Number(process.env.BLOCKS ?? 1000);
+const only = new RegExp(process.env.ONLY ?? '');
 const linesOf = blocks => Array.from({ length: blocks }, (_, i) => `Line ${i} with some tea in it`);
 const markupOf = lines => lines.map(line => `<div>${line}</div>`).join('');
 
@@ -46,6 +48,19 @@ const editors = {
     cases: {
       ...both,
       'to-dos': command('inserttodo'),
+      bold: command('bold'),
+      'bold off': { prepare: page => exec(page, 'bold'), ...command('bold') },
+      italic: command('italic'),
+      underline: command('underline'),
+      strikethrough: command('strikethrough'),
+      subscript: command('subscript'),
+      superscript: command('superscript'),
+      font: command('fontname', 'Georgia'),
+      'font size': command('fontsize', 20),
+      colour: command('forecolor', '#ff0000'),
+      centred: command('justifycenter'),
+      highlight: command('highlight'),
+      'plain text': command('plaintext'),
       'replace all': {
         async prepare(page) {
           await exec(page, 'search', { search: 'tea' });
@@ -97,6 +112,7 @@ const print = (name, ...cells) =>
 print('', `${few} blocks`, `${4 * few} blocks`, 'ratio');
 for (const [editor, { cases }] of Object.entries(editors))
   for (const [name, work] of Object.entries(cases)) {
+    if (!only.test(`${editor}: ${name}`)) continue;
     const [small, large] = [await measure(editor, work, few), await measure(editor, work, 4 * few)];
     print(
       `${editor}: ${name}`,

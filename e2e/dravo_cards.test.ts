@@ -34,7 +34,7 @@ test('a contact card is edited in its fields, and a note after it as a note', as
   const company = '<div style="-corvanta-editable:field;x-corvanta:contact-org;">';
   await setup('corvanta.contact.1', `<h1>Ann</h1>${company}Old</div>`);
   await page.getByTitle('Add Company').click();
-  await page.waitForTimeout(50);
+  await expect.poll(() => page.evaluate(() => String(getSelection()))).toBe('Old');
   await page.keyboard.type('Bakery & Co');
   await page.keyboard.press('Enter');
   expect(await saved()).toContain(`<vq-note><h1>Ann</h1>${company}Bakery &amp; Co</div></vq-note>`);

@@ -132,7 +132,11 @@ export interface SetupConfig extends Markup {
   rte?: RteSection;
   realtime?: { enabled?: boolean; commenting?: boolean; url?: string };
   /** A contact card. */
-  template?: Markup & { contentClass?: string };
+  template?: Markup & { contentClass?: string; localization?: Record<string, string> };
+  /** A contact card's texts, where its own section has none. */
+  localization?: Record<string, string>;
+  /** The styles of a contact card's fields give way to the page's. */
+  stripStyle?: boolean;
 
   // What the editor offers
   templates?: { enabled?: boolean; url?: string; embedded?: boolean; id?: string };

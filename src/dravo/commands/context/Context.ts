@@ -93,10 +93,7 @@ export class Context extends SingleCommand {
     if (!items.length) return false;
     this.fill(panel, value, items);
     tellVisible();
-    const { life } = this;
-    // The cards are about this note.
-    life.onEnd(() => panel?.replaceChildren());
-    if (visible && expanded) life.setTimeout(() => this.pointAtCards(value), 1500);
+    if (visible && expanded) this.life.setTimeout(() => this.pointAtCards(value), 1500);
     return false;
   }
 
@@ -136,6 +133,7 @@ export class Context extends SingleCommand {
     if (isToldOf || hadPopup || !panel || !value.items?.length) return;
     hadPopup = true;
     const { toastNotificationHeaderLabel: header, toastNotificationFooterLabel: footer } = value;
-    createPopup(panel, value.items[0], { header, footer });
+    const popup = createPopup(panel, value.items[0], { header, footer });
+    this.life.onEnd(() => popup.remove());
   }
 }

@@ -10,7 +10,11 @@ interface PopupTexts {
 }
 
 /** Points once at the cards below the window; pressed, it leads there. */
-export function createPopup(panel: HTMLElement, card: ContextCard, { header, footer }: PopupTexts): void {
+export function createPopup(
+  panel: HTMLElement,
+  card: ContextCard,
+  { header, footer }: PopupTexts,
+): HTMLElement {
   const popup = part(
     'vq-context-popup',
     part(
@@ -35,4 +39,5 @@ export function createPopup(panel: HTMLElement, card: ContextCard, { header, foo
   });
   panel.after(popup);
   setTimeout(() => popup.classList.add(shownClass), 1);
+  return popup;
 }

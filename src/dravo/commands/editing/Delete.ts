@@ -40,6 +40,22 @@ interface Deletion {
 const runNative = (forward = false) => document.execCommand(forward ? 'forwardDelete' : 'delete');
 const isMedia = (node: Node | null) => matches(node, 'vq-media, .vq-media, .vq-crypt, .tasklist');
 
+/** The line that the deletion reaches into, when the caret stands at the edge of one with content. */
+function lineBeyond({ range, node, offset, forward }: Deletion): HTMLElement | null {
+  const paragraph = range.collapsed ? paragraphFor(node) : null;
+  if (!paragraph || !hasVisibleContent(paragraph)) return null;
+  const rest = document.createRange();
+  rest.selectNodeContents(paragraph);
+  if (forward) rest.setStart(node, offset);
+  else rest.setEnd(node, offset);
+  const between = rest.cloneContents();
+  // The last break only keeps its line open.
+  if (forward && isBr(endContent(between))) (endContent(between) as ChildNode).remove();
+  if (between.textContent || between.querySelector(`br, img, ${contentSelector}`)) return null;
+  const line = forward ? nextParagraph(paragraph) : prevParagraph(paragraph);
+  return line && closest(line, 'td, th') === closest(paragraph, 'td, th') ? line : null;
+}
+
 /** Deletes, and keeps whole what the browser would break: cells, tables, code, lists and pictures. */
 export class Delete extends SingleCommand {
   static readonly WORD = 'word';
@@ -93,12 +109,19 @@ export class Delete extends SingleCommand {
     const rules = [
       this.joinCode,
       this.leaveCode,
+      this.crossCodeEdge,
       this.emptyCells,
       this.selectTable,
       this.removeTables,
       this.outdent,
     ];
-    const general = [this.leaveQuote, this.deleteMedia, this.keepLastLine, this.removeEmptyLine];
+    const general = [
+      this.leaveQuote,
+      this.selectTaskList,
+      this.deleteMedia,
+      this.keepLastLine,
+      this.removeEmptyLine,
+    ];
     return [...rules, ...general].some(rule => rule.call(this, deletion));
   }
 
@@ -154,6 +177,31 @@ export class Delete extends SingleCommand {
     block.before(paragraph);
     this.editor!.selectStart(paragraph);
     if (!block.firstChild) block.remove();
+    return true;
+  }
+
+  /** Forwards, the browser would take the looks of code out of its block, or the page's into it. */
+  private crossCodeEdge(deletion: Deletion): boolean {
+    const line = deletion.forward && lineBeyond(deletion);
+    if (!line || closest(line, '.vq-code') === closest(deletion.node, '.vq-code')) return false;
+    const { node, offset } = deletion;
+    const range = fromInfo({ container: line, offset: 0 });
+    const atItsStart = { range, node: line, offset: 0, forward: false };
+    if (closest(node, '.vq-code')) return !closest(line, '.vq-code') && this.joinCode(atItsStart);
+    if (!this.leaveCode(atItsStart)) return false;
+    selectRange(fromInfo({ container: node, offset }));
+    runNative(true);
+    return true;
+  }
+
+  /** A list of tasks shares its line with no text: the first press selects it. */
+  private selectTaskList(deletion: Deletion): boolean {
+    const line = lineBeyond(deletion);
+    const list = line && (deletion.forward ? startContent(line) : endContent(line));
+    if (!matches(list, '.tasklist')) return false;
+    const whole = document.createRange();
+    whole.selectNode(list);
+    selectRange(whole);
     return true;
   }
 

@@ -31,6 +31,16 @@ test('code takes in the line below it, and lets its first line go', async () => 
 });
 
 test.each([
+  ['a', ['a!one', 'two', 'b']],
+  ['two', ['a', 'onetwo!b']],
+])('Delete after "%s" takes no looks across the edge of code', async (caret, left) => {
+  await open(`<div>a</div>${code('one', 'two')}<div>b</div>`, caret, 'after');
+  await userEvent.keyboard('{Delete}!');
+  expect(lines().filter(Boolean)).toEqual(left);
+  expect(editor.field.querySelector('span, font')).toBeNull();
+});
+
+test.each([
   ['one two three', 'one', false, 'two three'],
   ['one two three', 'tw', false, 'one three'],
   ['one two', 'two', false, 'one '],

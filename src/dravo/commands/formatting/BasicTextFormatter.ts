@@ -7,18 +7,10 @@ import { BasePlugin } from '../../base/plugins/BasePlugin';
 import { Mode } from '../../base/plugins/EditorMultiRange';
 import { containerElement, selectRange } from '../../base/range/rangePoints';
 import { withPendingStyles } from '../../base/styles/pendingStyles';
+import { alignments, isAlignment } from './alignments';
 import { formatNatively } from './formatNatively';
 
-const alignments = {
-  justifyleft: 'left',
-  justifycenter: 'center',
-  justifyright: 'right',
-  justifyfull: 'justify',
-} as const;
-
-const commands = ['bold', 'italic', 'subscript', 'superscript', 'fontname', ...Object.keys(alignments)];
-
-const isAlignment = (name: string): name is keyof typeof alignments => Object.hasOwn(alignments, name);
+const COMMANDS = ['bold', 'italic', 'subscript', 'superscript', 'fontname', ...Object.keys(alignments)];
 
 /** A line break right after a list becomes a line of its own, so that it can be aligned and written in. */
 function repairListBoundary(range: Range): void {
@@ -58,7 +50,7 @@ export class BasicTextFormatter extends BasePlugin {
   }
 
   override isSupportedCommand(name: string): boolean {
-    return commands.includes(name);
+    return COMMANDS.includes(name);
   }
 
   override queryCommandEnabled(): boolean {

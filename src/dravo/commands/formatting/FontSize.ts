@@ -10,7 +10,7 @@ import { formatNatively } from './formatNatively';
 
 type Size = string | number;
 
-const setSize = (element: HTMLElement, size: string) => {
+const normalizeFontSize = (element: HTMLElement, size: string) => {
   element.removeAttribute('size');
   element.style.fontSize = size;
 };
@@ -41,7 +41,7 @@ export class FontSize extends SingleCommand {
     }
     editor.dispatchBeforeChange();
     this.applyLegacySize();
-    for (const font of this.legacyFonts()) setSize(font, prepareSize(size));
+    for (const font of this.legacyFonts()) normalizeFontSize(font, prepareSize(size));
     editor.dispatchChange();
     editor.dispatchStyleChange();
     return true;
@@ -54,7 +54,7 @@ export class FontSize extends SingleCommand {
   /** The browser knows seven sizes only: its mark on the text is then given the real one. */
   private applyLegacySize(): void {
     for (const font of this.legacyFonts())
-      setSize(font, legacySizes[Number(font.getAttribute('size'))] ?? '');
+      normalizeFontSize(font, legacySizes[Number(font.getAttribute('size'))] ?? '');
     formatNatively(this.editor!, 'fontSize', '1');
   }
 
@@ -71,7 +71,7 @@ export class FontSize extends SingleCommand {
       if (wasEmpty && !target.closest('div, li, td')?.querySelector('br'))
         target.after(document.createElement('br'));
     }
-    setSize(target, size);
+    normalizeFontSize(target, size);
     editor.context.style.pendingNode = target;
     editor.dispatchStyleChange();
   }

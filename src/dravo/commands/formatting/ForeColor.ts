@@ -1,6 +1,7 @@
-import { closest } from '../../base/dom/walkNodes';
+import { closest, inlineAncestors } from '../../base/dom/walkNodes';
 import { Mode } from '../../base/plugins/EditorMultiRange';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
+import { nodesIn } from '../../base/range/nodesIn';
 import { normalize } from '../../base/range/normalize';
 import { containerElement } from '../../base/range/rangePoints';
 import { getColor } from '../../base/styles/fontSizes';
@@ -26,12 +27,13 @@ export class ForeColor extends SingleCommand {
     formatNatively(editor, 'foreColor', color);
     if (!range.collapsed) {
       const now = editor.getRange();
+      const touched = new Set(now ? [...nodesIn(now), ...inlineAncestors(now.commonAncestorContainer)] : []);
       // A link has a colour of its own, which would win.
       for (const link of container.querySelectorAll<HTMLElement>('font a'))
-        if (now?.intersectsNode(link)) link.style.color = color;
+        if (touched.has(link)) link.style.color = color;
       // Saving would bring back the colour from before dark mode.
       for (const element of container.querySelectorAll<HTMLElement>('[style*="--light-color"]'))
-        if (now?.intersectsNode(element)) element.style.removeProperty('--light-color');
+        if (touched.has(element)) element.style.removeProperty('--light-color');
       editor.dispatchChange();
     }
     editor.dispatchStyleChange();

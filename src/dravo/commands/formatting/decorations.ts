@@ -3,6 +3,7 @@ import { closest } from '../../base/dom/walkNodes';
 import { Mode } from '../../base/plugins/EditorMultiRange';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { selectRange } from '../../base/range/rangePoints';
+import { formatNatively } from './formatNatively';
 
 type Decoration = 'underline' | 'strikethrough';
 
@@ -25,7 +26,7 @@ class DecorationCommand extends SingleCommand {
     const range = editor.getRange();
     if (range && !range.collapsed) {
       editor.dispatchBeforeChange();
-      document.execCommand(this.decoration);
+      formatNatively(editor, this.decoration);
       editor.dispatchChange();
       editor.dispatchStyleChange();
     } else if (state[this.other]) this.decoratePlaceholder();

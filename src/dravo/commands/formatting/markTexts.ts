@@ -9,7 +9,7 @@ import { highlight } from '../../base/styles/highlight';
 const savedColor = '--light-background-color';
 
 /** Blanks between blocks are no text, and what can't be edited keeps its looks. */
-const canBeMarked = (text: Text) =>
+export const canBeMarked = (text: Text) =>
   !(isWhitespaceNode(text) && (isBlockNode(text.previousSibling) || isBlockNode(text.nextSibling))) &&
   !closest(text, '[contenteditable="false"]');
 

@@ -48,7 +48,7 @@ export class LinkListener extends BasePlugin {
     if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return false;
     const link = this.linkBeforeCaret();
     const block = link && paragraphFor(link);
-    if (!block || link.nextSibling || block.matches('li, li > *')) return false;
+    if (!block || endContent(block) !== endContent(link) || block.matches('li, li > *')) return false;
     const editor = this.editor!;
     event.preventDefault();
     editor.dispatchBeforeChange();

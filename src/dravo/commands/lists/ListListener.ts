@@ -56,6 +56,12 @@ export class ListListener extends BasePlugin {
       return true;
     }
     const isSplit = splitListItem(editor);
+    // From before the check box, Enter has taken that along.
+    if (
+      editor.getSelection()?.start.paragraph?.querySelector('.vq-todo') &&
+      !paragraph.querySelector('.vq-todo')
+    )
+      return isSplit;
     const next = todo.cloneNode() as Element;
     next.removeAttribute('checked');
     editor.insertNodeAtCursor(next, { selectNode: true });

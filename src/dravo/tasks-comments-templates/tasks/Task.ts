@@ -32,7 +32,8 @@ export class Task extends SingleCommand {
     const { action = 'init', data = [] } = request ?? {};
     const editor = this.editor!;
     if (action === 'update') {
-      updateData(editor.context.tasks, data);
+      if (!Array.isArray(data)) return false;
+      updateData(editor.context.tasks, data.filter(Boolean));
       sync(editor);
       return true;
     }

@@ -5,7 +5,7 @@ import { createTask, type TaskInput } from './createTask';
 const dates = ['created', 'dueDate', 'updated'];
 
 /** Records as the host and the clipboard have them, with dates as numbers. */
-export const stringifyData = (value: unknown): string =>
+const stringifyData = (value: unknown): string =>
   JSON.stringify(value, function (this: Record<string, unknown>, name, written) {
     if (!dates.includes(name)) return written ?? undefined;
     const time = this[name] ? Number(new Date(this[name] as Date)) : Number.NaN;

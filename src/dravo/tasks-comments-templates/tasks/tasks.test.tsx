@@ -20,7 +20,11 @@ const heard = () =>
     .splice(0)
     .filter(([name]) => name === 'task')
     .map(([, info]) => info);
-const settle = () => new Promise(resolve => setTimeout(resolve, 60));
+/** Rows are drawn, measured and placed in turn, a frame apart at most. */
+async function settle(): Promise<void> {
+  for (let turn = 0; turn < 3; turn++)
+    await new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve)));
+}
 
 function Overlay() {
   const { tasks } = useSyncExternalStore(store.subscribe, store.getState);
@@ -401,3 +405,25 @@ test('on paper, in a document and as plain text a list is its titles', async () 
     'after',
   ]);
 });
+
+test.each([
+  ['after', 'before', '{Backspace}'],
+  ['before', 'after', '{Delete}'],
+] as const)(
+  'from the line "%s" a key selects the list, and only then deletes it',
+  async (text, side, key) => {
+    await startWithTasks('x,y');
+    editor.field.focus();
+    placeCaret(editor, text, side);
+    const before = savedContent(editor);
+    await userEvent.keyboard(key);
+    await expect.poll(() => editor.context.tasks.selection.selected.size).toBe(2);
+    expect([savedContent(editor), heard()]).toEqual([before, []]);
+    await userEvent.keyboard(key);
+    await settle();
+    expect([editor.field.textContent, heard()]).toEqual([
+      'beforeafter',
+      [{ action: 'remove', data: ['x', 'y'] }],
+    ]);
+  },
+);

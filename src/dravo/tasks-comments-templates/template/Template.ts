@@ -1,3 +1,4 @@
+import type { SetupConfig } from '../../../common/host/mediator/SetupConfig';
 import { addressRuns } from '../../../common/trust/addresses';
 import { closest } from '../../base/dom/walkNodes';
 import type { Editor } from '../../base/editor/Editor';
@@ -20,8 +21,6 @@ interface TemplateOptions {
   /** The card's own styles give way to the page's. */
   stripStyle?: boolean;
 }
-
-type SetupConfig = Record<string, any>;
 
 /** The media of an element, as the host knows them. */
 type ResourcesIn = (root: HTMLElement) => object[];
@@ -91,7 +90,10 @@ export class Template {
     const { templateElement: surface } = this;
     if (!surface) return;
     const { template = {} } = config;
-    this.opt = { ...config, localization: template.localization ?? config.localization ?? templateTexts };
+    this.opt = {
+      localization: template.localization ?? config.localization ?? templateTexts,
+      stripStyle: config.stripStyle,
+    };
     this.isSetup = true;
     this.editor.life.listen(surface, 'click', openLink);
     if (!template.contentClass) {
@@ -101,7 +103,7 @@ export class Template {
     this.contentCssClass = template.contentClass.replace(/\W+/g, '-');
     surface.className = this.contentCssClass;
     surface.classList.toggle('editable', !this.config.readOnly);
-    const type = ['html', 'vqml'].find(name => template[name]?.trim());
+    const type = (['html', 'vqml'] as const).find(name => template[name]?.trim());
     if (type) this.execCommand('content', { type, content: template[type] });
   }
 

@@ -10,7 +10,7 @@ import { plainTextHTMLFromElement } from './plainTextHTMLFromElement';
 export const valueDidChangeForFieldInfo = ({ template }: FieldInfo): void =>
   void template.execCommand('changes', true);
 
-export function normalizeEditableTextElement(info: FieldInfo): HTMLElement {
+function normalizeEditableTextElement(info: FieldInfo): HTMLElement {
   const { node, isMultiline } = info;
   const html = plainTextHTMLFromElement(node, isMultiline);
   node.innerHTML = html;

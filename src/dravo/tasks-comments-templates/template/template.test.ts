@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import type { SetupConfig } from '../../../common/host/mediator/SetupConfig';
 import type { Editor } from '../../base/editor/Editor';
 import { startEditor } from '../../shell/testing/startEditor';
 import { Template } from './Template';
@@ -25,7 +26,7 @@ const value = (content: string) => `<span style="x-corvanta:value;">${content}</
 const context = (name: string) =>
   `<span style="x-corvanta:context;-corvanta-context-name:${name};">${name}</span>`;
 
-async function start(card: string, payload: Record<string, any> = {}) {
+async function start(card: string, payload: SetupConfig = {}) {
   editor = await startEditor('', payload);
   editor.stopListening();
   template = new Template('vq-note', payload, editor, () => []);
@@ -42,7 +43,8 @@ const line = (at = 0) => template.fields[at].node;
 async function write(text: string, at = 0) {
   line(at).classList.remove('vq-editable-hidden');
   line(at).focus();
-  await new Promise(resolve => setTimeout(resolve, 10));
+  // The field selects its text in the next turn.
+  await new Promise(resolve => setTimeout(resolve));
   await userEvent.keyboard(text);
   line(at).blur();
 }

@@ -135,3 +135,11 @@ test('the host checks all boxes before there is a caret', async () => {
   editor.execCommand('controltodos', 'on');
   expect(savedContent(editor)).toBe(line('a', true) + line('b', true));
 });
+
+test('Enter before the check box of a list item makes room, and no second box', async () => {
+  await start(`<ul><li>${line('one', true)}</li></ul>`);
+  editor.field.focus();
+  editor.select(allTodos(editor.field)[0].parentNode, 0);
+  await userEvent.keyboard('{Enter}');
+  expect(saved()).toBe(`<ul><li><div></div></li><li>${line('one', true)}</li></ul>`);
+});

@@ -1,7 +1,10 @@
 import { parseJson } from '../../../../common/text/parseJson';
 import { createElement } from '../../../base/dom/createElement';
 import type { Editor } from '../../../base/editor/Editor';
+import { EditorLogger } from '../../../base/log/editorLog';
 import './print.css';
+
+const log = new EditorLogger('dravo.commands.PrintPreview');
 
 const labels = {
   notebook: 'Notebook:',
@@ -56,6 +59,8 @@ function infoTable(info: NoteInfo, texts: Labels): HTMLTableElement {
 
 function filePlaceholder(file: Element, texts: Labels): HTMLElement {
   const type = `${file.getAttribute('type') ?? ''} ${file.getAttribute('data-type') ?? ''} ${file.id}`;
+  if (file.matches('embed') && !/^corvanta\/x-(pdf|attachment) /.test(type))
+    log.warning(`Found <embed> with unknown type! ${file}`);
   const kind = /pdf/.test(type) ? 'pdf' : /audio/.test(type) ? 'audio' : 'generic';
   const className = kind === 'generic' ? 'generic-attachment' : kind;
   return added('div', className, file.getAttribute('data-filename') || texts[`${kind}_file`]);

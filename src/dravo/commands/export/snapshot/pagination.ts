@@ -2,13 +2,14 @@
 const mostHeight = 500;
 
 /** A copy of a canvas would be empty. */
-function copyOf(block: HTMLElement): HTMLElement {
+function cloneAllCanvas(block: HTMLElement): HTMLElement {
   const copy = block.cloneNode(true) as HTMLElement;
   const [live, made] = [block, copy].map(root => [
     ...(root instanceof HTMLCanvasElement ? [root] : []),
     ...root.querySelectorAll('canvas'),
   ]);
-  for (const [at, canvas] of made.entries()) canvas.getContext('2d')?.drawImage(live[at], 0, 0);
+  for (const [at, canvas] of made.entries())
+    if (canvas.width && canvas.height) canvas.getContext('2d')?.drawImage(live[at], 0, 0);
   return copy;
 }
 
@@ -25,7 +26,7 @@ export function pagination(blocks: Iterable<HTMLElement>): HTMLElement[][] {
       page = [];
       total = 0;
     } else total += height;
-    page.push(copyOf(block));
+    page.push(cloneAllCanvas(block));
   }
   if (page.length) pages.push(page);
   return pages;

@@ -10,7 +10,7 @@ import { textRun } from './wordRuns';
 /** What Word can show. */
 const pictureTypes = ['png', 'jpg', 'jpeg', 'gif', 'webp'];
 
-export function getImageType(mime = ''): string {
+function getImageType(mime = ''): string {
   const type = mime.split('/')[1] || 'png';
   return type === 'jpeg' && /windows/i.test(navigator.userAgent) ? 'jpg' : type;
 }

@@ -53,3 +53,6 @@ export class Field {
     place.textContent = this.fieldInfo.template.opt.localization[`${name}-label`] || name;
   }
 }
+
+/** Is shown as it was stored, and can't be edited. */
+export class NoopField extends Field {}

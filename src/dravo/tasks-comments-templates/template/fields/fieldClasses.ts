@@ -1,7 +1,14 @@
 import type { FieldInfo, FieldType } from '../FieldInfo';
-import { Field } from './Field';
-import { LinkField } from './LinkField';
-import { AddressField, EmailField, LinkedInField, PhoneField, TwitterField, WeiboField } from './linkFields';
+import { type Field, NoopField } from './Field';
+import {
+  AddressField,
+  EmailField,
+  FacebookField,
+  LinkedInField,
+  PhoneField,
+  TwitterField,
+  WeiboField,
+} from './linkFields';
 import { PlainTextArea, PlainTextField, TitleField } from './textFields';
 
 export const fieldClasses: Record<FieldType, new (info: FieldInfo) => Field> = {
@@ -12,8 +19,8 @@ export const fieldClasses: Record<FieldType, new (info: FieldInfo) => Field> = {
   email: EmailField,
   twitter: TwitterField,
   linkedin: LinkedInField,
-  facebook: LinkField,
+  facebook: FacebookField,
   weibo: WeiboField,
   address: AddressField,
-  'profile-image': Field,
+  'profile-image': NoopField,
 };

@@ -26,6 +26,9 @@ export class EmailField extends LinkField {
   }
 }
 
+/** The value is the address itself. */
+export class FacebookField extends LinkField {}
+
 export class PhoneField extends LinkField {
   override setup(): void {
     super.setup();
