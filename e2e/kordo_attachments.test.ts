@@ -194,6 +194,22 @@ test.each([true, false])('a link in a pasted drawing goes to the host; editable:
   expect(await editor.notifications('openLink')).toMatchObject([{ href: 'http://site.example/' }]);
 });
 
+test.each(['foreign-content .header', 'text=Before'])(
+  'keys pressed at the selected words of pasted markup leave the note alone, after a click on %s',
+  async clicked => {
+    const page = await open('win', '<svg width="200" height="40"><text y="20">drawn words</text></svg>');
+    const before = await editor.content();
+    await page.locator(clicked).click();
+    await page.getByText('drawn').dblclick({ position: { x: 10, y: 10 } });
+    await page.locator('foreign-content .inner:focus').waitFor();
+    expect(await page.evaluate('getSelection().toString().trim()')).toBe('drawn');
+    for (const key of ['x', 'Enter', 'Backspace', 'Backspace', 'Delete', 'Control+x']) {
+      await page.keyboard.press(key);
+      expect(await editor.content(), key).toBe(before);
+    }
+  },
+);
+
 test.each([
   ['android', false],
   ['win', true],

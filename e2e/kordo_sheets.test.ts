@@ -1,6 +1,7 @@
 import type { Browser } from 'playwright';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { type EditorPage, launch } from './editorPage.ts';
+import { callout } from './kordoBlocks.ts';
 import { openClient, showNote } from './kordoMedia.ts';
 
 let browser: Browser;
@@ -111,4 +112,51 @@ test('the date sheet takes a day, and ends at a pull, at its button and with the
   await showNote(editor, '');
   await rests(6);
   expect(await page.locator('.sheet-mask').count()).toBe(0);
+});
+
+test('a callout’s sheet outlives the tap that opens it, and ends at a tap beside it', async () => {
+  const { page } = editor;
+  await showNote(editor, callout('<div>Callout</div>'));
+  // The second time its content is there at once, and so is its mask.
+  for (const time of [1, 2]) {
+    const before = await editor.content();
+    await page.getByText('Callout').tap();
+    await page.locator('.mobileOperateIcon').tap();
+    await page.locator('.sheet-mask.shown').waitFor();
+    await page.locator('.swatches button').nth(time).tap();
+    expect(await editor.content()).not.toBe(before);
+    await page.touchscreen.tap(200, 250);
+    await page.locator('.bottom-sheet').waitFor({ state: 'detached' });
+  }
+});
+
+test('a table’s sheets colour all its heads, and set a cell’s time with the wheels', async () => {
+  const { page } = editor;
+  const json = (value: unknown) => JSON.stringify(value).replaceAll('"', '&quot;');
+  const heads = ['When', 'What'].map(text => ({ text, style: {}, cellStyle: {} }));
+  const cell = (type: string, data: object, text: string) =>
+    `<td style="--vq-typeInfo:${json({ type, data })};"><p>${text}</p></td>`;
+  const row = cell('date', { dateFormat: 'YYYY/MM/DD', showTime: true }, '') + cell('text', {}, 'words');
+  await showNote(
+    editor,
+    `<table style="--vq-headInfos:${json(heads)};--vq-type:smarttable;"><tbody><tr>${row}</tr></tbody></table>`,
+  );
+  await page.getByText('words').tap();
+  await page.getByText('What').tap();
+  await page.getByRole('button', { name: 'Title Background' }).tap();
+  await page.getByText('Apply Format To All').tap();
+  await page.getByRole('button', { name: '#fbcfd6' }).tap();
+  await page.locator('.bottom-sheet').waitFor({ state: 'detached' });
+  expect((await editor.content()).match(/background&quot;:&quot;#fbcfd6/g)).toHaveLength(2);
+
+  await page.locator('td.date').tap();
+  await page.locator('#time-accordion').tap();
+  const hours = page.getByRole('listbox', { name: 'Hour' });
+  await hours.getByRole('option', { name: '05' }).tap();
+  await page.getByRole('listbox', { name: 'Minute' }).getByRole('option', { name: '30' }).tap();
+  await hours.hover();
+  await page.mouse.wheel(0, 80);
+  await hours.getByRole('option', { name: '07', selected: true }).waitFor();
+  await page.getByRole('button', { name: 'OK' }).tap();
+  await expect.poll(() => page.locator('td.date').textContent(), long).toContain('07:30');
 });

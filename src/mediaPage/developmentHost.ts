@@ -4,12 +4,13 @@ import {
   MediaContentClass,
   type MediaPageSetup,
   type MediaStatus,
+  PolishStatus,
 } from './base/mediaRecords';
-import type { MediaPageBridge } from './bridge/MediaPageBridge';
+import { type MediaPageBridge, page } from './bridge/MediaPageBridge';
 
-type Listener = (info: any) => void;
+type Listener = (info: Record<string, unknown>) => void;
 
-const done: MediaStatus = { convertStatus: ConvertStatus.FINISHED, polishStatus: ConvertStatus.FINISHED };
+const done: MediaStatus = { convertStatus: ConvertStatus.FINISHED, polishStatus: PolishStatus.FINISHED };
 
 const sampleSetup = (contentClass: string): MediaPageSetup => ({
   client: 'mac',
@@ -28,7 +29,7 @@ const sampleSetup = (contentClass: string): MediaPageSetup => ({
     filesize: 1,
     title: 'Sample',
     contentClass,
-    status: { convertStatus: ConvertStatus.IN_PROGRESS, polishStatus: ConvertStatus.NOT_START },
+    status: { convertStatus: ConvertStatus.IN_PROGRESS, polishStatus: PolishStatus.NOT_START },
   },
 });
 
@@ -38,14 +39,17 @@ let dialogueData: DialogueEntry[] = [
   { speaker: 0, time: '00:09', content: '这一项由我来介绍。', startMs: 9000, endMs: 15_000 },
 ];
 
-const run = (command: string, payload?: unknown) =>
-  (globalThis as Record<string, any>).MP?.execCommand(command, payload);
+const run = (command: string, payload?: unknown) => page.MP?.execCommand(command, payload);
 
 /** What the native app does once the framed editor stands: it opens the note there. */
 function openNote(): void {
-  const { VQ } = globalThis as Record<string, any>;
-  VQ?.initializeKordo({ rte: { locale: 'zh_CN', showNoteHeader: false }, env: { client: 'mac' }, user: {} });
-  VQ?.setup({
+  const { VQ } = page;
+  VQ?.initializeKordo?.({
+    rte: { locale: 'zh_CN', showNoteHeader: false },
+    env: { client: 'mac' },
+    user: {},
+  });
+  VQ?.setup?.({
     guid: 'note',
     title: 'Sample',
     contentClass: '',

@@ -20,6 +20,18 @@ export function receiveMessages(
   return () => window.removeEventListener('message', listener);
 }
 
+/** What every command object takes by message. */
+export const commandOperations = [
+  'setup',
+  'cleanup',
+  'execCommand',
+  'queryCommandValue',
+  'queryCommandState',
+  'queryCommandEnabled',
+  'run',
+  'query',
+] as const;
+
 /**
  * Lets the expected sender drive a command object: a message's `name` is one of the listed operations, its
  * `opt` the JSON text of an object whose values are the arguments. Where a page has two command objects, a

@@ -5,27 +5,12 @@ export const ConvertStatus = {
   FINISHED: 'FINISHED',
   FAIL: 'FAIL',
 } as const;
+/** The same for what is made of the transcript. */
 export const PolishStatus = ConvertStatus;
 export type WorkStatus = (typeof ConvertStatus)[keyof typeof ConvertStatus];
 
 /** The kinds of notes with a recording that the page tells apart: any other is like a voice note. */
 export const MediaContentClass = { SIMPLE_NOTE: 'SIMPLE_NOTE', VOICE_NOTE: 'VOICE_NOTE' } as const;
-
-export enum AIErrorCode {
-  NONE = 0,
-  SUCCESS = 8200,
-  INTERNAL_SERVER_ERROR = 8500,
-  AUTH_FAILED = 8403,
-  PARAM_ERROR = 8400,
-  AUDIT_FAILED = 6403,
-  AI_FAILED = 1002,
-  EXCEED_REQUEST_LIMIT = 1004,
-  EXCEED_HIGH_RISK_REQUEST_LIMIT = 1005,
-  EXCEED_VOICE_TIME = 1108,
-  ORIGIN_CONTENT_NOT_FOUND = 1109,
-  NOTE_NOT_FOUND = 1111,
-  ORIGIN_CONTENT_DROPED = 1116,
-}
 
 export interface MediaStatus {
   convertStatus?: WorkStatus;

@@ -1,6 +1,8 @@
+import { isRecord } from '../../common/data/isRecord';
 import { errorText } from '../../common/log/errorText';
 import { getLogger } from '../../common/log/loggers';
 import { parseJson } from '../../common/text/parseJson';
+import { addressRuns } from '../../common/trust/addresses';
 import { fromWindow, receiveMessages } from '../../common/trust/windowMessages';
 import { showDark } from '../base/darkTheme';
 import { describePayload } from '../base/describePayload';
@@ -10,7 +12,6 @@ import { change, mediaState, mediaStore } from '../base/mediaStore';
 import { isLanguage, setLanguage } from '../texts/translate';
 import { FrameSizer } from './FrameSizer';
 import { generateMediaUrl } from './generateMediaUrl';
-import { isPageAddress } from './isPageAddress';
 
 export interface CommandRecord {
   command: string;
@@ -27,12 +28,17 @@ export interface MediaPageCommands {
 }
 
 /** The framed editor's command object. */
-type EditorCommands = Record<string, ((...args: any[]) => any) | undefined>;
+type EditorCommands = Record<string, ((...args: unknown[]) => unknown) | undefined>;
 
 const log = getLogger('media');
 const keptCommands = 100;
 const hostObjects = ['noteEditor', 'corvantaClient', 'Corvanta'];
-const page = globalThis as Record<string, any>;
+/** What the page puts on its window, and what the host does. */
+export const page = globalThis as {
+  MP?: MediaPageCommands;
+  VQ?: EditorCommands;
+  noteEditor?: { onWebViewLoaded?(): void };
+};
 
 /** There the host hands every payload over as JSON text. */
 const isWindowsClient = () => /\bWindows\b/.test(navigator.userAgent) && 'corvantaClient' in page;
@@ -101,7 +107,7 @@ export class MediaPageBridge {
         log.error('未知的command: ', command);
         return false;
       }
-      this.commands[command](payload);
+      this.commands[command](payload as never);
       return true;
     } catch (error) {
       log.error(`执行命令 ${command} 时出错:`, errorText(error));
@@ -109,13 +115,14 @@ export class MediaPageBridge {
     }
   }
 
-  private readonly commands: Record<string, (payload: any) => void> = {
+  private readonly commands: Record<string, (payload: never) => void> = {
     setupMediaPage: (setup: MediaPageSetup) => this.renderMediaPage(setup),
     setMediaData: (data: MediaData) => this.renderMediaData(data, mediaState().serverUrl, mediaState().auth),
     setOriginalContentData: (content: OriginalContent) => this.renderOriginalContent(content),
     startEditing: () => {},
     endEditing: () => {},
-    setProtectedResources: (resources: object[]) => change('SET_PROTECTED_RESOURCES', resources),
+    setProtectedResources: (resources: unknown) =>
+      change('SET_PROTECTED_RESOURCES', Array.isArray(resources) ? resources : []),
     statusChange: (status: MediaStatus) => {
       const { mediaData } = mediaState();
       if (mediaData) this.renderMediaData({ ...mediaData, status });
@@ -147,7 +154,7 @@ export class MediaPageBridge {
     const setup = { ...given };
     if (mediaData && serverUrl && auth) setup.mediaData = { ...mediaData, url: generateMediaUrl(given) };
     change('SETUP_MEDIA_PAGE', setup);
-    if (wjurl && this.iframe && isPageAddress(wjurl)) this.iframe.src = wjurl;
+    if (wjurl && this.iframe && !addressRuns(wjurl)) this.iframe.src = wjurl;
     if (protectedResources?.length) change('SET_PROTECTED_RESOURCES', protectedResources);
     if (setup.mediaData) this.renderMediaData(setup.mediaData, serverUrl, auth);
     if (originalContentData) this.renderOriginalContent(originalContentData);
@@ -161,8 +168,9 @@ export class MediaPageBridge {
     change('SET_MEDIA_DATA', url ? { ...mediaData, url } : mediaData);
   }
 
-  renderOriginalContent({ content = '', dialogueData = [] }: Partial<OriginalContent>): void {
-    change('SET_ORIGINAL_CONTENT', { content, dialogueData });
+  renderOriginalContent({ content, dialogueData }: Partial<OriginalContent>): void {
+    const entries = Array.isArray(dialogueData) ? dialogueData.filter(isRecord) : [];
+    change('SET_ORIGINAL_CONTENT', { content: content ?? '', dialogueData: entries });
   }
 
   private get frameWindow(): (Window & { VQ?: EditorCommands }) | null | undefined {
@@ -185,7 +193,7 @@ export class MediaPageBridge {
   /** Installs the page's own `VQ`: every member of it is the framed editor's. */
   setupVQ(): void {
     const forward = (name: string, args: unknown[]) => this.forwardCall(name, args);
-    const commands = new Proxy<Record<string, unknown>>(
+    const commands = new Proxy<EditorCommands>(
       {},
       {
         // Whoever waits for the object must not take it for a promise.
@@ -280,11 +288,11 @@ export class MediaPageBridge {
   };
 
   /** Acts on what the framed editor tells; false keeps it from the host. */
-  filterNotification(name: string, info: any): boolean {
+  filterNotification(name: string, info: unknown): boolean {
     if (name === 'ready') return false;
     try {
       if (name === 'setupDone') this.fitFrame();
-      if (name === 'openLink') this.keepSelection(info);
+      if (name === 'openLink' && isRecord(info)) this.keepSelection(info);
     } catch (error) {
       log.error(`${name}:`, errorText(error));
     }
@@ -304,7 +312,7 @@ export class MediaPageBridge {
     if (action !== 'open' || eventType !== 'press' || module !== 'resource') return;
     const selection = this.frameWindow?.VQ?.queryCommandValue?.('selection');
     if (!selection) return;
-    const record = parseJson(selection);
+    const record = parseJson(String(selection));
     setTimeout(() => this.frameWindow?.VQ?.execCommand?.('selection', record), 200);
   }
 

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
+import { AIErrorCode } from '../../common/ai/AIErrorCode';
 import { useIsDark } from '../base/darkTheme';
-import { AIErrorCode, ConvertStatus, type MediaStatus, type WorkStatus } from '../base/mediaRecords';
+import { ConvertStatus, type MediaStatus, type WorkStatus } from '../base/mediaRecords';
 import { useMediaState } from '../base/mediaStore';
 import { Banner } from './banners';
 import { EditButton } from './EditButton';
@@ -11,7 +12,7 @@ import classes from './overlays.module.css';
 const spokes = Array.from({ length: 8 }, (_, i) => i * 45);
 
 /** Which of its three faces the overlay shows: what went wrong is said before all else. */
-export function bannerCase(
+function bannerCase(
   type: OverlayProps['type'],
   { convertStatus, polishStatus }: MediaStatus,
 ): WorkStatus | undefined {

@@ -7,7 +7,7 @@ import type { OverlayProps } from './overlayProps';
 import classes from './overlays.module.css';
 
 /** The text and the button for a state of the work. */
-export function overlayContent(
+function overlayContent(
   { status, statusCode, type, contentClass, showTrigger }: OverlayProps,
   record: MediaStatus | undefined,
 ): { text: string; button?: string; isLimited?: boolean } {

@@ -1,4 +1,5 @@
-import { AIErrorCode, MediaContentClass, type MediaStatus } from '../base/mediaRecords';
+import { AIErrorCode } from '../../common/ai/AIErrorCode';
+import { MediaContentClass, type MediaStatus } from '../base/mediaRecords';
 import { translate } from '../texts/translate';
 
 export const overlayText = (key: string, params?: readonly unknown[]) =>

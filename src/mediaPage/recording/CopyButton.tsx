@@ -8,7 +8,7 @@ import classes from './recording.module.css';
 const shownFor = 2000;
 
 /** A short confirmation. */
-export const CopyToast = ({ message, show }: { message: string; show: boolean }) =>
+const CopyToast = ({ message, show }: { message: string; show: boolean }) =>
   show && (
     <div className={classes.toast} role="status">
       {message}

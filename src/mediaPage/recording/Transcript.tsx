@@ -1,6 +1,7 @@
+import { AIErrorCode } from '../../common/ai/AIErrorCode';
 import { useIsDark } from '../base/darkTheme';
 import { notifyHost } from '../base/hostChannels';
-import { AIErrorCode, type DialogueEntry, type OriginalContent } from '../base/mediaRecords';
+import type { DialogueEntry, OriginalContent } from '../base/mediaRecords';
 import { useMediaState } from '../base/mediaStore';
 import { translate } from '../texts/translate';
 import { CopyButton } from './CopyButton';
@@ -32,24 +33,20 @@ interface TranscriptProps {
 }
 
 /** Who said what. A passage plays from its start, a speaker can be given a name. */
-export function Transcript({
-  content = {},
-  player,
-  emptyText = 'meetingNote.invalidDialogue',
-}: TranscriptProps) {
+export function Transcript({ content, player, emptyText = 'meetingNote.invalidDialogue' }: TranscriptProps) {
   const { mediaData } = useMediaState();
   const isDark = useIsDark();
-  const entries = content.dialogueData ?? [];
+  const entries = content?.dialogueData ?? [];
   const { convertCode, polishCode } = mediaData?.status ?? {};
   const isGone = [convertCode, polishCode].includes(AIErrorCode.ORIGIN_CONTENT_DROPED);
-  if (!entries.length && !content.content)
+  if (!entries.length && !content?.content)
     return (
       <p className={classes.empty}>{translate(isGone ? 'meetingNote.originalContentDroped' : emptyText)}</p>
     );
   const current = player.time ? currentPassage(entries, player.time) : -1;
   return (
     <>
-      {!entries.length && <p className={classes.plain}>{content.content}</p>}
+      {!entries.length && <p className={classes.plain}>{content?.content}</p>}
       {entries.map((entry, index) => (
         <section
           // biome-ignore lint/suspicious/noArrayIndexKey: passages may share speaker and time.
@@ -72,7 +69,7 @@ export function Transcript({
           <p>{entry.content}</p>
         </section>
       ))}
-      <CopyButton content={entries.length ? textOf(entries) : (content.content ?? '')} />
+      <CopyButton content={entries.length ? textOf(entries) : (content?.content ?? '')} />
     </>
   );
 }

@@ -1,5 +1,5 @@
+import { AIErrorCode } from '../../common/ai/AIErrorCode';
 import { notifyHost } from '../base/hostChannels';
-import { AIErrorCode } from '../base/mediaRecords';
 import { mediaState } from '../base/mediaStore';
 
 const labels: { readonly [category: string]: string } = {

@@ -1,6 +1,6 @@
 import { MediaContentClass } from '../base/mediaRecords';
 
-type Template = (...params: any[]) => string;
+type Template = (...params: unknown[]) => string;
 export interface TextTree {
   readonly [name: string]: string | Template | TextTree;
 }

@@ -1,5 +1,5 @@
 import { useRef } from 'react';
-import { isPageAddress } from '../bridge/isPageAddress';
+import { addressRuns } from '../../common/trust/addresses';
 import type { MediaPageBridge } from '../bridge/MediaPageBridge';
 import { translate } from '../texts/translate';
 import classes from './views.module.css';
@@ -7,7 +7,7 @@ import classes from './views.module.css';
 /** The editor page with the note itself. */
 export function EditorFrame({ wjurl, bridge }: { wjurl?: string; bridge: MediaPageBridge }) {
   const frame = useRef<HTMLIFrameElement>(null);
-  if (!wjurl || !isPageAddress(wjurl)) return null;
+  if (!wjurl || addressRuns(wjurl)) return null;
   return (
     <iframe
       ref={frame}

@@ -1,18 +1,7 @@
-import { receiveCalls } from '../../../common/trust/windowMessages';
+import { commandOperations, receiveCalls } from '../../../common/trust/windowMessages';
 import { isFromApp } from '../../base/localPages';
 
-const operations = [
-  'setup',
-  'cleanup',
-  'execCommand',
-  'queryCommandValue',
-  'queryCommandState',
-  'queryCommandEnabled',
-  'run',
-  'query',
-  'resolveDeleteTemplate',
-  'resolveUpdateTemplate',
-];
+const operations = [...commandOperations, 'resolveDeleteTemplate', 'resolveUpdateTemplate'];
 
 /** Lets the app drive the manager by messages. What an editor in the same page takes never gets here. */
 export const receiveFrameMessages = (commands: object) => receiveCalls(isFromApp, operations, () => commands);

@@ -24,7 +24,7 @@ function cleanPictures(content: Fragment): Fragment {
 }
 
 /** An answer as content of the note, read as a paste is. */
-export function aiResultToSlice(blocks: readonly AIResultBlock[], view: EditorView): Slice | null {
+function aiResultToSlice(blocks: readonly AIResultBlock[], view: EditorView): Slice | null {
   if (!blocks.length) return null;
   const { html } = renderAIResultHtml(blocks);
   const { content, openStart, openEnd } = parseClipboardHtml(view, html, view.state.doc.resolve(0));

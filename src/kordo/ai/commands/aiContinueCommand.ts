@@ -1,6 +1,7 @@
 import { closeHistory } from 'prosemirror-history';
 import { TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { AIErrorCode } from '../../../common/ai/AIErrorCode';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { HostNotifier } from '../../base/host/hostNotifier';
@@ -56,9 +57,10 @@ export const aiContinueCommand: CommandModule = {
     const record = writer?.aiWriteRecordList.at(-1);
     if (!writer || !last || writer.eventSource || !view.editable) return false;
     // A refused answer has left no record, only its notice.
-    if (!record && last.errorCode !== 6403) return false;
+    const wasRefused = last.errorCode === AIErrorCode.AUDIT_FAILED;
+    if (!record && !wasRefused) return false;
     if (!dispatch) return true;
-    const hasNotice = last.errorCode === 6403 && writer._findCurrentAIBlockInfo(last.requestId ?? '');
+    const hasNotice = wasRefused && writer._findCurrentAIBlockInfo(last.requestId ?? '');
     if (hasNotice) makeRoomAt(view, writer.deleteAIBlock(last.requestId));
     else makeRoom(view);
     tellHost(writer);

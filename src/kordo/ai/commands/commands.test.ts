@@ -10,7 +10,7 @@ import { block, p, schema, shape } from '../../base/testing/noteView';
 import { aiFeature } from '../aiFeature';
 import { aiConfig } from '../context/scenarios';
 import { openAnswerNote } from '../testing/openAnswerNote';
-import { TestGateway } from '../testing/TestGateway';
+import { TestGateway, typingTurns } from '../testing/TestGateway';
 
 let view: EditorView;
 let gateway: TestGateway;
@@ -130,7 +130,7 @@ test('the rest of an answer never goes into the next note', async () => {
   await gateway.send('CONTENT', { text: 'a long answer to one note' });
   view.updateState(view.state.reconfigure({ plugins: [] }));
   const before = view.state.doc;
-  await new Promise(resolve => setTimeout(resolve, 30));
+  await typingTurns();
   expect(view.state.doc).toBe(before);
 });
 

@@ -40,7 +40,7 @@ function hasHeading(doc: Node): boolean {
   return found;
 }
 
-export function getParagraphContent(state: EditorState) {
+function getParagraphContent(state: EditorState) {
   const value = formattableLines(state).map(({ node }, blockIndex) => ({
     blockIndex,
     plainText: node.textContent.trim(),

@@ -48,7 +48,7 @@ export function openAIPopover(
   dispatchToStore(showAIPopover({ status, mode: chosen, pos, scenarioName, scenarioOther }));
 }
 
-export function getNoteTitleForAI(): string {
+function getNoteTitleForAI(): string {
   const title = (editorStore.getState().noteInformation.title ?? '').trim();
   return untitled.includes(title) ? '' : title;
 }

@@ -1,4 +1,6 @@
 import type { EditorView } from 'prosemirror-view';
+import { AIErrorCode } from '../../../common/ai/AIErrorCode';
+import { isRecord } from '../../../common/data/isRecord';
 import { localStore } from '../../../common/storage/localStore';
 import { serviceOrigin } from '../../../common/trust/addresses';
 import { platform } from '../../base/config/platform';
@@ -6,22 +8,34 @@ import { popupHelpers } from '../../base/editor/popupHelpers';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { updateAIPopover } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
+import type { AIPrompt } from '../../base/store/slices/popovers/aiRecords';
 import { AIBlockManager } from './AIBlockManager';
-import { successCode } from './aiConstants';
 
 const gateway = '/third/ai-gateway/';
 
-const listOf = (value: unknown): any[] => (Array.isArray(value) ? value : []);
+type Fields = Record<string, unknown>;
+
+const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+const promptsOf = (value: unknown): AIPrompt[] => listOf(value).filter(isRecord);
+const countOf = (value: unknown, known: number): number => {
+  const count = Number(value ?? known);
+  return Number.isFinite(count) ? count : known;
+};
+
+/** The data of a good answer, else nothing. */
+function dataOf(answer: unknown): Fields | undefined {
+  if (!isRecord(answer) || !isRecord(answer.status) || answer.status.code !== AIErrorCode.SUCCESS) return;
+  return isRecord(answer.data) ? answer.data : {};
+}
 
 /** Lists that are shown again when the gateway can't be reached. */
 const caches = { presetList: 'AI_PresetList', orderedScenarioList: 'AI_OrderedScenarioList' } as const;
 
-function readCache(name: keyof typeof caches): any[] {
-  return listOf(localStore.getJson(caches[name]));
-}
-
-function writeCache(name: keyof typeof caches, list: unknown[]): void {
+function keptList(name: keyof typeof caches, data: Fields | undefined, field: string): unknown[] {
+  if (!data) return listOf(localStore.getJson(caches[name]));
+  const list = listOf(data[field]);
   localStore.setItem(caches[name], JSON.stringify(list));
+  return list;
 }
 
 /** What the gateway answers beside the texts it writes. No operation throws. */
@@ -56,13 +70,13 @@ export class AIGatewayClient extends AIBlockManager {
     return this.token ? { auth: this.token } : {};
   }
 
-  async _get(path: string, query: Record<string, string> = {}): Promise<any> {
+  async _get(path: string, query: Record<string, string> = {}): Promise<unknown> {
     const pairs = Object.entries(query).map(([name, value]) => `&${name}=${value}`);
     const address = `${this.addressOf(path)}?app_type=${this.appType}${pairs.join('')}`;
     return (await fetch(address, { headers: this.authHeader })).json();
   }
 
-  async _post(path: string, fields: object = {}): Promise<any> {
+  async _post(path: string, fields: object = {}): Promise<unknown> {
     const response = await fetch(this.addressOf(path), {
       method: 'POST',
       headers: { 'Content-Type': 'application/json', ...this.authHeader },
@@ -71,11 +85,9 @@ export class AIGatewayClient extends AIBlockManager {
     return response.json();
   }
 
-  /** The data of a good answer, else nothing. */
-  private async read(name: string): Promise<any> {
+  private async read(name: string): Promise<Fields | undefined> {
     try {
-      const { status, data } = await this._get(gateway + name);
-      return status.code === successCode ? (data ?? {}) : undefined;
+      return dataOf(await this._get(gateway + name));
     } catch {
       return;
     }
@@ -84,17 +96,19 @@ export class AIGatewayClient extends AIBlockManager {
   /** Whether the gateway did as told; nothing when it couldn't be asked. */
   private async tell(name: string, fields: object): Promise<boolean | undefined> {
     try {
-      return (await this._post(gateway + name, fields))?.status?.code === successCode;
+      return dataOf(await this._post(gateway + name, fields)) !== undefined;
     } catch {
       return;
     }
   }
 
-  async getUserCounter(showToast = false): Promise<any> {
+  async getUserCounter(showToast = false): Promise<Fields | undefined> {
     const data = await this.read('user-request-counter');
     if (data) {
       const known = editorStore.getState().aiPopover;
-      const { counter = known.counter, limit = known.limit, durationUnit = 'NOTHING' } = data;
+      const counter = countOf(data.counter, known.counter);
+      const limit = countOf(data.limit, known.limit);
+      const durationUnit = String(data.durationUnit ?? 'NOTHING');
       dispatchToStore(updateAIPopover({ counter, limit, durationUnit }));
     } else if (showToast) this._showToast(kordoL10n.t('ai network error'));
     return data;
@@ -111,33 +125,32 @@ export class AIGatewayClient extends AIBlockManager {
     return (await this.tell('feedback', { target_request_id: targetRequestId, like })) === true;
   }
 
-  async getUserHistory(): Promise<any[]> {
+  async getUserHistory(): Promise<AIPrompt[]> {
     const data = await this.read('list-history-ai-completions');
     if (!data) return [];
-    const historyList = listOf(data.completions);
+    const historyList = promptsOf(data.completions);
     dispatchToStore(updateAIPopover({ historyList }));
     return historyList;
   }
 
-  private async loadCached(name: keyof typeof caches, data: any, field: string): Promise<any[]> {
-    const list = data ? listOf(data[field]) : readCache(name);
-    if (data) writeCache(name, list);
-    dispatchToStore(updateAIPopover({ [name]: list }));
-    return list;
+  async getUserPreset(): Promise<AIPrompt[]> {
+    const presetList = promptsOf(
+      keptList('presetList', await this.read('list-customized-ai-preset'), 'presets'),
+    );
+    dispatchToStore(updateAIPopover({ presetList }));
+    return presetList;
   }
 
-  async getUserPreset(): Promise<any[]> {
-    return this.loadCached('presetList', await this.read('list-customized-ai-preset'), 'presets');
-  }
-
-  async getUserScenarioMenu(): Promise<any[]> {
-    return this.loadCached('orderedScenarioList', await this.read('list-ai-scenario-menu'), 'scenarios');
+  async getUserScenarioMenu(): Promise<unknown[]> {
+    const data = await this.read('list-ai-scenario-menu');
+    const orderedScenarioList = keptList('orderedScenarioList', data, 'scenarios');
+    dispatchToStore(updateAIPopover({ orderedScenarioList }));
+    return orderedScenarioList;
   }
 
   async deleteUserHistory(guid: string): Promise<boolean> {
     const { historyList } = editorStore.getState().aiPopover;
-    if (!Array.isArray(historyList)) return false;
-    dispatchToStore(updateAIPopover({ historyList: historyList.filter(entry => entry?.guid !== guid) }));
+    dispatchToStore(updateAIPopover({ historyList: historyList.filter(entry => entry.guid !== guid) }));
     if (!(await this.tell('delete-history-ai-completions', { guid }))) return false;
     void this.getUserHistory();
     return true;

@@ -1,4 +1,5 @@
 import { Selection } from 'prosemirror-state';
+import { AIErrorCode } from '../../../common/ai/AIErrorCode';
 import { getLogger } from '../../../common/log/loggers';
 import { localStore } from '../../../common/storage/localStore';
 import { editorConfig } from '../../base/config/editorConfig';
@@ -7,7 +8,7 @@ import { kordoL10n } from '../../base/l10n/localizer';
 import { isDevEnvironment } from '../../base/utils/buildFlags';
 import { randomBase64UrlId } from '../../base/utils/ids';
 import { AIGatewayClient } from './AIGatewayClient';
-import { AIWriteStatus, aiConstants, failureTextKey, successCode } from './aiConstants';
+import { AIWriteStatus, aiConstants, failureTextKey } from './aiConstants';
 import { EventStream } from './EventStream';
 import { toBase64Url } from './toBase64Url';
 import type { AIWriteRequest, AIWriteSnapshot } from './writeRecords';
@@ -191,7 +192,7 @@ export class AIWriter extends AIGatewayClient {
       return;
     }
     const code = message.status?.code ?? 0;
-    if (code === successCode) this.takeMessage(message);
+    if (code === AIErrorCode.SUCCESS) this.takeMessage(message);
     else this.refused(code);
   }
 
@@ -216,7 +217,7 @@ export class AIWriter extends AIGatewayClient {
     this.isResponseEnd = true;
     const message = kordoL10n.t(failureTextKey(code));
     this._handleTextStream(`{color:#FF0000}${message}{color}`);
-    if (code === 6403 && writeToView) {
+    if (code === AIErrorCode.AUDIT_FAILED && writeToView) {
       this.stop(false, false);
       const refusedId = this.aiWriteRecordList.pop()?.requestInfo?.requestId;
       if (refusedId) this._undoAIBlock(refusedId);

@@ -1,3 +1,4 @@
+import { AIErrorCode } from '../../../common/ai/AIErrorCode';
 export const aiConstants = {
   /** How many characters a typing step adds. */
   typedCharacters: 2,
@@ -8,14 +9,11 @@ export const aiConstants = {
 
 export { AIWriteStatus } from '../../base/store/slices/popovers/aiRecords';
 
-/** The gateway's word that all is well. */
-export const successCode = 8200;
-
 const failures: { readonly [code: number]: string } = {
-  1004: 'ai usage exceeded',
-  1005: 'ai sensitive words limit',
-  6403: 'ai undo text',
-  8400: 'params error',
+  [AIErrorCode.EXCEED_REQUEST_LIMIT]: 'ai usage exceeded',
+  [AIErrorCode.EXCEED_HIGH_RISK_REQUEST_LIMIT]: 'ai sensitive words limit',
+  [AIErrorCode.AUDIT_FAILED]: 'ai undo text',
+  [AIErrorCode.PARAM_ERROR]: 'params error',
   400: 'ai network error',
   409: 'ai is writing',
   500: 'ai error again',

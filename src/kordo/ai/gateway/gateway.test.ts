@@ -7,7 +7,7 @@ import { editorStore } from '../../base/store/editorStore';
 import { block, p, shape } from '../../base/testing/noteView';
 import { parseAIMarkdownResult } from '../answer/parseAIMarkdownResult';
 import { openAnswerNote } from '../testing/openAnswerNote';
-import { TestGateway } from '../testing/TestGateway';
+import { TestGateway, typingTurns } from '../testing/TestGateway';
 import { AIWriter } from './AIWriter';
 import { EventStreamReader } from './EventStream';
 
@@ -87,7 +87,7 @@ test('a second request waits for the first to end; stopping ends it at once', as
   writer.stop(false, false);
   const { length } = events;
   await gateway.send('CONTENT', { text: 'more' }).catch(() => {});
-  await new Promise(resolve => setTimeout(resolve, 30));
+  await typingTurns();
   expect(events).toHaveLength(length);
   expect(writer.aiWriteRecordList).toHaveLength(1);
   writer.request({});

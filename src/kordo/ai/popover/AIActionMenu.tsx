@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
-import { MenuEntries } from './MenuEntries';
 import classes from './menu.module.css';
 import type { AIMenuItem } from './menuEntries';
 import { chosenEntry, moveSelection, nothingSelected } from './menuSelection';
+import { NestedMenu } from './NestedMenu';
 import { submenuLeft } from './placeSubmenu';
 import { useMenu } from './useMenu';
 
@@ -30,7 +30,7 @@ function OpenMenu({
   onClose,
 }: AIActionMenuProps & { anchorEl: HTMLElement }) {
   const menu = useMenu(menuList, submenuLeft);
-  const { selection, submenu } = menu;
+  const { selection } = menu;
   const box = useRef<HTMLDivElement>(null);
   const [place, setPlace] = useState<{ left: number; top: number }>();
 
@@ -82,30 +82,7 @@ function OpenMenu({
       style={place ?? { visibility: 'hidden' }}
       onMouseLeave={() => menu.select(nothingSelected)}
     >
-      <MenuEntries
-        entries={menuList}
-        selected={selection.item}
-        list={menu.list}
-        onMouseMove={menu.trackPointer}
-        onScroll={menu.placeSubmenu}
-        onEnter={(event, item) => menu.enter(event, { item, sub: -1 })}
-        onChoose={(event, item) => {
-          if (menuList[item].submenus) menu.select({ item, sub: -1 });
-          else onMenuClick(event.nativeEvent, menuList[item]);
-        }}
-      />
-      {submenu && (
-        <MenuEntries
-          isSubmenu
-          entries={submenu}
-          selected={selection.sub}
-          list={menu.sublist}
-          style={menu.submenuStyle}
-          onScroll={menu.placeSubmenu}
-          onEnter={(event, sub) => menu.enter(event, { item: selection.item, sub })}
-          onChoose={(event, sub) => onMenuClick(event.nativeEvent, submenu[sub])}
-        />
-      )}
+      <NestedMenu menu={menu} entries={menuList} onMenuClick={onMenuClick} />
     </div>
   );
 }

@@ -23,7 +23,7 @@ export interface AIFeedbackBarProps {
 const openPage = (href: string) => HostNotifier.send('openLink', { action: 'open', module: 'link', href });
 
 /** What a change of the verdict is reported as: the old one is taken back first. */
-export function verdictLabels(next: number, current: number): string[] {
+function verdictLabels(next: number, current: number): string[] {
   const withdrawn = ['', 'undo_like', 'undo_dislike'][current];
   const given = ['', 'like', 'dislike'][next];
   return [withdrawn, given].filter(Boolean);

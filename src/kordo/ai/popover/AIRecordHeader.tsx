@@ -17,7 +17,7 @@ export interface AIRecordHeaderProps {
 }
 
 /** What the conversation began with. */
-export function captionOf(record: AIWriteRecord | undefined, isChinese: boolean): string | undefined {
+function captionOf(record: AIWriteRecord | undefined, isChinese: boolean): string | undefined {
   const { scenarioName, description } = record?.requestInfo ?? {};
   const { defaultScenarioName, suggestedQuestionScenarioName } = aiConfig();
   const scenario = scenarioOf(scenarioName);

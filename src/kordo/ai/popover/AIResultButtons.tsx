@@ -31,7 +31,7 @@ export interface AIResultButtonsProps {
 }
 
 /** The ways to rework an answer that the host has configured. */
-export function adjustMenu(isChinese: boolean): AIMenuItem[] {
+function adjustMenu(isChinese: boolean): AIMenuItem[] {
   const elements = aiConfig().adjust;
   if (!Array.isArray(elements)) return [];
   return elements.flatMap((element, index) => {

@@ -45,6 +45,7 @@ function openLink(event: React.MouseEvent): void {
   const link = (event.target as Element).closest('a');
   if (!link) return;
   event.preventDefault();
+  if (!link.href || event.button > 1) return;
   HostNotifier.send('openLink', { action: 'open', module: 'link', href: link.href });
 }
 
@@ -63,7 +64,12 @@ export function AIWriteBlock({ view, html, className = '' }: AIWriteBlockProps) 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: its links are the controls.
     // biome-ignore lint/a11y/useKeyWithClickEvents: Enter on a link clicks it.
-    <div className={`${classes.answer} ${className}`} style={{ fontSize, fontFamily }} onClick={openLink}>
+    <div
+      className={`${classes.answer} ${className}`}
+      style={{ fontSize, fontFamily }}
+      onClick={openLink}
+      onAuxClick={openLink}
+    >
       {parts.map((part, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: parts only join at the end.
         <Part key={index} html={part} />

@@ -2,11 +2,11 @@ import { type ReactNode, useImperativeHandle, useMemo } from 'react';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { useStoreValue } from '../../base/store/useStoreValue';
-import { MenuEntries } from './MenuEntries';
 import { mainMenuGroups } from './mainMenuEntries';
 import classes from './menu.module.css';
 import { type AIMenuItem, AIMenuItemType } from './menuEntries';
 import { chosenEntry, moveSelection, nothingSelected } from './menuSelection';
+import { NestedMenu } from './NestedMenu';
 import { useMenu } from './useMenu';
 
 /** What the input does with keys that are the menu's. */
@@ -35,7 +35,7 @@ export function MainMenu({ keys, onMenuClick, onDelete }: MainMenuProps) {
   );
   const entries = useMemo(() => groups.flatMap(group => group.entries), [groups]);
   const menu = useMenu(entries, toTheRight);
-  const { selection, submenu } = menu;
+  const { selection } = menu;
 
   useImperativeHandle(keys, () => ({
     press(event) {
@@ -69,31 +69,13 @@ export function MainMenu({ keys, onMenuClick, onDelete }: MainMenuProps) {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: leaving the list only closes its submenu.
     <div className={classes.mainMenu} onMouseLeave={() => menu.select(nothingSelected)}>
-      <MenuEntries
+      <NestedMenu
+        menu={menu}
         entries={entries}
-        selected={selection.item}
-        list={menu.list}
-        onMouseMove={menu.trackPointer}
-        onScroll={menu.placeSubmenu}
-        onEnter={(event, item) => menu.enter(event, { item, sub: -1 })}
-        onChoose={(event, item) => {
-          if (entries[item].submenus) menu.select({ item, sub: -1 });
-          else onMenuClick(event.nativeEvent, entries[item]);
-        }}
         titleOf={titleOf}
         asideOf={asideOf}
+        onMenuClick={onMenuClick}
       />
-      {submenu && (
-        <MenuEntries
-          isSubmenu
-          entries={submenu}
-          selected={selection.sub}
-          list={menu.sublist}
-          style={menu.submenuStyle}
-          onEnter={(event, sub) => menu.enter(event, { item: selection.item, sub })}
-          onChoose={(event, sub) => onMenuClick(event.nativeEvent, submenu[sub])}
-        />
-      )}
     </div>
   );
 }

@@ -1,4 +1,5 @@
 import type { EditorView } from 'prosemirror-view';
+import { AIErrorCode } from '../../../common/ai/AIErrorCode';
 import { EventAction } from '../../base/analytics/analyticsTracker';
 import { platform } from '../../base/config/platform';
 import { noteLives } from '../../base/editor/noteLives';
@@ -57,7 +58,7 @@ interface WriteCompleteEvent {
 const historyDelay = 2000;
 const polishScenario = 'prompt-optimize';
 /** Their message says more than that polishing failed. */
-const tellingCodes = [400, 500, 504, 1004];
+const tellingCodes = [400, 500, 504, AIErrorCode.EXCEED_REQUEST_LIMIT];
 
 const popover = (): AIPopoverState => editorStore.getState().aiPopover;
 const chainTextOf = (chain: readonly AIWriteRecord[]) =>
@@ -378,7 +379,7 @@ export class PopoverSession {
       'ask_result_failed',
       meta?.status === Complete ? EventAction.AIResultPanel : EventAction.AIHelpMeWrite,
     );
-    if (code === 6403) this.takeRefusedBack();
+    if (code === AIErrorCode.AUDIT_FAILED) this.takeRefusedBack();
     // Nobody should have to type a prompt again because the network was away.
     else this.stop({ cancelAtGateway: false, putInputBack: !meta?.reload });
   }

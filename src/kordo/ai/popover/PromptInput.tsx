@@ -25,7 +25,7 @@ export interface PromptInputProps {
 }
 
 /** Text that has words in it, and not only digits and signs, can be improved. */
-export function canPolish(text: string): boolean {
+function canPolish(text: string): boolean {
   const trimmed = text.trim();
   return trimmed.length >= 2 && /[a-z\s\u4e00-\u9fcc]/i.test(trimmed);
 }

@@ -1,5 +1,6 @@
 import { kordoL10n } from '../../base/l10n/localizer';
 import type { AIPopoverState } from '../../base/store/actions';
+import type { AIPrompt } from '../../base/store/slices/popovers/aiRecords';
 import { WriteMode } from '../../base/utils/WriteMode';
 import { hostFeatureScenarios } from '../context/aiContextHelpers';
 import { AIPopoverMode } from '../context/popoverStates';
@@ -21,10 +22,11 @@ function namesIn(list: unknown): string[] {
   });
 }
 
-const promptEntry = (type: AIMenuItemType, record: any, index: number): AIMenuItem[] => {
-  const text = record?.text ?? record?.input ?? record?.prompt;
-  const scenarioName = record?.scenarioName ?? record?.scenario_name;
-  const id = `${type}-${record?.guid ?? index}`;
+const promptEntry = (type: AIMenuItemType, record: AIPrompt, index: number): AIMenuItem[] => {
+  const text = record.text ?? record.input ?? record.prompt;
+  const name = record.scenarioName ?? record.scenario_name;
+  const scenarioName = typeof name === 'string' ? name : undefined;
+  const id = `${type}-${record.guid ?? index}`;
   return typeof text === 'string' && text ? [{ id, type, text, scenarioName }] : [];
 };
 

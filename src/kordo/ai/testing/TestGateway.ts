@@ -8,10 +8,17 @@ import { dispatchToStore } from '../../base/store/editorStore';
 export interface GatewayRequest {
   address: string;
   options: RequestInit & { headers: Record<string, string> };
-  body: any;
+  body: Record<string, string>;
 }
 
+const writingInterval = 1;
+
 const ok = (data: object) => Response.json({ status: { code: 8200 }, data });
+
+/** A writer that is still typing has had several turns, however slow the machine is. */
+export async function typingTurns(): Promise<void> {
+  for (let turn = 0; turn < 3; turn++) await new Promise(resolve => setTimeout(resolve, writingInterval));
+}
 
 /** For tests: stands where the gateway does. Answers are streamed piece by piece. */
 export class TestGateway {
@@ -23,9 +30,10 @@ export class TestGateway {
   constructor(user: { serviceHost?: string; authToken?: string } = {}) {
     platform.init('mac');
     editorConfig.init({
-      rte: { locale: 'en', aiConfig: { helpMeWriteEnabled: true, clientEnabled: true, writingInterval: 1 } },
+      rte: { locale: 'en', aiConfig: { helpMeWriteEnabled: true, clientEnabled: true, writingInterval } },
       env: { client: 'mac' },
-    } as any);
+      user: {},
+    });
     kordoL10n.setLocale('en');
     dispatchToStore(setUserInfo({ serviceHost: 'notes.test', authToken: 'secret', ...user }));
     vi.spyOn(window, 'fetch').mockImplementation((address, options = {}) =>
@@ -58,7 +66,7 @@ export class TestGateway {
     });
     const message = JSON.stringify({ event, status: { code }, data });
     this.stream!.enqueue(new TextEncoder().encode(`event: ${event}\ndata: ${message}\n\n`));
-    await new Promise(resolve => setTimeout(resolve, 5));
+    await typingTurns();
   }
 
   /** Says the whole answer. */

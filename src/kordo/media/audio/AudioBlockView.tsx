@@ -1,3 +1,4 @@
+import { useRef } from 'react';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { defineIcon } from '../../../common/ui/icons/iconSprite';
@@ -26,6 +27,9 @@ import { useRecording } from './useRecording';
 import { Waveform } from './Waveform';
 import './audio.css';
 
+/** A press of Play that follows another this closely is the same press. */
+const bounceTime = 100;
+
 const flag = 'M7 4.5h10v15l-5-4-5 4z';
 const markIcon = defineIcon('audio-mark', `<path d="${flag}"/>`);
 const unmarkIcon = defineIcon('audio-unmark', `<path d="${flag}" fill="currentColor"/>`);
@@ -50,8 +54,10 @@ export default function AudioBlockView(block: NodeViewRecord) {
   const { ready, error, isPlaying } = recording;
   const isMobile = platform.getIsMobile();
 
-  const toggle = () => {
-    if (!ready) return;
+  const lastPress = useRef(Number.NEGATIVE_INFINITY);
+  const toggle = ({ timeStamp }: { timeStamp: number }) => {
+    if (!ready || timeStamp - lastPress.current < bounceTime) return;
+    lastPress.current = timeStamp;
     if (isPlaying) recording.pause();
     else recording.play();
     reportAudio(

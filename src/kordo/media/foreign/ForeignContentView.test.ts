@@ -16,7 +16,8 @@ test('foreign markup shows without anything that runs or leaves its place', asyn
   expect(panel.textContent).toContain('A bold page');
   expect(panel.innerHTML).not.toMatch(/script|onerror|fixed/);
   panel.querySelector('a')?.click();
-  await new Promise(resolve => setTimeout(resolve, 50));
+  // The picture has failed: a handler of its own would have run.
+  await expect(panel.querySelector('img')?.decode()).rejects.toThrow();
   expect((window as { hacked?: boolean }).hacked).toBeUndefined();
 });
 

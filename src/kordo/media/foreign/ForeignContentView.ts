@@ -28,6 +28,7 @@ const icons = {
 };
 
 const fixedPlace = /((?:^|["';])\s*position\s*:\s*)(?:fixed|sticky)(\s*(?:!important)?\s*;?)/gi;
+const editing = /^(?:key|composition|beforeinput|paste|cut)/;
 const copiedAttributes = ['width', 'height', 'alt', 'style', 'hash'];
 
 /** The stored markup as it is shown: cleaned, since a collaborator may have sent it, and kept in its place. */
@@ -147,7 +148,8 @@ export class ForeignContentView implements NodeView {
     this.closePopover();
   }
 
-  stopEvent = () => false;
+  /** In the panel the user reads and copies: a key there would edit the note at a selection that isn't seen. */
+  stopEvent = ({ type, target }: Event) => editing.test(type) && this.panel.contains(target as Node);
   ignoreMutation = () => true;
 
   destroy(): void {

@@ -75,7 +75,7 @@ interface MobileCalendarProps {
   onChange: (timestamp: number) => void;
 }
 
-export function MobileCalendar({ value, locale = 'zh_CN', onChange }: MobileCalendarProps) {
+function MobileCalendar({ value, locale = 'zh_CN', onChange }: MobileCalendarProps) {
   const [shown, setShown] = useState(value);
   const [lastValue, setLastValue] = useState(value);
   if (value !== lastValue) {

@@ -1,17 +1,7 @@
-import { fromWindow, receiveCalls } from '../../../common/trust/windowMessages';
+import { commandOperations, fromWindow, receiveCalls } from '../../../common/trust/windowMessages';
 import { pageCommands } from '../../base/editor/pageCommands';
 
-const operations = [
-  'initializeKordo',
-  'setup',
-  'cleanup',
-  'execCommand',
-  'queryCommandValue',
-  'queryCommandState',
-  'queryCommandEnabled',
-  'run',
-  'query',
-];
+const operations = ['initializeKordo', ...commandOperations];
 
 /**
  * Lets the page that frames this one drive it by messages. No other window is listened to.

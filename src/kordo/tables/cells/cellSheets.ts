@@ -88,6 +88,7 @@ export function showCellDateSheet(
     canCancel: true,
     props: () => ({
       configuration: editorConfig.getConfig().locale,
+      locale: editorConfig.getConfig().locale,
       defaultValue: timeStamp,
       darkModeEnabled: true,
       showTime,

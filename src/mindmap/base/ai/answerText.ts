@@ -1,3 +1,4 @@
+import { AIErrorCode } from '../../../common/ai/AIErrorCode';
 import type { AIAnswerPiece } from './requestAI';
 
 /** A piece of the answer with its blocked words covered. */
@@ -10,10 +11,10 @@ export function answerText({ text = '', blocked_words = [] }: AIAnswerPiece['dat
 }
 
 const messages: { readonly [code: string]: string } = {
-  1002: 'AI.service.unavailable',
-  6403: 'AI.service.sensitive',
-  1005: 'AI.service.violations',
-  8403: 'AI.service.disabling',
+  [AIErrorCode.AI_FAILED]: 'AI.service.unavailable',
+  [AIErrorCode.AUDIT_FAILED]: 'AI.service.sensitive',
+  [AIErrorCode.EXCEED_HIGH_RISK_REQUEST_LIMIT]: 'AI.service.violations',
+  [AIErrorCode.AUTH_FAILED]: 'AI.service.disabling',
 };
 
 /** The key of the text for a code of the service, or for a connection that broke. */

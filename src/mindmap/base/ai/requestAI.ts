@@ -1,3 +1,4 @@
+import { AIErrorCode } from '../../../common/ai/AIErrorCode';
 import { aiWork } from './aiWork';
 import { getServiceBaseUrl } from './getServiceBaseUrl';
 
@@ -26,7 +27,7 @@ export interface AIRequest {
   listeners?: AIListeners;
 }
 
-const success = 8200;
+const success = AIErrorCode.SUCCESS;
 const openingTime = 120_000;
 export const appTypes = { zentova: 11, app: 0 };
 

@@ -1,3 +1,4 @@
+import { AIErrorCode } from '../../../common/ai/AIErrorCode';
 import { isDesktopClient } from '../platform';
 import type { StringTable } from '../texts/StringTable';
 import { tellUser } from '../ui/tellUser';
@@ -19,7 +20,7 @@ export interface AIWriting {
   onAnswer(answer: string): void;
 }
 
-const limited = 1004;
+const limited = AIErrorCode.EXCEED_REQUEST_LIMIT;
 
 /** The AI item of the open text box says how the writing stands. */
 const aiItem = () => document.querySelector('[name="SelectedMenuContainer"] #AI');

@@ -42,6 +42,8 @@ export function MobileBottomSheet(props: MobileBottomSheetProps) {
   const [sheetOpened, setOpened] = useState(false);
   const [pulled, setPulled] = useState<number | null>(null);
   const pullStart = useRef(0);
+  // The tap that opened the sheet ends in a click, which lands on the mask without having begun there.
+  const isMaskPressed = useRef(false);
   const sheet = useRef<HTMLDivElement>(null);
   const goal = state === 'off' ? 'down' : isWaiting ? null : 'up';
 
@@ -75,7 +77,13 @@ export function MobileBottomSheet(props: MobileBottomSheetProps) {
       {/* biome-ignore lint/a11y: the sheet's own buttons close it, too. */}
       <div
         className={sheetOpened && isRaised ? 'sheet-mask shown' : 'sheet-mask'}
-        onClick={event => fromModule === 'callout' && isRaised && rightButtonConfig?.handler(event)}
+        onPointerDown={() => {
+          isMaskPressed.current = true;
+        }}
+        onClick={event => {
+          if (isMaskPressed.current && fromModule === 'callout' && isRaised)
+            rightButtonConfig?.handler(event);
+        }}
       />
       <div
         ref={sheet}
