@@ -174,6 +174,7 @@ it('is drawn as one card, whose footer talks to the host', async () => {
   await userEvent.keyboard('C');
   expect(placeholder.classList).toContain('hidden');
 
+  await expect.poll(() => view.dom.querySelector('.pageNum')).not.toBeNull();
   await userEvent.click(view.dom.querySelector('.pageNum')!);
   expect(send).toHaveBeenCalledWith('setpagenum', { pageNum: '', guid: '1' });
   await userEvent.click(view.dom.querySelector('.shareWrap')!);
