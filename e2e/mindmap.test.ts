@@ -71,8 +71,12 @@ test('a desktop user writes a node by keyboard, and the host saves it once', asy
 test('a phone user writes by two taps, and sees the same tree as map and as outline', async () => {
   const page = await open('android');
   const node = page.locator('.node--b .node__content-text');
+  // However slow the machine, no time passes between the two.
+  await page.clock.install({ time: 0 });
+  await page.clock.pauseAt(3_600_000);
   await node.tap();
   await node.tap();
+  await page.clock.resume();
   await page.waitForFunction(() => document.activeElement?.id === 'qz-editor-core');
   await page.keyboard.type('Red');
   for (const [i, mode] of ['outline', 'mindmap'].entries()) {

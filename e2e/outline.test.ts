@@ -282,3 +282,26 @@ test('a long text wraps within a phone, also after the map was shown', async () 
   const { x, width } = (await outline.row('a', '.outline__text').boundingBox())!;
   expect(x + width).toBeLessThanOrEqual(390);
 });
+
+test.each([
+  ['mac', undefined],
+  ['android', 'Mozilla/5.0 (Linux; Android 12) AppleWebKit/537.36 Chrome/110.0 Mobile Safari/537.36'],
+])(
+  'on %s a word that is still being composed is told, saved and moved with its node',
+  async (platform, agent) => {
+    const outline = await OutlinePage.load(browser, platform, agent);
+    await outline.setup(root(node('a'), node('b', { name: '' })), platform);
+    await outline.write('b');
+    const keyboard = await outline.page.context().newCDPSession(outline.page);
+    for (const text of ['w', 'word'])
+      await keyboard.send('Input.imeSetComposition', {
+        text,
+        selectionStart: text.length,
+        selectionEnd: text.length,
+      });
+    await outline.told('contentChanged');
+    expect(await outline.shape()).toBe('Root(a word)');
+    await outline.exec('increaseindent');
+    expect(await outline.shape()).toBe('Root(a(word))');
+  },
+);

@@ -40,12 +40,13 @@ export const payloadOf = (tree: object | string, platform = 'mac', rte: object =
 export class OutlinePage {
   private constructor(readonly page: Page) {}
 
-  static async load(browser: Browser, platform = 'mac'): Promise<OutlinePage> {
+  static async load(browser: Browser, platform = 'mac', userAgent?: string): Promise<OutlinePage> {
     const isPhone = platform === 'android' || platform === 'ios';
     const page = await browser.newPage({
       viewport: isPhone ? { width: 390, height: 780 } : { width: 1100, height: 700 },
       hasTouch: isPhone,
       isMobile: isPhone,
+      userAgent,
     });
     await page.addInitScript(() => {
       const sent: unknown[] = [];

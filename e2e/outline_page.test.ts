@@ -24,20 +24,22 @@ test.each(modes)('a note that is only looked at as %s has not changed', async (_
   expect(await outline.names()).not.toContain('contentChanged');
 });
 
-test.each(['<vq-note><div>precious</div></vq-note>', '<center>{"id":</center>', '<center>7</center>'])(
-  'nothing is saved over %s, least of all the note before',
-  async markup => {
-    const outline = await OutlinePage.open(browser, root(node('first')));
-    expect(await outline.host((VQ, payload) => VQ.setup(payload), payloadOf(markup))).toBe(0);
-    expect([await outline.query('content'), await outline.hasChanges()]).toEqual([undefined, false]);
-    expect(await outline.page.locator('body').innerText()).toBe(
-      "This note can't be opened as a mind map. It has been left as it is.",
-    );
-    await outline.setup('<vq-note><div><br/></div></vq-note>');
-    expect(await outline.page.getByRole('alert').count()).toBe(0);
-    expect(await outline.hasChanges()).toBe(false);
-  },
-);
+test.each([
+  '<vq-note><div>precious</div></vq-note>',
+  '<div>precious</div><center>{}</center>',
+  '<center>{"id":</center>',
+  '<center>7</center>',
+])('nothing is saved over %s, least of all the note before', async markup => {
+  const outline = await OutlinePage.open(browser, root(node('first')));
+  expect(await outline.host((VQ, payload) => VQ.setup(payload), payloadOf(markup))).toBe(0);
+  expect([await outline.query('content'), await outline.hasChanges()]).toEqual([undefined, false]);
+  expect(await outline.page.locator('body').innerText()).toBe(
+    "This note can't be opened as a mind map. It has been left as it is.",
+  );
+  await outline.setup('<vq-note><div><br/></div></vq-note>');
+  expect(await outline.page.getByRole('alert').count()).toBe(0);
+  expect(await outline.hasChanges()).toBe(false);
+});
 
 test.each(modes)('what the host says before the %s is there holds for it', async (_, mode) => {
   const outline = await OutlinePage.load(browser);

@@ -90,14 +90,16 @@ test('every outline has a picture, with what is being typed', async () => {
     .toBeGreaterThan(dark + 200);
 });
 
-test("the host's snapshot and the export reach the last row", async () => {
+test("the host's snapshot, the kept picture and the export reach the last row", async () => {
   const outline = await OutlinePage.open(browser, root(...rows(300)), 'android');
   await outline.exec('snapshotStart', { title: 'Title' });
   expect(await outline.told('snapshotReady')).toEqual({ success: true });
   const capture = await outline.page.screenshot({ fullPage: true });
   await outline.exec('snapshotFinish');
+  await expect.poll(() => outline.query('exportimage'), { timeout: 30_000 }).toBeTruthy();
   for (const picture of [
     `data:image/png;base64,${capture.toString('base64')}`,
+    JSON.parse((await outline.query('mindmapmodule'))!).base64,
     (await exported(outline)).result,
   ]) {
     const { lastLine, height } = await inspect(outline.page, picture);

@@ -3,7 +3,7 @@ import type { MindMapConfigs } from './MindMapConfigs';
 import type { BaseUrl, MindMapRoot, RelatedImage, RelatedUrl } from './tree/treeRecord';
 
 export type CommandTable = {
-  execs: { readonly [name: string]: (name: string, ...values: any[]) => unknown };
+  execs: { readonly [name: string]: (name: string, ...values: never[]) => unknown };
   queryValue: { readonly [name: string]: (name: string) => unknown };
 };
 

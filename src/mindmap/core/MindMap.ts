@@ -99,7 +99,9 @@ export class MindMap implements EditorDelegator {
   }
 
   execCommand(name: string, ...values: unknown[]): unknown {
-    return Object.hasOwn(this.commands.execs, name) ? this.commands.execs[name](name, ...values) : undefined;
+    return Object.hasOwn(this.commands.execs, name)
+      ? this.commands.execs[name](name, ...(values as never[]))
+      : undefined;
   }
 
   queryCommandValue(name: string): unknown {

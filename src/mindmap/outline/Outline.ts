@@ -46,7 +46,7 @@ const dispatch = (action: OutlineAction) => flushSync(() => appStore.dispatch(ac
 /** Trees of earlier clients don't say which nodes are folded. */
 function readTree(given: MindMapRoot = { id: ROOT_ID, name: '' }): MindMapRoot {
   const tree = checkTree(given);
-  for (const node of walkTree(tree)) if (hasFoldedChildren(node)) node.isFolded ??= true;
+  for (const node of walkTree(tree)) node.isFolded ??= hasFoldedChildren(node);
   return tree;
 }
 
@@ -160,7 +160,7 @@ export class Outline implements EditorDelegator {
 
   execCommand(name: string, ...values: unknown[]): boolean {
     if (!Object.hasOwn(this.commands.execs, name)) return false;
-    flushSync(() => this.commands.execs[name](name, ...values));
+    flushSync(() => this.commands.execs[name](name, ...(values as never[])));
     return true;
   }
   queryCommandValue(name: string): unknown {

@@ -1,3 +1,8 @@
+export const OUTLINE_CLASS_PREFIX = 'outline';
+export const LIGHT_THEME_OUTLINE_CLASSNAME = 'outline--light';
+export const DARK_THEME_OUTLINE_CLASSNAME = 'outline--dark';
+export const TOOLBAR_ITEM_CLASSNAME = 'outline__toolbar-item';
+export const OVERFLOWED_TOOLBAR_ITEM_CLASS = 'outline__toolbar-item--overflowed';
 export const NODE_CLASSNAME = 'outline__node';
 export const SELECTED_NODE_CLASSNAME = 'outline__node--selected';
 export const NODE_CONTENT_CLASSNAME = 'outline__node-content';
@@ -16,3 +21,7 @@ export const EMPTY_NODE_CONTENT_PLACEHOLDER = '&nbsp;';
 export const MIN_IMAGE_WIDTH = 72;
 export const MAX_IMAGE_WIDTH = 400;
 export const DEFAULT_IMAGE_WIDTH = 72;
+
+/** The commands that the node's menu runs too. */
+export const EditNodeMark = 'editnodemark';
+export const EditFinished = 'editfinished';

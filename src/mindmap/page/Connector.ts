@@ -3,10 +3,17 @@ import type { EditorDelegator } from '../base/EditorDelegator';
 import type { EventHandler } from '../base/events/EventManager';
 import { noteLives } from '../base/noteLives';
 import { getHashMap } from '../base/tree/treeImages';
-import type { MindMapRoot, RelatedUrl } from '../base/tree/treeRecord';
+import type { MindMapRoot, RelatedImage, RelatedUrl } from '../base/tree/treeRecord';
 import { CLIENT_NOTIFY } from './clientNotify';
 import type { MindMapPage } from './MindMapPage';
 import type { NotifyDelegator } from './NotifyDelegator';
+
+interface AnalyticsEvent {
+  action: string;
+  label: string;
+  category?: string;
+  dimensions?: object;
+}
 
 /** Turns what happens in the loaded core into notifications, and changes one core for the other. */
 export class Connector {
@@ -56,13 +63,14 @@ export class Connector {
         const { type, url } = relatedUrl;
         if (!addressRuns(url)) notify(CLIENT_NOTIFY.OPEN_NODE_LINK, { type, href: url, url });
       },
-      openLink: ({ data }) => sourceRuns(data?.href) || notify(CLIENT_NOTIFY.OEPN_LINK, data),
+      openLink: ({ data }: { data?: { href?: string } }) =>
+        sourceRuns(data?.href) || notify(CLIENT_NOTIFY.OEPN_LINK, data),
       editedNodeChanged(id: string) {
         page.editNodeId = id;
       },
       editImage: askFor(CLIENT_NOTIFY.EDIT_IMAGE),
       insertImage: askFor(CLIENT_NOTIFY.INSERT_IMAGE),
-      previewImage: ({ data: { url = '', hash = '' } }) =>
+      previewImage: ({ data: { url = '', hash = '' } }: { data: RelatedImage }) =>
         sourceRuns(url) || notify(CLIENT_NOTIFY.PREVIEW_IMAGE, { url, hash }),
       zoomout: signal(CLIENT_NOTIFY.ZOOMOUT),
       zoomin: signal(CLIENT_NOTIFY.ZOOMIN),
@@ -73,7 +81,7 @@ export class Connector {
         const resource = Object.hasOwn(page.resourcesMap, hash) && page.resourcesMap[hash];
         if (resource) notify(CLIENT_NOTIFY.DELETE_IMAGE, { resourceGuid: resource.guid });
       },
-      firstSave: ({ name }) => notify(CLIENT_NOTIFY.TITLE_CHANGED, { title: name }),
+      firstSave: ({ name }: { name: string }) => notify(CLIENT_NOTIFY.TITLE_CHANGED, { title: name }),
       nodeClicked({ id, editing = false, pos }: { id?: string; editing?: boolean; pos?: object } = {}) {
         page.editNodeId = id;
         notify(CLIENT_NOTIFY.MINDMAP_CLICK, { type: editing ? 'edit' : id ? 'node' : 'blank' });
@@ -81,7 +89,11 @@ export class Connector {
         notify(CLIENT_NOTIFY.NODE_CLICKED, pos);
         notify(CLIENT_NOTIFY.NODE_CLICK, pos);
       },
-      nodeIconClicked({ data: { id, icon = '', pos = {} } }) {
+      nodeIconClicked({
+        data: { id, icon = '', pos = {} },
+      }: {
+        data: { id: string; icon?: string; pos?: object };
+      }) {
         page.editNodeId = id;
         notify(CLIENT_NOTIFY.NODE_ICON_CLICKED, { icon, pos });
       },
@@ -97,7 +109,7 @@ export class Connector {
       triggerPopupNotify: signal(CLIENT_NOTIFY.TRIGGER_POPUP_NOTIFY),
       updatePopupStatus: relay(CLIENT_NOTIFY.UPDATE_POPUP_STATUS),
       nodeRemarkEditing: relay(CLIENT_NOTIFY.NODE_REMARK_EDITING),
-      mindMappingAnalytics({ action, label, dimensions = {}, category }) {
+      mindMappingAnalytics({ action, label, dimensions = {}, category }: AnalyticsEvent) {
         const onPhone = ['ios', 'android'].includes(page.configs?.platform ?? '');
         const usual = page.mode === 'mindmap' ? 'mindmap_editor' : 'mindmap_outline';
         notify(CLIENT_NOTIFY.ANALYTICS, {
@@ -107,7 +119,7 @@ export class Connector {
           dimensions,
         });
       },
-      notify: ({ name = '', ...info }) => notify(name, info),
+      notify: ({ name = '', ...info }: { name?: string }) => notify(name, info),
     };
   }
 

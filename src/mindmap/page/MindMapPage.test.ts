@@ -206,6 +206,6 @@ test('a core that arrives after cleanup stays unused', async () => {
   const page = new MindMapPage({ mindmap: load });
   page.setup({});
   page.cleanup();
-  await new Promise(resolve => setTimeout(resolve, 20));
+  await load();
   expect([FakeCore.last, page.editorDelegator]).toEqual([undefined, undefined]);
 });

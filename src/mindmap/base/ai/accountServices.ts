@@ -7,6 +7,10 @@ export const REGISTRATION_MESSAGE = {
   UNAVAILABLE: 'registration.unavailable',
 } as const;
 
+const REGISTRATION_CHECK = '/RegistrationCheck.action';
+const SEND_ONE_TIME_PASSWORD = '/SendOneTimePassword.action';
+const BIND_PHONE_NUMBER_URL = '/BindPhoneNumberJSON.action';
+
 const digest = (text: string) => bytesToHex(md5(utf8ToBytes(text)));
 
 /** The answer of a service, or `otherwise` when it refuses or can't be reached. */
@@ -29,14 +33,14 @@ export async function getAIRegistrationStatus({ hostName = '' } = {}): Promise<{
 
 export const checkPhoneNumber = ({ phoneNumber }: { phoneNumber: string }) =>
   ask<{ message: string; isValidPhoneNumber?: boolean }>(
-    `/RegistrationCheck.action?username=${encodeURIComponent(phoneNumber)}&checkUsername=''`,
+    `${REGISTRATION_CHECK}?username=${encodeURIComponent(phoneNumber)}&checkUsername=''`,
     { message: REGISTRATION_MESSAGE.UNAVAILABLE },
   );
 
 export const getSMSCode = ({ phoneNumber }: { phoneNumber: string }) => {
   const sig = digest(`recipient=${phoneNumber}textotp=`);
   return ask<{ success: boolean; sessionId?: string }>(
-    `/SendOneTimePassword.action?sig=${sig}&recipient=${encodeURIComponent(phoneNumber)}&textotp=`,
+    `${SEND_ONE_TIME_PASSWORD}?sig=${sig}&recipient=${encodeURIComponent(phoneNumber)}&textotp=`,
     { success: false },
   );
 };
@@ -51,7 +55,7 @@ export const bindPhoneNumber = ({
   sessionId: string;
 }) =>
   ask<{ success: boolean }>(
-    '/BindPhoneNumberJSON.action',
+    BIND_PHONE_NUMBER_URL,
     { success: false },
     {
       method: 'POST',

@@ -1,4 +1,5 @@
-export type EventHandler = (...args: any[]) => void;
+/** Each handler says itself what its event brings. */
+export type EventHandler = (...args: never[]) => void;
 
 /** A core's events, by name. An error of a handler ends the dispatch and reaches whoever dispatched. */
 export class EventManager {
@@ -17,7 +18,7 @@ export class EventManager {
 
   dispatch(name: string, ...args: unknown[]): void {
     try {
-      for (const handler of this.events.get(name) ?? []) handler(...args);
+      for (const handler of this.events.get(name) ?? []) handler(...(args as never[]));
     } catch (error) {
       throw new Error(`[EVENT MANAGER DISPATCH EVENT FAILED]: ${error}`, { cause: error });
     }

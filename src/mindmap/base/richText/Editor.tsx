@@ -5,6 +5,7 @@ import { createEditor, type Descendant, type Range, Editor as Slates } from 'sla
 import { withHistory } from 'slate-history';
 import { ReactEditor, withReact } from 'slate-react';
 import { isMobile } from '../platform';
+import { blocksAsShown } from './blocksAsShown';
 import { EditingView, type EditingViewProps } from './EditingView';
 import type { EditorProps } from './EditorProps';
 import type { RichTextEditor } from './RichTextEditor';
@@ -13,7 +14,8 @@ import { writeRichText } from './writeRichText';
 
 /** Adds reading from and writing to markup. */
 export function withSerializer(editor: RichTextEditor): RichTextEditor {
-  editor.serializing = (value = editor) => writeRichText(value.children as RichTextEditor['children']);
+  editor.serializing = value =>
+    writeRichText((value?.children as RichTextEditor['children'] | undefined) ?? blocksAsShown(editor));
   editor.deserializing = element => readRichText(element);
   return editor;
 }
@@ -96,7 +98,7 @@ export class Editor extends Component<EditorProps> {
 }
 
 /** At once, and on the page too: the key that is being pressed must find the selection there. */
-export function focusAt(editor: RichTextEditor, range: Range): void {
+function focusAt(editor: RichTextEditor, range: Range): void {
   if (!ReactEditor.isMounted(editor)) return;
   // An operation would be drawn in a later turn, and take back what the next keys do to the caret.
   editor.selection = range;

@@ -1,20 +1,8 @@
-import DOMPurify from 'dompurify';
-import { parseInert } from '../../../common/dom/inertDocument';
+import { inertDocument, parseInert } from '../../../common/dom/inertDocument';
+import { cleanForeignMarkup } from '../../../common/trust/cleanMarkup';
+import { cleanStyle } from '../../../common/trust/noteStyles';
 
 const shown = new Map<string, string>();
-
-const options = {
-  ALLOWED_TAGS: [
-    ...['p', 'h1', 'h2', 'h3', 'ul', 'ol', 'li', 'blockquote', 'div', 'br'],
-    ...['span', 'strong', 'b', 'em', 'i', 's', 'u', 'a', 'font', 'sub', 'sup'],
-  ],
-  ALLOWED_ATTR: ['style'],
-  RETURN_DOM_FRAGMENT: true as const,
-};
-const styles = new Set([
-  ...['color', 'background-color', 'font-size', 'font-weight', 'font-style', 'text-align', 'line-height'],
-  ...['letter-spacing', 'text-decoration', 'text-decoration-line'],
-]);
 
 /** What our own editors write without formats of their own: nothing in it needs cleaning. */
 const plainMarkup =
@@ -28,12 +16,14 @@ export function displayMarkup(html: string): string {
   if (plainMarkup.test(html)) return html;
   const known = shown.get(html);
   if (known !== undefined) return known;
-  const holder = document.createElement('div');
-  holder.append(DOMPurify.sanitize(html, options) ?? '');
-  for (const element of holder.querySelectorAll<HTMLElement>('[style]'))
-    for (const property of [...element.style])
-      if (!styles.has(property) || element.style.getPropertyValue(property).includes('url('))
-        element.style.removeProperty(property);
+  const holder = inertDocument.createElement('div');
+  holder.append(cleanForeignMarkup(html));
+  for (const picture of holder.querySelectorAll('img')) picture.remove();
+  for (const element of holder.querySelectorAll('*')) {
+    const style = cleanStyle(element.getAttribute('style') ?? '', { level: 'text', loads: false });
+    for (const name of element.getAttributeNames()) element.removeAttribute(name);
+    if (style) element.setAttribute('style', style);
+  }
   if (shown.size > 5000) shown.clear();
   shown.set(html, holder.innerHTML);
   return holder.innerHTML;

@@ -9,12 +9,14 @@ export const isListType = (format: unknown) => (LIST_TYPES as readonly unknown[]
 export function isMarkActive(editor: RichTextEditor, key: string): boolean {
   if (!editor.selection) return false;
   const leaves = [...Editor.nodes(editor, { match: node => Text.isText(node) && node.text !== '' })];
-  return leaves.length > 0 && leaves.every(([leaf]) => Boolean((leaf as any)[key]));
+  return leaves.length > 0 && leaves.every(([leaf]) => Boolean(Reflect.get(leaf, key)));
 }
 
 /** Whether the letters typed next would carry the mark. */
 const isPending = (editor: RichTextEditor, key: string): boolean =>
-  Boolean(editor.selection && Range.isCollapsed(editor.selection) && (Editor.marks(editor) as any)?.[key]);
+  Boolean(
+    editor.selection && Range.isCollapsed(editor.selection) && Reflect.get(Editor.marks(editor) ?? {}, key),
+  );
 
 /** A colour or size is always set; a mark without a value is switched on and off. */
 export function toggleMark(editor: RichTextEditor, key: string, value: unknown = ''): void {
@@ -27,7 +29,7 @@ export function isBlockActive(editor: RichTextEditor, value: unknown, property =
   if (!editor.selection) return false;
   const [match] = Editor.nodes(editor, {
     at: Editor.unhangRange(editor, editor.selection),
-    match: node => Element.isElement(node) && (node as any)[property] === value,
+    match: node => Element.isElement(node) && Reflect.get(node, property) === value,
   });
   return Boolean(match);
 }

@@ -1,6 +1,6 @@
-import { Editor, type Node } from 'slate';
+import { Editor } from 'slate';
 import { ALIGN_TYPES } from '../pageConstants';
-import type { RichTextEditor } from './RichTextEditor';
+import type { RichTextBlock, RichTextEditor, RichTextLeaf } from './RichTextEditor';
 import { rgbToHex } from './rgbToHex';
 import { isBlockActive, isMarkActive } from './richTextCommands';
 
@@ -14,16 +14,20 @@ export interface RichTextStatus {
   textColor: string;
 }
 
+/** A block or a text. */
+type Part = Partial<RichTextBlock & RichTextLeaf>;
+
 /** The node that speaks for all: the first that has the property, unless its neighbours differ. */
-export function findFirstAttrNode(nodes: readonly Node[] | undefined, key = 'text'): any {
-  if (!Array.isArray(nodes)) return undefined;
-  let found: any;
-  for (const node of nodes as any[]) {
+function findFirstAttrNode(
+  nodes: readonly Part[] | undefined,
+  key: 'text' | 'align' = 'text',
+): Part | undefined {
+  let found: Part | undefined;
+  for (const node of nodes ?? []) {
     if (!node[key]) {
       found = findFirstAttrNode(node.children, key);
       if (found) return found;
-    } else if (nodes.length === 1) return node;
-    else found = nodes.every((other: any) => other[key] === node[key]) ? nodes[0] : null;
+    } else found = nodes?.every(other => other[key] === node[key]) ? nodes[0] : undefined;
   }
   return found;
 }

@@ -81,12 +81,15 @@ function parseTree(json: string): unknown {
   }
 }
 
+/** A core that has no tree yet answers an empty record, and earlier pages saved that. */
+const isBlank = (json: string) => /^\s*(?:\{\s*\})?\s*$/.test(json);
+
 export function retrieveDataFromVqml(markup: string): StoredTree {
   try {
     const note = parseInert(decode(markup));
     const json = note.querySelector('center')?.textContent;
     const base64Img = note.querySelector('img')?.getAttribute('src') ?? undefined;
-    return { data: json?.trim() ? checkTree(parseTree(json)) : {}, base64Img };
+    return { data: json && !isBlank(json) ? checkTree(parseTree(json)) : {}, base64Img };
   } catch (error) {
     throw new Error(`[RETRIEVE DATA FROM VQML FAILED]: ${error}`);
   }
@@ -100,7 +103,7 @@ export function readTreeOfNote(markup: string): MindMapRoot {
   const { data } = retrieveDataFromVqml(markup);
   if (data.id) return data as MindMapRoot;
   const note = parseInert(decode(markup));
-  if (note.textContent?.trim() || note.querySelector(':not(vq-note, center, div, p, span, br)'))
+  if (!isBlank(note.textContent ?? '') || note.querySelector(':not(vq-note, center, div, p, span, br)'))
     throw new Error('[RETRIEVE DATA FROM VQML FAILED]: the note holds no tree');
   return { id: ROOT_ID, name: '' };
 }

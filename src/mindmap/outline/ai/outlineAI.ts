@@ -15,7 +15,7 @@ function writer(): ai.AIWriter {
     dispatch: (event, info) => eventManager?.dispatch(event, info),
     target: () => getState().editNodeId,
     insert: (nodeString, type) =>
-      commands?.execs.batchUpdateNodes?.('batchUpdateNodes', JSON.stringify({ nodeString, type })),
+      commands?.execs.batchUpdateNodes?.('batchUpdateNodes', JSON.stringify({ nodeString, type }) as never),
   };
 }
 

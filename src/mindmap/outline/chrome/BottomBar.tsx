@@ -8,6 +8,7 @@ import { exitFullscreen, fullscreen } from '../store/actions';
 import { appStore } from '../store/appStore';
 import { isLocked, type OutlineState } from '../store/OutlineState';
 import { track } from '../store/report';
+import { fullscreenSelector, nodeAmountSelector } from '../store/selectors';
 
 function followFullscreen(): void {
   const isFull = Boolean(document.fullscreenElement);
@@ -23,8 +24,8 @@ function toggleFullscreen(): void {
 
 /** How many nodes there are, and the way to the full screen. */
 export function BottomBar() {
-  const nodeAmount = useSelector((state: OutlineState) => state.nodeAmount);
-  const isFull = useSelector((state: OutlineState) => state.isFullscreen);
+  const nodeAmount = useSelector(nodeAmountSelector);
+  const isFull = useSelector(fullscreenSelector);
   const canFill = useSelector(
     (state: OutlineState) => state.platform === PLATFORM.ZENTOVA && !isLocked(state),
   );

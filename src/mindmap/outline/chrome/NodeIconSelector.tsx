@@ -6,14 +6,15 @@ import { i18n } from '../i18n';
 import { elementOfNode } from '../nodeElements';
 import { openNodeIconSelector } from '../store/actions';
 import { appStore } from '../store/appStore';
-import { isLocked, type OutlineState } from '../store/OutlineState';
+import { isLocked } from '../store/OutlineState';
+import { isOpenNodeIconSelector } from '../store/selectors';
 import { IconGroup } from './IconGroup';
 
 const close = () => appStore.dispatch(openNodeIconSelector(false));
 
 /** The icons on a phone: a sheet that the host opens. */
 export function NodeIconSelector() {
-  const isOpen = useSelector((state: OutlineState) => state.isOpenNodeIconSelector);
+  const isOpen = useSelector(isOpenNodeIconSelector);
   const readonly = useSelector(isLocked);
   const isShown = isOpen && !readonly;
 

@@ -5,11 +5,13 @@ import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
 import { PLATFORM } from '../../base/pageConstants';
 import { mindMapIcons } from '../../base/ui/mindMapIcons';
 import { openAIDialog } from '../ai/outlineAI';
+import { TOOLBAR_ITEM_CLASSNAME } from '../constants';
 import { decreaseIndent, increaseIndent, onEdited, stepByToolbar } from '../editing/nodeChanges';
 import { i18n } from '../i18n';
 import { appStore } from '../store/appStore';
 import { isLocked, type OutlineState } from '../store/OutlineState';
 import { track } from '../store/report';
+import { aiConfigSelector, isMindmapInBrimLeafSelector } from '../store/selectors';
 import { IconGroup } from './IconGroup';
 import { indentIcons } from './indentIcons';
 
@@ -22,7 +24,7 @@ const insertion = (event: string, label: string) =>
   });
 
 function Insertions() {
-  const hasNoImages = useSelector((state: OutlineState) => state.isMindmapInBrimLeaf);
+  const hasNoImages = useSelector(isMindmapInBrimLeafSelector);
   const row = (key: string, icon: IconSymbol, run: () => void) => (
     <button type="button" className="outline__insertion" onClick={run}>
       <Icon icon={icon} size={18} />
@@ -110,7 +112,7 @@ function ToolbarItem({ id, tooltip, name, icon, run, popover }: Tool) {
   }, [isOpen]);
   const label = i18n.getString(tooltip);
   return (
-    <div ref={item} className={`outline__toolbar-item ${name}${isEnabled ? '' : ' disabled'}`}>
+    <div ref={item} className={`${TOOLBAR_ITEM_CLASSNAME} ${name}${isEnabled ? '' : ' disabled'}`}>
       <button
         type="button"
         id={name}
@@ -148,8 +150,8 @@ const keepFocus = (event: MouseEvent) => event.preventDefault();
 
 /** The desktop's tools for the node being written, at the window's left edge. */
 export function ZentovaToolbar() {
-  const isHidden = useSelector((state: OutlineState) => isLocked(state));
-  const hasAI = useSelector((state: OutlineState) => state.aiConfig?.helpMeWriteEnabled === true);
+  const isHidden = useSelector(isLocked);
+  const hasAI = useSelector(aiConfigSelector)?.helpMeWriteEnabled === true;
   if (isHidden) return null;
   return (
     <div

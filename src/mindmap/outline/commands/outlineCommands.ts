@@ -4,6 +4,7 @@ import type { CommandTable } from '../../base/EditorDelegator';
 import { pageObject } from '../../base/pageObject';
 import type { MindMapRoot } from '../../base/tree/treeRecord';
 import { generateBlockVqml } from '../../base/tree/treeStorage';
+import { EditFinished, EditNodeMark } from '../constants';
 import { toDataUrl } from '../picture/drawOutline';
 import {
   changeReadonlyStatus,
@@ -69,7 +70,7 @@ const execs: CommandTable['execs'] = {
     return true;
   },
   switchmode: switchMode,
-  changereadonlystatus(_name, isReadonly) {
+  changereadonlystatus(_name, isReadonly: unknown) {
     dispatch(changeReadonlyStatus(Boolean(isReadonly)));
     return true;
   },
@@ -81,10 +82,10 @@ const execs: CommandTable['execs'] = {
   },
   find,
   destroyhighlightbar: destroyHighlightBar,
-  editnodemark: editNodeMark,
+  [EditNodeMark]: editNodeMark,
   deletenodeicon: deleteNodeIcon,
   opennodeiconselector: toggleIconSelector,
-  editfinished: editFinished,
+  [EditFinished]: editFinished,
   editnodeblock: editNodeType,
   batchUpdateNodes: insertAnswer,
   aiClientEnable: setting(updateAIConfig),

@@ -26,14 +26,14 @@ const indent = (change: (id: string) => boolean, action: string, inNote: string)
 export const indentNode = indent(increaseIndent, 'click_indent_right', 'tab_with_indent');
 export const outdentNode = indent(decreaseIndent, 'click_indent_lift', 'tab_with_outdent');
 
-const step = (direction: 'undo' | 'redo', label: string) => (): boolean => {
-  dispatch(actions[direction]());
+const step = (action: typeof actions.undo | typeof actions.redo, label: string) => (): boolean => {
+  dispatch(action());
   reportStatus(getState().editNodeId);
   trackInNote(label);
   return true;
 };
-export const undo = step('undo', 'tab_with_repeal');
-export const redo = step('redo', 'tab_with_back');
+export const undo = step(actions.undo, 'tab_with_repeal');
+export const redo = step(actions.redo, 'tab_with_back');
 
 export function switchMode(_name: string, mode: string): boolean {
   const { eventManager, platform, isOpenNodeIconSelector } = getState();

@@ -55,7 +55,7 @@ export function mergeIntoPrevious(id: string, content: RichTextValue): boolean {
 /** A toolbar's undo or redo ends the editing. */
 export function stepByToolbar(step: 'undo' | 'redo'): void {
   dispatch(actions.cancelAllSelectedNodes());
-  dispatch(actions[step]());
+  dispatch(step === 'undo' ? actions.undo() : actions.redo());
 }
 
 /** For controls that act on the node being edited, and do nothing without one. */

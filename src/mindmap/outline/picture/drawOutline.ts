@@ -3,14 +3,13 @@ import { toDataUrl as readPicture } from '../../../common/snapshot/dataUrls';
 import { markupToPng } from '../../../common/snapshot/elementToPng';
 import { iconSprite } from '../../../common/ui/icons/iconSprite';
 import { displayMarkup, opacityOf } from '../../base/richText/displayMarkup';
-import { DRAWN_CLASSNAME, NODE_CLASSNAME, ROOT_NODE_CLASSNAME, SELECTED_NODE_CLASSNAME } from '../constants';
+import { DRAWN_CLASSNAME, ROOT_NODE_CLASSNAME, SELECTED_NODE_CLASSNAME } from '../constants';
 import { treeContainer } from '../nodeElements';
 import { appStore } from '../store/appStore';
 import themeRules from '../theme.css?inline';
 import rowRules from '../views/rows.css?inline';
 
 const margin = 20;
-const leastRowHeight = 30;
 const controls = '[data-outline-chrome], .outline__folding-icon';
 const passingMarks = [SELECTED_NODE_CLASSNAME, 'dragging', 'outline__item--menu'];
 
@@ -61,18 +60,13 @@ async function takeImagesIn(root: HTMLElement, copy: HTMLElement): Promise<boole
 interface PictureOptions {
   /** Fails rather than leave an image out. */
   needsImages?: boolean;
-  /** The picture ends where so many rows of one line would. */
-  mostRows?: number;
 }
 
 /**
  * The shown outline as the address of a PNG picture; empty while none is shown. The rows take their own
  * style sheet along: reading the computed style of each element would take seconds in a long outline.
  */
-export async function toDataUrl({
-  needsImages,
-  mostRows = Number.POSITIVE_INFINITY,
-}: PictureOptions = {}): Promise<string> {
+export async function toDataUrl({ needsImages }: PictureOptions = {}): Promise<string> {
   const root = treeContainer()?.querySelector<HTMLElement>(`.${ROOT_NODE_CLASSNAME}`);
   const app = root?.closest('.outline__app');
   if (!root || !app) return '';
@@ -81,11 +75,7 @@ export async function toDataUrl({
   page.dataset.outlineTheme = appStore.getState().theme;
   Object.assign(page.style, { padding: `${margin}px`, fontFamily: getComputedStyle(app).fontFamily });
   const rows = copyRows(root);
-  const beyond = [...rows.querySelectorAll(`.${NODE_CLASSNAME}`)].slice(mostRows);
-  for (const node of beyond) node.remove();
-  const size = beyond.length
-    ? { width: root.offsetWidth + 2 * margin, height: mostRows * leastRowHeight }
-    : sizeOf(root);
+  const size = sizeOf(root);
   page.append(inertDocument.importNode(iconSprite(), true), rows);
   const background = getComputedStyle(document.body).backgroundColor;
   if (!(await takeImagesIn(root, rows)) && needsImages)

@@ -17,14 +17,11 @@ function keepInSession(picture: string): void {
   }
 }
 
-/** Only a note that holds the outline as a block shows its picture: for others the top is enough. */
-const mostRows = () => (getState().module || getState().isStandalone ? undefined : 40);
-
-/** A long block takes long to draw: it waits for a longer pause in the writing. */
+/** A long outline takes long to draw: it waits for a longer pause in the writing. */
 function pause(): number {
   const { isStandalone, module, nodeAmount } = getState();
   if (isStandalone) return 200;
-  return module ? Math.max(500, nodeAmount * 3) : 1000;
+  return Math.max(module ? 500 : 1000, nodeAmount * 3);
 }
 
 /** Keeps a picture of the outline in the store, from now on and after every change of its looks. */
@@ -34,7 +31,7 @@ export function keepPicture(life: NoteLife): void {
     latest += 1;
     const turn = latest;
     try {
-      const picture = await life.inTime(toDataUrl({ mostRows: mostRows() }));
+      const picture = await life.inTime(toDataUrl());
       if (!picture || turn !== latest) return;
       dispatch(changeImgBase64(picture));
       if (getState().isStandalone) keepInSession(picture);

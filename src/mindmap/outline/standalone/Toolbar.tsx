@@ -12,6 +12,7 @@ import { hasSelection, type OutlineState } from '../store/OutlineState';
 import { report, track, trackInNote } from '../store/report';
 import { deleteEdited } from './deleteEdited';
 import './toolbar.css';
+import { OVERFLOWED_TOOLBAR_ITEM_CLASS, TOOLBAR_ITEM_CLASSNAME } from '../constants';
 
 const { getState, dispatch } = appStore;
 const buttonWidth = 54;
@@ -96,7 +97,7 @@ function ToolButton({
   return (
     <button
       type="button"
-      className={`outline__toolbar-item${isOverflowed ? ' outline__toolbar-item--overflowed' : ''}`}
+      className={`${TOOLBAR_ITEM_CLASSNAME} ${isOverflowed ? OVERFLOWED_TOOLBAR_ITEM_CLASS : ''}`}
       data-id={id}
       title={i18n.getString(tooltip)}
       aria-label={i18n.getString(tooltip)}

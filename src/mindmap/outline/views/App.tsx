@@ -6,7 +6,6 @@ import { NodeIconSelector } from '../chrome/NodeIconSelector';
 import type { Edition } from '../Edition';
 import { treeContainer } from '../nodeElements';
 import { appStore } from '../store/appStore';
-import type { OutlineState } from '../store/OutlineState';
 import { isDarkTheme } from '../themeFor';
 import { Tree } from './Tree';
 import '../theme.css';
@@ -14,17 +13,26 @@ import './rows.css';
 import '../outline.css';
 import './item.css';
 import '../chrome/chrome.css';
+import {
+  DARK_THEME_OUTLINE_CLASSNAME,
+  LIGHT_THEME_OUTLINE_CLASSNAME,
+  OUTLINE_CLASS_PREFIX,
+} from '../constants';
+import { marginSelector, platformSelector, themeSelector } from '../store/selectors';
 
 function Layout({ edition }: { edition: Edition }) {
-  const platform = useSelector((state: OutlineState) => state.platform);
-  const theme = useSelector((state: OutlineState) => state.theme);
-  const { top } = useSelector((state: OutlineState) => state.margin);
+  const platform = useSelector(platformSelector);
+  const theme = useSelector(themeSelector);
+  const { top } = useSelector(marginSelector);
 
   // The look at the time of opening: later changes of the theme leave these classes alone.
   useLayoutEffect(() => {
     const container = treeContainer();
     const { theme: first } = appStore.getState();
-    const classes = ['outline', isDarkTheme(first) ? 'outline--dark' : 'outline--light'];
+    const classes = [
+      OUTLINE_CLASS_PREFIX,
+      isDarkTheme(first) ? DARK_THEME_OUTLINE_CLASSNAME : LIGHT_THEME_OUTLINE_CLASSNAME,
+    ];
     container?.classList.add(...classes);
     return () => container?.classList.remove(...classes);
   }, []);

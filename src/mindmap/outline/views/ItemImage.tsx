@@ -105,6 +105,7 @@ export function ItemImage({ data, isSelected }: { data: MindMapNode; isSelected:
   return (
     <div
       ref={box}
+      id="node__image-container"
       className={`node__img-container${look}`}
       style={{ width: shownWidth, height: resizeHeight || height || DEFAULT_IMAGE_WIDTH }}
     >

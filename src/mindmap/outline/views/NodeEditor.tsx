@@ -15,6 +15,7 @@ import { i18n } from '../i18n';
 import { elementOfNode } from '../nodeElements';
 import { appStore } from '../store/appStore';
 import type { OutlineState } from '../store/OutlineState';
+import { aiConfigSelector } from '../store/selectors';
 import { isDarkTheme } from '../themeFor';
 import { markupOf } from '../tree/nodeText';
 import { onFormatMenu } from './onFormatMenu';
@@ -42,7 +43,7 @@ function copyWithFormats(editor: RichTextEditor): void {
 export function NodeEditor({ data }: { data: MindMapNode }) {
   const { platform, edition } = useSettings();
   const { id } = data;
-  const hasAI = useSelector((state: OutlineState) => state.aiConfig?.helpMeWriteEnabled === true);
+  const hasAI = useSelector(aiConfigSelector)?.helpMeWriteEnabled === true;
   const isDark = useSelector((state: OutlineState) => isDarkTheme(state.theme));
   const closedTexts = useSelector((state: OutlineState) => state.closedTexts);
   const isRoot = appStore.getState().data.id === id;

@@ -12,12 +12,13 @@ import { appStore } from '../store/appStore';
 import { track } from '../store/report';
 import { isDarkTheme } from '../themeFor';
 import './nodeMenu.css';
+import { EditFinished, EditNodeMark } from '../constants';
 
 const log = (label: string) => track('pointmenu', label, 'outline_mode');
 
 function run(command: string, value?: object): void {
   const execs = appStore.getState().commands?.execs ?? {};
-  if (Object.hasOwn(execs, command)) execs[command](command, value && JSON.stringify(value));
+  if (Object.hasOwn(execs, command)) execs[command](command, (value && JSON.stringify(value)) as never);
 }
 
 /** Formats act on the whole text; writing goes on at its start. */
@@ -40,7 +41,7 @@ const setType = (type: string, label: string) => () => {
 
 const setMark = (format: string, value?: string) => () => {
   log(format);
-  onWholeText(() => run('editnodemark', { format, value }));
+  onWholeText(() => run(EditNodeMark, { format, value }));
 };
 
 const formats = [
@@ -80,7 +81,7 @@ function Menu({ id, onClose }: { id: string; onClose: () => void }) {
   const finish = () => {
     const { editor } = appStore.getState();
     log(editor && isFinishedActive(editor) ? 'undone' : 'done');
-    run('editfinished');
+    run(EditFinished);
     onClose();
   };
   const remove = () => {

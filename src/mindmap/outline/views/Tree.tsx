@@ -5,6 +5,7 @@ import { NODE_CLASSNAME, ROOT_NODE_CLASSNAME, SELECTED_NODE_CLASSNAME } from '..
 import type { Edition } from '../Edition';
 import { listenToTree } from '../gestures/listenToTree';
 import { isLocked, type OutlineState } from '../store/OutlineState';
+import { dataSelector, isOpenNodeIconSelector, platformSelector } from '../store/selectors';
 import { checkChildrenExist } from '../tree/findNodeById';
 import { Item } from './Item';
 import { useIsSelected } from './nodeMarks';
@@ -41,10 +42,10 @@ const TreeNode = memo(function TreeNode({ data, depth }: { data: MindMapNode; de
 });
 
 export function Tree({ edition }: { edition: Edition }) {
-  const data = useSelector((state: OutlineState) => state.data);
-  const platform = useSelector((state: OutlineState) => state.platform);
+  const data = useSelector(dataSelector);
+  const platform = useSelector(platformSelector);
   const readonly = useSelector(isLocked);
-  const isIconSelectorOpen = useSelector((state: OutlineState) => state.isOpenNodeIconSelector);
+  const isIconSelectorOpen = useSelector(isOpenNodeIconSelector);
   const searches = useSelector((state: OutlineState) => state.highlightBar.searches);
   const settings = useMemo(() => ({ platform, readonly, edition }), [platform, readonly, edition]);
 
