@@ -157,6 +157,38 @@ test('what others write during a drag is neither lost nor doubled', { timeout: 1
   expect(await settled(writers)).toEqual([...list, 'one X three', 'fourtwo']);
 });
 
+test('a dragged line stands once, and takes along what others write in it', {
+  timeout: 120_000,
+}, async () => {
+  const { writers } = await share(items('ay', 'bee', 'cee', 'dee') + lines('end'));
+  const [a, b] = writers;
+  const drags =
+    (word: string, below: string): Act =>
+    async ({ page }) => {
+      const [from, to] = await Promise.all([word, below].map(text => page.getByText(text).boundingBox()));
+      await page.mouse.move(from!.x - 14, from!.y + from!.height / 2);
+      await page.mouse.down();
+      await page.mouse.move(to!.x + 4, to!.y + to!.height + 10, { steps: 4 });
+      await page.mouse.up();
+    };
+  const list = (...texts: string[]) => [...texts.map(text => `li:${text}`), 'end'];
+
+  const writes: Act = async writer => {
+    await writer.select('ay', 'before');
+    await writer.page.keyboard.type('0');
+    await writer.typeAfter('ay', ' one');
+  };
+  await crossing(writers, drags('ay', 'dee'), writes);
+  await expect.poll(() => settled(writers), patiently).toEqual(list('bee', 'cee', 'dee', '0ay one'));
+  await b.page.keyboard.type(' two');
+  expect(await settled(writers)).toEqual(list('bee', 'cee', 'dee', '0ay one two'));
+  await a.host.exec('undo');
+  await expect.poll(() => settled(writers), patiently).toEqual(list('0ay one two', 'bee', 'cee', 'dee'));
+
+  await crossing(writers, drags('0ay', 'cee'), drags('0ay', 'dee'));
+  await expect.poll(() => settled(writers), patiently).toEqual(list('bee', 'cee', '0ay one two', 'dee'));
+});
+
 test('a key within a long block reads and draws only its line', { timeout: 120_000 }, async () => {
   const rest = Array.from({ length: 20 }, (_, i) => `other ${i}`);
   const { writers } = await share(

@@ -6,6 +6,7 @@ import type { ChangeKind } from '../base/editor/RealtimeLayer';
 import { createParagraph } from '../base/paragraphs/paragraph';
 import type { RangePoint } from '../base/range/rangePoints';
 import { type Alignment, alignBlocks, alignUnits } from './alignUnits';
+import { followMoves, recordMoves } from './moves';
 import { drawUnits } from './page/drawUnits';
 import { changedInnerLines, innerLineOf, readInnerLine } from './page/innerLines';
 import { indexAt } from './page/places';
@@ -168,6 +169,7 @@ export class DomBinding {
     const { shown } = this;
     const parts: Part[] = [];
     const fresh: Part[] = [];
+    const replacedParts: Part[] = [];
     let changed: Part[] = [];
     let at = this.editor.field.firstChild;
     const catchUp = (next: Node | null) => {
@@ -183,6 +185,7 @@ export class DomBinding {
         );
       else this.writeStretch(olds, nows, nodes, lastUnitOf(parts), kind);
       for (const part of partsOfWritten(groups)) parts.push(fresh[fresh.push(part) - 1]);
+      for (const part of changed) replacedParts.push(part);
       changed = [];
     };
     this.text.doc.transact(
@@ -200,6 +203,7 @@ export class DomBinding {
           }
         }
         catchUp(null);
+        if (kind === 'step') recordMoves(this.text, joined(replacedParts).units, joined(fresh).units);
       },
       kind === 'step' ? ownChange : lastingChange,
     );
@@ -265,6 +269,11 @@ export class DomBinding {
     if (doubles.length) text.doc.transact(() => text.erase(doubles), lastingChange);
     const outdated = this.findOutdated(units);
     if (!outdated.length) return false;
+    // What is being composed follows once it is done.
+    if (!editor.context.isComposing) {
+      const stale = outdated.flatMap(({ parts }) => parts).flatMap(({ shared }) => shared);
+      if (text.doc.transact(() => followMoves(text, stale, units), lastingChange)) return this.draw();
+    }
     const selection = this.selectionAnchors();
     const caret = this.caretLine();
     const replacements = new Map<Part | undefined, Part[]>();

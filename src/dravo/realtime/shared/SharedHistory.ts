@@ -1,4 +1,4 @@
-import { Item, iterateDeletedStructs, Map as SharedMap, UndoManager } from 'yjs';
+import { Item, iterateDeletedStructs, Map as SharedMap, type Transaction, UndoManager } from 'yjs';
 import type { SharedText } from './SharedText';
 import { stretchesOf, unitId } from './unitIds';
 
@@ -34,24 +34,37 @@ export class SharedHistory<Selection> {
 
   /** Null when there is no such step. */
   step(direction: 'undo' | 'redo'): { selection?: Selection } | null {
-    const step = this.manager[direction]();
-    if (!step) return null;
+    const { manager, text } = this;
+    const running = direction === 'undo' ? 'undoing' : 'redoing';
+    try {
+      // In one change, or others would draw what has come back before they know what it is.
+      const step = text.doc.transact(transaction => {
+        const taken = manager[direction]();
+        if (taken) this.recordReturns(transaction, taken.deletions);
+        // The manager files a change when it ends, by what it is doing then.
+        manager[running] = true;
+        return taken;
+      }, manager);
+      return step && { selection: step.meta.get('selection') };
+    } finally {
+      manager[running] = false;
+    }
+  }
+
+  private recordReturns(transaction: Transaction, deletions: Transaction['deleteSet']): void {
     const { text } = this;
-    text.doc.transact(transaction => {
-      const returns: unknown[] = [];
-      iterateDeletedStructs(transaction, step.deletions, item => {
-        if (!(item instanceof Item) || !item.redone || item.parent !== text.units) return;
-        let { clock } = item.redone;
-        const origins = Array.from({ length: item.length }, (_, i) => text.originOf(unitId(item.id) + i));
-        for (const stretch of stretchesOf(origins)) {
-          returns.push([stretch, [item.redone.client, clock, stretch[2]]]);
-          clock += stretch[2];
-        }
-      });
-      if (returns.length) text.returns.push(returns);
+    const returns: unknown[] = [];
+    iterateDeletedStructs(transaction, deletions, item => {
+      if (!(item instanceof Item) || !item.redone || item.parent !== text.units) return;
+      let { clock } = item.redone;
+      const origins = Array.from({ length: item.length }, (_, i) => text.originOf(unitId(item.id) + i));
+      for (const stretch of stretchesOf(origins)) {
+        returns.push([stretch, [item.redone.client, clock, stretch[2]]]);
+        clock += stretch[2];
+      }
     });
+    if (returns.length) text.returns.push(returns);
     text.readReturns();
-    return { selection: step.meta.get('selection') };
   }
 
   destroy(): void {

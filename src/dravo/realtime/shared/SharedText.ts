@@ -1,7 +1,7 @@
 import { type Doc, getState, type Item, type Array as SharedArray, Map as SharedMap } from 'yjs';
 import { type Block, lineBounds, noPath, plain, type Unit } from '../units';
 import { FormatLog } from './FormatLog';
-import { idsIn, itemOf, type UnitId, unitId } from './unitIds';
+import { idsIn, itemOf, stretchesOf, type UnitId, unitId } from './unitIds';
 
 export interface SharedBlock extends Block {
   id: string;
@@ -9,7 +9,7 @@ export interface SharedBlock extends Block {
 
 export interface SharedUnit extends Unit<SharedBlock> {
   id: UnitId;
-  /** What an undo brings back is a new item of the document, and still the unit that it was. */
+  /** What an undo brings back, or a drag moves, is a new item of the document, and still the unit that it was. */
   origin: UnitId;
 }
 
@@ -63,7 +63,7 @@ export class SharedText {
   readonly units: SharedArray<unknown>;
   /** The looks of the blocks that have any, by id. They stay when a block goes: a line may still come. */
   readonly looks: SharedMap<unknown>;
-  /** Which units an undo has brought back as which. */
+  /** Which units an undo has brought back, or a drag has moved, as which. */
   readonly returns: SharedArray<unknown>;
   readonly formats: FormatLog;
   private readonly origins = new Map<UnitId, UnitId>();
@@ -82,6 +82,22 @@ export class SharedText {
     return this.origins.get(id) ?? id;
   }
 
+  /** Tells everybody that units which were just written are these deleted ones. */
+  recordCopies(pairs: readonly [old: SharedUnit, copy: SharedUnit][]): void {
+    const runs: [origins: UnitId[], copies: UnitId[]][] = [];
+    for (const [{ origin }, copy] of pairs) {
+      const [origins, copies] = runs.at(-1) ?? [[], []];
+      if (origins.at(-1) === origin - 1 && copies.at(-1) === copy.id - 1) {
+        origins.push(origin);
+        copies.push(copy.id);
+      } else runs.push([[origin], [copy.id]]);
+      copy.origin = origin;
+    }
+    if (!runs.length) return;
+    this.returns.push(runs.map(run => run.flatMap(stretchesOf)));
+    this.readReturns();
+  }
+
   readReturns(): void {
     for (const record of this.returns) {
       if (!Array.isArray(record) || this.knownReturns.has(record)) continue;
@@ -92,7 +108,7 @@ export class SharedText {
     }
   }
 
-  /** The units as they are read, and those that stand twice because two people brought them back. */
+  /** The units as they are read, and those that stand twice because two people brought them back or moved them. */
   read(): { units: SharedUnit[]; doubles: UnitId[] } {
     this.readReturns();
     if (this.formats.catchUp()) this.letters = new WeakMap();

@@ -20,6 +20,11 @@ export function itemOf(doc: Doc, id: UnitId): Item | undefined {
   return found instanceof Item ? found : undefined;
 }
 
+export const isAlive = (doc: Doc, id: UnitId): boolean => itemOf(doc, id)?.deleted === false;
+
+/** This page has written it. */
+export const isOwn = (doc: Doc, id: UnitId): boolean => sharedId(id).client === doc.clientID;
+
 /** Units in a row, as they travel. */
 export type Stretch = [client: number, clock: number, length: number];
 

@@ -1,0 +1,79 @@
+import type { PageUnit } from './page/readPage';
+import type { Insertion, SharedText, SharedUnit } from './shared/SharedText';
+import { isAlive, isOwn, type UnitId } from './shared/unitIds';
+import { lineBounds } from './units';
+
+/**
+ * The shared document can't move anything: a dragged line is deleted and written again. Its new units are told
+ * to be the old ones, so that others' carets and formats go along, and a line that two people drag stands once.
+ */
+export function recordMoves(text: SharedText, olds: readonly PageUnit[], nows: readonly PageUnit[]): void {
+  const staying = new Set(nows.map(({ shared }) => shared?.id));
+  const gone = olds.filter(({ shared }) => shared && !staying.has(shared.id));
+  if (!gone.some(({ kind }) => kind === 'end')) return;
+  const known = new Set(olds.map(({ shared }) => shared?.id));
+  const keyOf = ({ kind, offset, value, formats }: PageUnit) => `${kind} ${offset} ${value} ${formats}`;
+  // What is moved stays the node that it was.
+  const byNode = new Map<Node | undefined, Map<string, SharedUnit | undefined>>();
+  for (const unit of gone)
+    (byNode.get(unit.node) ?? byNode.set(unit.node, new Map()).get(unit.node)!).set(keyOf(unit), unit.shared);
+  const moved: [SharedUnit, SharedUnit][] = [];
+  for (const unit of nows) {
+    const { node, shared } = unit;
+    if (!node || !shared || known.has(shared.id)) continue;
+    const old = byNode.get(node)?.get(keyOf(unit));
+    if (old) moved.push([old, shared]);
+    byNode.get(node)?.delete(keyOf(unit));
+  }
+  text.recordCopies(moved);
+}
+
+/**
+ * What this user wrote in a line while somebody else moved it has stayed behind, and follows it now. Only its
+ * writer does that, so it is done once. `shown` is what the page still has. True: the note has changed.
+ */
+export function followMoves(
+  text: SharedText,
+  shown: readonly SharedUnit[],
+  units: readonly SharedUnit[],
+): boolean {
+  const { doc } = text;
+  const copies = new Map<UnitId, SharedUnit>();
+  for (const unit of units) if (unit.origin !== unit.id) copies.set(unit.origin, unit);
+  const copyOf = (unit?: SharedUnit) =>
+    unit && !isAlive(doc, unit.id) ? copies.get(unit.origin) : undefined;
+  const runs: { beside: UnitId; step: number; units: SharedUnit[] }[] = [];
+  const bounds = copies.size ? lineBounds(shown) : [];
+  for (let i = 1; i < bounds.length; i++) {
+    const end = copyOf(shown[bounds[i] - 1]);
+    if (!end) continue;
+    const line = shown.slice(bounds[i - 1], bounds[i]);
+    if (!line.some(({ id }) => isOwn(doc, id) && isAlive(doc, id))) continue;
+    // An undo brings a line back where it was.
+    const place = units.indexOf(end);
+    let start = place;
+    while (start && units[start - 1].kind !== 'end') start--;
+    const there = new Set(units.slice(start, place).map(({ id }) => id));
+    const isLeft = ({ id }: SharedUnit) => isOwn(doc, id) && isAlive(doc, id) && !there.has(id);
+    for (let from = 0, to = 0; from < line.length; from = to + 1) {
+      for (to = from; isLeft(line[to]); ) to++;
+      const left = copyOf(line[from - 1]);
+      const beside = left ?? (line[to].kind === 'end' ? undefined : copyOf(line[to]));
+      if (to > from && beside)
+        runs.push({ beside: beside.id, step: left ? 1 : 0, units: line.slice(from, to) });
+    }
+  }
+  if (!runs.length) return false;
+  const olds = runs.flatMap(run => run.units);
+  const places = text.placesOf([...olds.map(({ id }) => id), ...runs.map(({ beside }) => beside)]);
+  const insertions: Insertion[] = runs.map(run => ({
+    index: places.get(run.beside)!.index + run.step,
+    units: run.units.map(unit => ({ ...unit })),
+  }));
+  text.splice(
+    olds.map(({ id }) => places.get(id)!.index),
+    insertions,
+  );
+  text.recordCopies(insertions.flatMap(each => each.units).map((copy, i) => [olds[i], copy]));
+  return true;
+}
