@@ -16,7 +16,8 @@ describe('page elements', () => {
     const ran = vi.fn();
     Object.assign(globalThis, { ran });
     const fragment = htmlToFragment('<img src="x:" onerror="ran()"> <b>bold</b>');
-    await new Promise(resolve => setTimeout(resolve, 50));
+    // Until a picture of the page has failed to load the same.
+    await new Promise(onerror => Object.assign(new Image(), { onerror, src: 'x:' }));
     expect(ran).not.toHaveBeenCalled();
     expect(fragment.childNodes).toHaveLength(2);
     expect(fragmentToHtml(fragment)).toContain('<b>bold</b>');

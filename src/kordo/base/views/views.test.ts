@@ -79,15 +79,16 @@ it('tells once when an element is first seen', async () => {
   element.style.cssText = 'position: absolute; top: 5000px; height: 20px; width: 20px';
   const seen = vi.fn();
   VisibilityObserver.observe(element, seen);
-  await new Promise(resolve => setTimeout(resolve, 200));
-  expect(seen).not.toHaveBeenCalled();
-  element.style.top = '0';
-  await vi.waitFor(() => expect(seen).toHaveBeenCalledTimes(1));
-  element.style.top = '5000px';
-  await new Promise(resolve => setTimeout(resolve, 100));
-  element.style.top = '0';
-  await new Promise(resolve => setTimeout(resolve, 100));
-  expect(seen).toHaveBeenCalledTimes(1);
+  // What is inside moves with it, and is watched for good: it tells when the browser has looked.
+  const inside = element.appendChild(document.createElement('div'));
+  const looked = vi.fn();
+  VisibilityObserver.observe(inside, looked, false);
+  for (const [step, top] of ['5000px', '0', '5000px', '0'].entries()) {
+    element.style.top = top;
+    await vi.waitFor(() => expect(looked).toHaveBeenCalledTimes(step + 1));
+    expect(seen).toHaveBeenCalledTimes(step ? 1 : 0);
+  }
+  VisibilityObserver.unobserve(inside);
   element.remove();
 });
 
