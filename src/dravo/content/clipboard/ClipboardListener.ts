@@ -47,9 +47,14 @@ export class ClipboardListener extends BasePlugin {
     return Boolean(this.editor!.config.clipboard.intercept);
   }
 
-  /** The browser knows nothing of selected cells. */
+  /** The browser knows nothing of selected cells, nor of tasks. */
   private get fills(): boolean {
-    return this.intercepts || !this.editor!.multirange.isEmpty();
+    const { multirange, allPluginsInOrder } = this.editor!;
+    return (
+      this.intercepts ||
+      !multirange.isEmpty() ||
+      allPluginsInOrder.some(plugin => plugin.getSelectedOutside?.())
+    );
   }
 
   override handleCopy(event: ClipboardEvent): void {

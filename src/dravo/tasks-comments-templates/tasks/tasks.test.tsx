@@ -427,3 +427,20 @@ test.each([
     ]);
   },
 );
+
+test('the browser’s own cut across a list takes the tasks along', async () => {
+  await startWithTasks('milk,bread');
+  editor.field.focus();
+  editor.execCommand('selectall');
+  await expect.poll(() => editor.context.tasks.selection.selected.size).toBe(2);
+  const clipboardData = new DataTransfer();
+  editor.field.dispatchEvent(new ClipboardEvent('cut', { clipboardData, bubbles: true, cancelable: true }));
+  await settle();
+  editor.execCommand('paste', { values: [{ type: 'text/html', value: clipboardData.getData('text/html') }] });
+  await expect
+    .poll(heard)
+    .toMatchObject([
+      { action: 'remove' },
+      { action: 'create', data: [{ title: 'milk' }, { title: 'bread' }] },
+    ]);
+});
