@@ -47,6 +47,12 @@ function generateNote(below: (limit: number) => number): string {
     () =>
       `${bookLine(`g${last}`, text())}${bookLine(`g${last - 2}`, text())}${thoughtLine(`g${last - 4}`, text())}`,
     () => '<hr/>',
+    () => `<table style="--vq-type:smarttable;">${row()}${row()}</table>`,
+    () => '<svg><path d="M0 0h9"></path></svg>',
+    () => `<div>${text()}<vq-crypt cipher="AES" length="128">QUJD</vq-crypt>${text()}</div>`,
+    () => '<a style="--vq-type:baidumap;--vq-poiName:p;--vq-baiduLink:https://a.test/">p</a>',
+    () => '<a style="--vq-type:baidupan;--vq-path:/a;--vq-name:n">n</a>',
+    () => `<div><a hreflang='{"type":"wemeet","name":"n","meetingLink":"https://a.test/"}'>n</a></div>`,
     () => formula('x^2'),
     () => card('https://a.test/page'),
     () => '<img src="https://a.test/picture.png"/>',
@@ -96,6 +102,18 @@ async function forSelections(seed: number, check: Check): Promise<void> {
   }
 }
 
+test('a letter typed over whole tables takes their place, and no more', async () => {
+  const editor = await EditorPage.open(browser, 'mac');
+  await editor.initialize();
+  const table = '<table><tr><td>a</td></tr></table>';
+  await editor.setup(`<vq-note>${table}${table}${formula('y')}<ul><li>一</li><li>二</li></ul></vq-note>`);
+  const { outside } = await select(editor, [0, 3]);
+  await editor.page.keyboard.press('x');
+  const saved = await editor.content();
+  expect([outside, lettersOf(saved)]).toEqual(['一二', '一二']);
+  expect(saved).toMatch(/>x<\/div><img/);
+});
+
 async function cut(editor: EditorPage) {
   const { html, plain, resources } = JSON.parse(await editor.call('execCommand', 'cut', {}));
   const values = [
@@ -104,6 +122,9 @@ async function cut(editor: EditorPage) {
   ];
   return () => editor.call('execCommand', 'paste', { values, resources });
 }
+
+/** The cells of a smart table tell who changed them, and when. */
+const withoutStamps = (markup: string) => markup.replace(/ --vq-(?:create|update)(?:Time|Member):\d+;/g, '');
 
 const timeout = rounds * 4000;
 
@@ -128,12 +149,13 @@ test(
       const paste = await cut(editor);
       expect.soft(lettersOf(await editor.content()), place).toBe(outside);
       await paste();
-      expect.soft(await editor.content(), place).toBe(saved);
+      expect.soft(withoutStamps(await editor.content()), place).toBe(saved);
     }),
   timeout,
 );
 
-const objectsOf = (markup: string) => markup.match(/<(?:img|vq-media)\b|--vq-type:bookmark/g)?.sort() ?? [];
+const objectsOf = (markup: string) =>
+  markup.match(/<(?:img|vq-media|vq-crypt|svg)\b|--vq-type:(?:bookmark|baidu)|title="wemeet"/g)?.sort() ?? [];
 
 test(
   'what is cut and pasted after another edit brings all its text and objects, once',

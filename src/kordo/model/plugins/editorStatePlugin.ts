@@ -96,7 +96,19 @@ const nativeEdits: { readonly [inputType: string]: string } = {
   formatItalic: 'italic',
 };
 
-function onBeforeInput(_view: EditorView, event: InputEvent): boolean {
+/** Left to the web view, typing over whole blocks, tables say, takes text beside them along. */
+function typeOverBlocks(view: EditorView, event: InputEvent): boolean {
+  const { selection, tr } = view.state;
+  const isOfBlocks =
+    selection instanceof TextSelection && !selection.empty && !selection.$from.parent.inlineContent;
+  if (!isOfBlocks || event.inputType !== 'insertText' || !event.data || !view.editable) return false;
+  event.preventDefault();
+  view.dispatch(tr.insertText(event.data).scrollIntoView());
+  return true;
+}
+
+function onBeforeInput(view: EditorView, event: InputEvent): boolean {
+  if (typeOverBlocks(view, event)) return true;
   const command = nativeEdits[event.inputType];
   const editor = getEditorInstance();
   if (!command || !editor) return false;
