@@ -37,7 +37,6 @@ export class HeadingView implements NodeView {
     this.placeholder.textContent = kordoL10n.t(`Heading ${level}`);
     this.dom.append(this.components, this.arrow, this.placeholder, this.contentDOM);
     if (platform.getIsWin()) this.dom.append(this.placeholder);
-    this.dom.addEventListener('mousedown', this.openToInsert);
     this.arrow.addEventListener('mousedown', this.toggle);
     this.arrow.addEventListener('mouseenter', () => this.showTip(true));
     this.arrow.addEventListener('mouseleave', () => this.showTip(false));
@@ -95,12 +94,6 @@ export class HeadingView implements NodeView {
     const isOpen = this.node.attrs.opened !== FoldState.Close;
     setHeadingFold(this.view, pos, isOpen ? FoldState.Close : FoldState.Open);
     if (this.tip) this.showTip(true);
-  };
-
-  /** What the handle inserts would be hidden. */
-  private readonly openToInsert = ({ target }: MouseEvent) => {
-    const pos = (target as Element).closest('.block-insert-handle') ? this.getPos() : undefined;
-    if (pos !== undefined) setHeadingFold(this.view, pos, FoldState.Open, false);
   };
 
   /** The web view selects nothing of a note that starts with what can't be edited, as the arrow can't. */
