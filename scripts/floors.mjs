@@ -1,6 +1,6 @@
 /** Each program's rooms, from the ground floor up. A room may use the floors below it, and `src/common`. */
 export const floors = {
-  kordo: [['base'], ['model', 'commands', 'blocks', 'tables', 'media', 'collab', 'ai'], ['shell']],
+  kordo: [['base'], ['editing', 'commands', 'blocks', 'tables', 'media', 'collab', 'ai'], ['shell']],
   dravo: [
     ['base'],
     ['content', 'commands', 'tables-media', 'tasks-comments-templates', 'realtime'],

@@ -1,4 +1,4 @@
-import type { EditorFeature } from '../base/editor/feature';
+import type { EditorFeature } from '../base/editor/EditorFeature';
 import { aiClientEnableCommand, aiConfigCommand } from './commands/aiConfigCommands';
 import { aiContinueCommand } from './commands/aiContinueCommand';
 import { aiInsertResultCommand } from './commands/aiInsertResultCommand';

@@ -1,5 +1,5 @@
 import { type CommentHooks, commentHooks } from '../base/editor/commentHooks';
-import type { EditorFeature } from '../base/editor/feature';
+import type { EditorFeature } from '../base/editor/EditorFeature';
 import { commentManager } from './comments/CommentManager';
 import { commentCommands } from './comments/commentCommands';
 import { commentPlugin } from './comments/commentPlugin';

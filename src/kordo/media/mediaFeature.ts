@@ -1,5 +1,5 @@
 import { lazy } from 'react';
-import type { EditorFeature } from '../base/editor/feature';
+import type { EditorFeature } from '../base/editor/EditorFeature';
 import { fullsizeHandlers } from '../base/editor/fullsizeHandlers';
 import { pressesPlugin } from '../base/views/oncePerPress';
 import { mobileMenuRegistry } from '../base/widgets/sheet/mobileMenuRegistry';

@@ -1,8 +1,8 @@
 import { DOMSerializer } from 'prosemirror-model';
 import { inUndoSteps } from '../base/commands/undoSteps';
-import type { EditorFeature } from '../base/editor/feature';
+import type { EditorFeature } from '../base/editor/EditorFeature';
+import { findSmartTable } from '../base/tables/tableFinders';
 import { tableKinds } from '../base/tables/tableKinds';
-import { findSmartTable } from '../base/utils/tableFinders';
 import { mobileMenuRegistry } from '../base/widgets/sheet/mobileMenuRegistry';
 import { SmartTableCellView } from './cells/SmartTableCellView';
 import { plainTableCommands } from './commands/plainTableCommands';

@@ -1,5 +1,5 @@
 import type { Env, Token } from 'markdown-it';
-import { randomBase64UrlId } from '../../base/utils/ids';
+import { randomBase64UrlId } from '../../base/document/ids';
 import { answerParser } from './answerParser';
 import type { AIRequestInfo, AIResultBlock } from './answerTypes';
 import { readTokens } from './readTokens';

@@ -1,6 +1,7 @@
 import type { ResolvedPos } from 'prosemirror-model';
 import { AllSelection, type EditorState, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { inCodeblock } from '../../base/blocks/codeBlocks';
 import type { CommandModule, Dispatch } from '../../base/commands/commandModule';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
@@ -8,8 +9,7 @@ import { getEditorInstance } from '../../base/editor/editorInstance';
 import { noteLives } from '../../base/editor/noteLives';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { editorStore } from '../../base/store/editorStore';
-import { inCodeblock } from '../../base/utils/codeBlocks';
-import { isInSmartTable, isInTable } from '../../base/utils/tableFinders';
+import { isInSmartTable, isInTable } from '../../base/tables/tableFinders';
 import { openAIPopover } from '../context/aiContextHelpers';
 import { aiConfig } from '../context/scenarios';
 import { isAIEnabled } from './isAIEnabled';

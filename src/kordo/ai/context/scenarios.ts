@@ -1,5 +1,5 @@
 import { editorConfig } from '../../base/config/editorConfig';
-import type { WriteMode } from '../../base/utils/WriteMode';
+import type { WriteMode } from '../../base/config/WriteMode';
 
 /** The name of a thing in the configuration, in both languages. */
 export interface Named {

@@ -1,8 +1,8 @@
 import { Icon } from '../../../common/ui/icons/Icon';
 import { TipTarget } from '../../../common/ui/tooltip/TipTarget';
+import { WriteMode } from '../../base/config/WriteMode';
 import { kordoL10n } from '../../base/l10n/localizer';
 import type { updateAIPopover } from '../../base/store/actions';
-import { WriteMode } from '../../base/utils/WriteMode';
 import { aiConfig, nameIn, scenarioOf } from '../context/scenarios';
 import type { AIWriteRecord } from '../gateway/writeRecords';
 import { aiIcons } from './aiIcons';

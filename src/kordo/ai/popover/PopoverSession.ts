@@ -2,6 +2,7 @@ import type { EditorView } from 'prosemirror-view';
 import { AIErrorCode } from '../../../common/ai/AIErrorCode';
 import { EventAction } from '../../base/analytics/analyticsTracker';
 import { platform } from '../../base/config/platform';
+import { WriteMode } from '../../base/config/WriteMode';
 import { noteLives } from '../../base/editor/noteLives';
 import { popupHelpers } from '../../base/editor/popupHelpers';
 import { kordoL10n } from '../../base/l10n/localizer';
@@ -12,7 +13,6 @@ import {
   updateAIPopoverWriteRecodeList,
 } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
-import { WriteMode } from '../../base/utils/WriteMode';
 import type { AIDescription, AIResultBlock } from '../answer/answerTypes';
 import { renderAIResultHtml } from '../answer/renderAIResultHtml';
 import {

@@ -1,7 +1,7 @@
+import { WriteMode } from '../../base/config/WriteMode';
 import { kordoL10n } from '../../base/l10n/localizer';
 import type { AIPopoverState } from '../../base/store/actions';
 import type { AIPrompt } from '../../base/store/slices/popovers/aiRecords';
-import { WriteMode } from '../../base/utils/WriteMode';
 import { hostFeatureScenarios } from '../context/aiContextHelpers';
 import { AIPopoverMode } from '../context/popoverStates';
 import { aiConfig, scenarioOf } from '../context/scenarios';

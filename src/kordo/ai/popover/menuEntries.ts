@@ -1,4 +1,4 @@
-import type { WriteMode } from '../../base/utils/WriteMode';
+import type { WriteMode } from '../../base/config/WriteMode';
 import { type AIScenario, nameIn } from '../context/scenarios';
 
 export enum AIMenuItemType {

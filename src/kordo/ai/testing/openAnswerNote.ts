@@ -1,7 +1,7 @@
 import { history } from 'prosemirror-history';
 import type { Node } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
-import type { EditorFeature } from '../../base/editor/feature';
+import type { EditorFeature } from '../../base/editor/EditorFeature';
 import { openNote, schema } from '../../base/testing/noteView';
 import { VqmlParser } from '../../base/vqml/vqmlParser';
 

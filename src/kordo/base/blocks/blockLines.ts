@@ -1,5 +1,5 @@
 import { Fragment, type Mark, type Node, type Schema } from 'prosemirror-model';
-import { chipText, plainPieces } from '../utils/chipText';
+import { chipText, plainPieces } from '../text/chipText';
 
 /** Splits inline content at its line breaks. */
 export function linesOf(content: Fragment): Fragment[] {

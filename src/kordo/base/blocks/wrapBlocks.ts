@@ -1,10 +1,10 @@
 import { Fragment, type Mark, type Node, type NodeType, type ResolvedPos, Slice } from 'prosemirror-model';
 import { type EditorState, type Selection, TextSelection, type Transaction } from 'prosemirror-state';
+import { findLineHeightMark } from '../document/lineHeightMarks';
+import { extendSelectionToBlockEdges } from '../document/placementChecks';
+import { changedRanges } from '../document/selectionRanges';
 import { isEmptyParagraph } from '../lists/paragraphHelpers';
 import { hasRole } from '../schema/nodeRoles';
-import { findLineHeightMark } from '../utils/lineHeightMarks';
-import { extendSelectionToBlockEdges } from '../utils/placementChecks';
-import { changedRanges } from '../utils/selectionUtils';
 import { linesOf, textBetween } from './blockLines';
 
 /** A line of the selected text, and the line height that its block had. */

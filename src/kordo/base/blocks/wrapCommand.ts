@@ -1,8 +1,8 @@
 import type { EditorState, SelectionRange } from 'prosemirror-state';
 import { addAnalyticsMeta } from '../analytics/analyticsPlugin';
 import type { CommandModule } from '../commands/commandModule';
+import { selectionOutsideContainers, topBlocksCanBecome } from '../document/placementChecks';
 import { hasRole } from '../schema/nodeRoles';
-import { selectionOutsideContainers, topBlocksCanBecome } from '../utils/placementChecks';
 import { holdsMoreThanText } from './blockLines';
 import {
   type SelectedLine,

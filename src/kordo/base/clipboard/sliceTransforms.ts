@@ -1,14 +1,14 @@
 import { Fragment, type Mark, type Node, type NodeType, type Schema, Slice } from 'prosemirror-model';
 import { EditorState, type Selection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
+import { blockText, findAncestorPos, isInGroup } from '../document/docUtils';
+import { canWrapIn } from '../document/placementChecks';
+import { clearPastedFormatting } from '../document/resetBlockFormatting';
 import { getLogger } from '../log/logging';
 import { hasRole } from '../schema/nodeRoles';
 import { type Column, getColumnWidths } from '../tables/columnWidths';
+import { isInSmartTable, isInTable } from '../tables/tableFinders';
 import { selectedRect } from '../tables/tableSelection';
-import { blockText, findAncestorPos, isInGroup } from '../utils/docUtils';
-import { canWrapIn } from '../utils/placementChecks';
-import { clearPastedFormatting } from '../utils/resetBlockFormatting';
-import { isInSmartTable, isInTable } from '../utils/tableFinders';
 import { foreignContentToBlocks } from '../vqml/foreignContent';
 import type { PasteOptions } from './pasteOptions';
 

@@ -1,8 +1,8 @@
 import { Decoration } from 'prosemirror-view';
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { strictMatch } from '../document/placementChecks';
 import { block, openNote, p, schema } from '../testing/noteView';
-import { strictMatch } from '../utils/placementChecks';
 import {
   classOfDecoration,
   drawnBy,

@@ -1,7 +1,7 @@
 import type { Node, ResolvedPos } from 'prosemirror-model';
 import { Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { joinPoint } from 'prosemirror-transform';
-import type { ResolvedRange } from '../utils/docUtils';
+import type { ResolvedRange } from '../document/docUtils';
 import { allParPosFromRange } from './paragraphHelpers';
 
 export const listKinds = ['ol', 'ul', 'todolist'] as const;

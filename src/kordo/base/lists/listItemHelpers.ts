@@ -1,7 +1,7 @@
 import type { Node, NodeType, ResolvedPos } from 'prosemirror-model';
 import type { Transaction } from 'prosemirror-state';
+import { findInRange, isInGroup, type ResolvedRange } from '../document/docUtils';
 import { maxIndent } from '../schema/editorConstants';
-import { findInRange, isInGroup, type ResolvedRange } from '../utils/docUtils';
 import { isList, joinAdjacentLists } from './listHelpers';
 import { paragraphFor } from './paragraphHelpers';
 

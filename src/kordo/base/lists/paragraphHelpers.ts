@@ -1,8 +1,8 @@
 import type { Node, NodeType, ResolvedPos } from 'prosemirror-model';
 import { TextSelection, type Transaction } from 'prosemirror-state';
+import { findInRange, type ResolvedRange } from '../document/docUtils';
 import { maxIndent } from '../schema/editorConstants';
 import { isRunningText } from '../schema/nodeRoles';
-import { findInRange, type ResolvedRange } from '../utils/docUtils';
 
 type Types = string | NodeType | readonly (string | NodeType)[];
 

@@ -2,15 +2,15 @@ import type { Node, ResolvedPos } from 'prosemirror-model';
 import { type EditorState, Selection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { analyticsHelper } from '../analytics/analyticsPlugin';
+import { insertBlock } from '../blocks/insertBlock';
 import { platform } from '../config/platform';
+import { findDescendants, isInGroup, mapPosThrough } from '../document/docUtils';
 import { pluginKeys } from '../editor/pluginKeys';
 import { hasRole } from '../schema/nodeRoles';
 import { clearEditingMindmapModule } from '../store/actions';
 import { dispatchToStore, editorStore } from '../store/editorStore';
-import { findDescendants, isInGroup, mapPosThrough } from '../utils/docUtils';
-import { isAudioFile, isImageFile, isVideoFile } from '../utils/fileTypes';
-import { insertBlock } from '../utils/insertBlock';
 import { SetAttrsStep } from '../views/SetAttrsStep';
+import { isAudioFile, isImageFile, isVideoFile } from './fileTypes';
 import type { ResourceRecord } from './ResourceManager';
 
 /** What the view remembers between a request to the host and the resource that answers it. */

@@ -1,4 +1,4 @@
-import { decodeBase64Text, encodeBase64Text } from '../utils/textCodecUtils';
+import { decodeBase64Text, encodeBase64Text } from '../text/textCodecUtils';
 
 const ending = '_wemeet';
 

@@ -1,9 +1,9 @@
 import type { Node } from 'prosemirror-model';
 import { Decoration, type DecorationSet } from 'prosemirror-view';
 import { plainTermMatcher } from '../../../common/search/searchTermMatcher';
+import { isCodeblock } from '../blocks/codeBlocks';
+import { decorateBlocks } from '../document/decorateBlocks';
 import { editorStore } from '../store/editorStore';
-import { isCodeblock } from '../utils/codeBlocks';
-import { decorateBlocks } from '../utils/decorateBlocks';
 import { findMatches, type Match } from './findMatches';
 
 /** The `source` of the changes that the search-and-replace dialog makes: it counts its matches itself. */

@@ -1,6 +1,6 @@
 import type { Node } from 'prosemirror-model';
 import { matchesIn, type TermMatcher } from '../../../common/search/searchTermMatcher';
-import { codeText } from '../utils/codeBlocks';
+import { codeText } from '../blocks/codeBlocks';
 
 export interface TextBlock {
   node: Node;

@@ -1,7 +1,7 @@
 import type { Node, ResolvedPos } from 'prosemirror-model';
 import type { EditorState, Selection, Transaction } from 'prosemirror-state';
 import { CellSelection, type Rect, TableMap } from 'prosemirror-tables';
-import { findAnyCell, findAnyTable, type TableInfo } from '../utils/tableFinders';
+import { findAnyCell, findAnyTable, type TableInfo } from './tableFinders';
 
 export interface CellLines {
   rows: ReadonlySet<number>;

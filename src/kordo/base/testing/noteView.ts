@@ -4,7 +4,7 @@ import { EditorView } from 'prosemirror-view';
 import { calloutBox } from '../../blocks/callout/calloutBox';
 import { quoteBox } from '../../blocks/text/quotes/quoteBox';
 import { registerBoxKinds } from '../blocks/boxKinds';
-import type { EditorFeature } from '../editor/feature';
+import type { EditorFeature } from '../editor/EditorFeature';
 import { createSchema } from '../schema/createSchema';
 
 /** For tests: notes written as text, opened with the features that a test is about. */

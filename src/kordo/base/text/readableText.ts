@@ -1,6 +1,6 @@
 import type { Node } from 'prosemirror-model';
 import { parseInert } from '../../../common/dom/inertDocument';
-import { chipText } from '../utils/chipText';
+import { chipText } from './chipText';
 import { decodeLatex } from './latexCodec';
 
 const blocks = 'p, div, li, h1, h2, h3, h4, h5, h6, tr';

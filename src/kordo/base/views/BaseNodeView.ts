@@ -1,9 +1,9 @@
 import type { Node } from 'prosemirror-model';
 import type { Decoration, EditorView, NodeView, ViewMutationRecord } from 'prosemirror-view';
 import type { ComponentType } from 'react';
+import { renderTimer } from '../log/performanceMarks';
 import { createNodeView, destroyNodeView, updateNodeView } from '../store/actions';
 import { dispatchToStore } from '../store/editorStore';
-import { renderTimer } from '../utils/performanceMarks';
 
 export interface NodeViewOptions {
   /** The view stands inside a line of text. */

@@ -1,4 +1,4 @@
-import { randomBase64UrlIdWithBytes } from '../utils/ids';
+import { randomBase64UrlIdWithBytes } from '../document/ids';
 
 function draw(): string {
   const { str } = randomBase64UrlIdWithBytes();

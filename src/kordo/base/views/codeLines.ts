@@ -1,5 +1,5 @@
 import type { Node } from 'prosemirror-model';
-import { codeText } from '../utils/codeBlocks';
+import { codeText } from '../blocks/codeBlocks';
 import { nodeViewInstances } from './nodeViewInstances';
 
 /** A piece of a line of code with one colour: six hexadecimal digits, nothing for plain text. */

@@ -1,10 +1,10 @@
 import type { ResolvedPos } from 'prosemirror-model';
 import type { EditorState, Transaction } from 'prosemirror-state';
 import { parseInert } from '../../../common/dom/inertDocument';
+import { findInRange, type ResolvedRange } from '../document/docUtils';
+import { clearPastedFormatting } from '../document/resetBlockFormatting';
+import { removeZeroWidthSpaces, replaceElementTag } from '../page/domUtils';
 import { syncColumnWidths } from '../tables/columnWidths';
-import { findInRange, type ResolvedRange } from '../utils/docUtils';
-import { removeZeroWidthSpaces, replaceElementTag } from '../utils/domUtils';
-import { clearPastedFormatting } from '../utils/resetBlockFormatting';
 import { simplifyDoc } from './markupNormalizer';
 import { readMarkup } from './readMarkup';
 import { holdsUnknownElements } from './unknownElements';

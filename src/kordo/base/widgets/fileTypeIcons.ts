@@ -1,6 +1,6 @@
 import { defineIcon, type IconSymbol } from '../../../common/ui/icons/iconSprite';
-import { getFileType } from '../utils/fileTypes';
-import { FileType, type FileTypeId } from '../utils/fileTypeTables';
+import { getFileType } from '../resources/fileTypes';
+import { FileType, type FileTypeId } from '../resources/fileTypeTables';
 
 type Icons = { readonly [type in FileTypeId]?: IconSymbol };
 

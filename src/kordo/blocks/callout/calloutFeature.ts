@@ -1,4 +1,4 @@
-import type { EditorFeature } from '../../base/editor/feature';
+import type { EditorFeature } from '../../base/editor/EditorFeature';
 import { calloutBox } from './calloutBox';
 import { calloutPlugin } from './calloutPlugin';
 import './callout.css';

@@ -1,8 +1,8 @@
 import { TextSelection } from 'prosemirror-state';
 import { platform } from '../../base/config/platform';
+import { copyByPlatform } from '../../base/page/browsers';
 import { hideMobileContainer, showMobileContainerWithData } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
-import { copyByPlatform } from '../../base/utils/browserUtils';
 import { type BlockPlace, blockAt, selectBlock } from '../../base/views/blockActions';
 import { MobileComponentKeys } from '../../base/widgets/MobileComponentKeys';
 import { colorCallout, copyCallout, deleteCallout } from './calloutActions';

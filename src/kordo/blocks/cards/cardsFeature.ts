@@ -1,6 +1,6 @@
 import type { NodeViewConstructor } from 'prosemirror-view';
 import type { ComponentType } from 'react';
-import type { EditorFeature } from '../../base/editor/feature';
+import type { EditorFeature } from '../../base/editor/EditorFeature';
 import { BaseNodeView, type NodeViewRecord } from '../../base/views/BaseNodeView';
 import { BookmarkCard } from './bookmark/BookmarkCard';
 import { bookmarkPlugin } from './bookmark/bookmarkPlugin';

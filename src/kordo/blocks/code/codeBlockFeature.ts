@@ -1,4 +1,4 @@
-import type { EditorFeature } from '../../base/editor/feature';
+import type { EditorFeature } from '../../base/editor/EditorFeature';
 import { CodeBlockView } from './CodeBlockView';
 import { codeBlockPlugin } from './codeBlockPlugin';
 import './codeBlock.css';

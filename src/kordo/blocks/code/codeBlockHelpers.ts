@@ -1,15 +1,15 @@
 import type { EditorView as CodeView } from '@codemirror/view';
 import type { ResolvedPos } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
-import { pluginKeys } from '../../base/editor/pluginKeys';
 import {
   type CodeBlockSettings,
   changeCodeBlock,
   codeBlockFor,
   isCodeblock,
   rememberCodeBlockSettings,
-} from '../../base/utils/codeBlocks';
-import { notifyHeadingStateChanged } from '../../base/utils/headingFolds';
+} from '../../base/blocks/codeBlocks';
+import { notifyHeadingStateChanged } from '../../base/blocks/headingFolds';
+import { pluginKeys } from '../../base/editor/pluginKeys';
 import { nodeViewInstances } from '../../base/views/nodeViewInstances';
 import { SetAttrsStep } from '../../base/views/SetAttrsStep';
 import type { CodeBlockView } from './CodeBlockView';

@@ -7,12 +7,12 @@ import {
   TextSelection,
 } from 'prosemirror-state';
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
+import { codeBlockFor, inCodeblock, isCodeblock } from '../../base/blocks/codeBlocks';
 import { transformPastedHTML } from '../../base/clipboard/pastedCode';
 import { eventBus } from '../../base/config/eventBus';
 import { platform } from '../../base/config/platform';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { getLogger } from '../../base/log/logging';
-import { codeBlockFor, inCodeblock, isCodeblock } from '../../base/utils/codeBlocks';
 import { nodeViewInstances } from '../../base/views/nodeViewInstances';
 import type { CodeBlockView } from './CodeBlockView';
 import { codeBlockViewFor, setCodeBlockFocusForPos } from './codeBlockHelpers';

@@ -1,4 +1,4 @@
-import type { EditorFeature } from '../../base/editor/feature';
+import type { EditorFeature } from '../../base/editor/EditorFeature';
 import { markerParagraphs } from '../../base/views/markerParagraphs';
 import { dressMarkedParagraph } from './markerDressing';
 import { markerPlugin } from './markerPlugin';

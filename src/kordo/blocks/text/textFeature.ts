@@ -1,4 +1,4 @@
-import type { EditorFeature } from '../../base/editor/feature';
+import type { EditorFeature } from '../../base/editor/EditorFeature';
 import { headingPlugin } from './headings/headingPlugin';
 import { revealPlugin } from './headings/revealPlugin';
 import { topHeadingPlugin } from './headings/topHeadingPlugin';

@@ -13,7 +13,7 @@ import {
   updateRealtime,
 } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
-import { base64ToBytes, bytesToBase64 } from '../../base/utils/textCodecUtils';
+import { base64ToBytes, bytesToBase64 } from '../../base/text/textCodecUtils';
 import { relativeSelection, toEditorPositionWithDisplacement } from '../binding/relativePositionMapping';
 import { createSharedNote } from '../connect';
 import { commentManager } from './CommentManager';

@@ -14,7 +14,7 @@ import { getEditorInstance } from '../../base/editor/editorInstance';
 import { pageCommands } from '../../base/editor/pageCommands';
 import { isList } from '../../base/lists/listHelpers';
 import { hasRole, isClosedBox } from '../../base/schema/nodeRoles';
-import { findAnyTable, findDataCell } from '../../base/utils/tableFinders';
+import { findAnyTable, findDataCell } from '../../base/tables/tableFinders';
 import { blockCommentsOf } from './commentAnchors';
 import { encodePart } from './commentCodecs';
 import { ThreadStatus } from './commentDocument';

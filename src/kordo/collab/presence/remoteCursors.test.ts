@@ -1,10 +1,10 @@
 import { NodeSelection, type Selection, TextSelection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import { afterEach, expect, test, vi } from 'vitest';
+import { AwarenessInfoType } from '../../base/document/decorationAwareness';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { editorStore } from '../../base/store/editorStore';
 import { block, p } from '../../base/testing/noteView';
-import { AwarenessInfoType } from '../../base/utils/decorationAwareness';
 import { AwarenessController } from '../socket/AwarenessController';
 import { closeAll, openShared, started, synchronize } from '../testing/testClients';
 import { deviceColors } from './awarenessColors';

@@ -1,5 +1,5 @@
 import { deepEqual } from '../../../common/data/deepEqual';
-import type { AwarenessRecord } from '../../base/utils/decorationAwareness';
+import type { AwarenessRecord } from '../../base/document/decorationAwareness';
 
 interface AwarenessMeta {
   /** Grows with every change of the client's state. */

@@ -2,7 +2,7 @@ import { createDecoder, type Decoder, readVarString, readVarUint, readVarUint8Ar
 import { createEncoder, toUint8Array, writeVarString, writeVarUint, writeVarUint8Array } from 'lib0/encoding';
 import type { Doc } from 'yjs';
 import { ProtocolPlugin } from '../../../common/collab/ProtocolPlugin';
-import type { AwarenessRecord } from '../../base/utils/decorationAwareness';
+import type { AwarenessRecord } from '../../base/document/decorationAwareness';
 import { type AwarenessChange, AwarenessController, type ReceivedState } from './AwarenessController';
 
 function readState(text: string): AwarenessRecord | null {

@@ -2,6 +2,7 @@ import { type FormEvent, type ReactNode, useState } from 'react';
 import form from '../../../common/ui/controls/form.module.css';
 import { FloatingPanel } from '../../../common/ui/popover/FloatingPanel';
 import { getEditorInstance } from '../../base/editor/editorInstance';
+import { selectionRect } from '../../base/geometry/selectionRect';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { getLogger } from '../../base/log/logging';
 import {
@@ -14,7 +15,6 @@ import {
 } from '../../base/store/actions';
 import { dispatchToStore, type StoreState } from '../../base/store/editorStore';
 import { useStoreValue } from '../../base/store/useStoreValue';
-import { selectionRect } from '../../base/utils/selectionRect';
 import { lockedBefore, lockSelection, markupShownBy, restoreText, showText, unlock } from './lockedText';
 import { passphraseMemory } from './passphraseMemory';
 

@@ -3,9 +3,9 @@ import type { EditorState } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { platform } from '../../base/config/platform';
+import { unwrapSlice } from '../../base/document/docUtils';
 import { pluginKeys } from '../../base/editor/pluginKeys';
-import { unwrapSlice } from '../../base/utils/docUtils';
-import { escapeHtml } from '../../base/utils/domUtils';
+import { escapeHtml } from '../../base/page/domUtils';
 import { showText } from './lockedText';
 import { passphraseMemory } from './passphraseMemory';
 

@@ -1,4 +1,4 @@
-import type { EditorFeature } from '../../base/editor/feature';
+import type { EditorFeature } from '../../base/editor/EditorFeature';
 import { cryptCommand } from './cryptCommand';
 
 export const cryptFeature: EditorFeature = {

@@ -1,4 +1,4 @@
-import type { EditorFeature } from '../../base/editor/feature';
+import type { EditorFeature } from '../../base/editor/EditorFeature';
 import { presentationCommand } from './blockNote/presentationCommand';
 import { printModeCommand } from './print/printModeCommand';
 import { snapshotCommand, snapshotFinishCommand, snapshotStartCommand } from './snapshot/snapshotCommands';

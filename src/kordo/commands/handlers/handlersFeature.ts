@@ -1,5 +1,5 @@
 import { inUndoSteps } from '../../base/commands/undoSteps';
-import type { EditorFeature } from '../../base/editor/feature';
+import type { EditorFeature } from '../../base/editor/EditorFeature';
 import {
   convertBlockCommand,
   deleteBlockCommand,
@@ -92,7 +92,7 @@ import {
   replaceCommand,
 } from './search/replaceCommands';
 import { searchCommand } from './search/searchCommand';
-import { applyTemplateCommand, createTemplateCommand } from './todo/templateCommands';
+import { applyTemplateCommand, createTemplateCommand } from './templates/templateCommands';
 import { controlTodosCommand, insertTodoCommand } from './todo/todoCommands';
 import { diffModeCommand } from './view/diffModeCommand';
 import { injectFontCommand, setDefaultFontCommand } from './view/fontCommands';

@@ -1,5 +1,5 @@
 import { platform } from '../../base/config/platform';
-import type { EditorFeature } from '../../base/editor/feature';
+import type { EditorFeature } from '../../base/editor/EditorFeature';
 import { convertButtonPlugin } from './convertMenu/convertButtonPlugin';
 import { formatPainterPlugin } from './formatPainter/formatPainterPlugin';
 import { insertMenuPlugin } from './insertMenu/insertMenuPlugin';

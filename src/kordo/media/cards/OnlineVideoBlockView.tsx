@@ -5,7 +5,7 @@ import { Icon } from '../../../common/ui/icons/Icon';
 import { defineIcon } from '../../../common/ui/icons/iconSprite';
 import { platform } from '../../base/config/platform';
 import { kordoL10n } from '../../base/l10n/localizer';
-import { copyAddress } from '../../base/utils/copyAddress';
+import { copyAddress } from '../../base/text/copyAddress';
 import type { NodeViewRecord } from '../../base/views/BaseNodeView';
 import { VisibilityObserver } from '../../base/views/VisibilityObserver';
 import { commentMenuItem } from '../../base/widgets/chrome/blockComments';

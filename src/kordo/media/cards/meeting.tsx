@@ -3,9 +3,9 @@ import { type EditorState, Selection, type Transaction } from 'prosemirror-state
 import { Icon } from '../../../common/ui/icons/Icon';
 import { defineIcon } from '../../../common/ui/icons/iconSprite';
 import type { CommandModule } from '../../base/commands/commandModule';
+import { findDescendants, isInGroup } from '../../base/document/docUtils';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { meetingValueCodec } from '../../base/schema/meetingValueCodec';
-import { findDescendants, isInGroup } from '../../base/utils/docUtils';
 import type { NodeViewRecord } from '../../base/views/BaseNodeView';
 import { SetAttrsStep } from '../../base/views/SetAttrsStep';
 import { CardFrame, serviceCardMenu, serviceCardPlugin } from './serviceCard';

@@ -15,7 +15,7 @@ import { kordoL10n } from '../../base/l10n/localizer';
 import { showDateTimePopover } from '../../base/store/actions';
 import { dispatchToStore, type StoreState } from '../../base/store/editorStore';
 import { useStoreValue } from '../../base/store/useStoreValue';
-import { isInSmartTable, isInTable } from '../../base/utils/tableFinders';
+import { isInSmartTable, isInTable } from '../../base/tables/tableFinders';
 import type { NodeViewRecord } from '../../base/views/BaseNodeView';
 import { NodeAwareness } from '../../base/widgets/awareness/NodeAwareness';
 import './dates.css';

@@ -5,7 +5,7 @@ import { analyticsHelper } from '../../base/analytics/analyticsPlugin';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { HostNotifier } from '../../base/host/hostNotifier';
-import { isMacAudio, isPcImageOrPdf, isWebImageOrPdf } from '../../base/utils/fileTypes';
+import { isMacAudio, isPcImageOrPdf, isWebImageOrPdf } from '../../base/resources/fileTypes';
 import { commentMenuItem } from '../../base/widgets/chrome/blockComments';
 import type { HoverMenuItem } from '../../base/widgets/chrome/HoverMenu';
 import { hoverMenuIcons } from '../../base/widgets/chrome/hoverMenuIcons';

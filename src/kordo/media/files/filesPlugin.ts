@@ -5,12 +5,12 @@ import type { Gesture } from '../../../common/dom/touchGestures';
 import { debounce } from '../../../common/timing/debounce';
 import { analyticsHelper } from '../../base/analytics/analyticsPlugin';
 import { platform } from '../../base/config/platform';
+import { isInGroup, nonBlankChildren } from '../../base/document/docUtils';
 import { commentsForMenu } from '../../base/editor/commentHooks';
 import type { DragImage } from '../../base/editor/viewHooks';
+import { wholeRect } from '../../base/geometry/wholeRect';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { openResource } from '../../base/resources/openResource';
-import { isInGroup, nonBlankChildren } from '../../base/utils/docUtils';
-import { wholeRect } from '../../base/utils/wholeRect';
 import { oncePerPress } from '../../base/views/oncePerPress';
 import { isBlockControl } from '../frame/mediaNodeView';
 

@@ -6,13 +6,13 @@ import { addressRuns } from '../../../common/trust/addresses';
 import { cleanBoxedMarkup } from '../../../common/trust/sanitizer';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { defineIcon, iconElement } from '../../../common/ui/icons/iconSprite';
+import { clearPastedFormatting } from '../../base/document/resetBlockFormatting';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { HostNotifier } from '../../base/host/hostNotifier';
+import { isImageFile } from '../../base/resources/fileTypes';
 import type { ResourceRecord } from '../../base/resources/ResourceManager';
 import { cleanupPopoverMenu, createPopoverMenu, updatePopoverMenu } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
-import { isImageFile } from '../../base/utils/fileTypes';
-import { clearPastedFormatting } from '../../base/utils/resetBlockFormatting';
 import { foreignContentToBlocks } from '../../base/vqml/foreignContent';
 import './foreign.css';
 

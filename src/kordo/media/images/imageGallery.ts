@@ -1,13 +1,13 @@
 import type { ResolvedPos } from 'prosemirror-model';
 import { NodeSelection, type Selection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { isInGroup } from '../../base/document/docUtils';
 import { fullsizeState } from '../../base/editor/fullsizeHandlers';
+import { isElementVisibleInView } from '../../base/geometry/domGeometry';
 import { requestFullsizeClose } from '../../base/resources/fullsizePreview';
 import { setPreviewState } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 import type { PreviewItem } from '../../base/store/slices/note/preview';
-import { isInGroup } from '../../base/utils/docUtils';
-import { isElementVisibleInView } from '../../base/utils/domGeometry';
 
 function picturesOf(view: EditorView): PreviewItem[] {
   const items: PreviewItem[] = [];

@@ -3,15 +3,15 @@ import { NodeSelection, Plugin, PluginKey, type Selection } from 'prosemirror-st
 import type { EditorView, NodeViewConstructor } from 'prosemirror-view';
 import type { Gesture } from '../../../common/dom/touchGestures';
 import { platform } from '../../base/config/platform';
+import { isInGroup, nonBlankChildren } from '../../base/document/docUtils';
 import { commentsForMenu } from '../../base/editor/commentHooks';
 import { noteLives } from '../../base/editor/noteLives';
 import type { DragImage } from '../../base/editor/viewHooks';
+import { wholeRect } from '../../base/geometry/wholeRect';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { EMPTY_IMAGE_URL } from '../../base/resources/resourceUrls';
 import { clearEditingMindmapModule, setEditingMindmapModule } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
-import { isInGroup, nonBlankChildren } from '../../base/utils/docUtils';
-import { wholeRect } from '../../base/utils/wholeRect';
 import { BaseNodeView } from '../../base/views/BaseNodeView';
 import { ImageBlock } from './ImageBlock';
 import { imageExtras, isMindMap, mindMapTree } from './imageMarks';

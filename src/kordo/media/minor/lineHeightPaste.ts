@@ -1,6 +1,6 @@
 import { Fragment, type Mark, type Node, Slice } from 'prosemirror-model';
 import { Plugin, TextSelection } from 'prosemirror-state';
-import { findLineHeightMark, isLineHeightMark, takesLineHeight } from '../../base/utils/lineHeightMarks';
+import { findLineHeightMark, isLineHeightMark, takesLineHeight } from '../../base/document/lineHeightMarks';
 
 const lineHeightOf = (node: Node | null) => findLineHeightMark(node?.marks ?? []) ?? undefined;
 

@@ -5,7 +5,7 @@ import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
 import { editorConfig } from '../../base/config/editorConfig';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
-import { splitFileName } from '../../base/utils/fileTypes';
+import { splitFileName } from '../../base/resources/fileTypes';
 import { resourceIcons } from './resourceIcons';
 
 export interface ResourceButtonProps extends ButtonHTMLAttributes<HTMLButtonElement> {

@@ -1,8 +1,8 @@
 import type { Node } from 'prosemirror-model';
 import { Plugin, PluginKey } from 'prosemirror-state';
+import { isInGroup } from '../../base/document/docUtils';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { allResourcePositions } from '../../base/resources/resourceInsertion';
-import { isInGroup } from '../../base/utils/docUtils';
 
 /** Whether a change touched resources: most are typing, which is no reason to look through the note. */
 function touchesResources(before: Node, after: Node): boolean {

@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
 import { HostNotifier } from '../../base/host/hostNotifier';
-import { splitFileName } from '../../base/utils/fileTypes';
+import { splitFileName } from '../../base/resources/fileTypes';
 import type { NodeViewRecord } from '../../base/views/BaseNodeView';
 import { blockAt, setBlockAttrs } from '../../base/views/blockActions';
 

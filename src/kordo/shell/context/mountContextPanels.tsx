@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
+import { sidePaddings } from '../../base/geometry/notePadding';
 import { useStoreValue } from '../../base/store/useStoreValue';
-import { sidePaddings } from '../../base/utils/notePadding';
 import { LazyRoot } from '../../base/views/LazyRoot';
 import { ComponentErrorBoundary } from '../portal/ComponentErrorBoundary';
 import { ContextInfoPanel } from './ContextInfoPanel';

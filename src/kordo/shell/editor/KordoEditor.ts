@@ -14,11 +14,11 @@ import { type EditorInstance, setEditorInstance } from '../../base/editor/editor
 import { noteLives } from '../../base/editor/noteLives';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { nativeLog } from '../../base/log/nativeLog';
+import { usedFontIds } from '../../base/looks/fontUtils';
+import { contextMenuTracker } from '../../base/page/contextMenuTracker';
 import { ResourceManager } from '../../base/resources/ResourceManager';
 import * as actions from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
-import { contextMenuTracker } from '../../base/utils/contextMenuTracker';
-import { usedFontIds } from '../../base/utils/fontUtils';
 import { generateNoteDoc, readFirstScreen } from '../../base/vqml/generateNoteDoc';
 import { getVQML, writeAhead } from '../../base/vqml/vqmlWriter';
 import { updateExperienceEditMarks } from '../../blocks/marker/markerFeature';

@@ -5,8 +5,8 @@ import { editorConfig } from '../../base/config/editorConfig';
 import { openNote, p, shape } from '../../base/testing/noteView';
 import { getVQML } from '../../base/vqml/vqmlWriter';
 import { codeBlockFeature } from '../../blocks/code/codeBlockFeature';
-import { ClipboardParser } from '../../model/clipboard/ClipboardParser';
-import { clipboardFeature } from '../../model/clipboard/clipboardFeature';
+import { ClipboardParser } from '../../editing/clipboard/ClipboardParser';
+import { clipboardFeature } from '../../editing/clipboard/clipboardFeature';
 
 const answer = `a
 b

@@ -1,5 +1,5 @@
+import { paragraphSpacingStyle, type SpacingKind, type SpacingMode } from '../../base/looks/paragraphSpacing';
 import { watchStore } from '../../base/store/watchStore';
-import { paragraphSpacingStyle, type SpacingKind, type SpacingMode } from '../../base/utils/paragraphSpacing';
 
 /**
  * The blocks that have a spacing: those directly in the note, and the items of its lists. A line that

@@ -1,12 +1,12 @@
 import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
+import { storeNoteLayout } from '../../base/geometry/noteLayout';
+import { applyNotePadding } from '../../base/geometry/notePadding';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import * as actions from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { storeSelectors } from '../../base/store/storeSelectors';
 import { watchStore } from '../../base/store/watchStore';
-import { storeNoteLayout } from '../../base/utils/noteLayout';
-import { applyNotePadding } from '../../base/utils/notePadding';
 import { mountBookCover, unmountBookCover } from '../../blocks/marker/markerFeature';
 import { closeInsertMenu } from '../../commands/tools/insertMenu/insertMenuPlugin';
 import type { KordoEditor } from './KordoEditor';

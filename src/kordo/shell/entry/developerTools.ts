@@ -9,7 +9,7 @@ import {
 } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
 import { localStore } from '../../../common/storage/localStore';
-import { changedRanges } from '../../base/utils/selectionUtils';
+import { changedRanges } from '../../base/document/selectionRanges';
 
 interface PrintOptions {
   pos?: boolean;

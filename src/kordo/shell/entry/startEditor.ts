@@ -5,6 +5,7 @@ import { HostNotifier } from '../../base/host/hostNotifier';
 import { templateManager } from '../../base/host/templateManager';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { getLogger } from '../../base/log/logging';
+import { applyThemeVariables } from '../../base/looks/themeVariables';
 import {
   setDarkmode,
   setDefaultFont,
@@ -14,7 +15,6 @@ import {
   type UserState,
 } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
-import { applyThemeVariables } from '../../base/utils/themeVariables';
 import { followRelatedContent } from '../context/followRelatedContent';
 import { mountNoteHeader } from '../header/mountNoteHeader';
 import { mountPanels } from '../panels/mountPanels';

@@ -8,7 +8,7 @@ import {
   useRef,
   useState,
 } from 'react';
-import { rangeFromPoint } from '../../base/utils/domGeometry';
+import { rangeFromPoint } from '../../base/geometry/domGeometry';
 import classes from './noteHeader.module.css';
 
 export interface TitleInputHandle {

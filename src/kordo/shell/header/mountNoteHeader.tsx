@@ -1,6 +1,6 @@
 import { editorConfig } from '../../base/config/editorConfig';
 import { noteHeader } from '../../base/editor/noteHeader';
-import { parentDocument } from '../../base/utils/domUtils';
+import { parentDocument } from '../../base/page/domUtils';
 import { LazyRoot } from '../../base/views/LazyRoot';
 import { NoteHeader } from './NoteHeader';
 

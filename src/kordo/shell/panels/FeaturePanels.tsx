@@ -1,5 +1,5 @@
 import { type ComponentType, useEffect, useState } from 'react';
-import type { EditorFeature } from '../../base/editor/feature';
+import type { EditorFeature } from '../../base/editor/EditorFeature';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { PageMenus } from '../../base/widgets/PageMenus';
 import { features } from '../editor/features';

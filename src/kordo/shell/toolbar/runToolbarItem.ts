@@ -14,6 +14,7 @@ import { getEditorInstance } from '../../base/editor/editorInstance';
 import { pageCommands } from '../../base/editor/pageCommands';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { getLogger } from '../../base/log/logging';
+import { copyByPlatform } from '../../base/page/browsers';
 import {
   hideInsertMenu,
   hideSelectMenu,
@@ -21,7 +22,6 @@ import {
   updateTopMenu,
 } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
-import { copyByPlatform } from '../../base/utils/browserUtils';
 import { convertBlockFromToolbar } from './convertBlockFromToolbar';
 
 const run = (command: string, value?: unknown) => pageCommands().execCommand(command, value);

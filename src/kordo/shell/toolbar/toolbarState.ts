@@ -2,10 +2,10 @@ import { toHexColor } from '../../../common/colour/toHexColor';
 import { boxKinds } from '../../base/blocks/boxKinds';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
+import { type ColourPalette, highlightPalette, textColorPalette } from '../../base/looks/colourPalettes';
 import type { StyleState, TopMenuState } from '../../base/store/actions';
 import { storeSelectors } from '../../base/store/storeSelectors';
 import { useStoreValue } from '../../base/store/useStoreValue';
-import { type ColourPalette, highlightPalette, textColorPalette } from '../../base/utils/colourPalettes';
 
 /** The kind of block at the caret, as the toolbar names it. */
 export function currentBlockType({ value, state }: StyleState): string {

@@ -4,9 +4,9 @@ import { editorConfig } from '../../base/config/editorConfig';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { hideMobileContainer, type MobileSheet, showMobileContainerWithData } from '../../base/store/actions';
 import { dispatchToStore, type StoreState } from '../../base/store/editorStore';
+import { findSmartTable } from '../../base/tables/tableFinders';
 import { cellRectAt } from '../../base/tables/tableSelection';
-import { findSmartTable } from '../../base/utils/tableFinders';
-import { columnLetters } from '../../base/utils/textCodecUtils';
+import { columnLetters } from '../../base/text/textCodecUtils';
 import { MobileComponentKeys } from '../../base/widgets/MobileComponentKeys';
 
 type GetPos = () => number | undefined;

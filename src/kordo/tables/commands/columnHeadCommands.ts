@@ -2,7 +2,7 @@ import type { Node } from 'prosemirror-model';
 import type { EditorState } from 'prosemirror-state';
 import type { CommandModule, CommandModules } from '../../base/commands/commandModule';
 import { type HeadInfo, headInfosOf, readHeadInfos } from '../../base/tables/headInfos';
-import { findSmartTable, type TableInfo } from '../../base/utils/tableFinders';
+import { findSmartTable, type TableInfo } from '../../base/tables/tableFinders';
 
 type Part = 'style' | 'cellStyle';
 

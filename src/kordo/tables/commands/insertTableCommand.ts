@@ -2,10 +2,10 @@ import type { Node, ResolvedPos, Schema } from 'prosemirror-model';
 import { type Selection, TextSelection } from 'prosemirror-state';
 import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
 import type { CommandModule } from '../../base/commands/commandModule';
+import { findAncestorPos } from '../../base/document/docUtils';
+import { changedRanges } from '../../base/document/selectionRanges';
 import { hasRole, type NodeRole } from '../../base/schema/nodeRoles';
 import { defaultColumnWidth } from '../../base/tables/columnWidths';
-import { findAncestorPos } from '../../base/utils/docUtils';
-import { changedRanges } from '../../base/utils/selectionUtils';
 
 const isIn = ($pos: ResolvedPos, ...roles: NodeRole[]) =>
   !!findAncestorPos($pos, node => hasRole(node, ...roles));

@@ -1,8 +1,8 @@
 import type { Node } from 'prosemirror-model';
 import type { CommandModule, CommandModules } from '../../base/commands/commandModule';
 import { createSmartTable } from '../../base/tables/createSmartTable';
+import { findSmartTable, type TableInfo } from '../../base/tables/tableFinders';
 import { tableKinds } from '../../base/tables/tableKinds';
-import { findSmartTable, type TableInfo } from '../../base/utils/tableFinders';
 import { columnHeadCommands } from './columnHeadCommands';
 import { insertTableCommand } from './insertTableCommand';
 import { tableAround, tableCommand } from './tableCommand';

@@ -3,10 +3,10 @@ import type { EditorState, Selection, Transaction } from 'prosemirror-state';
 import { CellSelection, type Rect } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import type { CommandModule } from '../../base/commands/commandModule';
+import { findAncestorPos } from '../../base/document/docUtils';
+import { findAnyCell, type TableInfo } from '../../base/tables/tableFinders';
 import type { TableKind } from '../../base/tables/tableKinds';
 import { cellRectAt, selectedRect } from '../../base/tables/tableSelection';
-import { findAncestorPos } from '../../base/utils/docUtils';
-import { findAnyCell, type TableInfo } from '../../base/utils/tableFinders';
 
 /** The table of a kind that holds the selection's anchor. */
 export function tableAround({ selection }: EditorState, { type }: TableKind): TableInfo | null {

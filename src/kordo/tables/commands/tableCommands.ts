@@ -15,6 +15,7 @@ import {
   setFitWindow,
   setTableColumns,
 } from '../../base/tables/columnWidths';
+import { findAnyCell, findAnyTable, isTableCell } from '../../base/tables/tableFinders';
 import type { TableKind } from '../../base/tables/tableKinds';
 import {
   forEachSelectedCell,
@@ -22,7 +23,6 @@ import {
   selectAfterDelete,
 } from '../../base/tables/tableSelection';
 import { deleteColumns, deleteRows, insertColumn, insertRow } from '../../base/tables/tableStructure';
-import { findAnyCell, findAnyTable, isTableCell } from '../../base/utils/tableFinders';
 import { SetAttrsStep } from '../../base/views/SetAttrsStep';
 import { selectedArea, type TableTask, tableAround, tableCommand } from './tableCommand';
 

@@ -3,9 +3,9 @@ import { TableMap } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { dragOf } from '../../base/editor/frameworkInternals';
 import type { DropCursorAnswer, DropCursorRect } from '../../base/editor/viewHooks';
+import { findAnyTable, findDataCell, type TableInfo } from '../../base/tables/tableFinders';
 import { tableKinds } from '../../base/tables/tableKinds';
 import { cellRectAt } from '../../base/tables/tableSelection';
-import { findAnyTable, findDataCell, type TableInfo } from '../../base/utils/tableFinders';
 import { sliceToCellGrid } from '../shared/sliceToCellGrid';
 import {
   dragImageOf,

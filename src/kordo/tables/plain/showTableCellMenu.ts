@@ -6,11 +6,11 @@ import type { MenuEntry } from '../../../common/ui/menu/menuTypes';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { platform } from '../../base/config/platform';
 import { HostNotifier } from '../../base/host/hostNotifier';
+import { colorToHex } from '../../base/looks/colourConversion';
 import { createMenu } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
+import { findAnyCell, findAnyTable } from '../../base/tables/tableFinders';
 import { cellRectAt } from '../../base/tables/tableSelection';
-import { colorToHex } from '../../base/utils/colourConversion';
-import { findAnyCell, findAnyTable } from '../../base/utils/tableFinders';
 import { plainTable } from '../commands/plainTableCommands';
 import { runTableMenuCommand } from '../shared/runTableMenuCommand';
 

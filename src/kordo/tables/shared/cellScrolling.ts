@@ -3,7 +3,7 @@ import { TextSelection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { editorStore } from '../../base/store/editorStore';
-import { findDataCell, type TableInfo } from '../../base/utils/tableFinders';
+import { findDataCell, type TableInfo } from '../../base/tables/tableFinders';
 
 type Finder = ($pos: ResolvedPos) => TableInfo | null;
 

@@ -3,7 +3,7 @@ import { Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { CellSelection, inSameTable } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { unobserved } from '../../base/editor/frameworkInternals';
-import { findAnyCell, type TableInfo } from '../../base/utils/tableFinders';
+import { findAnyCell, type TableInfo } from '../../base/tables/tableFinders';
 import { cellUnderMouse, domCellAt } from './domCells';
 
 interface Pointer {

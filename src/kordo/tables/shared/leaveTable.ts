@@ -1,8 +1,8 @@
 import { TextSelection } from 'prosemirror-state';
 import { TableMap } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
+import { findAnyCell, findAnyTable } from '../../base/tables/tableFinders';
 import { cellRectAt } from '../../base/tables/tableSelection';
-import { findAnyCell, findAnyTable } from '../../base/utils/tableFinders';
 
 /** From the last row of a table that ends the note, or the first of one that begins it, a key leads to a new line. */
 export function leaveTable(

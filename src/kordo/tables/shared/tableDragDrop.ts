@@ -3,6 +3,7 @@ import { NodeSelection, type Selection } from 'prosemirror-state';
 import { CellSelection, type Rect, TableMap } from 'prosemirror-tables';
 import { dropPoint } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
+import { VirtualView } from '../../base/document/VirtualView';
 import { dragOf } from '../../base/editor/frameworkInternals';
 import type {
   DragImage,
@@ -12,6 +13,7 @@ import type {
   DropCursorRect,
 } from '../../base/editor/viewHooks';
 import { getColumnWidths, syncColumnWidths } from '../../base/tables/columnWidths';
+import { findAnyTable, findDataCell, type TableInfo } from '../../base/tables/tableFinders';
 import type { TableKind } from '../../base/tables/tableKinds';
 import { cellRectAt, selectedRect } from '../../base/tables/tableSelection';
 import {
@@ -21,8 +23,6 @@ import {
   insertRow,
   typeOfColumn,
 } from '../../base/tables/tableStructure';
-import { findAnyTable, findDataCell, type TableInfo } from '../../base/utils/tableFinders';
-import { VirtualView } from '../../base/utils/VirtualView';
 import { arrivesWhole, carryCell, fitCell } from '../cells/convertCell';
 import { pasteCellGrid } from './cellGrid';
 import { type CellGrid, columnsOf, sliceToCellGrid } from './sliceToCellGrid';

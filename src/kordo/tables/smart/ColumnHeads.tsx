@@ -3,7 +3,7 @@ import { kordoL10n } from '../../base/l10n/localizer';
 import { storeSelectors } from '../../base/store/storeSelectors';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { typeOfColumn } from '../../base/tables/tableStructure';
-import { columnLetters } from '../../base/utils/textCodecUtils';
+import { columnLetters } from '../../base/text/textCodecUtils';
 import { SmartTableTypeIcon } from '../../base/widgets/chrome/SmartTableTypeIcon';
 import { classes, join } from '../shared/controls/tableClasses';
 import { headLooks } from './headLooks';

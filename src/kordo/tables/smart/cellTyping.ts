@@ -3,7 +3,7 @@ import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { typeInfoOf } from '../../base/tables/cellTypeInfo';
-import { findDataCell, findSmartTable, type TableInfo } from '../../base/utils/tableFinders';
+import { findDataCell, findSmartTable, type TableInfo } from '../../base/tables/tableFinders';
 import { recordOf } from '../cells/cellValues';
 
 /**

@@ -1,12 +1,12 @@
 import type { Node } from 'prosemirror-model';
 import type { EditorState, Transaction } from 'prosemirror-state';
 import { TableMap } from 'prosemirror-tables';
+import { changedRanges } from '../../base/document/selectionRanges';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { typeInfoOf } from '../../base/tables/cellTypeInfo';
+import { findDataCell, findSmartTable, type TableInfo } from '../../base/tables/tableFinders';
 import { getColumnCellOffsets, typeOfColumn } from '../../base/tables/tableStructure';
-import { changedRanges } from '../../base/utils/selectionUtils';
-import { findDataCell, findSmartTable, type TableInfo } from '../../base/utils/tableFinders';
 import { isEmpty } from '../cells/cellValues';
 import { carryCell, convertCell } from '../cells/convertCell';
 import { rewriteCell } from '../cells/setColumnType';

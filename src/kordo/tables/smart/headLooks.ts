@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'react';
+import { adaptColorToBackground, shadeOf, textColorCounterpart } from '../../base/looks/colourConversion';
 import type { HeadInfo, HeadStyle } from '../../base/tables/headInfos';
-import { adaptColorToBackground, shadeOf, textColorCounterpart } from '../../base/utils/colourConversion';
 
 const only = (style: HeadStyle, ...names: string[]): CSSProperties =>
   Object.fromEntries(names.map(name => [name, style[name]]));

@@ -2,17 +2,17 @@ import type { Node } from 'prosemirror-model';
 import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
+import { canDropSlice } from '../../base/document/docUtils';
 import { dragOf } from '../../base/editor/frameworkInternals';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import type { DropCursorAnswer } from '../../base/editor/viewHooks';
-import { canDropSlice } from '../../base/utils/docUtils';
 import {
   findDataCell,
   findSmartTable,
   isInSmartTable,
   isInTable,
   type TableInfo,
-} from '../../base/utils/tableFinders';
+} from '../../base/tables/tableFinders';
 import { acceptsDrops } from '../cells/cellTypes';
 import { recordOf } from '../cells/cellValues';
 import { clearPickedCell, typeOverCells } from './cellTyping';

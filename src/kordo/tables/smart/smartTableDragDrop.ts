@@ -2,8 +2,8 @@ import { NodeSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { dragOf } from '../../base/editor/frameworkInternals';
 import type { DropCursorAnswer } from '../../base/editor/viewHooks';
+import { findDataCell, findSmartTable } from '../../base/tables/tableFinders';
 import { tableKinds } from '../../base/tables/tableKinds';
-import { findDataCell, findSmartTable } from '../../base/utils/tableFinders';
 import {
   type DropHandler,
   dragImageOf,

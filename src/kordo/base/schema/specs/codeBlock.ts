@@ -1,5 +1,5 @@
 import { Fragment, type Schema } from 'prosemirror-model';
-import { base64ToBytes, bytesToBase64 } from '../../utils/textCodecUtils';
+import { base64ToBytes, bytesToBase64 } from '../../text/textCodecUtils';
 import { attrsFromMarkup, attrsToMarkup } from '../../vqml/attrCodec';
 import { getStyleProperty } from '../../vqml/styleUtils';
 import { defaultCodeBlockMeta } from '../codeBlockMeta';

@@ -1,10 +1,10 @@
 import type { DOMOutputSpec, Node } from 'prosemirror-model';
 import { getLogger } from '../../log/logging';
+import { isAudioFile, isImageFile, isVideoFile } from '../../resources/fileTypes';
 import { ResourceManager, type ResourceRecord } from '../../resources/ResourceManager';
 import { mergeAttrs, resourceAttrs } from '../../resources/resourceInsertion';
 import { isResourceUrl } from '../../resources/resourceUrls';
-import { isAudioFile, isImageFile, isVideoFile } from '../../utils/fileTypes';
-import { isDataUrl } from '../../utils/textCodecUtils';
+import { isDataUrl } from '../../text/textCodecUtils';
 import { attrsFromMarkup, attrsToDom, attrsToMarkup } from '../../vqml/attrCodec';
 import type { AttrSpec, Attrs, KordoNodeSpec, MarkupRule } from '../specTypes';
 import { aiAttributes, declared, each, local, markup, orBoolean, orNumber } from './attributes';

@@ -10,7 +10,7 @@ import {
   type ResolvedPos,
   type TagParseRule,
 } from 'prosemirror-model';
-import { strictMatch } from '../../utils/placementChecks';
+import { strictMatch } from '../../document/placementChecks';
 import type { ListRepairingParser } from '../ListRepairingParser';
 import { repairNestedLists } from './repairNestedLists';
 

@@ -1,5 +1,5 @@
 import { inertDocument } from '../../../../common/dom/inertDocument';
-import { replaceElementTag } from '../../utils/domUtils';
+import { replaceElementTag } from '../../page/domUtils';
 import { removeStyleProperty } from '../styleUtils';
 import { isInCodeBlock } from './codeBlocks';
 import { textNodes } from './layoutSpace';

@@ -1,4 +1,4 @@
-import type { AwarenessRecord } from '../../utils/decorationAwareness';
+import type { AwarenessRecord } from '../../document/decorationAwareness';
 import classes from './awareness.module.css';
 
 export const Translate = { x: 0, y: 1, none: 2 } as const;

@@ -1,5 +1,5 @@
 import type { Decoration } from 'prosemirror-view';
-import { AwarenessInfoType, collectDecorationAwareness } from '../../utils/decorationAwareness';
+import { AwarenessInfoType, collectDecorationAwareness } from '../../document/decorationAwareness';
 import { AwarenessCursor } from './AwarenessCursor';
 
 const isNode = ({ localAwarenessInfo }: { localAwarenessInfo?: { type: unknown } }) =>

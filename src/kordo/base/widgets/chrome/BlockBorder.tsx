@@ -1,6 +1,6 @@
 import type { Node } from 'prosemirror-model';
 import type { CSSProperties } from 'react';
-import { isDevEnvironment } from '../../utils/buildFlags';
+import { isDevEnvironment } from '../../config/buildFlags';
 import classes from './chrome.module.css';
 
 interface CommentThread {

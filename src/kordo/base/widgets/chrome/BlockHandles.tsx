@@ -6,7 +6,7 @@ import { Icon } from '../../../../common/ui/icons/Icon';
 import { platform } from '../../config/platform';
 import { pluginKeys } from '../../editor/pluginKeys';
 import { kordoL10n } from '../../l10n/localizer';
-import { mouseDownTracker } from '../../utils/mouseDownTracker';
+import { mouseDownTracker } from '../../page/mouseDownTracker';
 import { selectBlock } from '../../views/blockActions';
 import { blockHandleMenuAction } from '../../views/blockHandleMenuAction';
 import './handles.css';

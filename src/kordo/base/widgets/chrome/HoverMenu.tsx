@@ -14,7 +14,7 @@ import { TipTarget } from '../../../../common/ui/tooltip/TipTarget';
 import { analyticsHelper, EventAction, EventCategory, EventLabel } from '../../analytics/analyticsTracker';
 import { cleanupPopoverMenu, createPopoverMenu, updatePopoverMenu } from '../../store/actions';
 import { dispatchToStore } from '../../store/editorStore';
-import { isInSmartTable, isInTable } from '../../utils/tableFinders';
+import { isInSmartTable, isInTable } from '../../tables/tableFinders';
 import classes from './chrome.module.css';
 
 export interface HoverMenuItem {

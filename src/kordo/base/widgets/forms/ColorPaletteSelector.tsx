@@ -1,8 +1,8 @@
 import { type ReactNode, useEffect, useState } from 'react';
+import { textColorPalettes } from '../../looks/colourPalettes';
 import { setFontPalette } from '../../store/actions';
 import { dispatchToStore, type StoreState } from '../../store/editorStore';
 import { useStoreValue } from '../../store/useStoreValue';
-import { textColorPalettes } from '../../utils/colourPalettes';
 
 export const palettes = { system: 'system', morvelin: 'morvelin' } as const;
 

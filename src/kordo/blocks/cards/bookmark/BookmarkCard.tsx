@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { Icon } from '../../../../common/ui/icons/Icon';
 import { platform } from '../../../base/config/platform';
 import { kordoL10n } from '../../../base/l10n/localizer';
-import { copyAddress } from '../../../base/utils/copyAddress';
+import { copyAddress } from '../../../base/text/copyAddress';
 import type { NodeViewRecord } from '../../../base/views/BaseNodeView';
 import { copyBlock, deleteBlock } from '../../../base/views/blockActions';
 import { NodeAwareness } from '../../../base/widgets/awareness/NodeAwareness';

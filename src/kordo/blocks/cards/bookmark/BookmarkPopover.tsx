@@ -3,6 +3,7 @@ import { mayFetch } from '../../../../common/trust/addresses';
 import form from '../../../../common/ui/controls/form.module.css';
 import { FloatingPanel } from '../../../../common/ui/popover/FloatingPanel';
 import { getEditorInstance } from '../../../base/editor/editorInstance';
+import { selectionRect } from '../../../base/geometry/selectionRect';
 import { HostNotifier } from '../../../base/host/hostNotifier';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import {
@@ -12,8 +13,7 @@ import {
 } from '../../../base/store/actions';
 import { dispatchToStore, type StoreState } from '../../../base/store/editorStore';
 import { useStoreValue } from '../../../base/store/useStoreValue';
-import { parseLinkUrl } from '../../../base/utils/linkUrl';
-import { selectionRect } from '../../../base/utils/selectionRect';
+import { parseLinkUrl } from '../../../base/text/linkUrl';
 
 const popoverOf = (state: StoreState) => state.bookmarkPopover;
 const t = (key: string) => kordoL10n.t(key);

@@ -7,13 +7,13 @@ import { analyticsHelper } from '../../../base/analytics/analyticsTracker';
 import { editorConfig } from '../../../base/config/editorConfig';
 import { platform } from '../../../base/config/platform';
 import { commentsForMenu } from '../../../base/editor/commentHooks';
+import { wholeRect } from '../../../base/geometry/wholeRect';
 import { HostNotifier } from '../../../base/host/hostNotifier';
+import { findAncestorElement } from '../../../base/page/domUtils';
+import { getMouseButton, MouseButton } from '../../../base/page/mouseButton';
 import { dismissBookmarkPopover } from '../../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
-import { findAncestorElement } from '../../../base/utils/domUtils';
-import { parseLinkUrl } from '../../../base/utils/linkUrl';
-import { getMouseButton, MouseButton } from '../../../base/utils/mouseButton';
-import { wholeRect } from '../../../base/utils/wholeRect';
+import { parseLinkUrl } from '../../../base/text/linkUrl';
 
 const isBookmark = (node: DocNode | null | undefined) => node?.type.name === 'bookmark';
 const cardSelector = '[type="bookmark"]';

@@ -3,8 +3,10 @@ import { type EditorState, NodeSelection, Plugin, type Transaction } from 'prose
 import type { EditorView } from 'prosemirror-view';
 import { platform } from '../../../base/config/platform';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { wholeRect } from '../../../base/geometry/wholeRect';
 import { HostNotifier } from '../../../base/host/hostNotifier';
 import { kordoL10n } from '../../../base/l10n/localizer';
+import { findAncestorElement } from '../../../base/page/domUtils';
 import {
   dismissCryptPopover,
   hideSelectMenu,
@@ -14,8 +16,6 @@ import {
   showReCryptPopover,
 } from '../../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
-import { findAncestorElement } from '../../../base/utils/domUtils';
-import { wholeRect } from '../../../base/utils/wholeRect';
 
 const key = pluginKeys.crypt;
 

@@ -3,12 +3,12 @@ import { typesetFormula } from '../../../../common/formula/typesetFormula';
 import form from '../../../../common/ui/controls/form.module.css';
 import { FloatingPanel } from '../../../../common/ui/popover/FloatingPanel';
 import { getEditorInstance } from '../../../base/editor/editorInstance';
+import { selectionRect } from '../../../base/geometry/selectionRect';
 import { HostNotifier } from '../../../base/host/hostNotifier';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import { hideMathDialog } from '../../../base/store/actions';
 import { dispatchToStore, type StoreState } from '../../../base/store/editorStore';
 import { useStoreValue } from '../../../base/store/useStoreValue';
-import { selectionRect } from '../../../base/utils/selectionRect';
 import { type Snippet, sampleFormulas, symbolTabs } from './formulaSnippets';
 import classes from './mathDialog.module.css';
 

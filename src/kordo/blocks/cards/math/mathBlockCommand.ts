@@ -2,11 +2,11 @@ import { type EditorState, NodeSelection, TextSelection, type Transaction } from
 import type { CommandCall, CommandModule, Dispatch } from '../../../base/commands/commandModule';
 import { asUndoStep } from '../../../base/commands/undoSteps';
 import { platform } from '../../../base/config/platform';
+import { findAncestorPos } from '../../../base/document/docUtils';
+import { selectionOutsideContainers } from '../../../base/document/placementChecks';
+import { changedRanges } from '../../../base/document/selectionRanges';
 import { HostNotifier } from '../../../base/host/hostNotifier';
 import { decodeLatex, encodeLatex } from '../../../base/text/latexCodec';
-import { findAncestorPos } from '../../../base/utils/docUtils';
-import { selectionOutsideContainers } from '../../../base/utils/placementChecks';
-import { changedRanges } from '../../../base/utils/selectionUtils';
 import { mathBlockKey } from './mathBlockKey';
 
 interface MathValue {

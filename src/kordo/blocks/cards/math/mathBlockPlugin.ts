@@ -4,10 +4,10 @@ import type { Gesture } from '../../../../common/dom/touchGestures';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
 import { showsShared } from '../../../base/editor/sharedMetas';
 import { HostNotifier } from '../../../base/host/hostNotifier';
+import { findAncestorElement } from '../../../base/page/domUtils';
 import { hideMathDialog, showMathDialog } from '../../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
 import { decodeLatex } from '../../../base/text/latexCodec';
-import { findAncestorElement } from '../../../base/utils/domUtils';
 import { mathBlockKey } from './mathBlockKey';
 
 interface Request {

@@ -3,7 +3,7 @@ import type { EditorView as CodeView, ViewUpdate } from '@codemirror/view';
 import type { Node } from 'prosemirror-model';
 import { type Transaction as NoteTransaction, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import { codeText } from '../../../base/utils/codeBlocks';
+import { codeText } from '../../../base/blocks/codeBlocks';
 import type { CodeHistory } from './CodeHistory';
 import { textDiff } from './textDiff';
 

@@ -1,8 +1,8 @@
 import { Decoration, type EditorView, WidgetType } from '@codemirror/view';
 import type { DecorationSource, Decoration as NoteDecoration } from 'prosemirror-view';
 import { parseColour } from '../../../../common/colour/parseColour';
+import type { AwarenessRecord } from '../../../base/document/decorationAwareness';
 import { classOfDecoration } from '../../../base/editor/frameworkInternals';
-import type { AwarenessRecord } from '../../../base/utils/decorationAwareness';
 import { type CodeMark, remoteLayer, searchLayer } from './highlightLayers';
 
 class RemoteCaret extends WidgetType {

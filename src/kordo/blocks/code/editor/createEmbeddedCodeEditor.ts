@@ -19,11 +19,11 @@ import {
 import type { Node } from 'prosemirror-model';
 import type { Transaction as NoteTransaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { codeText } from '../../../base/blocks/codeBlocks';
 import { getLogger } from '../../../base/log/logging';
 import type { CodeBlockMeta } from '../../../base/schema/codeBlockMeta';
 import { editorStore } from '../../../base/store/editorStore';
 import { storeSelectors } from '../../../base/store/storeSelectors';
-import { codeText } from '../../../base/utils/codeBlocks';
 import type { LanguageLoaders } from '../languages/languageLoaders';
 import { markTheme } from '../themes/codeThemes';
 import type { ComponentTheme } from '../themes/componentThemes';

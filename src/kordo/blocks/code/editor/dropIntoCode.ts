@@ -1,11 +1,11 @@
 import type { EditorView as CodeView } from '@codemirror/view';
 import type { Slice } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
+import { FoldState } from '../../../base/blocks/foldedBlocks';
+import { blockText } from '../../../base/document/docUtils';
 import { dragOf } from '../../../base/editor/frameworkInternals';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
 import { hasRole } from '../../../base/schema/nodeRoles';
-import { blockText } from '../../../base/utils/docUtils';
-import { FoldState } from '../../../base/utils/foldedBlocks';
 
 function isFoldedHeading({ openStart, openEnd, content }: Slice): boolean {
   const only = content.childCount === 1 ? content.firstChild : null;

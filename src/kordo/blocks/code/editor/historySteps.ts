@@ -4,7 +4,7 @@ import type { EditorView as CodeView } from '@codemirror/view';
 import { redo as redoNote, undo as undoNote } from 'prosemirror-history';
 import type { EditorState, Transaction as NoteTransaction } from 'prosemirror-state';
 import { ReplaceStep } from 'prosemirror-transform';
-import { codeText } from '../../../base/utils/codeBlocks';
+import { codeText } from '../../../base/blocks/codeBlocks';
 
 export type HistoryDirection = 'undo' | 'redo';
 

@@ -1,7 +1,7 @@
 import type { EditorView as CodeView } from '@codemirror/view';
 import { Selection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import { focusNoteTitle } from '../../../base/utils/focusNoteTitle';
+import { focusNoteTitle } from '../../../base/page/focusNoteTitle';
 
 /** A wrapped line has more than one row. */
 function isOnRowOf(code: CodeView, head: number, edge: number): boolean {

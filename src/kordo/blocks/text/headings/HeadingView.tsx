@@ -1,10 +1,10 @@
 import type { Node } from 'prosemirror-model';
 import type { Decoration, EditorView, NodeView, ViewMutationRecord } from 'prosemirror-view';
 import { AnchoredTooltip } from '../../../../common/ui/tooltip/AnchoredTooltip';
+import { FoldState } from '../../../base/blocks/foldedBlocks';
+import { setHeadingFold } from '../../../base/blocks/headingFolds';
 import { platform } from '../../../base/config/platform';
 import { kordoL10n } from '../../../base/l10n/localizer';
-import { FoldState } from '../../../base/utils/foldedBlocks';
-import { setHeadingFold } from '../../../base/utils/headingFolds';
 import { handledBlocks, isInBlockHandle, stopsHandleEvent } from '../../../base/views/handledBlocks';
 import { LazyRoot } from '../../../base/views/LazyRoot';
 import { fixedElement, makeElement } from '../../../base/views/makeElement';

@@ -1,6 +1,6 @@
 import { type Command, TextSelection } from 'prosemirror-state';
-import { FoldState } from '../../../base/utils/foldedBlocks';
-import { openFoldedAncestors, setHeadingFold } from '../../../base/utils/headingFolds';
+import { FoldState } from '../../../base/blocks/foldedBlocks';
+import { openFoldedAncestors, setHeadingFold } from '../../../base/blocks/headingFolds';
 
 /** Enter opens a folded heading that it would write behind, and makes room in front of one. */
 export const headingEnter: Command = (state, dispatch, view) => {

@@ -1,7 +1,7 @@
 import type { Node, ResolvedPos } from 'prosemirror-model';
 import type { Transaction } from 'prosemirror-state';
 import { Decoration, DecorationSet } from 'prosemirror-view';
-import { FoldState } from '../../../base/utils/foldedBlocks';
+import { FoldState } from '../../../base/blocks/foldedBlocks';
 
 const isFolded = (node: Node) => node.type.name === 'h' && node.attrs.opened === FoldState.Close;
 

@@ -1,9 +1,9 @@
 import { keydownHandler } from 'prosemirror-keymap';
 import { type EditorState, NodeSelection, Plugin, PluginKey, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { openFoldedAncestors } from '../../../base/blocks/headingFolds';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
 import { showsShared } from '../../../base/editor/sharedMetas';
-import { openFoldedAncestors } from '../../../base/utils/headingFolds';
 import { revealBeside } from './headingKeys';
 import { headingKey } from './headingPlugin';
 

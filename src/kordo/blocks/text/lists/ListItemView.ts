@@ -1,8 +1,8 @@
 import type { Node } from 'prosemirror-model';
 import type { EditorView, NodeView, ViewMutationRecord } from 'prosemirror-view';
 import { editorConfig } from '../../../base/config/editorConfig';
+import { isSafariBrowser } from '../../../base/page/browsers';
 import { itemDomAttrs } from '../../../base/schema/specs/lists';
-import { isSafariBrowser } from '../../../base/utils/browserUtils';
 import { setAttributes } from '../setAttributes';
 import { type ItemPrefix, itemViews, numberingOf, ordinal } from './listNumbering';
 

@@ -3,9 +3,9 @@ import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
 import { debounce } from '../../../../common/timing/debounce';
 import { editorConfig } from '../../../base/config/editorConfig';
 import { platform } from '../../../base/config/platform';
+import { isSafariBrowser } from '../../../base/page/browsers';
 import { setPlaceholderState } from '../../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
-import { isSafariBrowser } from '../../../base/utils/browserUtils';
 
 /** The shell draws the placeholder's texts and buttons into it. */
 let container: HTMLElement | undefined;

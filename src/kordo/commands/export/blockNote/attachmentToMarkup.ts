@@ -1,5 +1,5 @@
 import type { Node } from 'prosemirror-model';
-import { isAudioFile, isVideoFile } from '../../../base/utils/fileTypes';
+import { isAudioFile, isVideoFile } from '../../../base/resources/fileTypes';
 import { escapeAttribute, escapeText } from './blockNoteText';
 
 const office = 'application/vnd.openxmlformats-officedocument.';

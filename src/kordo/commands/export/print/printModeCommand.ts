@@ -1,9 +1,9 @@
 import type { Node } from 'prosemirror-model';
 import type { Transaction } from 'prosemirror-state';
+import { applyFoldedBlocks, FoldState, foldedBlockIds } from '../../../base/blocks/foldedBlocks';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { noteLives } from '../../../base/editor/noteLives';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
-import { applyFoldedBlocks, FoldState, foldedBlockIds } from '../../../base/utils/foldedBlocks';
 import { SetAttrsStep } from '../../../base/views/SetAttrsStep';
 import { VisibilityObserver } from '../../../base/views/VisibilityObserver';
 

@@ -8,7 +8,7 @@ import {
   textSize,
 } from '../../../../common/word/properties';
 import { xml } from '../../../../common/word/xml';
-import { decodeBase64Text } from '../../../base/utils/textCodecUtils';
+import { decodeBase64Text } from '../../../base/text/textCodecUtils';
 import type { ExportNode } from './exportNode';
 import { wordBoxBorders, wordSpacing } from './wordParagraphProperties';
 import { wordRun, wordText } from './wordRuns';

@@ -1,8 +1,8 @@
 import { addressRuns } from '../../../../common/trust/addresses';
 import type { Relationship, WordExportParts } from '../../../../common/word/wordRelationshipsPart';
 import { isListKind } from '../../../base/lists/listHelpers';
+import { lineHeightPresets, paragraphSpacingMetrics } from '../../../base/looks/paragraphSpacing';
 import { editorStore } from '../../../base/store/editorStore';
-import { lineHeightPresets, paragraphSpacingMetrics } from '../../../base/utils/paragraphSpacing';
 import type { ExportNode } from './exportNode';
 import {
   wordCloudFileParagraph,

@@ -1,14 +1,14 @@
 import { NodeSelection } from 'prosemirror-state';
 import { codeOf } from '../../../base/blocks/blockLines';
 import { wrapCommand } from '../../../base/blocks/wrapCommand';
-import { isListKind } from '../../../base/lists/listHelpers';
-import { defaultCodeBlockMeta } from '../../../base/schema/codeBlockMeta';
-import { selectionInMarkers } from '../../../base/schema/markerGroupFinder';
 import {
   selectionFitsParents,
   selectionOutsideContainers,
   topBlocksCanBecome,
-} from '../../../base/utils/placementChecks';
+} from '../../../base/document/placementChecks';
+import { isListKind } from '../../../base/lists/listHelpers';
+import { defaultCodeBlockMeta } from '../../../base/schema/codeBlockMeta';
+import { selectionInMarkers } from '../../../base/schema/markerGroupFinder';
 
 const withoutCode = ['image', 'file', 'crypt', 'hr'];
 

@@ -1,9 +1,9 @@
 import { NodeSelection } from 'prosemirror-state';
+import { changeCodeBlock, rememberCodeBlockSettings } from '../../../base/blocks/codeBlocks';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { getLogger } from '../../../base/log/logging';
+import { copyByPlatform } from '../../../base/page/browsers';
 import type { CodeBlockMeta } from '../../../base/schema/codeBlockMeta';
-import { copyByPlatform } from '../../../base/utils/browserUtils';
-import { changeCodeBlock, rememberCodeBlockSettings } from '../../../base/utils/codeBlocks';
 import { nodeAt } from './nodeAt';
 
 const log = getLogger('codeblock');

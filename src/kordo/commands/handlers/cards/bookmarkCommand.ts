@@ -3,10 +3,10 @@ import { addressRuns } from '../../../../common/trust/addresses';
 import { analyticsHelper } from '../../../base/analytics/analyticsPlugin';
 import type { CommandModule, Dispatch } from '../../../base/commands/commandModule';
 import { platform } from '../../../base/config/platform';
+import { findAncestorPos } from '../../../base/document/docUtils';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
 import { showBookmarkLoadingStatus } from '../../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
-import { findAncestorPos } from '../../../base/utils/docUtils';
 import { linkAroundSelection } from '../../tools/links/linkHelpers';
 import { insertCardAtCaret } from './insertCard';
 

@@ -1,6 +1,6 @@
 import type { Node } from 'prosemirror-model';
 import { type EditorState, TextSelection, type Transaction } from 'prosemirror-state';
-import { insertBlock } from '../../../base/utils/insertBlock';
+import { insertBlock } from '../../../base/blocks/insertBlock';
 
 /** What is typed next goes on in the text below the card, not in its place. */
 function replaceWithCard(tr: Transaction, card: Node): Transaction {

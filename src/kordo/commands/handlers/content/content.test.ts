@@ -10,7 +10,7 @@ import { sharedDocuments } from '../../../base/editor/sharedDocuments';
 import { HostNotifier } from '../../../base/host/hostNotifier';
 import { resetContext, setContentLoaded, setNoteInformation } from '../../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
-import { bytesToBase64 } from '../../../base/utils/textCodecUtils';
+import { bytesToBase64 } from '../../../base/text/textCodecUtils';
 import { ask, canRun, make, openEditor, p, run, shape } from '../../testing/testEditor';
 import { changesCommand } from './changesCommand';
 import { type ContentSnapshot, contentCommand } from './contentCommand';

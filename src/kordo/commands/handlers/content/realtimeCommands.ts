@@ -3,7 +3,7 @@ import type { CommandModule } from '../../../base/commands/commandModule';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
 import { sharedDocuments } from '../../../base/editor/sharedDocuments';
 import { editorStore } from '../../../base/store/editorStore';
-import { base64ToBytes, bytesToBase64 } from '../../../base/utils/textCodecUtils';
+import { base64ToBytes, bytesToBase64 } from '../../../base/text/textCodecUtils';
 
 function versions() {
   if (!sharedDocuments.versions) throw new Error('this page has no real-time editing');

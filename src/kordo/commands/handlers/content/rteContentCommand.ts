@@ -6,7 +6,7 @@ import { endContentLoading } from '../../../base/editor/sharedMetas';
 import { HostNotifier } from '../../../base/host/hostNotifier';
 import { getLogger } from '../../../base/log/logging';
 import { editorStore } from '../../../base/store/editorStore';
-import { base64ToBytes } from '../../../base/utils/textCodecUtils';
+import { base64ToBytes } from '../../../base/text/textCodecUtils';
 
 const log = getLogger('rtecontent');
 

@@ -2,7 +2,7 @@ import type { Node } from 'prosemirror-model';
 import { ChangeState } from '../../../base/editor/ChangeState';
 import { sharedDocumentCodec } from '../../../base/editor/sharedDocuments';
 import { editorStore } from '../../../base/store/editorStore';
-import { bytesToBase64 } from '../../../base/utils/textCodecUtils';
+import { bytesToBase64 } from '../../../base/text/textCodecUtils';
 import { getVQML } from '../../../base/vqml/vqmlWriter';
 
 /** A real-time note's shared documents, as texts that the host can keep. */

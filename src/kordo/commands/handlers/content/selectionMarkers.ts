@@ -2,7 +2,7 @@ import type { Node } from 'prosemirror-model';
 import { type EditorState, NodeSelection, type Selection, TextSelection } from 'prosemirror-state';
 import { Transform } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
-import { domRectAtPos } from '../../../base/utils/domGeometry';
+import { domRectAtPos } from '../../../base/geometry/domGeometry';
 
 /**
  * A note can be saved with two marks for its selection, so that another editor shows it at the same place:

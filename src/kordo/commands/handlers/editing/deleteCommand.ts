@@ -7,9 +7,9 @@ import {
   selectNodeForward,
 } from 'prosemirror-commands';
 import type { CommandCall, CommandModule } from '../../../base/commands/commandModule';
+import { focusChildNode } from '../../../base/page/domUtils';
+import { isInsideTextInput } from '../../../base/page/inputHelpers';
 import { editorStore } from '../../../base/store/editorStore';
-import { focusChildNode } from '../../../base/utils/domUtils';
-import { isInsideTextInput } from '../../../base/utils/inputHelpers';
 
 const backward = chainCommands(deleteSelection, joinBackward, selectNodeBackward);
 const forward = chainCommands(deleteSelection, joinForward, selectNodeForward);

@@ -2,11 +2,11 @@ import { redo, redoDepth, undo, undoDepth } from 'prosemirror-history';
 import type { EditorState } from 'prosemirror-state';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { eventBus } from '../../../base/config/eventBus';
+import { featureSwitch } from '../../../base/config/featureSwitch';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { focusChildNode } from '../../../base/page/domUtils';
+import { isInsideTextInput } from '../../../base/page/inputHelpers';
 import { editorStore } from '../../../base/store/editorStore';
-import { focusChildNode } from '../../../base/utils/domUtils';
-import { featureSwitch } from '../../../base/utils/featureSwitch';
-import { isInsideTextInput } from '../../../base/utils/inputHelpers';
 import { codeBlockAround } from './codeBlockAround';
 
 interface Direction {

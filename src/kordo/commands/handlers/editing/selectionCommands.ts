@@ -11,9 +11,9 @@ import type { EditorView } from 'prosemirror-view';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { eventBus } from '../../../base/config/eventBus';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { contextMenuTracker } from '../../../base/page/contextMenuTracker';
+import { isInsideTextInput } from '../../../base/page/inputHelpers';
 import { hasRole } from '../../../base/schema/nodeRoles';
-import { contextMenuTracker } from '../../../base/utils/contextMenuTracker';
-import { isInsideTextInput } from '../../../base/utils/inputHelpers';
 import { codeBlockAround } from './codeBlockAround';
 
 export const selectAllCommand: CommandModule = {

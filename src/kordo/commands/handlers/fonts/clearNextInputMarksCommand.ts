@@ -1,5 +1,5 @@
 import type { CommandModule } from '../../../base/commands/commandModule';
-import { isLineHeightMark } from '../../../base/utils/lineHeightMarks';
+import { isLineHeightMark } from '../../../base/document/lineHeightMarks';
 import { marksInEffect } from '../marks/marksInEffect';
 
 /** What is typed next is plain, but for the paragraph's line height. */

@@ -1,9 +1,9 @@
 import type { EditorState, Transaction } from 'prosemirror-state';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { getLogger } from '../../../base/log/logging';
+import { loadFonts } from '../../../base/looks/fontUtils';
 import { type HostFont, setRecentlyUsedFonts, setUsedFonts } from '../../../base/store/actions';
 import { dispatchToStore } from '../../../base/store/editorStore';
-import { loadFonts } from '../../../base/utils/fontUtils';
 
 const bareName = (fontname: unknown) => String(fontname ?? '').replaceAll("'", '');
 

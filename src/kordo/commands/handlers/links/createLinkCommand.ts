@@ -1,11 +1,11 @@
 import { type EditorState, NodeSelection } from 'prosemirror-state';
 import { addressRuns } from '../../../../common/trust/addresses';
+import { isCodeblock } from '../../../base/blocks/codeBlocks';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { platform } from '../../../base/config/platform';
+import { childrenText, findInSelection, isInGroup } from '../../../base/document/docUtils';
+import { markExtentAt, rangesShareMarks } from '../../../base/document/markUtils';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
-import { isCodeblock } from '../../../base/utils/codeBlocks';
-import { childrenText, findInSelection, isInGroup } from '../../../base/utils/docUtils';
-import { markExtentAt, rangesShareMarks } from '../../../base/utils/markUtils';
 import {
   canCarryLink,
   createOrUpdateLink,

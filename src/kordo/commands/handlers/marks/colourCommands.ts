@@ -3,10 +3,10 @@ import { localStore } from '../../../../common/storage/localStore';
 import { addAnalyticsMeta } from '../../../base/analytics/analyticsPlugin';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { editorConfig } from '../../../base/config/editorConfig';
+import { commonMarkAttr, markAttrInSet } from '../../../base/document/markUtils';
+import { colorToHex, colorToRgbString } from '../../../base/looks/colourConversion';
 import { updateTopMenu } from '../../../base/store/actions';
 import { dispatchToStore } from '../../../base/store/editorStore';
-import { colorToHex, colorToRgbString } from '../../../base/utils/colourConversion';
-import { commonMarkAttr, markAttrInSet } from '../../../base/utils/markUtils';
 import { addMarkToSelection, removeMarkFromSelection } from './applyMark';
 import { marksInEffect } from './marksInEffect';
 

@@ -4,13 +4,13 @@ import { selectedRect } from 'prosemirror-tables';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { editorConfig } from '../../../base/config/editorConfig';
 import { platform } from '../../../base/config/platform';
+import { findAncestorPos } from '../../../base/document/docUtils';
+import { markAttrInSet } from '../../../base/document/markUtils';
 import { HostNotifier } from '../../../base/host/hostNotifier';
 import { getLogger } from '../../../base/log/logging';
+import { builtInFontNames, isFontAvailable } from '../../../base/looks/fontUtils';
 import { editorStore } from '../../../base/store/editorStore';
 import { headInfosOf } from '../../../base/tables/headInfos';
-import { findAncestorPos } from '../../../base/utils/docUtils';
-import { builtInFontNames, isFontAvailable } from '../../../base/utils/fontUtils';
-import { markAttrInSet } from '../../../base/utils/markUtils';
 import { addMarkToSelection, removeMarkFromSelection } from './applyMark';
 
 /** Makes a font of the host's usable in the page: loads its file, or asks the host where that is. */

@@ -1,7 +1,7 @@
 import { addAnalyticsMeta } from '../../../base/analytics/analyticsPlugin';
 import type { CommandModule } from '../../../base/commands/commandModule';
-import { takesLineHeight } from '../../../base/utils/lineHeightMarks';
-import { clearAllFormatting } from '../../../base/utils/resetBlockFormatting';
+import { takesLineHeight } from '../../../base/document/lineHeightMarks';
+import { clearAllFormatting } from '../../../base/document/resetBlockFormatting';
 
 export const removeFormatCommand: CommandModule = {
   execCommand({ state: { selection, doc, schema, tr }, dispatch }) {

@@ -1,8 +1,8 @@
 import type { Mark, MarkType } from 'prosemirror-model';
 import { type EditorState, TextSelection } from 'prosemirror-state';
 import type { CommandModule } from '../../../base/commands/commandModule';
+import { rangesAllHaveMark } from '../../../base/document/markUtils';
 import { showsBold } from '../../../base/schema/boldMarks';
-import { rangesAllHaveMark } from '../../../base/utils/markUtils';
 import { addMarkToSelection, removeMarkFromSelection } from './applyMark';
 import { marksInEffect } from './marksInEffect';
 

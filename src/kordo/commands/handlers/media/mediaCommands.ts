@@ -1,9 +1,12 @@
 import { NodeSelection, TextSelection } from 'prosemirror-state';
 import { parseInert } from '../../../../common/dom/inertDocument';
 import { analyticsHelper } from '../../../base/analytics/analyticsPlugin';
+import { isInCodeBlckTool } from '../../../base/blocks/codeBlocks';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { platform } from '../../../base/config/platform';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { anchorChildNode } from '../../../base/page/domUtils';
+import { findTextInput, isInsideTextInput } from '../../../base/page/inputHelpers';
 import { setAudioWaveEntry } from '../../../base/resources/audioDataRequests';
 import {
   deleteResourceUploadProgress,
@@ -12,9 +15,6 @@ import {
   showVideoPopover,
 } from '../../../base/store/actions';
 import { dispatchToStore } from '../../../base/store/editorStore';
-import { isInCodeBlckTool } from '../../../base/utils/codeBlocks';
-import { anchorChildNode } from '../../../base/utils/domUtils';
-import { findTextInput, isInsideTextInput } from '../../../base/utils/inputHelpers';
 import { SetAttrsStep } from '../../../base/views/SetAttrsStep';
 import { playerAddress } from '../../tools/embeds/embedAddresses';
 

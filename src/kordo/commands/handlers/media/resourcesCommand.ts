@@ -3,8 +3,11 @@ import type { EditorState, Transaction } from 'prosemirror-state';
 import { addAnalyticsMeta } from '../../../base/analytics/analyticsPlugin';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { platform } from '../../../base/config/platform';
+import { findAncestorPos } from '../../../base/document/docUtils';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
 import { collectResourceRecords } from '../../../base/resources/collectResourceRecords';
+import { getFileType } from '../../../base/resources/fileTypes';
+import { FileType } from '../../../base/resources/fileTypeTables';
 import { ResourceManager, type ResourceRecord } from '../../../base/resources/ResourceManager';
 import {
   insertMindMapImage,
@@ -13,9 +16,6 @@ import {
   removeResourceNodes,
   updateResourceNodes,
 } from '../../../base/resources/resourceInsertion';
-import { findAncestorPos } from '../../../base/utils/docUtils';
-import { getFileType } from '../../../base/utils/fileTypes';
-import { FileType } from '../../../base/utils/fileTypeTables';
 
 interface ResourceAction extends ResourceRecord {
   action?: string;

@@ -7,7 +7,7 @@ import { isEmptyParagraph } from '../../../base/lists/paragraphHelpers';
 import { setNoteInformation, setNoteTitle, showCounter } from '../../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
 import { readableText } from '../../../base/text/readableText';
-import { countText } from '../../../base/utils/textCounts';
+import { countText } from '../../../base/text/textCounts';
 import { linkHrefOfNode } from '../../tools/links/linkHelpers';
 
 /** The note is one empty paragraph. */

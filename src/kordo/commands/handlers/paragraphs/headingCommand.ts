@@ -3,10 +3,10 @@ import type { SelectionRange } from 'prosemirror-state';
 import { addAnalyticsMeta } from '../../../base/analytics/analyticsPlugin';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { editSelection } from '../../../base/commands/editInPieces';
+import { isInGroup } from '../../../base/document/docUtils';
+import { type PlacedBlock, topLevelBlocksInRange } from '../../../base/document/sectionNodes';
 import { selectionInMarkers } from '../../../base/schema/markerGroupFinder';
 import { hasRole } from '../../../base/schema/nodeRoles';
-import { isInGroup } from '../../../base/utils/docUtils';
-import { type PlacedBlock, topLevelBlocksInRange } from '../../../base/utils/sectionNodes';
 
 const levelOf = (value: unknown) => Number(/^h([1-6])$/.exec(String(value))?.[1] ?? 0);
 

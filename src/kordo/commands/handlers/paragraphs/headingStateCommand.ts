@@ -1,7 +1,7 @@
+import { foldedBlockIds } from '../../../base/blocks/foldedBlocks';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { editorConfig } from '../../../base/config/editorConfig';
 import { editorStore } from '../../../base/store/editorStore';
-import { foldedBlockIds } from '../../../base/utils/foldedBlocks';
 
 export const headingStateCommand: CommandModule = {
   queryCommandValue: ({ state }) =>

@@ -1,20 +1,20 @@
 import type { Node } from 'prosemirror-model';
 import type { Transaction } from 'prosemirror-state';
 import { addAnalyticsMeta } from '../../../base/analytics/analyticsPlugin';
-import type { CommandModule } from '../../../base/commands/commandModule';
-import { editInPieces } from '../../../base/commands/editInPieces';
-import { pluginKeys } from '../../../base/editor/pluginKeys';
-import { paragraphsAndListItems } from '../../../base/lists/listHelpers';
-import { indent as indentItem, outdent as outdentItem } from '../../../base/lists/listItemHelpers';
-import { indent, outdent } from '../../../base/lists/paragraphHelpers';
 import {
   indent as indentCode,
   isCodeblock,
   lineStartsIn,
   outdent as outdentCode,
-} from '../../../base/utils/codeBlocks';
-import { mapPosThrough, type ResolvedRange } from '../../../base/utils/docUtils';
-import { trimSelectionRange } from '../../../base/utils/selectionUtils';
+} from '../../../base/blocks/codeBlocks';
+import type { CommandModule } from '../../../base/commands/commandModule';
+import { editInPieces } from '../../../base/commands/editInPieces';
+import { mapPosThrough, type ResolvedRange } from '../../../base/document/docUtils';
+import { trimSelectionRange } from '../../../base/document/selectionRanges';
+import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { paragraphsAndListItems } from '../../../base/lists/listHelpers';
+import { indent as indentItem, outdent as outdentItem } from '../../../base/lists/listItemHelpers';
+import { indent, outdent } from '../../../base/lists/paragraphHelpers';
 import { touchesParagraph } from './touchesParagraph';
 
 /** Where the lines of code start that a range touches. */

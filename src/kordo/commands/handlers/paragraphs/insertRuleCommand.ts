@@ -1,8 +1,8 @@
 import type { ResolvedPos } from 'prosemirror-model';
 import { addAnalyticsMeta } from '../../../base/analytics/analyticsPlugin';
+import { insertHorizontalRule } from '../../../base/blocks/insertHorizontalRule';
 import type { CommandModule } from '../../../base/commands/commandModule';
-import { insertHorizontalRule } from '../../../base/utils/insertHorizontalRule';
-import { canWrapIn } from '../../../base/utils/placementChecks';
+import { canWrapIn } from '../../../base/document/placementChecks';
 
 export const insertRuleCommand: CommandModule = {
   execCommand({ state, dispatch, view }) {

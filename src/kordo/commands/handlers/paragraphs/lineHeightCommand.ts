@@ -2,7 +2,11 @@ import type { Node } from 'prosemirror-model';
 import type { SelectionRange } from 'prosemirror-state';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { editSelection } from '../../../base/commands/editInPieces';
-import { findLineHeightMark, lineHeightOfText, takesLineHeight } from '../../../base/utils/lineHeightMarks';
+import {
+  findLineHeightMark,
+  lineHeightOfText,
+  takesLineHeight,
+} from '../../../base/document/lineHeightMarks';
 
 export const defaultLineHeight = '1.65';
 

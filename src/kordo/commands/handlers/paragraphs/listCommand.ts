@@ -4,6 +4,9 @@ import { CellSelection } from 'prosemirror-tables';
 import { addAnalyticsMeta } from '../../../base/analytics/analyticsPlugin';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { editSelection } from '../../../base/commands/editInPieces';
+import { mapPosFromStep } from '../../../base/document/docUtils';
+import { selectionFitsParents } from '../../../base/document/placementChecks';
+import { trimSelectionRange } from '../../../base/document/selectionRanges';
 import {
   inList,
   joinAdjacentLists,
@@ -15,9 +18,6 @@ import { applyIndent, flattenLi } from '../../../base/lists/listItemHelpers';
 import { startsWithTodo } from '../../../base/lists/paragraphHelpers';
 import { selectionInMarkers } from '../../../base/schema/markerGroupFinder';
 import { hasRole } from '../../../base/schema/nodeRoles';
-import { mapPosFromStep } from '../../../base/utils/docUtils';
-import { selectionFitsParents } from '../../../base/utils/placementChecks';
-import { trimSelectionRange } from '../../../base/utils/selectionUtils';
 
 const kinds: { readonly [command: string]: { kind: ListKind; action: string } } = {
   insertorderedlist: { kind: 'ol', action: 'ol-list' },

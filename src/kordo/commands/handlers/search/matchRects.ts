@@ -1,9 +1,9 @@
 import type { EditorView } from 'prosemirror-view';
 import { browserChecks } from '../../../../common/dom/browserChecks';
+import { isCodeblock } from '../../../base/blocks/codeBlocks';
+import { clientRects } from '../../../base/geometry/domGeometry';
 import { getLogger } from '../../../base/log/logging';
 import { editorStore } from '../../../base/store/editorStore';
-import { isCodeblock } from '../../../base/utils/codeBlocks';
-import { clientRects } from '../../../base/utils/domGeometry';
 import { nodeViewInstances } from '../../../base/views/nodeViewInstances';
 import type { TextRun } from './noteText';
 

@@ -2,8 +2,8 @@ import type { Node, ResolvedPos } from 'prosemirror-model';
 import { type EditorState, NodeSelection, TextSelection } from 'prosemirror-state';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { editInPieces } from '../../../base/commands/editInPieces';
-import { findDescendants, findInRange } from '../../../base/utils/docUtils';
-import { isLineHeightMark } from '../../../base/utils/lineHeightMarks';
+import { findDescendants, findInRange } from '../../../base/document/docUtils';
+import { isLineHeightMark } from '../../../base/document/lineHeightMarks';
 import { marksInEffect } from '../marks/marksInEffect';
 
 const isTodo = (node: Node | null | undefined) => node?.type.name === 'todo';

@@ -1,9 +1,9 @@
+import { applyFoldedBlocks, FoldState } from '../../../base/blocks/foldedBlocks';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { noteLives } from '../../../base/editor/noteLives';
 import { pageCommands } from '../../../base/editor/pageCommands';
 import { setDiffModeState, setNavbarState } from '../../../base/store/actions';
 import { dispatchToStore } from '../../../base/store/editorStore';
-import { applyFoldedBlocks, FoldState } from '../../../base/utils/foldedBlocks';
 import { showPageComponents } from '../../export/print/printModeCommand';
 
 /** Shows the note for comparison: all of it, with nothing that could change it. */

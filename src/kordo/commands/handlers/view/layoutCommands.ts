@@ -1,6 +1,7 @@
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { editorConfig } from '../../../base/config/editorConfig';
 import type { NoteMargin } from '../../../base/config/initConfig';
+import { storeNoteLayout } from '../../../base/geometry/noteLayout';
 import { getLogger } from '../../../base/log/logging';
 import {
   setEditorInfo,
@@ -11,7 +12,6 @@ import {
   zoomOut,
 } from '../../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
-import { storeNoteLayout } from '../../../base/utils/noteLayout';
 
 const log = getLogger('layout');
 

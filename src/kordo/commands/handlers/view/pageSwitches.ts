@@ -1,9 +1,9 @@
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { nativeLog } from '../../../base/log/nativeLog';
+import { applyThemeVariables } from '../../../base/looks/themeVariables';
 import { setDarkmode } from '../../../base/store/actions';
 import { dispatchToStore } from '../../../base/store/editorStore';
 import { storeSelectors } from '../../../base/store/storeSelectors';
-import { applyThemeVariables } from '../../../base/utils/themeVariables';
 
 export const darkModeCommand: CommandModule = {
   execCommand({ value, dispatch }) {

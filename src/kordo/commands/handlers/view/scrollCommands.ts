@@ -3,10 +3,10 @@ import type { EditorView } from 'prosemirror-view';
 import { debounce } from '../../../../common/timing/debounce';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { platform } from '../../../base/config/platform';
+import { caretScrollTop, scrollCaretIntoView } from '../../../base/geometry/scrollHelpers';
 import { getLogger } from '../../../base/log/logging';
 import { expandMobileContainer } from '../../../base/store/actions';
 import { dispatchToStore } from '../../../base/store/editorStore';
-import { caretScrollTop, scrollCaretIntoView } from '../../../base/utils/scrollHelpers';
 
 const log = getLogger('scroll');
 

@@ -4,8 +4,8 @@ import type { EditorView } from 'prosemirror-view';
 import { asUndoStep } from '../../../base/commands/undoSteps';
 import { getEditorInstance } from '../../../base/editor/editorInstance';
 import { isList } from '../../../base/lists/listHelpers';
+import { copyByPlatform } from '../../../base/page/browsers';
 import { markerGroupAround, markerKind } from '../../../base/schema/markerGroupFinder';
-import { copyByPlatform } from '../../../base/utils/browserUtils';
 import { convertBlock } from './convertBlock';
 
 const listCommands: { [type: string]: string } = {

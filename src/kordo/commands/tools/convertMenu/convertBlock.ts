@@ -5,9 +5,9 @@ import type { EditorView } from 'prosemirror-view';
 import { codeOf, holdsMoreThanText, linesOf, textBetween } from '../../../base/blocks/blockLines';
 import { boxKindOf } from '../../../base/blocks/boxKinds';
 import { asUndoStep } from '../../../base/commands/undoSteps';
+import { isLineHeightMark } from '../../../base/document/lineHeightMarks';
 import { isListKind } from '../../../base/lists/listHelpers';
 import { flattenLi } from '../../../base/lists/listItemHelpers';
-import { isLineHeightMark } from '../../../base/utils/lineHeightMarks';
 
 const isHeading = (type: string) => /^h[1-6]$/.test(type);
 

@@ -3,12 +3,12 @@ import form from '../../../../common/ui/controls/form.module.css';
 import { FloatingPanel } from '../../../../common/ui/popover/FloatingPanel';
 import { platform } from '../../../base/config/platform';
 import { getEditorInstance } from '../../../base/editor/editorInstance';
+import { selectionRect } from '../../../base/geometry/selectionRect';
 import { kordoL10n } from '../../../base/l10n/localizer';
+import { escapeHtml } from '../../../base/page/domUtils';
 import { dismissMapPopover, hideVideoPopover } from '../../../base/store/actions';
 import { dispatchToStore } from '../../../base/store/editorStore';
 import { useStoreValue } from '../../../base/store/useStoreValue';
-import { escapeHtml } from '../../../base/utils/domUtils';
-import { selectionRect } from '../../../base/utils/selectionRect';
 import { mapCardOf, playerAddress } from './embedAddresses';
 
 interface EmbedFormProps {

@@ -3,11 +3,11 @@ import form from '../../../../common/ui/controls/form.module.css';
 import { FloatingPanel } from '../../../../common/ui/popover/FloatingPanel';
 import { getEditorInstance } from '../../../base/editor/editorInstance';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { rangeRect } from '../../../base/geometry/selectionRect';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import { createToast, dismissLinkPopover, showLinkEditPopover } from '../../../base/store/actions';
 import { dispatchToStore, type StoreState } from '../../../base/store/editorStore';
 import { useStoreValue } from '../../../base/store/useStoreValue';
-import { rangeRect } from '../../../base/utils/selectionRect';
 import { openLink } from './linkPointer';
 import classes from './linkPopover.module.css';
 

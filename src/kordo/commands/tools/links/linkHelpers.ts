@@ -2,9 +2,9 @@ import type { Node } from 'prosemirror-model';
 import type { Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { addressRuns } from '../../../../common/trust/addresses';
+import { type MarkExtent, markExtentAt } from '../../../base/document/markUtils';
 import { HostNotifier } from '../../../base/host/hostNotifier';
-import { parseLinkUrl } from '../../../base/utils/linkUrl';
-import { type MarkExtent, markExtentAt } from '../../../base/utils/markUtils';
+import { parseLinkUrl } from '../../../base/text/linkUrl';
 
 export function linkHrefOfNode(node: Node | null | undefined): string | undefined {
   return node?.isText ? node.marks.find(mark => mark.type.name === 'link')?.attrs.href : undefined;

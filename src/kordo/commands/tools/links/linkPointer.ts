@@ -4,9 +4,9 @@ import { addressRuns } from '../../../../common/trust/addresses';
 import { analyticsHelper } from '../../../base/analytics/analyticsPlugin';
 import { editorConfig } from '../../../base/config/editorConfig';
 import { platform } from '../../../base/config/platform';
+import { markExtentAt } from '../../../base/document/markUtils';
 import { commentHooks } from '../../../base/editor/commentHooks';
 import { HostNotifier } from '../../../base/host/hostNotifier';
-import { markExtentAt } from '../../../base/utils/markUtils';
 import { linkHrefOfNode } from './linkHelpers';
 
 /** What the gesture recogniser hands on for a tap. */

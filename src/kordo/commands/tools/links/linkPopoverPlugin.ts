@@ -4,6 +4,7 @@ import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
 import type { StoreAction } from '../../../../common/store/slice';
 import { editorConfig } from '../../../base/config/editorConfig';
 import { platform } from '../../../base/config/platform';
+import { type MarkExtent, markExtentAt } from '../../../base/document/markUtils';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
 import {
   dismissLinkPopover,
@@ -13,7 +14,6 @@ import {
   updateLinkDetailInfo,
 } from '../../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
-import { type MarkExtent, markExtentAt } from '../../../base/utils/markUtils';
 import { linkAroundSelection } from './linkHelpers';
 import { handleLinkClick, handleLinkTap, handleReadOnlyLinkClick } from './linkPointer';
 

@@ -1,9 +1,9 @@
 import { TextSelection } from 'prosemirror-state';
 import { analyticsHelper } from '../../../base/analytics/analyticsPlugin';
+import { openFoldedAncestors } from '../../../base/blocks/headingFolds';
 import { platform } from '../../../base/config/platform';
 import { getEditorInstance } from '../../../base/editor/editorInstance';
-import { openFoldedAncestors } from '../../../base/utils/headingFolds';
-import { scrollCaretIntoView } from '../../../base/utils/scrollHelpers';
+import { scrollCaretIntoView } from '../../../base/geometry/scrollHelpers';
 import { lockScrollHandler } from './tocPlugin';
 
 /** Puts the caret at the end of a heading, opens what hides it and scrolls it below `offset`. */

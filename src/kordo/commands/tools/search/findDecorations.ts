@@ -1,9 +1,9 @@
 import type { Node } from 'prosemirror-model';
 import { Decoration, DecorationSet } from 'prosemirror-view';
 import { plainTermMatcher } from '../../../../common/search/searchTermMatcher';
+import { decorateBlocks } from '../../../base/document/decorateBlocks';
+import { findDescendants } from '../../../base/document/docUtils';
 import { findMatches } from '../../../base/search/findMatches';
-import { decorateBlocks } from '../../../base/utils/decorateBlocks';
-import { findDescendants } from '../../../base/utils/docUtils';
 
 /** Marks every occurrence of a term. A block of foreign markup marks them itself, told the term. */
 export function buildFindDecorations(

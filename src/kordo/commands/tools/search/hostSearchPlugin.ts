@@ -1,9 +1,9 @@
 import type { Node } from 'prosemirror-model';
 import { Plugin } from 'prosemirror-state';
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
+import { decorateBlocks } from '../../../base/document/decorateBlocks';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
 import { mostHighlights } from '../../../base/search/computeSearchHighlights';
-import { decorateBlocks } from '../../../base/utils/decorateBlocks';
 
 type Highlight = readonly [from: number, to: number];
 

@@ -1,5 +1,6 @@
 import type { Node } from 'prosemirror-model';
 import { TextSelection, type Transaction } from 'prosemirror-state';
+import { openFoldedAncestors } from '../../../base/blocks/headingFolds';
 import { asUndoStep } from '../../../base/commands/undoSteps';
 import { getEditorInstance } from '../../../base/editor/editorInstance';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
@@ -12,7 +13,6 @@ import type { Match } from '../../../base/search/findMatches';
 import { replaceMatches } from '../../../base/search/replaceMatches';
 import { resetSearchAndReplaceDialog, setSearchAndReplaceDialog } from '../../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
-import { openFoldedAncestors } from '../../../base/utils/headingFolds';
 
 const dialog = () => editorStore.getState().searchAndReplaceDialog;
 const change = (record: Partial<ReturnType<typeof dialog>>) =>

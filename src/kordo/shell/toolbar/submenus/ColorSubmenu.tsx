@@ -4,7 +4,7 @@ import { analyticsHelper, EventAction, EventLabel } from '../../../base/analytic
 import { platform } from '../../../base/config/platform';
 import { HostNotifier } from '../../../base/host/hostNotifier';
 import { kordoL10n } from '../../../base/l10n/localizer';
-import { highlightPalette } from '../../../base/utils/colourPalettes';
+import { highlightPalette } from '../../../base/looks/colourPalettes';
 import {
   ColorPaletteSelector,
   type PaletteChoice,

@@ -1,9 +1,9 @@
 import type { Transaction } from 'prosemirror-state';
 import type { Rect } from 'prosemirror-tables';
+import { AwarenessInfoType } from '../../../base/document/decorationAwareness';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { findAnyTable, type TableInfo } from '../../../base/tables/tableFinders';
 import { cellRectAt } from '../../../base/tables/tableSelection';
-import { AwarenessInfoType } from '../../../base/utils/decorationAwareness';
-import { findAnyTable, type TableInfo } from '../../../base/utils/tableFinders';
 
 /** Tells the others of a real-time note which part of a table the user is at. */
 export function publishTablePart(tr: Transaction, { pos, node }: TableInfo, rect: Rect): Transaction {

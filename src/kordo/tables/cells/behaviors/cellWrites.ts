@@ -3,7 +3,7 @@ import type { Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { asUndoStep } from '../../../base/commands/undoSteps';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
-import { isTableCell } from '../../../base/utils/tableFinders';
+import { isTableCell } from '../../../base/tables/tableFinders';
 
 /** How a write counts: as what the user did, or as nothing that has to be saved. */
 export type WriteKind = 'undoable' | 'silent';

@@ -7,9 +7,9 @@ import { platform } from '../../../base/config/platform';
 import { popupHelpers } from '../../../base/editor/popupHelpers';
 import { editorStore } from '../../../base/store/editorStore';
 import { type CellOption, typeInfoOf } from '../../../base/tables/cellTypeInfo';
+import { findSmartTable } from '../../../base/tables/tableFinders';
 import { cellRectAt } from '../../../base/tables/tableSelection';
 import { setColumnTypeInfo } from '../../../base/tables/tableStructure';
-import { findSmartTable } from '../../../base/utils/tableFinders';
 import { capsules, optionsIn } from '../cellValues';
 import {
   type CellClick,

@@ -1,0 +1,171 @@
+import type { EditorView } from 'prosemirror-view';
+import { getLogger } from '../../../common/log/loggers';
+import { platform } from '../config/platform';
+import { isElementNode, isTextNode } from '../page/domUtils';
+import { editorStore } from '../store/editorStore';
+
+const log = getLogger('dom');
+
+export interface Box {
+  left: number;
+  top: number;
+  right: number;
+  bottom: number;
+}
+
+export interface LineBox extends Box {
+  width: number;
+  height: number;
+}
+
+export function unionRect(...rects: Box[] | [readonly Box[]]): Box {
+  const list = (Array.isArray(rects[0]) ? rects[0] : rects) as readonly Box[];
+  return {
+    left: Math.min(...list.map(rect => rect.left)),
+    top: Math.min(...list.map(rect => rect.top)),
+    bottom: Math.max(...list.map(rect => rect.bottom)),
+    right: Math.max(...list.map(rect => rect.right)),
+  };
+}
+
+export function elementPageRect(element: Element, { x = 0, y = 0 } = {}) {
+  const rects = [...element.getClientRects()];
+  if (rects.length === 0) return { x: 0, y: 0, width: 0, height: 0 };
+  const { left, top, right, bottom } = unionRect(rects);
+  return {
+    x: window.scrollX + left + x,
+    y: window.scrollY + top + y,
+    width: Math.abs(right - left),
+    height: Math.abs(bottom - top),
+  };
+}
+
+export function elementOffsetIn(element: Element, container: Element) {
+  const { left, top, width, height } = element.getBoundingClientRect();
+  return {
+    left: Math.round(left + container.scrollLeft),
+    top: Math.round(top + container.scrollTop),
+    width,
+    height,
+  };
+}
+
+/** Where the pointer is, seen from the element's top left corner. */
+export function pointerOffsetIn(element: Element, event: MouseEvent | TouchEvent): { x: number; y: number } {
+  const { left, top } = element.getBoundingClientRect();
+  const { pageX, pageY } = 'changedTouches' in event ? event.changedTouches[0] : event;
+  return { x: pageX - left - window.scrollX, y: pageY - top - window.scrollY };
+}
+
+export function domRectAtPos(view: EditorView, pos: number): DOMRect | undefined {
+  const { node } = view.domAtPos(pos);
+  const element = isElementNode(node) ? node : node.parentElement;
+  return element?.getBoundingClientRect();
+}
+
+export function domChildAtPos(view: EditorView, pos: number): Node | null {
+  const { node, offset } = view.domAtPos(pos);
+  if (pos === 0 && offset === 0 && node.childNodes.length > 1) return node.childNodes[1];
+  return node.childNodes[offset] ?? null;
+}
+
+/** Whether at least that many per cent of a band (in client coordinates) lie inside the window. */
+export function isRangeMostlyVisible(top: number, bottom: number, threshold = 55): boolean {
+  const visible = Math.min(bottom, window.innerHeight) - Math.max(top, 0);
+  return Math.max(0, Math.round((100 * visible) / (bottom - top))) >= (threshold || 55);
+}
+
+export function isElementVisibleInView(view: EditorView, element: Element): boolean {
+  const rect = element.getBoundingClientRect();
+  const area = view.dom.getBoundingClientRect();
+  const shownHeight =
+    Math.min(rect.bottom, area.bottom, window.innerHeight) - Math.max(rect.top, area.top, 0);
+  const shownWidth = Math.min(rect.right, area.right, window.innerWidth) - Math.max(rect.left, area.left, 0);
+  return shownHeight > 0 && shownWidth > 0;
+}
+
+/** In page coordinates as they are without the note's zoom. */
+export function toAbsoluteRect(rect: LineBox, { absolute = false, zoomScale = 1 }): LineBox {
+  if (!absolute) return rect;
+  const zoom = zoomScale || 1;
+  return {
+    top: (rect.top + window.scrollY) / zoom,
+    bottom: (rect.bottom + window.scrollY) / zoom,
+    left: (rect.left + window.scrollX) / zoom,
+    right: (rect.right + window.scrollX) / zoom,
+    width: rect.width / zoom,
+    height: rect.height / zoom,
+  };
+}
+
+const holds = (outer: Box, inner: Box) =>
+  inner.left >= outer.left &&
+  inner.right <= outer.right &&
+  inner.top >= outer.top &&
+  inner.bottom <= outer.bottom;
+
+const meets = (a: Box, b: Box) =>
+  a.left <= b.right && b.left <= a.right && a.top <= b.bottom && b.top <= a.bottom;
+
+const lineBox = (top: number, bottom: number, left: number, right: number): LineBox => ({
+  top,
+  bottom,
+  left,
+  right,
+  width: right - left,
+  height: bottom - top,
+});
+
+/** The lines that a range or element covers; pieces of one line that overlap count as one. */
+export function clientRects(
+  target: Range | Element | null | undefined,
+  absolute = false,
+  keepTiny = false,
+): LineBox[] | null {
+  const rects = target?.getClientRects();
+  if (!rects?.length) return null;
+  const lines: LineBox[] = [];
+  let accepted: Box | undefined;
+  for (const rect of rects) {
+    if (!keepTiny && (rect.width <= 1 || rect.height <= 1)) continue;
+    if (accepted && holds(accepted, rect)) continue;
+    accepted = rect;
+    const box = lineBox(rect.top, rect.bottom, rect.left, rect.right);
+    if (platform.getIsWin()) box.bottom += window.scrollY;
+    const last = lines.at(-1);
+    if (last && meets(last, box))
+      lines[lines.length - 1] = lineBox(
+        Math.max(last.top, box.top),
+        Math.min(last.bottom, box.bottom),
+        last.left,
+        box.right,
+      );
+    else lines.push(box);
+  }
+  if (!absolute) return lines;
+  const zoomScale = editorStore.getState().noteInformation.zoomValue;
+  return lines.map(line => toAbsoluteRect(line, { absolute, zoomScale }));
+}
+
+/** The caret that a click at the point would set. */
+export function rangeFromPoint(x?: number | null, y?: number | null): Range | null {
+  if (x === null || x === undefined || y === null || y === undefined) return null;
+  try {
+    if (!document.caretPositionFromPoint) return document.caretRangeFromPoint(x, y);
+    const caret = document.caretPositionFromPoint(x, y);
+    if (!caret) return null;
+    const node = caret.offsetNode;
+    const isField = node instanceof HTMLTextAreaElement || node instanceof HTMLInputElement;
+    const range = document.createRange();
+    const container = isTextNode(node) || isField ? node : (node.firstChild ?? node);
+    range.setStart(
+      container,
+      Math.min(caret.offset, isTextNode(container) ? container.length : container.childNodes.length),
+    );
+    range.collapse(true);
+    return range;
+  } catch (error) {
+    log.error('Error getting range from point', error);
+    return null;
+  }
+}
