@@ -50,14 +50,20 @@ const slices = {
     'SubseriesNavbar/SET_ACTIVE_SUBSERIES_ID': set('activeSubseriesId'),
   }),
   applyPopupMenu: sliceReducer<ApplyPopupState>(() => ({ isModal: false }), {
-    'ApplyPopupMenu/SHOW_APPLY_MENU': (state, popup) => ({ ...state, ...popup, isShow: true }),
+    'ApplyPopupMenu/SHOW_APPLY_MENU': (state, popup: ApplyPopupState) => ({
+      ...state,
+      ...popup,
+      isShow: true,
+    }),
     'ApplyPopupMenu/HIDE_APPLY_MENU': () => ({ isModal: false, isShow: false }),
   }),
   menu: sliceReducer<{ menus: Record<string, GalleryMenu> }>(() => ({ menus: {} }), {
-    'Menu/CREATE_MENU': ({ menus }, { menu }) => ({ menus: { ...menus, [menu.id]: menu } }),
-    'Menu/DISMISS_MENU': (state, { id }) =>
+    'Menu/CREATE_MENU': ({ menus }, { menu }: { menu: GalleryMenu }) => ({
+      menus: { ...menus, [menu.id]: menu },
+    }),
+    'Menu/DISMISS_MENU': (state, { id }: { id: string }) =>
       state.menus[id] ? { menus: { ...state.menus, [id]: { ...state.menus[id], enabled: false } } } : state,
-    'Menu/CLEANUP_MENU': ({ menus }, { id }) => ({ menus: without(menus, id) }),
+    'Menu/CLEANUP_MENU': ({ menus }, { id }: { id: string }) => ({ menus: without(menus, id) }),
   }),
   message: sliceReducer<{ messages: GalleryMessage[] }>(() => ({ messages: [] }), {
     'Message/ADD_MESSAGE'(state, _, { message }) {

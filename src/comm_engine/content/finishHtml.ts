@@ -9,7 +9,7 @@ import { findMustacheVariables, renderContent } from './template';
 export function finishHtml(template: string, contentVariablesJson: string, clientType: number): string {
   try {
     const variables = {
-      ...parseJson(contentVariablesJson),
+      ...parseJson<object>(contentVariablesJson),
       commEngine_clientType: clientTypeToContentVariable(clientType),
     };
     logData('Template uses', findMustacheVariables(template), 'and gets', Object.keys(variables));

@@ -1,9 +1,13 @@
-const page = globalThis as any;
+/** What only some browsers have. */
+const page = globalThis as Record<string, unknown> & {
+  opr?: { addons?: unknown };
+  safari?: { pushNotification?: unknown };
+};
 const { userAgent, platform = '' } = navigator;
 
 const isOpera = Boolean(page.opr?.addons || page.opera) || userAgent.includes(' OPR/');
 const isChrome = Boolean(page.chrome) && !isOpera;
-const isIE = Boolean((document as any).documentMode);
+const isIE = Boolean((document as { documentMode?: number }).documentMode);
 
 /** What the browser is, as far as the pages care. */
 export const browserChecks = Object.freeze({

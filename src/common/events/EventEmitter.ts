@@ -1,4 +1,5 @@
-export type EventHandler = (...args: any[]) => void;
+/** Each handler says what its event brings. */
+export type EventHandler = (...args: never[]) => void;
 
 /** Handlers by event name. A handler that leaves or joins during a trigger counts from the next one on. */
 export class EventEmitter {
@@ -20,6 +21,6 @@ export class EventEmitter {
   }
 
   trigger(event: string, ...args: unknown[]): void {
-    for (const handler of [...(this.handlers.get(event) ?? [])]) handler(...args);
+    for (const handler of [...(this.handlers.get(event) ?? [])]) handler(...(args as never[]));
   }
 }

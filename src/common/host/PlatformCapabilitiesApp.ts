@@ -26,11 +26,21 @@ export type CapabilityName = keyof typeof PlatformCapability;
 const names = Object.keys(PlatformCapability) as CapabilityName[];
 const resolveCommands: string[] = names.map(name => PlatformCapability[name].resolve);
 
+/** What the user did in a host's dialog. */
+export interface DialogAnswer {
+  correlationId?: string;
+  result?: string;
+  /** Of an options popup. */
+  selectedOptionId?: string;
+  /** Of a form, by the field's id. */
+  values?: Record<string, { value?: unknown }>;
+}
+
 export interface UseRequest {
   type: CapabilityName;
-  payload?: Record<string, any>;
+  payload?: Record<string, unknown>;
   /** Takes the host's answer. */
-  callback?: (answer: any) => void;
+  callback?(answer?: DialogAnswer): void;
 }
 
 export interface CapabilitiesOptions<Config> {
@@ -73,7 +83,11 @@ export class PlatformCapabilitiesApp<Config = void> {
     return true;
   }
 
-  use(type: CapabilityName, payload: Record<string, any> = {}, callback?: UseRequest['callback']): boolean {
+  use(
+    type: CapabilityName,
+    payload: Record<string, unknown> = {},
+    callback?: UseRequest['callback'],
+  ): boolean {
     const { request } = PlatformCapability[type];
     const correlationId = uniqueKey();
     this.pendingCallbacks.set(correlationId, callback);
@@ -96,7 +110,7 @@ export class PlatformCapabilitiesApp<Config = void> {
       : Promise.reject(new Error(`unknown query ${name}`));
   }
 
-  execCommand(name: string, answer?: { correlationId?: string }): boolean {
+  execCommand(name: string, answer?: DialogAnswer): boolean {
     return resolveCommands.includes(name) && this.resolveInteraction(answer?.correlationId, answer);
   }
 
@@ -107,7 +121,7 @@ export class PlatformCapabilitiesApp<Config = void> {
   queryCommandValue(): void {}
 
   /** Hands the host's answer to whoever asked. Each request is answered once. */
-  resolveInteraction(correlationId: string | undefined, answer: unknown): boolean {
+  resolveInteraction(correlationId: string | undefined, answer?: DialogAnswer): boolean {
     if (!correlationId || !this.pendingCallbacks.has(correlationId)) return false;
     const callback = this.pendingCallbacks.get(correlationId);
     this.pendingCallbacks.delete(correlationId);

@@ -12,7 +12,14 @@ export interface ReplyRoute {
   identifier: string;
 }
 
-type Payload = Record<string, any>;
+type Payload = Record<string, unknown>;
+
+/** What the host answers to the requests of `hostRoutes`. */
+interface HostReplies {
+  requestAuth: { token: string; lastRefreshed?: number; errorCode?: number };
+  showOptions: { selectedOptionId?: string };
+  getFromCache: { data?: { data?: unknown } };
+}
 
 export interface RouterOptions {
   sendMessage: (name: string, payload: Payload) => unknown;
@@ -36,7 +43,9 @@ export class Router {
     return lastCorrelationId;
   }
 
-  toHostAsync(name: string, payload: Payload): Promise<any> {
+  toHostAsync<Name extends keyof HostReplies>(name: Name, payload: Payload): Promise<HostReplies[Name]>;
+  toHostAsync(name: string, payload: Payload): Promise<unknown>;
+  toHostAsync(name: string, payload: Payload): Promise<unknown> {
     const { sendMessage, routesToHost } = this.options;
     if (!Object.hasOwn(routesToHost, name)) throw new Error(`no route to the host: ${name}`);
     const { identifier, oneway } = routesToHost[name];
@@ -58,7 +67,7 @@ export class Router {
     if (!Object.hasOwn(routesFromHost, name)) return false;
     const id = routesFromHost[name].identifier
       .split('.')
-      .reduce<any>((value, step) => value?.[step], payload);
+      .reduce((value, step) => (value as Payload | undefined)?.[step], payload);
     const resolve = this.messages.get(id);
     this.messages.delete(id);
     if (resolve) resolve(payload as Payload);

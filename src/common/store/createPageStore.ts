@@ -1,9 +1,9 @@
 import { applyMiddleware, combineReducers, legacy_createStore, type Middleware } from 'redux';
-import type { Reducer, StoreDispatch } from './slice';
+import type { Reducer, StoreAction, StoreDispatch } from './slice';
 
-export interface PageStore<State> {
+export interface PageStore<State, Known extends StoreAction = StoreAction> {
   getState(): State;
-  dispatch: StoreDispatch<State>;
+  dispatch: StoreDispatch<State, Known>;
   /** Calls `listener` after every dispatch that reached the reducers; returns how to end that. */
   subscribe(listener: () => void): () => void;
 }
@@ -24,12 +24,12 @@ function errorCatcher(logError: (error: unknown) => void): Middleware {
 }
 
 /** A page's store: one member of its state for each slice, in the order of `slices`. */
-export function createPageStore<Slices extends Record<string, Reducer<any>>>(
-  slices: Slices,
+export function createPageStore<State, Known extends StoreAction = StoreAction>(
+  slices: { [Name in keyof State]: Reducer<State[Name]> },
   logError: (error: unknown) => void,
-): PageStore<{ [Name in keyof Slices]: ReturnType<Slices[Name]> }> {
-  return legacy_createStore(
-    combineReducers(slices as Record<string, any>),
-    applyMiddleware(deferredActions, errorCatcher(logError)),
-  ) as any;
+): PageStore<State, Known> {
+  const reducer = combineReducers(slices) as Reducer<State>;
+  // The library's types know nothing of what the two middlewares make of `dispatch`.
+  const store = legacy_createStore(reducer, applyMiddleware(deferredActions, errorCatcher(logError)));
+  return { ...store, dispatch: store.dispatch as StoreDispatch<State, Known> };
 }

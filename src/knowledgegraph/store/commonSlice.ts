@@ -1,4 +1,4 @@
-import { type Reducer, type StoreAction, set, sliceReducer } from '../../common/store/slice';
+import { merge, type Reducer, type StoreAction, sliceReducer } from '../../common/store/slice';
 import { GraphType } from '../base/graphTypes';
 
 /** What the painter tells the rest of the page; the same in both pages. */
@@ -46,7 +46,7 @@ export const commonReducer: Reducer<CommonGraphState> = sliceReducer<CommonGraph
     Object.entries(fields).map(([suffix, field]) => [
       typeOf(suffix),
       (state: CommonGraphState, _payload: unknown, action: StoreAction) =>
-        set<CommonGraphState>(field)(state, action.data, action),
+        merge(state, { [field]: action.data }),
     ]),
   ),
 );

@@ -10,6 +10,7 @@ import { noteLives } from '../base/editor/noteLives';
 import { popupHelpers } from '../base/editor/popupHelpers';
 import { HostNotifier } from '../base/host/hostNotifier';
 import { kordoL10n } from '../base/l10n/localizer';
+import type { RealtimeState } from '../base/store/actions';
 import { editorStore } from '../base/store/editorStore';
 import { noteFragment } from './binding/sharedTypes';
 import { versionColors, ySyncPlugin } from './binding/ySyncPlugin';
@@ -140,9 +141,10 @@ function onBehind(isBehind: boolean): void {
 export function connect(
   view: EditorView,
   noteGuid: string,
-  { noteDoc, commentingDelegator, convertToRTE }: Partial<SharedNote> & { convertToRTE?: boolean },
+  realtime: RealtimeState,
   onShown: () => void,
 ): { provider: WebsocketProvider; plugins: Plugin[] } {
+  const { noteDoc, commentingDelegator, convertToRTE } = realtime as RealtimeState & Partial<SharedNote>;
   if (!noteDoc || !commentingDelegator) throw new Error('the note has no shared document');
   const { shardID, authToken, userID, formalName } = editorStore.getState().user;
   const { env, rteUrl } = editorConfig.getConfig();

@@ -2,7 +2,7 @@ import { useSyncExternalStore } from 'react';
 import { errorText } from '../../common/log/errorText';
 import { getLogger } from '../../common/log/loggers';
 import { createPageStore } from '../../common/store/createPageStore';
-import { merge, set, sliceReducer } from '../../common/store/slice';
+import { type ActionsOf, merge, set, sliceReducer } from '../../common/store/slice';
 import type { Margin, MediaData, MediaPageSetup, OriginalContent } from './mediaRecords';
 
 export interface MediaPageState {
@@ -52,9 +52,24 @@ function setUp(state: MediaPageState, setup: MediaPageSetup): MediaPageState {
   };
 }
 
-const media = sliceReducer<MediaPageState>(() => initialState, {
+interface Payloads {
+  SETUP_MEDIA_PAGE: MediaPageSetup;
+  SET_MEDIA_DATA: MediaData;
+  SET_ORIGINAL_CONTENT: Partial<OriginalContent>;
+  HIDE_MEDIA: undefined;
+  SHOW_MEDIA: undefined;
+  SET_PROTECTED_RESOURCES: object[];
+  SET_LANG: string | undefined;
+  SET_DARK_MODE: boolean;
+  UPDATE_USER_INFO: Pick<MediaPageState, 'serviceLevel'> | undefined;
+  SET_MARGIN: Margin | undefined;
+  RESET_MEDIA_PAGE: undefined;
+  SET_VIEWPORT_RESIZE_COUNT: number;
+}
+
+const media = sliceReducer<MediaPageState, ActionsOf<Payloads>>(() => initialState, {
   SETUP_MEDIA_PAGE: setUp,
-  SET_MEDIA_DATA: (state, data: MediaData) => ({ ...state, mediaData: { ...state.mediaData, ...data } }),
+  SET_MEDIA_DATA: (state, data) => ({ ...state, mediaData: { ...state.mediaData, ...data } }),
   SET_ORIGINAL_CONTENT: set('originalContent'),
   HIDE_MEDIA: state => merge(state, { showMedia: false }),
   SHOW_MEDIA: state => merge(state, { showMedia: true }),
@@ -63,7 +78,7 @@ const media = sliceReducer<MediaPageState>(() => initialState, {
   SET_DARK_MODE: set('darkMode'),
   UPDATE_USER_INFO: (state, user) =>
     user && 'serviceLevel' in user ? merge(state, { serviceLevel: user.serviceLevel }) : state,
-  SET_MARGIN: (state, margin: Margin) => ({ ...state, margin: { ...state.margin, ...margin } }),
+  SET_MARGIN: (state, margin) => ({ ...state, margin: { ...state.margin, ...margin } }),
   RESET_MEDIA_PAGE: () => initialState,
   SET_VIEWPORT_RESIZE_COUNT: set('viewPortResizeCount'),
 });
@@ -72,7 +87,7 @@ export const mediaStore = createPageStore({ media }, error => getLogger('media')
 
 export const mediaState = (): MediaPageState => mediaStore.getState().media;
 
-export const change = (type: string, payload?: unknown): void => {
+export const change = <Type extends keyof Payloads>(type: Type, payload?: Payloads[Type]): void => {
   void mediaStore.dispatch({ type, payload });
 };
 

@@ -279,7 +279,7 @@ export class MediaPageBridge {
     if (data.source) return;
     try {
       const { name } = data;
-      const info = parseJson(String(data.info));
+      const info = parseJson<object>(String(data.info));
       if (typeof name !== 'string') throw new TypeError('a notification without a name');
       if (this.filterNotification(name, info)) this.forwardToClient({ name, info });
     } catch (error) {

@@ -9,7 +9,7 @@ export function showTheme(theme: string | undefined): void {
 /** A value that is no record changes nothing here: the core answers for it. */
 function recordOf(value: unknown): object {
   try {
-    return { ...(typeof value === 'string' ? parseJson(value) : value) };
+    return { ...(typeof value === 'string' ? parseJson<object>(value) : (value as object)) };
   } catch {
     return {};
   }

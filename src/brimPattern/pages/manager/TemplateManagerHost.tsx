@@ -39,7 +39,7 @@ const hostNames: Record<string, string> = {
 
 function infoOf(text: string): object {
   try {
-    return parseJson(text || '{}')?.info ?? {};
+    return parseJson<{ info?: object } | null>(text || '{}')?.info ?? {};
   } catch (error) {
     log.error('notification not read', errorText(error));
     return {};

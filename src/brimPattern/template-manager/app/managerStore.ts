@@ -1,7 +1,7 @@
 import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
 import { createPageStore } from '../../../common/store/createPageStore';
-import { merge, set, sliceReducer, without } from '../../../common/store/slice';
+import { type ActionsOf, merge, set, sliceMaker, without } from '../../../common/store/slice';
 import { uniqueKey } from '../../../common/store/uniqueKey';
 import type { MenuRecord } from '../../../common/ui/menu/menuTypes';
 import type { ToastEntry } from '../../../common/ui/toast/ToastList';
@@ -9,32 +9,49 @@ import type { TemplateDialogProps } from '../components/TemplateDialog';
 
 type Entries<Entry> = { readonly [id: string]: Entry };
 
+interface Payloads {
+  SET_ACTIVE_APP: string | null;
+  SET_ENABLED_APP: Entries<boolean>;
+  SET_USER: object | undefined;
+  UPDATE_CLIENT: { isSabrotel: boolean };
+  SET_TEMPLATE_DIALOG: TemplateDialogProps | null;
+  SET_FILTER_TEXT: string;
+  CLEAR_VIEWS: undefined;
+  CREATE_MENU: MenuRecord;
+  DISMISS_MENU: string;
+  CLEANUP_MENU: string;
+  CREATE_TOAST: ToastEntry;
+  CLEANUP_TOAST: string;
+}
+
+const slice = sliceMaker<ActionsOf<Payloads>>();
+
 const slices = {
-  mediator: sliceReducer<{ activeApp: string | null; enabled: Entries<boolean> }>(
+  mediator: slice<{ activeApp: string | null; enabled: Entries<boolean> }>(
     () => ({ activeApp: null, enabled: {} }),
     {
       SET_ACTIVE_APP: set('activeApp'),
       SET_ENABLED_APP: (state, enabled) => ({ ...state, enabled: { ...state.enabled, ...enabled } }),
     },
   ),
-  user: sliceReducer<Record<string, unknown>>(() => ({}), { SET_USER: (_, user) => user ?? {} }),
-  client: sliceReducer<{ isSabrotel: boolean }>(() => ({ isSabrotel: false }), { UPDATE_CLIENT: merge }),
-  templateDialog: sliceReducer<TemplateDialogProps | null>(() => null, {
+  user: slice<Record<string, unknown>>(() => ({}), { SET_USER: (_, user) => ({ ...user }) }),
+  client: slice<{ isSabrotel: boolean }>(() => ({ isSabrotel: false }), { UPDATE_CLIENT: merge }),
+  templateDialog: slice<TemplateDialogProps | null>(() => null, {
     SET_TEMPLATE_DIALOG: (_, dialog) => dialog,
     CLEAR_VIEWS: () => null,
   }),
-  list: sliceReducer(() => ({ filterText: '' }), {
+  list: slice(() => ({ filterText: '' }), {
     SET_FILTER_TEXT: set('filterText'),
     CLEAR_VIEWS: () => ({ filterText: '' }),
   }),
-  menu: sliceReducer<{ menus: Entries<MenuRecord> }>(() => ({ menus: {} }), {
+  menu: slice<{ menus: Entries<MenuRecord> }>(() => ({ menus: {} }), {
     CREATE_MENU: ({ menus }, menu) => ({ menus: { ...menus, [menu.id]: menu } }),
     DISMISS_MENU: (state, id) =>
       state.menus[id] ? { menus: { ...state.menus, [id]: { ...state.menus[id], enabled: false } } } : state,
     CLEAR_VIEWS: () => ({ menus: {} }),
     CLEANUP_MENU: ({ menus }, id) => ({ menus: without(menus, id) }),
   }),
-  toast: sliceReducer<{ toasts: Entries<ToastEntry> }>(() => ({ toasts: {} }), {
+  toast: slice<{ toasts: Entries<ToastEntry> }>(() => ({ toasts: {} }), {
     // A newer one takes the place of the last: they tell how one thing goes on.
     CREATE_TOAST: (_, toast) => ({ toasts: { [toast.id]: toast } }),
     CLEAR_VIEWS: () => ({ toasts: {} }),
@@ -46,20 +63,22 @@ export const managerStore = createPageStore(slices, error =>
   getLogger('template.store').error(errorText(error)),
 );
 
-const dispatch = (type: string) => (payload: unknown) => void managerStore.dispatch({ type, payload });
+const dispatch =
+  <Type extends keyof Payloads>(type: Type) =>
+  (payload: Payloads[Type]) =>
+    void managerStore.dispatch({ type, payload });
 
-export const setActiveApp: (name: string | null) => void = dispatch('SET_ACTIVE_APP');
-export const setEnabledApp: (enabled: Entries<boolean>) => void = dispatch('SET_ENABLED_APP');
+export const setActiveApp = dispatch('SET_ACTIVE_APP');
+export const setEnabledApp = dispatch('SET_ENABLED_APP');
 export const setUser = dispatch('SET_USER');
-export const updateClient: (client: { isSabrotel: boolean }) => void = dispatch('UPDATE_CLIENT');
-export const setTemplateDialog: (dialog: TemplateDialogProps | null) => void =
-  dispatch('SET_TEMPLATE_DIALOG');
-export const setFilterText: (text: string) => void = dispatch('SET_FILTER_TEXT');
+export const updateClient = dispatch('UPDATE_CLIENT');
+export const setTemplateDialog = dispatch('SET_TEMPLATE_DIALOG');
+export const setFilterText = dispatch('SET_FILTER_TEXT');
 /** Takes the dialog, the menus, the toasts and the search text away. */
 export const clearViews = (): void => dispatch('CLEAR_VIEWS')(undefined);
-export const dismissMenu: (id: string) => void = dispatch('DISMISS_MENU');
-export const cleanupMenu: (id: string) => void = dispatch('CLEANUP_MENU');
-export const cleanupToast: (id: string) => void = dispatch('CLEANUP_TOAST');
+export const dismissMenu = dispatch('DISMISS_MENU');
+export const cleanupMenu = dispatch('CLEANUP_MENU');
+export const cleanupToast = dispatch('CLEANUP_TOAST');
 
 export function createMenu(menu: Omit<MenuRecord, 'id' | 'enabled'>): string {
   const id = uniqueKey();

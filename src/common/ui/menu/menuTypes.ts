@@ -16,7 +16,7 @@ export interface MenuEntry {
   style?: CSSProperties;
   /** Of a colour picker: it offers to colour all that are alike, and tells its action `{ setAllHeader }`. */
   showApplyAllBtn?: boolean;
-  action?: (value?: any, extra?: any) => void;
+  action?(value?: unknown, extra?: unknown): void;
   items?: readonly MenuEntry[];
 }
 
@@ -28,6 +28,8 @@ export interface MenuRecord {
   xPosition: number;
   yPosition: number;
   items: readonly MenuEntry[];
+  /** What was pressed to open it. */
+  $triggerDom?: Element;
   /** The menu that this one is a submenu of. */
   parentMenu?: string;
   darkmodeEnabled?: boolean;

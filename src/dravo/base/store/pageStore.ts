@@ -1,10 +1,11 @@
 import { getLogger } from '../../../common/log/loggers';
 import { localStore } from '../../../common/storage/localStore';
 import { createPageStore } from '../../../common/store/createPageStore';
-import { type Reducer, replace, sliceReducer } from '../../../common/store/slice';
+import { type Reducer, replace } from '../../../common/store/slice';
 import type { CommentUiState } from '../editor/CommentingState';
 import type { StatusBar } from '../editor/statusBar';
 import type { TasksState } from '../tasks/TasksState';
+import { type PageAction, pageSlice } from './pageSlice';
 import { biDirectionalLink } from './slices/biDirectionalLink';
 import { client } from './slices/client';
 import { components } from './slices/components';
@@ -22,12 +23,8 @@ import { zoomPopover } from './slices/zoomPopover';
 export const RESET_STORE = 'RESET_STORE';
 export const CLOSE_NOTE = 'CLOSE_NOTE';
 
-/** A slice whose state is what its one action brings. */
-const whole = <State>(type: string, initial: State): Reducer<State> =>
-  sliceReducer(() => initial, { [type]: replace });
-
-const bookCover = sliceReducer<object | null>(() => null, {
-  SET_BOOK_COVER: (state, cover: object | null) => cover && { ...state, ...cover },
+const bookCover = pageSlice<object | null>(() => null, {
+  SET_BOOK_COVER: (state, cover) => cover && { ...state, ...cover },
 });
 
 /** The slice starts again at these actions. */
@@ -44,29 +41,29 @@ const slices = {
   toast: ofNote(toast),
   mediator: ofPage(mediator),
   client: ofPage(client),
-  comments: ofNote(whole<CommentUiState | null>('SET_COMMENT_STATE', null)),
+  comments: ofNote(pageSlice<CommentUiState | null>(() => null, { SET_COMMENT_STATE: replace })),
   bookCover: ofPage(bookCover),
   zoomPopover: ofPage(zoomPopover),
   placeholder: ofNote(placeholder),
   popoverMenu: ofNote(popoverMenu),
   preview: ofNote(preview),
-  statusbar: ofNote(whole<StatusBar | null>('SET_STATUSBAR_STATE', null)),
-  tasks: ofNote(whole<TasksState | null>('SET_TASKS_STATE', null)),
-  templateDialog: ofNote(whole<object | null>('SET_TEMPLATE_DIALOG_STATE', null)),
+  statusbar: ofNote(pageSlice<StatusBar | null>(() => null, { SET_STATUSBAR_STATE: replace })),
+  tasks: ofNote(pageSlice<TasksState | null>(() => null, { SET_TASKS_STATE: replace })),
+  templateDialog: ofNote(pageSlice<object | null>(() => null, { SET_TEMPLATE_DIALOG_STATE: replace })),
   user: ofPage(user),
   navBar: ofNote(navBar),
   biDirectionalLink: ofNote(biDirectionalLink),
-  awareness: ofNote(whole<object>('SET_AWARENESS_DATA', {})),
+  awareness: ofNote(pageSlice<object>(() => ({}), { SET_AWARENESS_DATA: replace })),
   highlightBar: ofNote(highlightBar),
   components: ofNote(components),
 };
 
+export type PageState = { [Name in keyof typeof slices]: ReturnType<(typeof slices)[Name]> };
+
 /** What the page's panels, menus and popovers show. */
-export const store = createPageStore(slices, error => getLogger().error(error));
+export const store = createPageStore<PageState, PageAction>(slices, error => getLogger().error(error));
 
 if (localStore.getItem('rdxLog') === null) localStore.setItem('rdxLog', 'false');
 if (localStore.getItem('env') === 'dev') Object.assign(globalThis, { store });
-
-export type PageState = ReturnType<typeof store.getState>;
 
 export const { dispatch } = store;

@@ -45,7 +45,7 @@ afterEach(() => {
   root.unmount();
   document.getElementById('overlay')!.remove();
   editor.cleanup();
-  store.dispatch({ type: 'RESET_STORE' });
+  store.dispatch({ type: 'RESET_STORE' } as never);
   vi.unstubAllGlobals();
 });
 

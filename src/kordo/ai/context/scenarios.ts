@@ -1,18 +1,5 @@
+import type { AIScenario, Named } from '../../base/config/AIConfig';
 import { editorConfig } from '../../base/config/editorConfig';
-import type { WriteMode } from '../../base/config/WriteMode';
-
-/** The name of a thing in the configuration, in both languages. */
-export interface Named {
-  text?: string;
-  'en-text'?: string;
-}
-
-export interface AIScenario extends Named {
-  type?: WriteMode;
-  icon?: string;
-  options?: (Named & Record<string, unknown>)[];
-  needContent?: boolean;
-}
 
 export const aiConfig = () => editorConfig.getConfig().artificialIntelligence;
 

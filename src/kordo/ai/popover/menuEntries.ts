@@ -1,5 +1,6 @@
+import type { AIScenario } from '../../base/config/AIConfig';
 import type { WriteMode } from '../../base/config/WriteMode';
-import { type AIScenario, nameIn } from '../context/scenarios';
+import { nameIn } from '../context/scenarios';
 
 export enum AIMenuItemType {
   Scenario = 0,

@@ -26,7 +26,7 @@ export interface PasteOptions {
 }
 
 declare module 'prosemirror-view' {
-  interface EditorProps<P = any> {
+  interface EditorProps<P> {
     /** Adapts what is pasted; every plugin's answer goes to the next. */
     transformPastedSlice?(this: P, slice: Slice, view: EditorView, options: PasteOptions): Slice;
   }

@@ -1,3 +1,4 @@
+import type { AIConfig } from './AIConfig';
 import type { ImageConfig, InitConfig } from './initConfig';
 
 /** Stands for the font of a host that names none. */
@@ -25,17 +26,20 @@ function imagesOf({ imageConfig = {}, imageResizing }: InitConfig['rte']) {
   };
 }
 
-function artificialIntelligenceOf({ aiConfig }: InitConfig['rte']) {
+/** Scenarios and menus name further members. */
+type AISettings = AIConfig & { writingInterval: number; notice: string; [named: string]: unknown };
+
+function artificialIntelligenceOf({ aiConfig }: InitConfig['rte']): AISettings {
   return {
     ...aiConfig,
     clientEnabled: aiConfig?.clientEnabled || false,
     helpMeReadEnabled: aiConfig?.helpMeReadEnabled || false,
     helpMeWriteEnabled: aiConfig?.helpMeWriteEnabled || false,
     aiFormat: aiConfig?.aiFormat || false,
-    writingInterval: (aiConfig?.writingInterval ?? 20) as number,
+    writingInterval: aiConfig?.writingInterval ?? 20,
     notice: aiConfig?.notice || '',
     aiPPTEnabled: aiConfig?.aiPPTEnabled ?? true,
-  } as Record<string, any> & { writingInterval: number; notice: string };
+  };
 }
 
 function configOf(option: InitConfig) {

@@ -1,3 +1,5 @@
+import type { AIConfig } from './AIConfig';
+
 /** What the host hands to `initializeKordo`. Fields that the page only carries are left open. */
 export interface InitConfig {
   rte: {
@@ -11,7 +13,7 @@ export interface InitConfig {
     aiRequestInfo?: object | null;
     showNoteHeader?: boolean;
     mode?: string;
-    aiConfig?: Record<string, any>;
+    aiConfig?: AIConfig;
     [carried: string]: unknown;
   };
   env: {

@@ -1,7 +1,11 @@
 import type { Mark, MarkType, Node, ResolvedPos } from 'prosemirror-model';
 import type { ResolvedRange } from './docUtils';
 
-export function markAttrInSet(marks: Mark | readonly Mark[], type: MarkType, name: string): any {
+export function markAttrInSet(
+  marks: Mark | readonly Mark[],
+  type: MarkType,
+  name: string,
+): string | undefined {
   const list: readonly Mark[] = Array.isArray(marks) ? marks : [marks];
   return type.isInSet(list)?.attrs[name];
 }
@@ -41,8 +45,12 @@ function everyText(ranges: readonly ResolvedRange[], test: (text: Node) => boole
 }
 
 /** The attribute that all text in the ranges shares: null when it differs, or without text. */
-export function commonMarkAttr(ranges: readonly ResolvedRange[], type: MarkType, name: string): any {
-  let first: { value: any } | undefined;
+export function commonMarkAttr(
+  ranges: readonly ResolvedRange[],
+  type: MarkType,
+  name: string,
+): string | null | undefined {
+  let first: { value?: string } | undefined;
   const isShared = everyText(ranges, ({ marks }) => {
     const value = markAttrInSet(marks, type, name);
     first ??= { value };

@@ -1,19 +1,20 @@
 import type { EditorState } from 'prosemirror-state';
+import type { Doc, Snapshot } from 'yjs';
 
 interface SharedDocumentCodec {
   /** A shared document's whole state as one update. */
-  encode(doc: any): Uint8Array;
-  apply(doc: any, update: Uint8Array, origin?: unknown): void;
+  encode(doc: Doc): Uint8Array;
+  apply(doc: Doc, update: Uint8Array, origin?: unknown): void;
   /** The same for what this device wrote earlier, and the others may not have seen. */
-  applyOwn(doc: unknown, update: Uint8Array, origin?: unknown): void;
+  applyOwn(doc: Doc, update: Uint8Array, origin?: unknown): void;
 }
 
 /** What a shared document was at some time. */
 interface SharedVersions {
-  encodeCurrent(doc: any): Uint8Array;
-  decode(bytes: Uint8Array): any;
+  encodeCurrent(doc: Doc): Uint8Array;
+  decode(bytes: Uint8Array): Snapshot;
   /** Before anything was written. */
-  empty: any;
+  empty: Snapshot;
 }
 
 interface SharedDocuments {
@@ -23,7 +24,7 @@ interface SharedDocuments {
   cursorOf?: (state: EditorState, clientID: number) => { anchor: number; head: number } | null;
 }
 
-/** Reads and writes shared documents; brought by the collaboration feature, which alone knows their library. */
+/** Reads and writes shared documents; brought by the collaboration feature, which alone loads their library. */
 export const sharedDocuments: SharedDocuments = {};
 
 export function sharedDocumentCodec(): SharedDocumentCodec {

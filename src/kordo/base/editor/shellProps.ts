@@ -11,7 +11,7 @@ import type { FullsizeState } from './fullsizeHandlers';
  * around the note: `view.someProp('router')`.
  */
 declare module 'prosemirror-view' {
-  interface EditorProps<P = any> {
+  interface EditorProps<P> {
     /** Asks the host, and hears its answer. */
     router?: Router;
     auth?: Auth;

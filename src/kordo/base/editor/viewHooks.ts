@@ -59,7 +59,7 @@ export interface DragImage {
  * gives an answer wins: `view.someProp('handleResize', handle => handle(view, …))`.
  */
 declare module 'prosemirror-view' {
-  interface EditorProps<P = any> {
+  interface EditorProps<P> {
     getNoteWidth?(this: P): { noteWidth: number; fullWidth: number };
     /** The note's size has changed. */
     handleResize?(this: P, view: EditorView, noteWidth: number, fullWidth: number): boolean | undefined;

@@ -4,7 +4,7 @@ interface Timer {
 }
 
 const timers: Timer[] = [];
-const page = globalThis as Record<string, any>;
+const page = globalThis as Record<string, unknown>;
 const tabs = () => '\t'.repeat(timers.length);
 
 function colourOf(milliseconds: number): string {

@@ -50,23 +50,22 @@ export function perfEnd(name: string, { silent = false } = {}): void {
   openMarks.delete(name);
 }
 
-type Constructor = new (...args: any[]) => object;
-
 /**
  * A class decorator that puts the time of each construction into the report. In a shipped build the
  * class stays as it is.
  */
-export function renderTimer(name: string | ((...args: any[]) => string)) {
-  return <T extends Constructor>(base: T): T => {
+export function renderTimer<Args extends unknown[]>(name: string | ((...args: Args) => string)) {
+  return <Class extends new (...args: Args) => object>(base: Class): Class => {
     if (!isDevBuild && !isDevEnvironment) return base;
-    return class Timed extends base {
-      constructor(...args: any[]) {
+    return new Proxy(base, {
+      construct(target, args: Args, newTarget) {
         const start = performance.now();
-        super(...args);
+        const made = Reflect.construct(target, args, newTarget);
         const time = performance.now() - start;
         rows.push({ name: `render ${typeof name === 'function' ? name(...args) : name}`, time });
         scheduleReport();
-      }
-    };
+        return made;
+      },
+    });
   };
 }

@@ -18,7 +18,7 @@ export interface ResourceRecord {
   /** The host has the resource's metadata. */
   metaexist?: boolean;
   marks?: unknown[];
-  [field: string]: any;
+  [field: string]: unknown;
 }
 
 const log = getLogger('resources');

@@ -18,7 +18,7 @@ test('the root state has its slices in their order, and keeps them through actio
   expect(Object.keys(before)).toEqual(Object.keys(slices));
   expect(Object.keys(before)).toHaveLength(49);
   for (const type of ['RESET_STORE', 'SET_COLOR', 'SET_DROP_RANGE', 'SHOW_BIDINAVBAR', 'constructor'])
-    dispatchToStore({ type });
+    dispatchToStore({ type } as never);
   expect(state()).toBe(before);
 });
 
@@ -39,7 +39,7 @@ test('a failing reducer changes nothing, calls no listener and is logged', async
   const listener = vi.fn();
   const unsubscribe = editorStore.subscribe(listener);
   const before = state();
-  const result = dispatchToStore({ type: actions.UPDATE_MENU });
+  const result = dispatchToStore({ type: actions.UPDATE_MENU } as never);
   expect(state()).toBe(before);
   expect(listener).not.toHaveBeenCalled();
   expect(logged).toHaveBeenCalledWith(expect.any(Error));
@@ -55,7 +55,7 @@ test('a failing reducer changes nothing, calls no listener and is logged', async
 });
 
 test('a new context closes what belongs to the note and keeps the rest', () => {
-  dispatchToStore(actions.createMenu({ items: [] }));
+  dispatchToStore(actions.createMenu({ items: [], xPosition: 0, yPosition: 0 }));
   dispatchToStore(actions.showLinkInfoPopover({ text: 'a' }));
   dispatchToStore(actions.unfoldCommentNavBar());
   dispatchToStore(actions.setNoteTitle('Kept'));
@@ -114,22 +114,22 @@ test('a part of the margins replaces the old part whole', () => {
 });
 
 test('menus stay side by side, popover menus and selects give way to the new one', () => {
-  const record = { items: [1] };
+  const record = { items: [{ type: 'item' }], xPosition: 0, yPosition: 0 };
   const first = dispatchToStore(actions.createMenu(record));
   const second = dispatchToStore(actions.createMenu(record));
   expect(Object.keys(state().menu.menus)).toEqual([first, second]);
   dispatchToStore(actions.dismissMenu(first));
-  expect(state().menu.menus[first]).toEqual({ items: [1], id: first, enabled: false });
+  expect(state().menu.menus[first]).toEqual({ ...record, id: first, enabled: false });
   const before = state().menu;
   dispatchToStore(actions.dismissMenu('unknown'));
   expect(state().menu).toBe(before);
 
-  const old = dispatchToStore(actions.createPopoverMenu({ a: 1 }));
-  const next = dispatchToStore(actions.createPopoverMenu({ b: 1 }));
-  dispatchToStore(actions.updatePopoverMenu({ id: next, enabled: true, c: 1 }));
+  const old = dispatchToStore(actions.createPopoverMenu({ targetElement: null }));
+  const next = dispatchToStore(actions.createPopoverMenu({ items: [] }));
+  dispatchToStore(actions.updatePopoverMenu({ id: next, enabled: true, targetElement: document.body }));
   expect(state().popoverMenu.popoverMenus).toEqual({
-    [old]: { a: 1, id: old, enabled: false },
-    [next]: { b: 1, c: 1, id: next, enabled: true },
+    [old]: { targetElement: null, id: old, enabled: false },
+    [next]: { items: [], targetElement: document.body, id: next, enabled: true },
   });
 
   dispatchToStore(actions.createSelect({ options: [] }));

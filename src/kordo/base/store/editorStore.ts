@@ -1,7 +1,7 @@
 import { localStore } from '../../../common/storage/localStore';
 import { createPageStore } from '../../../common/store/createPageStore';
-import type { StoreDispatch } from '../../../common/store/slice';
 import { getLogger } from '../log/logging';
+import type { EditorAction } from './editorSlice';
 import { type StoreState, slices } from './slices';
 
 export type { StoreState } from './slices';
@@ -12,9 +12,11 @@ function keepSwitch(key: string): void {
 }
 
 /** The page's one store of interface state. */
-export const editorStore = createPageStore(slices, error => getLogger().error(error));
+export const editorStore = createPageStore<StoreState, EditorAction>(slices, error =>
+  getLogger().error(error),
+);
 
-export const dispatchToStore: StoreDispatch<StoreState> = editorStore.dispatch;
+export const dispatchToStore = editorStore.dispatch;
 
 keepSwitch('rdxLog');
 try {

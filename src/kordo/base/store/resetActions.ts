@@ -1,8 +1,10 @@
+import { action } from '../../../common/store/slice';
+
 export const RESET_CONTEXT = 'RESET_CONTEXT';
 export const RESET_STORE = 'RESET_STORE';
 
 /** Closes what belongs to one note: popovers, menus, panels and tips return to their initial state. */
-export const resetContext = () => ({ type: RESET_CONTEXT });
+export const resetContext = () => action(RESET_CONTEXT);
 
 /** No slice handles it. */
-export const resetStore = () => ({ type: RESET_STORE });
+export const resetStore = () => action(RESET_STORE);

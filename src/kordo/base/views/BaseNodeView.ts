@@ -10,12 +10,11 @@ export interface NodeViewOptions {
   inline?: boolean;
   /** Adapts the outer element to the node at every update. */
   containerUpdateHooks?: (dom: HTMLElement, node: Node) => void;
-  [name: string]: any;
+  [name: string]: unknown;
 }
 
 /** What a block's component gets as its properties, `componentProps` beside them. */
-export interface NodeViewRecord {
-  id: string;
+export interface NodeViewProps {
   dom: HTMLElement;
   /** The component puts it where the block's text belongs. */
   contentDOM: HTMLElement | null;
@@ -25,16 +24,21 @@ export interface NodeViewRecord {
   getPos: () => number | undefined;
   options: NodeViewOptions;
   decorations: readonly Decoration[];
-  component: ComponentType<any>;
-  componentProps: Record<string, any>;
+}
+
+/** What a block view registers so that its component is drawn into its element. */
+export interface NodeViewRecord extends NodeViewProps {
+  id: string;
+  component: ComponentType<NodeViewProps>;
+  componentProps: object;
 }
 
 export interface BaseNodeViewConfig {
   node: Node;
   view: EditorView;
   getPos: () => number | undefined;
-  component: ComponentType<any>;
-  componentProps?: Record<string, any>;
+  component: ComponentType<NodeViewProps>;
+  componentProps?: object;
   decorations?: readonly Decoration[];
   options?: NodeViewOptions;
   domAttrs?: Record<string, string>;
@@ -58,10 +62,10 @@ class ComponentNodeView implements NodeView {
   readonly view: EditorView;
   readonly getPos: () => number | undefined;
   readonly options: NodeViewOptions;
-  readonly component: ComponentType<any>;
+  readonly component: ComponentType<NodeViewProps>;
   readonly stopEvent?: (event: Event) => boolean;
   readonly ignoreMutation: (mutation: ViewMutationRecord) => boolean;
-  componentProps: Record<string, any>;
+  componentProps: object;
   node: Node;
   decorations: readonly Decoration[];
   selected = false;

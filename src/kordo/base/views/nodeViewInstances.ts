@@ -5,7 +5,7 @@ export interface NodeViewInstance<View = NodeView> {
   instance: View;
 }
 
-let instances: NodeViewInstance<any>[] = [];
+let instances: NodeViewInstance<object>[] = [];
 
 /** The live views that other code has to reach by their position, such as those of code blocks. */
 export const nodeViewInstances = {
@@ -17,6 +17,6 @@ export const nodeViewInstances = {
     instances = instances.filter(entry => entry.instance !== instance);
   },
   getInstances<View = NodeView>(pos: number): NodeViewInstance<View> | undefined {
-    return instances.find(entry => entry.getPos() === pos);
+    return instances.find(entry => entry.getPos() === pos) as NodeViewInstance<View> | undefined;
   },
 };

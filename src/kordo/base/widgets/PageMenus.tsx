@@ -7,11 +7,11 @@ import { dispatchToStore, type StoreState } from '../store/editorStore';
 import { useStoreValue } from '../store/useStoreValue';
 import { PageContextMenu } from './PageContextMenu';
 
-const openMenus = (state: StoreState) => state.menu.menus as unknown as Record<string, MenuRecord>;
+const openMenus = (state: StoreState) => state.menu.menus;
 const enabledPopover = (state: StoreState) =>
   Object.values(state.popoverMenu.popoverMenus).find(({ enabled }) => enabled);
 
-const create = (menu: object) => dispatchToStore(createMenu(menu));
+const create = (menu: Omit<MenuRecord, 'id' | 'enabled'>) => dispatchToStore(createMenu(menu));
 const dismiss = (id: string) => {
   dispatchToStore(dismissMenu(id));
 };

@@ -60,7 +60,7 @@ describe('HoverMenu', () => {
     const { element, render } = show(menu(true));
     await vi.waitFor(() => expect(popovers()).toHaveLength(1));
     expect(element.childElementCount).toBe(0);
-    expect(popovers()[0].items.map(({ label, enabled }: any) => [label, enabled])).toEqual([
+    expect(popovers()[0].items?.map(({ label, enabled }) => [label, enabled])).toEqual([
       ['Copy', true],
       ['Delete', false],
     ]);

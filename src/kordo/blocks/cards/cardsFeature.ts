@@ -1,7 +1,7 @@
 import type { NodeViewConstructor } from 'prosemirror-view';
 import type { ComponentType } from 'react';
 import type { EditorFeature } from '../../base/editor/EditorFeature';
-import { BaseNodeView, type NodeViewRecord } from '../../base/views/BaseNodeView';
+import { BaseNodeView, type NodeViewProps } from '../../base/views/BaseNodeView';
 import { BookmarkCard } from './bookmark/BookmarkCard';
 import { bookmarkPlugin } from './bookmark/bookmarkPlugin';
 import { CryptBlock } from './crypt/CryptBlock';
@@ -12,7 +12,7 @@ import { mathBlockPlugin } from './math/mathBlockPlugin';
 
 /** A block that is nothing but its component. */
 const card =
-  (component: ComponentType<NodeViewRecord>, className: string): NodeViewConstructor =>
+  (component: ComponentType<NodeViewProps>, className: string): NodeViewConstructor =>
   (node, view, getPos, decorations) =>
     new BaseNodeView({
       node,

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { kordoL10n } from '../../base/l10n/localizer';
+import type { Contact } from '../../base/store/slices/sidebars/commentRecords';
 import { useStoreValue } from '../../base/store/useStoreValue';
-import type { Contact } from '../comments/contactsCache';
 import classes from './commentBar.module.css';
 import { type Draft, drafts, mentionedIn } from './drafts';
 

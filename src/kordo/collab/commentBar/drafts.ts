@@ -1,5 +1,5 @@
 import { noteLives } from '../../base/editor/noteLives';
-import type { Contact } from '../comments/contactsCache';
+import type { Contact } from '../../base/store/slices/sidebars/commentRecords';
 
 /** A comment that is being written, and whom its writer has picked to mention. */
 export interface Draft {

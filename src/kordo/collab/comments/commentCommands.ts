@@ -13,6 +13,7 @@ import {
   updateRealtime,
 } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
+import type { CommentedSelection, Contact } from '../../base/store/slices/sidebars/commentRecords';
 import { base64ToBytes, bytesToBase64 } from '../../base/text/textCodecUtils';
 import { relativeSelection, toEditorPositionWithDisplacement } from '../binding/relativePositionMapping';
 import { createSharedNote } from '../connect';
@@ -21,7 +22,7 @@ import { markQuotedRange } from './commentAnchors';
 import { encodeQuote } from './commentCodecs';
 import { CommentStatus, type commentingDelegator, ThreadStatus } from './commentDocument';
 import { canCommentSelection, ySelectionCommand } from './commentSelection';
-import { type Contact, contactsCache } from './contactsCache';
+import { contactsCache } from './contactsCache';
 import { bindingOf } from './rangePositions';
 import { findThread, scrollToThread } from './scrollToThread';
 import {
@@ -273,7 +274,7 @@ const triggerThreadEditor: CommandModule = {
     const isShared = Boolean(editorStore.getState().noteInformation.realtime);
     if (!dispatch || !isShared) return isShared;
     const ySelection = ySelectionCommand.queryCommandValue?.({ name, state, dispatch, view });
-    dispatchToStore(setCommentYSelectionData(ySelection));
+    dispatchToStore(setCommentYSelectionData(ySelection as CommentedSelection | undefined));
     dispatchToStore(showOneNavbarAndHideOthers('comment'));
     return true;
   },

@@ -1,10 +1,4 @@
-export interface Contact {
-  userId: number;
-  avatarUrl: string;
-  nickname: string;
-  email: string;
-  [field: string]: unknown;
-}
+import type { Contact } from '../../base/store/slices/sidebars/commentRecords';
 
 const contacts = new Map<string, Contact>();
 

@@ -1,39 +1,16 @@
 import type { EditorState } from 'prosemirror-state';
 import { localStore } from '../../../common/storage/localStore';
 import { editorStore } from '../../base/store/editorStore';
+import type { CommentInfo, ThreadRecord } from '../../base/store/slices/sidebars/commentRecords';
 import type { CollabBinding } from '../binding/CollabBinding';
 import type { DisplacedPosition } from '../binding/relativePositionMapping';
 import type { AtMentions, CommentEntry, CommentThread } from './commentAccessors';
 import { decodeQuote } from './commentCodecs';
 import { CommentStatus, type commentingDelegator, ThreadStatus } from './commentDocument';
-import { type Contact, contactsCache } from './contactsCache';
+import { contactsCache } from './contactsCache';
 import { decodeRange } from './rangePositions';
 
-/** A comment as the host and the panel receive it. */
-export interface CommentInfo {
-  guid: string;
-  text: string;
-  author: number;
-  createTime: number;
-  updateTime: number;
-  status: number;
-  auditStatus: number;
-  version: number;
-  nickname: string;
-  avatarUrl: string;
-  mentions?: Contact[];
-}
-
-/** A thread as the host and the panel receive it. */
-export interface ThreadInfo {
-  guid: string;
-  resolver: number | null;
-  quoteType: string;
-  quote: string;
-  status: number;
-  auditStatus: number;
-  comments: CommentInfo[] | null;
-  commentCount: number;
+export interface ThreadInfo extends ThreadRecord {
   /** Its anchors; never sent to the host. */
   range?: (DisplacedPosition | null)[];
 }
@@ -48,7 +25,7 @@ export const threadCommentLimit = storedLimit('threadCommentLimit', 50);
 export function delegatorOfNote(): commentingDelegator | undefined {
   const { realtime } = editorStore.getState().noteInformation;
   if (!realtime) throw new Error('the note is no real-time note');
-  return realtime.commentingDelegator;
+  return realtime.commentingDelegator as commentingDelegator | undefined;
 }
 
 /** NaN when the host gave none. */

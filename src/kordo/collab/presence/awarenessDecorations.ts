@@ -3,7 +3,11 @@ import type { EditorState } from 'prosemirror-state';
 import { TableMap } from 'prosemirror-tables';
 import { Decoration, DecorationSet } from 'prosemirror-view';
 import { createRelativePositionFromJSON } from 'yjs';
-import { AwarenessInfoType, type AwarenessRecord } from '../../base/document/decorationAwareness';
+import {
+  type AwarenessDetail,
+  AwarenessInfoType,
+  type AwarenessRecord,
+} from '../../base/document/decorationAwareness';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { getLogger } from '../../base/log/logging';
 import { hasRole } from '../../base/schema/nodeRoles';
@@ -46,7 +50,7 @@ function identityOf(state: AwarenessRecord, colorOf: (userDeviceID: string) => s
   return { color: user.color!, name: user.name! };
 }
 
-const asNode = (state: AwarenessRecord, detail: unknown = null): AwarenessRecord => ({
+const asNode = (state: AwarenessRecord, detail: AwarenessDetail | null = null): AwarenessRecord => ({
   ...state,
   localAwarenessInfo: { type: AwarenessInfoType.NODE, detail },
 });

@@ -89,7 +89,7 @@ test('states that make no sense show nothing, and stop nobody else', async () =>
       { cursor, localAwarenessInfo, user: 'no record' },
       { cursor, localAwarenessInfo, user: { name: {}, color } },
       good,
-    ].map((state, i) => ({ id: i + 1, clock: 1, state: state as object })),
+    ].map((state, i) => ({ id: i + 1, clock: 1, state: state as never })),
   );
   await new Promise(resolve => setTimeout(resolve, 30));
   const shown = b.view.dom.querySelectorAll<HTMLElement>('.awareness-inline');

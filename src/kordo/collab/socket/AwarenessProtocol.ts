@@ -9,7 +9,7 @@ function readState(text: string): AwarenessRecord | null {
   const state: unknown = JSON.parse(text);
   if (state === null) return null;
   if (typeof state !== 'object' || Array.isArray(state)) throw new Error('an awareness state is no record');
-  return state;
+  return state as AwarenessRecord;
 }
 
 /** Exchanges who is where in the note, and forgets those who have fallen silent. */

@@ -8,7 +8,7 @@ import { isDevBuild } from '../../base/config/buildFlags';
 import { platform } from '../../base/config/platform';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { useStoreValue } from '../../base/store/useStoreValue';
-import type { NodeViewRecord } from '../../base/views/BaseNodeView';
+import type { NodeViewProps } from '../../base/views/BaseNodeView';
 import { fileTypeIcon } from '../../base/widgets/fileTypeIcons';
 import { requestAttachmentDisplay } from '../files/fileActions';
 import { cancelRightPress, openContextMenu } from '../frame/blockMenus';
@@ -43,7 +43,7 @@ function AudioControlButton({ ready, ...button }: ResourceButtonProps & { ready:
 }
 
 /** A recording of the note: its bars, its buttons and its marks. */
-export default function AudioBlockView(block: NodeViewRecord) {
+export default function AudioBlockView(block: NodeViewProps) {
   const { node } = block;
   const { mime, filename, viewAsAttachment } = node.attrs;
   const editable = useStoreValue(({ noteInformation }) => noteInformation.editable);

@@ -1,5 +1,5 @@
 import { useMemo, useRef, useState } from 'react';
-import type { NodeViewRecord } from '../../base/views/BaseNodeView';
+import type { NodeViewProps } from '../../base/views/BaseNodeView';
 import { blockAt, setBlockAttrs } from '../../base/views/blockActions';
 import { type AudioMark, decodeMarks, encodeMarks, markTime, regionAt } from './audioMarks';
 import { reportAudio } from './reportAudio';
@@ -11,7 +11,7 @@ const pressPause = 1000;
 export type AudioMarks = ReturnType<typeof useAudioMarks>;
 
 /** The marks of a recording. Each is known by its time; the node's attribute is all that is kept of them. */
-export function useAudioMarks(block: NodeViewRecord, recording: Recording) {
+export function useAudioMarks(block: NodeViewProps, recording: Recording) {
   const stored = block.node.attrs.marks;
   const list = useMemo(() => decodeMarks(stored), [stored]);
   /** As it was when its field opened. It keeps its row, whatever a peer or the host does to it meanwhile. */

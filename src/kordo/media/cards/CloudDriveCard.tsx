@@ -1,7 +1,7 @@
 import { Icon } from '../../../common/ui/icons/Icon';
 import { platform } from '../../base/config/platform';
 import { kordoL10n } from '../../base/l10n/localizer';
-import type { NodeViewRecord } from '../../base/views/BaseNodeView';
+import type { NodeViewProps } from '../../base/views/BaseNodeView';
 import { fileTypeIcon } from '../../base/widgets/fileTypeIcons';
 import { CardFrame, serviceCardMenu, serviceCardPlugin } from './serviceCard';
 
@@ -23,7 +23,7 @@ function decoded(address: string): string {
 }
 
 /** A file that is kept in a cloud drive. */
-export function CloudDriveCard(block: NodeViewRecord) {
+export function CloudDriveCard(block: NodeViewProps) {
   const { name, size, mime, icon } = block.node.attrs;
   const t = (key: string) => kordoL10n.t(key);
   return (

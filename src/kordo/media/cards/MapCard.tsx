@@ -9,7 +9,7 @@ import { analyticsHelper } from '../../base/analytics/analyticsPlugin';
 import { eventBus } from '../../base/config/eventBus';
 import { platform } from '../../base/config/platform';
 import { kordoL10n } from '../../base/l10n/localizer';
-import type { NodeViewRecord } from '../../base/views/BaseNodeView';
+import type { NodeViewProps } from '../../base/views/BaseNodeView';
 import { VisibilityObserver } from '../../base/views/VisibilityObserver';
 import { CardFrame, openCardLink, serviceCardMenu } from './serviceCard';
 
@@ -25,7 +25,7 @@ const icons = {
 };
 
 /** A place or a route, as the map service's own page; it is loaded once the card has been on screen. */
-export function MapCard(block: NodeViewRecord) {
+export function MapCard(block: NodeViewProps) {
   const { mapType, poiName, fromName, toName, baiduLink, href } = block.node.attrs;
   const [inVisibleRange, setSeen] = useState(false);
   const body = useRef<HTMLDivElement>(null);

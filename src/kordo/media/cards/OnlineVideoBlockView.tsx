@@ -6,7 +6,7 @@ import { defineIcon } from '../../../common/ui/icons/iconSprite';
 import { platform } from '../../base/config/platform';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { copyAddress } from '../../base/text/copyAddress';
-import type { NodeViewRecord } from '../../base/views/BaseNodeView';
+import type { NodeViewProps } from '../../base/views/BaseNodeView';
 import { VisibilityObserver } from '../../base/views/VisibilityObserver';
 import { commentMenuItem } from '../../base/widgets/chrome/blockComments';
 import { hoverMenuIcons } from '../../base/widgets/chrome/hoverMenuIcons';
@@ -39,7 +39,7 @@ export function getOnlineVideoInfo(href: string, width: number) {
   };
 }
 
-const onlineVideoActions = (block: NodeViewRecord) => [
+const onlineVideoActions = (block: NodeViewProps) => [
   copyItem(block, '1'),
   {
     id: '2',
@@ -52,7 +52,7 @@ const onlineVideoActions = (block: NodeViewRecord) => [
 ];
 
 /** A video of a video site, in the site's own player; it is loaded once the block has been on screen. */
-export function OnlineVideoBlockView(block: NodeViewRecord) {
+export function OnlineVideoBlockView(block: NodeViewProps) {
   const href: string = block.node.attrs.href ?? '';
   const holder = useRef<HTMLDivElement>(null);
   const [inVisibleRange, setSeen] = useState(false);

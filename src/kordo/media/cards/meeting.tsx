@@ -6,7 +6,7 @@ import type { CommandModule } from '../../base/commands/commandModule';
 import { findDescendants, isInGroup } from '../../base/document/docUtils';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { meetingValueCodec } from '../../base/schema/meetingValueCodec';
-import type { NodeViewRecord } from '../../base/views/BaseNodeView';
+import type { NodeViewProps } from '../../base/views/BaseNodeView';
 import { SetAttrsStep } from '../../base/views/SetAttrsStep';
 import { CardFrame, serviceCardMenu, serviceCardPlugin } from './serviceCard';
 
@@ -113,7 +113,7 @@ export const meetingCardPlugin = () =>
     linkOf: ({ meetingLink }) => meetingLink,
   });
 
-export function MeetingCard(block: NodeViewRecord) {
+export function MeetingCard(block: NodeViewProps) {
   const { name, startTime, endTime, meetingCode } = block.node.attrs;
   const shown = (value: unknown) => meetingValueCodec.decode(value) ?? '';
   return (

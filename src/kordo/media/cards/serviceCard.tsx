@@ -6,7 +6,7 @@ import { findAncestorNode } from '../../base/document/docUtils';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { getMouseButton, MouseButton } from '../../base/page/mouseButton';
-import type { NodeViewRecord } from '../../base/views/BaseNodeView';
+import type { NodeViewProps } from '../../base/views/BaseNodeView';
 import { type BlockPlace, copyBlock, deleteBlock } from '../../base/views/blockActions';
 import { oncePerPress } from '../../base/views/oncePerPress';
 import { NodeAwareness } from '../../base/widgets/awareness/NodeAwareness';
@@ -59,7 +59,7 @@ export const serviceCardMenu = (block: BlockPlace, copyId: string, deleteId: str
 ];
 
 interface CardFrameProps extends HTMLAttributes<HTMLDivElement> {
-  block: NodeViewRecord;
+  block: NodeViewProps;
   innerClass?: string;
   menu: () => HoverMenuItem[];
 }

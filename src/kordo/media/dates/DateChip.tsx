@@ -16,7 +16,7 @@ import { showDateTimePopover } from '../../base/store/actions';
 import { dispatchToStore, type StoreState } from '../../base/store/editorStore';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { isInSmartTable, isInTable } from '../../base/tables/tableFinders';
-import type { NodeViewRecord } from '../../base/views/BaseNodeView';
+import type { NodeViewProps } from '../../base/views/BaseNodeView';
 import { NodeAwareness } from '../../base/widgets/awareness/NodeAwareness';
 import './dates.css';
 
@@ -68,7 +68,7 @@ function TaskTips({ task, onEdit }: { task: string; onEdit: () => void }) {
 }
 
 /** A date, or a date and time, within a line of text; it may stand for a task that the host keeps. */
-export function DateChip({ node, view, getPos, selected, decorations }: NodeViewRecord) {
+export function DateChip({ node, view, getPos, selected, decorations }: NodeViewProps) {
   const { timestamp, type, task: ownTask, newly } = node.attrs;
   const task = shownTask(ownTask);
   const label = formatDateChipText(timestamp, type);

@@ -6,7 +6,7 @@ import { commentsForMenu } from '../../base/editor/commentHooks';
 import { wholeRect } from '../../base/geometry/wholeRect';
 import { isMacNonMedia, isWinPdfOrMacDocument } from '../../base/resources/fileTypes';
 import { isInSmartTable } from '../../base/tables/tableFinders';
-import type { NodeViewRecord } from '../../base/views/BaseNodeView';
+import type { NodeViewProps } from '../../base/views/BaseNodeView';
 import { hoverMenuIcons } from '../../base/widgets/chrome/hoverMenuIcons';
 import { fileTypeIcon } from '../../base/widgets/fileTypeIcons';
 import { openContextMenu } from '../frame/blockMenus';
@@ -34,7 +34,7 @@ function fileViewer({
   return isWinPdfOrMacDocument(mime, filename, url) ? PdfObjectViewer : null;
 }
 
-function FileNodeView(block: NodeViewRecord) {
+function FileNodeView(block: NodeViewProps) {
   const { node, view, getPos } = block;
   const { url, mime, filename, filesize, viewAsAttachment } = node.attrs;
   const rename = useRename(block, { style: null });

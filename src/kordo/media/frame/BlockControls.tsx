@@ -1,12 +1,12 @@
 import { platform } from '../../base/config/platform';
 import { useStoreValue } from '../../base/store/useStoreValue';
-import type { NodeViewRecord } from '../../base/views/BaseNodeView';
+import type { NodeViewProps } from '../../base/views/BaseNodeView';
 import { BlockHandles } from '../../base/widgets/chrome/BlockHandles';
 import { HoverMenu, type HoverMenuItem } from '../../base/widgets/chrome/HoverMenu';
 import { useBlockHover } from '../../base/widgets/chrome/useBlockHover';
 
 interface BlockControlsProps {
-  block: NodeViewRecord;
+  block: NodeViewProps;
   menu?: () => HoverMenuItem[];
   /** What the menu stands at. */
   anchor?: HTMLElement | null;

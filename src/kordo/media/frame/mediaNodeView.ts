@@ -1,6 +1,6 @@
 import type { NodeViewConstructor } from 'prosemirror-view';
 import type { ComponentType } from 'react';
-import { BaseNodeView, type NodeViewRecord } from '../../base/views/BaseNodeView';
+import { BaseNodeView, type NodeViewProps } from '../../base/views/BaseNodeView';
 
 const controls =
   'button:not([data-attachment-menu]), input, video, object, .nestedSelectable, .audio-wave, .audio-marks';
@@ -16,7 +16,7 @@ export function isBlockControl(target: EventTarget | null): boolean {
 const isDrop = ({ type }: Event) => ['dragenter', 'dragover', 'drop'].includes(type);
 
 export const mediaNodeView =
-  (component: ComponentType<NodeViewRecord>, domAttrs: Record<string, string> = {}): NodeViewConstructor =>
+  (component: ComponentType<NodeViewProps>, domAttrs: Record<string, string> = {}): NodeViewConstructor =>
   (node, view, getPos, decorations) =>
     new BaseNodeView({
       node,

@@ -20,7 +20,7 @@ import { hideImageLinkMenu, updateImageLinkMenu } from '../../base/store/actions
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { isInSmartTable, isInTable } from '../../base/tables/tableFinders';
-import type { NodeViewRecord } from '../../base/views/BaseNodeView';
+import type { NodeViewProps } from '../../base/views/BaseNodeView';
 import { NodeAwareness } from '../../base/widgets/awareness/NodeAwareness';
 import { BlockBorder } from '../../base/widgets/chrome/BlockBorder';
 import { BlockHandles } from '../../base/widgets/chrome/BlockHandles';
@@ -59,7 +59,7 @@ function useLingeringHover() {
 }
 
 /** The menu for the picture's link hangs below its button, and goes when the pointer has left both. */
-function useLinkMenu(block: NodeViewRecord) {
+function useLinkMenu(block: NodeViewProps) {
   const [position, setPosition] = useState<{ left: number; top: number }>();
   const hiding = useRef<ReturnType<typeof setTimeout>>(undefined);
   const { reference, marks } = block.node.attrs;
@@ -103,7 +103,7 @@ function useLinkMenu(block: NodeViewRecord) {
   return { isShown: position !== undefined, item };
 }
 
-function addressOf({ node, view }: NodeViewRecord): string | undefined {
+function addressOf({ node, view }: NodeViewProps): string | undefined {
   const { url, src, hash } = node.attrs;
   const isHistory = editorConfig.getConfig().mode === 'history' && !view.editable;
   if (isHistory && node.type.name === 'image' && hash) return `resourceid://history/${hash}`;
@@ -115,7 +115,7 @@ const tellSearch = () => {
   if (platform.getIsIos()) noteLives.current.setTimeout(() => HostNotifier.send('refind'));
 };
 
-function ImageNodeView(block: NodeViewRecord) {
+function ImageNodeView(block: NodeViewProps) {
   const { node, view, getPos, selected, decorations } = block;
   const { width, height, state, hash, reference, marks, type } = node.attrs;
   const [size, setSize] = useState<PictureSize>();
@@ -258,7 +258,7 @@ function ImageNodeView(block: NodeViewRecord) {
 }
 
 /** A picture of the note, or what stands for it until the host has its data. */
-export const ImageBlock = withLazyVisibility(function ImageBlock(block: NodeViewRecord & LazyVisibility) {
+export const ImageBlock = withLazyVisibility(function ImageBlock(block: NodeViewProps & LazyVisibility) {
   const { node, lazyRef, lazyVisible, decorations } = block;
   const { attrs } = node;
   const { align } = imageExtras(attrs.marks);

@@ -1,10 +1,10 @@
 import type { NodeViewConstructor } from 'prosemirror-view';
 import { useLayoutEffect } from 'react';
-import { BaseNodeView, type NodeViewRecord } from '../../base/views/BaseNodeView';
+import { BaseNodeView, type NodeViewProps } from '../../base/views/BaseNodeView';
 import { NodeAwareness } from '../../base/widgets/awareness/NodeAwareness';
 import { BlockControls } from '../frame/BlockControls';
 
-function HorizontalRule(block: NodeViewRecord) {
+function HorizontalRule(block: NodeViewProps) {
   const { dom, selected } = block;
   useLayoutEffect(() => {
     dom.classList.toggle('selected', selected);
@@ -13,7 +13,7 @@ function HorizontalRule(block: NodeViewRecord) {
 }
 
 /** A block that a newer client has made: it stays in the note as it is. */
-function UnsupportedBlock({ selected, decorations }: NodeViewRecord) {
+function UnsupportedBlock({ selected, decorations }: NodeViewProps) {
   return (
     <div className={selected ? 'kordo-block-inner selected' : 'kordo-block-inner'}>
       <NodeAwareness decorations={decorations} />

@@ -2,13 +2,13 @@ import { type HTMLAttributes, useState } from 'react';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { kordoL10n } from '../../base/l10n/localizer';
-import type { NodeViewRecord } from '../../base/views/BaseNodeView';
+import type { NodeViewProps } from '../../base/views/BaseNodeView';
 import { BlockBorder } from '../../base/widgets/chrome/BlockBorder';
 import type { HoverMenuItem } from '../../base/widgets/chrome/HoverMenu';
 import { BlockControls } from '../frame/BlockControls';
 
 interface ResourceFrameProps extends HTMLAttributes<HTMLElement> {
-  block: NodeViewRecord;
+  block: NodeViewProps;
   tag?: 'div' | 'vq-video';
   /** Those that are false are left out. */
   classes: (string | false)[];

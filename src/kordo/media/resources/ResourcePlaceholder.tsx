@@ -9,7 +9,7 @@ import { pageCommands } from '../../base/editor/pageCommands';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { useStoreValue } from '../../base/store/useStoreValue';
-import type { NodeViewRecord } from '../../base/views/BaseNodeView';
+import type { NodeViewProps } from '../../base/views/BaseNodeView';
 import { BlockBorder } from '../../base/widgets/chrome/BlockBorder';
 import { hoverMenuIcons } from '../../base/widgets/chrome/hoverMenuIcons';
 import { fileTypeIcon } from '../../base/widgets/fileTypeIcons';
@@ -19,7 +19,7 @@ import { AiButton } from './resourceButtons';
 import { resourceIcons } from './resourceIcons';
 import { STATE } from './resourceState';
 
-export interface ResourcePlaceholderProps extends NodeViewRecord {
+export interface ResourcePlaceholderProps extends NodeViewProps {
   /** The icon of the file's type when absent. */
   logo?: IconSymbol;
 }

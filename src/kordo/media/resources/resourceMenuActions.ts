@@ -2,10 +2,10 @@ import { analyticsHelper } from '../../base/analytics/analyticsPlugin';
 import { platform } from '../../base/config/platform';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { openResource } from '../../base/resources/openResource';
-import type { NodeViewRecord } from '../../base/views/BaseNodeView';
+import type { NodeViewProps } from '../../base/views/BaseNodeView';
 import { blockAt, copyBlock, deleteBlock } from '../../base/views/blockActions';
 
-export type ResourceBlock = Pick<NodeViewRecord, 'view' | 'node' | 'getPos'>;
+export type ResourceBlock = Pick<NodeViewProps, 'view' | 'node' | 'getPos'>;
 
 /** What the menus of attachments, images, audio and video share. */
 export function resourceMenuActions(block: ResourceBlock) {

@@ -1,13 +1,13 @@
 import { useRef, useState } from 'react';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { splitFileName } from '../../base/resources/fileTypes';
-import type { NodeViewRecord } from '../../base/views/BaseNodeView';
+import type { NodeViewProps } from '../../base/views/BaseNodeView';
 import { blockAt, setBlockAttrs } from '../../base/views/blockActions';
 
 export type Rename = ReturnType<typeof useRename>;
 
 /** Renaming within the block: the extension stays, an empty name changes nothing. `more` is set with the name. */
-export function useRename(block: NodeViewRecord, more: object = {}) {
+export function useRename(block: NodeViewProps, more: object = {}) {
   const [isRenaming, setRenaming] = useState(false);
   // The field tells of its end at Enter, when it loses the focus and when it goes: only the first counts.
   const started = useRef<string>(undefined);

@@ -1,5 +1,5 @@
 import { type ComponentType, Suspense } from 'react';
-import type { NodeViewRecord } from '../../base/views/BaseNodeView';
+import type { NodeViewProps } from '../../base/views/BaseNodeView';
 import { NodeAwareness } from '../../base/widgets/awareness/NodeAwareness';
 import { ResourcePlaceholder, ResourceRow } from './ResourcePlaceholder';
 import { STATE } from './resourceState';
@@ -7,8 +7,8 @@ import { type LazyVisibility, withLazyVisibility } from './withLazyVisibility';
 import './resources.css';
 
 /** Draws a resource's own view once the host has its data and the block has been on screen. */
-export function whenLoaded(View: ComponentType<NodeViewRecord>): ComponentType<NodeViewRecord> {
-  return withLazyVisibility(function ResourceBlock(block: NodeViewRecord & LazyVisibility) {
+export function whenLoaded(View: ComponentType<NodeViewProps>): ComponentType<NodeViewProps> {
+  return withLazyVisibility(function ResourceBlock(block: NodeViewProps & LazyVisibility) {
     const { node, lazyRef, lazyVisible, decorations } = block;
     const isReady = node.attrs.metaexist === true && node.attrs.state === STATE.LOADED;
     const whileFetched = (

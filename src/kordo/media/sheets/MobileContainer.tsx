@@ -25,7 +25,7 @@ function useContent(name: string): SheetContent | undefined {
     let isCurrent = true;
     void Promise.resolve(mobileMenuRegistry[name as MobileComponentKey]?.())
       .catch(error => void getLogger('sheets').error(errorText(error)))
-      .then(Content => isCurrent && setLoaded({ name, Content }));
+      .then(Content => isCurrent && setLoaded({ name, Content } as SheetContent));
     return () => {
       isCurrent = false;
     };

@@ -3,7 +3,7 @@ import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { platform } from '../../base/config/platform';
 import { useStoreValue } from '../../base/store/useStoreValue';
-import type { NodeViewRecord } from '../../base/views/BaseNodeView';
+import type { NodeViewProps } from '../../base/views/BaseNodeView';
 import { commentMenuItem } from '../../base/widgets/chrome/blockComments';
 import { fileTypeIcon } from '../../base/widgets/fileTypeIcons';
 import { reportFolding, requestAttachmentDisplay } from '../files/fileActions';
@@ -17,7 +17,7 @@ import { usePlayableAddress } from '../resources/usePlayableAddress';
 import { useRename } from '../resources/useRename';
 
 /** A video of the note, in the web view's own player; the host decides whether it is folded. */
-export default function VideoBlockView(block: NodeViewRecord) {
+export default function VideoBlockView(block: NodeViewProps) {
   const { node, view } = block;
   const { url, src, mime, filename, viewAsAttachment } = node.attrs;
   const editable = useStoreValue(({ noteInformation }) => noteInformation.editable);

@@ -178,10 +178,10 @@ test('a title is told as it is typed, and never of the note after it', async () 
 test('a block view that fails takes nothing else with it', async () => {
   for (const method of ['warn', 'error'] as const) vi.spyOn(getLogger(), method).mockImplementation(() => {});
   const dom = document.body.appendChild(document.createElement('div'));
-  dispatchToStore(createNodeView({ id: 'failing', dom, component: Fails, options: {} }));
+  dispatchToStore(createNodeView({ id: 'failing', dom, component: Fails, options: {} } as never));
   await vi.waitFor(() => expect(dom.textContent).toBe('Something went wrong.'));
   const other = document.body.appendChild(document.createElement('div'));
-  dispatchToStore(createNodeView({ id: 'fine', dom: other, component: Works, options: {} }));
+  dispatchToStore(createNodeView({ id: 'fine', dom: other, component: Works, options: {} } as never));
   await vi.waitFor(() => expect(other.textContent).toBe('fine'));
   for (const id of ['failing', 'fine']) dispatchToStore(destroyNodeView(id));
 });

@@ -45,16 +45,6 @@ export const audio = () =>
     ? entry('audio', 'Local Audio', icons.audio, act.files)
     : entry('audio', 'placeholder-button-audios', icons.audio, act.recording);
 
-interface Scenario {
-  icon?: string;
-  text?: string;
-  'en-text'?: string;
-  /** A switch of the AI configuration that the scenario needs, on the desktop. */
-  toggle?: string;
-}
-
-type ListedScenario = Pick<Scenario, 'text' | 'en-text'> & { scenarioName: string };
-
 const openPopover = (scenarioName?: string) => openAIPopover(undefined, undefined, scenarioName ?? null);
 const hidesKeyboard = true;
 
@@ -79,8 +69,8 @@ export const aiMore = (openMenu: (element: HTMLElement) => void, hasText = true)
 export function aiScenarios(isChinese: boolean): PlaceholderEntry[] {
   const ai = editorConfig.getConfig().artificialIntelligence;
   const isMobile = platform.getIsMobile();
-  const listed: ListedScenario[] = (!isMobile && ai.placeholderV2) || ai.placeholder || [];
-  const scenarios: { readonly [name: string]: Scenario } = ai.scenario ?? {};
+  const listed = (!isMobile && ai.placeholderV2) || ai.placeholder || [];
+  const scenarios = ai.scenario ?? {};
   const language = isChinese ? 'text' : 'en-text';
   return listed.flatMap(item => {
     const name = item.scenarioName;

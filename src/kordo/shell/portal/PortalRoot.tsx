@@ -1,13 +1,13 @@
 import { memo, Suspense } from 'react';
 import { createPortal } from 'react-dom';
-import type { NodeViewEntry } from '../../base/store/actions';
 import { useStoreValue } from '../../base/store/useStoreValue';
+import type { NodeViewRecord } from '../../base/views/BaseNodeView';
 import { EmptyNotePlaceholder } from '../placeholder/EmptyNotePlaceholder';
 import { ComponentErrorBoundary } from './ComponentErrorBoundary';
 import { LoadingSpinner } from './LoadingSpinner';
 import { NodeViewErrorBoundary } from './NodeViewErrorBoundary';
 
-const NodeViewPortal = memo(function NodeViewPortal({ record }: { record: NodeViewEntry }) {
+const NodeViewPortal = memo(function NodeViewPortal({ record }: { record: NodeViewRecord }) {
   const { component: View, componentProps, options, dom, selected, id: _id, ...block } = record;
   const inline = Boolean(options?.inline);
   return createPortal(

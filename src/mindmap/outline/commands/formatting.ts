@@ -46,7 +46,7 @@ function change(edit: (editor: RichTextEditor) => void): boolean {
 export const editNodeMark = (_name: string, text: string): boolean =>
   Boolean(text) &&
   change(editor => {
-    const { format, value = '' } = parseJson(text);
+    const { format, value = '' } = parseJson<{ format: string; value?: string }>(text);
     const isActive = isMarkActive(editor, format) || Boolean(editor.marks?.[format as keyof Marks]);
     if (isActive && !value) Editor.removeMark(editor, format);
     else Editor.addMark(editor, format, value || true);
@@ -55,7 +55,7 @@ export const editNodeMark = (_name: string, text: string): boolean =>
 export const editNodeType = (_name: string, text: string): boolean =>
   Boolean(text) &&
   change(editor => {
-    const { format } = parseJson(text);
+    const { format } = parseJson<{ format: string }>(text);
     liftOutOfLists(editor);
     Transforms.setNodes(editor, { type: format });
   });

@@ -17,7 +17,7 @@ const withoutNodes: { readonly [caller: string]: string } = {
 
 /** Turns the lists of an AI answer into items below the one being written. */
 export function insertAnswer(_name: string, value: string): boolean | undefined {
-  const { nodeString, type } = parseJson(value);
+  const { nodeString, type } = parseJson<{ nodeString?: string; type: string }>(value);
   if (!nodeString) return false;
   const { editNodeId } = getState();
   if (!editNodeId && type !== 'toolbar') {

@@ -54,7 +54,7 @@ const setting =
   (action: typeof updateAIConfig | typeof updateUser) =>
   (_name: string, value: unknown): boolean => {
     const record = value && (typeof value === 'string' ? parseJson(value) : value);
-    if (record) dispatch(action(record));
+    if (record) dispatch(action(record as Record<string, unknown>));
     return Boolean(record);
   };
 

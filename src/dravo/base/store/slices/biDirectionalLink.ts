@@ -1,4 +1,4 @@
-import { sliceReducer } from '../../../../common/store/slice';
+import { pageSlice } from '../pageSlice';
 
 /** The graph of the notes around the open one, as the host hands it over. */
 export interface LinkGraph {
@@ -15,7 +15,7 @@ export interface LinkPanelState extends LinkGraph {
 const initial: LinkPanelState = { visible: false, type: 'setup', currentNodeGuid: '', nodes: [], edges: [] };
 
 /** The panel that shows how notes are linked. */
-export const biDirectionalLink = sliceReducer<LinkPanelState>(() => initial, {
+export const biDirectionalLink = pageSlice<LinkPanelState>(() => initial, {
   SHOW_BIDIRECTIONALLINK_PAGE: (_, graph: LinkGraph) => ({ visible: true, ...graph }),
   LOAD_BIDIRECTIONALLINK_PAGE: ({ visible }, graph: LinkGraph) => ({ visible, ...graph }),
   HIDE_BIDIRECTIONALLINK_PAGE: () => ({ visible: false }),

@@ -1,5 +1,6 @@
 import type { HostMargin, Length } from '../../../../common/host/mediator/SetupConfig';
-import { merge, set, sliceReducer } from '../../../../common/store/slice';
+import { merge, set } from '../../../../common/store/slice';
+import { pageSlice } from '../pageSlice';
 
 interface Edges {
   top?: number;
@@ -58,7 +59,7 @@ const initial = () => ({
   debug: undefined as unknown,
 });
 
-export const client = sliceReducer(initial, {
+export const client = pageSlice(initial, {
   SET_MARGIN_STYLES: (state, margin) => ({ ...state, margin: normalizeMargin(state.margin, margin) }),
   SET_DARKMODE_ENABLED: set('darkmode'),
   SET_DEBUG: set('debug'),

@@ -1,4 +1,4 @@
-import { sliceReducer } from '../../../../common/store/slice';
+import { pageSlice } from '../pageSlice';
 
 interface HighlightBarState {
   visible: boolean;
@@ -9,7 +9,7 @@ interface HighlightBarState {
 const initial: HighlightBarState = { visible: false, positions: [] };
 
 /** The bar beside the note that marks where the search hits are. */
-export const highlightBar = sliceReducer<HighlightBarState>(() => initial, {
+export const highlightBar = pageSlice<HighlightBarState>(() => initial, {
   HIGHLIGHT_CLEAR: () => initial,
   HIGHLIGHT_SHOW: state => ({ ...state, visible: true }),
   HIGHLIGHT_HIDDEN: state => ({ ...state, visible: false }),

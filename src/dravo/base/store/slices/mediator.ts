@@ -1,4 +1,5 @@
-import { set, sliceReducer } from '../../../../common/store/slice';
+import { set } from '../../../../common/store/slice';
+import { pageSlice } from '../pageSlice';
 
 interface MediatorState {
   activeApp: string | null;
@@ -6,7 +7,7 @@ interface MediatorState {
   enabledApps: Record<string, boolean>;
 }
 
-export const mediator = sliceReducer<MediatorState>(
+export const mediator = pageSlice<MediatorState>(
   () => ({ activeApp: null, editorLocked: false, enabledApps: {} }),
   {
     SET_ACTIVE_APP: set('activeApp'),

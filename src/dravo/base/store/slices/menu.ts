@@ -1,5 +1,6 @@
-import { replace, sliceReducer, without } from '../../../../common/store/slice';
+import { replace, without } from '../../../../common/store/slice';
 import type { MenuRecord } from '../../../../common/ui/menu/menuTypes';
+import { pageSlice } from '../pageSlice';
 
 export interface MenuState {
   menus: Record<string, MenuRecord>;
@@ -11,7 +12,7 @@ const keep = ({ menus }: MenuState, { menu }: { menu: MenuRecord }) => ({
 });
 
 /** The context menus that are open, or closing. */
-export const menu = sliceReducer<MenuState>(initial, {
+export const menu = pageSlice<MenuState>(initial, {
   SET_MENU_STATE: replace,
   CREATE_MENU: keep,
   UPDATE_MENU: keep,

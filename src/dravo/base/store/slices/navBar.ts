@@ -1,4 +1,5 @@
-import { merge, sliceReducer } from '../../../../common/store/slice';
+import { merge } from '../../../../common/store/slice';
+import { pageSlice } from '../pageSlice';
 
 export interface NavbarState {
   biDiVisible: boolean;
@@ -6,7 +7,7 @@ export interface NavbarState {
 }
 
 /** The bar that leads to the panels beside the note. */
-export const navBar = sliceReducer<NavbarState>(() => ({ biDiVisible: false, hidden: false }), {
+export const navBar = pageSlice<NavbarState>(() => ({ biDiVisible: false, hidden: false }), {
   SET_NAVBAR_STATE: merge,
   SHOW_BIDINAVBAR: () => ({ biDiVisible: true }),
 });

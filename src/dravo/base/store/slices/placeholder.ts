@@ -1,4 +1,5 @@
-import { replace, sliceReducer } from '../../../../common/store/slice';
+import { replace } from '../../../../common/store/slice';
+import { pageSlice } from '../pageSlice';
 
 export interface PlaceholderState {
   visible: boolean;
@@ -7,7 +8,7 @@ export interface PlaceholderState {
 
 const initial = (): PlaceholderState => ({ visible: false, domContainer: null });
 
-export const placeholder = sliceReducer<PlaceholderState>(initial, {
+export const placeholder = pageSlice<PlaceholderState>(initial, {
   SET_PLACEHOLDER_STATE: replace,
   // Another editor's note needn't be empty.
   SET_ACTIVE_APP: initial,

@@ -1,4 +1,5 @@
-import { replace, sliceReducer } from '../../../../common/store/slice';
+import { replace } from '../../../../common/store/slice';
+import { pageSlice } from '../pageSlice';
 
 export interface PopoverAction {
   id: string;
@@ -27,7 +28,7 @@ export interface PopoverMenuState {
 const initial = (): PopoverMenuState => ({});
 
 /** The row of actions above an element of the note. */
-export const popoverMenu = sliceReducer<PopoverMenuState>(initial, {
+export const popoverMenu = pageSlice<PopoverMenuState>(initial, {
   SET_POPOVERMENU_STATE: replace,
   SET_ACTIVE_APP: initial,
 });

@@ -1,4 +1,5 @@
-import { replace, sliceReducer } from '../../../../common/store/slice';
+import { replace } from '../../../../common/store/slice';
+import { pageSlice } from '../pageSlice';
 
 export interface PreviewState {
   /** The note's pictures. */
@@ -14,7 +15,7 @@ export interface PreviewState {
 }
 
 /** What the image viewer shows. */
-export const preview = sliceReducer<PreviewState | null>(() => null, {
+export const preview = pageSlice<PreviewState | null>(() => null, {
   SET_PREVIEW_STATE: replace,
   SET_ACTIVE_APP: () => null,
 });

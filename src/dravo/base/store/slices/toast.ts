@@ -1,7 +1,7 @@
-import { sliceReducer } from '../../../../common/store/slice';
 import type { ToastEntry } from '../../../../common/ui/toast/ToastList';
+import { pageSlice } from '../pageSlice';
 
-export const toast = sliceReducer<{ toasts: Record<string, ToastEntry> }>(() => ({ toasts: {} }), {
+export const toast = pageSlice<{ toasts: Record<string, ToastEntry> }>(() => ({ toasts: {} }), {
   CREATE_TOAST: (_, record: ToastEntry) => ({ toasts: { [record.id]: record } }),
   CLEANUP_TOAST: () => ({ toasts: {} }),
 });

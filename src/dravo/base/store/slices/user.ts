@@ -1,4 +1,5 @@
 import type { UserSection } from '../../../../common/host/mediator/SetupConfig';
-import { merge, sliceReducer } from '../../../../common/store/slice';
+import { merge } from '../../../../common/store/slice';
+import { pageSlice } from '../pageSlice';
 
-export const user = sliceReducer<UserSection>(() => ({}), { SET_USER_INFO: merge });
+export const user = pageSlice<UserSection>(() => ({}), { SET_USER_INFO: merge });

@@ -1,4 +1,5 @@
-import { merge, sliceReducer } from '../../../../common/store/slice';
+import { merge } from '../../../../common/store/slice';
+import { pageSlice } from '../pageSlice';
 
 export interface ZoomPopoverState {
   show: boolean;
@@ -7,7 +8,7 @@ export interface ZoomPopoverState {
   timestamp?: number;
 }
 
-export const zoomPopover = sliceReducer<ZoomPopoverState>(
+export const zoomPopover = pageSlice<ZoomPopoverState>(
   () => ({ show: false, zoom: 1, timestamp: Date.now() }),
   { SHOW_ZOOM_POPOVER: merge, HIDE_ZOOM_POPOVER: merge },
 );

@@ -16,7 +16,7 @@ export const MODE = { SINGLE: 'SINGLE', MULTIPLE: 'MULTIPLE' } as const;
 export interface OptionRecord {
   id: string;
   index?: number;
-  value?: any;
+  value?: unknown;
   className?: string;
   children?: ReactNode;
 }

@@ -80,9 +80,8 @@ export function MobileBottomSheet(props: MobileBottomSheetProps) {
         onPointerDown={() => {
           isMaskPressed.current = true;
         }}
-        onClick={event => {
-          if (isMaskPressed.current && fromModule === 'callout' && isRaised)
-            rightButtonConfig?.handler(event);
+        onClick={() => {
+          if (isMaskPressed.current && fromModule === 'callout' && isRaised) rightButtonConfig?.handler();
         }}
       />
       <div

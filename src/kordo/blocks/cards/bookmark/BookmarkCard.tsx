@@ -3,7 +3,7 @@ import { Icon } from '../../../../common/ui/icons/Icon';
 import { platform } from '../../../base/config/platform';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import { copyAddress } from '../../../base/text/copyAddress';
-import type { NodeViewRecord } from '../../../base/views/BaseNodeView';
+import type { NodeViewProps } from '../../../base/views/BaseNodeView';
 import { copyBlock, deleteBlock } from '../../../base/views/blockActions';
 import { NodeAwareness } from '../../../base/widgets/awareness/NodeAwareness';
 import { BlockBorder } from '../../../base/widgets/chrome/BlockBorder';
@@ -14,7 +14,7 @@ import { hoverMenuIcons } from '../../../base/widgets/chrome/hoverMenuIcons';
 import { useBlockHover } from '../../../base/widgets/chrome/useBlockHover';
 import './bookmark.css';
 
-function menuOf(block: NodeViewRecord): HoverMenuItem[] {
+function menuOf(block: NodeViewProps): HoverMenuItem[] {
   const { view, node } = block;
   const t = (key: string) => kordoL10n.t(key);
   return [
@@ -50,7 +50,7 @@ function menuOf(block: NodeViewRecord): HoverMenuItem[] {
 }
 
 /** A web page as a card: what it is called and says, and where it is. */
-export function BookmarkCard(block: NodeViewRecord) {
+export function BookmarkCard(block: NodeViewProps) {
   const { view, node, dom, selected, decorations, getPos } = block;
   const [card, setCard] = useState<HTMLDivElement | null>(null);
   const isHovered = useBlockHover(dom);

@@ -2,7 +2,7 @@ import { commonIcons } from '../../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../../common/ui/icons/Icon';
 import { defineIcon } from '../../../../common/ui/icons/iconSprite';
 import { kordoL10n } from '../../../base/l10n/localizer';
-import type { NodeViewRecord } from '../../../base/views/BaseNodeView';
+import type { NodeViewProps } from '../../../base/views/BaseNodeView';
 import './crypt.css';
 
 const lock = defineIcon(
@@ -11,7 +11,7 @@ const lock = defineIcon(
 );
 
 /** Encrypted text: a lock with dots, or what it says while it is revealed. */
-export function CryptBlock({ node, selected, view }: NodeViewRecord) {
+export function CryptBlock({ node, selected, view }: NodeViewProps) {
   const { revealed, plaintext } = node.attrs;
   const names = ['crypt', 'svgbox', selected && 'selected', revealed && 'revealed'];
   const label = kordoL10n.t(revealed ? 'Hide content' : 'Reveal encrypted content');

@@ -5,7 +5,7 @@ import { platform } from '../../../base/config/platform';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import type { StoreState } from '../../../base/store/editorStore';
 import { useStoreValue } from '../../../base/store/useStoreValue';
-import type { NodeViewRecord } from '../../../base/views/BaseNodeView';
+import type { NodeViewProps } from '../../../base/views/BaseNodeView';
 import { blockAt, copyBlock, deleteBlock, selectBlock } from '../../../base/views/blockActions';
 import { VisibilityObserver } from '../../../base/views/VisibilityObserver';
 import { NodeAwareness } from '../../../base/widgets/awareness/NodeAwareness';
@@ -23,7 +23,7 @@ const MathBlockRenderer = lazy(() => import('./MathBlockRenderer'));
 
 const isDialogShown = (state: StoreState) => state.mathDialog.show;
 
-function editBlock(block: NodeViewRecord): void {
+function editBlock(block: NodeViewProps): void {
   if (!selectBlock(block)) return;
   const { view } = block;
   const { state, dispatch } = view;
@@ -40,7 +40,7 @@ function useSeen(dom: HTMLElement): boolean {
   return isSeen;
 }
 
-function menuOf(block: NodeViewRecord): HoverMenuItem[] {
+function menuOf(block: NodeViewProps): HoverMenuItem[] {
   const { view } = block;
   const item = (name: 'edit' | 'copy' | 'delete', icon: HoverMenuItem['icon'], action: () => void) => ({
     id: `mathblock-${name}`,
@@ -73,7 +73,7 @@ const placeholder = createElement(
   </span>,
 );
 
-export function MathBlock(block: NodeViewRecord) {
+export function MathBlock(block: NodeViewProps) {
   const { view, node, dom, selected, decorations, getPos } = block;
   const [formula, setFormula] = useState<HTMLElement | null>(null);
   const isHovered = useBlockHover(dom);

@@ -1,12 +1,13 @@
+import type { Attrs } from 'prosemirror-model';
 import type { WordBoxLook } from '../../../base/blocks/boxKinds';
 import type { CodeFragment } from '../../../base/views/codeLines';
 
 /** A node of the document's JSON form, with what the export adds to it on its way. */
 export interface ExportNode {
   type: string;
-  attrs?: Record<string, any>;
+  attrs?: Attrs;
   content?: ExportNode[];
-  marks?: { type: string; attrs?: Record<string, any> }[];
+  marks?: { type: string; attrs?: Attrs }[];
   text?: string;
   parent?: ExportNode;
   /** Of boxes: how their paragraphs look. */

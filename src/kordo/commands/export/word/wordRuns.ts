@@ -1,3 +1,4 @@
+import type { Attrs } from 'prosemirror-model';
 import {
   type Property,
   properties,
@@ -30,7 +31,7 @@ function fontOf(names: unknown): Property | null {
   return property('rFonts', { ascii: font, eastAsia: font === 'Courier New' ? '微软雅黑' : font, cs: font });
 }
 
-type MarkWriter = (attrs: Record<string, any>, node?: ExportNode) => (Property | null)[];
+type MarkWriter = (attrs: Attrs, node?: ExportNode) => (Property | null)[];
 
 const markWriters: { readonly [mark: string]: MarkWriter } = {
   forecolor: ({ color }) => [textColor(color)],

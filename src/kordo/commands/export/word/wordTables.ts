@@ -97,10 +97,11 @@ const verticalPlaces: { readonly [align: string]: string } = {
   bottom: 'bottom',
 };
 
+type HeadStyle = Record<string, string | undefined>;
+
 /** The column heads of a smart table, each with the style that its text has there. */
 export function wordSmartTableHeaderRow({ attrs }: ExportNode): string {
-  const heads: { text?: string; style?: Record<string, any>; cellStyle?: Record<string, any> }[] =
-    attrs?.headInfos ?? [];
+  const heads: { text?: string; style?: HeadStyle; cellStyle?: HeadStyle }[] = attrs?.headInfos ?? [];
   const cells = heads.map(({ text, style = {}, cellStyle = {} }) =>
     xml(
       'w:tc',
@@ -117,7 +118,7 @@ export function wordSmartTableHeaderRow({ attrs }: ExportNode): string {
   return cells.length ? xml('w:tr', {}, ...cells) : '';
 }
 
-function headStyle(style: Record<string, any>): (Property | null)[] {
+function headStyle(style: HeadStyle): (Property | null)[] {
   const font = style.fontFamily;
   const decoration = String(style.textDecoration ?? '');
   return [

@@ -5,6 +5,7 @@ import { sharedDocumentCodec } from '../../../base/editor/sharedDocuments';
 import { endContentLoading } from '../../../base/editor/sharedMetas';
 import { HostNotifier } from '../../../base/host/hostNotifier';
 import { getLogger } from '../../../base/log/logging';
+import type { RealtimeState } from '../../../base/store/actions';
 import { editorStore } from '../../../base/store/editorStore';
 import { base64ToBytes } from '../../../base/text/textCodecUtils';
 
@@ -30,7 +31,8 @@ export const rteContentCommand: CommandModule<KeptUpdates> = {
     const { realtime } = editorStore.getState().noteInformation;
     if (!realtime) return false;
     const { yDocRemoteBase64, yDocLocalBase64, commentYDocBase64 } = value ?? {};
-    const { noteDoc, commentingDelegator } = realtime;
+    // Its documents are made at setup.
+    const { noteDoc, commentingDelegator } = realtime as Required<RealtimeState>;
     // Tells the binding to render the whole document at once.
     const intoNote = (bytes: Uint8Array) =>
       sharedDocumentCodec().apply(noteDoc, bytes, { deferredRender: false });

@@ -1,4 +1,5 @@
 import type { Node } from 'prosemirror-model';
+import type { Doc } from 'yjs';
 import { ChangeState } from '../../../base/editor/ChangeState';
 import { sharedDocumentCodec } from '../../../base/editor/sharedDocuments';
 import { editorStore } from '../../../base/store/editorStore';
@@ -9,7 +10,7 @@ import { getVQML } from '../../../base/vqml/vqmlWriter';
 export function encodedDocs(): { yDoc?: string; commentYDoc?: string } {
   const { realtime } = editorStore.getState().noteInformation;
   if (!realtime) return {};
-  const encode = (doc: unknown) => (doc ? bytesToBase64(sharedDocumentCodec().encode(doc)) : undefined);
+  const encode = (doc?: Doc) => (doc ? bytesToBase64(sharedDocumentCodec().encode(doc)) : undefined);
   return { yDoc: encode(realtime.noteDoc), commentYDoc: encode(realtime.commentYDoc) };
 }
 

@@ -1,7 +1,6 @@
 import type { Node as DocNode } from 'prosemirror-model';
 import { type EditorState, Plugin, type Selection, type Transaction } from 'prosemirror-state';
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
-import type { StoreAction } from '../../../../common/store/slice';
 import { editorConfig } from '../../../base/config/editorConfig';
 import { platform } from '../../../base/config/platform';
 import { type MarkExtent, markExtentAt } from '../../../base/document/markUtils';
@@ -13,6 +12,7 @@ import {
   showLinkInfoPopover,
   updateLinkDetailInfo,
 } from '../../../base/store/actions';
+import type { EditorAction } from '../../../base/store/editorSlice';
 import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
 import { linkAroundSelection } from './linkHelpers';
 import { handleLinkClick, handleLinkTap, handleReadOnlyLinkClick } from './linkPointer';
@@ -35,7 +35,7 @@ interface LinkPopoverState {
   decos: DecorationSet;
   editable: boolean;
   /** What this transaction tells the popover; the plugin's view passes it on once the state is shown. */
-  actions: readonly StoreAction[];
+  actions: readonly EditorAction[];
 }
 
 const isEditable = () => editorStore.getState().noteInformation.editable;
@@ -66,7 +66,7 @@ function nextState(tr: Transaction, old: LinkPopoverState, before: EditorState):
   const { doc, selection } = tr;
   const { from, to } = selection;
   const meta: LinkMeta = tr.getMeta(pluginKeys.link) ?? {};
-  const actions: StoreAction[] = [];
+  const actions: EditorAction[] = [];
   const next = { ...old, editable: isEditable(), decos: DecorationSet.empty, actions };
   const dismiss = () => {
     actions.push(dismissLinkPopover());

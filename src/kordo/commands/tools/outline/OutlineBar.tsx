@@ -1,12 +1,12 @@
 import { useEffect, useRef } from 'react';
 import { commonIcons } from '../../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../../common/ui/icons/Icon';
+import type { HeadingTree, HeadingTreeNode } from '../../../base/document/HeadingTree';
 import { getEditorInstance } from '../../../base/editor/editorInstance';
 import { navBarWidth } from '../../../base/geometry/noteLayout';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import { useStoreValue } from '../../../base/store/useStoreValue';
 import { goToHeading } from './goToHeading';
-import type { HeadingTree, HeadingTreeNode } from './HeadingTree';
 import classes from './outline.module.css';
 
 const headingsOf = (tree: HeadingTree | null): HeadingTreeNode[] => {

@@ -2,9 +2,9 @@ import { useEffect, useRef, useState } from 'react';
 import { commonIcons } from '../../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../../common/ui/icons/Icon';
 import { defineIcon } from '../../../../common/ui/icons/iconSprite';
+import type { HeadingTree, HeadingTreeNode } from '../../../base/document/HeadingTree';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import { goToHeading } from './goToHeading';
-import type { HeadingTree, HeadingTreeNode } from './HeadingTree';
 
 const foldAllIcon = defineIcon('outline-fold-all', '<path d="M8 5.5l4 4 4-4M8 18.5l4-4 4 4"/>');
 const unfoldAllIcon = defineIcon('outline-unfold-all', '<path d="M8 9.5l4-4 4 4M8 14.5l4 4 4-4"/>');

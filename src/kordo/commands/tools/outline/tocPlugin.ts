@@ -2,6 +2,7 @@ import { type EditorState, Plugin, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { debounce } from '../../../../common/timing/debounce';
 import { platform } from '../../../base/config/platform';
+import { type HeadingTree, headingTreeOf } from '../../../base/document/HeadingTree';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
 import {
   foldContentNavBar,
@@ -10,7 +11,6 @@ import {
   updateTableContentNavBar,
 } from '../../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
-import { type HeadingTree, headingTreeOf } from './HeadingTree';
 
 interface TocState {
   /** Only kept up while the panel is open. */

@@ -3,6 +3,7 @@ import form from '../../../../common/ui/controls/form.module.css';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import { closeContact } from '../../../base/store/actions';
 import { dispatchToStore, type StoreState } from '../../../base/store/editorStore';
+import type { PopupEntry } from '../../../base/store/slices/popups/registry';
 import { useStoreValue } from '../../../base/store/useStoreValue';
 import { MODE, Option, OptionSelect } from '../../../base/widgets/forms/OptionSelect';
 import type { Member, MemberReport } from '../behaviors/memberBehavior';
@@ -111,7 +112,7 @@ export function ContactForm({ defaultSelected = [], keyWord, onChange, takesFocu
           label={t('select or input contact')}
           mode={MODE.MULTIPLE}
           defaultSelected={shown.filter(isSelected).map(({ uuid }) => String(uuid))}
-          onSelected={(_ids, { value }) => toggle(value)}
+          onSelected={(_ids, { value }) => toggle(value as Contact)}
         >
           {shown.map(person => (
             <Option
@@ -156,7 +157,7 @@ function ContactPicker({ popup }: { popup: ContactRecord }) {
 const popupsIn = (state: StoreState) => state.contact.popups;
 
 export function ContactPopupContainer() {
-  const popups = Object.values(useStoreValue(popupsIn)) as unknown as ContactRecord[];
+  const popups = Object.values(useStoreValue(popupsIn)) as PopupEntry<ContactRecord>[];
   return (
     <div>
       {popups.map(popup => (

@@ -3,6 +3,7 @@ import { deepEqual } from '../../../../common/data/deepEqual';
 import form from '../../../../common/ui/controls/form.module.css';
 import { cleanupTablePopup } from '../../../base/store/actions';
 import { dispatchToStore, type StoreState } from '../../../base/store/editorStore';
+import type { PopupEntry } from '../../../base/store/slices/popups/registry';
 import { useStoreValue } from '../../../base/store/useStoreValue';
 import type { CellTypeInfo } from '../../../base/tables/cellTypeInfo';
 import { ColumnTypeForm, withOptions } from './ColumnTypeForm';
@@ -88,9 +89,7 @@ const popupsIn = (state: StoreState) => state.tablepopup.popups;
 
 /** Real-time notes wait with others' changes while a popup stands in here. */
 export function TablePopupContainer() {
-  const popups = Object.values(useStoreValue(popupsIn)) as unknown as (TablePopupRecord & {
-    enabled: boolean;
-  })[];
+  const popups = Object.values(useStoreValue(popupsIn)) as PopupEntry<TablePopupRecord>[];
   const isDark = useStoreValue(state => Boolean(state.client.darkmode));
   return (
     <div className="tablepopupcontainer">

@@ -3,6 +3,7 @@ import form from '../../../../common/ui/controls/form.module.css';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import { closeSelect } from '../../../base/store/actions';
 import { dispatchToStore, type StoreState } from '../../../base/store/editorStore';
+import type { PopupEntry } from '../../../base/store/slices/popups/registry';
 import { useStoreValue } from '../../../base/store/useStoreValue';
 import type { CellOption } from '../../../base/tables/cellTypeInfo';
 import { capsulePalette, getNextStyleIndex, getStyleIndex } from '../../../base/widgets/forms/capsulePalette';
@@ -102,7 +103,7 @@ export function OptionForm(props: OptionFormProps) {
             label={t('select or add')}
             mode={mode === 'multipleSelect' ? MODE.MULTIPLE : MODE.SINGLE}
             defaultSelected={shown.filter(isPicked).map(({ title }) => title)}
-            onSelected={(_ids, { value }) => pick(value)}
+            onSelected={(_ids, { value }) => pick(value as CellOption)}
           >
             {shown.map(option => (
               <Option key={option.title} id={option.title} value={option} className={classes.option}>
@@ -150,7 +151,7 @@ function TableSelectPopup({
 const popupsIn = (state: StoreState) => state.tableSelect.popups;
 
 export function TableSelectPopupContainer() {
-  const popups = Object.values(useStoreValue(popupsIn)) as unknown as TableSelectRecord[];
+  const popups = Object.values(useStoreValue(popupsIn)) as PopupEntry<TableSelectRecord>[];
   const isDark = useStoreValue(state => Boolean(state.client.darkmode));
   return popups.map(popup => <TableSelectPopup key={popup.id} popup={popup} darkmodeEnabled={isDark} />);
 }

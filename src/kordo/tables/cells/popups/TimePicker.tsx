@@ -3,6 +3,7 @@ import form from '../../../../common/ui/controls/form.module.css';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import { cleanupPopup } from '../../../base/store/actions';
 import { dispatchToStore, type StoreState } from '../../../base/store/editorStore';
+import type { PopupEntry } from '../../../base/store/slices/popups/registry';
 import { useStoreValue } from '../../../base/store/useStoreValue';
 import { PositionedPopup } from './PositionedPopup';
 
@@ -77,6 +78,6 @@ function TimePicker({ popup }: { popup: TimePickerRecord }) {
 const popupsIn = (state: StoreState) => state.timepicker.popups;
 
 export function TimePickerContainer() {
-  const popups = Object.values(useStoreValue(popupsIn)) as unknown as TimePickerRecord[];
+  const popups = Object.values(useStoreValue(popupsIn)) as PopupEntry<TimePickerRecord>[];
   return popups.map(popup => <TimePicker key={popup.id} popup={popup} />);
 }

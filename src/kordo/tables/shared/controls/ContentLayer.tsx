@@ -67,7 +67,7 @@ export function ContentLayer({
           <div
             key={user?.userDeviceID ?? user?.id ?? i}
             className={classes.awarenessContainer}
-            style={cellRectToPixels(rows, colWidths, localAwarenessInfo!.detail.rect)}
+            style={cellRectToPixels(rows, colWidths, localAwarenessInfo!.detail!.rect!)}
           >
             <AwarenessCursor user={user} />
           </div>

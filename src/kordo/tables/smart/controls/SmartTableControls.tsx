@@ -30,7 +30,7 @@ export function SmartTableControls(props: Props) {
   return (
     <>
       {headRectAwareness.map(({ user, localAwarenessInfo }, i) => {
-        const { left, right } = localAwarenessInfo!.detail.rect;
+        const { left, right } = localAwarenessInfo!.detail!.rect!;
         const start = sumUntil(colWidths, left);
         return (
           <div

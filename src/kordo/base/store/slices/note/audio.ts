@@ -1,4 +1,5 @@
-import { merge, sliceReducer } from '../../../../../common/store/slice';
+import { action, merge, type Reducer } from '../../../../../common/store/slice';
+import { editorSlice } from '../../editorSlice';
 
 export interface AudioWave {
   /** How many bars were asked for. */
@@ -17,12 +18,12 @@ export const SET_AUDIO_WAVE_STATE = 'SET_AUDIO_WAVE_STATE';
 export const SET_AUDIO_DURATION = 'SET_AUDIO_DURATION';
 
 /** Takes a whole new `waveMap`: a copy with the new entry. */
-export const setAudioWaveState = (payload: Partial<AudioState>) => ({ type: SET_AUDIO_WAVE_STATE, payload });
-export const setAudioDuration = (payload: Record<string, number>) => ({ type: SET_AUDIO_DURATION, payload });
+export const setAudioWaveState = (payload: Partial<AudioState>) => action(SET_AUDIO_WAVE_STATE, payload);
+export const setAudioDuration = (payload: Record<string, number>) => action(SET_AUDIO_DURATION, payload);
 
 const initialState: AudioState = { waveMap: {}, durationMap: {} };
 
-export const audio = sliceReducer<AudioState>(() => initialState, {
+export const audio: Reducer<AudioState> = editorSlice(() => initialState, {
   [SET_AUDIO_WAVE_STATE]: merge,
   [SET_AUDIO_DURATION]: (state, payload) => ({
     ...state,

@@ -1,23 +1,9 @@
-import type { ComponentType } from 'react';
-import { sliceReducer, without } from '../../../../../common/store/slice';
-
-/** What a block view registers so that its component is drawn into its element. */
-export interface NodeViewEntry {
-  id: string;
-  dom: HTMLElement;
-  contentDOM?: HTMLElement | null;
-  selected?: boolean;
-  node?: any;
-  view?: any;
-  getPos?: () => number | undefined;
-  options?: any;
-  decorations?: any;
-  component: ComponentType<any>;
-  componentProps?: Record<string, any>;
-}
+import { action, type Reducer, without } from '../../../../../common/store/slice';
+import type { NodeViewRecord } from '../../../views/BaseNodeView';
+import { editorSlice } from '../../editorSlice';
 
 export interface NodeViewsState {
-  byId: Record<string, NodeViewEntry>;
+  byId: Record<string, NodeViewRecord>;
 }
 
 export const CREATE_NODEVIEW = 'CREATE_NODEVIEW';
@@ -25,19 +11,19 @@ export const UPDATE_NODEVIEW = 'UPDATE_NODEVIEW';
 export const DESTROY_NODEVIEW = 'DESTROY_NODEVIEW';
 export const CLEAR_NODEVIEWS = 'CLEAR_NODEVIEWS';
 
-export const createNodeView = (nodeView: NodeViewEntry) => ({ type: CREATE_NODEVIEW, payload: { nodeView } });
-export const updateNodeView = (nodeView: NodeViewEntry) => ({ type: UPDATE_NODEVIEW, payload: { nodeView } });
-export const destroyNodeView = (id: string) => ({ type: DESTROY_NODEVIEW, payload: { id } });
-export const clearNodeViews = () => ({ type: CLEAR_NODEVIEWS });
+export const createNodeView = (nodeView: NodeViewRecord) => action(CREATE_NODEVIEW, { nodeView });
+export const updateNodeView = (nodeView: NodeViewRecord) => action(UPDATE_NODEVIEW, { nodeView });
+export const destroyNodeView = (id: string) => action(DESTROY_NODEVIEW, { id });
+export const clearNodeViews = () => action(CLEAR_NODEVIEWS);
 
 const initialState: NodeViewsState = { byId: {} };
 
-const store = (state: NodeViewsState, { nodeView }: { nodeView: NodeViewEntry }): NodeViewsState => ({
+const store = (state: NodeViewsState, { nodeView }: { nodeView: NodeViewRecord }): NodeViewsState => ({
   ...state,
   byId: { ...state.byId, [nodeView.id]: nodeView },
 });
 
-export const nodeViews = sliceReducer<NodeViewsState>(() => initialState, {
+export const nodeViews: Reducer<NodeViewsState> = editorSlice(() => initialState, {
   [CREATE_NODEVIEW]: store,
   [UPDATE_NODEVIEW]: store,
   [DESTROY_NODEVIEW]: (state, { id }) => ({ ...state, byId: without(state.byId, id) }),

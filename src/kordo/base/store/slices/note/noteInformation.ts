@@ -1,4 +1,6 @@
-import { merge, set, sliceReducer } from '../../../../../common/store/slice';
+import type { Doc } from 'yjs';
+import { action, merge, type Reducer, set } from '../../../../../common/store/slice';
+import { editorSlice } from '../../editorSlice';
 import type { BookCover } from './bookCover';
 
 export interface RealtimeState {
@@ -8,9 +10,9 @@ export interface RealtimeState {
   yDocRemote?: unknown;
   commentYDocLocal?: unknown;
   /** The note's shared document, made at setup. */
-  noteDoc?: any;
-  commentingDelegator?: any;
-  commentYDoc?: any;
+  noteDoc?: Doc;
+  commentingDelegator?: { applyUpdateMessage(update: Uint8Array): void };
+  commentYDoc?: Doc;
 }
 
 export interface NoteInformation {
@@ -51,23 +53,19 @@ export const UPDATE_LINE_HEIGHT = 'UPDATE_LINE_HEIGHT';
 export const UPDATE_PARAGRAPHSPACING = 'UPDATE_PARAGRAPHSPACING';
 export const UPDATE_TITLE_FRONT_SIZE = 'UPDATE_TITLE_FRONT_SIZE';
 
-export const setNoteInformation = (payload: Partial<NoteInformation>) => ({
-  type: SET_NOTE_INFORMATION,
-  payload,
-});
-export const setNoteTitle = (payload: string) => ({ type: UPDATE_NOTE_TITLE, payload });
-export const updateRealtime = (payload: RealtimeState | null) => ({ type: UPDATE_REALTIME, payload });
-export const updateEditable = (payload: boolean) => ({ type: UPDATE_EDITABLE, payload });
-export const updateFlatten = (payload: boolean) => ({ type: UPDATE_FLATTEN, payload });
-export const zoomIn = () => ({ type: ZOOM_IN });
-export const zoomOut = () => ({ type: ZOOM_OUT });
-export const updateZoomValue = (payload: number) => ({ type: UPDATE_ZOOM_VALUE, payload });
-export const updateLineHeight = (payload: string | number | null) => ({ type: UPDATE_LINE_HEIGHT, payload });
-export const updateParagraphSpacing = (payload: string | number | null) => ({
-  type: UPDATE_PARAGRAPHSPACING,
-  payload,
-});
-export const updateTitleFontSize = (payload: number) => ({ type: UPDATE_TITLE_FRONT_SIZE, payload });
+export const setNoteInformation = (payload: Partial<NoteInformation>) =>
+  action(SET_NOTE_INFORMATION, payload);
+export const setNoteTitle = (payload: string) => action(UPDATE_NOTE_TITLE, payload);
+export const updateRealtime = (payload: RealtimeState | null) => action(UPDATE_REALTIME, payload);
+export const updateEditable = (payload: boolean) => action(UPDATE_EDITABLE, payload);
+export const updateFlatten = (payload: boolean) => action(UPDATE_FLATTEN, payload);
+export const zoomIn = () => action(ZOOM_IN);
+export const zoomOut = () => action(ZOOM_OUT);
+export const updateZoomValue = (payload: number) => action(UPDATE_ZOOM_VALUE, payload);
+export const updateLineHeight = (payload: string | number | null) => action(UPDATE_LINE_HEIGHT, payload);
+export const updateParagraphSpacing = (payload: string | number | null) =>
+  action(UPDATE_PARAGRAPHSPACING, payload);
+export const updateTitleFontSize = (payload: number) => action(UPDATE_TITLE_FRONT_SIZE, payload);
 
 const initialState: NoteInformation = {
   contextKey: null,
@@ -111,7 +109,7 @@ function zoomStep(zoom: number, direction: 1 | -1): number {
   return Math.min(Math.max(stepped, lowestZoom), highestZoom);
 }
 
-export const noteInformationReducer = sliceReducer<NoteInformation>(() => initialState, {
+export const noteInformationReducer: Reducer<NoteInformation> = editorSlice(() => initialState, {
   [SET_NOTE_INFORMATION]: (state, payload: Partial<NoteInformation>) => ({
     ...state,
     ...payload,

@@ -1,4 +1,5 @@
-import { replace, sliceReducer } from '../../../../../common/store/slice';
+import { action, type Reducer, replace } from '../../../../../common/store/slice';
+import { editorSlice } from '../../editorSlice';
 
 export interface PlaceholderState {
   visible: boolean;
@@ -9,10 +10,10 @@ export interface PlaceholderState {
 }
 
 export const SET_PLACEHOLDER_STATE = 'SET_PLACEHOLDER_STATE';
-export const setPlaceholderState = (payload: PlaceholderState) => ({ type: SET_PLACEHOLDER_STATE, payload });
+export const setPlaceholderState = (payload: PlaceholderState) => action(SET_PLACEHOLDER_STATE, payload);
 
 const initialState: PlaceholderState = { visible: false, domContainer: null };
 
-export const placeholder = sliceReducer<PlaceholderState>(() => initialState, {
+export const placeholder: Reducer<PlaceholderState> = editorSlice(() => initialState, {
   [SET_PLACEHOLDER_STATE]: replace,
 });

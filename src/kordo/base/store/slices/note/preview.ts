@@ -1,5 +1,6 @@
 import type { ResolvedPos } from 'prosemirror-model';
-import { replace, sliceReducer } from '../../../../../common/store/slice';
+import { action, type Reducer, replace } from '../../../../../common/store/slice';
+import { editorSlice } from '../../editorSlice';
 import { RESET_CONTEXT } from '../../resetActions';
 
 export interface PreviewItem {
@@ -21,9 +22,9 @@ export interface PreviewState {
 }
 
 export const SET_PREVIEW_STATE = 'SET_PREVIEW_STATE';
-export const setPreviewState = (payload: PreviewState | null) => ({ type: SET_PREVIEW_STATE, payload });
+export const setPreviewState = (payload: PreviewState | null) => action(SET_PREVIEW_STATE, payload);
 
-export const preview = sliceReducer<PreviewState | null>(() => null, {
+export const preview: Reducer<PreviewState | null> = editorSlice<PreviewState | null>(() => null, {
   [SET_PREVIEW_STATE]: replace,
   [RESET_CONTEXT]: () => null,
 });

@@ -1,4 +1,5 @@
-import { sliceReducer, without } from '../../../../../common/store/slice';
+import { action, type Reducer, without } from '../../../../../common/store/slice';
+import { editorSlice } from '../../editorSlice';
 
 export interface ResourceState {
   /** From resource hash to percent. */
@@ -8,18 +9,14 @@ export interface ResourceState {
 export const SET_RESOURCE_UPLOAD_PROGRESS = 'SET_RESOURCE_UPLOAD_PROGRESS';
 export const DELETE_RESOURCE_UPLOAD_PROGRESS = 'DELETE_RESOURCE_UPLOAD_PROGRESS';
 
-export const setResourceUploadProgress = (hash: string, progress: number) => ({
-  type: SET_RESOURCE_UPLOAD_PROGRESS,
-  payload: { hash, progress },
-});
-export const deleteResourceUploadProgress = (hash: string) => ({
-  type: DELETE_RESOURCE_UPLOAD_PROGRESS,
-  payload: { hash },
-});
+export const setResourceUploadProgress = (hash: string, progress: number) =>
+  action(SET_RESOURCE_UPLOAD_PROGRESS, { hash, progress });
+export const deleteResourceUploadProgress = (hash: string) =>
+  action(DELETE_RESOURCE_UPLOAD_PROGRESS, { hash });
 
 const initialState: ResourceState = { uploadProgressMap: {} };
 
-export const resource = sliceReducer<ResourceState>(() => initialState, {
+export const resource: Reducer<ResourceState> = editorSlice(() => initialState, {
   [SET_RESOURCE_UPLOAD_PROGRESS]: (state, { hash, progress }) => ({
     ...state,
     uploadProgressMap: { ...state.uploadProgressMap, [hash]: progress },

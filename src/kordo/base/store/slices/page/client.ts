@@ -1,4 +1,5 @@
-import { merge, set, sliceReducer } from '../../../../../common/store/slice';
+import { action, merge, type Reducer, set } from '../../../../../common/store/slice';
+import { editorSlice } from '../../editorSlice';
 
 interface Sides {
   top?: number;
@@ -52,19 +53,14 @@ export const SET_LOCALE = 'SET_LOCALE';
 export const SET_DEFAULT_FONT = 'SET_DEFAULT_FONT';
 export const SET_CONTENT_LOADED = 'SET_CONTENT_LOADED';
 
-export const setMarginStyles = (payload: MarginInput) => ({ type: SET_MARGIN_STYLES, payload });
-export const setDarkmode = (payload: boolean | string) => ({ type: SET_DARKMODE_ENABLED, payload });
-export const setRecentlyUsedFonts = (payload: HostFont[]) => ({ type: SET_RECENTLY_USED_FONTS, payload });
-export const setUsedFonts = (payload: HostFont[]) => ({ type: SET_USED_FONTS, payload });
-export const setLocale = (payload: string) => ({ type: SET_LOCALE, payload });
-export const setDefaultFont = (payload: { defaultFontFamily?: string; defaultFontSize?: number }) => ({
-  type: SET_DEFAULT_FONT,
-  payload,
-});
-export const setContentLoaded = (contentLoaded: boolean) => ({
-  type: SET_CONTENT_LOADED,
-  payload: { contentLoaded },
-});
+export const setMarginStyles = (payload: MarginInput) => action(SET_MARGIN_STYLES, payload);
+export const setDarkmode = (payload: boolean | string) => action(SET_DARKMODE_ENABLED, payload);
+export const setRecentlyUsedFonts = (payload: HostFont[]) => action(SET_RECENTLY_USED_FONTS, payload);
+export const setUsedFonts = (payload: HostFont[]) => action(SET_USED_FONTS, payload);
+export const setLocale = (payload: string) => action(SET_LOCALE, payload);
+export const setDefaultFont = (payload: { defaultFontFamily?: string; defaultFontSize?: number }) =>
+  action(SET_DEFAULT_FONT, payload);
+export const setContentLoaded = (contentLoaded: boolean) => action(SET_CONTENT_LOADED, { contentLoaded });
 
 function normalizedMargin({ scroll, offset, note, keyboardOffset }: MarginInput): Margin {
   return {
@@ -91,7 +87,7 @@ const initialState: ClientState = {
   fonts: { recentlyUsed: [], used: [] },
 };
 
-export const client = sliceReducer<ClientState>(() => initialState, {
+export const client: Reducer<ClientState> = editorSlice(() => initialState, {
   [SET_MARGIN_STYLES]: (state, payload: MarginInput) => ({
     ...state,
     margin: normalizedMargin({ ...state.margin, ...payload }),

@@ -1,4 +1,5 @@
-import { merge, sliceReducer } from '../../../../../common/store/slice';
+import { action, merge, type Reducer } from '../../../../../common/store/slice';
+import { editorSlice } from '../../editorSlice';
 
 /** The editor's width and paddings in pixels; null where none is set. */
 export interface EditorInfo {
@@ -11,7 +12,7 @@ export interface EditorInfo {
 }
 
 export const SET_EDITOR_INFO = 'SET_EDITOR_INFO';
-export const setEditorInfo = (payload: Partial<EditorInfo>) => ({ type: SET_EDITOR_INFO, payload });
+export const setEditorInfo = (payload: Partial<EditorInfo>) => action(SET_EDITOR_INFO, payload);
 
 const initialState: EditorInfo = {
   width: 760,
@@ -22,4 +23,6 @@ const initialState: EditorInfo = {
   paddingBottom: null,
 };
 
-export const editorInfoReducer = sliceReducer<EditorInfo>(() => initialState, { [SET_EDITOR_INFO]: merge });
+export const editorInfoReducer: Reducer<EditorInfo> = editorSlice(() => initialState, {
+  [SET_EDITOR_INFO]: merge,
+});

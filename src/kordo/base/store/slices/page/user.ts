@@ -1,4 +1,5 @@
-import { merge, sliceReducer } from '../../../../../common/store/slice';
+import { action, merge, type Reducer } from '../../../../../common/store/slice';
+import { editorSlice } from '../../editorSlice';
 
 /** The signed-in user. */
 export interface UserState {
@@ -19,7 +20,7 @@ export interface UserState {
 }
 
 export const SET_USER_INFO = 'SET_USER_INFO';
-export const setUserInfo = (payload: Partial<UserState>) => ({ type: SET_USER_INFO, payload });
+export const setUserInfo = (payload: Partial<UserState>) => action(SET_USER_INFO, payload);
 
 const initialState: UserState = {
   displayName: '',
@@ -35,4 +36,4 @@ const initialState: UserState = {
   businessID: -1,
 };
 
-export const user = sliceReducer<UserState>(() => initialState, { [SET_USER_INFO]: merge });
+export const user: Reducer<UserState> = editorSlice(() => initialState, { [SET_USER_INFO]: merge });

@@ -1,4 +1,5 @@
-import { merge, set, sliceReducer } from '../../../../../common/store/slice';
+import { action, merge, type Reducer, set } from '../../../../../common/store/slice';
+import { editorSlice } from '../../editorSlice';
 import type { AIPrompt, AIWriteRecord } from './aiRecords';
 
 export interface AIPopoverState {
@@ -33,24 +34,18 @@ export const UPDATE_AI_POPOVER_ALTER = 'UPDATE_AI_POPOVER_ALTER';
 export const UPDATE_AI_POPOVER_WRITE_RECORD_LIST = 'UPDATE_AI_POPOVER_WRITE_RECORD_LIST';
 export const UPDATE_AI_POPOVER_LIKE = 'UPDATE_AI_POPOVER_LIKE';
 
-export const showAIPopover = (record?: Partial<AIPopoverState>) => ({
-  type: SHOW_AI_POPOVER,
-  payload: { show: true, ...record },
-});
-export const hideAIPopover = () => ({ type: HIDE_AI_POPOVER });
-export const updateAIPopover = (payload: Partial<AIPopoverState>) => ({ type: UPDATE_AI_POPOVER, payload });
-export const updateAIPopoverPos = (payload: number | null) => ({ type: UPDATE_AI_POPOVER_POS, payload });
-export const updateAIPopoverScene = (payload: string | null) => ({ type: UPDATE_AI_POPOVER_SCENE, payload });
-export const updateAIPopoverStatus = (payload = 'initial') => ({ type: UPDATE_AI_POPOVER_STATUS, payload });
-export const updateAIPopoverAlert = (payload = false) => ({ type: UPDATE_AI_POPOVER_ALTER, payload });
-export const updateAIPopoverWriteRecodeList = (list: AIWriteRecord[] = [], page?: number) => ({
-  type: UPDATE_AI_POPOVER_WRITE_RECORD_LIST,
-  payload: { list, page },
-});
-export const updateAIPopoverLike = (requestId: string, like: number) => ({
-  type: UPDATE_AI_POPOVER_LIKE,
-  payload: { requestId, like },
-});
+export const showAIPopover = (record?: Partial<AIPopoverState>) =>
+  action(SHOW_AI_POPOVER, { show: true, ...record });
+export const hideAIPopover = () => action(HIDE_AI_POPOVER);
+export const updateAIPopover = (payload: Partial<AIPopoverState>) => action(UPDATE_AI_POPOVER, payload);
+export const updateAIPopoverPos = (payload: number | null) => action(UPDATE_AI_POPOVER_POS, payload);
+export const updateAIPopoverScene = (payload: string | null) => action(UPDATE_AI_POPOVER_SCENE, payload);
+export const updateAIPopoverStatus = (payload = 'initial') => action(UPDATE_AI_POPOVER_STATUS, payload);
+export const updateAIPopoverAlert = (payload = false) => action(UPDATE_AI_POPOVER_ALTER, payload);
+export const updateAIPopoverWriteRecodeList = (list: AIWriteRecord[] = [], page?: number) =>
+  action(UPDATE_AI_POPOVER_WRITE_RECORD_LIST, { list, page });
+export const updateAIPopoverLike = (requestId: string, like: number) =>
+  action(UPDATE_AI_POPOVER_LIKE, { requestId, like });
 
 /** What closing the popover forgets. */
 const closedState = {
@@ -77,7 +72,7 @@ const initialState: AIPopoverState = {
   durationUnit: 'NOTHING',
 };
 
-export const aiPopover = sliceReducer<AIPopoverState>(() => initialState, {
+export const aiPopover: Reducer<AIPopoverState> = editorSlice(() => initialState, {
   [SHOW_AI_POPOVER]: merge,
   [HIDE_AI_POPOVER]: state => merge(state, closedState),
   [UPDATE_AI_POPOVER]: merge,

@@ -1,4 +1,5 @@
-import { merge, set, sliceReducer } from '../../../../../common/store/slice';
+import { action, merge, type Reducer } from '../../../../../common/store/slice';
+import { editorSlice } from '../../editorSlice';
 import { RESET_CONTEXT } from '../../resetActions';
 
 export interface BookmarkPopoverState {
@@ -16,22 +17,13 @@ export const UPDATE_BOOKMARK_LOADING_STATUS = 'UPDATE_BOOKMARK_LOADING_STATUS';
 export const UPDATE_BOOKMARK_ERROR_INFO = 'ERROR_BOOKMARK_POPOVER';
 export const DISMISS_BOOKMARK_POPOVER = 'DISMISS_BOOKMARK_POPOVER';
 
-export const showCreateBookmarkPopover = (record?: Partial<BookmarkPopoverState>) => ({
-  type: CREATE_BOOKMARK_POPOVER,
-  payload: { ...record, timestamp: Date.now(), show: true },
-});
-export const showBookmarkLoadingStatus = (loading: boolean) => ({
-  type: UPDATE_BOOKMARK_LOADING_STATUS,
-  payload: { loading },
-});
-export const showBookmarkPopoverErrorInfo = ({ error }: Pick<BookmarkPopoverState, 'error'>) => ({
-  type: UPDATE_BOOKMARK_ERROR_INFO,
-  payload: { error },
-});
-export const dismissBookmarkPopover = () => ({
-  type: DISMISS_BOOKMARK_POPOVER,
-  payload: { show: false, error: '' },
-});
+export const showCreateBookmarkPopover = (record?: Partial<BookmarkPopoverState>) =>
+  action(CREATE_BOOKMARK_POPOVER, { ...record, timestamp: Date.now(), show: true });
+export const showBookmarkLoadingStatus = (loading: boolean) =>
+  action(UPDATE_BOOKMARK_LOADING_STATUS, { loading });
+export const showBookmarkPopoverErrorInfo = ({ error }: Pick<BookmarkPopoverState, 'error'>) =>
+  action(UPDATE_BOOKMARK_ERROR_INFO, { error });
+export const dismissBookmarkPopover = () => action(DISMISS_BOOKMARK_POPOVER, { show: false, error: '' });
 
 const initialState = (): BookmarkPopoverState => ({
   url: '',
@@ -42,12 +34,11 @@ const initialState = (): BookmarkPopoverState => ({
   timestamp: Date.now(),
 });
 
-export const bookmarkPopover = sliceReducer<BookmarkPopoverState>(initialState, {
+export const bookmarkPopover: Reducer<BookmarkPopoverState> = editorSlice(initialState, {
   [CREATE_BOOKMARK_POPOVER]: merge,
   [UPDATE_BOOKMARK_POPOVER]: merge,
   [UPDATE_BOOKMARK_LOADING_STATUS]: merge,
-  [UPDATE_BOOKMARK_ERROR_INFO]: (state, payload) =>
-    set<BookmarkPopoverState>('error')(state, payload.error, payload),
+  [UPDATE_BOOKMARK_ERROR_INFO]: merge,
   [DISMISS_BOOKMARK_POPOVER]: merge,
   [RESET_CONTEXT]: initialState,
 });

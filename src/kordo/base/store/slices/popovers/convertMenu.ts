@@ -1,4 +1,5 @@
-import { merge, sliceReducer } from '../../../../../common/store/slice';
+import { action, merge, type Reducer } from '../../../../../common/store/slice';
+import { editorSlice } from '../../editorSlice';
 import { RESET_CONTEXT } from '../../resetActions';
 
 export interface ConvertMenuItem {
@@ -28,11 +29,9 @@ export interface ConvertMenuState {
 export const SHOW_CONVERT_MENU = 'SHOW_CONVERT_MENU';
 export const HIDE_CONVERT_MENU = 'HIDE_CONVERT_MENU';
 
-export const showConvertMenu = (record?: Partial<ConvertMenuState>) => ({
-  type: SHOW_CONVERT_MENU,
-  payload: { show: true, ...record },
-});
-export const hideConvertMenu = () => ({ type: HIDE_CONVERT_MENU, payload: { show: false } });
+export const showConvertMenu = (record?: Partial<ConvertMenuState>) =>
+  action(SHOW_CONVERT_MENU, { show: true, ...record });
+export const hideConvertMenu = () => action(HIDE_CONVERT_MENU, { show: false });
 
 const initialState: ConvertMenuState = {
   show: false,
@@ -42,7 +41,7 @@ const initialState: ConvertMenuState = {
   callbacks: { copy: null, del: null, convert: null },
 };
 
-export const convertMenu = sliceReducer<ConvertMenuState>(() => initialState, {
+export const convertMenu: Reducer<ConvertMenuState> = editorSlice(() => initialState, {
   [SHOW_CONVERT_MENU]: merge,
   [HIDE_CONVERT_MENU]: merge,
   [RESET_CONTEXT]: () => initialState,

@@ -1,5 +1,6 @@
-import { merge, sliceReducer } from '../../../../../common/store/slice';
+import { action, merge, type Reducer } from '../../../../../common/store/slice';
 import { kordoL10n } from '../../../l10n/localizer';
+import { editorSlice } from '../../editorSlice';
 import { RESET_CONTEXT } from '../../resetActions';
 import {
   CONFIRM_POPOVER,
@@ -30,43 +31,37 @@ export const CREATE_OPTIONS_POPOVER = 'CREATE_OPTIONS_POPOVER';
 export const UPDATE_CRYPT_LOADING_STATUS = 'UPDATE_CRYPT_LOADING_STATUS';
 export const DISMISS_CRYPT_POPOVER = 'DISMISS_CRYPT_POPOVER';
 
-export const showFullCryptPopover = (record?: CryptPopoverState) => ({
-  type: CREATE_FULL_POPOVER,
-  payload: { ...record, show: true, type: FULL_POPOVER, title: kordoL10n.t('Encrypt note content') },
-});
-export const showReCryptPopover = (record?: CryptPopoverState) => ({
-  type: CREATE_RECRYPT_POPOVER,
-  payload: { ...record, show: true, type: RECRYPT_POPOVER, title: kordoL10n.t('Encrypt note content') },
-});
-export const showDeCryptPopover = (record?: CryptPopoverState) => ({
-  type: CREATE_DECRYPT_POPOVER,
-  payload: { ...record, show: true },
-});
-export const showConfirmCryptPopover = (record?: CryptPopoverState) => ({
-  type: CREATE_CONFIRM_POPOVER,
-  payload: {
+export const showFullCryptPopover = (record?: CryptPopoverState) =>
+  action(CREATE_FULL_POPOVER, {
+    ...record,
+    show: true,
+    type: FULL_POPOVER,
+    title: kordoL10n.t('Encrypt note content'),
+  });
+export const showReCryptPopover = (record?: CryptPopoverState) =>
+  action(CREATE_RECRYPT_POPOVER, {
+    ...record,
+    show: true,
+    type: RECRYPT_POPOVER,
+    title: kordoL10n.t('Encrypt note content'),
+  });
+export const showDeCryptPopover = (record?: CryptPopoverState) =>
+  action(CREATE_DECRYPT_POPOVER, { ...record, show: true });
+export const showConfirmCryptPopover = (record?: CryptPopoverState) =>
+  action(CREATE_CONFIRM_POPOVER, {
     ...record,
     show: true,
     type: CONFIRM_POPOVER,
     title: kordoL10n.t('New Encryption Passphrase?'),
-  },
-});
-export const showOptionsCryptPopover = (record?: CryptPopoverState) => ({
-  type: CREATE_OPTIONS_POPOVER,
-  payload: { ...record, type: OPTIONS_POPOVER, show: true },
-});
-export const showCryptLoadingStatus = (loading: boolean) => ({
-  type: UPDATE_CRYPT_LOADING_STATUS,
-  payload: { loading },
-});
-export const dismissCryptPopover = () => ({
-  type: DISMISS_CRYPT_POPOVER,
-  payload: { loading: false, show: false },
-});
+  });
+export const showOptionsCryptPopover = (record?: CryptPopoverState) =>
+  action(CREATE_OPTIONS_POPOVER, { ...record, type: OPTIONS_POPOVER, show: true });
+export const showCryptLoadingStatus = (loading: boolean) => action(UPDATE_CRYPT_LOADING_STATUS, { loading });
+export const dismissCryptPopover = () => action(DISMISS_CRYPT_POPOVER, { loading: false, show: false });
 
 const initialState: CryptPopoverState = {};
 
-export const cryptPopover = sliceReducer<CryptPopoverState>(() => initialState, {
+export const cryptPopover: Reducer<CryptPopoverState> = editorSlice(() => initialState, {
   [CREATE_FULL_POPOVER]: merge,
   [CREATE_RECRYPT_POPOVER]: merge,
   [CREATE_DECRYPT_POPOVER]: merge,

@@ -1,11 +1,13 @@
-import { merge, sliceReducer } from '../../../../../common/store/slice';
+import { action, merge, type Reducer } from '../../../../../common/store/slice';
+import type { DateChipType } from '../../../dates/dateChips';
+import { editorSlice } from '../../editorSlice';
 import { RESET_CONTEXT } from '../../resetActions';
 
 /** A task that a date chip is connected with. */
 export interface DateTask {
   guid: string;
   title?: string;
-  syncStatus?: any;
+  syncStatus?: number;
 }
 
 export interface DatetimePopoverState {
@@ -16,25 +18,21 @@ export interface DatetimePopoverState {
   /** By task guid. */
   taskMap: Record<string, DateTask>;
   timestamp?: number;
-  task?: any;
+  /** The guid of the chip's task. */
+  task?: string;
   newly?: boolean;
-  callback?: (...args: any[]) => void;
+  callback?: (type: DateChipType, timestamp: number, task?: string) => void;
 }
 
 export const SHOW_DATETIME_POPOVER = 'SHOW_DATETIME_POPOVER';
 export const HIDE_DATETIME_POPOVER = 'HIDE_DATETIME_POPOVER';
 export const UPDATE_DATE_TASK = 'UPDATE_DATE_TASK';
 
-export const showDateTimePopover = (record?: Partial<DatetimePopoverState>) => ({
-  type: SHOW_DATETIME_POPOVER,
-  payload: { show: true, ...record },
-});
-export const hideDateTimePopover = () => ({ type: HIDE_DATETIME_POPOVER, payload: { show: false } });
+export const showDateTimePopover = (record?: Partial<DatetimePopoverState>) =>
+  action(SHOW_DATETIME_POPOVER, { show: true, ...record });
+export const hideDateTimePopover = () => action(HIDE_DATETIME_POPOVER, { show: false });
 /** Takes a whole new `taskMap`: a copy with the changed entries. */
-export const updateDateTask = (payload: Partial<DatetimePopoverState>) => ({
-  type: UPDATE_DATE_TASK,
-  payload,
-});
+export const updateDateTask = (payload: Partial<DatetimePopoverState>) => action(UPDATE_DATE_TASK, payload);
 
 const initialState: DatetimePopoverState = {
   show: false,
@@ -44,7 +42,7 @@ const initialState: DatetimePopoverState = {
   taskMap: {},
 };
 
-export const datetimePopover = sliceReducer<DatetimePopoverState>(() => initialState, {
+export const datetimePopover: Reducer<DatetimePopoverState> = editorSlice(() => initialState, {
   [SHOW_DATETIME_POPOVER]: merge,
   [HIDE_DATETIME_POPOVER]: merge,
   [UPDATE_DATE_TASK]: merge,

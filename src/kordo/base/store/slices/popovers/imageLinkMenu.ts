@@ -1,4 +1,5 @@
-import { merge, sliceReducer } from '../../../../../common/store/slice';
+import { action, merge, type Reducer } from '../../../../../common/store/slice';
+import { editorSlice } from '../../editorSlice';
 
 export interface ImageLinkMenuState {
   position: { left: number; top: number } | null;
@@ -12,15 +13,13 @@ export interface ImageLinkMenuState {
 export const UPDATE_IMAGE_LINK_MENU = 'UPDATE_IMAGE_LINK_MENU';
 export const HIDE_IMAGE_LINK_MENU = 'HIDE_IMAGE_LINK_MENU';
 
-export const updateImageLinkMenu = (payload: Partial<ImageLinkMenuState>) => ({
-  type: UPDATE_IMAGE_LINK_MENU,
-  payload,
-});
-export const hideImageLinkMenu = () => ({ type: HIDE_IMAGE_LINK_MENU });
+export const updateImageLinkMenu = (payload: Partial<ImageLinkMenuState>) =>
+  action(UPDATE_IMAGE_LINK_MENU, payload);
+export const hideImageLinkMenu = () => action(HIDE_IMAGE_LINK_MENU);
 
 const initialState: ImageLinkMenuState = { position: null, link: '', reference: '' };
 
-export const imageLinkMenu = sliceReducer<ImageLinkMenuState>(() => initialState, {
+export const imageLinkMenu: Reducer<ImageLinkMenuState> = editorSlice(() => initialState, {
   [UPDATE_IMAGE_LINK_MENU]: merge,
   [HIDE_IMAGE_LINK_MENU]: () => initialState,
 });

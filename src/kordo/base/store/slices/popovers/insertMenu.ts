@@ -1,4 +1,5 @@
-import { merge, sliceReducer } from '../../../../../common/store/slice';
+import { action, merge, type Reducer } from '../../../../../common/store/slice';
+import { editorSlice } from '../../editorSlice';
 import { RESET_CONTEXT } from '../../resetActions';
 
 export interface InsertMenuState {
@@ -15,15 +16,13 @@ export interface InsertMenuState {
 export const UPDATE_INSERT_MENU = 'UPDATE_INSERT_MENU';
 export const HIDE_INSERT_MENU = 'HIDE_INSERT_MENU';
 
-export const showInsertMenu = (record?: Partial<InsertMenuState>) => ({
-  type: UPDATE_INSERT_MENU,
-  payload: { show: true, ...record },
-});
-export const hideInsertMenu = () => ({ type: HIDE_INSERT_MENU, payload: { show: false } });
+export const showInsertMenu = (record?: Partial<InsertMenuState>) =>
+  action(UPDATE_INSERT_MENU, { show: true, ...record });
+export const hideInsertMenu = () => action(HIDE_INSERT_MENU, { show: false });
 
 const initialState: InsertMenuState = { show: false, nodeHeight: 0, from: null, isFromTopMenu: false };
 
-export const insertMenu = sliceReducer<InsertMenuState>(() => initialState, {
+export const insertMenu: Reducer<InsertMenuState> = editorSlice(() => initialState, {
   [UPDATE_INSERT_MENU]: merge,
   [HIDE_INSERT_MENU]: merge,
   [RESET_CONTEXT]: () => initialState,

@@ -1,4 +1,5 @@
-import { merge, sliceReducer } from '../../../../../common/store/slice';
+import { action, merge, type Reducer } from '../../../../../common/store/slice';
+import { editorSlice } from '../../editorSlice';
 import { RESET_CONTEXT } from '../../resetActions';
 
 export interface LinkInfo {
@@ -32,22 +33,17 @@ export const UPDATE_LINK_DETAIL_INFO = 'UPDATE_LINK_DETAIL_INFO';
 export const DISMISS_LINK_POPOVER = 'DISMISS_LINK_POPOVER';
 
 const shower =
-  (type: string, displayMode: LinkPopoverState['displayMode']) => (record?: Partial<LinkPopoverState>) => ({
-    type,
-    payload: { ...record, timestamp: Date.now(), displayMode },
-  });
+  <Type extends string>(type: Type, displayMode: LinkPopoverState['displayMode']) =>
+  (record?: Partial<LinkPopoverState>) =>
+    action(type, { ...record, timestamp: Date.now(), displayMode });
 
 export const showCreateLinkPopover = shower(CREATE_LINK_POPOVER, 'create');
 export const showLinkInfoPopover = shower(UPDATE_LINK_INFO_POPOVER, 'info');
 export const showLinkEditPopover = shower(UPDATE_LINK_EDIT_POPOVER, 'edit');
-export const updateLinkDetailInfo = (payload: { type?: string; data?: Partial<LinkInfo['data']> }) => ({
-  type: UPDATE_LINK_DETAIL_INFO,
-  payload,
-});
-export const dismissLinkPopover = (record?: Partial<LinkPopoverState>) => ({
-  type: DISMISS_LINK_POPOVER,
-  payload: { ...record, displayMode: 'hidden' },
-});
+export const updateLinkDetailInfo = (payload: { type?: string; data?: Partial<LinkInfo['data']> }) =>
+  action(UPDATE_LINK_DETAIL_INFO, payload);
+export const dismissLinkPopover = (record?: Partial<LinkPopoverState>) =>
+  action(DISMISS_LINK_POPOVER, { ...record, displayMode: 'hidden' });
 
 const initialState = (): LinkPopoverState => ({
   timestamp: Date.now(),
@@ -63,7 +59,7 @@ const initialState = (): LinkPopoverState => ({
   },
 });
 
-export const linkPopover = sliceReducer<LinkPopoverState>(initialState, {
+export const linkPopover: Reducer<LinkPopoverState> = editorSlice(initialState, {
   [CREATE_LINK_POPOVER]: merge,
   [UPDATE_LINK_INFO_POPOVER]: merge,
   [UPDATE_LINK_EDIT_POPOVER]: merge,

@@ -1,4 +1,5 @@
-import { sliceReducer } from '../../../../../common/store/slice';
+import { action, type Reducer } from '../../../../../common/store/slice';
+import { editorSlice } from '../../editorSlice';
 
 export interface ListState {
   orderedListMenu: { pos: number | null; anchorEl: HTMLElement | null };
@@ -7,15 +8,13 @@ export interface ListState {
 export const SET_ORDERED_LIST_MENU = 'SET_ORDERED_LIST_MENU';
 export const CLOSE_ORDERED_LIST_MENU = 'CLOSE_ORDERED_LIST_MENU';
 
-export const setOrderedListMenu = (payload: Partial<ListState['orderedListMenu']>) => ({
-  type: SET_ORDERED_LIST_MENU,
-  payload,
-});
-export const closeOrderedListMenu = () => ({ type: CLOSE_ORDERED_LIST_MENU });
+export const setOrderedListMenu = (payload: Partial<ListState['orderedListMenu']>) =>
+  action(SET_ORDERED_LIST_MENU, payload);
+export const closeOrderedListMenu = () => action(CLOSE_ORDERED_LIST_MENU);
 
 const initialState: ListState = { orderedListMenu: { pos: null, anchorEl: null } };
 
-export const list = sliceReducer<ListState>(() => initialState, {
+export const list: Reducer<ListState> = editorSlice(() => initialState, {
   [SET_ORDERED_LIST_MENU]: (state, payload) => ({
     ...state,
     orderedListMenu: { ...state.orderedListMenu, ...payload },

@@ -1,4 +1,5 @@
-import { merge, sliceReducer } from '../../../../../common/store/slice';
+import { action, merge, type Reducer } from '../../../../../common/store/slice';
+import { editorSlice } from '../../editorSlice';
 import { RESET_CONTEXT } from '../../resetActions';
 
 export interface MapPopoverState {
@@ -8,12 +9,12 @@ export interface MapPopoverState {
 export const CREATE_MAP_POPOVER = 'CREATE_MAP_POPOVER';
 export const DISMISS_MAP_POPOVER = 'DISMISS_MAP_POPOVER';
 
-export const showCreateMapPopover = () => ({ type: CREATE_MAP_POPOVER, payload: { show: true } });
-export const dismissMapPopover = () => ({ type: DISMISS_MAP_POPOVER, payload: { show: false } });
+export const showCreateMapPopover = () => action(CREATE_MAP_POPOVER, { show: true });
+export const dismissMapPopover = () => action(DISMISS_MAP_POPOVER, { show: false });
 
 const initialState: MapPopoverState = { show: false };
 
-export const mapPopover = sliceReducer<MapPopoverState>(() => initialState, {
+export const mapPopover: Reducer<MapPopoverState> = editorSlice(() => initialState, {
   [CREATE_MAP_POPOVER]: merge,
   [DISMISS_MAP_POPOVER]: merge,
   [RESET_CONTEXT]: () => initialState,

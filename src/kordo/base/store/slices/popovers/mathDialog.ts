@@ -1,4 +1,5 @@
-import { merge, sliceReducer } from '../../../../../common/store/slice';
+import { action, merge, type Reducer } from '../../../../../common/store/slice';
+import { editorSlice } from '../../editorSlice';
 import { RESET_CONTEXT } from '../../resetActions';
 
 export interface MathDialogState {
@@ -10,18 +11,14 @@ export interface MathDialogState {
 export const SHOW_MATH_DIALOG = 'SHOW_MATH_DIALOG';
 export const HIDE_MATH_DIALOG = 'HIDE_MATH_DIALOG';
 
-export const showMathDialog = (record?: Partial<MathDialogState>) => ({
-  type: SHOW_MATH_DIALOG,
-  payload: { show: true, ...record },
-});
-export const hideMathDialog = (record?: Partial<MathDialogState>) => ({
-  type: HIDE_MATH_DIALOG,
-  payload: { show: false, type: '', ...record },
-});
+export const showMathDialog = (record?: Partial<MathDialogState>) =>
+  action(SHOW_MATH_DIALOG, { show: true, ...record });
+export const hideMathDialog = (record?: Partial<MathDialogState>) =>
+  action(HIDE_MATH_DIALOG, { show: false, type: '', ...record });
 
 const initialState: MathDialogState = { type: '', show: false, latexText: '' };
 
-export const mathDialog = sliceReducer<MathDialogState>(() => initialState, {
+export const mathDialog: Reducer<MathDialogState> = editorSlice(() => initialState, {
   [SHOW_MATH_DIALOG]: merge,
   [HIDE_MATH_DIALOG]: merge,
   [RESET_CONTEXT]: () => initialState,

@@ -1,4 +1,5 @@
-import { merge, sliceReducer } from '../../../../../common/store/slice';
+import { action, merge, type Reducer } from '../../../../../common/store/slice';
+import { editorSlice } from '../../editorSlice';
 import { RESET_CONTEXT } from '../../resetActions';
 
 export const TABS = { SEARCH: 'search', REPLACE: 'replace' } as const;
@@ -16,11 +17,9 @@ export interface SearchAndReplaceDialogState {
 export const SET_SEARCH_AND_REPLACE_DIALOG = 'SET_SEARCH_AND_REPLACE_DIALOG';
 export const RESET_SEARCH_AND_REPLACE_DIALOG = 'RESET_SEARCH_AND_REPLACE_DIALOG';
 
-export const setSearchAndReplaceDialog = (payload: Partial<SearchAndReplaceDialogState>) => ({
-  type: SET_SEARCH_AND_REPLACE_DIALOG,
-  payload,
-});
-export const resetSearchAndReplaceDialog = () => ({ type: RESET_SEARCH_AND_REPLACE_DIALOG });
+export const setSearchAndReplaceDialog = (payload: Partial<SearchAndReplaceDialogState>) =>
+  action(SET_SEARCH_AND_REPLACE_DIALOG, payload);
+export const resetSearchAndReplaceDialog = () => action(RESET_SEARCH_AND_REPLACE_DIALOG);
 
 const initialState = (): SearchAndReplaceDialogState => ({
   show: false,
@@ -32,7 +31,7 @@ const initialState = (): SearchAndReplaceDialogState => ({
   focusedIndex: 0,
 });
 
-export const searchAndReplaceDialog = sliceReducer<SearchAndReplaceDialogState>(initialState, {
+export const searchAndReplaceDialog: Reducer<SearchAndReplaceDialogState> = editorSlice(initialState, {
   [SET_SEARCH_AND_REPLACE_DIALOG]: merge,
   [RESET_SEARCH_AND_REPLACE_DIALOG]: initialState,
   [RESET_CONTEXT]: initialState,

@@ -1,4 +1,5 @@
-import { merge, sliceReducer } from '../../../../../common/store/slice';
+import { action, merge, type Reducer } from '../../../../../common/store/slice';
+import { editorSlice } from '../../editorSlice';
 import { RESET_CONTEXT } from '../../resetActions';
 
 export interface VideoState {
@@ -20,8 +21,9 @@ export const VISIBLE_VIDOE_MOUSE_MENU = 'VISIBLE_VIDOE_MOUSE_MENU';
 export const HIDE_VIDOE_MOUSE_MENU = 'HIDE_VIDOE_MOUSE_MENU';
 
 const switcher =
-  (type: string, member: 'visible' | 'visibleMenu' | 'visibleMouseMenu', on: boolean) =>
-  (record?: Partial<VideoState>) => ({ type, payload: { ...record, [member]: on } });
+  <Type extends string>(type: Type, member: 'visible' | 'visibleMenu' | 'visibleMouseMenu', on: boolean) =>
+  (record?: Partial<VideoState>) =>
+    action(type, { ...record, [member]: on });
 
 export const showVideoPopover = switcher(VISIBLE_VIDOE_POPOVER, 'visible', true);
 export const hideVideoPopover = switcher(HIDE_VIDOE_POPOVER, 'visible', false);
@@ -41,7 +43,7 @@ const initialState: VideoState = {
   videoType: '',
 };
 
-export const video = sliceReducer<VideoState>(() => initialState, {
+export const video: Reducer<VideoState> = editorSlice(() => initialState, {
   [VISIBLE_VIDOE_POPOVER]: merge,
   [HIDE_VIDOE_POPOVER]: merge,
   [VISIBLE_VIDOE_MENU]: merge,

@@ -1,4 +1,5 @@
-import { merge, sliceReducer } from '../../../../../common/store/slice';
+import { action, merge, type Reducer } from '../../../../../common/store/slice';
+import { editorSlice } from '../../editorSlice';
 import { RESET_CONTEXT } from '../../resetActions';
 
 export interface ZoomPopoverState {
@@ -15,16 +16,13 @@ let zoomHasChanged = false;
 
 export function showZoomPopover(record: { zoom: number }) {
   if (record.zoom !== 1) zoomHasChanged = true;
-  return { type: SHOW_ZOOM_POPOVER, payload: { ...record, timestamp: Date.now(), show: zoomHasChanged } };
+  return action(SHOW_ZOOM_POPOVER, { ...record, timestamp: Date.now(), show: zoomHasChanged });
 }
-export const hideZoomPopover = () => ({
-  type: HIDE_ZOOM_POPOVER,
-  payload: { show: false, timestamp: null },
-});
+export const hideZoomPopover = () => action(HIDE_ZOOM_POPOVER, { show: false, timestamp: null });
 
 const initialState = (): ZoomPopoverState => ({ show: false, zoom: 1, timestamp: Date.now() });
 
-export const zoomPopover = sliceReducer<ZoomPopoverState>(initialState, {
+export const zoomPopover: Reducer<ZoomPopoverState> = editorSlice(initialState, {
   [SHOW_ZOOM_POPOVER]: merge,
   [HIDE_ZOOM_POPOVER]: merge,
   [RESET_CONTEXT]: initialState,

@@ -1,10 +1,18 @@
-import { replace, sliceReducer, without } from '../../../../../common/store/slice';
+import { action, type Reducer, replace, without } from '../../../../../common/store/slice';
+import type { PopoverAction } from '../../../../../common/ui/popover/ElementPopover';
+import { editorSlice } from '../../editorSlice';
 import { RESET_CONTEXT } from '../../resetActions';
 import { dismissed, opener, type PopupEntries, type PopupEntry } from './registry';
 
+/** The row of actions above a block. */
+interface PopoverMenu {
+  targetElement?: Element | null;
+  items?: readonly PopoverAction[];
+}
+
 export interface PopoverMenuState {
   /** At most one is enabled. */
-  popoverMenus: PopupEntries;
+  popoverMenus: PopupEntries<PopoverMenu>;
   /** Where the selection stood when a mind-map block was opened in the host. */
   editingMindmapModule: { head?: number; [member: string]: unknown };
 }
@@ -17,23 +25,24 @@ export const CLEANUP_POPOVERMENU = 'CLEANUP_POPOVERMENU';
 export const SET_EDITING_MINDMAP_MODULE = 'SET_EDITING_MINDMAP_MODULE';
 export const CLEAR_EDITING_MINDMAP_MODULE = 'CLEAR_EDITING_MINDMAP_MODULE';
 
-export const setPopoverMenuState = (payload: PopoverMenuState) => ({ type: SET_POPOVERMENU_STATE, payload });
-export const createPopoverMenu = opener(CREATE_POPOVERMENU, 'popoverMenu');
-export const updatePopoverMenu = (popoverMenu: PopupEntry) => ({
-  type: UPDATE_POPOVERMENU,
-  payload: { popoverMenu },
-});
-export const dismissPopoverMenu = (id: string) => ({ type: DISMISS_POPOVERMENU, payload: { id } });
-export const cleanupPopoverMenu = (id: string) => ({ type: CLEANUP_POPOVERMENU, payload: { id } });
-export const setEditingMindmapModule = (payload: PopoverMenuState['editingMindmapModule'] = {}) => ({
-  type: SET_EDITING_MINDMAP_MODULE,
-  payload,
-});
-export const clearEditingMindmapModule = () => ({ type: CLEAR_EDITING_MINDMAP_MODULE });
+export const setPopoverMenuState = (payload: PopoverMenuState) => action(SET_POPOVERMENU_STATE, payload);
+export const popoverMenuCreated = (popoverMenu: PopupEntry<PopoverMenu>) =>
+  action(CREATE_POPOVERMENU, { popoverMenu });
+export const createPopoverMenu = opener<PopoverMenu>(popoverMenuCreated);
+export const updatePopoverMenu = (popoverMenu: PopupEntry<PopoverMenu>) =>
+  action(UPDATE_POPOVERMENU, { popoverMenu });
+export const dismissPopoverMenu = (id: string) => action(DISMISS_POPOVERMENU, { id });
+export const cleanupPopoverMenu = (id: string) => action(CLEANUP_POPOVERMENU, { id });
+export const setEditingMindmapModule = (payload: PopoverMenuState['editingMindmapModule'] = {}) =>
+  action(SET_EDITING_MINDMAP_MODULE, payload);
+export const clearEditingMindmapModule = () => action(CLEAR_EDITING_MINDMAP_MODULE);
 
 const initialState: PopoverMenuState = { popoverMenus: {}, editingMindmapModule: {} };
 
-function store(state: PopoverMenuState, { popoverMenu }: { popoverMenu: PopupEntry }): PopoverMenuState {
+function store(
+  state: PopoverMenuState,
+  { popoverMenu }: { popoverMenu: PopupEntry<PopoverMenu> },
+): PopoverMenuState {
   const menus = state.popoverMenus;
   const enabled = Object.values(menus).find(menu => menu.enabled);
   const others = enabled ? { ...menus, [enabled.id]: { ...enabled, enabled: false } } : menus;
@@ -41,7 +50,7 @@ function store(state: PopoverMenuState, { popoverMenu }: { popoverMenu: PopupEnt
   return { ...state, popoverMenus: { ...others, [popoverMenu.id]: stored } };
 }
 
-export const popoverMenu = sliceReducer<PopoverMenuState>(() => initialState, {
+export const popoverMenu: Reducer<PopoverMenuState> = editorSlice(() => initialState, {
   [CREATE_POPOVERMENU]: store,
   [UPDATE_POPOVERMENU]: store,
   [DISMISS_POPOVERMENU]: (state, { id }) => {

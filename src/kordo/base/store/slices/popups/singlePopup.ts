@@ -1,38 +1,39 @@
-import {
-  type DeferredAction,
-  type StoreAction,
-  sliceReducer,
-  without,
-} from '../../../../../common/store/slice';
+import { action, type DeferredAction, sliceReducer, without } from '../../../../../common/store/slice';
 import { RESET_CONTEXT } from '../../resetActions';
-import type { PopupEntries, PopupEntry, PopupRecord } from './registry';
+import type { PopupEntries, PopupEntry } from './registry';
 
 /** A slice that holds one popup at a time: storing an entry drops any other. */
 export interface SinglePopupState {
   popups: PopupEntries;
 }
 
+export const storing = (type: string) => (popup: PopupEntry) => action(type, { popup });
+
 /** Makes the creator of an action that stores `record`, whole, under an id that is already open. */
-export function rewriter<Args extends unknown[]>(type: string, toRecord: (...args: Args) => PopupRecord) {
+export function rewriter<Args extends unknown[]>(type: string, toRecord: (...args: Args) => object) {
   return (id: string, ...args: Args): DeferredAction =>
     dispatch => {
-      dispatch({ type, payload: { popup: { ...toRecord(...args), enabled: true, id } } });
+      dispatch(storing(type)({ ...toRecord(...args), enabled: true, id }));
     };
 }
 
-export function singlePopupReducer(storing: string[], closing: string) {
+export function singlePopupReducer(storingTypes: string[], closing: string) {
   const initialState: SinglePopupState = { popups: {} };
   const store = (_state: SinglePopupState, { popup }: { popup: PopupEntry }) => ({
     popups: { [popup.id]: popup },
   });
   return sliceReducer<SinglePopupState>(() => initialState, {
-    ...Object.fromEntries(storing.map(type => [type, store])),
-    [closing]: (state, { id }) => ({ ...state, popups: without(state.popups, id) }),
+    ...Object.fromEntries(storingTypes.map(type => [type, store])),
+    [closing]: (state: SinglePopupState, { id }: { id: string }) => ({
+      ...state,
+      popups: without(state.popups, id),
+    }),
     [RESET_CONTEXT]: () => initialState,
   });
 }
 
 /** Makes the creator of the action that removes an entry. */
 export const closer =
-  (type: string) =>
-  (id: string): StoreAction => ({ type, payload: { id } });
+  <Type extends string>(type: Type) =>
+  (id: string) =>
+    action(type, { id });

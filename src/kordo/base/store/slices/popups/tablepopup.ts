@@ -1,4 +1,5 @@
-import { replace, sliceReducer, without } from '../../../../../common/store/slice';
+import { action, type Reducer, replace, without } from '../../../../../common/store/slice';
+import { editorSlice } from '../../editorSlice';
 import { RESET_CONTEXT } from '../../resetActions';
 import { dismissed, opener, type PopupEntries, type PopupEntry } from './registry';
 
@@ -13,12 +14,13 @@ export const DISMISS_TABLE_POPUP = 'DISMISS_TABLE_POPUP';
 export const CLEANUP_TABLE_POPUP = 'CLEANUP_TABLE_POPUP';
 export const CLEANUP_ALL_TABLE_POPUP = 'CLEANUP_ALL_TABLE_POPUP';
 
-export const setTablePopupState = (payload: TablePopupState) => ({ type: SET_TABLE_POPUP_STATE, payload });
-export const createTablePopup = opener(CREATE_TABLE_POPUP, 'popup');
-export const updateTablePopup = (popup: PopupEntry) => ({ type: UPDATE_TABLE_POPUP, payload: { popup } });
-export const dismissTablePopup = (id: string) => ({ type: DISMISS_TABLE_POPUP, payload: { id } });
-export const cleanupTablePopup = (id: string) => ({ type: CLEANUP_TABLE_POPUP, payload: { id } });
-export const cleanupAllTablePopup = () => ({ type: CLEANUP_ALL_TABLE_POPUP });
+export const setTablePopupState = (payload: TablePopupState) => action(SET_TABLE_POPUP_STATE, payload);
+export const tablePopupCreated = (popup: PopupEntry) => action(CREATE_TABLE_POPUP, { popup });
+export const createTablePopup = opener(tablePopupCreated);
+export const updateTablePopup = (popup: PopupEntry) => action(UPDATE_TABLE_POPUP, { popup });
+export const dismissTablePopup = (id: string) => action(DISMISS_TABLE_POPUP, { id });
+export const cleanupTablePopup = (id: string) => action(CLEANUP_TABLE_POPUP, { id });
+export const cleanupAllTablePopup = () => action(CLEANUP_ALL_TABLE_POPUP);
 
 const initialState: TablePopupState = { popups: {} };
 
@@ -27,7 +29,7 @@ const store = (state: TablePopupState, { popup }: { popup: PopupEntry }) => ({
   popups: { ...state.popups, [popup.id]: popup },
 });
 
-export const tablepopup = sliceReducer<TablePopupState>(() => initialState, {
+export const tablepopup: Reducer<TablePopupState> = editorSlice(() => initialState, {
   [CREATE_TABLE_POPUP]: store,
   [UPDATE_TABLE_POPUP]: store,
   [DISMISS_TABLE_POPUP]: (state, { id }) => {

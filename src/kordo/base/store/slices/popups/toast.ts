@@ -1,6 +1,7 @@
 import type { CSSProperties } from 'react';
-import { type DeferredAction, sliceReducer } from '../../../../../common/store/slice';
+import { action, type DeferredAction, type Reducer } from '../../../../../common/store/slice';
 import { uniqueKey } from '../../../../../common/store/uniqueKey';
+import { editorSlice } from '../../editorSlice';
 
 export interface ToastRecord {
   /** "error", "success", "warning"; any other kind is plain. */
@@ -27,21 +28,22 @@ export const CREATE_TOAST = 'CREATE_TOAST';
 export const UPDATE_TOAST = 'UPDATE_TOAST';
 export const CLEANUP_TOAST = 'CLEANUP_TOAST';
 
+export const toastCreated = (toast: Toast) => action(CREATE_TOAST, { toast });
 export const createToast =
   (record: ToastRecord = {}): DeferredAction<string> =>
   dispatch => {
     const id = uniqueKey();
-    dispatch({ type: CREATE_TOAST, payload: { toast: { ...record, id } } });
+    dispatch(toastCreated({ ...record, id }));
     return id;
   };
-export const updateToast = (toast: Toast) => ({ type: UPDATE_TOAST, payload: { toast } });
-export const cleanupToast = (id?: string) => ({ type: CLEANUP_TOAST, payload: { id } });
+export const updateToast = (toast: Toast) => action(UPDATE_TOAST, { toast });
+export const cleanupToast = (id?: string) => action(CLEANUP_TOAST, { id });
 
 const initialState: ToastState = { toasts: {} };
 
 const store = (_state: ToastState, { toast }: { toast: Toast }) => ({ toasts: { [toast.id]: toast } });
 
-export const toast = sliceReducer<ToastState>(() => initialState, {
+export const toast: Reducer<ToastState> = editorSlice(() => initialState, {
   [CREATE_TOAST]: store,
   [UPDATE_TOAST]: store,
   [CLEANUP_TOAST]: () => initialState,

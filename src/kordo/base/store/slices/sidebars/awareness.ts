@@ -1,4 +1,5 @@
-import { replace, sliceReducer } from '../../../../../common/store/slice';
+import { action, type Reducer, replace } from '../../../../../common/store/slice';
+import { editorSlice } from '../../editorSlice';
 import { RESET_CONTEXT } from '../../resetActions';
 
 export interface CollaboratorCursor {
@@ -17,11 +18,11 @@ export const SET_AWARENESS_DATA = 'SET_AWARENESS_DATA';
 /** Handled by no slice. */
 export const SET_COLOR = 'SET_COLOR';
 
-export const setAwarenessData = (payload: AwarenessState) => ({ type: SET_AWARENESS_DATA, payload });
+export const setAwarenessData = (payload: AwarenessState) => action(SET_AWARENESS_DATA, payload);
 
 const initialState: AwarenessState = new Map();
 
-export const awareness = sliceReducer<AwarenessState>(() => initialState, {
+export const awareness: Reducer<AwarenessState> = editorSlice(() => initialState, {
   [SET_AWARENESS_DATA]: replace,
   [RESET_CONTEXT]: () => initialState,
 });

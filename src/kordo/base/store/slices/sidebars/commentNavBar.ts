@@ -1,20 +1,22 @@
-import { sliceReducer } from '../../../../../common/store/slice';
+import { action, type Reducer } from '../../../../../common/store/slice';
+import { editorSlice } from '../../editorSlice';
 import { RESET_CONTEXT } from '../../resetActions';
+import type { CommentedSelection, Contact, ThreadRecord } from './commentRecords';
 
 export interface CommentLists {
-  all: any[] | null;
-  undeleted: any[] | null;
-  unresolved: any[] | null;
+  all: ThreadRecord[] | null;
+  undeleted: ThreadRecord[] | null;
+  unresolved: ThreadRecord[] | null;
 }
 
 export interface CommentNavBarState {
   folded: boolean;
   comments: CommentLists;
   /** Who can be mentioned. */
-  contacts: any[] | null;
-  teamMembers: any[] | null;
+  contacts: Contact[] | null;
+  teamMembers: Contact[] | null;
   /** The shared-document selection for a new comment. */
-  ySelection: any | null;
+  ySelection: CommentedSelection | null;
   /** The threads at the cursor. */
   activeThreadIds: string[] | null;
   /** Comments have been stored. */
@@ -31,30 +33,19 @@ export const SET_COMMENT_TEAM_CONTACTS = 'COMMENTNAVBAR_SET_COMMENT_TEAM_CONTACT
 export const SET_COMMENT_Y_SELECTION_DATA = 'COMMENTNAVBAR_SET_COMMENT_Y_SELECTION_DATA';
 export const SET_ACTIVE_THREADS = 'COMMENTNAVBAR_SET_ACTIVE_THREADS';
 
-export const clearComments = () => ({ type: CLEAR });
-export const unfoldCommentNavBar = () => ({ type: UNFOLD_COMMENT_NAVBAR });
-export const foldCommentNavBar = () => ({ type: FOLD_COMMENT_NAVBAR });
-export const toggleCommentNavBar = () => ({ type: TOGGLE_COMMENT_NAVBAR });
-export const setComments = (comments: Partial<CommentLists> | null = null) => ({
-  type: SET_COMMENTS,
-  payload: { comments },
-});
-export const setCommentContacts = (contacts: any[] | null = null) => ({
-  type: SET_COMMENT_CONTACTS,
-  payload: { contacts },
-});
-export const setCommentSabrotelAllContacts = (teamMembers: any[] | null = null) => ({
-  type: SET_COMMENT_TEAM_CONTACTS,
-  payload: { teamMembers },
-});
-export const setCommentYSelectionData = (data: any = null) => ({
-  type: SET_COMMENT_Y_SELECTION_DATA,
-  payload: { data },
-});
-export const setActiveThreads = (ids: string[] | null = null) => ({
-  type: SET_ACTIVE_THREADS,
-  payload: { ids },
-});
+export const clearComments = () => action(CLEAR);
+export const unfoldCommentNavBar = () => action(UNFOLD_COMMENT_NAVBAR);
+export const foldCommentNavBar = () => action(FOLD_COMMENT_NAVBAR);
+export const toggleCommentNavBar = () => action(TOGGLE_COMMENT_NAVBAR);
+export const setComments = (comments: Partial<CommentLists> | null = null) =>
+  action(SET_COMMENTS, { comments });
+export const setCommentContacts = (contacts: Contact[] | null = null) =>
+  action(SET_COMMENT_CONTACTS, { contacts });
+export const setCommentSabrotelAllContacts = (teamMembers: Contact[] | null = null) =>
+  action(SET_COMMENT_TEAM_CONTACTS, { teamMembers });
+export const setCommentYSelectionData = (data: CommentedSelection | null = null) =>
+  action(SET_COMMENT_Y_SELECTION_DATA, { data });
+export const setActiveThreads = (ids: string[] | null = null) => action(SET_ACTIVE_THREADS, { ids });
 
 const initialState: CommentNavBarState = {
   folded: true,
@@ -66,7 +57,7 @@ const initialState: CommentNavBarState = {
   initialized: false,
 };
 
-export const commentNavBar = sliceReducer<CommentNavBarState>(() => initialState, {
+export const commentNavBar: Reducer<CommentNavBarState> = editorSlice(() => initialState, {
   [CLEAR]: () => initialState,
   [UNFOLD_COMMENT_NAVBAR]: state => ({ ...state, folded: false }),
   [FOLD_COMMENT_NAVBAR]: state => ({ ...state, folded: true }),

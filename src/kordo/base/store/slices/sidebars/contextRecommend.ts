@@ -1,4 +1,5 @@
-import { sliceReducer } from '../../../../../common/store/slice';
+import { action, type Reducer } from '../../../../../common/store/slice';
+import { editorSlice } from '../../editorSlice';
 import { RESET_CONTEXT } from '../../resetActions';
 
 export interface ContextItem {
@@ -50,20 +51,17 @@ export const FOLD_CONTEXT_RECOMMEND = 'FOLD_CONTEXT_RECOMMEND';
 export const FOLD_CONTEXT_INFO = 'FOLD_CONTEXT_INFO';
 export const HIDE_CONTEXT_RECOMMEND_FIRSTLOADINFO = 'HIDE_CONTEXT_RECOMMEND_FIRSTLOADINFO';
 
-export const setContextRecommend = (payload: ContextRecord) => ({ type: SET_CONTEXT_RECOMMEND, payload });
-export const setContextInfo = (payload: ContextInfoRecord) => ({ type: SET_CONTEXT_INFO, payload });
-export const cleanContextRecommend = () => ({ type: CLEAN_CONTEXT_RECOMMEND });
-export const cleanContextInfo = () => ({ type: CLEAN_CONTEXT_INFO });
-export const foldContextRecommend = (expanded: boolean) => ({
-  type: FOLD_CONTEXT_RECOMMEND,
-  payload: { expanded },
-});
-export const foldContextInfo = (expanded: boolean) => ({ type: FOLD_CONTEXT_INFO, payload: { expanded } });
-export const hideContextFirstLoadInfo = () => ({ type: HIDE_CONTEXT_RECOMMEND_FIRSTLOADINFO });
+export const setContextRecommend = (payload: ContextRecord) => action(SET_CONTEXT_RECOMMEND, payload);
+export const setContextInfo = (payload: ContextInfoRecord) => action(SET_CONTEXT_INFO, payload);
+export const cleanContextRecommend = () => action(CLEAN_CONTEXT_RECOMMEND);
+export const cleanContextInfo = () => action(CLEAN_CONTEXT_INFO);
+export const foldContextRecommend = (expanded: boolean) => action(FOLD_CONTEXT_RECOMMEND, { expanded });
+export const foldContextInfo = (expanded: boolean) => action(FOLD_CONTEXT_INFO, { expanded });
+export const hideContextFirstLoadInfo = () => action(HIDE_CONTEXT_RECOMMEND_FIRSTLOADINFO);
 
 const initialState: ContextRecommendState = { contextRecommendData: null, contextInfoData: null };
 
-export const contextRecommend = sliceReducer<ContextRecommendState>(() => initialState, {
+export const contextRecommend: Reducer<ContextRecommendState> = editorSlice(() => initialState, {
   [SET_CONTEXT_RECOMMEND]: (state, payload) => ({ ...state, contextRecommendData: { ...payload } }),
   [SET_CONTEXT_INFO]: (state, payload) => ({ ...state, contextInfoData: { expanded: true, ...payload } }),
   [CLEAN_CONTEXT_RECOMMEND]: state => ({ ...state, contextRecommendData: null }),

@@ -1,8 +1,10 @@
-import { type DeferredAction, sliceReducer } from '../../../../../common/store/slice';
+import { action, type DeferredAction, type Reducer } from '../../../../../common/store/slice';
+import { editorSlice } from '../../editorSlice';
+import type { StoreState } from '../../slices';
 
 interface SheetButton {
   text: string;
-  handler: (...args: any[]) => void;
+  handler: () => void;
 }
 
 /** The bottom sheet of phones and tablets. */
@@ -14,14 +16,13 @@ export interface MobileSheet {
   /** What opened it. */
   fromModule: string;
   /** Gives the content its properties, so that it follows the store. */
-  mapStateToProps: (state: any) => any;
+  mapStateToProps: (state: StoreState) => object;
   title?: string;
   leftButtonConfig?: SheetButton;
   rightButtonConfig?: SheetButton;
   /** Run with the store's state when the sheet has come to rest. */
   onOpenEnd?: (state: unknown) => void;
   onCloseEnd?: (state?: unknown) => void;
-  [member: string]: any;
 }
 
 export interface MobileContainerState {
@@ -32,19 +33,16 @@ export const SHOW_MOBILE_CONTAINER_WITH_DATA = 'SHOW_MOBILE_CONTAINER_WITH_DATA'
 export const HIDE_MOBILE_CONTAINER = 'HIDE_MOBILE_CONTAINER';
 export const EXPAND_MOBILE_CONTAINER = 'EXPAND_MOBILE_CONTAINER';
 
-export const hideMobileContainer = (payload: Partial<MobileSheet> = {}) => ({
-  type: HIDE_MOBILE_CONTAINER,
-  payload,
-});
+export const hideMobileContainer = (payload: Partial<MobileSheet> = {}) =>
+  action(HIDE_MOBILE_CONTAINER, payload);
+export const mobileContainerShown = (payload: Partial<MobileSheet>) =>
+  action(SHOW_MOBILE_CONTAINER_WITH_DATA, payload);
 export const showMobileContainerWithData =
   (record: Partial<MobileSheet>): DeferredAction =>
   dispatch => {
-    dispatch({
-      type: SHOW_MOBILE_CONTAINER_WITH_DATA,
-      payload: { onCloseEnd: () => dispatch(hideMobileContainer()), ...record },
-    });
+    dispatch(mobileContainerShown({ onCloseEnd: () => dispatch(hideMobileContainer()), ...record }));
   };
-export const expandMobileContainer = () => ({ type: EXPAND_MOBILE_CONTAINER });
+export const expandMobileContainer = () => action(EXPAND_MOBILE_CONTAINER);
 
 /** Opens another sheet once the open one has closed completely. */
 export const changeContainerTo =
@@ -61,7 +59,7 @@ const initialState: MobileContainerState = {
   menus: { state: 'off', type: 'half', name: '', fromModule: '', mapStateToProps: state => state },
 };
 
-export const mobileContainer = sliceReducer<MobileContainerState>(() => initialState, {
+export const mobileContainer: Reducer<MobileContainerState> = editorSlice(() => initialState, {
   [SHOW_MOBILE_CONTAINER_WITH_DATA]: (state, payload) => ({
     ...state,
     menus: {

@@ -1,4 +1,6 @@
-import { type DeferredAction, set, sliceReducer } from '../../../../../common/store/slice';
+import type { DeferredAction } from '../../../../../common/store/slice';
+import { action, type Reducer, set } from '../../../../../common/store/slice';
+import { editorSlice } from '../../editorSlice';
 import { RESET_CONTEXT } from '../../resetActions';
 import { hideBiDirectionalLinkPage } from './biDirectionalLink';
 import { unfoldCommentNavBar } from './commentNavBar';
@@ -11,7 +13,7 @@ export const SET_NAVBAR_STATE = 'SET_NAVBAR_STATE';
 /** Handled by no slice. */
 export const SHOW_BIDINAVBAR = 'SHOW_BIDINAVBAR';
 
-export const setNavbarState = (payload: boolean) => ({ type: SET_NAVBAR_STATE, payload });
+export const setNavbarState = (payload: boolean) => action(SET_NAVBAR_STATE, payload);
 
 /** The side bars share one place: opens the comments and closes the others. */
 export const showOneNavbarAndHideOthers =
@@ -24,7 +26,7 @@ export const showOneNavbarAndHideOthers =
 
 const initialState: NavBarState = { hidden: false };
 
-export const navBar = sliceReducer<NavBarState>(() => initialState, {
+export const navBar: Reducer<NavBarState> = editorSlice(() => initialState, {
   [SET_NAVBAR_STATE]: set('hidden'),
   [RESET_CONTEXT]: () => initialState,
 });

@@ -1,4 +1,5 @@
-import { merge, sliceReducer } from '../../../../../common/store/slice';
+import { action, merge, type Reducer } from '../../../../../common/store/slice';
+import { editorSlice } from '../../editorSlice';
 import { RESET_CONTEXT } from '../../resetActions';
 
 /** The formatting at the cursor, as the toolbars show it and the host hears it. */
@@ -27,20 +28,14 @@ export const UPDATE_CURRENT_POS_STYLES = 'UPDATE_CURRENT_POS_STYLES';
 export const UPDATE_FORMAT_PAINTER_TYPE = 'UPDATE_FORMAT_PAINTER_TYPE';
 export const SET_FONT_PALETTE = 'SET_FONT_PALETTE';
 
-export const showSelectMenu = (record?: Partial<SelectMenuState>) => ({
-  type: SHOW_SELECT_MENU,
-  payload: { show: true, ...record },
-});
-export const hideSelectMenu = () => ({ type: HIDE_SELECT_MENU, payload: { show: false } });
-export const updateCurrentPosStyles = (currentPosStyles: StyleState) => ({
-  type: UPDATE_CURRENT_POS_STYLES,
-  payload: { currentPosStyles },
-});
-export const updateFormatPainterType = (formatPainterType: string) => ({
-  type: UPDATE_FORMAT_PAINTER_TYPE,
-  payload: { formatPainterType },
-});
-export const setFontPalette = (fontPalette: string) => ({ type: SET_FONT_PALETTE, payload: { fontPalette } });
+export const showSelectMenu = (record?: Partial<SelectMenuState>) =>
+  action(SHOW_SELECT_MENU, { show: true, ...record });
+export const hideSelectMenu = () => action(HIDE_SELECT_MENU, { show: false });
+export const updateCurrentPosStyles = (currentPosStyles: StyleState) =>
+  action(UPDATE_CURRENT_POS_STYLES, { currentPosStyles });
+export const updateFormatPainterType = (formatPainterType: string) =>
+  action(UPDATE_FORMAT_PAINTER_TYPE, { formatPainterType });
+export const setFontPalette = (fontPalette: string) => action(SET_FONT_PALETTE, { fontPalette });
 
 const allFalse = (names: string) => Object.fromEntries(names.split(/\s+/).map(name => [name, false]));
 
@@ -75,7 +70,7 @@ const initialState: SelectMenuState = {
   fontPalette: 'system',
 };
 
-export const selectMenu = sliceReducer<SelectMenuState>(() => initialState, {
+export const selectMenu: Reducer<SelectMenuState> = editorSlice(() => initialState, {
   [SHOW_SELECT_MENU]: merge,
   [HIDE_SELECT_MENU]: merge,
   [UPDATE_CURRENT_POS_STYLES]: merge,

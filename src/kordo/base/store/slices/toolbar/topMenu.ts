@@ -1,5 +1,6 @@
 import { localStore } from '../../../../../common/storage/localStore';
-import { merge, sliceReducer } from '../../../../../common/store/slice';
+import { action, merge, type Reducer } from '../../../../../common/store/slice';
+import { editorSlice } from '../../editorSlice';
 import { RESET_CONTEXT } from '../../resetActions';
 
 /** What the desktop top toolbar knows of the selection, and what it shows. */
@@ -33,7 +34,7 @@ export const lastHighlightKey = 'BrimLeaf_LastUseHighlight';
 export const defaultHighlight = '#FFF199';
 
 export const UPDATE_TOP_MENU = 'UPDATE_TOP_MENU';
-export const updateTopMenu = (payload: Partial<TopMenuState>) => ({ type: UPDATE_TOP_MENU, payload });
+export const updateTopMenu = (payload: Partial<TopMenuState>) => action(UPDATE_TOP_MENU, payload);
 
 const initialState = (): TopMenuState => ({
   hasRange: false,
@@ -57,7 +58,7 @@ const initialState = (): TopMenuState => ({
   moreMenu: { show: false, left: 0, rectTop: 0 },
 });
 
-export const topMenu = sliceReducer<TopMenuState>(initialState, {
+export const topMenu: Reducer<TopMenuState> = editorSlice(initialState, {
   [UPDATE_TOP_MENU]: merge,
   [RESET_CONTEXT]: initialState,
 });
