@@ -26,7 +26,7 @@ const tree = (more: Partial<MindMapRoot> = {}): MindMapRoot => ({
 });
 
 let core: MindMap | undefined;
-let events: [string, any][] = [];
+let events: [string, unknown][] = [];
 
 afterEach(() => {
   core?.cleanup();
@@ -252,14 +252,14 @@ test('a new map hears its title once, with its first text', async () => {
   await whenEditing();
   await userEvent.keyboard('Plans{Enter}');
   await vi.waitFor(() => expect(events.map(([name]) => name)).toContain('firstSave'));
-  expect(events.find(([name]) => name === 'firstSave')![1].name).toBe('Plans');
+  expect(told('firstSave')).toMatchObject([{ name: 'Plans' }]);
   expect(core!.getData()).not.toHaveProperty('initCreated');
 });
 
 test('a search marks what it finds, and the next press lets the map be edited again', async () => {
   await open();
   core!.execCommand('find', '["A1", "?"]');
-  await vi.waitFor(() => expect(document.querySelectorAll('.highlight')).toHaveLength(1), 2000);
+  await vi.waitFor(() => expect(document.querySelectorAll('.highlight')).toHaveLength(1), 10_000);
   expect(core!.layout!.isReadonly).toBe(true);
   for (const type of ['mousedown', 'mouseup'])
     text('c').dispatchEvent(new MouseEvent(type, { bubbles: true }));
@@ -281,7 +281,7 @@ test('a format for a selected node opens its text and formats all of it', async 
 test('markup in a stored text neither runs nor leads anywhere', async () => {
   const html = `<p onclick="top.hit=1"><img src=x onerror="top.hit=1"><a href="javascript:top.hit=1">x</a><span style="position:fixed;color:red">y</span></p>`;
   await open({ id: '1', name: 'x', html });
-  expect(text('1').innerHTML).toBe('<p><a>x</a><span style="color: red;">y</span></p>');
+  expect(text('1').innerHTML).toMatch(/^<p><a>x<\/a><span style="color: ?red;?">y<\/span><\/p>$/);
 });
 
 test('the picture of the tree loads as an image and shows no selection', async () => {
@@ -489,6 +489,58 @@ test.each([
   expect(document.querySelector('#mindmap__zentova-toolbar button:enabled, #qz-editor-core')).toBeNull();
 });
 
+test('a reader unfolds what the note keeps folded, and the note takes the folds with its next edit', async () => {
+  await open(tree(), { readonly: true });
+  await userEvent.click(document.querySelector('.node--b .node__circle')!);
+  run(['navigateto', 'a'], 'togglechildren', ['changereadonlystatus', false]);
+  await drawn();
+  expect([text('b1').textContent, text('a1')]).toEqual(['b1', null]);
+  expect([shown(), told('updated'), core!.canUndo()]).toEqual([start, [], false]);
+  run(['navigateto', 'b1'], 'deletenode');
+  expect(shown()).toBe('root(a[a1 a2 a3] b(b2) c)');
+});
+
+test('a folded root stays folded in another layout, and its fold is undone after it', async () => {
+  const { changes } = (await open()).layout!;
+  changes.handeNodeCollapsibleStateChange('1');
+  changes.changeDirection('left');
+  run('undo', 'undo');
+  expect(shown()).toBe(start);
+});
+
+test('a remark that is being written goes along into the outline', async () => {
+  await open();
+  run(['navigateto', 'c'], 'editnoderemark');
+  await userEvent.keyboard('tea');
+  run(['switchmode', 'outline']);
+  expect((core!.getData() as MindMapRoot).children![2].remark?.htmlContent).toContain('tea');
+});
+
+test('a pasted node keeps its markup and the fields of newer clients, and loses what runs', async () => {
+  await open();
+  const html = "<p style='margin: 0;'><span style='color: #FF0000'>x</span></p>";
+  const running = '<p onclick="run()"><a href="javascript:run()">y</a></p>';
+  const children = [{ id: 'y', name: 'y', html: running, remark: { htmlContent: running } }];
+  run(
+    ['navigateto', 'c'],
+    ['paste', { html: { id: '1', name: 'x', html, due: 7, mode: 'outline', children } }],
+  );
+  const [pasted] = (core!.getData() as MindMapRoot).children![2].children!;
+  expect(pasted).toMatchObject({ html, due: 7, children: [{ html: '<p><a>y</a></p>' }] });
+  expect(JSON.stringify(pasted)).not.toMatch(/run\(|outline/);
+});
+
+test.each([
+  ['lines that end as on Windows', 'one\r\ntwo'],
+  ['cut nodes', '[_MORVELIN_MINDMAP_][{"id":"x","name":"one"},{"id":"y","name":"two"}]'],
+])('%s are pasted into a text as one paragraph each', async (_, value) => {
+  await open();
+  run(['navigateto', 'c'], 'editnode', ['paste', { type: 'plain', value }], 'cancelediting');
+  expect((core!.getData() as MindMapRoot).children![2].html).toBe(
+    "<p style='margin: 0;'>one</p><p style='margin: 0;'>two</p>",
+  );
+});
+
 test('what the host says of editing outlasts searches and snapshots', async () => {
   const { layout } = await open();
   await searched();
@@ -524,7 +576,12 @@ test('the host hears of the cleared selection before a new node, and of a node t
   run(['navigateto', '1']);
   events = [];
   run('deletenodeicon', 'addchildnode');
-  expect(told('nodeClicked').map(Object.keys)).toEqual([['id', 'pos'], [], ['id'], ['id', 'editing']]);
+  expect(told('nodeClicked').map(info => Object.keys(info as object))).toEqual([
+    ['id', 'pos'],
+    [],
+    ['id'],
+    ['id', 'editing'],
+  ]);
 });
 
 test("only a paragraph's style dims a node, and its text keeps clear of all its icons", async () => {

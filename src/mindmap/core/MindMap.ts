@@ -283,6 +283,18 @@ export class MindMap implements EditorDelegator {
     return this.layout?.imageDataUrl ?? '';
   }
 
+  selectAllNodeContent(): void {
+    this.layout?.template.textBox.selectAll();
+  }
+
+  handlePaste(value?: unknown): void {
+    this.execCommand('paste', value);
+  }
+
+  handleCut(): void {
+    this.execCommand('cut');
+  }
+
   handleCopy(): unknown {
     return this.layout && queryCopy(this, undefined);
   }

@@ -7,7 +7,8 @@ import { locate } from '../base/tree/walkTree';
 import { tellUser } from '../base/ui/tellUser';
 import { type HistoryEntry, HISTORY_ACTION_TYPE as TYPE } from './history/historyTypes';
 import { bothSides, type Side } from './layout/sides';
-import type { TreeDirection } from './layoutConstants';
+import { toggleChildren } from './layout/toggleChildren';
+import { TREE_DIRECTION, type TreeDirection } from './layoutConstants';
 import { newRecord } from './nodeRecords';
 import type { TreeLayout } from './TreeLayout';
 
@@ -191,8 +192,14 @@ export class NodeChanges {
   }
 
   handeNodeCollapsibleStateChange(id: string, toggleMark?: Side): void {
+    const { layout } = this;
+    const record = layout.getNode(id)?.data;
+    if (record && layout.isReadonly) {
+      layout.foldForReader(() => toggleChildren(record, layout.treeDirection, toggleMark));
+      return;
+    }
     this.applyTo(id, () => {
-      this.layout.handler.handeNodeCollapsibleStateChange(id, toggleMark);
+      layout.handler.handeNodeCollapsibleStateChange(id, toggleMark);
       return { type: TYPE.TOGGLE_NODE_CHILDREN, payload: { data: { id }, toggleMark } };
     });
   }
@@ -242,7 +249,8 @@ export class NodeChanges {
     const { layout } = this;
     this.apply(() => {
       const prevTreeDirection = layout.treeDirection;
-      if (currentTreeDirection === prevTreeDirection) return;
+      // Choosing both sides once more shares the branches out anew.
+      if (currentTreeDirection === prevTreeDirection && currentTreeDirection !== TREE_DIRECTION.BOTH) return;
       const prevSides = new Map(bothSides(layout.data).map(({ id, direction }) => [id, direction]));
       layout.handler.handleNodeEditEnd();
       layout.showDirection(currentTreeDirection);

@@ -67,6 +67,10 @@ export class SearchHighlight {
     document.body.append(this.bar);
   }
 
+  changeClassByTheme(isDark: boolean): void {
+    this.bar?.setAttribute('class', `highlightbar ${isDark ? 'dark' : 'light'}`);
+  }
+
   clearHighlight(): void {
     if (!this.isShown) return;
     this.isShown = false;

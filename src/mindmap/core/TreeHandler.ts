@@ -75,8 +75,11 @@ export class TreeHandler {
     }
     layout.renderer.flush();
     const view = layout.renderer.viewOf(id);
-    if (view)
-      layout.dispatch('nodeClicked', { id, pos: { canCut: node.depth > 0, ...screenRect(view, layout) } });
+    if (!view) return;
+    // Every host but Android's takes the rectangle as its web view measures it.
+    const { x, y, width, height } =
+      layout.platform === 'android' ? screenRect(view, layout) : view.container.getBoundingClientRect();
+    layout.dispatch('nodeClicked', { id, pos: { canCut: node.depth > 0, x, y, width, height } });
   }
 
   private sendToolbarStatus({ depth, data }: LayoutNode, canEditRichText: boolean): void {

@@ -7,13 +7,13 @@ import type { BaseUrl, MindMapNode, MindMapRoot } from '../base/tree/treeRecord'
 import { walkTree } from '../base/tree/walkTree';
 import { TreeTemplate } from './chrome/TreeTemplate';
 import { HISTORY_ACTION_TYPE } from './history/historyTypes';
-import type { DropPlace } from './input/dragNode';
-import { listenToPage } from './input/listenToPage';
+import type { DropPlace } from './input/dragListener';
+import { globalListener } from './input/globalListener';
 import { Taps } from './input/Taps';
 import { findNode, type LayoutLink, type LayoutNode, type PositionMap } from './layout/LayoutNode';
 import { resetNodeSize } from './layout/measureNode';
 import { placeTree, setNodeThemeColors } from './layout/placeTree';
-import { bothSides, foldStoredSides, sortSides, splitSides, storeSides } from './layout/sides';
+import { bothSides, handleInitData, sortSides, splitSides, storeSides } from './layout/sides';
 import {
   isTreeDirection,
   NODE_PATH_TYPE,
@@ -101,6 +101,8 @@ export class TreeLayout {
   private count = 0;
   private isMounted = false;
   private hostSaysReadonly: boolean;
+  /** The document as the note holds it, while a reader has folded the one that is shown. */
+  private asStored?: MindMapRoot;
   /** What the next finished drawing answers to. */
   private awaited: { isContentChange: boolean; callbacks: (() => void)[] } = {
     isContentChange: false,
@@ -122,7 +124,7 @@ export class TreeLayout {
     this.groupContainer = group;
     this.renderer.changeContainerBackgroundColor();
     this.showAccess();
-    listenToPage(this);
+    globalListener(this);
     this.openData();
     this.update({ data, isFirstRender: true, repositionType: 'render', isContentChange: false });
   }
@@ -214,7 +216,10 @@ export class TreeLayout {
       allPositionMap: placed.positions,
     });
     this.nodeAmount = [...walkTree(this.data)].length;
-    if (isContentChange) this.awaited.isContentChange = true;
+    if (isContentChange) {
+      this.awaited.isContentChange = true;
+      this.asStored = undefined;
+    }
     if (callback) this.awaited.callbacks.push(callback);
     this.renderer.render({ repositionType }, () => this.drawn());
     this.keepSelection();
@@ -275,11 +280,12 @@ export class TreeLayout {
   }
 
   private openData(): void {
-    if (this.treeDirection === TREE_DIRECTION.BOTH) foldStoredSides(this.data);
+    if (this.treeDirection === TREE_DIRECTION.BOTH) handleInitData(this.data);
   }
 
   /** The document as it is stored. */
   getData(): MindMapRoot {
+    if (this.asStored) return this.asStored;
     const { data, treeDirection } = this;
     data.treeDirection = treeDirection;
     data.pathType = this.pathType;
@@ -292,9 +298,18 @@ export class TreeLayout {
     return { ...data, treeDirection: undefined, treeDirectionNewClient: treeDirection };
   }
 
+  /** A reader may fold to find their way, but the note stays as it is until it is next edited. */
+  foldForReader(fold: () => void): boolean {
+    if (this.search.isShown || this.snapshot.isShown) return false;
+    this.asStored ??= structuredClone(this.getData());
+    fold();
+    this.update({ isContentChange: false });
+    return true;
+  }
+
   /** With `sides`, each branch of the root finds its side again. */
   showDirection(direction: TreeDirection, sides?: Map<string, string | undefined>): void {
-    this.reOrgData(this.treeDirection);
+    this.reOrgData(this.treeDirection, direction);
     this.treeDirection = direction;
     if (sides) for (const child of this.data.children ?? []) child.direction = sides.get(child.id);
     else if (direction === TREE_DIRECTION.BOTH) splitSides(this.data);
@@ -302,8 +317,9 @@ export class TreeLayout {
   }
 
   /** Every layout but the one that grows both ways folds the root as a whole. */
-  private reOrgData(previous: string): void {
+  private reOrgData(previous: string, next: string): void {
     const { data } = this;
+    if (previous !== TREE_DIRECTION.BOTH && next !== TREE_DIRECTION.BOTH) return;
     if (previous === TREE_DIRECTION.BOTH) data.children = bothSides(data);
     else if (data._children?.length) data.children = [...(data.children ?? []), ...data._children];
     data._children = null;
@@ -338,6 +354,7 @@ export class TreeLayout {
     if (next) this.takeTheme(next);
     this.renderer.changeContainerBackgroundColor();
     this.snapshot.changeSnapshotHeaderStyle();
+    this.search.changeClassByTheme(isDark);
     if (this.onPhone) this.template.removeRemarkModal();
     if (next) this.update({ isContentChange: false });
   }

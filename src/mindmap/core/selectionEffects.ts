@@ -17,5 +17,6 @@ export function showSelection(layout: TreeLayout): void {
 export function showEditing(layout: TreeLayout): void {
   const { template, editingNode } = layout;
   template.textBox.close();
+  layout.treeContainer.classList.toggle('editing', Boolean(editingNode));
   if (editingNode) template.textBox.open(editingNode);
 }

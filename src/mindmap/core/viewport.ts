@@ -88,11 +88,11 @@ export function placeDrawing({ view, groupContainer, snapshot, scale }: TreeLayo
     );
 }
 
-/** Where a node's box stands in the window. Old Android web views say so in device pixels. */
-export function screenRect({ container }: NodeView, { platform, scale }: TreeLayout): Box {
+/** Where a node's box stands in the window. Old web views of Android and Windows say so in device pixels. */
+export function screenRect({ container }: NodeView, { scale }: TreeLayout): Box {
   const { x, y, width, height } = container.getBoundingClientRect();
   const factor = width / (container.width.baseVal.value * scale);
-  const ratio = platform === 'android' && Math.abs(factor - devicePixelRatio) < 0.05 ? devicePixelRatio : 1;
+  const ratio = Math.abs(factor - devicePixelRatio) < 0.05 ? devicePixelRatio : 1;
   return { x: x / ratio, y: y / ratio, width: width / ratio, height: height / ratio };
 }
 
@@ -115,7 +115,7 @@ function scrollToTree(layout: TreeLayout, { width, x, y }: View): void {
 export function repositionTheTree(layout: TreeLayout, type: RenderType = 'update'): void {
   const isFull = type === 'render' || !layout.view;
   const view = fitCanvas(layout, isFull ? undefined : layout.view);
-  if (isFull && !layout.snapshot.isShown) scrollToTree(layout, view);
+  if ((isFull || layout.configs.showScale) && !layout.snapshot.isShown) scrollToTree(layout, view);
 }
 
 /** Where a point of the drawing stands on the canvas. */
@@ -132,7 +132,10 @@ export function zoomTo(layout: TreeLayout, scale: number): void {
   const [middleX, middleY] = [clientWidth / 2 - container.left, clientHeight / 2 - container.top];
   layout.scale = scale;
   const view = fitCanvas(layout);
-  if (!before) return;
+  if (!before || layout.configs.showScale) {
+    scrollToTree(layout, view);
+    return;
+  }
   // What was in the middle of the window stays there.
   const factor = scale / before.a;
   window.scrollBy(

@@ -2,7 +2,16 @@ import { deepEqual } from '../../common/data/deepEqual';
 import type { MindMapRoot } from '../base/tree/treeRecord';
 
 /** Whoever draws the tree computes these anew, and each device has addresses of its own for an image. */
-const ofDrawing = new Set(['size', 'realW', 'realH', 'translateX', 'translateY', 'wrappedText', 'baseUrl']);
+const ofDrawing = new Set([
+  'size',
+  'realW',
+  'realH',
+  'translateX',
+  'translateY',
+  'wrappedText',
+  'pos',
+  'baseUrl',
+]);
 /** The theme that follows the page is stored under the name of the look that it had last. */
 const usualTheme = new Set(['light', 'ztv_theme0', 'default']);
 

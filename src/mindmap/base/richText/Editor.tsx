@@ -25,7 +25,7 @@ const createRichTextEditor = () =>
 
 const defaultRoot = '#editor__container';
 
-export function normalizeProps(props: EditorProps): Omit<EditingViewProps, 'customEditor'> {
+function normalizeProps(props: EditorProps): Omit<EditingViewProps, 'customEditor'> {
   if (typeof props.initialValue !== 'string')
     throw new Error('[NORMALIZE PROPS ERROR]: initialValue must be string');
   return {

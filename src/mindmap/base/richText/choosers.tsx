@@ -62,17 +62,26 @@ const lists: Choice[] = [
   { value: 'numbered-list', title: '有序列表', icon: textIcons.numberedList },
 ];
 
-/** The type of the outermost block that holds the whole selection. */
-function selectedBlockType(editor: RichTextEditor): string | undefined {
+/** The type of the outermost block at the selection's anchor; none when the selection must stay in one item and doesn't. */
+function selectedBlockType(editor: RichTextEditor, withinOneItem: boolean): string | undefined {
   if (!editor.selection) return;
-  const [index] = Path.common(editor.selection.anchor.path, editor.selection.focus.path);
-  const block = editor.children[index];
+  const { anchor, focus } = editor.selection;
+  if (withinOneItem && Path.common(anchor.path, focus.path).length < 2) return;
+  const block = editor.children[anchor.path[0]];
   return Element.isElement(block) ? block.type : undefined;
 }
 
-export function ListTypeSelector(props: { editor: RichTextEditor; onSetListTypeHandle(type: string): void }) {
+export function ListTypeSelector(props: {
+  editor: RichTextEditor;
+  withinOneItem: boolean;
+  onSetListTypeHandle(type: string): void;
+}) {
   return (
-    <Selector choices={lists} marked={selectedBlockType(props.editor)} onChoose={props.onSetListTypeHandle} />
+    <Selector
+      choices={lists}
+      marked={selectedBlockType(props.editor, props.withinOneItem)}
+      onChoose={props.onSetListTypeHandle}
+    />
   );
 }
 

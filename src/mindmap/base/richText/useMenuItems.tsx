@@ -108,6 +108,8 @@ export function useMenuItems(editor: RichTextEditor, { noteMode, onMenuClick, th
       panel: () => (
         <ListTypeSelector
           editor={editor}
+          // The remark's bar, which has no mode, goes by the anchor alone.
+          withinOneItem={noteMode !== undefined}
           onSetListTypeHandle={type => {
             toggleBlock(editor, type);
             onMenuClick?.('list-type', type);

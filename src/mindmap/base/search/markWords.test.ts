@@ -2,10 +2,12 @@ import { expect, test } from 'vitest';
 import { markWord } from './markWords';
 
 test.each([
-  ['any letter case', 'Node, NODE, <b>no</b>de', 'node', ['Node', 'NODE', 'no', 'de']],
+  ['any letter case', 'Node, NODE, <b>no</b>de', 'node', ['Node', 'NODE', 'node']],
   ['a word without its pattern characters', 'ab a.b', 'a.b', ['ab']],
   ['nothing for pattern characters alone', 'what? why?', '?', []],
-  ['a word over two formats', '<b>bold</b> plain', 'd p', ['d', ' p']],
+  ['a word over two formats', '<b>bold</b> plain', 'd p', ['d p']],
+  ['words that follow each other over formats', 'a<b>ba</b>bab', 'ab', ['ab', 'ab', 'ab']],
+  ['a word over two lines', '<p>te</p><p>a</p>', 'tea', ['te', 'a']],
   ['words after letters that grow in lower case', 'İİ tea', 'tea', ['tea']],
 ])('marks %s', (_, html, word, expected) => {
   const element = document.createElement('div');

@@ -3,19 +3,22 @@ const removed = /[-[\]/{}()*+?.\\^$|]/g;
 /** What is looked for: the word without the characters that older searches took for patterns. */
 export const searchText = (word: string): string => word.replace(removed, '').toLowerCase();
 
-/** Wraps the part of a text node between two offsets. */
-function wrap(node: Text, from: number, to: number, isWhole: boolean): void {
-  const part = node.splitText(from);
-  part.splitText(to - from);
+/** Wraps what stands between two places of one line. Each piece keeps its formats. */
+function wrap(first: Text, from: number, last: Text, to: number): void {
+  const range = document.createRange();
+  range.setStart(first, from);
+  range.setEnd(last, to);
   const mark = document.createElement('span');
-  mark.className = isWhole ? 'highlight not-child' : 'highlight';
-  part.replaceWith(mark);
-  mark.append(part);
+  mark.className = first === last ? 'highlight not-child' : 'highlight';
+  mark.append(range.extractContents());
+  range.insertNode(mark);
 }
+
+const lineOf = (node: Text) => node.parentElement?.closest('p, h1, h2, h3, li, blockquote, div');
 
 /**
  * Marks every occurrence of the word below the element, whatever its letter case. One that runs over
- * several formats is marked piece by piece, so that each keeps its looks. Answers with their number.
+ * several lines has a mark in each. Answers with their number.
  */
 export function markWord(root: Element, word: string): number {
   const wanted = searchText(word);
@@ -37,13 +40,12 @@ export function markWord(root: Element, word: string): number {
   for (const start of found.reverse()) {
     const end = start + wanted.length;
     const touched = texts.filter(text => text.start < end && text.start + text.node.length > start);
-    for (const text of touched.reverse())
-      wrap(
-        text.node,
-        Math.max(start - text.start, 0),
-        Math.min(end - text.start, text.node.length),
-        touched.length === 1,
-      );
+    for (const line of new Set(touched.map(({ node }) => lineOf(node)))) {
+      const pieces = touched.filter(({ node }) => lineOf(node) === line);
+      const [first, last] = [pieces[0], pieces[pieces.length - 1]];
+      const to = Math.min(end - last.start, last.node.length);
+      wrap(first.node, Math.max(start - first.start, 0), last.node, to);
+    }
   }
   return found.length;
 }

@@ -20,13 +20,13 @@ export class MindmapBottomBar {
     const { configs, platform } = layout;
     const bar = element('div', { id });
     if (!configs.showScale) bar.append(element('div', { id: `${id}-node-counter`, class: 'mindmap__count' }));
-    if (platform === 'zentova' && !readonly) bar.append(this.fullscreenButton());
-    bar.append(this.zoomScale());
+    if (platform === 'zentova' && !readonly) bar.append(this.generateFullscreen());
+    bar.append(this.generateZoomScale());
     document.body.append(bar);
     this.showScale(layout.scale);
   }
 
-  private zoomScale(): HTMLElement {
+  private generateZoomScale(): HTMLElement {
     const { layout, value } = this;
     const press = (run: () => void) => (event: Event) => {
       event.stopPropagation();
@@ -48,7 +48,7 @@ export class MindmapBottomBar {
     );
   }
 
-  private fullscreenButton(): HTMLElement {
+  private generateFullscreen(): HTMLElement {
     const button = iconButton(mindMapIcons.fullscreen, '', { id: `${id}-fullscreen` }, event => {
       event.stopPropagation();
       if (!document.fullscreenEnabled) return;

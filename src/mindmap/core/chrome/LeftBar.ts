@@ -264,7 +264,9 @@ export class LeftBar {
       },
     );
     this.buttons.set(button, item);
-    return element('div', { class: 'toolbar__item' }, button);
+    const tip = element('span', { class: 'iconTips', 'aria-hidden': 'true' }, button.title);
+    button.removeAttribute('title');
+    return element('div', { class: 'toolbar__item' }, button, tip);
   }
 
   private handleLeftBarAnalytics(label: string): void {

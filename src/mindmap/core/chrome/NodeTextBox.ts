@@ -133,6 +133,12 @@ export class NodeTextBox {
     if (editingNode) handler.handleNodeClick(editingNode);
   }
 
+  selectAll(): void {
+    const editor = this.editor?.baseEditor;
+    // biome-ignore lint/correctness/useHookAtTopLevel: a plain function, whatever its name says.
+    if (editor) useSelectAllEditor(editor);
+  }
+
   focus(): void {
     const editor = this.editor?.baseEditor;
     if (editor) ReactEditor.focus(editor);

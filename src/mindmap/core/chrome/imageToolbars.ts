@@ -7,14 +7,16 @@ import { getImageBoundingRect } from '../layout/measureNode';
 import type { NodeView } from '../render/NodeView';
 import type { TreeLayout } from '../TreeLayout';
 
-export const MAX_IMAGE_WIDTH = 400;
-export const MIN_IMAGE_WIDTH = 72;
+const MAX_IMAGE_WIDTH = 400;
+const MIN_IMAGE_WIDTH = 72;
+/** For a picture whose own proportions are unknown. */
+const RATIO = 1;
 
 /** The size that a wanted width gives a picture, in its own proportions. */
-export function repairAngle(width: number, naturalWidth: number, naturalHeight: number) {
+function repairAngle(width: number, naturalWidth: number, naturalHeight: number) {
   const smallest = Math.min(MIN_IMAGE_WIDTH, naturalWidth);
   const kept = Math.min(Math.max(width, smallest), MAX_IMAGE_WIDTH);
-  const ratio = naturalWidth / naturalHeight || 1;
+  const ratio = naturalWidth / naturalHeight || RATIO;
   return { width: kept, height: Math.max(0, Math.round(kept / ratio)) };
 }
 

@@ -8,6 +8,7 @@ import type { RichTextBlock, RichTextEditor } from '../../base/richText/RichText
 import { getResourcesList } from '../../base/tree/treeImages';
 import type { MindMapNode } from '../../base/tree/treeRecord';
 import { HISTORY_ACTION_TYPE } from '../history/historyTypes';
+import { isNodeRecord } from '../nodeRecords';
 import { store } from '../store';
 import type { TreeLayout } from '../TreeLayout';
 import { type CoreCommand, layoutOf, readRecord, readText, readValue } from './CoreCommand';
@@ -156,18 +157,22 @@ function pasteIntoTree(layout: TreeLayout, pasted: Pasted): boolean {
   return name !== '';
 }
 
-function pasteIntoText(editor: RichTextEditor, { html, plain, plaintext }: Pasted): void {
-  const fromMap = typeof html === 'string' && html.includes(COPY_PLACEHOLDER) ? html : undefined;
-  const text = plain || plaintext || '';
+function pasteIntoText(editor: RichTextEditor, pasted: Pasted): void {
+  const { html, plain, plaintext } = pasted;
+  // Copied or cut nodes come as their names.
+  const nodes = [readRecords(pasted)].flat().filter(isNodeRecord);
+  const fromMap = nodes.length === 0 && readText(html).includes(COPY_PLACEHOLDER) && readText(html);
+  const text = nodes.length > 0 ? nodes.map(({ name }) => name).join('\n') : plain || plaintext || '';
+  if (nodes.length > 0 && !text) return;
   const markup = fromMap
     ? fromMap.replaceAll(`<p>${COPY_PLACEHOLDER}</p>`, '').replaceAll(COPY_PLACEHOLDER, '')
     : text
       ? text
           .replaceAll(COPY_PLACEHOLDER, '')
-          .split('\n')
+          .split(/\r\n?|\n/)
           .map(line => `<p>${escapeMarkup(line)}</p>`)
           .join('')
-      : String(html ?? '');
+      : readText(html);
   const { body } = new DOMParser().parseFromString(markup, 'text/html');
   const fragment: RichTextBlock[] = editor.deserializing(body);
   if (fragment.length) editor.insertFragment(fragment);

@@ -52,7 +52,7 @@ const always =
   };
 
 /** What the host can have done, by the names that it sends. */
-export const execs: { readonly [name: string]: CoreCommand } = {
+export const execs = {
   addchildnode: addChildNode,
   addsiblingnode: addSiblingNode,
   addparentnode: addParentNode,
@@ -66,9 +66,7 @@ export const execs: { readonly [name: string]: CoreCommand } = {
   switchtheme: always((core, value) => core.switchTheme(String(value !== 'light'))),
   switchmode: always((core, mode) => {
     const layout = layoutOf(core);
-    if (layout.editingNode) layout.handler.handleNodeEditEnd();
-    layout.template.removeRemarkModal();
-    layout.template.remarkEditor?.close(false);
+    layout.finishWriting();
     layout.changeMode(readText(mode));
   }),
   togglechildren: toggleChildren,
@@ -110,7 +108,7 @@ export const execs: { readonly [name: string]: CoreCommand } = {
     return Boolean(editingNode);
   },
   exportimage: exportImage,
-};
+} satisfies Record<string, CoreCommand>;
 
 /** The tree as a block of another note keeps it, with its picture. */
 const mindmapModule: CoreCommand = core => {

@@ -6,7 +6,7 @@ import { store } from '../store';
 import { type CoreCommand, layoutOf, readRecord, readText } from './CoreCommand';
 
 /** Which text a command is for. */
-export const RichTextEditorType = { NODE_RICHTEXT: 1, NODE_REMARK_RICHTEXT: 2 } as const;
+const RichTextEditorType = { NODE_RICHTEXT: 1, NODE_REMARK_RICHTEXT: 2 } as const;
 
 /** Formats the text that is open; a selected node's text is opened first, and formatted whole. */
 const formatting =

@@ -80,10 +80,14 @@ export const toggleChildren: CoreCommand = (core, value) => {
   const { data, treeDirection, singleNode } = layout;
   const { depth, foldStatus } = readRecord(value) ?? {};
   if (!depth && !singleNode) return false;
-  return layout.changes.apply(() => {
+  const fold = () => {
     if (depth && foldStatus === 'fold') foldLevel(data, Number(depth), treeDirection);
     else if (depth && foldStatus === 'unfold') unfoldAll(data, treeDirection);
     else if (!depth && singleNode) toggleWhole(singleNode.data, treeDirection);
+  };
+  if (layout.isReadonly) return layout.foldForReader(fold);
+  return layout.changes.apply(() => {
+    fold();
     layout.update();
     return undefined;
   });

@@ -1,8 +1,8 @@
 import { setAttributes, svgElement } from '../../base/ui/svgElement';
 import type { ModalCallbacks, ModalOptions } from '../chrome/HoverModal';
 import { linkOf } from '../nodeRecords';
-import type { BadgeGestures } from '../render/drawBadges';
 import type { NodeView } from '../render/NodeView';
+import type { BadgeGestures } from '../render/nodeBadges';
 import type { TreeLayout } from '../TreeLayout';
 
 const frameKind = 'hover frame';

@@ -1,7 +1,7 @@
 import { localStore } from '../../../common/storage/localStore';
 import { ImagePreview } from '../../base/imagePreview/ImagePreview';
 import { isDesktopClient } from '../../base/platform';
-import type { ImageGestures } from '../render/drawImage';
+import type { ImageGestures } from '../render/updateNodeImage';
 import type { TreeLayout } from '../TreeLayout';
 
 /** Opens the viewer once the picture has loaded; one that can't be loaded opens nothing. */

@@ -1,9 +1,9 @@
 import type { Side } from '../layout/sides';
 import { DRAG_PLACEHOLDER_ID, EVENTWHICH_RIGHTCLICK } from '../layoutConstants';
-import type { BadgeGestures } from '../render/drawBadges';
 import type { NodeView } from '../render/NodeView';
+import type { BadgeGestures } from '../render/nodeBadges';
 import type { TreeLayout } from '../TreeLayout';
-import { startDrag } from './dragNode';
+import { dragListener } from './dragListener';
 
 /** Answers with how to connect a drawn node with what users do to it. */
 export function createNodeGestures(layout: TreeLayout, badges: BadgeGestures): (view: NodeView) => void {
@@ -47,7 +47,7 @@ export function createNodeGestures(layout: TreeLayout, badges: BadgeGestures): (
     group.addEventListener('mousedown', event => {
       if (layout.isReadonly) return;
       if (event.which !== EVENTWHICH_RIGHTCLICK) {
-        if (!layout.onPhone && event.button === 0) startDrag(view, layout, event);
+        if (!layout.onPhone && event.button === 0) dragListener(view, layout, event);
         return;
       }
       event.stopPropagation();

@@ -4,7 +4,7 @@ import { findSiblingNode } from './findSiblingNode';
 import { generatePathByType } from './generatePathByType';
 import { findNode } from './LayoutNode';
 import { placeTree } from './placeTree';
-import { foldStoredSides, sideState, splitSides, storeSides } from './sides';
+import { handleInitData, sideState, splitSides, storeSides } from './sides';
 import { toggleChildren } from './toggleChildren';
 
 const node = (id: string, children: MindMapNode[] = [], more: Partial<MindMapNode> = {}): MindMapNode => ({
@@ -53,7 +53,7 @@ test('five branches are split three to two, and a folded side is stored and foun
   expect([ids(root.children), ids(root._children)]).toEqual(['abc', 'de']);
   const stored: MindMapRoot = structuredClone(storeSides(root));
   expect(stored.children!.map(({ display }) => display)).toEqual([true, true, true, false, false]);
-  foldStoredSides(stored);
+  handleInitData(stored);
   expect(sideState(stored, 'left').isShow).toBe(false);
   toggleChildren(stored, 'both', 'left');
   expect([ids(stored.children), ids(stored._children)]).toEqual(['abcde', '']);

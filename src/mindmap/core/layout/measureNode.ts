@@ -34,7 +34,7 @@ type Measured = Pick<LayoutNode, 'data' | 'depth'>;
  * The sizes of nodes' texts, taken from hidden boxes that are styled as the nodes are. All are written
  * before the first is read: the browser lays them out once.
  */
-function measureTexts(nodes: readonly Measured[], theme: TreeTheme): Size[] {
+function calculateContentSize(nodes: readonly Measured[], theme: TreeTheme): Size[] {
   const template = document.getElementById('template');
   const boxes = nodes.map(({ data, depth }) => {
     const { fontSize, horizontalPadding } = levelStyle(theme, depth);
@@ -54,7 +54,7 @@ function measureTexts(nodes: readonly Measured[], theme: TreeTheme): Size[] {
 const minimumHeights = [48, 44, 38];
 
 /** The node's box around its text, with the gap that follows it. */
-function boxAround(text: Size, node: Measured): Size {
+function calculateNodeWidthAndHeight(text: Size, node: Measured): Size {
   const { relatedUrl, remark, icons, relatedImage } = node.data;
   const spacing = spacingOfNonSiblingNodes(node);
   const image = getImageBoundingRect(relatedImage);
@@ -76,9 +76,9 @@ function boxAround(text: Size, node: Measured): Size {
 /** Measures nodes and writes their sizes into the records, in the order in which the layout reads them. */
 function measureNodes(nodes: readonly Measured[], theme: TreeTheme, treeDirection: string): void {
   const isVertical = treeDirection === TREE_DIRECTION.ORGANIZATION;
-  const texts = measureTexts(nodes, theme);
+  const texts = calculateContentSize(nodes, theme);
   nodes.forEach((node, i) => {
-    const { width, height } = boxAround(texts[i], node);
+    const { width, height } = calculateNodeWidthAndHeight(texts[i], node);
     const size = isVertical ? [width - 50, height + (node.depth === 0 ? 100 : 80)] : [height, width];
     Object.assign(node.data, { size, realW: width, realH: height });
   });

@@ -28,13 +28,13 @@ function arrange(data: MindMapNode, childrenOf: ChildrenOf): LayoutNode {
 }
 
 /** The left side is the right side's mirror: each node ends where its parent begins. */
-function placeLeft(parent: LayoutNode, positions: PositionMap): void {
+function generateLeftPositon(parent: LayoutNode, positions: PositionMap): void {
   for (const node of parent.children ?? []) {
     const gap = node.data.id === DRAG_PLACEHOLDER_ID ? spacingOfNonSiblingNodes(parent) : 0;
     const y = Number(parent.data.translateX ?? 0) - node.ySize - gap;
     node.data.translateX = String(y);
     positions.set(node.data.id, { x: node.x, y, direction: LEFT });
-    placeLeft(node, positions);
+    generateLeftPositon(node, positions);
   }
 }
 
@@ -43,7 +43,7 @@ function placeAlong(root: LayoutNode, direction: string, positions: PositionMap)
 }
 
 /** The root stands on top of its branches, which leave a trunk below it. */
-function placeDendriform(root: LayoutNode, positions: PositionMap): void {
+function generateTRightPositon(root: LayoutNode, positions: PositionMap): void {
   const shift = root.ySize - (root.data.realW ?? 0) / 2 - bough;
   let top = 0;
   for (const node of descendants(root)) {
@@ -60,7 +60,7 @@ function placeSide(data: MindMapNode, childrenOf: ChildrenOf, side: Side, positi
   const ofSide: ChildrenOf = node =>
     node === data ? childrenOf(node)?.filter(child => sideOf(child) === side) : childrenOf(node);
   const tree = arrange(data, ofSide);
-  if (side === LEFT) placeLeft(tree, positions);
+  if (side === LEFT) generateLeftPositon(tree, positions);
   else placeAlong(tree, RIGHT, positions);
 }
 
@@ -74,10 +74,10 @@ export function placeTree(data: MindMapNode, direction: string, childrenOf: Chil
     placeSide(data, childrenOf, LEFT, positions);
     // Each link from the root takes the side of its child.
     positions.set(data.id, { x: 0, y: 0 });
-  } else if (direction === DENDRIFORM) placeDendriform(root, positions);
+  } else if (direction === DENDRIFORM) generateTRightPositon(root, positions);
   else if (direction === LEFT) {
     positions.set(data.id, { x: 0, y: 0, direction: LEFT });
-    placeLeft(root, positions);
+    generateLeftPositon(root, positions);
   } else placeAlong(root, direction === ORGANIZATION ? ORGANIZATION : RIGHT, positions);
 
   const nodes = [...descendants(root)];

@@ -54,7 +54,7 @@ export function splitSides(root: MindMapNode): void {
 }
 
 /** A stored map names the nodes of its folded sides by `display`. */
-export function foldStoredSides(root: MindMapRoot): void {
+export function handleInitData(root: MindMapRoot): void {
   const all = root.children ?? [];
   if (all.length === 0) return;
   root.children = all.filter(node => node.display !== false);

@@ -1,7 +1,7 @@
 export const COMPARE = { LESS_THAN: -1, EQUAL: 0, BIGGER_THAN: 1 } as const;
 type Comparison = (typeof COMPARE)[keyof typeof COMPARE];
 
-const compareItems = (a: any, b: any): Comparison =>
+const compareItems = <Item>(a: Item, b: Item): Comparison =>
   a < b ? COMPARE.LESS_THAN : a > b ? COMPARE.BIGGER_THAN : COMPARE.EQUAL;
 
 /** A heap: the smallest item leaves first. */

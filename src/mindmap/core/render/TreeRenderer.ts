@@ -6,13 +6,13 @@ import type { RenderType } from '../layoutConstants';
 import type { TreeLayout } from '../TreeLayout';
 import { colourControls, uncolourControls } from '../themes/colourControls';
 import { onCanvas, repositionTheTree } from '../viewport';
-import { type BadgeGestures, drawIcons, drawLink, drawRemark } from './drawBadges';
-import { drawContent, drawDragSection, placeGroup } from './drawContent';
-import { drawImage, type ImageGestures } from './drawImage';
-import { drawLinks } from './drawLinks';
-import { drawToggles } from './drawToggles';
 import { NodeView } from './NodeView';
+import { type BadgeGestures, updateNodeIcon, updateNodeLink, updateNodeRemark } from './nodeBadges';
 import { createTaskQueue, type RenderTask, TASK_PRIORITY, TASK_TYPE } from './renderTasks';
+import { updateNodeChildrenToggleIcon } from './updateNodeChildrenToggleIcon';
+import { updateNodeContent, updateNodeDragSection, updateNodeGroup } from './updateNodeContent';
+import { type ImageGestures, updateNodeImage } from './updateNodeImage';
+import { updateNodePath } from './updateNodePath';
 
 /**
  * Draws what the layout has placed: once the event that changed it is over, so that a burst of changes
@@ -55,38 +55,44 @@ export class TreeRenderer {
       {
         type: TASK_TYPE.UPDATE_NODE_CONTNT,
         priority: THIRD,
-        needToDo: forEach(view => drawContent(view, layout)),
+        needToDo: forEach(view => updateNodeContent(view, layout)),
       },
-      { type: TASK_TYPE.UPDATE_NODE_PATH, priority: THIRD, needToDo: () => drawLinks(layout, this.paths) },
+      {
+        type: TASK_TYPE.UPDATE_NODE_PATH,
+        priority: THIRD,
+        needToDo: () => updateNodePath(layout, this.paths),
+      },
       {
         type: TASK_TYPE.UPDATE_NODE_DRAG_SECTION,
         priority: THIRD,
-        needToDo: forEach(view => drawDragSection(view, layout)),
+        needToDo: forEach(view => updateNodeDragSection(view, layout)),
       },
       {
         type: TASK_TYPE.UPDATE_NODE_CHILDREN_TOGGLE_ICON,
         priority: FOURTH,
-        needToDo: forEach(view => drawToggles(view, layout, (...toggled) => toggleNode(layout, ...toggled))),
+        needToDo: forEach(view =>
+          updateNodeChildrenToggleIcon(view, layout, (...toggled) => toggleNode(layout, ...toggled)),
+        ),
       },
       {
         type: TASK_TYPE.UPDATE_NODE_ICON,
         priority: FOURTH,
-        needToDo: forEach(view => drawIcons(view, layout, badges)),
+        needToDo: forEach(view => updateNodeIcon(view, layout, badges)),
       },
       {
         type: TASK_TYPE.UPDATE_NODE_LINK,
         priority: FOURTH,
-        needToDo: forEach(view => drawLink(view, layout, badges)),
+        needToDo: forEach(view => updateNodeLink(view, layout, badges)),
       },
       {
         type: TASK_TYPE.UPDATE_NODE_IMAGE,
         priority: FOURTH,
-        needToDo: forEach(view => drawImage(view, layout, images)),
+        needToDo: forEach(view => updateNodeImage(view, layout, images)),
       },
       {
         type: TASK_TYPE.UPDATE_NODE_REMARK,
         priority: FOURTH,
-        needToDo: forEach(view => drawRemark(view, layout, badges)),
+        needToDo: forEach(view => updateNodeRemark(view, layout, badges)),
       },
       { type: TASK_TYPE.REPOSITION, priority: FOURTH, needToDo: () => layout.template.followDrawing() },
       { type: TASK_TYPE.AFTER_RENDER, priority: TASK_PRIORITY.IDLE, needToDo: drawn },
@@ -144,10 +150,10 @@ export class TreeRenderer {
     const { layout, views } = this;
     const held = views.get((layout.singleNode ?? layout.root)?.data.id ?? '');
     const before = held?.place && layout.view && onCanvas(held.place, layout);
-    for (const view of views.values()) placeGroup(view, layout);
+    for (const view of views.values()) updateNodeGroup(view, layout);
     repositionTheTree(layout, repositionType);
     this.markSelected();
-    if (repositionType === 'render' || !before || !held?.place) return;
+    if (repositionType === 'render' || layout.configs.showScale || !before || !held?.place) return;
     const after = onCanvas(held.place, layout);
     if (after.x !== before.x || after.y !== before.y) window.scrollBy(after.x - before.x, after.y - before.y);
   }

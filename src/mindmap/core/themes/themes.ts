@@ -9,7 +9,7 @@ export const TREE_THEMES = Object.fromEntries(
 ) as Record<string, string>;
 
 /** The tables that are whole by themselves; a picked theme lies over one of them. */
-export const THEMESMAP: { readonly [name: string]: TreeTheme } = {
+const THEMESMAP: { readonly [name: string]: TreeTheme } = {
   dark: darkTheme,
   light: lightTheme,
   mobileDark: mobileDarkTheme,
@@ -29,7 +29,7 @@ export interface NamedTheme {
 const defaultNames = ['ztv_theme0', 'light', 'default'];
 
 /** Whether the map follows the host when it turns dark or light. */
-export const followsHost = (name: string): boolean => name === 'dark' || defaultNames.includes(name);
+const followsHost = (name: string): boolean => name === 'dark' || defaultNames.includes(name);
 
 const schemeTheme = (scheme: string): NamedTheme =>
   scheme === 'dark' ? { name: 'dark', theme: darkTheme } : { name: 'light', theme: lightTheme };

@@ -25,7 +25,7 @@ function pathOf({ source, target }: LayoutLink, layout: TreeLayout): string | un
 }
 
 /** The lines lie below every node. They are drawn anew in their order; each is kept as long as its child. */
-export function drawLinks(layout: TreeLayout, known: Map<string, SVGPathElement>): void {
+export function updateNodePath(layout: TreeLayout, known: Map<string, SVGPathElement>): void {
   const { links, theme, groupContainer } = layout;
   const gone = new Set(known.keys());
   for (const link of links) {

@@ -15,32 +15,32 @@ import type { TreeLayout } from '../TreeLayout';
 import { levelStyle } from '../themes/TreeTheme';
 import type { NodeView } from './NodeView';
 
-export const cornerRadius = 8;
+const cornerRadius = 8;
 const placeholderSize = { width: 81, height: 30 };
 
 /** The node hangs below its point, rather than beside it. */
 export const isVertical = (layout: TreeLayout): boolean =>
   layout.treeDirection === TREE_DIRECTION.ORGANIZATION;
 
-export const directionOf = (layout: TreeLayout, { id }: { id: string }): string | undefined =>
+export const getNodeDirection = (layout: TreeLayout, { id }: { id: string }): string | undefined =>
   layout.allPositionMap.get(id)?.direction;
 
 /** The width of the node's box, without the gap behind it. */
 export const boxWidth = ({ node }: NodeView): number =>
   (node.data.realW ?? 0) - spacingOfNonSiblingNodes(node);
 
-export function placeGroup(view: NodeView, layout: TreeLayout): void {
+export function updateNodeGroup(view: NodeView, layout: TreeLayout): void {
   const { x, y } = anchorOf(view.node, layout.allPositionMap);
   view.place = { x, y };
   setAttributes(view.group, { transform: `translate(${x},${y})` });
 }
 
-export function drawDragSection(view: NodeView, layout: TreeLayout): void {
+export function updateNodeDragSection(view: NodeView, layout: TreeLayout): void {
   const { TOP, RIGHT, BOTTOM } = NODE_DRAG_DETECTION_SECTION;
   const { depth, data } = view.node;
   const { realW = 0, realH = 0 } = data;
   const width = depth === 0 ? realW : boxWidth(view) + RIGHT;
-  const isLeft = directionOf(layout, data) === TREE_DIRECTION.LEFT;
+  const isLeft = getNodeDirection(layout, data) === TREE_DIRECTION.LEFT;
   setAttributes(
     view.dragSection,
     isVertical(layout)
@@ -59,13 +59,13 @@ export function drawDragSection(view: NodeView, layout: TreeLayout): void {
   );
 }
 
-function backgroundOf({ node, id }: NodeView, { theme }: TreeLayout): string {
+function getNodeBgColor({ node, id }: NodeView, { theme }: TreeLayout): string {
   if (id === DRAG_PLACEHOLDER_ID) return (theme.PLACEHOLDER ?? theme.ROOT).backgroundColor;
   return node.depth > 1 ? 'transparent' : levelStyle(theme, node.depth).backgroundColor;
 }
 
 /** The box with its text. Its looks stand on the element itself: an exported picture has no style sheet. */
-export function drawContent(view: NodeView, layout: TreeLayout): void {
+export function updateNodeContent(view: NodeView, layout: TreeLayout): void {
   const { node, container, text, group } = view;
   const { data, depth } = node;
   const { theme } = layout;
@@ -85,7 +85,7 @@ export function drawContent(view: NodeView, layout: TreeLayout): void {
   const right = [style.horizontalPadding, 42, 70][badges];
   const left = data.icons?.length ? 46 + (data.icons.length - 1) * NODE_ICON.WIDTH : style.horizontalPadding;
   const frame = depth === 0 && theme.ROOT.nodeStrokeColor;
-  const looks = `margin:${BORDER_WIDTH}px;box-sizing:border-box;width:${size.width}px;height:${size.height}px;border-radius:${cornerRadius}px;padding:${image ? image + 20 : 10}px ${right}px 10px ${left}px;color:${style.fontColor};font-size:${style.fontSize};background:${backgroundOf(view, layout)};line-height:1.4;white-space:pre-wrap;overflow-wrap:anywhere;align-content:unsafe center;${frame ? `box-shadow:inset 0 0 0 2px ${frame};` : ''}`;
+  const looks = `margin:${BORDER_WIDTH}px;box-sizing:border-box;width:${size.width}px;height:${size.height}px;border-radius:${cornerRadius}px;padding:${image ? image + 20 : 10}px ${right}px 10px ${left}px;color:${style.fontColor};font-size:${style.fontSize};background:${getNodeBgColor(view, layout)};line-height:1.4;white-space:pre-wrap;overflow-wrap:anywhere;align-content:unsafe center;${frame ? `box-shadow:inset 0 0 0 2px ${frame};` : ''}`;
 
   if (view.style !== looks) {
     view.style = looks;

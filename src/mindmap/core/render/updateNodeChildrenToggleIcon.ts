@@ -4,13 +4,13 @@ import { setAttributes, svgElement } from '../../base/ui/svgElement';
 import { type Side, sideState } from '../layout/sides';
 import { spacingOfNonSiblingNodes, TREE_DIRECTION, VERTICAL_TOGGLE_DEVIATION } from '../layoutConstants';
 import type { TreeLayout } from '../TreeLayout';
-import { boxWidth, directionOf, isVertical } from './drawContent';
 import type { NodeView } from './NodeView';
+import { boxWidth, getNodeDirection, isVertical } from './updateNodeContent';
 
 const { LEFT, RIGHT, BOTH, DENDRIFORM } = TREE_DIRECTION;
 
 /** The badge's width for a count of hidden nodes: the circle, then the digits. */
-export const countNodeWidth = (count: number): number => 38 + 7 * String(count).length;
+const countNodeWidth = (count: number): number => 38 + 7 * String(count).length;
 
 const countNodeAmount = (nodes: MindMapNode[]): number =>
   nodes.reduce((sum, node) => sum + [...walkTree(node)].length, 0);
@@ -45,13 +45,13 @@ function placeOf(view: NodeView, layout: TreeLayout, side: Side | undefined) {
   if (isVertical(layout)) return { x: 0, y: realH + VERTICAL_TOGGLE_DEVIATION, towards: 1 };
   if (depth === 0 && layout.treeDirection === DENDRIFORM)
     return { x: (realW - spacingOfNonSiblingNodes()) / 2, y: realH / 2 + 6, towards: 1 };
-  if ((side ?? directionOf(layout, data)) === LEFT) return { x: -12, y: 0, towards: -1 };
+  if ((side ?? getNodeDirection(layout, data)) === LEFT) return { x: -12, y: 0, towards: -1 };
   return { x: boxWidth(view) + 12, y: 0, towards: 1 };
 }
 
 export type OnToggle = (view: NodeView, side: Side | undefined, event: Event) => void;
 
-export function drawToggles(view: NodeView, layout: TreeLayout, onToggle: OnToggle): void {
+export function updateNodeChildrenToggleIcon(view: NodeView, layout: TreeLayout, onToggle: OnToggle): void {
   const toggles = togglesOf(view, layout);
   for (const side of [undefined, RIGHT, LEFT]) {
     const toggle = toggles.find(candidate => candidate.side === side);

@@ -4,8 +4,8 @@ import { getImageBoundingRect, isFilled } from '../layout/measureNode';
 import { NODE_DRAG_DETECTION_SECTION, NODE_ICON, REMARK_ICON, URL_ICON } from '../layoutConstants';
 import type { TreeLayout } from '../TreeLayout';
 import { levelStyle } from '../themes/TreeTheme';
-import { boxWidth, isVertical } from './drawContent';
 import type { NodeView } from './NodeView';
+import { boxWidth, isVertical } from './updateNodeContent';
 
 /** What a hover, a click or a leaving pointer on a badge does. */
 export interface BadgeGestures {
@@ -50,7 +50,7 @@ function makeBadge(
   return badge;
 }
 
-export function drawLink(view: NodeView, layout: TreeLayout, gestures: BadgeGestures): void {
+export function updateNodeLink(view: NodeView, layout: TreeLayout, gestures: BadgeGestures): void {
   const { relatedUrl, remark } = view.node.data;
   const make = () =>
     makeBadge(
@@ -69,7 +69,7 @@ export function drawLink(view: NodeView, layout: TreeLayout, gestures: BadgeGest
   });
 }
 
-export function drawRemark(view: NodeView, layout: TreeLayout, gestures: BadgeGestures): void {
+export function updateNodeRemark(view: NodeView, layout: TreeLayout, gestures: BadgeGestures): void {
   const make = () =>
     makeBadge(
       'node__remark-icon',
@@ -85,7 +85,7 @@ export function drawRemark(view: NodeView, layout: TreeLayout, gestures: BadgeGe
   });
 }
 
-export function drawIcons(view: NodeView, layout: TreeLayout, gestures: BadgeGestures): void {
+export function updateNodeIcon(view: NodeView, layout: TreeLayout, gestures: BadgeGestures): void {
   const { icons = [], relatedImage, realH = 0 } = view.node.data;
   const group = view.part(
     'icons',

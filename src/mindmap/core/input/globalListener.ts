@@ -90,7 +90,7 @@ function listenToFingers(layout: TreeLayout) {
 }
 
 /** Listens to everything that happens on the page, as long as the map is on it. */
-export function listenToPage(layout: TreeLayout): void {
+export function globalListener(layout: TreeLayout): void {
   const { life, template, handler } = layout;
   listenToKeys(layout);
   listenOutside(layout);

@@ -2,8 +2,8 @@ import type { RelatedImage } from '../../base/tree/treeRecord';
 import { setAttributes, svgAddress, svgElement } from '../../base/ui/svgElement';
 import { getImageBoundingRect, isFilled } from '../layout/measureNode';
 import type { TreeLayout } from '../TreeLayout';
-import { boxWidth, isVertical } from './drawContent';
 import type { NodeView } from './NodeView';
+import { boxWidth, isVertical } from './updateNodeContent';
 
 export interface ImageGestures {
   imageClick(view: NodeView, event: Event): void;
@@ -14,12 +14,15 @@ const defaultPicture = svgAddress(
   '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 60 40"><rect width="60" height="40" fill="#e9e9ec"/><path d="M14 30l10-12 7 8 5-5 10 9z" fill="#b9b9c0"/><circle cx="41" cy="13" r="4" fill="#b9b9c0"/></svg>',
 );
 
-export function addressOf(image: RelatedImage, layout: TreeLayout): string {
+function addressOf(image: RelatedImage, layout: TreeLayout): string {
   const listed = layout.resourceBaseUrlList.find(({ hash }) => hash === image.hash)?.baseUrl;
-  return listed || image.baseUrl || image.url || image.thumb || '';
+  const own = image.url || image.thumb || '';
+  // In a host's address the type's "+" would be read as a blank; a data address needs it as it is.
+  const typed = own.startsWith('data:') ? own : own.replace('image/svg+xml', 'image%2Fsvg%2Bxml');
+  return listed || image.baseUrl || typed;
 }
 
-export function drawImage(view: NodeView, layout: TreeLayout, gestures: ImageGestures): void {
+export function updateNodeImage(view: NodeView, layout: TreeLayout, gestures: ImageGestures): void {
   const { relatedImage: image, id, realH = 0 } = view.node.data;
   const container = view.part(
     'image',

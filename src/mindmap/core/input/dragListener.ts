@@ -75,7 +75,7 @@ function movePlaceholder(drop: DropPlace, layout: TreeLayout, x: number, y: numb
 }
 
 /** Follows the pointer from its press on a node: beyond a few pixels, the node goes with it. */
-export function startDrag(view: NodeView, layout: TreeLayout, press: MouseEvent): void {
+export function dragListener(view: NodeView, layout: TreeLayout, press: MouseEvent): void {
   const { data, depth } = view.node;
   const from = locate(layout.data, data.id);
   if (depth === 0 || !from?.parent || layout.editingNode?.data.id === data.id) return;
