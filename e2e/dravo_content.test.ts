@@ -167,14 +167,17 @@ describe('blocks are dragged', () => {
 });
 
 describe('what the browser carries', () => {
-  test('a picture moves as it is, and stays when the place refuses it', async () => {
-    await dravo.show(`${lines(picture)}${code('a')}${lines('b')}`, withPicture);
-    const before = await saved();
-    await drag(await centre('.vq-media'), await endOf('a'));
-    expect(await saved()).toBe(before);
-    await drag(await centre('.vq-media'), await endOf('b'));
-    expect(await saved()).toMatch(new RegExp(`^${lines('')}.*${lines(`b${picture}`)}`));
-  });
+  test.each([picture, `<img src="${url}" width="60" />`])(
+    'a picture moves as it is, and stays when the place refuses it: %#',
+    async shown => {
+      await dravo.show(`${lines(shown)}${code('a')}${lines('b')}`, withPicture);
+      const before = await saved();
+      await drag(await centre('vq-note img'), await endOf('a'));
+      expect(await saved()).toBe(before);
+      await drag(await centre('vq-note img'), await endOf('b'));
+      expect(await saved()).toBe(before!.replace(shown, '<br />').replace('>b<', `>b${shown}<`));
+    },
+  );
 
   test('a word moves with its own formatting alone, in one step', async () => {
     await dravo.show(lines('one <b>two</b> three', 'four'));

@@ -17,6 +17,10 @@ test.each([
   ['other programs’ own properties', '<div style="text-align: left; other-props: eyJhIjoxfQ==;">text</div>'],
   ['a hidden part', '<center style="display: none !important; font-size: 12px;">{"a":[1,2]}</center>'],
   ['nested lists', '<ul><li><div>a</div></li><ul><li><div>b</div></li></ul></ul>'],
+  [
+    'bullets beside a checklist',
+    '<ul><li><div>a</div></li></ul><ul><li><div><vq-todo checked="true" />b</div></li></ul>',
+  ],
   ['a link with its kind', '<div><a href="https://corvanta.com/" rev="vq_rl_small">site</a></div>'],
   ['an aligned group', '<div style="text-align: center;"><div>a</div><div>b</div></div>'],
   ['old elements of text', '<div><tt>a</tt><big>b</big><del>c</del><ins>d</ins><code>e</code></div>'],
@@ -97,7 +101,9 @@ test('what a note brings along never runs', async () => {
       <iframe srcdoc="&lt;script>parent.ran=1&lt;/script>"></iframe><svg onload="ran=1"></svg>b</div>`),
   );
   editor.field.querySelector('a')?.click();
-  await new Promise(resolve => setTimeout(resolve, 50));
+  await expect
+    .poll(() => [...editor.field.querySelectorAll('img')].every(image => image.complete))
+    .toBe(true);
   expect(page.ran).toBeUndefined();
   expect(
     editor.field.querySelector('script, iframe, svg, [onclick], [onerror], [href^=javascript]'),

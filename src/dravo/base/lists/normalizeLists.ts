@@ -1,5 +1,5 @@
 import { changeTagName, flattenElement, unflattenElement } from '../dom/changeNodes';
-import { isBlockNode, isCodeBlock, isDiv, isLi, isList, isWhitespaceNode } from '../dom/nodeKinds';
+import { isBlockNode, isCodeBlock, isDiv, isLi, isList, isWhitespaceNode, matches } from '../dom/nodeKinds';
 import { replaceBrsByParagraphs } from '../dom/replaceBrsByParagraphs';
 
 /** The last one first: what a change moves has been visited. */
@@ -53,11 +53,15 @@ function moveBlocksOfLis(root: ParentNode): void {
   }
 }
 
+/** The newer editor takes a list with a check box for a checklist, and gives one to each of its items. */
+const isChecklist = (list: Element) =>
+  list.querySelector(':scope > li vq-todo, :scope > li .vq-todo') !== null;
+
 function mergeSiblingUls(root: ParentNode): void {
   for (const list of queryReverse(root, 'ul')) {
     const before = list.previousSibling;
-    if (before?.nodeName !== list.nodeName) continue;
-    (before as Element).append(...list.childNodes);
+    if (!matches(before, 'ul') || isChecklist(before) !== isChecklist(list)) continue;
+    before.append(...list.childNodes);
     list.remove();
   }
 }

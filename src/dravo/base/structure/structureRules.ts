@@ -28,7 +28,7 @@ function typeOf(node: Node): Container | undefined {
   if (isCodeBlock(node)) return 'CODE';
   if (matches(node, '.vq-crypt, .vq-crypt-revealed')) return 'CRYPTO';
   if (matches(node, '.vq-todo')) return 'TODO';
-  if (matches(node, 'vq-media, .vq-media')) return 'RESOURCE';
+  if (matches(node, 'vq-media, .vq-media, img')) return 'RESOURCE';
   if (isVqnote(node)) return 'NOTE';
 }
 

@@ -42,6 +42,18 @@ test.each<[string, string, string | object, string]>([
     link('x', 'b'),
     lines(`${link('ab')}${link('x', 'b')}|`),
   ],
+  [
+    'rows without their table',
+    lines('a|'),
+    '<!--StartFragment--><tr><td>1</td><td>2</td></tr>',
+    lines('a') + table(lines('1'), lines('2')) + lines('|'),
+  ],
+  [
+    'a word processor’s rule',
+    lines('a|b'),
+    '<div class=MsoNormal><hr></div>',
+    `${lines('a')}<hr />${lines('|b')}`,
+  ],
   ['lines in a link', lines(link('a|b')), plain('1\n2'), lines(link('a1'), link('2|b'))],
   ['a line and its end', lines('ab|cd'), plain('1\n'), lines('ab1', '|cd')],
   ['a line end alone', lines('ab|cd'), plain('\n'), lines('ab', '|cd')],

@@ -1,6 +1,5 @@
 import { inertDocument, parseInert } from '../../../common/dom/inertDocument';
 import { escapeMarkup } from '../../../common/text/escapeMarkup';
-
 import { isBlockNode, isCodeBlock, isHeader, isImg, isNoteSection } from '../../base/dom/nodeKinds';
 import { plainText } from '../../base/dom/plainText';
 import { closest, getAncestor, inlineAncestors } from '../../base/dom/walkNodes';
@@ -18,6 +17,8 @@ export interface CopyOptions {
   addMarker?: boolean;
   /** The range counts even while cells are selected. */
   suppressMultirange?: boolean;
+  /** Text of one line leaves the line's own formatting behind. */
+  textOnly?: boolean;
 }
 
 export interface ClipboardPayload {
@@ -94,9 +95,6 @@ function convertAttachmentImgToEmbed(content: ParentNode): void {
     const type = 'corvanta/x-attachment';
     for (const [name, value] of Object.entries({ src: url, hash, type, id: `vq-media:${type}:${hash}` }))
       embed.setAttribute(name, value);
-    // What the note stores of the file comes back with a paste.
-    for (const { name, value } of tile.attributes)
-      if (/^data-(?:type|style|title|vq-|has-metadata)/.test(name)) embed.setAttribute(name, value);
     // By these a paste stores the file as it was.
     for (const { name, value } of tile.attributes)
       if (name === 'style' || name.startsWith('data-')) embed.setAttribute(name, value);
@@ -132,7 +130,7 @@ export function copy(editor: Editor, options: CopyOptions, range = editor.getRan
   if (!content) {
     if (!range || range.collapsed) return { plain: '', html: '', resources: [] };
     content = pastableContent(range);
-    addBlockFormatting(content, range);
+    if (!options.textOnly) addBlockFormatting(content, range);
   }
   const resources = options.resources ? resourceSummaries(content) : [];
   if (editor.config.isWKWebview) convertAttachmentImgToEmbed(content);

@@ -42,6 +42,12 @@ const noteLinkColour = /style="color:#69aa35;?"/;
 const markNoteLink = (html: string) =>
   noteLink.test(html) ? html.replace(noteLinkColour, 'style="-vq-clipboard:true;"') : html;
 
+/** Spreadsheets put rows on the clipboard without their table, and a parser would run their cells together. */
+const withTable = (html: string) =>
+  /^(?:\s|<!--[^>]*-->)*<(?:col|colgroup|thead|tbody|tr|td|th)[\s>]/i.test(html)
+    ? `<table>${html}</table>`
+    : html;
+
 /** Plain text as HTML: a block for each line, and blanks that stay. */
 export const getContent = (text: string): string =>
   text
@@ -73,7 +79,7 @@ export function normalizeOptions(options: PasteOptions, context: EditorContext):
   const { matchStyle, mode, fromDrag = false, resources } = Object(options) as PasteRecord;
   const html = values.find(({ type }) => type === MIME.TEXT_HTML);
   const plain = values.filter(({ type }) => type === MIME.TEXT_PLAIN).at(-1);
-  const chosen = html ? markNoteLink(html.value) : getContent(plain?.value ?? '');
+  const chosen = html ? withTable(markNoteLink(html.value)) : getContent(plain?.value ?? '');
   if (values.length) {
     context.format = format.CLIPBOARD;
     context.copyPaste.externalContent = !html || !marker.test(chosen);

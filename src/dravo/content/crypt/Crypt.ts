@@ -1,14 +1,19 @@
-import { flattenElement } from '../../base/dom/changeNodes';
+import { convertDomToDarkMode } from '../../base/colours/darkmode';
 import { liftOutOf } from '../../base/dom/liftOutOf';
 import { closest, inlineAncestors } from '../../base/dom/walkNodes';
 import { format } from '../../base/editor/format';
 import { parseSafely } from '../../base/editor/parseSafely';
 import { EventType } from '../../base/field/eventTypes';
+import { createParagraph } from '../../base/paragraphs/paragraph';
+import type { CommandEvent } from '../../base/plugins/BasePlugin';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { placeCaretAfter } from '../../base/range/rangePoints';
 import { selectedCells } from '../../base/range/selected';
+import { isDarkmodeEnabled } from '../../base/store/dravoStoreSelectors';
 import { itemAllowedInRange } from '../../base/structure/structureRules';
 import { copy } from '../clipboard/copy';
+import { fitContent } from '../clipboard/fitContent';
+import { paste } from '../clipboard/insertContent';
 import {
   allCrypt,
   CRYPT_CLASS,
@@ -43,6 +48,8 @@ const unencryptable = 'img, object, embed, table, ul, ol, li, hr, td, th, tr, .v
 /** Encrypted sections: the host has the keys and does the work, the page shows what it is told. */
 export class Crypt extends SingleCommand {
   override readonly activeOnUneditableFields = true;
+  /** The placeholders of the sections that were locked again, by their ids. */
+  private readonly locked = new Map<string, HTMLElement>();
 
   constructor() {
     super('Crypt', 'crypt');
@@ -90,7 +97,7 @@ export class Crypt extends SingleCommand {
   }
 
   private selectedHtml(): string {
-    return copy(this.editor!, { html: true, addMarker: false }).html;
+    return copy(this.editor!, { html: true, addMarker: false, textOnly: true }).html;
   }
 
   private startEncrypting(src = ''): CryptInfo | false {
@@ -135,6 +142,7 @@ export class Crypt extends SingleCommand {
   private reveal(placeholder: HTMLElement, content: DocumentFragment): void {
     const section = document.createElement('blockquote');
     section.id = placeholder.id;
+    this.locked.delete(section.id);
     section.className = `${CRYPT_CLASS} ${CRYPT_VISIBLE_CLASS}`;
     section.append(content);
     Object.assign(section.dataset, { ...placeholder.dataset, hash: hash(section.innerHTML) });
@@ -149,13 +157,16 @@ export class Crypt extends SingleCommand {
   private replaceByContent(section: HTMLElement, content: DocumentFragment): boolean {
     const editor = this.editor!;
     if (editor.readOnly) return false;
-    // One line goes on in the line around it.
-    if (content.childNodes.length === 1 && content.firstElementChild?.matches('div:not([style])'))
-      flattenElement(content.firstElementChild);
-    const last = content.lastChild;
+    // A section keeps its light colours on a dark page; the text around it doesn't.
+    if (isDarkmodeEnabled()) convertDomToDarkMode(content);
+    const blocks = fitContent(content, section.parentNode!);
+    const caret = document.createRange();
+    caret.setStartBefore(section);
+    caret.collapse(true);
     editor.dispatchBeforeChange();
-    section.replaceWith(content);
-    if (last) placeCaretAfter(last);
+    section.remove();
+    // Its first and last lines go on in the line around it, as they did before they were encrypted.
+    paste(blocks.length ? blocks : [createParagraph()], caret, false);
     editor.dispatchChange();
     return true;
   }
@@ -194,8 +205,21 @@ export class Crypt extends SingleCommand {
       });
     else {
       const placeholder = createCryptoPlaceholder(getCryptInfoFromNode(section));
+      this.locked.set(section.id, placeholder.cloneNode() as HTMLElement);
       section.replaceWith(placeholder);
       placeCaretAfter(placeholder);
+    }
+  }
+
+  /** Only the pass phrase opens a locked section: a step back to when it was open doesn't. */
+  override handleAfterExecCommand({ command }: CommandEvent): void {
+    if (!this.locked.size || (command !== 'undo' && command !== 'redo')) return;
+    for (const section of allCrypt(this.editor!.field).filter(isOpen)) {
+      const placeholder = this.locked.get(section.id)?.cloneNode();
+      if (!placeholder) continue;
+      const hadCaret = section.contains(this.editor!.getRange()?.startContainer ?? null);
+      section.replaceWith(placeholder);
+      if (hadCaret) placeCaretAfter(placeholder);
     }
   }
 

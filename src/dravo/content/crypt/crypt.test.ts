@@ -1,7 +1,9 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { plainText } from '../../base/dom/plainText';
 import type { Editor } from '../../base/editor/Editor';
+import { setDarkmode } from '../../base/store/actions';
+import { dispatch } from '../../base/store/pageStore';
 import { placeCaret, savedContent, startEditor } from '../../shell/testing/startEditor';
 import { selectMarked } from '../testing/selectMarked';
 
@@ -199,4 +201,41 @@ test('no key changes a revealed section of a read-only note', async () => {
   await userEvent.click(section());
   await userEvent.keyboard('x{Backspace}{Backspace}');
   expect(section().textContent).toBe('SECRET');
+});
+
+test.each([
+  '<h1>a‹b›c</h1>',
+  '<div style="text-align: center;">a‹b›c</div>',
+  '<div>a‹b</div><h1>c</h1><div>d›e</div>',
+  '<ul><li><div>‹a›</div></li></ul>',
+  '<div>a‹<span style="color: rgb(0, 0, 0);">b</span>›c</div>',
+])('%s is as it was once it is decrypted for good, on a dark page too', async content => {
+  editor = await startEditor(`<vq-note>${content}</vq-note>`);
+  onTestFinished(() => void dispatch(setDarkmode(false)));
+  dispatch(setDarkmode(true));
+  editor.undoRedo!.followDarkmode();
+  selectMarked(editor);
+  const before = savedContent(editor);
+  const encrypt = vi.fn();
+  editor.on('encrypt', encrypt);
+  run();
+  const { cryptInfo } = encrypt.mock.lastCall![0];
+  run({ encrypt: { cryptInfo, cipherText: 'zz' } });
+  run({ decrypt: { cryptInfo: { id: cryptInfo.id, revert: true }, plainText: cryptInfo.plainText } });
+  expect(savedContent(editor)).toBe(before);
+});
+
+test('undo doesn’t open a section that was locked again', async () => {
+  await reveal('<div>a§</div>', 'SECRET');
+  placeCaret(editor, 'a');
+  await userEvent.keyboard('x');
+  run({ close: { all: true } });
+  for (const [step, text] of [
+    ['undo', 'a'],
+    ['redo', 'ax'],
+  ]) {
+    editor.execCommand(step);
+    expect(editor.field.textContent).toBe(text);
+    expect(savedContent(editor)).toContain('>x1</vq-crypt>');
+  }
 });

@@ -1,6 +1,6 @@
 import { rebuildPastedLists } from '../../../common/word/rebuildPastedLists';
 import { changeTagName } from '../../base/dom/changeNodes';
-import { isEmptyContent } from '../../base/dom/emptiness';
+import { isEmptyContent, isSeeminglyEmpty } from '../../base/dom/emptiness';
 import { format } from '../../base/editor/format';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 
@@ -26,7 +26,7 @@ export class MSOfficeFilter extends BasePlugin {
     rebuildPastedLists(content);
     for (const line of content.querySelectorAll<HTMLElement>('div, p')) {
       if (!isOffice(line)) continue;
-      const isEmptyLine = !line.textContent?.trim() && !line.querySelector('img');
+      const isEmptyLine = isSeeminglyEmpty(line) && !line.querySelector('table');
       for (const mark of line.querySelectorAll('o\\:p')) mark.remove();
       for (const name of ['class', 'style']) line.removeAttribute(name);
       if (isEmptyLine) line.replaceChildren(document.createElement('br'));

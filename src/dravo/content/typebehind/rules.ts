@@ -1,9 +1,12 @@
 import { emojiNamed, smileyOf } from '../../../common/text/emoticons';
 import { addressRuns } from '../../../common/trust/addresses';
-import { closest } from '../../base/dom/walkNodes';
-import { listFor } from '../../base/lists/listQueries';
+import { wrap } from '../../base/dom/changeNodes';
+import { isSeeminglyEmpty } from '../../base/dom/emptiness';
+import { twinOf } from '../../base/dom/liftOutOf';
+import { closest, inlineAncestors } from '../../base/dom/walkNodes';
+import { itemFor } from '../../base/lists/listQueries';
 import { emptyParagraph, insertParagraphAfter, paragraphFor } from '../../base/paragraphs/paragraph';
-import { selectRange } from '../../base/range/rangePoints';
+import { fromInfo, selectRange } from '../../base/range/rangePoints';
 import { itemAllowedInRange } from '../../base/structure/structureRules';
 import { PHONE_NUMBER, SIMPLE_EMAIL, SIMPLE_URL, withScheme } from '../../base/text/addressPatterns';
 import {
@@ -30,15 +33,16 @@ function linkTo(matched: Range, address: string, text: string): HTMLElement {
   return link;
 }
 
-/** Takes the typed sign away; a line that held nothing else stays a line. */
+/** Takes the typed sign away; a line that held nothing else stays a line, with the formatting that it had. */
 function clearSign(matched: Range): HTMLElement | null {
   const paragraph = paragraphFor(matched.startContainer);
+  const formatting = inlineAncestors(matched.startContainer).reverse();
   matched.deleteContents();
-  if (paragraph && !paragraph.textContent?.trim() && !paragraph.querySelector('img')) {
+  if (paragraph && isSeeminglyEmpty(paragraph)) {
     emptyParagraph(paragraph);
-    const start = document.createRange();
-    start.setStart(paragraph, 0);
-    selectRange(start);
+    const br = paragraph.firstChild!;
+    for (const element of formatting) wrap(paragraph.firstChild!, twinOf(element));
+    selectRange(fromInfo({ container: br.parentNode!, offset: 0 }));
   } else selectRange(matched);
   return paragraph;
 }
@@ -82,8 +86,8 @@ const emoji: TypebehindRule = {
   name: 'emoji',
   regex: compileTypebehindRegex(':([^\\s:]{1,40}):'),
   contextReplaceable: allows('EMOTICON'),
-  insertReplacement: (matched, [typed, alias]) =>
-    replaceBy(matched, document.createTextNode(emojiNamed(alias) ?? typed)),
+  accepts: ([, alias]) => Boolean(emojiNamed(alias)),
+  insertReplacement: (matched, [, alias]) => replaceBy(matched, document.createTextNode(emojiNamed(alias)!)),
 };
 
 const smiley: TypebehindRule = {
@@ -116,8 +120,10 @@ const ol: TypebehindRule = {
   insertReplacement(matched, [, number], editor) {
     clearSign(matched);
     editor.execCommand('insertorderedlist');
-    const list = listFor(editor.getRange()?.startContainer);
-    if (Number(number) > 1) list?.setAttribute('start', String(Number(number)));
+    const item = itemFor(editor.getRange()?.startContainer);
+    // An item that has joined the list above goes on with that list's numbers.
+    if (Number(number) > 1 && item && !item.previousElementSibling)
+      item.parentElement!.setAttribute('start', String(Number(number)));
     return null;
   },
 };

@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { Editor } from '../../base/editor/Editor';
+import { placeCaretAfter } from '../../base/range/rangePoints';
 import { savedContent, startEditor } from '../../shell/testing/startEditor';
 
 let editor: Editor;
@@ -26,6 +27,7 @@ const type = async (keys: string, settings: object = typebehind) => {
 test.each([
   ['- a', '<ul><li><div>a</div></li></ul>'],
   ['5) a', '<ol start="5"><li><div>a</div></li></ol>'],
+  ['1. a{Enter}{Enter}2. b', '<ol><li><div>a</div></li><li><div>b</div></li></ol>'],
   ['b 1. a', '<div>b 1. a</div>'],
   ['[[x] a', '<div><vq-todo checked="true" />a</div>'],
   ['---{Enter}a', '<hr /><div>a</div>'],
@@ -65,4 +67,16 @@ test('an address that is pasted into a half-typed link becomes that link’s', a
   editor.execCommand('paste', { type: 'plain', value: 'https://a.example/b' });
   await userEvent.keyboard(') ');
   expect(savedContent(editor)).toContain('<div><a href="https://a.example/b">label</a>');
+});
+
+test('a check box that is typed after an embedded file leaves the file', async () => {
+  const resources = { bb: { hash: 'bb', mime: 'application/pdf', url: 'corvantacid:bb' } };
+  editor = await startEditor('<vq-note><div><vq-media hash="bb" type="application/pdf" /></div></vq-note>', {
+    env: { client: 'mac' },
+    rte: { typebehind, resources },
+  });
+  editor.field.focus();
+  placeCaretAfter(editor.field.querySelector('embed, object')!);
+  await userEvent.keyboard(' [[] a');
+  expect(savedContent(editor)).toMatch(/<vq-media .*<vq-todo /);
 });
