@@ -26,6 +26,31 @@ export type CapabilityName = keyof typeof PlatformCapability;
 const names = Object.keys(PlatformCapability) as CapabilityName[];
 const resolveCommands: string[] = names.map(name => PlatformCapability[name].resolve);
 
+/** The notifications that ask for a dialog, and the commands that answer them. */
+export type DialogName = (typeof PlatformCapability)[CapabilityName]['request'];
+export type DialogReply = (typeof PlatformCapability)[CapabilityName]['resolve'];
+
+/** What a host's dialog shows; each kind has some of this. */
+export interface DialogRequest {
+  correlationId?: string;
+  titleText?: string;
+  bodyText?: string;
+  messageText?: string;
+  confirmText?: string;
+  submitText?: string;
+  actionText?: string;
+  cancelText?: string;
+  options?: { id: string; label: string }[];
+  formElements?: {
+    type: string;
+    id?: string;
+    label?: string;
+    initialValue?: string;
+    isRequired?: boolean;
+    content?: string;
+  }[];
+}
+
 /** What the user did in a host's dialog. */
 export interface DialogAnswer {
   correlationId?: string;

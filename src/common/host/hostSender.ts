@@ -4,6 +4,9 @@
  */
 export type HostChannel = (name: string, info: unknown) => boolean;
 
+/** What a notification must carry: what the program's table says, if a host reads this one. */
+export type InfoOf<Notifications, Name> = Name extends keyof Notifications ? Notifications[Name] : object;
+
 type HostObjects = Record<string, Record<string, unknown> | undefined>;
 
 function hostMethod(object: string, method: string): ((...args: unknown[]) => unknown) | undefined {

@@ -38,7 +38,7 @@ test('a setup that can not be read changes nothing', () => {
   const before = page();
   expect(() => run('setupKnowledgeGraph', '{')).toThrow(SyntaxError);
   expect(() => run('setupKnowledgeGraph', { nodes: [], graphConfig: {} })).toThrow();
-  run('constructor', {});
+  run('constructor' as never, {});
   expect(page()).toBe(before);
 });
 
@@ -61,7 +61,7 @@ test('the other commands set what they name', () => {
   expect(page().clearInstruction).not.toBe(first);
 
   const store = createGraphStore(twoWayLinkSlice);
-  twoWayLinkCommands(store).execCommand('setupKnowledgeGraph', {});
+  twoWayLinkCommands(store).execCommand('setupKnowledgeGraph' as never, {});
   expect(store.getState().page.hasSetupdone).toBe(false);
   twoWayLinkCommands(store).execCommand('setupBiDirectionalLink', { currentNodeGuid: 'a' });
   expect(store.getState().page).toMatchObject({ hasSetupdone: true, graphData: { currentNodeGuid: 'a' } });

@@ -6,16 +6,17 @@ import type { GraphStore } from '../store/globalStore';
 import { fullGraphSlice, type PageSlice, type TitlesMap, twoWayLinkSlice } from '../store/pageSlice';
 
 /** What the host calls the page by. */
-export interface GraphCommandObject {
+export interface GraphCommandObject<Name extends string = string> {
   configs: Record<string, unknown>;
   notify: typeof notify;
-  execCommand(name: string, arg?: unknown): void;
+  /** The payload comes as it is, or as its JSON text. */
+  execCommand(name: Name, arg?: unknown): void;
 }
 
-type Command = (payload: any) => void;
+type Command = (payload: never) => void;
 
 function sharedCommands(store: GraphStore, slice: PageSlice) {
-  const updateData: Command = (data: GraphData) => store.dispatch(slice.update('UPDATE_GRAPHDATA', data));
+  const updateData = (data: GraphData) => store.dispatch(slice.update('UPDATE_GRAPHDATA', data));
   return {
     updateData,
     setup(data: GraphData, subType?: GraphSubType) {
@@ -28,14 +29,14 @@ function sharedCommands(store: GraphStore, slice: PageSlice) {
       updateData(data);
       store.dispatch(slice.setupDone());
     },
-    changeMode: (({ darkmode }: { darkmode: boolean }) =>
-      store.dispatch(slice.update('UPDATE_DARKMODE', Boolean(darkmode)))) as Command,
+    changeMode: ({ darkmode }: { darkmode: boolean }) =>
+      store.dispatch(slice.update('UPDATE_DARKMODE', Boolean(darkmode))),
     clearInstruction: () => store.dispatch(slice.update('UPDATE_CLEAR_INSTRUCTION', Math.random())),
   };
 }
 
-function commandObject(commands: Record<string, Command>): GraphCommandObject {
-  const byName = new Map(Object.entries(commands));
+function commandObject<Name extends string>(commands: Record<Name, Command>): GraphCommandObject<Name> {
+  const byName = new Map<string, Command>(Object.entries(commands));
   return {
     configs: {},
     notify,
@@ -46,12 +47,12 @@ function commandObject(commands: Record<string, Command>): GraphCommandObject {
       const isRead = command?.length !== 0;
       const payload = isRead && typeof arg === 'string' ? JSON.parse(arg) : arg;
       // The views follow within the call: the host has its notifications, and no command hides the one before.
-      flushSync(() => command?.(payload));
+      flushSync(() => command?.(payload as never));
     },
   };
 }
 
-export function fullGraphCommands(store: GraphStore): GraphCommandObject {
+export function fullGraphCommands(store: GraphStore) {
   const slice = fullGraphSlice;
   const { setup, updateData, changeMode, clearInstruction } = sharedCommands(store, slice);
   return commandObject({
@@ -69,7 +70,7 @@ export function fullGraphCommands(store: GraphStore): GraphCommandObject {
   });
 }
 
-export function twoWayLinkCommands(store: GraphStore): GraphCommandObject {
+export function twoWayLinkCommands(store: GraphStore) {
   const { setup, updateData, changeMode, clearInstruction } = sharedCommands(store, twoWayLinkSlice);
   return commandObject({
     setupBiDirectionalLink: (data: GraphData) => setup(data),

@@ -1,3 +1,4 @@
+import type { InfoOf } from '../../common/host/hostSender';
 import { deliver, jsonChannel } from '../../common/host/hostSender';
 import { getLogger } from '../../common/log/loggers';
 import { describePayload } from './describePayload';
@@ -18,7 +19,18 @@ export function connectSender(send: typeof sender): void {
   sender = send;
 }
 
+/** What the host app reads of the notifications that it acts on. Each may carry more. */
+export interface MediaNotifications {
+  mediaPageReady: object;
+  startMediaConvert: object;
+  renameSpeaker: { speakerId: number; speakerName: string };
+}
+
 /** Sends a notification of the page. */
+export function notifyHost<Name extends string, Info extends InfoOf<MediaNotifications, Name>>(
+  name: Name,
+  info?: Info,
+): void;
 export function notifyHost(name: string, info: object = {}): void {
   getLogger('media').info('notifyHost', name, describePayload(info));
   if (sender) sender({ name, info });

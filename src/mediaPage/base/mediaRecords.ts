@@ -70,5 +70,4 @@ export interface MediaPageSetup {
   lang?: string;
   darkMode?: boolean;
   showTrigger?: boolean;
-  [field: string]: unknown;
 }

@@ -107,7 +107,7 @@ export class MediaPageBridge {
         log.error('未知的command: ', command);
         return false;
       }
-      this.commands[command](payload as never);
+      this.commands[command as keyof typeof this.commands](payload as never);
       return true;
     } catch (error) {
       log.error(`执行命令 ${command} 时出错:`, errorText(error));
@@ -115,10 +115,10 @@ export class MediaPageBridge {
     }
   }
 
-  private readonly commands: Record<string, (payload: never) => void> = {
+  readonly commands = {
     setupMediaPage: (setup: MediaPageSetup) => this.renderMediaPage(setup),
     setMediaData: (data: MediaData) => this.renderMediaData(data, mediaState().serverUrl, mediaState().auth),
-    setOriginalContentData: (content: OriginalContent) => this.renderOriginalContent(content),
+    setOriginalContentData: (content: Partial<OriginalContent>) => this.renderOriginalContent(content),
     startEditing: () => {},
     endEditing: () => {},
     setProtectedResources: (resources: unknown) =>

@@ -9,6 +9,7 @@ import type { BaseUrl, MindMapRoot, ResourceMap } from '../base/tree/treeRecord'
 import { Connector } from './Connector';
 import { type CoreLoaders, coreOf, cores } from './cores';
 import { isSameTree } from './isSameTree';
+import type { MindMapOperations } from './MindMapOperations';
 import { NotifyDelegator } from './NotifyDelegator';
 import { type MindMapSetupOptions, normalizeOptions } from './normalizeOptions';
 import { pageCommands } from './pageCommands';
@@ -17,7 +18,8 @@ import { pageQueries } from './pageQueries';
 import { handOverSettings, keepSetting, showTheme } from './pageSettings';
 import { showUnreadable } from './showUnreadable';
 
-const holds = (table: object | undefined, name: string): boolean => !!table && Object.hasOwn(table, name);
+const holds = <Table extends object>(table: Table, name: string): name is keyof Table & string =>
+  Object.hasOwn(table, name);
 
 function optionsOf(payload: MindMapSetupOptions | string | undefined): MindMapSetupOptions | undefined {
   try {
@@ -28,7 +30,7 @@ function optionsOf(payload: MindMapSetupOptions | string | undefined): MindMapSe
 }
 
 /** The page's one object for the host: it sets notes up, and hands calls to the core that shows the tree. */
-export class MindMapPage {
+export class MindMapPage implements MindMapOperations {
   resourceBaseUrlList: BaseUrl[] = [];
   readonly notifyDelegator = new NotifyDelegator();
   readonly connector = new Connector({ notifyDelegator: this.notifyDelegator, invoker: this });
@@ -140,7 +142,7 @@ export class MindMapPage {
     log.info('EXEC COMMAND', name, JSON.stringify(redact(name, value)));
     if (this.configs) keepSetting(this.configs, name, value);
     const core = this.editorDelegator;
-    if (core && holds(core.commands?.execs, name)) {
+    if (core && Object.hasOwn(core.commands?.execs ?? {}, name)) {
       if (name !== 'switchmode') return core.execCommand(name, value, ...more);
       return core.execCommand(name, typeof value === 'object' ? (value as { mode?: string })?.mode : value);
     }
@@ -149,7 +151,7 @@ export class MindMapPage {
 
   queryCommandValue(name: string): string | undefined {
     const core = this.editorDelegator;
-    if (core && holds(core.commands?.queryValue, name)) {
+    if (core && Object.hasOwn(core.commands?.queryValue ?? {}, name)) {
       const answer = core.queryCommandValue(name);
       return typeof answer === 'string' ? answer : JSON.stringify(answer);
     }

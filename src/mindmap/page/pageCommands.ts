@@ -47,7 +47,7 @@ function setBaseUrls(page: MindMapPage, value: Sent<BaseUrl[]>): void {
 }
 
 /** What the page does itself; the loaded core's own commands come before these. */
-export const pageCommands: { readonly [name: string]: (page: MindMapPage, value: never) => void } = {
+export const pageCommands = {
   margin: ({ configs, editorDelegator }) => configs && editorDelegator?.changeMargin?.(configs.margin),
   'content.active': (page, active: boolean) =>
     page.editorDelegator?.execCommand('changereadonlystatus', !active),
@@ -74,4 +74,4 @@ export const pageCommands: { readonly [name: string]: (page: MindMapPage, value:
     page.editorDelegator?.snapshotStart(toRecord(value) ?? {}),
   snapshotFinish: page => page.editorDelegator?.snapshotFinish(),
   setResourcesBaseUrlList: setBaseUrls,
-};
+} satisfies Record<string, (page: MindMapPage, value: never) => void>;

@@ -28,7 +28,7 @@ function linkOfNode(page: MindMapPage): string | undefined {
 
 const counts = { words: 1, charsWithoutSpaces: 1, charsWithSpaces: 1, paragraphs: 1, lines: 1 };
 
-export const pageQueries: { readonly [name: string]: (page: MindMapPage) => string | undefined } = {
+export const pageQueries = {
   stats({ configs }) {
     if (!configs) return;
     return JSON.stringify({
@@ -54,4 +54,4 @@ export const pageQueries: { readonly [name: string]: (page: MindMapPage) => stri
   rootnodetitle: page => page.editorDelegator?.getRootNodeTitle(),
   mode: page => page.mode,
   resources,
-};
+} satisfies Record<string, (page: MindMapPage) => string | undefined>;

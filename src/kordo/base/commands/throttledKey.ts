@@ -10,6 +10,7 @@ export function throttledKey(command: Command): Command {
   let answer = false;
   let left: Node | undefined;
   return (state, dispatch, view) => {
+    // A key map hands its commands no event, and for a soft keyboard the one that has waited is no key's.
     const pressed = window.event?.timeStamp ?? performance.now();
     if (pressed - lastPress < 100 && state.doc === left) return answer;
     lastPress = pressed;

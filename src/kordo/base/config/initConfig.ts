@@ -1,6 +1,6 @@
 import type { AIConfig } from './AIConfig';
 
-/** What the host hands to `initializeKordo`. Fields that the page only carries are left open. */
+/** What the host hands to `initializeKordo`. It may say more than is read here. */
 export interface InitConfig {
   rte: {
     active?: boolean;
@@ -14,7 +14,11 @@ export interface InitConfig {
     showNoteHeader?: boolean;
     mode?: string;
     aiConfig?: AIConfig;
-    [carried: string]: unknown;
+    cryptReadOnly?: boolean;
+    placeholder?: string;
+    smartMarginThreshold?: number | false;
+    /** Refused: it belongs beside `rte`. */
+    darkmode?: unknown;
   };
   env: {
     client?: string;
@@ -27,7 +31,7 @@ export interface InitConfig {
     osVersion?: string;
     isSabrotel?: boolean | null;
     margin?: { note?: NoteMargin };
-    [carried: string]: unknown;
+    defaultPlainTextFont?: string;
   };
   user: InitUser;
   templates?: { enabled?: boolean; url?: string; embedded?: boolean };
@@ -46,7 +50,8 @@ export interface InitConfig {
   search?: string;
   components?: { counter?: boolean };
   saveLogInfo?: boolean;
-  [carried: string]: unknown;
+  keyboard?: unknown;
+  topMenuDisabled?: boolean;
 }
 
 export interface ImageConfig {
@@ -77,5 +82,6 @@ export interface InitUser {
   email?: string;
   isBusiness?: boolean | string;
   businessID?: string | number;
-  [carried: string]: unknown;
+  businessAuthToken?: string;
+  isBusinessAdmin?: number;
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { make, p } from '../../testing/testEditor';
+import { block, p } from '../testing/noteView';
 import { type HeadingTreeNode, headingTreeOf } from './HeadingTree';
 
 const shapeOf = ({ node, children }: HeadingTreeNode): string =>
@@ -11,7 +11,7 @@ test.each([
   ['sections side by side', '1 2 2 1 2', '-(1(2 2) 1(2))'],
   ['a heading between what was skipped', '1 4 3 4', '-(1(-(-(4) 3(4))))'],
 ])('the outline of %s', (_what, levels, expected) => {
-  const headings = levels.split(' ').map(level => make('h', level, { level: Number(level) }));
-  const quoted = make('callout', [p('not a section')]);
-  expect(shapeOf(headingTreeOf(make('doc', [quoted, ...headings])).root)).toBe(expected);
+  const headings = levels.split(' ').map(level => block('h', { level: Number(level) }, level));
+  const quoted = block('callout', p('not a section'));
+  expect(shapeOf(headingTreeOf(block('doc', quoted, ...headings)).root)).toBe(expected);
 });

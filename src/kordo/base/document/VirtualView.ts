@@ -1,10 +1,7 @@
 import type { ResolvedPos } from 'prosemirror-model';
 import type { EditorState, Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-
-/** The framework keeps it and doesn't publish it. */
-const metaOf = (transaction: Transaction) =>
-  (transaction as unknown as { meta: Record<string, unknown> }).meta;
+import { metaOf } from '../editor/frameworkInternals';
 
 /** These say how a plugin's follow-up belongs to its transaction, not what the whole one is. */
 const followUpOnly = ['appendedTransaction', 'addToHistory'];

@@ -8,6 +8,7 @@ import {
   drawnBy,
   finishPress,
   isShiftHeld,
+  metaOf,
   parseFromClipboard,
   unobserved,
 } from './frameworkInternals';
@@ -29,6 +30,7 @@ test('the view still has what the editor reaches for', async () => {
   await Promise.resolve();
   expect(view.dom.firstElementChild!.getAttribute('title')).toBe('kept');
 
+  expect(metaOf(view.state.tr.setMeta('a', 1))).toEqual({ a: 1 });
   expect(classOfDecoration(Decoration.inline(0, 1, { class: 'a' }))).toBe('a');
   expect(parseFromClipboard(view, '', '<p>b</p>', false, view.state.doc.resolve(0))?.content.size).toBe(3);
 });

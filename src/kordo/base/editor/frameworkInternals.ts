@@ -6,6 +6,7 @@ import {
   type Schema,
   type Slice,
 } from 'prosemirror-model';
+import type { Transaction } from 'prosemirror-state';
 import type { Decoration, EditorView } from 'prosemirror-view';
 import * as prosemirrorView from 'prosemirror-view';
 import type { DragRecord } from './viewHooks';
@@ -70,6 +71,9 @@ interface Drawn<View> {
 /** What an element of the note was drawn for. */
 export const drawnBy = <View = unknown>(element: globalThis.Node): Drawn<View> | undefined =>
   inside<{ pmViewDesc?: Drawn<View> }>(element).pmViewDesc;
+
+/** All that was set on a transaction with `setMeta`, by key. */
+export const metaOf = (tr: Transaction) => inside<{ meta: Record<string, unknown> }>(tr).meta;
 
 export const classOfDecoration = (decoration: Decoration): string | undefined =>
   inside<{ type: { attrs?: { class?: string } } }>(decoration).type.attrs?.class;

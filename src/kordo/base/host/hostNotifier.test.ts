@@ -44,7 +44,7 @@ test('without a host the notification goes to the parent window', async () => {
       resolve(event);
     });
   });
-  expect(HostNotifier.send('styleChanged', { module: 'content' })).toBe(false);
+  expect(HostNotifier.send('styleChanged', { module: 'content' } as never)).toBe(false);
   expect((await message).data).toEqual({
     name: 'styleChanged',
     info: '{"module":"content","version":"1.0"}',

@@ -1,5 +1,7 @@
+import type { InfoOf } from '../../../common/host/hostSender';
 import { notifyHost } from '../../../common/host/notifyHost';
 import { getLogger } from '../../../common/log/loggers';
+import type { KordoNotifications } from './KordoNotifications';
 import { filterLogObject } from './redaction';
 
 export interface NotificationHooks {
@@ -21,6 +23,7 @@ class Notifier {
   }
 
   /** True when a host object took it. */
+  send<Name extends string, Info extends InfoOf<KordoNotifications, Name>>(name: Name, info?: Info): boolean;
   send(name: string, info: object = {}): boolean {
     if (!unrecorded.includes(name)) this.hooks.record?.(name, info);
     return notifyHost({ log: getLogger(), filterLogObject, report: this.hooks.report }, name, info);

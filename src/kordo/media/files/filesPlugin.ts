@@ -63,7 +63,7 @@ function handleTap(view: EditorView, { target, srcEvent }: Gesture): boolean {
 }
 
 function getDragImage(view: EditorView, event: DragEvent, selection: Selection): DragImage | undefined {
-  const dragged = nonBlankChildren(selection.content().content as unknown as DocNode);
+  const dragged = nonBlankChildren(selection.content().content);
   if (!dragged.length || !dragged.every(node => node.type.name === 'file')) return;
   const headers: Element[] = [];
   view.state.doc.nodesBetween(selection.from, selection.to, (node, pos) => {

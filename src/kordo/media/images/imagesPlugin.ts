@@ -95,7 +95,7 @@ function handleLongTap(view: EditorView, gesture: Gesture): boolean {
 }
 
 function getDragImage(_view: EditorView, _event: DragEvent, selection: Selection): DragImage | undefined {
-  const dragged = nonBlankChildren(selection.content().content as unknown as DocNode);
+  const dragged = nonBlankChildren(selection.content().content);
   if (!dragged.length || !dragged.every(node => isInGroup(node, 'image'))) return;
   const element = document.createElement('div');
   element.className = 'ghost__Images';

@@ -4,6 +4,7 @@ import { AllSelection, EditorState, NodeSelection, type Selection, TextSelection
 import { CellSelection } from 'prosemirror-tables';
 import { EditorView } from 'prosemirror-view';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { registerBoxKinds } from '../../base/blocks/boxKinds';
 import type { CommandModules } from '../../base/commands/commandModule';
 import { commandNames } from '../../base/commands/commandNames';
 import { editorConfig } from '../../base/config/editorConfig';
@@ -14,11 +15,12 @@ import { createSchema } from '../../base/schema/createSchema';
 import { resetContext, setContentLoaded, setNoteInformation } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { buildCommandTable } from '../../commands/table/buildCommandTable';
-import { features } from './features';
+import { featureBoxes, featureCommands } from './features';
 
-const modules: CommandModules = Object.assign({}, ...features.map(({ commands }) => commands));
+const modules: CommandModules = Object.assign({}, ...featureCommands);
 const table = buildCommandTable([modules]);
 const schema = createSchema();
+registerBoxKinds(schema, featureBoxes);
 
 const text = (content: string, ...marks: object[]) => ({ type: 'text', text: content, marks });
 const p = (...content: object[]) => ({ type: 'p', content });

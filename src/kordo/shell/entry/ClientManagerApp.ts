@@ -13,13 +13,15 @@ interface ClientModule {
 
 type Method = Exclude<keyof ClientModule, 'initialize'>;
 
+export type ClientCommand = 'editorScroll' | 'restoreSelection';
+
 /** Answers commands that only some clients send, before the editor gets them. */
 export class ClientManagerApp implements EditorMediatorApp {
   readonly appType = 'background';
   readonly moduleConfig: { readonly [name: string]: ClientModule } = {
     editorScroll: new EditorScroll(),
     restoreSelection: new RestoreSelection(),
-  };
+  } satisfies Record<ClientCommand, ClientModule>;
   readonly execCommands = Object.keys(this.moduleConfig);
   private mediator!: PageCommands;
 

@@ -15,6 +15,7 @@ import { KordoEditor } from '../editor/KordoEditor';
 import { startLoadTimer } from '../editor/noteLoader';
 import type { SetupOption } from '../editor/setupOption';
 import type { EditorMediatorApp } from './EditorMediatorApp';
+import type { KordoOperations } from './KordoOperations';
 import { release } from './release';
 
 type Apps = { readonly [name: string]: EditorMediatorApp };
@@ -23,7 +24,7 @@ type Answer = 'execCommand' | 'queryCommandValue' | 'queryCommandState' | 'query
 const breaks = '\n\n\n';
 
 /** The page's command object `VQ`: all that the host asks of the page comes through here. */
-export class EditorMediator implements PageCommands {
+export class EditorMediator implements PageCommands, Omit<KordoOperations, 'initializeKordo'> {
   private static instance?: EditorMediator;
 
   readonly log = setupLogging();

@@ -10,6 +10,7 @@ import {
 import type { EditorView } from 'prosemirror-view';
 import { localStore } from '../../../common/storage/localStore';
 import { changedRanges } from '../../base/document/selectionRanges';
+import { metaOf } from '../../base/editor/frameworkInternals';
 
 interface PrintOptions {
   pos?: boolean;
@@ -98,7 +99,7 @@ function metaText(value: unknown): string | undefined {
 
 /** One line that says what a transaction does. */
 export function transactionText(tr: Transaction): string {
-  const { meta } = tr as unknown as { meta: Record<string, unknown> };
+  const meta = metaOf(tr);
   let text = '';
   if (!tr.steps.length) for (const key in meta) text += `${key}: ${metaText(meta[key])} `;
   if (tr.selectionSet || tr.docChanged) {

@@ -59,7 +59,7 @@ const setting =
   };
 
 /** What the host can have done, by the names that it sends; the mind map knows the same ones. */
-const execs: CommandTable['execs'] = {
+const execs = {
   deletenode: deleteNode,
   decreaseindent: outdentNode,
   increaseindent: indentNode,
@@ -93,7 +93,9 @@ const execs: CommandTable['execs'] = {
   updateUserInfo: setting(updateUser),
   receivepopupinfo: receivePopupInfo,
   exportimage: exportImage,
-};
+} satisfies CommandTable['execs'];
+
+export type OutlineCommandName = keyof typeof execs;
 
 /** What only the outline and the map need to draw the tree stays out of the note. */
 const treeForNote = (): MindMapRoot =>

@@ -1,0 +1,31 @@
+import type { StyleState } from '../store/slices/toolbar/selectMenu';
+
+/** What the host app reads of the notifications that it acts on. Each may carry more. */
+export interface KordoNotifications {
+  setupDone: object;
+  contentLoaded: object;
+  contentChanged: object;
+  titleChanged: { title: string };
+  styleChanged: StyleState;
+  copy: object;
+  cut: object;
+  pasteRequested: object;
+  createlink: object;
+  openLink: { href?: string | null; url?: string };
+  bookmark: { type: string; url: string };
+  selectResource: { accept?: string };
+  openTemplate: object;
+  getAudioWaveData: { hash: string; url: string; count: number };
+  attachmentStatusChanged: { pos?: number; viewAsAttachment: boolean };
+  fullsize: { action: string };
+  snapshotReady: { success: boolean };
+  snapshotData: { success: false } | { success: true; data: string; pageTotal: number; pageIndex: number };
+  awarenessChange: { userList: readonly { userID?: string | number }[] };
+  rteWebsocketStatus: { status: string };
+  /** Of the older editor. */
+  realtimeConnectStateChanged: { connected: boolean };
+  rteConvertFinished: { code: number };
+  requestAuth: { serviceName: string };
+  getFromCache: { href: string; correlationId: number };
+  saveInCache: { href: string; data: string };
+}
