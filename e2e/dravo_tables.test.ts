@@ -52,7 +52,7 @@ const grid = async (markup?: string) =>
     )
     .join('/');
 
-async function open({ width = 120, rte = {} } = {}): Promise<void> {
+async function open({ width = 120, rte = {}, client = 'web' } = {}): Promise<void> {
   const rows = ['abc', 'def', 'ghi'].map(
     row => `<tr>${[...row].map(text => `<td><div>${text}</div></td>`).join('')}</tr>`,
   );
@@ -62,7 +62,7 @@ async function open({ width = 120, rte = {} } = {}): Promise<void> {
   await page.mouse.move(850, 650);
   await call('cleanup');
   await call('setup', {
-    env: { client: 'web' },
+    env: { client },
     note: { guid: 'n1' },
     rte: {
       vqml: `<vq-note><div>above</div><div>more</div>${table}<div>below</div></vq-note>`,
@@ -100,6 +100,17 @@ const ways: Record<string, () => Promise<void>> = {
     await clickInto('a');
     await cell('e').click({ modifiers: ['Shift'] });
   },
+  // The browser's range stays where the finger left it, over a cell that is not selected.
+  'a finger': async () => {
+    await clickInto('a');
+    await cell('a').dispatchEvent('touchstart', { changedTouches: [{ identifier: 0 }] });
+    await page.evaluate(() => {
+      const texts = [...document.querySelectorAll('td div')].map(line => line.firstChild!);
+      getSelection()!.setBaseAndExtent(texts[0], 0, texts[4], 1);
+    });
+    await expect.poll(selected).toBe('abde');
+    await cell('a').dispatchEvent('touchcancel');
+  },
   keys: async () => {
     await clickInto('a');
     await page.keyboard.press('Shift+ArrowRight');
@@ -115,6 +126,10 @@ async function compose(text: string): Promise<void> {
   await session.detach();
 }
 
+async function commit(...texts: string[]): Promise<void> {
+  for (const text of texts) await page.keyboard.insertText(text);
+}
+
 describe.each(Object.keys(ways))('with cells selected by %s', way => {
   const select = async () => {
     await open();
@@ -124,7 +139,7 @@ describe.each(Object.keys(ways))('with cells selected by %s', way => {
 
   test.each<[string, () => Promise<unknown>, string]>([
     ['a key', () => page.keyboard.type('XY'), 'abc/dXYf/ghi'],
-    ['text without a key', () => page.keyboard.insertText('X'), 'abc/dXf/ghi'],
+    ['text without a key', () => commit('X', 'Y'), 'abc/dXYf/ghi'],
     ['an input method', () => compose('你'), 'abc/d你f/ghi'],
     ['Backspace', () => page.keyboard.press('Backspace'), '--c/--f/ghi'],
     ['Ctrl+Backspace', () => page.keyboard.press('Control+Backspace'), '--c/--f/ghi'],
@@ -176,6 +191,54 @@ test.each(['insertparagraph', 'createlink'])(
     expect(await saved()).toMatch(/more<\/div><table(?:(?!<table).)*<\/table><div>below/);
   },
 );
+
+test.each([' ', '\n', 'X ', 'X\n'])(
+  "a phone's keyboard writes %j into a selected cell, and goes on there",
+  async text => {
+    await open({ client: 'android' });
+    await ways['Shift and a click']();
+    await commit(text);
+    await expect
+      .poll(() => page.evaluate(() => getSelection()!.anchorNode!.parentElement!.closest('td') !== null))
+      .toBe(true);
+    await commit('Y');
+    expect((await grid()).replace(/\s/g, '')).toBe(`abc/d${text.trim()}Yf/ghi`);
+  },
+);
+
+test('no cell stays selected in a note that becomes read-only', async () => {
+  await open();
+  await ways['Shift and a click']();
+  await run('active', false);
+  expect(await selected()).toBe('');
+});
+
+test('an empty cell keeps the colour for its text through a save', async () => {
+  await open();
+  await clickInto('a');
+  await page.keyboard.press('Backspace');
+  await run('tablecellcolor', '#1f3a93');
+  await open({ rte: { vqml: await saved() } });
+  await page.locator('td').first().click();
+  await page.keyboard.type('X');
+  expect(await page.getByText('X').evaluate(text => getComputedStyle(text).color)).toBe('rgb(255, 255, 255)');
+});
+
+test('a new table takes the formats at the caret', async () => {
+  await open({ rte: { vqml: '<vq-note><div><b>bold</b></div></vq-note>' } });
+  await page.getByText('bold').click();
+  await run('inserttable', { rows: 1 });
+  await page.keyboard.type('X');
+  await page.keyboard.press('Tab');
+  await page.keyboard.type('Y');
+  expect(await grid()).toBe('!X!Y');
+});
+
+test('a file without a type goes into the line of an empty note', async () => {
+  await open({ rte: { vqml: '<vq-note></vq-note>' } });
+  await run('resources', { action: 'insert', hash: 'a1' });
+  expect(await saved()).toContain('<div><vq-media hash="a1" type="application/octet-stream" /></div>');
+});
 
 test('a row is selected by its handle and dragged to another place', async () => {
   await open();

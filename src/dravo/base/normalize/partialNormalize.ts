@@ -173,6 +173,8 @@ function takeFormat(element: HTMLElement, inherited: Inherited, options: Normali
     if (!own || own === 'inherit' || (name === 'background-color' && isBlockNode(element))) continue;
     if (name === 'text-decoration' && own !== 'none') decorate(own);
     else styles.set(name, own);
+    // On a coloured cell, what is written later would be unreadable without it.
+    if (name === 'color' && style.backgroundColor && matches(element, 'td')) continue;
     if (name !== 'background-color' && name !== 'font-size') style.removeProperty(name);
   }
   if (isRelativeSize(styles.get('font-size') ?? '')) styles.delete('font-size');

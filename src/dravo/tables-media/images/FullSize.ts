@@ -1,4 +1,5 @@
 import type { Editor } from '../../base/editor/Editor';
+import type { CommandEvent } from '../../base/plugins/BasePlugin';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { layoutResizer } from './imageSelection';
 import * as preview from './preview';
@@ -42,6 +43,11 @@ export class FullSize extends SingleCommand {
       this.restore();
     }
     super.unregisterFieldObject();
+  }
+
+  /** What the host says of editing while the note stands still holds afterwards. */
+  override handleAfterExecCommand({ command }: CommandEvent): void {
+    if (command === 'active') this.wasReadOnly = this.editor!.readOnly;
   }
 
   override execCommand(_: string, request: FullSizeRequest): boolean {
@@ -90,8 +96,9 @@ export class FullSize extends SingleCommand {
     const editor = this.editor!;
     const { style } = editor.field;
     document.body.classList.add('fullsize');
-    this.wasReadOnly = editor.readOnly;
+    const { readOnly } = editor;
     editor.execCommand('active', false);
+    this.wasReadOnly = readOnly;
     style.position = 'fixed';
     style.overflow = 'hidden';
     for (const side of sides) style[side] = `${bounds[side]}px`;

@@ -1,8 +1,10 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { Editor } from '../../base/editor/Editor';
+import { closeFullSize } from '../../base/editor/fullSize';
 import { placeCaret, savedContent, startEditor } from '../../shell/testing/startEditor';
 import { getSelectedImage } from './imageSelection';
+import { requestOpen } from './preview';
 
 function draw(width: number, height: number, colour: string): string {
   const canvas = Object.assign(document.createElement('canvas'), { width, height });
@@ -96,6 +98,17 @@ test('the host lends the whole screen for the pictures', async () => {
   expect(editor.field.getAttribute('style') || '').toBe('');
 });
 
+test('a note that the host makes read-only behind the pictures stays so', async () => {
+  const [image] = await open(`<div>${media('a1')}</div>`);
+  requestOpen(editor, image);
+  editor.execCommand('fullsize', { action: 'open', bounds: { top: 0, left: 0, width: 300, height: 200 } });
+  editor.execCommand('active', false);
+  closeFullSize(editor, 'preview');
+  expect(editor.execCommand('fullsize', { action: 'close' })).toBe(true);
+  await expect.poll(() => document.body.classList.contains('fullsize')).toBe(false);
+  expect(editor.readOnly).toBe(true);
+});
+
 test.each([
   [10, 'before'],
   [190, 'after'],
@@ -105,9 +118,14 @@ test.each([
   const heard = vi.fn();
   editor.on('linkclick', heard);
   await userEvent.click(image, { position: { x, y: 50 } });
-  await new Promise(resolve => setTimeout(resolve));
   expect(heard).toHaveBeenCalledTimes(expected === 'open' ? 1 : 0);
   if (expected === 'open') return;
+  await expect
+    .poll(() => {
+      const caret = editor.getRange();
+      return caret?.collapsed && caret.comparePoint(image, 0);
+    })
+    .toBe(expected === 'before' ? 1 : -1);
   await userEvent.keyboard('!');
   expect(image.previousSibling?.textContent).toBe(expected === 'before' ? 'a!' : 'a');
 });

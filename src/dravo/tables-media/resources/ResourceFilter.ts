@@ -70,6 +70,8 @@ export class ResourceFilter extends BasePlugin {
     const { context } = this.editor!;
     for (const slug of allResources(copy).reverse()) {
       removeOverlay(slug);
+      // A file of which the host told no type would be stored as the picture of its tile.
+      if (slug.dataset.hash) slug.dataset.type ||= 'application/octet-stream';
       if (context.format === format.VQML) convertSlugToMedia(slug);
       else convertSlugToClientElement(slug, context);
     }

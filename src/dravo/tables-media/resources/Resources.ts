@@ -5,6 +5,7 @@ import type { ResourceDict } from '../../base/editor/EditorContext';
 import { emptyParagraph, paragraphFor } from '../../base/paragraphs/paragraph';
 import type { CommandEvent } from '../../base/plugins/BasePlugin';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
+import { normalize } from '../../base/range/normalize';
 import { selectRange } from '../../base/range/rangePoints';
 import { scrollSelectionIntoView } from '../../base/range/scrollSelectionIntoView';
 import { replaceSelection, selectedCells } from '../../base/range/selected';
@@ -130,7 +131,8 @@ export class Resources extends SingleCommand {
 
   private insertAtCaret(slug: HTMLElement): void {
     const { field } = this.editor!;
-    const range = this.editor!.getRange();
+    // Else it could stand between two lines, in none of them.
+    const range = normalize(this.editor!.getRange());
     if (range && field.contains(range.startContainer)) range.insertNode(slug);
     else field.append(slug);
     for (const neighbour of [slug.nextSibling, slug.previousSibling]) if (isBr(neighbour)) neighbour.remove();

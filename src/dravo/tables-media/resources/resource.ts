@@ -33,7 +33,7 @@ export function filesizeFor(element: Element): number | undefined {
   return text ? Number.parseInt(text, 10) : undefined;
 }
 
-export function parseMime(from: Typed): string | undefined {
+function parseMime(from: Typed): string | undefined {
   if (typeof from === 'string') return from;
   return isElementNode(from) ? (mimeTypeFor(from) ?? undefined) : undefined;
 }

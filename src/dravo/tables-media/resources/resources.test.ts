@@ -92,9 +92,9 @@ test('the host adds files, renews and removes them', async () => {
   expect(changed).not.toHaveBeenCalled();
   add({ reference: 'r2', beforeRef: 'r1' });
   expect(slugs().map(slug => slug.dataset.reference)).toEqual(['r2', 'r1']);
-  const [first, second] = editor.queryCommandValue('resources', 'neighbors') as Record<string, any>[];
-  expect(first.nextNeighbour.reference).toBe('r1');
-  expect(second.prevNeighbour.reference).toBe('r2');
+  const [first, second] = editor.queryCommandValue('resources', 'neighbors') as object[];
+  expect(first).toMatchObject({ nextNeighbour: { reference: 'r1' } });
+  expect(second).toMatchObject({ prevNeighbour: { reference: 'r2' } });
   expect(editor.execCommand('resources', { action: 'delete', hash: 'bb22' })).toBe(true);
   expect(savedContent(editor)).toBe('<div>text<br /></div><div><br /></div>');
   editor.execCommand('undo');

@@ -25,7 +25,7 @@ const hookAttribute = 'data-hook';
 let uidCounter = 0;
 
 /** The name of one occurrence: two may show the same file. */
-export function createUid(): string {
+function createUid(): string {
   const uid = `resource-${uidCounter}`;
   uidCounter += 1;
   return uid;
@@ -34,7 +34,7 @@ export function createUid(): string {
 export const present = (values: object): ResourceProps =>
   Object.fromEntries(Object.entries(values).filter(([, value]) => value !== null && value !== undefined));
 
-export function propsFromVqml(media?: Element | null): ResourceProps {
+function propsFromVqml(media?: Element | null): ResourceProps {
   if (!media) return {};
   const names = ['hash', 'type', ...mediaAttributes];
   return present(Object.fromEntries(names.map(name => [name, media.getAttribute(name)])));
@@ -58,7 +58,7 @@ const dataNames: Record<string, string> = {
   state: 'data-state',
 };
 
-export function addMetaData(slug: Element, props: ResourceProps): void {
+function addMetaData(slug: Element, props: ResourceProps): void {
   for (const [name, attribute] of Object.entries(dataNames))
     if (props[name] !== undefined && props[name] !== null) slug.setAttribute(attribute, String(props[name]));
   if (!props.timestamp && slug.getAttribute('data-timestamp')) return;

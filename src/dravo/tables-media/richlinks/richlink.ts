@@ -43,7 +43,7 @@ function hasNeighbourInLine(element: Node): boolean {
 }
 
 /** In running text a link stays a link; alone in its line it becomes a card. */
-export function getDisplayType(element: Element): string {
+function getDisplayType(element: Element): string {
   const rev = element.getAttribute('rev');
   if (rev !== null) return rev || DISPLAY_TYPE.SMALL;
   const isInText = closest(element, 'ul, ol, dl, td') || hasNeighbourInLine(element);

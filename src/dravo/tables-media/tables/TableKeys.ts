@@ -1,6 +1,7 @@
 import { zeroWidthSpace } from '../../base/dom/emptiness';
 import { isBr, isTextNode } from '../../base/dom/nodeKinds';
 import { closest, endContent, startContent } from '../../base/dom/walkNodes';
+import type { Editor } from '../../base/editor/Editor';
 import { takeEvent } from '../../base/field/takeEvent';
 import { touching } from '../../base/input/touch';
 import { BasePlugin, type CommandEvent } from '../../base/plugins/BasePlugin';
@@ -72,6 +73,8 @@ export class TableKeys extends BasePlugin {
   private selectable = true;
   private lastKeyState: KeyState | null = null;
   private tableOffsets: number[] | null = null;
+  /** The selected cell that has been emptied for the text that the browser is about to write. */
+  private writtenCell: Cell | null = null;
 
   constructor() {
     super('dravo.listeners.TableKeys');
@@ -85,6 +88,12 @@ export class TableKeys extends BasePlugin {
     return allTables(this.editor!.field);
   }
 
+  override registerFieldObject(editor: Editor): void {
+    super.registerFieldObject(editor);
+    // Before all plugins: some write the text themselves.
+    editor.listen(document, 'beforeinput', (event: InputEvent) => this.prepareInput(event), true);
+  }
+
   override unregisterFieldObject(): void {
     clear();
     setActive();
@@ -95,6 +104,7 @@ export class TableKeys extends BasePlugin {
     const editor = this.editor!;
     if (editor.readOnly) return false;
     this.lastKeyState = null;
+    if (event.isTrusted) this.writtenCell = null;
     const [table, cell] = [getActive(), getActiveCell()];
     if (!table || !cell) return false;
     // A shortcut works where the browser's range is.
@@ -152,11 +162,26 @@ export class TableKeys extends BasePlugin {
     this.makeRoom();
   }
 
-  /** Keyboards on glass, dictation and the browser's own shortcuts would act on the parked caret. */
+  /** Keyboards on glass and dictation would write at the parked caret. */
+  private prepareInput({ inputType, target }: InputEvent): void {
+    const editor = this.editor!;
+    if (!inputType.startsWith('insert') || inputType === 'insertFromDrop') return;
+    if (!editor.field.contains(target as Node)) return;
+    const wasSelected = exists();
+    this.makeRoom();
+    if (!wasSelected) return;
+    this.writtenCell = getActiveCell();
+    // No input is told of text that a plugin has written in the browser's place.
+    editor.life.setTimeout(() => {
+      this.handleInput();
+      this.writtenCell = null;
+    });
+  }
+
+  /** The browser's own shortcuts would act on the parked caret. */
   override handleBeforeInput(event: InputEvent): boolean {
     const editor = this.editor!;
     const { inputType } = event;
-    if (inputType.startsWith('insert') && inputType !== 'insertFromDrop') this.makeRoom();
     if (!exists() || inputType.startsWith('history')) return false;
     // What the browser has cut or dragged by itself was not the cells' content.
     const deletes = inputType.startsWith('delete') && !/By(?:Cut|Drag)$/.test(inputType);
@@ -164,6 +189,13 @@ export class TableKeys extends BasePlugin {
     event.preventDefault();
     if (command) editor.execCommand(command, undefined, undefined, true);
     return true;
+  }
+
+  /** After a keyboard on glass has written, the browser counts the caret on from where it was parked. */
+  override handleInput(): void {
+    const cell = this.writtenCell;
+    if (cell?.isConnected && !cell.contains(this.editor!.getRange()?.startContainer ?? null))
+      this.editor!.selectEnd(cell);
   }
 
   private isInList(): boolean {
@@ -247,6 +279,7 @@ export class TableKeys extends BasePlugin {
   }
 
   override handleAfterExecCommand({ command }: CommandEvent): void {
+    if (this.editor!.readOnly) clear();
     if (command === 'undo' || command === 'redo') this.editor!.life.setTimeout(() => this.restoreTables());
   }
 

@@ -94,7 +94,7 @@ const kinds: FileKind[] = [
 
 const generic: FileKind = { name: 'generic', label: '', colour: '#7d8794' };
 
-export const extensionOf = (filename: string | null | undefined): string =>
+const extensionOf = (filename: string | null | undefined): string =>
   /\.([^.]*)$/.exec(filename ?? '')?.[1].toLowerCase() ?? '';
 
 /** By the MIME type where one is given and known, else by the name. */

@@ -1,4 +1,5 @@
 import { convertDomToDarkMode } from '../../../base/colours/darkmode';
+import { allParagraphs, emptyParagraph } from '../../../base/paragraphs/paragraph';
 import { SingleCommand } from '../../../base/plugins/SingleCommand';
 import { isDarkmodeEnabled } from '../../../base/store/dravoStoreSelectors';
 import { setActive } from '../adornments/activeTable';
@@ -19,8 +20,11 @@ export class InsertTable extends SingleCommand {
     const editor = this.editor!;
     const table = createTable(options ?? {});
     if (isDarkmodeEnabled() && !options?.dark) convertDomToDarkMode(table);
-    insertBlock(editor, table);
-    const [first] = cellsForNode(table);
+    const cells = cellsForNode(table);
+    insertBlock(editor, table, () => {
+      for (const line of cells.flatMap(allParagraphs)) emptyParagraph(line, editor);
+    });
+    const [first] = cells;
     editor.selectStart(first);
     setActive(table, first);
     return true;

@@ -60,7 +60,7 @@ export function tryStart(vqTable: HTMLElement | null, event: MouseEvent): boolea
 
 const clamp = (value: number, low: number, high: number) => Math.min(Math.max(value, low), high);
 
-export function start(
+function start(
   vqTable: HTMLElement,
   clientX: number,
   clientY: number,

@@ -31,7 +31,7 @@ export function getColumnsMinWidth(frame: Element, column?: number): (number | n
 }
 
 /** What the cells that begin in the column need, at most the note's width. Null: nothing. */
-export function getColumnContentWidth(frame: Element, column: number): number | null {
+function getColumnContentWidth(frame: Element, column: number): number | null {
   const table = tableFor(frame);
   if (!table) return null;
   if (!measuring) {

@@ -15,7 +15,7 @@ export interface TableOptions {
 }
 
 /** The borders of a coloured cell are a darker shade, unless they have a colour of their own. */
-export function cellStyle({ cellColor, borderColor }: TableOptions): string {
+function cellStyle({ cellColor, borderColor }: TableOptions): string {
   const colour = parseColour(cellColor);
   const cell = colour && toHex(colour).toLowerCase();
   let border = parseColour(borderColor) && borderColor !== BORDER_COLOR ? borderColor : undefined;

@@ -7,7 +7,7 @@ import { colsOf, tableFor, vqTablefor } from './findTables';
 import { type CellInfo, infosOf, type Matrix, matrix } from './matrix';
 
 /** Brings an edited table's borders and handles in line with its new columns. */
-export function columnsChanged(element: Element): void {
+function columnsChanged(element: Element): void {
   if (!isVqtable(element)) return;
   normalizeCellBorders(element);
   layout(element);

@@ -7,7 +7,7 @@ import { type Cell, tableFor, vqTablefor } from './findTables';
 import { type CellInfo, infoForCell, type Matrix, matrix } from './matrix';
 
 /** The cells of a full rectangle, row by row, or null when the cells don't fill one. */
-export function infosForMerge(cells: readonly Cell[], grid?: Matrix | null): CellInfo[] | null {
+function infosForMerge(cells: readonly Cell[], grid?: Matrix | null): CellInfo[] | null {
   if (cells.length < 2) return null;
   const known = grid ?? matrix(tableFor(cells[0]));
   const infos = cells.map(cell => infoForCell(cell, known));

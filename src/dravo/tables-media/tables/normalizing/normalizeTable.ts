@@ -79,7 +79,7 @@ function clear(element: HTMLElement, properties: string): void {
 }
 
 /** Leaves colours, borders and where the table stands. */
-export function normalizeStyles(table: HTMLTableElement): void {
+function normalizeStyles(table: HTMLTableElement): void {
   const sides = (['marginLeft', 'marginRight'] as const).filter(side => table.style[side] === 'auto');
   for (const name of oldAttributes) table.removeAttribute(name);
   clear(table, 'border-collapse border width min-width max-width padding margin');

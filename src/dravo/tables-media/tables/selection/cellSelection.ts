@@ -275,7 +275,7 @@ export const getCells = (): Cell[] =>
   infosOf(selection?.matrix ?? []).flatMap(({ state, node }) => (state & State.SELECTED ? [node] : []));
 
 /** Where copied cells go. */
-export function getPasteCell(): Cell | null {
+function getPasteCell(): Cell | null {
   const [row] = getRowIndexes();
   const [column] = getColumnIndexes();
   return selection?.matrix[row]?.[column]?.info?.node ?? null;

@@ -1,3 +1,4 @@
+import { matches } from '../../../base/dom/nodeKinds';
 import { normalize } from '../../../base/range/normalize';
 import { fromInfo, selectRange } from '../../../base/range/rangePoints';
 import { scrollCellIntoView, setActive } from '../adornments/activeTable';
@@ -51,8 +52,8 @@ function cellBeside(cell: Cell, rows: number, columns: number): Cell | null {
   return grid[row]?.[column]?.info?.node ?? null;
 }
 
-export const upCell = (cell: Cell): Cell | null => cellBeside(cell, -1, 0);
-export const downCell = (cell: Cell): Cell | null => cellBeside(cell, 1, 0);
+const upCell = (cell: Cell): Cell | null => cellBeside(cell, -1, 0);
+const downCell = (cell: Cell): Cell | null => cellBeside(cell, 1, 0);
 
 function siblingWithContent(table: Element, side: 'previousSibling' | 'nextSibling'): Node | null {
   let at = table[side];
@@ -138,7 +139,11 @@ function endsOf(range: Range): Ends {
   const { anchorNode, anchorOffset, focusNode } = document.getSelection() ?? {};
   const isReversed =
     !range.collapsed && anchorNode === range.endContainer && anchorOffset === range.endOffset;
-  return { anchor: anchorNode ?? range.startContainer, focus: focusNode ?? range.endContainer, isReversed };
+  const anchor = anchorNode ?? range.startContainer;
+  // Some browsers select a cell as a whole by a range in its row.
+  const cell = matches(anchor, 'tr') && anchor.childNodes[anchorOffset ?? 0];
+  if (cell && focusNode === anchor) return { anchor: cell, focus: cell, isReversed };
+  return { anchor: cell || anchor, focus: focusNode ?? range.endContainer, isReversed };
 }
 
 /** A selection that crosses a table's edge takes the whole table. */
