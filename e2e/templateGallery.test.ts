@@ -196,6 +196,18 @@ test.each([
   expect(await gallery.told('openWebview')).toMatchObject(views);
 });
 
+test.each(['templatemanager.js', 'views.js'])(
+  'own templates can be tried again when %s failed',
+  async file => {
+    const gallery = await GalleryPage.open(browser);
+    const { page } = gallery;
+    await page.route(`**/${file}`, route => route.abort(), { times: 1 });
+    await page.getByRole('tab', { name: 'My templates' }).click();
+    await page.getByText('Try again').click();
+    await gallery.button(/Weekly plan/).waitFor();
+  },
+);
+
 test('the user’s own templates follow the search, the keys and the user', async () => {
   const gallery = await GalleryPage.open(browser);
   const { page } = gallery;

@@ -1,5 +1,9 @@
+import { cpSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { pathToFileURL } from 'node:url';
 import type { Browser, Page } from 'playwright';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { DravoShellPage, lines } from './dravoShellPage.ts';
 import { EditorPage, launch } from './editorPage';
 import { serveTemplates, service } from './galleryPage.ts';
@@ -13,9 +17,11 @@ afterAll(() => browser.close());
 
 const markup = '<vq-note><div>Pack the tent</div></vq-note>';
 
-async function openNote(platform = {}) {
+async function openNote(platform = {}, routesFiles = false) {
   const editor = await EditorPage.open(browser);
   await serveTemplates(editor.page, markup);
+  // Local files are routed only for a page that is loaded after the first route.
+  if (routesFiles) await editor.page.reload();
   await editor.initialize({
     platform,
     templates: { url: service },
@@ -35,8 +41,8 @@ test('a note is saved as a template, and the next note begins with it', async ()
   await page.getByText('Template created from note').waitFor();
   expect(await dialog.count()).toBe(0);
 
-  const list = await page.evaluate(() => (window as any).TM.query('template-list', {}));
-  const { guid } = list.find(({ description }: any) => description === 'Camping');
+  const list = await page.evaluate<{ guid: string; description: string }[]>('TM.query("template-list", {})');
+  const { guid } = list.find(({ description }) => description === 'Camping')!;
   await editor.setup('<vq-note><div>Another note</div></vq-note>', { guid: 'n2' });
   await editor.call('execCommand', 'applytemplate', { guid });
   await page.getByText('Note created from template').waitFor();
@@ -68,7 +74,57 @@ test('a host that has dialogs of its own shows them', async () => {
   const toasts = async () =>
     (await editor.notifications('showActionNotification')).map(({ messageText }) => messageText);
   await expect.poll(toasts).toEqual(['Creating template…', 'Template created from note']);
+  expect(await editor.page.evaluate('TM.getComponentManager("templatemanager")')).toBe(undefined);
   await editor.page.close();
+});
+
+test('a dialog that couldn’t be fetched comes at the next try, and outlives selecting its title', async () => {
+  const editor = await openNote({}, true);
+  const { page } = editor;
+  await page.route('**/views.js', route => route.abort(), { times: 1 });
+  const failure = page.waitForEvent('requestfailed', request => request.url().endsWith('/views.js'));
+  await editor.call('execCommand', 'createtemplate', { title: 'Journey' });
+  await failure;
+  await page.waitForFunction(() => !document.querySelector('script[src$="views.js"]'));
+  await editor.call('execCommand', 'createtemplate', { title: 'Journey' });
+  const dialog = page.getByRole('dialog');
+  await dialog.getByRole('textbox').hover();
+  await page.mouse.down();
+  await page.mouse.move(2, 2, { steps: 3 });
+  await page.mouse.up();
+  expect(await dialog.count()).toBe(1);
+  await page.mouse.click(2, 2);
+  await dialog.waitFor({ state: 'detached' });
+  await page.close();
+});
+
+test('the manager draws from a copy of its folder alone, in a frame of a file', async () => {
+  const folder = mkdtempSync(path.join(tmpdir(), 'manager-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const built = path.resolve(process.env.DIST ?? 'dist', 'brimPattern/template-manager');
+  cpSync(built, path.join(folder, 'copy'), { recursive: true });
+  writeFileSync(
+    path.join(folder, 'frame.html'),
+    '<script defer src="copy/templatemanager.js?v=1/2"></script>',
+  );
+  writeFileSync(
+    path.join(folder, 'page.html'),
+    `<iframe src="frame.html"></iframe><script>
+      const config = ${JSON.stringify({
+        defaultApp: 'templatemanager',
+        templates: { enabled: true, embedded: true, url: service },
+        user: { userID: 1 },
+        note: {},
+      })};
+      const setup = () => frames[0].postMessage({ name: 'setup', opt: JSON.stringify([config]) }, '*');
+      addEventListener('message', setup, { once: true });
+    </script>`,
+  );
+  const page = await browser.newPage();
+  await serveTemplates(page);
+  await page.goto(pathToFileURL(path.join(folder, 'page.html')).href);
+  await page.frameLocator('iframe').getByText('Weekly plan').waitFor();
+  await page.close();
 });
 
 /** Holds every creation until the test lets them go; answers with what each says. */
@@ -140,6 +196,28 @@ test.each(['Kordo', 'Dravo'] as const)('%s saves each note once, however slow th
     { noteGUID: 'n1', templateDescription: 'Note n1', businessAuth: 'team' },
     { noteGUID: 'n2', templateDescription: 'Note' },
   ]);
+  await page.close();
+});
+
+test.each([
+  ['Kordo', 'Escape'],
+  ['Kordo', 'Enter'],
+  ['Dravo', 'Escape'],
+  ['Dravo', 'Enter'],
+] as const)('in %s the writer goes on at the caret when %s has closed the dialog', async (name, key) => {
+  const { page, show, exec } = await editors[name]();
+  await serveTemplates(page, markup);
+  await show('n1');
+  const text = name === 'Kordo' ? 'Pack the tent' : 'Text';
+  await page.getByText(text, { exact: true }).click();
+  await page.keyboard.press('End');
+  await page.keyboard.type('s');
+  await page.getByText(`${text}s`).waitFor();
+  await exec('createtemplate', {});
+  await page.getByRole('dialog').getByRole('textbox').press(key);
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  await page.keyboard.type('!');
+  await page.getByText(`${text}s!`).waitFor();
   await page.close();
 });
 

@@ -6,13 +6,11 @@ import { isAndroid, isTablet } from '../base/deviceKind';
 import { setLoading } from '../base/galleryActions';
 import type { GalleryContextValue, PageInfo } from '../base/galleryContext';
 import { galleryL10n } from '../base/galleryL10n';
-import { offerToHost, TemplateGalleryBridge } from '../base/hostBridge';
+import { type Given, offerToHost, TemplateGalleryBridge } from '../base/hostBridge';
 import { GalleryTemplateStore } from '../store/catalogue/GalleryTemplateStore';
 import type { SetupConfig } from '../store/SetupConfig';
 
 type Publish = (change: Partial<GalleryContextValue>) => void;
-/** The host gives an object, or its JSON text. */
-type Given<Value> = Value | string | null | undefined;
 
 const page = globalThis as { store?: GalleryTemplateStore };
 const log = getLogger('brimPattern');
@@ -46,11 +44,17 @@ export function installEntryPoints(publish: Publish): void {
   };
 
   const afterSetup = {
-    updateConfig: (argument: Given<SetupConfig>) => use(read(argument)),
+    updateConfig(argument: Given<SetupConfig>) {
+      log.debug('Update config: ');
+      use(read(argument));
+    },
     updateAccountType(accountType?: string) {
       if (accountType) use({ ...config, user: { ...config.user, accountType } });
     },
-    onDualScreenChange: () => use({ ...config, isDualScreenDevice: true }),
+    onDualScreenChange(value?: unknown) {
+      log.debug('onDualScreenChange: ', value);
+      use({ ...config, isDualScreenDevice: true });
+    },
   };
 
   offerToHost({
@@ -61,7 +65,8 @@ export function installEntryPoints(publish: Publish): void {
         log.error('[SETUP FAILED]:', errorText(error));
       }
     },
-    setBottomBarHeight() {
+    setBottomBarHeight(height?: unknown) {
+      log.debug('bottomBarHeight: ', height);
       const offset = devicePixelRatio * (isAndroid ? 6 : 2);
       document.documentElement.style.setProperty('--bottomBarOffsetTop', `${offset}px`);
     },

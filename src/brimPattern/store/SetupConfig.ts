@@ -1,34 +1,11 @@
-type Sides = Partial<Record<'top' | 'right' | 'bottom' | 'left', number | string>>;
+import type { SetupConfig as PageConfig, UserSection } from '../../common/host/mediator/SetupConfig';
 
-/** What the host lays over the page, and the space that the text keeps from its edges. */
-export interface PositionInfo {
-  scroll?: Sides;
-  note?: Sides;
-  offset?: { height?: number | string; width?: number | string };
-}
-
-export interface TemplateUser {
-  userID?: string | number;
-  displayName?: string;
+export interface TemplateUser extends UserSection {
   userName?: string;
-  authToken?: string;
-  businessAuthToken?: string;
-  serviceHost?: string;
-  shardID?: string;
-  /** The user's team, if any. */
-  businessID?: number;
-  accountType?: string;
   isBusinessAdmin?: number;
 }
 
-export interface TemplateNote {
-  guid?: string;
-  title?: string;
-  source?: string;
-  shareKey?: string;
-}
-
-export interface TemplatesSection {
+interface TemplatesSection {
   enabled?: boolean;
   /** Of the service that keeps the user's own templates. */
   url?: string;
@@ -44,19 +21,11 @@ export interface TemplatesSection {
   staticSite?: string;
 }
 
-/** What the gallery and the manager read of the host's setup payload. */
-export interface SetupConfig {
-  darkmode?: boolean;
-  debug?: boolean;
+/** The host's setup payload, with what only the gallery and the manager read of it. */
+export interface SetupConfig extends PageConfig {
   deviceType?: string;
   isDualScreenDevice?: boolean;
-  lockDefaultApp?: boolean;
-  env?: { client?: string; margin?: PositionInfo };
   user?: TemplateUser;
-  note?: TemplateNote;
-  rte?: { locale?: string };
   templates?: TemplatesSection;
-  /** The versions of the host's native dialogs. */
-  platform?: Record<string, unknown>;
   abtests?: { preview?: { abTestID?: string | number; groupName?: string } };
 }

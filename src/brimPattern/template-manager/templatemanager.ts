@@ -1,3 +1,4 @@
+import './app/viewsBesideScript';
 import { Mediator } from '../../common/host/mediator/Mediator';
 import { createLogFilter } from '../../common/host/redaction';
 import { setupLoggers } from '../../common/log/loggers';

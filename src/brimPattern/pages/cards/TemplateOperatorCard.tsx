@@ -32,13 +32,7 @@ function Count({ kind, count }: { kind: 'note' | 'notebook'; count: number }) {
 }
 
 /** A card that says what is in the template, and applies it on the spot; or a document of the library. */
-export function TemplateOperatorCard({
-  template,
-  seriesType,
-}: {
-  template: TemplateRecord;
-  seriesType?: number;
-}) {
+function TemplateOperatorCard({ template, seriesType }: { template: TemplateRecord; seriesType?: number }) {
   const { templateId, title, description, templateType, construction, badge, thumbnailUrl, url } = template;
   const isTeam = useIsBusinessUser();
   const apply = useApplyTemplate(template);

@@ -17,15 +17,19 @@ export const managerElementId = 'vq-templatemanager';
 
 let started: Promise<void> | undefined;
 
-async function start(): Promise<void> {
-  await new Promise((resolve, reject) => {
+const loadScript = () =>
+  new Promise((resolve, reject) => {
     const script = document.createElement('script');
     script.src = './template-manager/templatemanager.js';
     script.onload = resolve;
     script.onerror = () => reject(new Error('script not loaded'));
     document.head.append(script);
   });
+
+async function start(): Promise<void> {
+  if (!page.TM) await loadScript();
   const { TM, VQ } = page as Required<typeof page>;
+  await TM.loadViews();
   await Promise.all([TM.init(), VQ.init()]);
   const answers: string[] = Object.values(PlatformCapability).map(({ resolve }) => resolve);
   offerToHost({

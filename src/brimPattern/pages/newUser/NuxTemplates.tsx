@@ -52,6 +52,7 @@ export function NuxTemplates() {
   const { store, config } = useGallery();
   const [templates, setTemplates] = useState<TemplateRecord[]>([]);
   const [isLoading, setLoading] = useState(true);
+  const [hasFailed, setFailed] = useState(false);
   const isOnLine = useOnLine();
   const isEmpty = templates.length === 0;
   useEffect(() => track('show_nux_templates'), []);
@@ -67,7 +68,13 @@ export function NuxTemplates() {
   useEffect(() => {
     if (!store || !isDue) return;
     recommendTemplates(store)
-      .catch(error => log.warn('no suggestions', errorText(error)))
+      .then(
+        () => setFailed(false),
+        error => {
+          log.warn('no suggestions', errorText(error));
+          setFailed(true);
+        },
+      )
       .then(() => listSuggestions(store))
       .then(setTemplates, error => log.warn('suggestions not read', errorText(error)))
       .then(() => {
@@ -101,7 +108,7 @@ export function NuxTemplates() {
       <div className={classes.cards}>
         {!isOnLine ? (
           <OfflineBlock />
-        ) : !isLoading && isEmpty ? (
+        ) : !isLoading && hasFailed && isEmpty ? (
           <LoadingView extraClass={classes.failure} isRetry onClick={retry} />
         ) : (
           <Grid>

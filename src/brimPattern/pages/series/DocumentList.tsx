@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
+import { addressRuns } from '../../../common/trust/addresses';
 import { useGallery } from '../../base/galleryContext';
 import { t } from '../../base/galleryL10n';
 import { SeriesKind, type TemplateRecord } from '../../store/catalogue/catalogueTypes';
@@ -37,7 +38,10 @@ export function DocumentList({ query }: { query: string }) {
       const answers = await Promise.all(
         [page, page + 1].map(pn => store?.networkClient.fetchBaiduChannelPage({ query, rn: perRequest, pn })),
       );
-      const found = answers.flatMap(answer => answer?.data?.list ?? []).map(asCard);
+      const found = answers
+        .flatMap(answer => answer?.data?.list ?? [])
+        .filter(({ url }) => !addressRuns(url))
+        .map(asCard);
       // The library's pages may overlap, and its last may come again and again.
       const all = [...new Map([...documents, ...found].map(card => [card.docId, card])).values()];
       nextPage.current = page + 2;

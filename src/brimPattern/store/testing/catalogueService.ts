@@ -1,11 +1,11 @@
-import { fromJson, toBinary } from '@bufbuild/protobuf';
+import { fromJson, type JsonObject, toBinary } from '@bufbuild/protobuf';
 import { vi } from 'vitest';
 import { messageOf } from '../service/serviceMessages';
 
 type MessageName = Parameters<typeof messageOf>[0];
 
 export const bytesOf = (name: MessageName, json: object) =>
-  toBinary(messageOf(name), fromJson(messageOf(name), json as any));
+  toBinary(messageOf(name), fromJson(messageOf(name), json as JsonObject));
 
 /** An answer with one message, as gRPC-web frames it. */
 export function framed(message: Uint8Array): Response {

@@ -126,12 +126,15 @@ test('inside the gallery the host renames, deletes and applies', async () => {
   element.remove();
 });
 
-test('what isn’t a note never takes the note’s place', async () => {
+test('what isn’t a note never takes the note’s place, nor the template’s', async () => {
   serveTemplates([{ guid: 'a' }], { 'GET content/a': () => '<html>Please log in</html>' });
   const { TM, asked } = await start({ capabilities: { actionNotification: '1' } });
   TM.run('template-apply', { template: { guid: 'a' } });
   await expect.poll(() => asked.at(-1)?.payload.messageText).toBe('This template is not currently available');
   expect(globals.VQ.execCommand).not.toHaveBeenCalled();
+  serveTemplates([{ guid: 'a' }]);
+  TM.run('template-apply', { template: { guid: 'a' } });
+  await expect.poll(() => asked.at(-1)?.payload.messageText).toBe('Note created from template');
   TM.cleanup();
 });
 

@@ -1,11 +1,12 @@
 import type { AppHandles, MediatorApp } from '../../../common/host/mediator/MediatorApp';
+import type { NoteSection } from '../../../common/host/mediator/SetupConfig';
 import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
 import { NoteLives } from '../../../common/note/NoteLives';
 import { localStore } from '../../../common/storage/localStore';
 import { parseJson } from '../../../common/text/parseJson';
 import { debounce } from '../../../common/timing/debounce';
-import type { SetupConfig, TemplateNote, TemplateUser } from '../../store/SetupConfig';
+import type { SetupConfig, TemplateUser } from '../../store/SetupConfig';
 import { serviceAddress } from '../store/serviceAddress';
 import { TemplateManagerStore } from '../store/TemplateManagerStore';
 import { CREATE_TIMEOUT_SECONDS } from '../store/TemplateSyncEngine';
@@ -13,8 +14,9 @@ import type { TemplateItem } from '../store/templateTypes';
 import { analyticsEvent, type TemplateEvent } from './analyticsEvents';
 import { applyToEditor } from './applyToEditor';
 import { isFieldFocused, type PasteValue, pasteIntoField, takeSelectedText } from './focusedField';
+import { loadViews, type Views } from './loadViews';
 import { managerL10n } from './managerL10n';
-import { clearViews } from './managerStore';
+import { clearViews, managerStore } from './managerStore';
 import { marginInfo } from './marginInfo';
 import { pageCommands } from './pageCapabilities';
 import { showActionToast } from './showActionToast';
@@ -22,7 +24,6 @@ import { type DialogRequest, showTemplateDialog } from './showTemplateDialog';
 import type { TemplateMediator } from './TemplateMediator';
 import { holdScale } from './viewport';
 
-type Views = typeof import('../components/views');
 type ListOptions = Parameters<TemplateManagerStore['listTemplates']>[0];
 type CreateFailure = { code?: number; limit?: number; failureFromConnectivity?: boolean };
 /** Each takes the one argument that its name stands for. */
@@ -79,13 +80,18 @@ export class TemplateManagerApp implements MediatorApp {
   private lastFound: Promise<TemplateItem[]> | undefined;
   store?: TemplateManagerStore;
   user: TemplateUser = {};
-  note: TemplateNote = {};
+  note: NoteSection = {};
   client?: string;
   embedded = false;
 
   init(mediator: TemplateMediator, handles: AppHandles): void {
     this.mediator = mediator;
     this.handles = handles;
+    // Beside an editor whose host has dialogs and toasts of its own, there is never anything to draw.
+    managerStore.subscribe(() => {
+      const { templateDialog, toast } = managerStore.getState();
+      if (!this.views && (templateDialog || Object.keys(toast.toasts).length > 0)) this.showViews();
+    });
   }
 
   get isTeam(): boolean {
@@ -143,17 +149,20 @@ export class TemplateManagerApp implements MediatorApp {
     // Beside an editor the manager stays active for as long as the note is open; there its dialog does this.
     if (this.embedded) this.releaseScale = holdScale();
     this.store.activateSync(true);
-    this.showViews().catch(error => this.log.error('views not loaded', errorText(error)));
+    if (this.embedded) this.showViews();
     return true;
   }
 
   private async showViews(): Promise<void> {
-    // Most notes are never near a template: what draws one is a file of its own.
-    this.views ??= await import(
-      /* webpackMode: "lazy", webpackChunkName: "brimPattern/template-manager/views" */ '../components/views'
-    );
-    this.views.mountComponentLayer(this.mediator);
-    if (this.active && this.embedded) this.renderApp(this.views);
+    try {
+      this.views ??= await loadViews();
+      this.views.mountComponentLayer(this.mediator);
+      if (this.active && this.embedded) this.renderApp(this.views);
+    } catch (error) {
+      this.log.error('views not loaded', errorText(error));
+      // What couldn't be shown now must not come up with the next thing that can.
+      clearViews();
+    }
   }
 
   private renderApp({ renderTemplateManager }: Views): void {
@@ -246,8 +255,7 @@ export class TemplateManagerApp implements MediatorApp {
 
   async createTemplate(title: string, access: TemplateItem['access'], isBusinessNote?: boolean) {
     const type = 'template-create';
-    const { t } = managerL10n;
-    const translate = t.bind(managerL10n);
+    const translate = (key: string) => managerL10n.t(key);
     const store = this.store!;
     const toast = this.lives.current.guard(showActionToast);
     try {

@@ -1,6 +1,7 @@
 import { Mediator } from '../../../common/host/mediator/Mediator';
 import { getLogger } from '../../../common/log/loggers';
 import type { TemplateManagerStore } from '../store/TemplateManagerStore';
+import { loadViews } from './loadViews';
 import { setFilterText } from './managerStore';
 import type { DialogAnswer } from './showTemplateDialog';
 
@@ -8,6 +9,8 @@ import type { DialogAnswer } from './showTemplateDialog';
 export class TemplateMediator extends Mediator {
   readonly notifyFromTemplateManager = this.notify;
   readonly notifyAsyncFromTemplateManager = this.notifyAsync;
+  /** A page that is going to show the list waits for this, and can offer another try. */
+  readonly loadViews = loadViews;
   /** Of the list, once one is shown. */
   templateStore?: TemplateManagerStore;
   /** The host of an embedded manager answers the latest dialog of each kind here. */

@@ -2,8 +2,7 @@ import type { PageCommands } from './pageCapabilities';
 
 /** Makes the template the note's content; the user can undo it. */
 export function applyToEditor(editor: PageCommands, content?: string): void {
-  // Anything else, an error page of the service say, must not take the note's place.
-  if (!content || !/<vq-note[\s>]/.test(content)) throw new Error('Template content not available');
+  if (!content) throw new Error('Template content not available');
   const isActive = String(editor.queryCommandValue('active')) === 'true';
   if (isActive) editor.execCommand('active', false);
   try {

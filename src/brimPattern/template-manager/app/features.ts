@@ -8,7 +8,7 @@ type Settings = { readonly [feature: string]: boolean };
 const on = (children: Feature['children'] = {}): Feature => ({ enabled: true, children });
 
 /** What the client that the script was built for offers. */
-export const features: Feature['children'] = {
+const features: Feature['children'] = {
   template: on({ businessTemplate: on(), personalTemplate: on() }),
   kordo: on({ typeBehind: on() }),
 };

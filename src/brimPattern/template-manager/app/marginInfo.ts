@@ -1,4 +1,4 @@
-import type { PositionInfo } from '../../store/SetupConfig';
+import type { HostMargin } from '../../../common/host/mediator/SetupConfig';
 
 export interface MarginInfo {
   contentPadding: Record<string, string>;
@@ -10,7 +10,7 @@ const length = (value: number | string): string =>
 const sum = (a: number | string, b: number | string = 0): number =>
   (Number.parseFloat(String(a)) || 0) + (Number.parseFloat(String(b)) || 0);
 
-export function marginInfo({ scroll = {}, note = {}, offset = {} }: PositionInfo = {}): MarginInfo {
+export function marginInfo({ scroll = {}, note = {}, offset = {} }: HostMargin = {}): MarginInfo {
   return {
     contentPadding: {
       paddingTop: length(note.top ?? 0),

@@ -34,6 +34,7 @@ export function TemplateDialog({
   onClose,
 }: TemplateDialogProps) {
   const dialog = useRef<HTMLDialogElement>(null);
+  const isPressedInside = useRef(false);
   const heading = useId();
   const [text, setText] = useState(title);
   const isDeletion = type === 'delete';
@@ -49,11 +50,12 @@ export function TemplateDialog({
   const close = (isReturning: boolean) => {
     // Nothing behind an open dialog can take the focus back.
     dialog.current?.close();
+    // The browser gives the focus back, but no caret with it.
+    if (!isReturning && document.activeElement instanceof HTMLElement) document.activeElement.blur();
     onClose(isReturning);
   };
 
   return (
-    // biome-ignore lint/a11y/useKeyWithClickEvents: the Escape key closes it.
     <dialog
       ref={dialog}
       className={classes.dialog}
@@ -62,9 +64,16 @@ export function TemplateDialog({
         event.preventDefault();
         close(true);
       }}
+      onKeyDown={event => {
+        if (event.key === 'Escape') event.stopPropagation();
+      }}
+      onMouseDown={event => {
+        isPressedInside.current = event.target !== dialog.current;
+      }}
       onClick={event => {
-        // The form fills the dialog, so this is the space around it.
-        if (event.target === dialog.current) close(false);
+        // The form fills the dialog, so this is the space around it. Selecting the title may end there too.
+        if (event.target === dialog.current && !isPressedInside.current) close(false);
+        isPressedInside.current = false;
       }}
     >
       <form

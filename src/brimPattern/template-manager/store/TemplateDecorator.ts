@@ -84,7 +84,8 @@ export class TemplateDecorator {
     const content = item.public
       ? await this.networkClient.getPublicTemplateContent(id)
       : await this.networkClient.getTemplateContent(id);
-    if (!content) throw new Error('Template content not available');
+    // Anything else, a proxy's login page say, would stay on the device for good and take a note's place.
+    if (!/<vq-note[\s>/]/.test(content)) throw new Error('Template content not available');
     this.mappedContent.set(id, content);
     await this.localStore.setTemplateContent(id, content);
     const entry = await this.localStore.getItem(id);

@@ -83,7 +83,6 @@ test('a second rename while the first is on its way is not lost', async () => {
   await store.listTemplates();
   await store.updateTemplate('a', 'two');
   await expect.poll(renames).toEqual(['two']);
-  await new Promise(resolve => setTimeout(resolve, 5));
   await store.updateTemplate('a', 'three');
   answer(new Response(JSON.stringify([{ guid: 'a', description: 'two', created_ts: 'now' }])));
   await expect.poll(renames, { timeout: 5000 }).toEqual(['two', 'three']);
@@ -106,18 +105,18 @@ test('content is fetched once, and a template without any is a failure', async (
 
 test('a gallery template that changed gets its new content', async () => {
   const listed = [{ guid: 'p', description: 'public', last_edited_ts: '1' }];
-  let content = 'old';
+  let content = '<vq-note>old</vq-note>';
   serveTemplates([], {
     'GET public/metadata': () => listed,
     'GET public/content/p': () => content,
   });
   const store = makeStore({}, false);
   await store.listTemplates({ forcePublicRefresh: true });
-  expect(await store.getTemplate('p', true)).toMatchObject({ content: 'old', public: true });
-  content = 'new';
+  expect(await store.getTemplate('p', true)).toMatchObject({ content, public: true });
+  content = '<vq-note>new</vq-note>';
   listed[0].last_edited_ts = '2';
   await store.listTemplates({ forcePublicRefresh: true });
-  expect((await store.getTemplate('p', true)).content).toBe('new');
+  expect((await store.getTemplate('p', true)).content).toBe(content);
 });
 
 test('another page of the user leaves a creation to the page that asked for it', async () => {

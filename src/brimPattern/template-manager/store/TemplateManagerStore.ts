@@ -1,4 +1,5 @@
-import type { TemplateNote, TemplateUser } from '../../store/SetupConfig';
+import type { NoteSection } from '../../../common/host/mediator/SetupConfig';
+import type { TemplateUser } from '../../store/SetupConfig';
 import { longestWait, SyncedStore } from '../../store/SyncedStore';
 import { TemplateDecorator } from './TemplateDecorator';
 import { TemplateLocalStore } from './TemplateLocalStore';
@@ -28,7 +29,7 @@ export class TemplateManagerStore extends SyncedStore {
   constructor(
     endPoint: string | undefined,
     private configUser: TemplateUser,
-    private configNote: TemplateNote,
+    private configNote: NoteSection,
     private options: ManagerStoreOptions = {},
     embedded = false,
   ) {
@@ -48,7 +49,7 @@ export class TemplateManagerStore extends SyncedStore {
   }
 
   /** The same user has opened another note. What is under way for the last one goes on. */
-  serve(user: TemplateUser, note: TemplateNote, options: ManagerStoreOptions): void {
+  serve(user: TemplateUser, note: NoteSection, options: ManagerStoreOptions): void {
     this.configUser = user;
     this.configNote = note;
     this.options = options;
@@ -172,7 +173,8 @@ export class TemplateManagerStore extends SyncedStore {
       if (!known && mustExist) throw new Error(`template ${id} doesn't exist`);
       if (known) entry = known;
       Object.assign(entry.item, changes);
-      entry[mark] = Date.now();
+      // A sync tells a second change from the one it is sending by the mark alone.
+      entry[mark] = Math.max(Date.now(), Number(entry[mark] ?? 0) + 1);
       return entry;
     });
     this.emitChange();

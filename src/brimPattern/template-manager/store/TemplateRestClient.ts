@@ -1,7 +1,8 @@
+import type { NoteSection } from '../../../common/host/mediator/SetupConfig';
 import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
 import { RequestBackOff } from '../../store/RequestBackOff';
-import type { TemplateNote, TemplateUser } from '../../store/SetupConfig';
+import type { TemplateUser } from '../../store/SetupConfig';
 import { DEFAULT_CACHE_TIMEOUT, defaultMaxAges, type MaxAges } from '../../store/SyncEngine';
 import { responseError, TemplateOfflineError, TemplateServiceError } from '../../store/serviceErrors';
 import { pathPrefix, serviceAddress } from './serviceAddress';
@@ -56,7 +57,7 @@ export class TemplateRestClient {
   constructor(
     endPoint: string | undefined,
     private user: TemplateUser,
-    note: TemplateNote,
+    note: NoteSection,
     embedded = false,
   ) {
     this.endPoint = endPoint || serviceAddress(user.serviceHost);
@@ -65,7 +66,7 @@ export class TemplateRestClient {
   }
 
   /** The same user, perhaps with a fresh token, has opened this note. */
-  serve(user: TemplateUser, { guid, shareKey }: TemplateNote): void {
+  serve(user: TemplateUser, { guid, shareKey }: NoteSection): void {
     this.user = user;
     this.noteGUID = guid;
     this.shareKeys.set(guid, shareKey);

@@ -85,7 +85,10 @@ export function TemplateListItem({ template, isDated }: { template: TemplateItem
   };
 
   return (
-    <li ref={element} className={`${classes.item} ${isMenuOpen ? classes.focused : ''}`}>
+    <li
+      ref={element}
+      className={`${classes.item} ${isMenuOpen ? classes.focused : ''} ${isDated && created_ts ? '' : classes.undated}`}
+    >
       <button type="button" className={classes.open} onClick={onClick} onKeyDown={onKeyDown}>
         <span
           className={`${classes.picture} ${previewImage ? '' : sketches[sketchOf(guid)]}`}

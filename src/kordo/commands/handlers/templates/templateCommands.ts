@@ -27,6 +27,7 @@ function templateStatus({ doc }: EditorState): TemplateStatus {
 
 export const createTemplateCommand: CommandModule<{ title?: string; isBusinessNote?: boolean }> = {
   execCommand({ value, state: { doc, selection }, view }) {
+    const hadFocus = view.hasFocus();
     return templateManager.showCreateDialog({
       title: value?.title,
       hasResources: !!findFirstDescendant(doc, node => isInGroup(node, 'resource')),
@@ -34,6 +35,8 @@ export const createTemplateCommand: CommandModule<{ title?: string; isBusinessNo
       restoreRange: () => {
         if (view.state.doc.eq(doc))
           view.dispatch(view.state.tr.setSelection(selection.map(view.state.doc, view.state.tr.mapping)));
+        // The browser's own selection went with the dialog's field: keys would write nowhere.
+        if (hadFocus) view.focus();
       },
     });
   },
