@@ -5,7 +5,7 @@ export interface ServiceRequest {
   method: string;
   path: string;
   /** What the service is told: the body, or the header of a read. */
-  told: Record<string, any>;
+  told: { templateDescription?: string; [field: string]: unknown };
 }
 
 type Answer = (request: ServiceRequest) => unknown;
@@ -40,19 +40,22 @@ export function serveTemplates(templates: Partial<TemplateItem>[], answers: Reco
       return [created];
     },
   };
-  vi.stubGlobal('fetch', async (address: string, init: any) => {
-    const path = decodeURIComponent(address.replace(/^.*\/third\/template\//, ''));
-    const told = JSON.parse(init.body ?? init.headers['x-vq-template']);
-    const request = { method: init.method, path, told };
-    requests.push(request);
-    const name = `${init.method} ${path}`;
-    const answer =
-      Object.entries(answers).find(([start]) => name.startsWith(start)) ??
-      Object.entries(own).find(([start]) => name.startsWith(start));
-    const said = answer?.[1](request) ?? new Response('', { status: 404 });
-    if (said instanceof Response || said instanceof Promise) return said;
-    return new Response(typeof said === 'string' ? said : JSON.stringify(said));
-  });
+  vi.stubGlobal(
+    'fetch',
+    async (address: string, init: { method: string; body?: string; headers: Record<string, string> }) => {
+      const path = decodeURIComponent(address.replace(/^.*\/third\/template\//, ''));
+      const told = JSON.parse(init.body ?? init.headers['x-vq-template']);
+      const request = { method: init.method, path, told };
+      requests.push(request);
+      const name = `${init.method} ${path}`;
+      const answer =
+        Object.entries(answers).find(([start]) => name.startsWith(start)) ??
+        Object.entries(own).find(([start]) => name.startsWith(start));
+      const said = answer?.[1](request) ?? new Response('', { status: 404 });
+      if (said instanceof Response || said instanceof Promise) return said;
+      return new Response(typeof said === 'string' ? said : JSON.stringify(said));
+    },
+  );
   return requests;
 }
 
