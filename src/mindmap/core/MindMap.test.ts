@@ -267,6 +267,63 @@ test('a search marks what it finds, and the next press lets the map be edited ag
   expect(core!.layout!.isReadonly).toBe(false);
 });
 
+test('a node with several marks is widened while they show, but not in its picture', async () => {
+  const children = [node('a', '1', { html: '<p>tea tea tea</p>' }), node('b', '1', { html: '<p>tea</p>' })];
+  await open(tree({ children }));
+  const sizes = () => ['a', 'b'].map(id => [text(id).offsetWidth, text(id).querySelector('p')!.offsetHeight]);
+  const before = sizes();
+  const widened = [[before[0][0] + 18, before[0][1]], before[1]];
+  await searched('tea');
+  expect(sizes()).toEqual(widened);
+  core!.switchTheme('true');
+  await drawn();
+  expect(sizes()).toEqual(widened);
+  expect(decodeURIComponent(core!.getContentDataUrl())).not.toContain('min-width');
+  run('destroyhighlightbar');
+  expect(sizes()).toEqual(before);
+});
+
+test.each([
+  ['right', 200, 80],
+  ['left', 200, 80],
+  ['both', 200, 80],
+  ['organization', 300, 80],
+  ['dendriform', 200, 120],
+])(
+  'in the layout "%s" canvas and picture hold the drawing and their margins',
+  async (treeDirection, x, y) => {
+    const data = { ...bothSides(), treeDirection, name: 'a root as wide as a root can be, or nearly so' };
+    let last = data.children![0];
+    for (let i = 0; i < 30; i++) {
+      data.children!.push(node(`tall${i}`, '1'));
+      last.children = [node(`deep${i}`, last.id)];
+      [last] = last.children;
+    }
+    const { treeContainer, groupContainer, root } = (await open(data, { scale: 2 })).layout!;
+    const drawing = groupContainer.getBoundingClientRect();
+    const { width, height } = treeContainer.getBoundingClientRect();
+    expect(Math.abs(width - drawing.width - 2 * x)).toBeLessThan(10);
+    const forRoot = treeDirection === 'dendriform' ? root!.data.realH! : 0;
+    expect(Math.abs(height - drawing.height - y - forRoot)).toBeLessThan(10);
+    expect(JSON.parse(localStorage.getItem('treeContainerMetrics')!)).toEqual({ width, height });
+
+    const holder = document.body.appendChild(document.createElement('div'));
+    holder.innerHTML = decodeURIComponent(core!.getContentDataUrl().replace(/^[^,]*,/, ''));
+    const picture = holder.firstElementChild!.getBoundingClientRect();
+    const boxes = [...holder.querySelectorAll('foreignObject')].map(box => box.getBoundingClientRect());
+    holder.remove();
+    expect(Math.abs(picture.width - drawing.width - 100)).toBeLessThan(10);
+    const margins = boxes.flatMap(({ left, top, right, bottom }) => [
+      left - picture.left,
+      top - picture.top,
+      picture.right - right,
+      picture.bottom - bottom,
+    ]);
+    expect(Math.min(...margins)).toBeGreaterThan(30);
+    if (treeDirection === 'right') expect(boxes[0].left - picture.left).toBe(50);
+  },
+);
+
 test('a format for a selected node opens its text and formats all of it', async () => {
   await open();
   await select('c');

@@ -284,7 +284,7 @@ export class MindMap implements EditorDelegator {
   }
 
   selectAllNodeContent(): void {
-    this.layout?.template.textBox.selectAll();
+    this.layout?.template.textBox.handleSelectAllContent();
   }
 
   handlePaste(value?: unknown): void {

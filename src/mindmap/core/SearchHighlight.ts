@@ -11,7 +11,11 @@ export function removeMarks(drawing: Element): void {
     mark.replaceWith(...mark.childNodes);
     parent?.normalize();
   }
+  for (const text of drawing.querySelectorAll<HTMLElement>('.node__content-text')) text.style.minWidth = '';
 }
+
+/** What a mark's frame takes of its line, and a little to spare. */
+const markWidth = 6;
 
 /** One map's search. The map can't be edited while the marks show. */
 export class SearchHighlight {
@@ -40,26 +44,39 @@ export class SearchHighlight {
     for (const text of layout.groupContainer.querySelectorAll('.node__content-text'))
       for (const word of words) markWord(text, word);
     window.scrollTo(0, 0);
-    this.createHighlighBar();
     this.isShown = true;
+    this.setNodeContentTextWidth();
+    this.createHighlighBar();
     layout.showAccess();
+  }
+
+  /** So that a marked text breaks where it did. Every box has room for one mark. */
+  setNodeContentTextWidth(): void {
+    if (!this.isShown) return;
+    for (const text of this.layout.groupContainer.querySelectorAll<HTMLElement>('.node__content-text')) {
+      const { length } = text.querySelectorAll('.highlight');
+      if (length > 1) text.style.minWidth = `${Number.parseFloat(text.style.width) + markWidth * length}px`;
+    }
   }
 
   /** Shows at the window's edge where in the map the marks are. */
   private createHighlighBar(): void {
-    const { groupContainer, treeContainer, treeThemeName } = this.layout;
+    const { groupContainer, treeContainer } = this.layout;
     const canvas = treeContainer.getBoundingClientRect();
     const { clientHeight } = document.documentElement;
-    const counts = new Map<number, number>();
+    const positionsMap = new Map<number, number>();
     for (const mark of groupContainer.querySelectorAll('.highlight')) {
       const place = Math.round(
         ((mark.getBoundingClientRect().top - canvas.top) / canvas.height) * clientHeight,
       );
-      counts.set(place, (counts.get(place) ?? 0) + 1);
+      positionsMap.set(place, (positionsMap.get(place) ?? 0) + 1);
     }
-    if (counts.size === 0) return;
-    this.bar = element('div', { id: 'highlightbar', class: `highlightbar ${treeThemeName}` });
-    for (const [top, count] of counts) {
+    if (positionsMap.size > 0) this.createHighlightBarDom(positionsMap);
+  }
+
+  private createHighlightBarDom(positionsMap: ReadonlyMap<number, number>): void {
+    this.bar = element('div', { id: 'highlightbar', class: `highlightbar ${this.layout.treeThemeName}` });
+    for (const [top, count] of positionsMap) {
       const item = element('div', { class: 'item' });
       item.style.cssText = `top:${top}px;background:${count > 1 ? '#EC7C10' : '#FBB50C'}`;
       this.bar.append(item);

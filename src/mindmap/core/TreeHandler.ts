@@ -1,3 +1,4 @@
+import type { NodeClickPos } from '../base/NodeClickPos';
 import type { RichTextValue } from '../base/richText/RichTextEditor';
 import { getRichtextStatus } from '../base/richText/richTextStatus';
 import { nameOf } from '../base/tree/nameOf';
@@ -79,7 +80,8 @@ export class TreeHandler {
     // Every host but Android's takes the rectangle as its web view measures it.
     const { x, y, width, height } =
       layout.platform === 'android' ? screenRect(view, layout) : view.container.getBoundingClientRect();
-    layout.dispatch('nodeClicked', { id, pos: { canCut: node.depth > 0, x, y, width, height } });
+    const pos: NodeClickPos = { canCut: node.depth > 0, x, y, width, height };
+    layout.dispatch('nodeClicked', { id, pos });
   }
 
   private sendToolbarStatus({ depth, data }: LayoutNode, canEditRichText: boolean): void {
@@ -245,7 +247,7 @@ export class TreeHandler {
   handleNodeEditStart(node = this.layout.singleNode, event?: Event): void {
     const { layout } = this;
     event?.stopPropagation();
-    if (!node || layout.isReadonly || layout.template.remarkEditor) return;
+    if (!node || layout.isReadonly || layout.template.remarkEditorModal) return;
     const { id } = node.data;
     this.handleNodeEditEnd();
     layout.renderer.flush();
@@ -391,9 +393,9 @@ export class TreeHandler {
 
   private step(way: 'undo' | 'redo'): void {
     const { layout, history } = this;
-    const { remarkEditor, textBox } = layout.template;
+    const { remarkEditorModal, textBox } = layout.template;
     // Behind the remark editor the map stays as it is.
-    if (remarkEditor) {
+    if (remarkEditorModal) {
       store.getState().richTextEditor?.[way]();
       return;
     }

@@ -10,9 +10,9 @@ import { HISTORY_ACTION_TYPE } from './history/historyTypes';
 import type { DropPlace } from './input/dragListener';
 import { globalListener } from './input/globalListener';
 import { Taps } from './input/Taps';
+import { constructNodesAndLinks, setNodeThemeColors } from './layout/constructNodesAndLinks';
 import { findNode, type LayoutLink, type LayoutNode, type PositionMap } from './layout/LayoutNode';
 import { resetNodeSize } from './layout/measureNode';
-import { placeTree, setNodeThemeColors } from './layout/placeTree';
 import { bothSides, handleInitData, sortSides, splitSides, storeSides } from './layout/sides';
 import {
   isTreeDirection,
@@ -29,7 +29,7 @@ import { Snapshot } from './Snapshot';
 import { showEditing, showSelection } from './selectionEffects';
 import { TreeHandler } from './TreeHandler';
 import type { TreeTheme } from './themes/TreeTheme';
-import { type NamedTheme, nameToStore, resolveTheme, switchScheme } from './themes/themes';
+import { type NamedTheme, nameToStore, resolveTheme, switchScheme, TREE_THEMES } from './themes/themes';
 import { createCanvas, stepScale, treeContainer, type View, zoomTo } from './viewport';
 
 export type Selection = LayoutNode | LayoutNode[] | null;
@@ -207,7 +207,7 @@ export class TreeLayout {
     }
     if (this.treeDirection === TREE_DIRECTION.BOTH) sortSides(this.data);
     resetNodeSize(this.data, this.theme, isFirstRender, this.treeDirection);
-    const placed = placeTree(this.data, this.treeDirection, node => this.shownChildren(node));
+    const placed = constructNodesAndLinks(this.data, this.treeDirection, node => this.shownChildren(node));
     if (this.theme.colors) setNodeThemeColors(placed.root, this.theme.colors);
     Object.assign(this, {
       root: placed.root,
@@ -240,7 +240,7 @@ export class TreeLayout {
   /** Takes the map off the page. What was still to be drawn or told is forgotten. */
   remove(): void {
     if (this.life.isOver) return;
-    this.template.remarkEditor?.close(false);
+    this.template.remarkEditorModal?.closeRemarkEditor(false);
     this.eventManager.clean();
     this.life.close();
     endAIWork();
@@ -377,7 +377,7 @@ export class TreeLayout {
     const direction = data.treeDirectionNewClient ?? data.treeDirection ?? configs.defaultTreeDirection;
     this.treeDirection = isTreeDirection(direction) ? direction : TREE_DIRECTION.RIGHT;
     this.pathType = data.pathType ?? NODE_PATH_TYPE.DEFAULT;
-    this.setThemeData(data.treeTheme ?? 'ztv_theme0');
+    this.setThemeData(data.treeTheme ?? TREE_THEMES.ZTV_THEME0);
   }
 
   /** Shows another tree in place of this one. Nothing of the one before goes into it. */

@@ -16,7 +16,7 @@ export function showSelection(layout: TreeLayout): void {
 /** Opens the text box over the node that is being edited, or closes it. */
 export function showEditing(layout: TreeLayout): void {
   const { template, editingNode } = layout;
-  template.textBox.close();
+  template.textBox.removeTextarea();
   layout.treeContainer.classList.toggle('editing', Boolean(editingNode));
-  if (editingNode) template.textBox.open(editingNode);
+  if (editingNode) template.textBox.generateTextarea(editingNode);
 }

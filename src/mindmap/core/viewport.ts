@@ -1,5 +1,6 @@
+import { localStore } from '../../common/storage/localStore';
 import { svgElement } from '../base/ui/svgElement';
-import { type Box, boxOf, treeBounds } from './layout/nodeBox';
+import { type Box, boxOf, findHighestAndWidthestNode } from './layout/nodeBox';
 import {
   EVENTWHICH_RIGHTCLICK,
   type RenderType,
@@ -56,25 +57,31 @@ export interface View {
 
 /** Sizes the canvas for the tree. The tree stays where it is as long as it has room there. */
 function fitCanvas(layout: TreeLayout, before?: View): View {
-  const { scale, nodes, allPositionMap } = layout;
+  const { scale, nodes, allPositionMap, treeDirection, data } = layout;
   const { clientWidth, clientHeight } = document.documentElement;
-  const bounds = treeBounds(nodes, allPositionMap);
-  const [treeWidth, treeHeight] = [bounds.width * scale, bounds.height * scale];
-  const [besides, around] = layout.onPhone ? [VERTICAL, 2 * VERTICAL] : [HORIZONTAL, 2 * VERTICAL];
-  const width = Math.max(clientWidth, treeWidth + 2 * besides);
-  const height = Math.max(clientHeight - topMargin(layout), treeHeight + 2 * around);
-  const [left, top] = [bounds.x * scale, bounds.y * scale];
+  const extents = findHighestAndWidthestNode(nodes, allPositionMap);
+  const [treeWidth, treeHeight] = [extents.width * scale, extents.height * scale];
+  const besides = (treeDirection === TREE_DIRECTION.ORGANIZATION ? 3 : 2) * HORIZONTAL * scale;
+  const around =
+    2 * VERTICAL + (treeDirection === TREE_DIRECTION.DENDRIFORM ? (data.realH ?? 0) + VERTICAL : 0);
+  const width = Math.max(clientWidth, treeWidth + besides);
+  const height = Math.max(clientHeight - topMargin(layout), treeHeight + around);
+  const [left, top] = [extents.widthestX * scale, extents.highestY * scale];
+  const keepsSize = before?.width === width && before.height === height;
   const hasRoom =
-    before?.width === width &&
-    before.height === height &&
-    before.x + left >= besides &&
-    before.y + top >= around &&
-    before.x + left + treeWidth <= width - besides &&
-    before.y + top + treeHeight <= height - around;
+    keepsSize &&
+    before.x + left >= besides / 2 &&
+    before.y + top >= around / 2 &&
+    before.x + left + treeWidth <= width - besides / 2 &&
+    before.y + top + treeHeight <= height - around / 2;
   const x = hasRoom ? before.x : (width - treeWidth) / 2 - left;
   const y = hasRoom ? before.y : (height - treeHeight) / 2 - top;
-  layout.treeContainer.setAttribute('width', String(width));
-  layout.treeContainer.setAttribute('height', String(height));
+  // Not by the stored size, which the map of another page may have written since.
+  if (!keepsSize) {
+    localStore.setItem('treeContainerMetrics', JSON.stringify({ width, height }));
+    layout.treeContainer.setAttribute('width', String(width));
+    layout.treeContainer.setAttribute('height', String(height));
+  }
   layout.view = { width, height, x, y };
   placeDrawing(layout);
   return layout.view;
@@ -106,9 +113,13 @@ function scrollToTree(layout: TreeLayout, { width, x, y }: View): void {
   const centreY = y + (box.y + box.height / 2) * scale - (clientHeight - topMargin(layout)) / 2;
   const { LEFT, BOTH, ORGANIZATION, DENDRIFORM } = TREE_DIRECTION;
   const growsDown = treeDirection === ORGANIZATION || treeDirection === DENDRIFORM;
-  const left =
-    treeDirection === BOTH || treeDirection === ORGANIZATION ? centreX : treeDirection === LEFT ? width : 0;
-  window.scrollTo(left, growsDown ? 0 : centreY);
+  const lefts: Partial<Record<string, number>> = {
+    [BOTH]: centreX,
+    [ORGANIZATION]: centreX,
+    [LEFT]: width,
+    [DENDRIFORM]: box.height / 2,
+  };
+  window.scrollTo(lefts[treeDirection] ?? 0, growsDown ? 0 : centreY);
 }
 
 /** Fits the canvas to the drawn tree; after a full drawing the view goes to the tree. */

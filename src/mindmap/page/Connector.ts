@@ -1,6 +1,7 @@
 import { addressRuns, sourceRuns } from '../../common/trust/addresses';
 import type { EditorDelegator } from '../base/EditorDelegator';
 import type { EventHandler } from '../base/events/EventManager';
+import type { NodeClickPos } from '../base/NodeClickPos';
 import { noteLives } from '../base/noteLives';
 import { getHashMap } from '../base/tree/treeImages';
 import type { MindMapRoot, RelatedImage, RelatedUrl } from '../base/tree/treeRecord';
@@ -82,7 +83,7 @@ export class Connector {
         if (resource) notify(CLIENT_NOTIFY.DELETE_IMAGE, { resourceGuid: resource.guid });
       },
       firstSave: ({ name }: { name: string }) => notify(CLIENT_NOTIFY.TITLE_CHANGED, { title: name }),
-      nodeClicked({ id, editing = false, pos }: { id?: string; editing?: boolean; pos?: object } = {}) {
+      nodeClicked({ id, editing = false, pos }: { id?: string; editing?: boolean; pos?: NodeClickPos } = {}) {
         page.editNodeId = id;
         notify(CLIENT_NOTIFY.MINDMAP_CLICK, { type: editing ? 'edit' : id ? 'node' : 'blank' });
         if (!pos) return;

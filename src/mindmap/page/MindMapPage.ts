@@ -9,7 +9,6 @@ import type { BaseUrl, MindMapRoot, ResourceMap } from '../base/tree/treeRecord'
 import { Connector } from './Connector';
 import { type CoreLoaders, coreOf, cores } from './cores';
 import { isSameTree } from './isSameTree';
-import type { MindMapOperations } from './MindMapOperations';
 import { NotifyDelegator } from './NotifyDelegator';
 import { type MindMapSetupOptions, normalizeOptions } from './normalizeOptions';
 import { pageCommands } from './pageCommands';
@@ -17,6 +16,7 @@ import { log, redact } from './pageLog';
 import { pageQueries } from './pageQueries';
 import { handOverSettings, keepSetting, showTheme } from './pageSettings';
 import { showUnreadable } from './showUnreadable';
+import type { VQInterface } from './VQInterface';
 
 const holds = <Table extends object>(table: Table, name: string): name is keyof Table & string =>
   Object.hasOwn(table, name);
@@ -30,7 +30,7 @@ function optionsOf(payload: MindMapSetupOptions | string | undefined): MindMapSe
 }
 
 /** The page's one object for the host: it sets notes up, and hands calls to the core that shows the tree. */
-export class MindMapPage implements MindMapOperations {
+export class MindMapPage implements VQInterface {
   resourceBaseUrlList: BaseUrl[] = [];
   readonly notifyDelegator = new NotifyDelegator();
   readonly connector = new Connector({ notifyDelegator: this.notifyDelegator, invoker: this });

@@ -32,7 +32,7 @@ export async function getAIRegistrationStatus({ hostName = '' } = {}): Promise<{
 }
 
 export const checkPhoneNumber = ({ phoneNumber }: { phoneNumber: string }) =>
-  ask<{ message: string; isValidPhoneNumber?: boolean }>(
+  ask<{ message: string; isValidPhoneNumber?: boolean; isTwoFactorInUse?: boolean }>(
     `${REGISTRATION_CHECK}?username=${encodeURIComponent(phoneNumber)}&checkUsername=''`,
     { message: REGISTRATION_MESSAGE.UNAVAILABLE },
   );

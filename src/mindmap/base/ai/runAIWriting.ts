@@ -31,11 +31,12 @@ export async function runAIWriting(options: AIWriting): Promise<void> {
   const isDesktop = isDesktopClient(options.platform);
   const platform = isDesktop ? 'app' : 'zentova';
   const item = aiItem();
-  const label = item?.querySelector('span');
-  if (item?.classList.contains('is-writing')) return;
+  const textEl = item?.querySelector('span');
+  const imageEl = item?.querySelector('img');
+  if (imageEl?.classList.contains('rotation-animation')) return;
   const show = (isWriting: boolean) => {
-    item?.classList.toggle('is-writing', isWriting);
-    if (label) label.textContent = i18n.getString(isWriting ? 'AI.writing' : 'AI.title');
+    imageEl?.classList.toggle('rotation-animation', isWriting);
+    if (textEl) textEl.textContent = i18n.getString(isWriting ? 'AI.writing' : 'AI.title');
   };
 
   const desc = text.replaceAll('\n', '');

@@ -16,12 +16,12 @@ export interface MenuItem {
   /** Also the id of its button. */
   id: string;
   tooltipText: string;
-  icon: ReactNode;
+  iconComponent: ReactNode;
   className?: string;
   isActive?: boolean;
   onClick?: () => void;
   /** What opens at a click. */
-  panel?: (close: () => void) => ReactNode;
+  menuActionComponent?: (close: () => void) => ReactNode;
   placement?: Placement;
   /** Stands behind the button, and opens no panel. */
   beside?: (close: () => void) => ReactNode;
@@ -97,31 +97,41 @@ export function FormatBar({ items, tooltips, isVisible = true, className = '', s
       contentEditable={false}
       onMouseDown={event => event.preventDefault()}
     >
-      {items.map(({ id, tooltipText, icon, isActive, onClick, panel, placement = 'bottom', ...item }) => (
-        <div key={id} className={classes.place}>
-          <button
-            type="button"
-            id={id}
-            className={`${classes.item} ${item.className ?? ''}`}
-            aria-label={tooltipText}
-            aria-pressed={isActive}
-            aria-expanded={panel && open === id}
-            onMouseEnter={() => open !== id && close()}
-            onClick={() => {
-              onClick?.();
-              setOpen(panel && open !== id ? id : undefined);
-            }}
-          >
-            {icon}
-          </button>
-          {item.beside?.(close)}
-          {panel && open === id && (
-            <MenuActionContainer placement={placement} onClose={close}>
-              {panel(close)}
-            </MenuActionContainer>
-          )}
-        </div>
-      ))}
+      {items.map(
+        ({
+          id,
+          tooltipText,
+          isActive,
+          onClick,
+          menuActionComponent: panel,
+          placement = 'bottom',
+          ...item
+        }) => (
+          <div key={id} className={classes.place}>
+            <button
+              type="button"
+              id={id}
+              className={`${classes.item} ${item.className ?? ''}`}
+              aria-label={tooltipText}
+              aria-pressed={isActive}
+              aria-expanded={panel && open === id}
+              onMouseEnter={() => open !== id && close()}
+              onClick={() => {
+                onClick?.();
+                setOpen(panel && open !== id ? id : undefined);
+              }}
+            >
+              {item.iconComponent}
+            </button>
+            {item.beside?.(close)}
+            {panel && open === id && (
+              <MenuActionContainer placement={placement} onClose={close}>
+                {panel(close)}
+              </MenuActionContainer>
+            )}
+          </div>
+        ),
+      )}
     </div>
   );
 }

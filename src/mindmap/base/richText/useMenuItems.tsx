@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { Icon } from '../../../common/ui/icons/Icon';
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
 import { textIcons } from '../../../common/ui/icons/textIcons';
+import type { LIST_TYPES } from '../pageConstants';
 import { ColorPicker } from '../ui/ColorPicker';
 import { svgAddress } from '../ui/svgElement';
 import { AlignTypeSelector, FontsizePicker, FontsizeStepper, fontSizeOf, ListTypeSelector } from './choosers';
@@ -33,6 +34,19 @@ export function useMenuItems(editor: RichTextEditor, { noteMode, onMenuClick, th
   const [colour, setColour] = useState('#4D4D4D');
   const size = fontSizeOf(editor);
 
+  const onAIClick = () => {
+    const { plain } = editor.serializing();
+    if (plain) onMenuClick?.('ai', plain);
+  };
+  const onSetColor = (picked: string) => {
+    setColour(picked);
+    toggleMark(editor, 'color', picked);
+    onMenuClick?.('color');
+  };
+  const onSetListType = (type: (typeof LIST_TYPES)[number]) => {
+    toggleBlock(editor, type);
+    onMenuClick?.('list-type', type);
+  };
   const onSetAlign = (alignment: string) => {
     if (isAlignment(alignment)) toggleBlock(editor, alignment);
     onMenuClick?.('text-align', alignment);
@@ -44,7 +58,7 @@ export function useMenuItems(editor: RichTextEditor, { noteMode, onMenuClick, th
   };
   const mark = (kind: 'bold' | 'italic' | 'underline' | 'strikethrough', tooltipText: string) => ({
     tooltipText,
-    icon: drawn(textIcons[kind]),
+    iconComponent: drawn(textIcons[kind]),
     isActive: isMarkActive(editor, kind),
     onClick() {
       toggleMark(editor, kind);
@@ -53,7 +67,7 @@ export function useMenuItems(editor: RichTextEditor, { noteMode, onMenuClick, th
   });
   const align = (alignment: 'left' | 'center' | 'right', tooltipText: string) => ({
     tooltipText,
-    icon: drawn(textIcons[alignment]),
+    iconComponent: drawn(textIcons[alignment]),
     isActive: isBlockActive(editor, alignment, 'align'),
     onClick: () => onSetAlign(alignment),
   });
@@ -62,30 +76,18 @@ export function useMenuItems(editor: RichTextEditor, { noteMode, onMenuClick, th
     AI: {
       tooltipText: '澜屿 AI',
       className: classes.ai,
-      icon: (
+      iconComponent: (
         <>
           <img src={aiPicture} alt="" width={20} height={20} />
           <span>澜屿 AI</span>
         </>
       ),
-      onClick() {
-        const { plain } = editor.serializing();
-        if (plain) onMenuClick?.('ai', plain);
-      },
+      onClick: onAIClick,
     },
     setColor: {
       tooltipText: '文字颜色',
-      icon: <SetColorIcon currentColor={colour} />,
-      panel: () => (
-        <ColorPicker
-          darkmode={theme === 'dark'}
-          onSetColorHandle={picked => {
-            setColour(picked);
-            toggleMark(editor, 'color', picked);
-            onMenuClick?.('color');
-          }}
-        />
-      ),
+      iconComponent: <SetColorIcon currentColor={colour} />,
+      menuActionComponent: () => <ColorPicker darkmode={theme === 'dark'} onSetColorHandle={onSetColor} />,
     },
     setBold: mark('bold', '加粗'),
     setItalic: mark('italic', '斜体'),
@@ -96,33 +98,32 @@ export function useMenuItems(editor: RichTextEditor, { noteMode, onMenuClick, th
     setAlignRight: align('right', '右对齐'),
     setAlignType: {
       tooltipText: '对齐',
-      icon: drawn(textIcons.right),
+      iconComponent: drawn(textIcons.right),
       onClick: () => onMenuClick?.('text-align', 'alignment'),
-      panel: () => (
+      menuActionComponent: () => (
         <AlignTypeSelector hasVertical={noteMode === 'flowchart'} onSetAlignTypeHandle={onSetAlign} />
       ),
     },
     setList: {
       tooltipText: '列表',
-      icon: drawn(textIcons.bulletedList),
-      panel: () => (
+      iconComponent: drawn(textIcons.bulletedList),
+      menuActionComponent: () => (
         <ListTypeSelector
           editor={editor}
           // The remark's bar, which has no mode, goes by the anchor alone.
           withinOneItem={noteMode !== undefined}
-          onSetListTypeHandle={type => {
-            toggleBlock(editor, type);
-            onMenuClick?.('list-type', type);
-          }}
+          onSetListTypeHandle={onSetListType}
         />
       ),
     },
     setFontsize: {
       tooltipText: '字体大小',
-      icon: size,
+      iconComponent: size,
       placement: 'top',
       beside: close => <FontsizeStepper size={size} onFontsizeChangeHandle={onSetFontSize(close)} />,
-      panel: close => <FontsizePicker size={size} onFontsizeChangeHandle={onSetFontSize(close)} />,
+      menuActionComponent: close => (
+        <FontsizePicker size={size} onFontsizeChangeHandle={onSetFontSize(close)} />
+      ),
     },
   } satisfies Record<string, Omit<MenuItem, 'id'>>;
 }

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import classes from './colorPicker.module.css';
-import { recentColours, rememberColour } from './recentColours';
+import { RecentlyUsedColor } from './RecentlyUsedColor';
 
 /** Four rows, from pale to dark. */
 const palette = [
@@ -19,7 +19,7 @@ export interface ColorPickerProps {
 /** A palette, and below it the colours that were picked last. It stays open: whoever shows it closes it. */
 export function ColorPicker({ onSetColorHandle, colorList = palette, darkmode = false }: ColorPickerProps) {
   const [active, setActive] = useState<string>();
-  const [recent, setRecent] = useState(recentColours);
+  const [recent, setRecent] = useState(RecentlyUsedColor.getColorList);
   const swatch = (colour: string, index: number, row: string) => {
     const key = `${row} ${index}`;
     return (
@@ -31,8 +31,8 @@ export function ColorPicker({ onSetColorHandle, colorList = palette, darkmode = 
         aria-label={colour}
         onClick={() => {
           onSetColorHandle(colour);
-          rememberColour(colour);
-          setRecent(recentColours());
+          RecentlyUsedColor.setColor(colour);
+          setRecent(RecentlyUsedColor.getColorList());
           setActive(row === 'recent' ? 'recent 0' : key);
         }}
       />

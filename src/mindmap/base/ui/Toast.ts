@@ -2,7 +2,7 @@ import classes from './toast.module.css';
 
 export type ToastKind = 'info' | 'success' | 'error' | 'loading';
 
-const leavingTime = 300;
+const transitionTime = 300;
 let layer: HTMLElement | undefined;
 
 function show(kind: ToastKind, content: string, duration: number, onClose?: () => void): () => void {
@@ -32,7 +32,7 @@ function show(kind: ToastKind, content: string, duration: number, onClose?: () =
     setTimeout(() => {
       notice.remove();
       onClose?.();
-    }, leavingTime);
+    }, transitionTime);
   };
   if (duration > 0) setTimeout(close, duration);
   return close;

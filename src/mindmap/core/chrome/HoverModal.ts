@@ -23,7 +23,7 @@ export interface ModalOptions extends Partial<ModalCallbacks> {
 const overlap = 15;
 const linkId = 'mindmap__modal';
 
-export const remarkIds = (onPhone: boolean): string =>
+export const containerIdName = (onPhone: boolean): string =>
   onPhone ? 'mindmap__mobileRemarkModal' : 'mindmap__remarkModal';
 
 /** Below its node, which it overlaps a little, so that the pointer can cross over. */
@@ -69,7 +69,7 @@ export function showLinkModal(layout: TreeLayout, options: ModalOptions): void {
 
 /** Shows a node's remark: a card on desktops, a sheet on phones. */
 export function showRemarkModal(layout: TreeLayout, options: ModalOptions): void {
-  const id = remarkIds(layout.onPhone);
+  const id = containerIdName(layout.onPhone);
   const content = element('div', { id: `${id}-content` });
   content.innerHTML = displayMarkup(options.content);
   const buttons = element(

@@ -15,7 +15,7 @@ const id = 'mindmap__zentova-toolbar';
 interface Entry {
   name: string;
   icon: IconSymbol;
-  key: string;
+  i18nKey: string;
   run: () => void;
   isChosen?: () => boolean;
 }
@@ -23,7 +23,7 @@ interface Entry {
 interface Item {
   name: string;
   icon: IconSymbol;
-  key: string;
+  i18nKey: string;
   /** Names the item among those that the selection enables. */
   className: string;
   isEnabled?: () => boolean;
@@ -39,13 +39,21 @@ export class LeftBar {
   private readonly boxes = new Map<string, () => HTMLElement>();
 
   constructor(private readonly layout: TreeLayout) {
-    for (const item of this.items()) this.element.append(this.createItem(item));
-    this.element.addEventListener('click', event => event.stopPropagation());
-    // The caret stays in a text that is being written.
-    this.element.addEventListener('mousedown', event => event.preventDefault());
+    this.generateIcons();
+    this.initialEventListeners();
     document.body.append(this.element);
     if (layout.platform === 'zentova')
       this.closeAnnouncement = announceAI(this.element.querySelector('.toolbar__node-ai'), layout.life);
+  }
+
+  private generateIcons(): void {
+    for (const item of this.items()) this.element.append(this.createItem(item));
+  }
+
+  private initialEventListeners(): void {
+    this.element.addEventListener('click', event => event.stopPropagation());
+    // The caret stays in a text that is being written.
+    this.element.addEventListener('mousedown', event => event.preventDefault());
   }
 
   remove(): void {
@@ -61,7 +69,7 @@ export class LeftBar {
       {
         name: 'undo',
         icon: mindMapIcons.undo,
-        key: 'Toolbar.undo',
+        i18nKey: 'Toolbar.undo',
         className: 'toolbar__node-undo',
         isEnabled: () => handler.history.canBack(),
         run: () => handler.handleUndo(),
@@ -69,7 +77,7 @@ export class LeftBar {
       {
         name: 'redo',
         icon: mindMapIcons.redo,
-        key: 'Toolbar.redo',
+        i18nKey: 'Toolbar.redo',
         className: 'toolbar__node-redo',
         isEnabled: () => handler.history.canForward(),
         run: () => handler.handleRedo(),
@@ -77,14 +85,14 @@ export class LeftBar {
       {
         name: 'ai',
         icon: mindMapIcons.ai,
-        key: 'Toolbar.AI',
+        i18nKey: 'Toolbar.AI',
         className: 'toolbar__node-ai',
         run: () => this.layout.template.openAIDialog(),
       },
       {
         name: 'sibling',
         icon: mindMapIcons.sibling,
-        key: 'Toolbar.addSibling',
+        i18nKey: 'Toolbar.addSibling',
         className: 'toolbar__node-sibling',
         isEnabled: () => Boolean(this.layout.singleNode?.parent),
         run: () => changes.handleNodeAdd({ type: ADD_SIBLING_NODE }),
@@ -92,7 +100,7 @@ export class LeftBar {
       {
         name: 'child',
         icon: mindMapIcons.child,
-        key: 'Toolbar.addChild',
+        i18nKey: 'Toolbar.addChild',
         className: 'toolbar__node-child',
         isEnabled: hasSelection,
         run: () => changes.handleNodeAdd({ type: ADD_CHILD_NODE }),
@@ -100,7 +108,7 @@ export class LeftBar {
       {
         name: 'insert',
         icon: mindMapIcons.insert,
-        key: 'Toolbar.insertSomething',
+        i18nKey: 'Toolbar.insertSomething',
         className: 'toolbar__node-insert',
         isEnabled: hasSelection,
         box: () => this.entries(this.insertions()),
@@ -108,7 +116,7 @@ export class LeftBar {
       {
         name: 'icon',
         icon: mindMapIcons.smile,
-        key: 'Toolbar.addIcon',
+        i18nKey: 'Toolbar.addIcon',
         className: 'toolbar__node-icon',
         isEnabled: hasSelection,
         box: () => createIconSelector(icon => this.setIcon(icon)),
@@ -116,21 +124,21 @@ export class LeftBar {
       {
         name: 'layout',
         icon: mindMapIcons.layout,
-        key: 'Toolbar.layout',
+        i18nKey: 'Toolbar.layout',
         className: 'toolbar__node-layout',
         box: () => this.entries(this.directions()),
       },
       {
         name: 'path-type',
         icon: mindMapIcons.curve,
-        key: 'Toolbar.pathType',
+        i18nKey: 'Toolbar.pathType',
         className: 'toolbar__node-path-type',
         box: () => this.entries(this.pathTypes()),
       },
       {
         name: 'theme',
         icon: mindMapIcons.theme,
-        key: 'Toolbar.theme',
+        i18nKey: 'Toolbar.theme',
         className: 'toolbar__node-theme',
         box: () => this.themes(),
       },
@@ -144,19 +152,19 @@ export class LeftBar {
       {
         name: 'add-image',
         icon: mindMapIcons.image,
-        key: 'Toolbar.insertImage',
+        i18nKey: 'Toolbar.insertImage',
         run: () => handler.handleNodeInsertImage(),
       },
       {
         name: 'add-link',
         icon: mindMapIcons.link,
-        key: 'Toolbar.insertLink',
+        i18nKey: 'Toolbar.insertLink',
         run: () => handler.handleNodeLinkWantToChange(),
       },
       {
         name: 'add-remark',
         icon: mindMapIcons.remark,
-        key: 'Toolbar.insertRemark',
+        i18nKey: 'Toolbar.insertRemark',
         run: () => {
           const { singleNode } = this.layout;
           if (singleNode) template.openRemarkEditor(singleNode);
@@ -171,7 +179,7 @@ export class LeftBar {
     return Object.values(TREE_DIRECTION).map(direction => ({
       name: direction,
       icon: mindMapIcons[direction],
-      key: `Toolbar.layout.${direction}`,
+      i18nKey: `Toolbar.layout.${direction}`,
       run: () => layout.changes.changeDirection(direction),
       isChosen: () => layout.treeDirection === direction,
     }));
@@ -187,7 +195,7 @@ export class LeftBar {
     return Object.values(NODE_PATH_TYPE).map(type => ({
       name: type,
       icon: icons[type],
-      key: `Toolbar.pathType.${type}`,
+      i18nKey: `Toolbar.pathType.${type}`,
       run: () => layout.changes.changePathType(type),
       isChosen: () => layout.pathType === type,
     }));
@@ -202,12 +210,12 @@ export class LeftBar {
     return element(
       'div',
       { class: 'toolbar__entries' },
-      ...entries.map(({ name, icon, key, run, isChosen }) => {
+      ...entries.map(({ name, icon, i18nKey, run, isChosen }) => {
         const button = element(
           'button',
           { type: 'button', id: `${id}-${name}`, 'aria-pressed': isChosen && String(isChosen()) },
           iconElement(icon),
-          i18n.getString(key),
+          i18n.getString(i18nKey),
         );
         button.addEventListener('click', () => {
           this.closeBoxes();
@@ -226,7 +234,7 @@ export class LeftBar {
       'div',
       { class: 'toolbar__themes' },
       ...Object.values(TREE_THEMES).map(name => {
-        const shown = name === 'ztv_theme0' ? layout.configs.theme : name;
+        const shown = name === TREE_THEMES.ZTV_THEME0 ? layout.configs.theme : name;
         const { CONTAINER, ROOT, FIRST_LEVEL, PATH, colors } =
           themeOf(shown, layout.configs.theme) ?? lightTheme;
         const branch = (i: number) => colors?.[i % colors.length] ?? PATH.color;
@@ -249,11 +257,11 @@ export class LeftBar {
   }
 
   private createItem(item: Item): HTMLElement {
-    const { name, icon, key, className, run, box } = item;
+    const { name, icon, i18nKey, className, run, box } = item;
     if (box) this.boxes.set(name, box);
     const button = iconButton(
       icon,
-      i18n.getString(key),
+      i18n.getString(i18nKey),
       { id: `${id}-${name}`, class: `toolbar__node-opeartion ${className}`, 'aria-expanded': box && 'false' },
       () => {
         if (!box) {

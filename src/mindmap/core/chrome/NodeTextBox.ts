@@ -75,7 +75,7 @@ export class NodeTextBox {
 
   constructor(private readonly layout: TreeLayout) {}
 
-  open(node: LayoutNode): void {
+  generateTextarea(node: LayoutNode): void {
     const { layout, host } = this;
     const { theme, showAI } = layout.configs;
     const { platform } = layout;
@@ -133,7 +133,7 @@ export class NodeTextBox {
     if (editingNode) handler.handleNodeClick(editingNode);
   }
 
-  selectAll(): void {
+  handleSelectAllContent(): void {
     const editor = this.editor?.baseEditor;
     // biome-ignore lint/correctness/useHookAtTopLevel: a plain function, whatever its name says.
     if (editor) useSelectAllEditor(editor);
@@ -195,7 +195,7 @@ export class NodeTextBox {
   }
 
   /** Stores the text, and hides the box. */
-  close(): void {
+  removeTextarea(): void {
     const { editor, host } = this;
     if (!editor) return;
     this.editor = undefined;

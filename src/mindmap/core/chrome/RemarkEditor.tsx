@@ -67,12 +67,17 @@ export class RemarkEditorContainer {
     readonly node: LayoutNode,
   ) {
     const { onPhone, configs } = layout;
-    const id = onPhone ? 'mindmap__mobileRemarkEditor' : 'mindmap__remarkEditor';
-    const bar = element('div', { id: `${id}-bar` });
+    const wrapperIdName = onPhone ? 'mindmap__mobileRemarkEditor' : 'mindmap__remarkEditor';
+    const bar = element('div', { id: `${wrapperIdName}-bar` });
     this.element = element(
       'div',
       { id: 'mindmap__remarkEditor-container', role: 'dialog', 'aria-modal': 'true' },
-      element('section', { id: `${id}-wrapper` }, bar, element('div', { id: `${id}-editor` })),
+      element(
+        'section',
+        { id: `${wrapperIdName}-wrapper` },
+        bar,
+        element('div', { id: `${wrapperIdName}-editor` }),
+      ),
     );
     this.element.addEventListener('mousedown', ({ which }) => {
       if (which === EVENTWHICH_RIGHTCLICK && env.isWindows()) layout.currentState = 'popup';
@@ -80,7 +85,7 @@ export class RemarkEditorContainer {
     document.body.append(this.element);
     layout.dispatch('nodeRemarkEditing', { nodeId: node.data.id, status: true });
     this.editor.setup({
-      root: `#${id}-editor`,
+      root: `#${wrapperIdName}-editor`,
       initialValue: node.data.remark?.htmlContent || '<p></p>',
       placeholder: i18n.getString('Node.remarkPlaceholder'),
       noteMode: 'mindmap',
@@ -94,8 +99,8 @@ export class RemarkEditorContainer {
         <RemarkEditorToolBar
           row={bar}
           theme={configs.theme}
-          confirmCB={() => this.close(true)}
-          cancelCB={() => this.close(false)}
+          confirmCB={() => this.closeRemarkEditor(true)}
+          cancelCB={() => this.closeRemarkEditor(false)}
         />
       ),
       onMountEditor: editor => {
@@ -108,7 +113,7 @@ export class RemarkEditorContainer {
   }
 
   /** An empty remark is none. */
-  close(isSaving: boolean): void {
+  closeRemarkEditor(isSaving: boolean): void {
     if (!this.element.isConnected) return;
     const { layout, node } = this;
     const { id, remark } = node.data;
@@ -116,7 +121,7 @@ export class RemarkEditorContainer {
     this.editor.cleanup();
     this.element.remove();
     store.setState({ richTextEditor: null });
-    layout.template.remarkEditor = null;
+    layout.template.remarkEditorModal = null;
     if (isSaving && !value?.plain) layout.changes.handleNodeRemarkDelete(id);
     else if (isSaving && value && value.html !== this.opened)
       layout.changes.handleNodeRemarkChange(id, { ...remark, htmlContent: value.html });

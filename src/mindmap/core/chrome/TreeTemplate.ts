@@ -9,7 +9,7 @@ import { levelStyle } from '../themes/TreeTheme';
 import '../../base/ui/controls.css';
 import './cards.css';
 import { MindmapBottomBar } from './BottomBar';
-import { type ModalOptions, remarkIds, showLinkModal, showRemarkModal } from './HoverModal';
+import { containerIdName, type ModalOptions, showLinkModal, showRemarkModal } from './HoverModal';
 import { showDesktopImageToolbar, showMobileImageToolbar } from './imageToolbars';
 import { LeftBar } from './LeftBar';
 import { NodeTextBox } from './NodeTextBox';
@@ -20,9 +20,9 @@ import { ZoomToast } from './ZoomToast';
 export class TreeTemplate {
   readonly textBox: NodeTextBox;
   readonly zoomToast?: ZoomToast;
-  remarkEditor: RemarkEditorContainer | null = null;
-  private toolbar?: LeftBar;
-  private bottomBar?: MindmapBottomBar;
+  remarkEditorModal: RemarkEditorContainer | null = null;
+  private zentovaToolbar?: LeftBar;
+  private bottombar?: MindmapBottomBar;
   /** What the bars were made for. */
   private wasReadonly?: boolean;
   private closeMobileImageToolbar?: () => void;
@@ -30,13 +30,22 @@ export class TreeTemplate {
   constructor(private readonly layout: TreeLayout) {
     this.textBox = new NodeTextBox(layout);
     const { onPhone, configs } = layout;
-    document.body.append(element('div', { id: 'template', 'aria-hidden': 'true' }));
+    this.appendTemplateForTextWidth();
     if (onPhone) {
       this.zoomToast = new ZoomToast();
       this.generateNodeIconSelector();
       // Other editions know the map only.
       if (configs.isCorvantaChina) this.generateSwitchModeButtonForMobile();
     }
+  }
+
+  /** The hidden place where texts are measured. */
+  private appendTemplateForTextWidth(): void {
+    document.body.append(element('div', { id: 'template', 'aria-hidden': 'true' }));
+  }
+
+  private generateNodeCounter(): void {
+    document.body.append(element('div', { id: 'mindmap__node-counter', class: 'mindmap__count' }));
   }
 
   /** The bars of a map that the host lets be edited, or of one that it doesn't. */
@@ -47,18 +56,17 @@ export class TreeTemplate {
       this.wasReadonly = readonly;
       this.removeBars();
       const hasBars = !onPhone && platform !== 'web';
-      this.toolbar = hasBars && !readonly ? new LeftBar(layout) : undefined;
-      this.bottomBar =
+      this.zentovaToolbar = hasBars && !readonly ? new LeftBar(layout) : undefined;
+      this.bottombar =
         hasBars && (!readonly || configs.showScale) ? new MindmapBottomBar(layout, readonly) : undefined;
-      if (onPhone || (platform === 'web' && !readonly))
-        document.body.append(element('div', { id: 'mindmap__node-counter', class: 'mindmap__count' }));
+      if (onPhone || (platform === 'web' && !readonly)) this.generateNodeCounter();
       this.showNodeCount(layout.nodeAmount);
     }
     this.showTools();
   }
 
   private removeBars(): void {
-    this.toolbar?.remove();
+    this.zentovaToolbar?.remove();
     removeById('mindmap__zentova-bottom-bar', 'mindmap__node-counter');
   }
 
@@ -68,16 +76,16 @@ export class TreeTemplate {
   }
 
   showScale(scale: number): void {
-    this.bottomBar?.showScale(scale);
+    this.bottombar?.showScale(scale);
   }
 
   /** Offers what can be done now. */
   showTools(): void {
-    this.toolbar?.enableItems();
+    this.zentovaToolbar?.enableItems();
   }
 
   closeAllToolbarBox(): void {
-    this.toolbar?.closeBoxes();
+    this.zentovaToolbar?.closeBoxes();
   }
 
   /** The nodes may stand elsewhere now. */
@@ -107,17 +115,17 @@ export class TreeTemplate {
   }
 
   removeRemarkModal(): void {
-    removeById(remarkIds(false), remarkIds(true), `${remarkIds(true)}-mask`);
+    removeById(containerIdName(false), containerIdName(true), `${containerIdName(true)}-mask`);
     this.layout.currentModal = null;
   }
 
   openRemarkEditor(node: LayoutNode): void {
     const { handler, isReadonly } = this.layout;
-    if (isReadonly || this.remarkEditor?.node.data === node.data) return;
-    this.remarkEditor?.close(true);
+    if (isReadonly || this.remarkEditorModal?.node.data === node.data) return;
+    this.remarkEditorModal?.closeRemarkEditor(true);
     handler.handleNodeClick(node, undefined, true, true);
     this.removeRemarkModal();
-    this.remarkEditor = new RemarkEditorContainer(this.layout, node);
+    this.remarkEditorModal = new RemarkEditorContainer(this.layout, node);
   }
 
   generateMobileImageToolbar(view: NodeView): void {
@@ -223,7 +231,7 @@ export class TreeTemplate {
 
   /** Closes what has been opened over the map. */
   closeOverlays(savesRemark: boolean): void {
-    this.remarkEditor?.close(savesRemark);
+    this.remarkEditorModal?.closeRemarkEditor(savesRemark);
     this.removeModal();
     this.removeRemarkModal();
     this.removeImageToolbars();

@@ -44,6 +44,21 @@ const changeAIConfig: CoreCommand = (core, value) => {
   return true;
 };
 
+const cutNode = onSelected(layout => layout.changes.handleNodeDelete());
+const deleteNodeIcon = onSelected(layout => layout.changes.handleNodeIconDelete());
+const deleteNodeRemark = onSelected((layout, { data }) => layout.changes.handleNodeRemarkDelete(data.id));
+
+const editNodeRemark = onSelected((layout, node) => {
+  layout.handler.handleNodeEditEnd();
+  layout.template.openRemarkEditor(node);
+});
+
+const cancelEditing: CoreCommand = core => {
+  const { editingNode, handler } = layoutOf(core);
+  if (editingNode) handler.handleNodeEditEnd();
+  return Boolean(editingNode);
+};
+
 const always =
   (run: (...args: Parameters<CoreCommand>) => void): CoreCommand =>
   (...args) => {
@@ -56,7 +71,7 @@ export const execs = {
   addchildnode: addChildNode,
   addsiblingnode: addSiblingNode,
   addparentnode: addParentNode,
-  cutnode: onSelected(layout => layout.changes.handleNodeDelete()),
+  cutnode: cutNode,
   changereadonlystatus: always((core, readonly) => layoutOf(core).changeReadonlyStatus(Boolean(readonly))),
   deletenode: deleteNode,
   deletecurrentnode: deleteCurrentNode,
@@ -76,14 +91,11 @@ export const execs = {
   paste,
   find,
   destroyhighlightbar: always(core => layoutOf(core).search.end()),
-  deletenodeicon: onSelected(layout => layout.changes.handleNodeIconDelete()),
-  deletenoderemark: onSelected((layout, { data }) => layout.changes.handleNodeRemarkDelete(data.id)),
+  deletenodeicon: deleteNodeIcon,
+  deletenoderemark: deleteNodeRemark,
   editnodemark: editNodeMark,
   editnodeblock: editNodeBlock,
-  editnoderemark: onSelected((layout, node) => {
-    layout.handler.handleNodeEditEnd();
-    layout.template.openRemarkEditor(node);
-  }),
+  editnoderemark: editNodeRemark,
   opennodeiconselector: always((core, isOpen) =>
     layoutOf(core).template.toggleNodeIconSelector(String(isOpen) === 'true'),
   ),
@@ -102,15 +114,16 @@ export const execs = {
   updateUserInfo: always((core, value) => {
     core.configs.user = { ...core.configs.user, ...readRecord(value) };
   }),
-  cancelediting(core) {
-    const { editingNode, handler } = layoutOf(core);
-    if (editingNode) handler.handleNodeEditEnd();
-    return Boolean(editingNode);
-  },
+  cancelediting: cancelEditing,
   exportimage: exportImage,
 } satisfies Record<string, CoreCommand>;
 
 /** The tree as a block of another note keeps it, with its picture. */
+interface MindmapModuleValue {
+  vqml: string;
+  base64: string;
+}
+
 const mindmapModule: CoreCommand = core => {
   const { editingNode, handler } = layoutOf(core);
   if (editingNode) handler.handleNodeEditEnd();
@@ -118,7 +131,7 @@ const mindmapModule: CoreCommand = core => {
   return JSON.stringify({
     vqml: generateBlockVqml(core.getData() as MindMapRoot),
     base64: core.exportImage(),
-  });
+  } satisfies MindmapModuleValue);
 };
 
 export const queryValue: { readonly [name: string]: CoreCommand } = {

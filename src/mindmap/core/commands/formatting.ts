@@ -16,7 +16,7 @@ const formatting =
     const { singleNode, editingNode, handler, template } = layoutOf(core);
     if (!fields || !singleNode) return false;
     const isForRemark = Number(fields.richTextEditorType) === RichTextEditorType.NODE_REMARK_RICHTEXT;
-    if (isForRemark && !template.remarkEditor) return true;
+    if (isForRemark && !template.remarkEditorModal) return true;
     if (!editingNode) handler.handleNodeEditStart();
     const { richTextEditor } = store.getState();
     if (richTextEditor) apply(richTextEditor, readText(fields.format), readText(fields.value));

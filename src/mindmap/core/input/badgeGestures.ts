@@ -156,7 +156,7 @@ export function createBadgeGestures(layout: TreeLayout): BadgeGestures {
       if (layout.isReadonly) return;
       handler.handleNodeClick(view.node, event, true);
       layout.clickedNodeIcon = icon;
-      badge.classList.add('node__custom-icon--picked');
+      badge.classList.add('node__custom-icon-hover');
       const { x, y, width, height } = badge.getBoundingClientRect();
       layout.dispatch('nodeIconClicked', {
         data: { id: view.id, icon, pos: { x, y, width, height } },
@@ -165,8 +165,8 @@ export function createBadgeGestures(layout: TreeLayout): BadgeGestures {
 
     iconOut() {
       layout.clickedNodeIcon = '';
-      for (const picked of layout.groupContainer.querySelectorAll('.node__custom-icon--picked'))
-        picked.classList.remove('node__custom-icon--picked');
+      for (const picked of layout.groupContainer.querySelectorAll('.node__custom-icon-hover'))
+        picked.classList.remove('node__custom-icon-hover');
     },
   };
 }

@@ -16,7 +16,7 @@ const isOwn = (event: Event): boolean =>
 function pressOutside(layout: TreeLayout, event: Event): void {
   const { handler, template, clickedNode } = layout;
   event.stopPropagation();
-  const isBusy = template.remarkEditor || document.getElementById('mindmap__mobileRemarkModal');
+  const isBusy = template.remarkEditorModal || document.getElementById('mindmap__mobileRemarkModal');
   if (isOwn(event) || (clickedNode && (isBusy || template.isIconSelectorOpen()))) return;
   layout.taps.forget();
   handler.handleNodeEditEnd();

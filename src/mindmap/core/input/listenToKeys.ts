@@ -49,7 +49,7 @@ class KeyThrottle {
     return [
       singleNode?.data.id,
       Boolean(editingNode),
-      Boolean(template.remarkEditor),
+      Boolean(template.remarkEditorModal),
       clickedNodeIcon,
     ].join();
   }
@@ -82,7 +82,7 @@ export function listenToKeys(layout: TreeLayout): void {
 
   const onKey = (event: KeyboardEvent) => {
     event.stopPropagation();
-    if (template.remarkEditor) return;
+    if (template.remarkEditorModal) return;
     if (env.isZentova() && localStore.getItem('userPreviewImage')) return onPreview(layout, event);
     const { keyCode: key } = event;
     const { editingNode, singleNode } = layout;

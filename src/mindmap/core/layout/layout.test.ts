@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import type { MindMapNode, MindMapRoot } from '../../base/tree/treeRecord';
+import { constructNodesAndLinks } from './constructNodesAndLinks';
 import { findSiblingNode } from './findSiblingNode';
 import { generatePathByType } from './generatePathByType';
 import { findNode } from './LayoutNode';
-import { placeTree } from './placeTree';
 import { handleInitData, sideState, splitSides, storeSides } from './sides';
 import { toggleChildren } from './toggleChildren';
 
@@ -23,7 +23,7 @@ test.each(['right', 'left', 'both', 'organization', 'dendriform'])(
   direction => {
     const root = node('1', [node('a', [node('b'), node('c')]), node('d'), node('e', [node('f')]), node('g')]);
     if (direction === 'both') splitSides(root);
-    const { nodes, positions, links } = placeTree(root, direction, childrenOf);
+    const { nodes, positions, links } = constructNodesAndLinks(root, direction, childrenOf);
     expect(links).toHaveLength(7);
     expect(positions.has('1')).toBe(true);
     const boxes = nodes.map(({ data, xSize, ySize, depth }) => {
@@ -39,7 +39,7 @@ test.each(['right', 'left', 'both', 'organization', 'dendriform'])(
 );
 
 test('the left side ends where its parents begin', () => {
-  const { positions } = placeTree(node('1', [node('a', [node('b')])]), 'left', childrenOf);
+  const { positions } = constructNodesAndLinks(node('1', [node('a', [node('b')])]), 'left', childrenOf);
   expect([positions.get('a')!.y, positions.get('b')!.y]).toEqual([-160, -320]);
 });
 
@@ -65,7 +65,7 @@ test('siblings go round, on their own side only', () => {
     [...'abcde'].map(id => node(id)),
   );
   splitSides(root);
-  const tree = placeTree(root, 'both', childrenOf).root;
+  const tree = constructNodesAndLinks(root, 'both', childrenOf).root;
   const from = (id: string, which: 'previous' | 'next') =>
     findSiblingNode(which, findNode(id, tree)!, 'both')?.data.id;
   expect([from('a', 'previous'), from('c', 'next'), from('d', 'previous')]).toEqual(['c', 'a', 'e']);

@@ -1,4 +1,4 @@
-import { spacingOfNonSiblingNodes, TREE_DIRECTION } from '../layoutConstants';
+import { NODE_DRAG_DETECTION_SECTION, spacingOfNonSiblingNodes, TREE_DIRECTION } from '../layoutConstants';
 import type { LayoutNode, PositionMap } from './LayoutNode';
 
 export interface Box {
@@ -50,4 +50,35 @@ export function treeBounds(nodes: readonly LayoutNode[], positions: PositionMap)
     bottom = Math.max(bottom, edges[3]);
   });
   return { x: left, y: top, width: right - left, height: bottom - top };
+}
+
+/** Where a node catches the pointer, counted from its anchor: its box and a margin around it. */
+export function dragSectionOf({ data, depth }: LayoutNode, positions: PositionMap): Box {
+  const { TOP, RIGHT, BOTTOM } = NODE_DRAG_DETECTION_SECTION;
+  const { realW = 0, realH = 0 } = data;
+  const { direction } = positions.get(data.id) ?? {};
+  const width = depth === 0 ? realW : realW - spacingOfNonSiblingNodes() + RIGHT;
+  const height = realH + TOP + BOTTOM;
+  if (direction === TREE_DIRECTION.ORGANIZATION)
+    return { x: -realW / 2 + 5, y: 22 - TOP, width: width + (depth === 0 ? 0 : 30), height: height - 10 };
+  return { x: depth === 0 || direction === TREE_DIRECTION.LEFT ? -RIGHT : 0, y: -height / 2, width, height };
+}
+
+/**
+ * The extents of the whole drawing, the nodes' margins too: the canvas and the picture are sized by them.
+ * They are worked out rather than read from the page, which would have to be laid out for it.
+ */
+export function findHighestAndWidthestNode(nodes: readonly LayoutNode[], positions: PositionMap) {
+  const bounds = treeBounds(nodes, positions);
+  let { x: widthestX, y: highestY } = bounds;
+  let [right, bottom] = [bounds.x + bounds.width, bounds.y + bounds.height];
+  for (const node of nodes) {
+    const anchor = anchorOf(node, positions);
+    const { x, y, width, height } = dragSectionOf(node, positions);
+    widthestX = Math.min(widthestX, anchor.x + x);
+    highestY = Math.min(highestY, anchor.y + y);
+    right = Math.max(right, anchor.x + x + width);
+    bottom = Math.max(bottom, anchor.y + y + height);
+  }
+  return { widthestX, highestY, width: right - widthestX, height: bottom - highestY };
 }

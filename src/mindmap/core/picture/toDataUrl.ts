@@ -1,20 +1,22 @@
 import { svgAddress } from '../../base/ui/svgElement';
-import { treeBounds } from '../layout/nodeBox';
-import { HTagDefaultStyle, MAX_CANVAS_SIZE } from '../layoutConstants';
+import { dragSectionOf, findHighestAndWidthestNode } from '../layout/nodeBox';
+import { HTagDefaultStyle, MAX_CANVAS_SIZE, TREE_DIRECTION } from '../layoutConstants';
 import { removeMarks } from '../SearchHighlight';
 import type { TreeLayout } from '../TreeLayout';
 
 const margin = 50;
 
 /** What the page's style sheet gives the texts, for a picture that has none. */
-const styles = `.node__content-text p,.node__content-text h1,.node__content-text h2,.node__content-text h3{margin:0}.node__content-text ul,.node__content-text ol{margin:0;padding-left:1.4em}.node__content-text blockquote{margin:0 0 0 1em}.node__content-text a{text-decoration:underline}${Object.entries(
-  HTagDefaultStyle,
-)
-  .map(
-    ([tag, style]) =>
-      `.node__content-text ${tag}{font-size:${style.fontSize};line-height:${style.lineHeight}}`,
-  )
-  .join('')}`;
+const textStyles =
+  '.node__content-text p,.node__content-text h1,.node__content-text h2,.node__content-text h3{margin:0}.node__content-text ul,.node__content-text ol{margin:0;padding-left:1.4em}.node__content-text blockquote{margin:0 0 0 1em}.node__content-text a{text-decoration:underline}';
+
+const handleHTagDefaultStyle = (): string =>
+  Object.entries(HTagDefaultStyle)
+    .map(
+      ([tag, style]) =>
+        `.node__content-text ${tag}{font-size:${style.fontSize};line-height:${style.lineHeight}}`,
+    )
+    .join('');
 
 /** The picture itself in place of its address; a picture of another origin can't be read. */
 function embed(image: HTMLImageElement): string | undefined {
@@ -29,6 +31,25 @@ function embed(image: HTMLImageElement): string | undefined {
   }
 }
 
+/** The picture's size, and where the drawing's origin stands in it. */
+function frameOf({ nodes, allPositionMap, scale, treeDirection }: TreeLayout) {
+  const extents = findHighestAndWidthestNode(nodes, allPositionMap);
+  const width = Math.ceil(extents.width * scale + 2 * margin);
+  const height = Math.ceil(extents.height * scale + 2 * margin);
+  const [x, y] = [margin - extents.widthestX * scale, margin - extents.highestY * scale];
+  switch (treeDirection) {
+    case TREE_DIRECTION.RIGHT:
+      return { width, height, x: margin, y };
+    case TREE_DIRECTION.LEFT:
+      return { width, height, x: width - dragSectionOf(nodes[0], allPositionMap).width * scale, y };
+    case TREE_DIRECTION.DENDRIFORM:
+      // A wide root stands so far from the origin that the branches would leave the picture.
+      return { width, height, x: Math.min(0, x), y: y + margin };
+    default:
+      return { width, height, x, y };
+  }
+}
+
 export interface PictureOptions {
   isTransparent?: boolean;
   /** Images load nothing from outside: where the picture is drawn at once, its images must be in it. */
@@ -40,7 +61,7 @@ export function toDataUrl(
   layout: TreeLayout,
   { isTransparent, hasImages }: PictureOptions = {},
 ): string | undefined {
-  const { treeContainer, scale, nodes, allPositionMap, resourceBaseUrlList } = layout;
+  const { treeContainer, scale, resourceBaseUrlList } = layout;
   layout.renderer.flush();
   if (!layout.renderer.viewOf(layout.data.id)) return;
   const copy = treeContainer.cloneNode(true) as SVGSVGElement;
@@ -52,16 +73,11 @@ export function toDataUrl(
   removeMarks(copy);
   for (const selected of copy.querySelectorAll('.node--active')) selected.classList.remove('node--active');
 
-  const bounds = treeBounds(nodes, allPositionMap);
-  const width = Math.ceil(bounds.width * scale + 2 * margin);
-  const height = Math.ceil(bounds.height * scale + 2 * margin);
+  const { width, height, x, y } = frameOf(layout);
   copy.setAttribute('width', String(width));
   copy.setAttribute('height', String(height));
   copy.setAttribute('viewBox', `0 0 ${width} ${height}`);
-  group.setAttribute(
-    'transform',
-    `translate(${margin - bounds.x * scale}, ${margin - bounds.y * scale}) scale(${scale})`,
-  );
+  group.setAttribute('transform', `translate(${x}, ${y}) scale(${scale})`);
   // Another font would wrap the texts at other places.
   group.setAttribute('font-family', getComputedStyle(treeContainer).fontFamily);
   const selector = '.node__image-container img';
@@ -73,7 +89,7 @@ export function toDataUrl(
   });
   if (isTransparent) copy.style.backgroundColor = 'transparent';
   const sheet = document.createElementNS('http://www.w3.org/2000/svg', 'style');
-  sheet.textContent = styles;
+  sheet.textContent = textStyles + handleHTagDefaultStyle();
   copy.prepend(sheet);
   return svgAddress(new XMLSerializer().serializeToString(copy));
 }

@@ -94,7 +94,14 @@ export class TreeRenderer {
         priority: FOURTH,
         needToDo: forEach(view => updateNodeRemark(view, layout, badges)),
       },
-      { type: TASK_TYPE.REPOSITION, priority: FOURTH, needToDo: () => layout.template.followDrawing() },
+      {
+        type: TASK_TYPE.REPOSITION,
+        priority: FOURTH,
+        needToDo: () => {
+          layout.template.followDrawing();
+          layout.search.setNodeContentTextWidth();
+        },
+      },
       { type: TASK_TYPE.AFTER_RENDER, priority: TASK_PRIORITY.IDLE, needToDo: drawn },
     ];
     for (const task of tasks) taskQueue.enqueue(task);

@@ -20,6 +20,8 @@ export interface BadgeGestures {
 }
 
 const size = 20;
+/** Stays free at the box's right end. */
+const inset = 10;
 
 /** From the right end of the box: the remark's badge, then the link's. */
 function badgePlace(view: NodeView, layout: TreeLayout, offset: number) {
@@ -30,8 +32,8 @@ function badgePlace(view: NodeView, layout: TreeLayout, offset: number) {
   // Below an image, the badges stand beside the text.
   const below = height ? (height + 10) / 2 : 0;
   return isVertical(layout)
-    ? { x: width / 2 - offset, y: realH / 2 - size / 2 + below }
-    : { x: width - offset, y: -size / 2 + below };
+    ? { x: width / 2 - offset - inset, y: realH / 2 - size / 2 + below }
+    : { x: width - offset - inset, y: -size / 2 + below };
 }
 
 function makeBadge(
@@ -97,7 +99,7 @@ export function updateNodeIcon(view: NodeView, layout: TreeLayout, gestures: Bad
   const start = isVertical(layout) ? { x: -boxWidth(view) / 2, y: realH / 2 } : { x: 0, y: 0 };
   const below = height ? (height + 10) / 2 : 0;
   setAttributes(group, {
-    transform: `translate(${start.x + NODE_DRAG_DETECTION_SECTION.LEFT - 6},${start.y + below})`,
+    transform: `translate(${start.x + NODE_DRAG_DETECTION_SECTION.LEFT},${start.y + below})`,
   });
   if (group.dataset.icons === key) return;
   group.dataset.icons = key;

@@ -10,7 +10,7 @@ import { boxWidth, getNodeDirection, isVertical } from './updateNodeContent';
 const { LEFT, RIGHT, BOTH, DENDRIFORM } = TREE_DIRECTION;
 
 /** The badge's width for a count of hidden nodes: the circle, then the digits. */
-const countNodeWidth = (count: number): number => 38 + 7 * String(count).length;
+const countNodeWidth = (count: number): number => 36 + 7 * String(count).length;
 
 const countNodeAmount = (nodes: MindMapNode[]): number =>
   nodes.reduce((sum, node) => sum + [...walkTree(node)].length, 0);
@@ -62,10 +62,10 @@ export function updateNodeChildrenToggleIcon(view: NodeView, layout: TreeLayout,
     }
     const group = view.part(kind, () => {
       const made = svgElement('g', { class: 'node__circle-group' });
-      const circle = svgElement('circle', { class: 'node__circle', r: 10 });
+      const circle = svgElement('circle', { class: 'node__circle', r: 12 });
       circle.addEventListener('click', event => onToggle(view, side, event));
       made.append(
-        svgElement('rect', { class: 'node__circle-count', rx: 10, height: 20 }),
+        svgElement('rect', { class: 'node__circle-count', rx: 10, height: 24 }),
         svgElement('text', { 'font-size': 12, 'text-anchor': 'middle' }),
         circle,
         svgElement('path', { class: 'node__circle-icon', 'stroke-width': 1.6, 'stroke-linecap': 'round' }),
@@ -92,13 +92,13 @@ function drawToggle(
   });
   const hidden = isFolded ? undefined : 'none';
   setAttributes(badge, {
-    x: towards > 0 ? -10 : 10 - width,
-    y: -10,
+    x: towards > 0 ? -12 : 12 - width,
+    y: -12,
     width,
     fill: TOGGLEICON.backgroundColor,
     display: hidden,
   });
-  setAttributes(text, { x: (towards * width) / 2, y: 4, fill: TOGGLEICON.fontColor, display: hidden });
+  setAttributes(text, { x: towards * (width / 2 - 1), y: 4, fill: TOGGLEICON.fontColor, display: hidden });
   text.textContent = String(count);
   setAttributes(circle, {
     fill: NODE_OPERATIONS.backgroundColor,

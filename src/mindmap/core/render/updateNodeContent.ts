@@ -1,11 +1,10 @@
 import { displayMarkup, opacityOf } from '../../base/richText/displayMarkup';
 import { setAttributes } from '../../base/ui/svgElement';
 import { getImageBoundingRect, isFilled } from '../layout/measureNode';
-import { anchorOf } from '../layout/nodeBox';
+import { anchorOf, dragSectionOf } from '../layout/nodeBox';
 import {
   DEFAULT_OPACITY,
   DRAG_PLACEHOLDER_ID,
-  NODE_DRAG_DETECTION_SECTION,
   NODE_ICON,
   RECT_STYLE,
   spacingOfNonSiblingNodes,
@@ -36,27 +35,7 @@ export function updateNodeGroup(view: NodeView, layout: TreeLayout): void {
 }
 
 export function updateNodeDragSection(view: NodeView, layout: TreeLayout): void {
-  const { TOP, RIGHT, BOTTOM } = NODE_DRAG_DETECTION_SECTION;
-  const { depth, data } = view.node;
-  const { realW = 0, realH = 0 } = data;
-  const width = depth === 0 ? realW : boxWidth(view) + RIGHT;
-  const isLeft = getNodeDirection(layout, data) === TREE_DIRECTION.LEFT;
-  setAttributes(
-    view.dragSection,
-    isVertical(layout)
-      ? {
-          width: width + (depth === 0 ? 0 : 30),
-          height: realH + TOP + BOTTOM - 10,
-          x: -realW / 2 + 5,
-          y: 22 - TOP,
-        }
-      : {
-          width,
-          height: realH + TOP + BOTTOM,
-          x: depth === 0 || isLeft ? -RIGHT : 0,
-          y: (-realH - TOP - BOTTOM) / 2,
-        },
-  );
+  setAttributes(view.dragSection, { ...dragSectionOf(view.node, layout.allPositionMap) });
 }
 
 function getNodeBgColor({ node, id }: NodeView, { theme }: TreeLayout): string {

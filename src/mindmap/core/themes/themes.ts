@@ -26,7 +26,7 @@ export interface NamedTheme {
   theme: TreeTheme;
 }
 
-const defaultNames = ['ztv_theme0', 'light', 'default'];
+const defaultNames = [TREE_THEMES.ZTV_THEME0, 'light', 'default'];
 
 /** Whether the map follows the host when it turns dark or light. */
 const followsHost = (name: string): boolean => name === 'dark' || defaultNames.includes(name);
@@ -52,5 +52,5 @@ export function switchScheme(current: string, dark: boolean, platform: string): 
 /** What a note stores for a theme that is shown under `name`. The id of a newer client's theme is kept for it. */
 export function nameToStore(id: string, name: string): string {
   if (!followsHost(id) && followsHost(name)) return id;
-  return name === 'dark' ? 'ztv_theme0' : name;
+  return name === 'dark' ? TREE_THEMES.ZTV_THEME0 : name;
 }

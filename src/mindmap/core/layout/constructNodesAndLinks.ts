@@ -22,9 +22,9 @@ const trunk = 44;
 const bough = 40;
 
 function arrange(data: MindMapNode, childrenOf: ChildrenOf): LayoutNode {
-  const layout = flextree<MindMapNode>({ spacing, nodeSize: ({ data }) => data.size ?? [0, 0] });
-  const tree = layout.hierarchy(data, childrenOf as (node: MindMapNode) => MindMapNode[]);
-  return layout(tree) as unknown as LayoutNode;
+  const flextreeLayout = flextree<MindMapNode>({ spacing, nodeSize: ({ data }) => data.size ?? [0, 0] });
+  const tree = flextreeLayout.hierarchy(data, childrenOf as (node: MindMapNode) => MindMapNode[]);
+  return flextreeLayout(tree) as unknown as LayoutNode;
 }
 
 /** The left side is the right side's mirror: each node ends where its parent begins. */
@@ -56,25 +56,28 @@ function generateTRightPositon(root: LayoutNode, positions: PositionMap): void {
   positions.set(root.data.id, { x: top, y: 0, direction: DENDRIFORM });
 }
 
-function placeSide(data: MindMapNode, childrenOf: ChildrenOf, side: Side, positions: PositionMap): void {
-  const ofSide: ChildrenOf = node =>
-    node === data ? childrenOf(node)?.filter(child => sideOf(child) === side) : childrenOf(node);
-  const tree = arrange(data, ofSide);
-  if (side === LEFT) generateLeftPositon(tree, positions);
-  else placeAlong(tree, RIGHT, positions);
+function constructLeftAndRightTree(data: MindMapNode, childrenOf: ChildrenOf, positions: PositionMap): void {
+  const treeOf = (side: Side) =>
+    arrange(data, node =>
+      node === data ? childrenOf(node)?.filter(child => sideOf(child) === side) : childrenOf(node),
+    );
+  placeAlong(treeOf(RIGHT), RIGHT, positions);
+  generateLeftPositon(treeOf(LEFT), positions);
+  // Each link from the root takes the side of its child.
+  positions.set(data.id, { x: 0, y: 0 });
 }
 
 /** Gives every shown node its place. Each must have its `size`. */
-export function placeTree(data: MindMapNode, direction: string, childrenOf: ChildrenOf): PlacedTree {
+export function constructNodesAndLinks(
+  data: MindMapNode,
+  direction: string,
+  childrenOf: ChildrenOf,
+): PlacedTree {
   const positions: PositionMap = new Map();
   data.translateX = 0;
   const root = arrange(data, childrenOf);
-  if (direction === BOTH) {
-    placeSide(data, childrenOf, RIGHT, positions);
-    placeSide(data, childrenOf, LEFT, positions);
-    // Each link from the root takes the side of its child.
-    positions.set(data.id, { x: 0, y: 0 });
-  } else if (direction === DENDRIFORM) generateTRightPositon(root, positions);
+  if (direction === BOTH) constructLeftAndRightTree(data, childrenOf, positions);
+  else if (direction === DENDRIFORM) generateTRightPositon(root, positions);
   else if (direction === LEFT) {
     positions.set(data.id, { x: 0, y: 0, direction: LEFT });
     generateLeftPositon(root, positions);

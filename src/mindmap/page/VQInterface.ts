@@ -7,7 +7,7 @@ import type { pageQueries } from './pageQueries';
 export type MindMapCommandName = keyof typeof pageCommands | keyof typeof execs | OutlineCommandName;
 
 /** `VQ` as a host calls it. */
-export interface MindMapOperations {
+export interface VQInterface {
   setup(options: MindMapSetupOptions): unknown;
   cleanup(): unknown;
   execCommand(name: MindMapCommandName, value?: unknown): unknown;

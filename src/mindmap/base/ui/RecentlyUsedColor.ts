@@ -12,15 +12,18 @@ function load(): string[] {
   }
 }
 
-let colours: string[] | undefined;
+let colorStore: string[] | undefined;
 
 /** The colours that the user picked last, the newest first. Every picker of the page shows them. */
-export const recentColours = (): readonly string[] => {
-  colours ??= load();
-  return colours;
-};
+export const RecentlyUsedColor = {
+  getColorList(): readonly string[] {
+    colorStore ??= load();
+    return colorStore;
+  },
 
-export function rememberColour(colour: string): void {
-  colours = [colour, ...recentColours().filter(other => other !== colour)].slice(0, capacity);
-  localStore.setItem(storageKey, JSON.stringify(colours));
-}
+  setColor(colour: string): void {
+    const others = RecentlyUsedColor.getColorList().filter(other => other !== colour);
+    colorStore = [colour, ...others].slice(0, capacity);
+    localStore.setItem(storageKey, JSON.stringify(colorStore));
+  },
+};
