@@ -1,8 +1,9 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { localStore } from '../../src/common/storage/localStore';
 import type { HostProgram, HostSettings, Note } from '../programs/program';
 import { programs } from '../programs/programs';
 import { BridgePanel } from './BridgePanel';
-import { NoteSaver, type SaveEvents } from './NoteSaver';
+import { NoteSaver, notSaved, type SaveEvents } from './NoteSaver';
 import { notesClient } from './notesClient';
 import { type OpenPage, ProgramFrame } from './ProgramFrame';
 import { Shelf } from './Shelf';
@@ -25,13 +26,7 @@ const start: Settings = {
 
 const unreachable = 'The notes can’t be reached. Is the server running?';
 
-function storedSettings(): Settings {
-  try {
-    return { ...start, ...JSON.parse(localStorage.getItem('host settings') ?? '{}') };
-  } catch {
-    return start;
-  }
-}
+const storedSettings = (): Settings => ({ ...start, ...(localStore.getJson('host settings') as object) });
 
 /** The chosen program if it can show the note, else the first that can. */
 function programFor(id: string, note: Note | undefined): HostProgram {
@@ -78,6 +73,9 @@ export function App() {
         setOpen(guid => (guid === former ? saved.guid : guid));
       },
       trouble: setTrouble,
+      // That a copy was made stays in view while its writer types on.
+      recovered: () =>
+        setTrouble(before => (before === notSaved || before === unreachable ? undefined : before)),
     }),
     [],
   );
@@ -97,7 +95,7 @@ export function App() {
     if (open) history.replaceState(null, '', `#${open}`);
   }, [open]);
   useEffect(() => {
-    localStorage.setItem('host settings', JSON.stringify(settings));
+    localStore.setItem('host settings', JSON.stringify(settings));
     document.documentElement.dataset.theme = settings.darkmode ? 'dark' : 'light';
   }, [settings]);
 
@@ -106,6 +104,7 @@ export function App() {
    * may make or change a note, and answer which one is to be shown.
    */
   const change = async (next: Partial<Settings>, prepare?: () => Promise<string | undefined>) => {
+    setTrouble(before => (before === notSaved ? before : undefined));
     if (page.current && !(await page.current.save())) return;
     try {
       await refresh();
@@ -116,7 +115,6 @@ export function App() {
       setSettings(before => ({ ...before, ...next }));
       setOpen(before => (found.find(other => other.guid === (guid ?? before)) ?? found[0])?.guid);
       setVisit(count => count + 1);
-      setTrouble(before => (before === unreachable ? undefined : before));
     } catch {
       setTrouble(unreachable);
     }

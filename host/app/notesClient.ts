@@ -20,6 +20,7 @@ async function ask<T>(method: string, address: string, body?: BodyInit, options?
 /** The notes folder, through the host's server. */
 export const notesClient = {
   list: () => ask<Note[]>('GET', 'notes'),
+  read: (guid: string) => ask<Note & { writes?: { writer?: string }[] }>('GET', `notes/${guid}`),
   create: (note: Partial<Note>) => ask<Note>('POST', 'notes', JSON.stringify(note)),
   write: (guid: string, write: Write, options?: RequestInit) =>
     ask<Note>('PUT', `notes/${guid}`, JSON.stringify(write), options),

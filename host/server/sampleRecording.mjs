@@ -2,7 +2,7 @@ const rate = 8000;
 const seconds = 24;
 
 /** A recording to listen to: a quiet tone that changes every few seconds, as WAV. */
-export function sampleRecording() {
+function sampleRecording() {
   const samples = rate * seconds;
   const file = Buffer.alloc(44 + samples, 128);
   file.write('RIFF', 0);

@@ -1,6 +1,7 @@
 /**
- * Every address of the installation that is built into the pages. All are placeholders: set them before
- * shipping. The user's own service is not among them, as the app names it in each setup.
+ * Every address of the installation that is built into the pages. Those under `.example`, and the partner
+ * code, are placeholders: set them before shipping.
+ * The user's own service is not among them, as the app names it in each setup.
  */
 export const deployment = {
   /** The product's site: the guide to the AI, its report form and agreement, the page on related content. */
@@ -18,6 +19,8 @@ export const deployment = {
   internationalDomain: 'corvanta.example',
   /** The service host of the Morvelin edition. */
   morvelinHost: 'app.morvelin.example',
+  /** The collaboration service of the older editor, for an app that names none. */
+  collaborationService: 'wss://rte.corvanta.example',
   /** The template services, for an app that names none. */
   templateService: 'https://template.corvanta.example',
   morvelinTemplateService: 'https://template.morvelin.example',

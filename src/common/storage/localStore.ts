@@ -27,6 +27,14 @@ function getItem(key: string): string | null {
 
 export const localStore = {
   getItem,
+  /** Of what is really stored. */
+  keys(): string[] {
+    try {
+      return Object.keys(localStorage);
+    } catch {
+      return [];
+    }
+  },
   /** False if only this page will know of it. */
   setItem: (key: string, value: string): boolean => change(key, value),
   removeItem: (key: string): boolean => change(key, null),

@@ -1,3 +1,4 @@
+import { deployment } from '../../../common/deployment';
 import type { Auth } from '../../../common/host/Auth';
 import type { Cache } from '../../../common/host/Cache';
 import type {
@@ -21,7 +22,6 @@ export interface EditorPayload extends SetupConfig {
 
 /** The address under which the Android app serves a note's pictures. */
 const androidPath = 'content://com.corvanta.note/images/';
-const realtimeAddress = 'wss://rte.corvanta.com';
 
 const clippedSources = ['Luzenta', 'External', 'web.clip', 'web.clip7'];
 
@@ -136,7 +136,7 @@ export function initConfig(payload: FilledPayload) {
       commenting: realtime.commenting || false,
       enabled: isRealtime,
       undo: featureFlags.read('realtimeundo'),
-      url: realtime.url || realtimeAddress,
+      url: realtime.url || deployment.collaborationService,
     },
     resourceConfig: { openLinkNotifications: rte.resourceConfig.openLinkNotifications || false },
     richlinks: {
