@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { placeCaret, startEditor } from '../../shell/testing/startEditor';
+import { placeCaret, savedContent, startEditor } from '../../shell/testing/startEditor';
 
 test('a blank at the start of the new line outlives what is written before it', async () => {
   const editor = await startEditor('<vq-note><ul><li><div>one two</div></li></ul></vq-note>');
@@ -9,5 +9,18 @@ test('a blank at the start of the new line outlives what is written before it', 
   await userEvent.keyboard('{Enter}x');
   const items = [...editor.field.querySelectorAll('li')].map(({ textContent }) => textContent);
   expect(items.map(text => text?.replaceAll('\u00a0', ' '))).toEqual(['one', 'x two']);
+  editor.cleanup();
+});
+
+test('an embedded file that is left alone in its line stays', async () => {
+  const resources = { bb: { hash: 'bb', mime: 'application/pdf', url: 'corvantacid:bb' } };
+  const editor = await startEditor(
+    '<vq-note><ul><li><div><vq-media hash="bb" type="application/pdf" />x</div></li></ul></vq-note>',
+    { env: { client: 'mac' }, rte: { resources } },
+  );
+  editor.field.focus();
+  placeCaret(editor, 'x');
+  await userEvent.keyboard('{Backspace}{Enter}');
+  expect(savedContent(editor)).toMatch(/<li><div><vq-media .*<\/li><li>/);
   editor.cleanup();
 });

@@ -1,5 +1,5 @@
 import { changeTagName, flattenElement } from '../dom/changeNodes';
-import { isEmpty, isSeeminglyEmpty, zeroWidthSpace } from '../dom/emptiness';
+import { contentSelector, isEmpty, isSeeminglyEmpty, zeroWidthSpace } from '../dom/emptiness';
 import { twinOf } from '../dom/liftOutOf';
 import { linkFor } from '../dom/links';
 import { isElementNode, isHeader, isInlineWrapper, isTextNode } from '../dom/nodeKinds';
@@ -41,7 +41,7 @@ function keepPlaceholderStyles(paragraph: HTMLElement, editor: Editor): void {
       isElementNode(child) &&
       isInlineWrapper(child) &&
       !child.textContent &&
-      !child.querySelector('img, br')
+      !child.querySelector(`br, ${contentSelector}`)
     )
       child.remove();
 }
@@ -63,7 +63,7 @@ export function splitParagraph(editor: Editor): Halves | false {
     if (newParagraph.textContent === zeroWidthSpace) newParagraph.textContent = '';
     keepPlaceholderStyles(newParagraph, editor);
     for (const half of [newParagraph, oldParagraph])
-      if (!half.textContent?.replaceAll(zeroWidthSpace, '') && !half.querySelector('img, hr, vq-media'))
+      if (!half.textContent?.replaceAll(zeroWidthSpace, '') && !half.querySelector(contentSelector))
         emptyParagraph(half, editor);
     oldParagraph.after(newParagraph);
     if (isHeader(newParagraph)) newParagraph = changeTagName(newParagraph, 'div');

@@ -1,4 +1,12 @@
-import { getTagName, isA, isBlockObject, isInlineObject, isTextNode, isUneditable } from '../dom/nodeKinds';
+import {
+  getTagName,
+  isA,
+  isBlockObject,
+  isInlineObject,
+  isRevealedCrypt,
+  isTextNode,
+  isUneditable,
+} from '../dom/nodeKinds';
 import { getNodeLength, index } from '../dom/walkNodes';
 import { fromInfo, type RangePoint } from './rangePoints';
 
@@ -41,8 +49,12 @@ export function normalize(range: Range | null | undefined): Range | undefined {
   if (!collapsed && coversObject) return range;
   const start = settle({ container: startContainer, offset: startOffset }, true, collapsed);
   const end = settle({ container: endContainer, offset: endOffset }, false, collapsed);
-  if (collapsed) return fromInfo(start.container.contains(end.container) ? end : start);
-  return fromInfo(start, end);
+  if (!collapsed) return fromInfo(start, end);
+  // A caret before an object or a line break is in that line, not in the revealed section that ends there.
+  const leavesLine =
+    isRevealedCrypt(start.container.childNodes[start.offset - 1]) &&
+    start.offset < getNodeLength(start.container);
+  return fromInfo(start.container.contains(end.container) && !leavesLine ? end : start);
 }
 
 /** A selection that reaches to the very start of a node ends before that node. */

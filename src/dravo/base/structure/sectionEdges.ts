@@ -1,5 +1,5 @@
 import { unflattenElement } from '../dom/changeNodes';
-import { isFollowedByContent, isSeeminglyEmpty, zeroWidthSpace } from '../dom/emptiness';
+import { contentSelector, isFollowedByContent, isSeeminglyEmpty, zeroWidthSpace } from '../dom/emptiness';
 import { isBlockNode, isBr, isHr, isInlineObject, isTextNode, isUneditable, matches } from '../dom/nodeKinds';
 import {
   closest,
@@ -82,7 +82,7 @@ function deleteWithoutJoining(range: Range, editor: Editor): void {
   if (cut.length) emptyLeaves(range);
   else range.deleteContents();
   for (const block of new Set([...blocks, ...cut]))
-    if (block?.isConnected && !block.textContent && !block.querySelector('br, img, hr, blockquote'))
+    if (block?.isConnected && !block.textContent && !block.querySelector(`br, ${contentSelector}`))
       (getAncestor(endContent(block), isBlockNode, true) ?? block).append(document.createElement('br'));
   // Where nothing is left of the caret's line, the caret would slip into the section.
   if (
@@ -113,6 +113,12 @@ function emptyLeaves(range: Range): void {
     } else if (isInlineObject(leaf) && leaf.localName !== 'br') leaf.remove();
 }
 
+/** The browser takes a selection without width for a caret, and deletes what is beside it: an edge, too. */
+const mayShowNothing = (range: Range) =>
+  revealedSectionFor(range.commonAncestorContainer) !== null &&
+  blockFor(range.startContainer) === blockFor(range.endContainer) &&
+  /^[ \t\r\n\u200b]*$/.test(String(range));
+
 /** Does what a deletion means at the edge of a revealed section. False: it is at none, and may go on. */
 export function deleteAtSectionEdge(editor: Editor, forward: boolean): boolean {
   const { field } = editor;
@@ -120,9 +126,9 @@ export function deleteAtSectionEdge(editor: Editor, forward: boolean): boolean {
   if (!range || !field.contains(range.commonAncestorContainer) || !field.querySelector(revealed))
     return false;
   if (!range.collapsed) {
-    const crosses = crossesSectionEdge(range, field);
-    if (crosses) deleteWithoutJoining(range, editor);
-    return crosses;
+    const isOurs = crossesSectionEdge(range, field) || mayShowNothing(range);
+    if (isOurs) deleteWithoutJoining(range, editor);
+    return isOurs;
   }
   const own = revealedSectionFor(range.startContainer);
   const beside = revealedSectionFor(leafBeside(range.startContainer, range.startOffset, field, forward));

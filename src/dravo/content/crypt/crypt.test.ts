@@ -92,6 +92,15 @@ test.each<[string, string, string, () => unknown, string, string]>([
     'abcdef',
     'SECRET',
   ],
+  [
+    'Enter over what follows it in an item',
+    '<ul><li><div><b>ab§‹cd</b></div></li></ul><div>ef›</div>',
+    'SECRET',
+    key('{Enter}'),
+    'ab',
+    'SECRET',
+  ],
+  ['Backspace on a blank without width', around, '‹ ›SECRET', key('{Backspace}'), 'abcd', 'SECRET'],
   ['Backspace at the start', around, '|SECRET', key('{Backspace}'), 'abcd', 'SECRET'],
   [
     'a word back at the start',

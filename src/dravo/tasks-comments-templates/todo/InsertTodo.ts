@@ -14,7 +14,7 @@ import { removeTodo } from './removeTodo';
 import { createTodo, isTodo, toggle } from './todo';
 
 const hasContent = (line: HTMLElement) =>
-  Boolean(line.textContent?.trim() || line.querySelector('img:not(.tasklist)'));
+  Boolean(line.textContent?.trim() || line.querySelector('img:not(.tasklist), embed, object'));
 
 /** Inside the formatting of the line's first words, so that the box is as large as they are. */
 function addTodo(line: HTMLElement): void {
