@@ -1,13 +1,14 @@
 import { useEffect, useRef } from 'react';
+import type { DialogAnswer, DialogName, DialogRequest } from '../../src/common/host/PlatformCapabilitiesApp';
 
-export interface DialogRequest {
-  kind: string;
-  request: Record<string, any>;
-  answer: (answer: Record<string, unknown>) => void;
+export interface OpenDialog {
+  kind: DialogName;
+  request: DialogRequest;
+  answer: (answer: DialogAnswer) => void;
 }
 
 /** The dialogs that the native app draws for the page: an alert, a menu, a form, a message with an action. */
-export function HostDialog({ kind, request, answer }: DialogRequest) {
+export function HostDialog({ kind, request, answer }: OpenDialog) {
   const dialog = useRef<HTMLDialogElement>(null);
   useEffect(() => dialog.current?.showModal(), []);
   const confirm = (event: React.FormEvent<HTMLFormElement>) => {
@@ -17,13 +18,13 @@ export function HostDialog({ kind, request, answer }: DialogRequest) {
     if (kind === 'showFormDialog') answer({ result: 'submitted', values });
     else answer({ result: kind === 'showActionNotification' ? 'action' : 'confirmed' });
   };
-  const options: { id: string; label: string }[] = request.options ?? [];
+  const options = request.options ?? [];
   return (
     <dialog ref={dialog} onCancel={() => answer({ result: 'cancelled' })}>
       <form onSubmit={confirm}>
         <h2>{request.titleText ?? request.messageText}</h2>
         {request.bodyText && <p>{request.bodyText}</p>}
-        {request.formElements?.map((element: Record<string, any>) =>
+        {request.formElements?.map(element =>
           element.type === 'textInput' ? (
             <label key={element.id}>
               {element.label}

@@ -1,8 +1,9 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
+import { readAnswer } from '../programs/pageMessages';
 import type { HostContext, HostProgram, HostSettings, Note } from '../programs/program';
 import { logBridge } from './bridgeLog';
 import { FindBar } from './FindBar';
-import { type DialogRequest, HostDialog } from './HostDialog';
+import { HostDialog, type OpenDialog } from './HostDialog';
 import { NoteSaver, type SaveEvents } from './NoteSaver';
 import { notesClient } from './notesClient';
 
@@ -24,23 +25,46 @@ interface ProgramFrameProps {
   onOpen: (page: OpenPage) => void;
 }
 
+/** What the app asks of every page that shows a note. */
+interface NoteOperations {
+  queryCommandValue(name: 'content'): unknown;
+  cleanup(): unknown;
+}
+
+/** Stands for the `VQ` of whichever page is there at the time of a call. */
+const commandObject = (page: () => Window | undefined) =>
+  new Proxy({} as NoteOperations, {
+    get:
+      (_, operation: string) =>
+      (...args: unknown[]) => {
+        const [first, ...rest] = args;
+        const named = typeof first === 'string';
+        logBridge('→', named ? `${operation} ${first}` : operation, named ? rest : args);
+        const { VQ } = (page() ?? {}) as {
+          VQ?: Record<string, ((...args: unknown[]) => unknown) | undefined>;
+        };
+        return VQ?.[operation]?.(...args);
+      },
+  });
+
 /** One program in its page, with the host objects in place before the page's scripts run. */
 export function ProgramFrame(props: ProgramFrameProps) {
   const { program, device } = props;
   // Other settings come with another page.
   const [settings] = useState(props.settings);
   const frame = useRef<HTMLIFrameElement>(null);
+  const isOpen = useRef(true);
   const latest = useRef(props);
   latest.current = props;
   const [saver] = useState(() =>
     program.showsNote && props.note ? new NoteSaver(props.note, props.events) : undefined,
   );
   const [isFinding, setFinding] = useState(false);
-  const [dialog, setDialog] = useState<DialogRequest>();
+  const [dialog, setDialog] = useState<OpenDialog>();
   const [toolbarState, setToolbarState] = useState<unknown>();
 
-  const host = useMemo<HostContext>(() => {
-    const context: HostContext = {
+  const host = useMemo<HostContext<NoteOperations>>(() => {
+    const context: HostContext<NoteOperations> = {
       settings,
       get note() {
         return saver?.note ?? latest.current.note;
@@ -48,18 +72,19 @@ export function ProgramFrame(props: ProgramFrameProps) {
       get page() {
         return frame.current?.contentWindow as HostContext['page'];
       },
-      call(operation, ...args) {
-        const [first, ...rest] = args;
-        const named = typeof first === 'string';
-        logBridge('→', named ? `${operation} ${first}` : operation, named ? rest : args);
-        return context.page?.VQ?.[operation]?.(...args);
-      },
+      VQ: commandObject(() => context.page),
       notes: notesClient.list,
       saveNote: async change => saver?.save(change) ?? true,
+      isLatest: async () => saver?.isLatest() ?? true,
+      setConnected(isConnected) {
+        if (isOpen.current) saver?.setConnected(isConnected);
+      },
       saveContent() {
         // Asked, so that the page counts its changes from here.
         program.hasChanges?.(context);
-        const { success, value } = JSON.parse(context.call('queryCommandValue', 'content') || '{}');
+        const { success, value } = readAnswer<{ success: boolean; value: string }>(
+          context.VQ.queryCommandValue('content'),
+        );
         // Until the page says so, what it holds isn't this note.
         return context.saveNote(success && value ? { vqml: value } : {});
       },
@@ -95,10 +120,10 @@ export function ProgramFrame(props: ProgramFrameProps) {
           Object.fromEntries(
             methods.map(method => [
               method,
-              (...args: unknown[]) => {
+              (...args: string[]) => {
                 const [first, ...rest] = args;
                 const named = typeof first === 'string' && rest.length > 0;
-                logBridge('←', named ? (first as string) : method, named ? rest : args);
+                logBridge('←', named ? first : method, named ? rest : args);
                 return program.onCall(object, method, args, host);
               },
             ]),
@@ -111,17 +136,18 @@ export function ProgramFrame(props: ProgramFrameProps) {
 
   useEffect(() => {
     if (!saver) return;
-    let isOpen = true;
     // A page tells of a change a moment after it. A note that was only looked at is never written.
-    const save = () => (isOpen && program.hasChanges?.(host) ? host.saveContent() : saver.save());
+    const save = () => (isOpen.current && program.hasChanges?.(host) ? host.saveContent() : saver.save());
     const flush = (event: Event) => {
+      // A title that is being typed is told when it loses the focus.
+      if (isOpen.current) (host.page?.document.activeElement as HTMLElement | null)?.blur();
       void save();
       if (!saver.flush()) event.preventDefault();
     };
     const close = () => {
       const saved = save();
-      if (isOpen) host.call('cleanup');
-      isOpen = false;
+      if (isOpen.current) host.VQ.cleanup();
+      isOpen.current = false;
       return saved;
     };
     latest.current.onOpen({ save, close });
@@ -130,7 +156,7 @@ export function ProgramFrame(props: ProgramFrameProps) {
     for (const type of ['beforeunload', 'pagehide'])
       window.addEventListener(type, flush, { signal: stop.signal });
     return () => {
-      isOpen = false;
+      isOpen.current = false;
       void saver.save().then(isSaved => isSaved && stop.abort());
     };
   }, [program, host, saver]);

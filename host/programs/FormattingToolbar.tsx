@@ -1,20 +1,16 @@
 import type { IconSymbol } from '../../src/common/ui/icons/iconSprite';
 import { textIcons } from '../../src/common/ui/icons/textIcons';
+import type { CommandName } from '../../src/kordo/base/commands/commandNames';
+import type { StyleState } from '../../src/kordo/base/store/slices/toolbar/selectMenu';
 import { editorIcons } from '../../src/kordo/base/widgets/editorIcons';
+import type { EditorHost } from './editorHost';
 import { askAI, editLink, pickFile } from './insertions';
-import type { HostContext } from './program';
 import { Toolbar } from './Toolbar';
-
-export interface StyleState {
-  state?: Record<string, boolean>;
-  value?: Record<string, unknown>;
-  enabled?: Record<string, boolean>;
-}
 
 type Button = [
   icon: IconSymbol,
   name: string,
-  command: string | ((host: HostContext) => unknown),
+  command: CommandName | ((host: EditorHost) => unknown),
   value?: unknown,
 ];
 
@@ -47,8 +43,8 @@ const buttons: Button[] = [
 ];
 
 interface FormattingToolbarProps {
-  state?: StyleState;
-  host: HostContext;
+  state?: Partial<StyleState>;
+  host: EditorHost;
   /** Names of the buttons that this editor has no command for. */
   without?: string[];
 }
@@ -64,7 +60,7 @@ export function FormattingToolbar({ state, host, without = [] }: FormattingToolb
         typeof command === 'function'
           ? { icon, name, run: () => command(host) }
           : {
-              ...{ icon, name, run: () => host.call('execCommand', command, argument) },
+              ...{ icon, name, run: () => host.VQ.execCommand(command, argument) },
               pressed: command === 'heading' ? value.heading === argument : Boolean(pressed[command]),
               disabled: enabled[command] === false,
             },

@@ -1,19 +1,25 @@
+import type { SetupConfig } from '../../src/common/host/mediator/SetupConfig';
+import type { StyleState } from '../../src/kordo/base/store/slices/toolbar/selectMenu';
+import type { EditorOperations } from './editorHost';
 import { FormattingToolbar } from './FormattingToolbar';
 import { loaded } from './insertions';
-import { keepClipboard, kordo, runShortcut, writer } from './kordo';
+import { hearEditor, keepClipboard, kordo, mayShare, runShortcut, writer } from './kordo';
+import { readAnswer } from './pageMessages';
 import type { HostContext, HostProgram } from './program';
 
-function start(host: HostContext): void {
+type DravoOperations = EditorOperations & { setup(config: SetupConfig): unknown };
+
+function start(host: HostContext<DravoOperations>): void {
   host.page?.document.addEventListener('paste', keepClipboard, true);
   host.page?.document.addEventListener('keydown', event => runShortcut(host, event), true);
   setup(host);
 }
 
-function setup(host: HostContext): void {
+function setup(host: HostContext<DravoOperations>): void {
   const { settings, note, page } = host;
   if (!page || !note) return;
   const { id, name } = writer();
-  host.call('setup', {
+  host.VQ.setup({
     preferredEditor: 'dravo',
     note: { guid: note.guid, title: note.title, contentClass: note.contentClass },
     rte: {
@@ -45,8 +51,9 @@ function setup(host: HostContext): void {
 }
 
 /** The first page that connects hands the note to the collaboration service. */
-async function share(host: HostContext): Promise<void> {
+async function share(host: HostContext<DravoOperations>): Promise<void> {
   if (!host.note?.shared) {
+    if (!(await mayShare(host))) return;
     if (!(await host.saveContent()) || !(await host.saveNote({ shared: 'dravo' }))) return;
     setup(host);
   }
@@ -54,26 +61,28 @@ async function share(host: HostContext): Promise<void> {
 }
 
 /** The same notes in the older editor. */
-export const dravo: HostProgram = {
+export const dravo: HostProgram<DravoOperations, StyleState> = {
   id: 'dravo',
   name: 'Older editor',
   showsNote: true,
   page: ({ client }) => `dravo-${client}.html`,
   hostObjects: kordo.hostObjects,
-  onCall(object, method, args, host) {
-    if (args[0] === 'ready') setTimeout(() => start(host));
-    else if (method !== 'onWebViewLoaded') kordo.onCall(object, method, args, host);
+  onCall(_, method, [name, info], host) {
+    if (name === 'ready') setTimeout(() => start(host));
+    else if (method !== 'onWebViewLoaded') hearEditor(name, info, host);
   },
   opens: note => note.shared === 'dravo' || (!note.shared && kordo.opens!(note)),
-  hasChanges: host => host.call('queryCommandValue', 'changes') === 'true',
+  hasChanges: host => host.VQ.queryCommandValue('changes') === 'true',
   find(host, value, index) {
-    const { count, items = [] } = JSON.parse(host.call('queryCommandValue', 'find', { value }) || '{}');
-    host.call('execCommand', 'accentuate', { boxes: items, selectedBoxIndex: index, clearFirst: true });
+    const { count, items = [] } = readAnswer<{ count: number; items: object[] }>(
+      host.VQ.queryCommandValue('find', { value }),
+    );
+    host.VQ.execCommand('accentuate', { boxes: items, selectedBoxIndex: index, clearFirst: true });
     return count;
   },
   actions: [
     { name: 'Edit together in a second window', run: share },
-    { name: 'Comment archive', run: host => host.call('execCommand', 'comment', { action: 'openarchive' }) },
+    { name: 'Comment archive', run: host => host.VQ.execCommand('comment', { action: 'openarchive' }) },
   ],
   Toolbar: props => (
     <FormattingToolbar

@@ -1,15 +1,16 @@
+import { localStore } from '../../src/common/storage/localStore';
+import type { GalleryNotifications, GalleryOperations } from '../../src/brimPattern/base/hostBridge';
+import type { TemplateNoteRef } from '../../src/brimPattern/store/catalogue/catalogueTypes';
+import type { TemplateMediator } from '../../src/brimPattern/template-manager/app/TemplateMediator';
+import { dialogOf, hear, type Listeners } from './pageMessages';
 import type { HostContext, HostProgram } from './program';
 
-interface TemplateNote {
-  title: string;
-  content: string;
-}
-
 /** The page's host object is also where it puts its own operations. */
-const gallery = ({ page }: HostContext) => page.brimPattern;
+const gallery = ({ page }: HostContext) => (page as Window & { brimPattern: GalleryOperations }).brimPattern;
+const manager = ({ page }: HostContext) => (page as Window & { TM: TemplateMediator }).TM;
 
 /** An export file as a note of this app. */
-async function noteOf({ title, content }: TemplateNote, host: HostContext) {
+async function noteOf({ title, content = '' }: TemplateNoteRef, host: HostContext) {
   const file = new DOMParser().parseFromString(content, 'text/xml');
   const resources = await Promise.all(
     [...file.querySelectorAll('resource')].map(resource => {
@@ -32,7 +33,7 @@ function setUp(host: HostContext, nux = false): void {
   const { darkmode, client, locale } = host.settings;
   const { origin } = host.page.location;
   // An Android app would serve the editor under the service's address; here it lies beside the gallery.
-  localStorage.setItem('DEBUG_WJ_PATH', '..');
+  localStore.setItem('DEBUG_WJ_PATH', '..');
   gallery(host).setup({
     darkmode,
     env: { client },
@@ -48,7 +49,7 @@ function goHome(host: HostContext, nux = false): void {
   setUp(host, nux);
 }
 
-const notifications: Record<string, (info: any, host: HostContext) => unknown> = {
+const notifications: Listeners<GalleryNotifications> = {
   ready: (_, host) => setUp(host),
   closeTemplate: (_, host) => goHome(host),
   baiduDocUrl: ({ url }) => window.open(url, '_blank', 'noopener'),
@@ -59,8 +60,8 @@ const notifications: Record<string, (info: any, host: HostContext) => unknown> =
   },
   closeWebview: (_, host) => host.page.history.back(),
   async applyTemplate({ template }, host) {
-    const { notes = [], notebooks = [] } = template.construction;
-    const all: TemplateNote[] = [...notes, ...notebooks.flatMap((book: any) => book.notes)];
+    const { notes = [], notebooks = [] } = template?.construction ?? {};
+    const all = [...notes, ...notebooks.flatMap(book => book.notes ?? [])];
     const created = await Promise.all(all.map(async note => host.createNote(await noteOf(note, host))));
     host.openNote(created[0].guid);
   },
@@ -68,14 +69,12 @@ const notifications: Record<string, (info: any, host: HostContext) => unknown> =
     host.openNote((await host.createNote({ title: '', vqml: content })).guid);
   },
   async deleteTemplateConfirmAlert(info, host) {
-    host.page.TM.resolveDeleteTemplate(await host.ask('showConfirmAlert', info));
+    manager(host).resolveDeleteTemplate?.(await host.ask('showConfirmAlert', info));
   },
   async updateTemplateFormDialog(info, host) {
-    host.page.TM.resolveUpdateTemplate(await host.ask('showFormDialog', info));
+    manager(host).resolveUpdateTemplate?.(await host.ask('showFormDialog', info));
   },
 };
-
-const dialogs = /^show(ConfirmAlert|OptionsPopup|FormDialog|ActionNotification)$/;
 
 export const templateGallery: HostProgram = {
   id: 'templates',
@@ -88,11 +87,11 @@ export const templateGallery: HostProgram = {
     const { info } = JSON.parse(text);
     // The app answers later, never within the page's own call.
     setTimeout(async () => {
-      const [, dialog] = dialogs.exec(name) ?? [];
+      const dialog = dialogOf(name);
       if (dialog) {
-        const answer = { correlationId: info.correlationId, ...(await host.ask(name, info)) };
-        gallery(host).execCommand(`resolve${dialog}`, answer);
-      } else if (Object.hasOwn(notifications, name)) notifications[name](info, host);
+        const answer = { correlationId: info.correlationId, ...(await host.ask(dialog.request, info)) };
+        gallery(host).execCommand(dialog.resolve, answer);
+      } else hear(notifications, name, info, host);
     });
   },
 };

@@ -1,37 +1,38 @@
-import type { HostContext, NoteResource } from './program';
+import type { EditorHost } from './editorHost';
+import { readAnswer } from './pageMessages';
+import type { NoteResource } from './program';
 
 /** All resources lie with the server, so each is at hand. */
 export const loaded = (resources: NoteResource[]) =>
   resources.map(resource => ({ ...resource, src: resource.url, state: 'loaded', metaexist: true }));
 
-export async function insertFiles(host: HostContext, chosen: File[]): Promise<void> {
+export async function insertFiles(host: EditorHost, chosen: File[]): Promise<void> {
   const files = await Promise.all(chosen.map(file => host.addResource(file)));
   const added = Object.fromEntries(files.map(file => [file.hash, file]));
   void host.saveNote({ resources: { ...host.note?.resources, ...added } });
   for (const news of [{ action: 'insert' }, { action: 'update', uploadstate: 'uploaded' }])
-    host.call(
-      'execCommand',
+    host.VQ.execCommand(
       'resources',
       loaded(files).map(file => ({ ...file, ...news })),
     );
 }
 
-export function pickFile(host: HostContext, accept = ''): void {
+export function pickFile(host: EditorHost, accept = ''): void {
   const input = Object.assign(document.createElement('input'), { type: 'file', accept, multiple: true });
   input.onchange = () => insertFiles(host, [...(input.files ?? [])]);
   input.click();
 }
 
-export function editLink(host: HostContext): void {
+export function editLink(host: EditorHost): void {
   const url = prompt('Address of the link', 'https://');
-  if (url) host.call('execCommand', 'createlink', { url });
+  if (url) host.VQ.execCommand('createlink', { url });
 }
 
 /** On a phone the app asks the AI itself, and hands the page the answer. */
-export async function askAI(host: HostContext): Promise<void> {
+export async function askAI(host: EditorHost): Promise<void> {
   const input = prompt('What shall the assistant write?');
   if (!input) return;
-  const context = JSON.parse(host.call('queryCommandValue', 'aiRequestParams') || '{}');
+  const context = readAnswer<object>(host.VQ.queryCommandValue('aiRequestParams'));
   const bytes = new TextEncoder().encode(JSON.stringify({ ...context, input }));
   const request = { scenario_name: 'free-prompt', description: btoa(String.fromCharCode(...bytes)) };
   const answer = await fetch('/third/ai-gateway/text-completion-stream-v2', {
@@ -40,5 +41,5 @@ export async function askAI(host: HostContext): Promise<void> {
   });
   const events = [...(await answer.text()).matchAll(/^event: CONTENT\ndata: (.*)$/gm)];
   const safeMessageText = events.map(([, data]) => JSON.parse(data).data.text).join('');
-  host.call('execCommand', 'aiInsertResult', { content: { blockList: [{ safeMessageText }] } });
+  host.VQ.execCommand('aiInsertResult', { content: { blockList: [{ safeMessageText }] } });
 }

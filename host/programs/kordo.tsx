@@ -1,7 +1,13 @@
+import type { CommandName } from '../../src/kordo/base/commands/commandNames';
+import type { KordoNotifications } from '../../src/kordo/base/host/KordoNotifications';
+import type { StyleState } from '../../src/kordo/base/store/slices/toolbar/selectMenu';
+import type { KordoOperations } from '../../src/kordo/shell/entry/KordoOperations';
 import { aiConfig } from './aiScenarios';
+import type { EditorHost, EditorOperations } from './editorHost';
 import { FormattingToolbar } from './FormattingToolbar';
 import { editLink, insertFiles, loaded, pickFile } from './insertions';
 import { exportPictures, exportWord, onSnapshotData, onSnapshotReady } from './kordoExports';
+import { dialogOf, hear, type Listeners, readAnswer } from './pageMessages';
 import { type HostContext, type HostProgram, isMobile } from './program';
 
 /** What the last copy or paste of the user put on the clipboard, read while the browser still allows it. */
@@ -14,13 +20,13 @@ export function writer(): { id: string; name: string } {
   return { id, name: `Writer ${id}` };
 }
 
-function setup(host: HostContext): void {
+function setup(host: HostContext<KordoOperations>): void {
   const { settings, note, page } = host;
   // Another page has taken its place.
   if (!page) return;
   const { id, name } = writer();
   const desktop = !isMobile(settings);
-  host.call('initializeKordo', {
+  host.VQ.initializeKordo({
     rte: {
       active: true,
       locale: settings.locale,
@@ -52,7 +58,7 @@ function setup(host: HostContext): void {
   page.document.addEventListener('paste', keepClipboard, true);
   page.document.addEventListener('keydown', event => runShortcut(host, event), true);
   if (!note) return;
-  host.call('setup', {
+  host.VQ.setup({
     guid: note.guid,
     contentClass: note.contentClass,
     title: note.title,
@@ -68,7 +74,7 @@ function setup(host: HostContext): void {
 }
 
 /** The shortcuts of the app's menu. The page leaves them to the app. */
-const shortcuts: Record<string, string> = {
+const shortcuts: Record<string, CommandName> = {
   z: 'undo',
   y: 'redo',
   'shift z': 'redo',
@@ -77,12 +83,12 @@ const shortcuts: Record<string, string> = {
   u: 'underline',
 };
 
-export function runShortcut(host: HostContext, event: KeyboardEvent): void {
+export function runShortcut(host: EditorHost, event: KeyboardEvent): void {
   const key = (event.shiftKey ? 'shift ' : '') + event.key.toLowerCase();
   const inNote = (event.target as Element).closest?.('vq-note');
   if (!(event.ctrlKey || event.metaKey) || event.altKey || !Object.hasOwn(shortcuts, key) || !inNote) return;
   event.preventDefault();
-  host.call('execCommand', shortcuts[key]);
+  host.VQ.execCommand(shortcuts[key]);
 }
 
 export function keepClipboard(event: ClipboardEvent): void {
@@ -94,9 +100,9 @@ export function keepClipboard(event: ClipboardEvent): void {
   clipboards.set(window, { values, files: [...event.clipboardData.files] });
 }
 
-async function copy(host: HostContext, command: 'copy' | 'cut'): Promise<void> {
-  const answer = host.call('execCommand', command);
-  const { plain = '', html = '' } = JSON.parse(answer || '{}');
+async function copy(host: EditorHost, command: 'copy' | 'cut'): Promise<void> {
+  const answer = host.VQ.execCommand(command);
+  const { plain = '', html = '' } = readAnswer<{ plain: string; html: string }>(answer);
   const item = { 'text/plain': new Blob([plain], { type: 'text/plain' }) };
   await navigator.clipboard.write([
     new ClipboardItem(html ? { ...item, 'text/html': new Blob([html], { type: 'text/html' }) } : item),
@@ -124,26 +130,26 @@ function openLink(address: unknown): void {
 }
 
 /** Who makes a note wants to write in it. */
-function focusEmptyNote(host: HostContext): void {
-  if (host.note?.vqml !== '<vq-note></vq-note>') return;
+function focusEmptyNote(host: EditorHost): void {
+  if (!host.page || host.note?.vqml !== '<vq-note></vq-note>') return;
   host.page.focus();
-  host.call('execCommand', 'focus');
+  host.VQ.execCommand('focus');
+}
+
+/** Only the latest version may move to the collaboration service: a window that has an older one reads anew. */
+export async function mayShare(host: EditorHost): Promise<boolean> {
+  const isLatest = await host.isLatest().catch(() => false);
+  if (!isLatest && host.note) host.openNote(host.note.guid);
+  return isLatest;
 }
 
 /** The note first moves to the collaboration service. */
-function share(host: HostContext): void {
+async function share(host: EditorHost): Promise<void> {
   if (host.note?.shared) window.open(`/#${host.note.guid}`, '_blank', 'noopener');
-  else host.call('execCommand', 'convertRte');
+  else if (await mayShare(host)) host.VQ.execCommand('convertRte');
 }
 
-const dialogs: Record<string, string> = {
-  showConfirmAlert: 'resolveConfirmAlert',
-  showOptionsPopup: 'resolveOptionsPopup',
-  showFormDialog: 'resolveFormDialog',
-  showActionNotification: 'resolveActionNotification',
-};
-
-const notifications: Record<string, (info: any, host: HostContext) => void> = {
+const notifications: Listeners<KordoNotifications, EditorOperations> = {
   styleChanged: (info, host) => host.setToolbarState(info),
   snapshotReady: onSnapshotReady,
   snapshotData: onSnapshotData,
@@ -151,44 +157,47 @@ const notifications: Record<string, (info: any, host: HostContext) => void> = {
   setupDone: (_, host) => focusEmptyNote(host),
   contentLoaded: (_, host) => focusEmptyNote(host),
   createlink: (_, host) => isMobile(host.settings) && editLink(host),
-  titleChanged: ({ title }, host) => host.saveNote({ title }),
+  rteWebsocketStatus: ({ status }, host) =>
+    /^(dis)?connected$/.test(status) && host.setConnected(status === 'connected'),
+  realtimeConnectStateChanged: ({ connected }, host) => host.setConnected(connected),
   copy: (_, host) => copy(host, 'copy'),
   cut: (_, host) => copy(host, 'cut'),
   pasteRequested: (_, host) => {
     const { values = [], files = [] } = clipboards.get(host.page) ?? {};
     // Office programs add a picture of the text that they copy.
     if (files.length && !values.some(({ type }) => type === 'text/plain')) insertFiles(host, files);
-    else if (values.length) host.call('execCommand', 'paste', { values });
+    else if (values.length) host.VQ.execCommand('paste', { values });
   },
   openLink: info => openLink(info.href ?? info.url),
   // The native app looks the page up; this host stays on its machine and knows only the address.
   bookmark({ type, url }, host) {
     if (type !== 'insert' && type !== 'transform') return;
     const title = URL.parse?.(url)?.hostname;
-    host.call('execCommand', 'bookmark', title ? { type, url, title } : { type, error: { type: 'invalid' } });
+    host.VQ.execCommand('bookmark', title ? { type, url, title } : { type, error: { type: 'invalid' } });
   },
   selectResource: (info, host) => pickFile(host, info.accept),
   async openTemplate(_, host) {
-    const templates = await (await fetch('/third/template/metadata/-')).json();
-    const options = templates.map(({ guid, description }: any) => ({ id: guid, label: description }));
+    const templates: { guid: string; description: string }[] = await (
+      await fetch('/third/template/metadata/-')
+    ).json();
+    const options = templates.map(({ guid, description }) => ({ id: guid, label: description }));
     const { selectedOptionId: guid } = await host.ask('showOptionsPopup', { options, cancelText: 'Cancel' });
-    if (templates.some((template: any) => template.guid === guid))
-      host.call('execCommand', 'applytemplate', { guid });
+    if (templates.some(template => template.guid === guid)) host.VQ.execCommand('applytemplate', { guid });
   },
   async getAudioWaveData({ hash, url, count }, host) {
     const data = await barsOf(url, count).catch(() => null);
-    host.call('execCommand', 'audiowavedata', { hash, data });
+    host.VQ.execCommand('audiowavedata', { hash, data });
   },
   // The host's answer is what folds and unfolds a block.
   attachmentStatusChanged: ({ pos, viewAsAttachment }, host) =>
-    host.call('execCommand', 'attachmentstatuschanged', { pos, viewAsAttachment }),
+    host.VQ.execCommand('attachmentstatuschanged', { pos, viewAsAttachment }),
   fullsize({ action }, host) {
     const { innerWidth: width, innerHeight: height } = host.page;
-    host.call('execCommand', 'fullsize', { action, bounds: { top: 0, left: 0, width, height } });
+    host.VQ.execCommand('fullsize', { action, bounds: { top: 0, left: 0, width, height } });
   },
   awarenessChange: ({ userList }, host) =>
-    host.call('execCommand', 'setContactMembers', {
-      members: userList.map(({ userID }: any) => ({
+    host.VQ.execCommand('setContactMembers', {
+      members: userList.map(({ userID }) => ({
         userId: userID,
         nickname: `Writer ${userID}`,
         avatarUrl: '',
@@ -198,31 +207,36 @@ const notifications: Record<string, (info: any, host: HostContext) => void> = {
     if (code !== 102 && (await host.saveNote({ shared: true }))) share(host);
   },
   requestAuth: ({ serviceName }, host) =>
-    host.call('execCommand', 'authtoken', { service: serviceName, token: 'local' }),
+    host.VQ.execCommand('authtoken', { service: serviceName, token: 'local' }),
   getFromCache: ({ href, correlationId }, host) =>
-    host.call('execCommand', 'cacheddata', {
+    host.VQ.execCommand('cacheddata', {
       cacheRequest: { correlationId },
       data: sessionStorage.getItem(`cache ${href}`) ?? undefined,
     }),
   saveInCache: ({ href, data }) => sessionStorage.setItem(`cache ${href}`, data),
 };
 
-export const kordo: HostProgram = {
+export const kordo: HostProgram<KordoOperations, StyleState> = {
   id: 'kordo',
   name: 'Editor',
   showsNote: true,
   page: ({ client }) => `kordo-${client}.html`,
   hostObjects: { noteEditor: ['onWebViewLoaded', 'handlePageEvent'] },
   onCall(_, method, [name, info], host) {
+    // A tab that closes runs no more timers.
+    if (name === 'titleChanged') void host.saveNote({ title: JSON.parse(info).title });
     // The app answers later, never within the page's own call.
-    if (method === 'onWebViewLoaded') setTimeout(() => setup(host));
-    else setTimeout(() => notify(name, JSON.parse(info), host));
+    else if (method === 'onWebViewLoaded') setTimeout(() => setup(host));
+    else hearEditor(name, info, host);
   },
   opens: ({ contentClass, shared }) => contentClass !== 'MINDMAP' && shared !== 'dravo',
-  hasChanges: host => JSON.parse(host.call('queryCommandValue', 'changes') || '{}').contentChanged === true,
+  hasChanges: host =>
+    readAnswer<{ contentChanged: boolean }>(host.VQ.queryCommandValue('changes')).contentChanged === true,
   find(host, value, index) {
-    const { count, items = [] } = JSON.parse(host.call('queryCommandValue', 'search', { value }) || '{}');
-    host.call('execCommand', 'accentuate', value);
+    const { count, items = [] } = readAnswer<{ count: number; items: { top: number }[][] }>(
+      host.VQ.queryCommandValue('search', { value }),
+    );
+    host.VQ.execCommand('accentuate', value);
     if (items[index]?.[0]) host.page.scrollTo(0, items[index][0].top - host.page.innerHeight / 2);
     return count;
   },
@@ -236,7 +250,7 @@ export const kordo: HostProgram = {
       async run(host) {
         // The service takes the note as it is saved.
         await host.saveContent();
-        host.call('execCommand', 'createtemplate', { title: host.note?.title });
+        host.VQ.execCommand('createtemplate', { title: host.note?.title });
       },
     },
   ],
@@ -244,9 +258,12 @@ export const kordo: HostProgram = {
   Toolbar: props => isMobile(props.host.settings) && <FormattingToolbar {...props} />,
 };
 
-async function notify(name: string, info: any, host: HostContext): Promise<void> {
-  if (Object.hasOwn(dialogs, name)) {
-    const answer = await host.ask(name, info);
-    host.call('execCommand', dialogs[name], { correlationId: info.correlationId, ...answer });
-  } else if (Object.hasOwn(notifications, name)) notifications[name](info, host);
+export function hearEditor(name: string, text: string, host: EditorHost): void {
+  setTimeout(async () => {
+    const info = JSON.parse(text);
+    const dialog = dialogOf(name);
+    if (!dialog) return hear(notifications, name, info, host);
+    const answer = await host.ask(dialog.request, info);
+    host.VQ.execCommand(dialog.resolve, { correlationId: info.correlationId, ...answer });
+  });
 }

@@ -1,5 +1,7 @@
 import { zipSync } from 'fflate';
-import type { HostContext } from './program';
+import type { KordoNotifications } from '../../src/kordo/base/host/KordoNotifications';
+import type { EditorHost } from './editorHost';
+import { readAnswer } from './pageMessages';
 
 function download(name: string, content: Blob): void {
   const link = document.createElement('a');
@@ -9,15 +11,20 @@ function download(name: string, content: Blob): void {
   setTimeout(() => URL.revokeObjectURL(link.href), 10_000);
 }
 
-const nameOf = ({ note }: HostContext) => (note?.title || 'Untitled').replace(/[\\/:*?"<>|]/g, '_');
+const nameOf = ({ note }: EditorHost) => (note?.title || 'Untitled').replace(/[\\/:*?"<>|]/g, '_');
 const bytesOf = (base64: string) => Uint8Array.from(atob(base64), character => character.charCodeAt(0));
 
+interface WordFiles {
+  parts: Record<string, string>;
+  media: { path: string; hash?: string; data?: string }[];
+}
+
 /** Packs what the page wrote, and the note's pictures, into a document. */
-async function writeWord(host: HostContext): Promise<void> {
-  const answer = host.call('execCommand', 'exportWord');
-  const { parts, media } = JSON.parse(answer || 'null') ?? { parts: {}, media: [] };
+async function writeWord(host: EditorHost): Promise<void> {
+  const answer = host.VQ.execCommand('exportWord');
+  const { parts = {}, media = [] } = readAnswer<WordFiles>(answer);
   const files: Record<string, Uint8Array> = {};
-  for (const [path, text] of Object.entries<string>(parts)) files[path] = new TextEncoder().encode(text);
+  for (const [path, text] of Object.entries(parts)) files[path] = new TextEncoder().encode(text);
   for (const { path, hash, data } of media) {
     if (data) files[path] = bytesOf(data);
     else if (hash) files[path] = new Uint8Array(await (await fetch(`/resources/${hash}`)).arrayBuffer());
@@ -28,44 +35,37 @@ async function writeWord(host: HostContext): Promise<void> {
 /** What is to be done once the page has drawn the whole note. */
 const waiting = new WeakMap<Window, () => void>();
 
-function whenDrawn(host: HostContext, run: () => void): void {
+function whenDrawn(host: EditorHost, run: () => void): void {
   waiting.set(host.page, run);
-  host.call('execCommand', 'snapshotStart', { title: host.note?.title });
+  host.VQ.execCommand('snapshotStart', { title: host.note?.title });
 }
 
-export function onSnapshotReady({ success }: { success: boolean }, host: HostContext): void {
+export function onSnapshotReady({ success }: KordoNotifications['snapshotReady'], host: EditorHost): void {
   if (success) waiting.get(host.page)?.();
-  else host.call('execCommand', 'snapshotFinish');
+  else host.VQ.execCommand('snapshotFinish');
 }
 
 /** Pictures have their size in the document only where the page has drawn them. */
-export function exportWord(host: HostContext): void {
+export function exportWord(host: EditorHost): void {
   whenDrawn(host, async () => {
     await writeWord(host);
-    host.call('execCommand', 'snapshotFinish');
+    host.VQ.execCommand('snapshotFinish');
   });
 }
 
 const pictures = new WeakMap<Window, string[]>();
 
 /** The page sends one picture after the other. */
-export function exportPictures(host: HostContext): void {
+export function exportPictures(host: EditorHost): void {
   pictures.set(host.page, []);
-  whenDrawn(host, () => host.call('execCommand', 'snapshot'));
+  whenDrawn(host, () => host.VQ.execCommand('snapshot'));
 }
 
-interface SnapshotPage {
-  success: boolean;
-  data: string;
-  pageTotal: number;
-  pageIndex: number;
-}
-
-export function onSnapshotData(page: SnapshotPage, host: HostContext): void {
+export function onSnapshotData(page: KordoNotifications['snapshotData'], host: EditorHost): void {
   const taken = pictures.get(host.page) ?? [];
   if (page.success) taken.push(page.data);
   if (page.success && page.pageIndex < page.pageTotal) return;
-  host.call('execCommand', 'snapshotFinish');
+  host.VQ.execCommand('snapshotFinish');
   taken.forEach((picture, index) => {
     const bytes = bytesOf(picture.replace(/^data:image\/png;base64,/, ''));
     download(`${nameOf(host)} ${index + 1}.png`, new Blob([bytes], { type: 'image/png' }));

@@ -1,7 +1,10 @@
+import type { MediaNotifications } from '../../src/mediaPage/base/hostChannels';
+import type { MediaPageBridge, MediaPageCommands } from '../../src/mediaPage/bridge/MediaPageBridge';
 import { kordo } from './kordo';
-import type { HostContext, HostProgram } from './program';
+import { hear, type Listeners } from './pageMessages';
+import type { HostContext } from './program';
 
-const done = { convertStatus: 'FINISHED', polishStatus: 'FINISHED' };
+const done = { convertStatus: 'FINISHED', polishStatus: 'FINISHED' } as const;
 
 let dialogueData = [
   { speaker: 0, time: '00:00', content: 'Shall we begin?', startMs: 0, endMs: 4000 },
@@ -21,10 +24,15 @@ let dialogueData = [
   },
 ].map(entry => ({ ...entry, speakerName: '' }));
 
-const run = (host: HostContext, command: string, payload?: unknown) =>
-  host.page.MP.execCommand(command, payload);
+type Commands = MediaPageBridge['commands'];
 
-const handlers: Record<string, (info: any, host: HostContext) => void> = {
+const run = <Name extends keyof Commands>(
+  host: HostContext,
+  command: Name,
+  payload: Parameters<Commands[Name]>[0],
+) => (host.page as Window & { MP: MediaPageCommands }).MP.execCommand(command, payload);
+
+const handlers: Listeners<MediaNotifications> = {
   mediaPageReady(_, host) {
     const { note, settings, page } = host;
     run(host, 'setupMediaPage', {
@@ -65,7 +73,7 @@ const handlers: Record<string, (info: any, host: HostContext) => void> = {
 };
 
 /** A note with a recording. The note itself stands in the page's frame and is driven like any other. */
-export const media: HostProgram = {
+export const media: typeof kordo = {
   ...kordo,
   id: 'media',
   name: 'Recording',
@@ -74,6 +82,6 @@ export const media: HostProgram = {
   onCall(object, method, args, host) {
     const [name, info] = args;
     if (!Object.hasOwn(handlers, name ?? '')) return kordo.onCall(object, method, args, host);
-    setTimeout(() => handlers[name](JSON.parse(info), host));
+    setTimeout(() => hear(handlers, name, JSON.parse(info), host));
   },
 };

@@ -3,8 +3,14 @@ import type { IconSymbol } from '../../src/common/ui/icons/iconSprite';
 import { textIcons } from '../../src/common/ui/icons/textIcons';
 import { mindMapIcons } from '../../src/mindmap/base/ui/mindMapIcons';
 import { indentIcons } from '../../src/mindmap/outline/chrome/indentIcons';
+import type { MindMapNotifications } from '../../src/mindmap/page/NotifyDelegator';
+import type { MindMapCommandName, VQInterface } from '../../src/mindmap/page/VQInterface';
+import { hear, type Listeners } from './pageMessages';
 import { type HostContext, type HostProgram, isMobile, type NoteResource } from './program';
 import { Toolbar } from './Toolbar';
+
+type Host = HostContext<VQInterface>;
+type ToolbarStatus = MindMapNotifications['toolbarStatus'];
 
 /** The page has its own names for the clients. */
 const platforms = { android: 'android', ios: 'ios', mac: 'mac', win: 'windows', web: 'zentova' } as const;
@@ -13,10 +19,10 @@ const locales = { en: 'en', zh_CN: 'zh-CN', zh_TW: 'zh_TW' } as const;
 
 const resourceOf = ({ hash, url }: NoteResource) => ({ hash, url, guid: hash, baseUrl: url });
 
-function setup(host: HostContext): void {
+function setup(host: Host): void {
   const { settings, note, page } = host;
   if (!note) return;
-  host.call('setup', {
+  host.VQ.setup({
     theme: settings.darkmode ? 'dark' : 'light',
     rte: {
       vqml: note.vqml === '<vq-note></vq-note>' ? '' : note.vqml,
@@ -33,36 +39,36 @@ function setup(host: HostContext): void {
     page.document.addEventListener(type, event => useClipboard(host, event as ClipboardEvent, type));
 }
 
-function runShortcut(host: HostContext, event: KeyboardEvent): void {
+function runShortcut(host: Host, event: KeyboardEvent): void {
   if (!(event.ctrlKey || event.metaKey) || event.altKey) return;
   const key = event.key.toLowerCase();
   const command = key === 'y' || (key === 'z' && event.shiftKey) ? 'redo' : key === 'z' && 'undo';
   // A text that is being written has steps of its own.
   if (!command || (event.target as Element).closest?.('[contenteditable="true"], textarea, input')) return;
   event.preventDefault();
-  host.call('execCommand', command);
+  host.VQ.execCommand(command);
 }
 
-function useClipboard(host: HostContext, event: ClipboardEvent, type: 'copy' | 'cut' | 'paste'): void {
+function useClipboard(host: Host, event: ClipboardEvent, type: 'copy' | 'cut' | 'paste'): void {
   const { clipboardData } = event;
   const field = (event.target as Element).closest?.('textarea, input, [contenteditable="true"]');
   if (!clipboardData || (field && type !== 'paste')) return;
   if (type === 'paste') {
     const plain = clipboardData.getData('text/plain');
     event.preventDefault();
-    host.call('execCommand', 'paste', { html: clipboardData.getData('text/html'), plain, plaintext: plain });
+    host.VQ.execCommand('paste', { html: clipboardData.getData('text/html'), plain, plaintext: plain });
     return;
   }
-  const answer = host.call('queryCommandValue', 'copy');
+  const answer = host.VQ.queryCommandValue('copy');
   if (!answer || answer === 'false') return;
   const { plain, html } = JSON.parse(answer);
   event.preventDefault();
   clipboardData.setData('text/plain', plain);
   clipboardData.setData('text/html', html);
-  if (type === 'cut') host.call('execCommand', 'deletenode');
+  if (type === 'cut') host.VQ.execCommand('deletenode');
 }
 
-function pickImage(host: HostContext): void {
+function pickImage(host: Host): void {
   const input = document.createElement('input');
   input.type = 'file';
   input.accept = 'image/*';
@@ -72,19 +78,19 @@ function pickImage(host: HostContext): void {
     const resource = await host.addResource(file);
     await host.saveNote({ resources: { ...host.note?.resources, [resource.hash]: resource } });
     const { width, height } = await createImageBitmap(file);
-    host.call('execCommand', 'resources', [{ ...resourceOf(resource), width, height }]);
+    host.VQ.execCommand('resources', [{ ...resourceOf(resource), width, height }]);
   };
   input.click();
 }
 
-function editLink(host: HostContext): void {
-  const { url = '', type = 'link' } = JSON.parse(host.call('queryCommandValue', 'createlink') || '{}');
+function editLink(host: Host): void {
+  const { url = '', type = 'link' } = JSON.parse(host.VQ.queryCommandValue('createlink') || '{}');
   const address = prompt('Address of the link', url || 'https://');
-  if (address) host.call('execCommand', 'createlink', { url: address, title: '', type });
-  else if (address === '' && url) host.call('execCommand', 'unlink');
+  if (address) host.VQ.execCommand('createlink', { url: address, title: '', type });
+  else if (address === '' && url) host.VQ.execCommand('unlink');
 }
 
-function openLink(host: HostContext, { type, href }: { type?: string; href?: string }): void {
+function openLink(host: Host, { type, href }: MindMapNotifications['openLink']): void {
   if (type === 'note') {
     host.openNote(String(href).replace(/^.*\//, ''));
     return;
@@ -94,18 +100,15 @@ function openLink(host: HostContext, { type, href }: { type?: string; href?: str
 }
 
 /** The page opens a map at its full size. Each step takes a tenth off; below a half nobody could read it. */
-function showWholeMap(host: HostContext): void {
-  const { document, innerWidth } = host.page;
-  const reaches = [...document.querySelectorAll('.node__content-text')].map(text => {
-    const { left, right } = text.getBoundingClientRect();
-    return Math.max(innerWidth / 2 - left, right - innerWidth / 2);
-  });
-  const room = innerWidth / 2 - (isMobile(host.settings) ? 0 : 80);
-  for (let scale = 1; scale > 0.55 && scale * Math.max(...reaches) > room; scale -= 0.1)
-    host.call('execCommand', 'zoomout');
+function showWholeMap(host: Host): void {
+  const width = host.page?.document.getElementById('tree__group')?.getBoundingClientRect().width ?? 0;
+  // A desktop's tools stand beside the map.
+  const room = host.page?.innerWidth - (isMobile(host.settings) ? 80 : 200);
+  for (let scale = 1; scale > 0.55 && scale * width > room; scale -= 0.1)
+    host.VQ.execCommand('zoomout');
 }
 
-const notifications: Record<string, (info: any, host: HostContext) => unknown> = {
+const notifications: Listeners<MindMapNotifications, VQInterface> = {
   contentChanged: (_, host) => host.saveContent(),
   editorMode: ({ mode }, host) => mode === 'mindmap' && showWholeMap(host),
   titleChanged: ({ title }, host) => host.saveNote({ title }),
@@ -125,7 +128,7 @@ const notifications: Record<string, (info: any, host: HostContext) => unknown> =
 };
 
 /** Command, icon, name, and the field of the page's state that allows it. */
-const buttons: [string, IconSymbol, string, string?][] = [
+const buttons: [MindMapCommandName, IconSymbol, string, string?][] = [
   ['undo', textIcons.undo, 'Undo'],
   ['redo', textIcons.redo, 'Redo'],
   ['addchildnode', mindMapIcons.child, 'Add child node', 'canAddChild'],
@@ -141,7 +144,7 @@ const buttons: [string, IconSymbol, string, string?][] = [
 ];
 
 /** A phone's app draws the tools for the selected node below the map. */
-function MindMapToolbar({ state, host }: { state: Record<string, boolean> | undefined; host: HostContext }) {
+function MindMapToolbar({ state, host }: { state?: ToolbarStatus; host: Host }) {
   if (!isMobile(host.settings)) return null;
   return (
     <Toolbar
@@ -150,14 +153,14 @@ function MindMapToolbar({ state, host }: { state: Record<string, boolean> | unde
         icon,
         name,
         disabled: permission !== undefined && !state?.[permission],
-        run: () => host.call('execCommand', command, command === 'opennodeiconselector' ? 'true' : undefined),
+        run: () => host.VQ.execCommand(command, command === 'opennodeiconselector' ? 'true' : undefined),
       }))}
     />
   );
 }
 
 /** A note that is a mind map. */
-export const mindmap: HostProgram = {
+export const mindmap: HostProgram<VQInterface, ToolbarStatus> = {
   id: 'mindmap',
   name: 'Mind map',
   showsNote: true,
@@ -169,30 +172,30 @@ export const mindmap: HostProgram = {
     // The app answers later, never within the page's own call.
     if (method === 'onMindmapViewLoaded') setTimeout(() => setup(host));
     else if (Object.hasOwn(notifications, name))
-      setTimeout(() => notifications[name](JSON.parse(info), host));
+      setTimeout(() => hear(notifications, name, JSON.parse(info), host));
   },
-  hasChanges: host => host.call('queryCommandState', 'rte.changes') === true,
+  hasChanges: host => host.VQ.queryCommandState('rte.changes') === true,
   find(host, text) {
-    if (text) host.call('execCommand', 'find', JSON.stringify([text]));
-    else host.call('execCommand', 'destroyhighlightbar');
+    if (text) host.VQ.execCommand('find', JSON.stringify([text]));
+    else host.VQ.execCommand('destroyhighlightbar');
     return undefined;
   },
   actions: [
     {
       name: 'Map or outline',
       run(host) {
-        const mode = host.call('queryCommandValue', 'mode') === 'outline' ? 'mindmap' : 'outline';
-        host.call('execCommand', 'switchmode', mode);
+        const mode = host.VQ.queryCommandValue('mode') === 'outline' ? 'mindmap' : 'outline';
+        host.VQ.execCommand('switchmode', mode);
       },
     },
-    { name: 'Picture', run: host => host.call('execCommand', 'exportimage') },
+    { name: 'Picture', run: host => host.VQ.execCommand('exportimage') },
     {
       name: 'Fold all',
-      run: host => host.call('execCommand', 'togglechildren', { depth: 1, foldStatus: 'fold' }),
+      run: host => host.VQ.execCommand('togglechildren', { depth: 1, foldStatus: 'fold' }),
     },
     {
       name: 'Unfold all',
-      run: host => host.call('execCommand', 'togglechildren', { depth: 1, foldStatus: 'unfold' }),
+      run: host => host.VQ.execCommand('togglechildren', { depth: 1, foldStatus: 'unfold' }),
     },
   ],
   Toolbar: MindMapToolbar,

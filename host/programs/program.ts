@@ -1,4 +1,5 @@
-import type { FC } from 'react';
+import type { ReactNode } from 'react';
+import type { DialogAnswer, DialogName, DialogRequest } from '../../src/common/host/PlatformCapabilitiesApp';
 
 export interface Note {
   guid: string;
@@ -27,24 +28,28 @@ export interface HostSettings {
 
 export const isMobile = ({ client }: HostSettings) => client === 'android' || client === 'ios';
 
-/** What the host app offers to the module of a program. */
-export interface HostContext {
+/** What the host app offers to the module of a program. `Operations` is the page's own word on how it is called. */
+export interface HostContext<Operations = unknown> {
   readonly settings: HostSettings;
   /** The open note, with what is still being saved. */
   readonly note: Note | undefined;
   /** The program's window. */
-  readonly page: Window & Record<string, any>;
-  /** Calls an operation of the page's `VQ`, and shows the call in the panel. */
-  call(operation: string, ...args: unknown[]): any;
+  readonly page: Window;
+  /** The page's command object. Each call shows in the panel; a page that isn't there answers nothing. */
+  readonly VQ: Operations;
   notes(): Promise<Note[]>;
   /** Answers whether it is on the disk; if not, it is tried again until it is. */
   saveNote(change: Partial<Note>): Promise<boolean>;
+  /** Whether no other window has changed the note since this one opened it. */
+  isLatest(): Promise<boolean>;
+  /** Whether the page of a shared note reaches its room. */
+  setConnected(isConnected: boolean): void;
   createNote(note: Partial<Note>): Promise<Note>;
   openNote(guid: string): void;
   /** Keeps a file with the notes, and says how a note refers to it. */
   addResource(file: File): Promise<NoteResource>;
   /** Shows a dialog that the page asks for; resolves with the user's answer. */
-  ask(kind: string, request: Record<string, any>): Promise<Record<string, unknown>>;
+  ask(kind: DialogName, request: DialogRequest): Promise<DialogAnswer>;
   /** Reads the note from the page and saves it. */
   saveContent(): Promise<boolean>;
   /** Hands the program's toolbar what it shows. */
@@ -52,7 +57,7 @@ export interface HostContext {
 }
 
 /** One program of the app. A program joins the host by one such module in the list of `programs.ts`. */
-export interface HostProgram {
+export interface HostProgram<Operations = unknown, ToolbarState = unknown> {
   id: string;
   name: string;
   /** The page's address in the built folder; without one the program has only a `View`. */
@@ -60,15 +65,15 @@ export interface HostProgram {
   /** The host objects that the page finds, with their methods. */
   hostObjects: Record<string, string[]>;
   /** The page called a method of a host object. */
-  onCall(object: string, method: string, args: any[], host: HostContext): unknown;
+  onCall(object: string, method: string, args: string[], host: HostContext<Operations>): unknown;
   /** Whether the note has changed since this was last asked. */
-  hasChanges?(host: HostContext): boolean;
+  hasChanges?(host: HostContext<Operations>): boolean;
   /** Shows the match of that number, and answers how many there are if the page tells. */
-  find?(host: HostContext, text: string, index: number): number | undefined;
+  find?(host: HostContext<Operations>, text: string, index: number): number | undefined;
   /** What else the app offers for the open page. */
-  actions?: { name: string; run: (host: HostContext) => void }[];
-  Toolbar?: FC<{ state: any; host: HostContext }>;
-  View?: FC<{ host: HostContext }>;
+  actions?: { name: string; run(host: HostContext<Operations>): void }[];
+  Toolbar?(props: { state?: ToolbarState; host: HostContext<Operations> }): ReactNode;
+  View?(props: { host: HostContext<Operations> }): ReactNode;
   /** Opened from a note of the shelf, rather than for itself. */
   showsNote: boolean;
   /** The notes that it can show. */

@@ -31,6 +31,7 @@ const clipperScripts = (): Promise<string[]> => {
 /** The host's object in the clipped page. It stands in the page as text, so it uses nothing from here. */
 function hostObject(wholePage: boolean): void {
   const host = window.parent;
+  // biome-ignore lint/suspicious/noExplicitAny: the clipper's scripts put their classes on a foreign page's window
   const page = window as any;
   const tell = (message: object) => host.postMessage(message, '*');
   page.PageClipInterface = {

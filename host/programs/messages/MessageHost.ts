@@ -7,6 +7,7 @@ import {
   CommEnginePlacement,
   type ShowRequest,
 } from '../../../src/comm_engine/records/CommunicationEngineTypes';
+import { localStore } from '../../../src/common/storage/localStore';
 import { logBridge } from '../../app/bridgeLog';
 import type { HostSettings } from '../program';
 import { MessageService } from './messageService';
@@ -54,7 +55,7 @@ export class MessageHost {
     this.page = page;
     this.hasGreeted = false;
     this.update({ available: [], shown: undefined });
-    const saved = localStorage.getItem(storageKey);
+    const saved = localStore.getItem(storageKey);
     this.engine.initialize({
       clientType: clientTypes[client],
       supportedPlacements: Object.values(CommEnginePlacement),
@@ -89,7 +90,7 @@ export class MessageHost {
 
   /** What a newly installed app knows. */
   forget(): void {
-    localStorage.removeItem(storageKey);
+    localStore.removeItem(storageKey);
   }
 
   private update(change: Partial<MessageView>): void {
@@ -100,7 +101,7 @@ export class MessageHost {
   private operations(): Operations<typeof MainAppV2> {
     return {
       dismissMessage: () => this.update({ shown: undefined }),
-      saveState: (state = '') => localStorage.setItem(storageKey, state),
+      saveState: (state = '') => localStore.setItem(storageKey, state),
       show: request => {
         this.update({ shown: request });
         this.engine.placementIsVisible(request?.placement);
@@ -120,7 +121,7 @@ export class MessageHost {
   }
 }
 
-type AnyOperations = Record<string, (...args: any[]) => void>;
+type AnyOperations = Record<string, (...args: never[]) => void>;
 
 function wrap<T extends AnyOperations>(
   operations: T,
@@ -128,7 +129,7 @@ function wrap<T extends AnyOperations>(
 ): T {
   const wrapped = Object.entries(operations).map(([name, run]) => [
     name,
-    (...args: unknown[]) => change(name, () => run(...args), args),
+    (...args: never[]) => change(name, () => run(...args), args),
   ]);
   return Object.fromEntries(wrapped);
 }
