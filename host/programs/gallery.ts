@@ -1,7 +1,7 @@
-import { localStore } from '../../src/common/storage/localStore';
 import type { GalleryNotifications, GalleryOperations } from '../../src/brimPattern/base/hostBridge';
 import type { TemplateNoteRef } from '../../src/brimPattern/store/catalogue/catalogueTypes';
 import type { TemplateMediator } from '../../src/brimPattern/template-manager/app/TemplateMediator';
+import { localStore } from '../../src/common/storage/localStore';
 import { dialogOf, hear, type Listeners } from './pageMessages';
 import type { HostContext, HostProgram } from './program';
 

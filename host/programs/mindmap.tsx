@@ -104,8 +104,7 @@ function showWholeMap(host: Host): void {
   const width = host.page?.document.getElementById('tree__group')?.getBoundingClientRect().width ?? 0;
   // A desktop's tools stand beside the map.
   const room = host.page?.innerWidth - (isMobile(host.settings) ? 80 : 200);
-  for (let scale = 1; scale > 0.55 && scale * width > room; scale -= 0.1)
-    host.VQ.execCommand('zoomout');
+  for (let scale = 1; scale > 0.55 && scale * width > room; scale -= 0.1) host.VQ.execCommand('zoomout');
 }
 
 const notifications: Listeners<MindMapNotifications, VQInterface> = {
