@@ -1,4 +1,5 @@
 import type { Node, Schema } from 'prosemirror-model';
+import type { Plugin } from 'prosemirror-state';
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
 import type { CommandModule } from '../commands/commandModule';
 import type { CommandName } from '../commands/commandNames';
@@ -14,12 +15,14 @@ export interface WordBoxLook {
   smallTextColor?: string;
 }
 
-/** All that menus, the toolbar and the exports need to know of a type of box. */
+/** All that the view, menus, the toolbar and the exports need to know of a type of box. */
 export interface BoxKind {
   /** The name of its node type, and of its command. */
   readonly type: CommandName;
   /** Puts the selected lines into such a box, or takes them out. */
   readonly command: CommandModule;
+  /** For a box that needs more than `boxProps`, which it gets without one. */
+  readonly plugin?: () => Plugin;
   /** The key of its name among the texts. */
   readonly title: string;
   readonly icon: IconSymbol;
@@ -44,6 +47,11 @@ export function registerBoxKinds(schema: Schema, brought: readonly BoxKind[]): v
     if (!kind) throw new Error(`no feature brings the box "${name}"`);
     return kind;
   });
+}
+
+/** For the test of a room, which knows only some of the boxes. */
+export function setBoxKinds(some: readonly BoxKind[]): void {
+  kinds = some;
 }
 
 /** In the order of the schema. */

@@ -1,7 +1,8 @@
-import type { Plugin } from 'prosemirror-state';
+import { Plugin } from 'prosemirror-state';
 import type { NodeViewConstructor } from 'prosemirror-view';
 import type { ComponentType } from 'react';
 import type { BoxKind } from '../blocks/boxKinds';
+import { boxProps } from '../blocks/boxProps';
 import type { CommandModules } from '../commands/commandModule';
 import type { StoreState } from '../store/editorStore';
 
@@ -17,7 +18,7 @@ export interface FeaturePanel {
  */
 export interface EditorFeature {
   readonly commands?: CommandModules;
-  /** Its boxes, each with its command, its rows in the menus and its forms in the exports. */
+  /** Its boxes, each with its command, its plugin, its rows in the menus and its forms in the exports. */
   readonly boxes?: readonly BoxKind[];
   readonly nodeViews?: { readonly [nodeType: string]: NodeViewConstructor };
   /** Made anew for every note that is loaded. */
@@ -25,3 +26,8 @@ export interface EditorFeature {
   /** What the feature shows above the note. */
   readonly panels?: { readonly [name: string]: FeaturePanel };
 }
+
+export const pluginsOf = ({ boxes = [], plugins }: EditorFeature): Plugin[] => [
+  ...boxes.map(({ type, plugin }) => plugin?.() ?? new Plugin({ props: boxProps(type) })),
+  ...(plugins?.() ?? []),
+];

@@ -3,14 +3,14 @@ import { EditorState, type Plugin, Selection, TextSelection } from 'prosemirror-
 import { EditorView } from 'prosemirror-view';
 import { calloutBox } from '../../blocks/callout/calloutBox';
 import { quoteBox } from '../../blocks/text/quotes/quoteBox';
-import { registerBoxKinds } from '../blocks/boxKinds';
-import type { EditorFeature } from '../editor/EditorFeature';
+import { setBoxKinds } from '../blocks/boxKinds';
+import { type EditorFeature, pluginsOf } from '../editor/EditorFeature';
 import { createSchema } from '../schema/createSchema';
 
 /** For tests: notes written as text, opened with the features that a test is about. */
 
 export const schema: Schema = createSchema();
-registerBoxKinds(schema, [quoteBox, calloutBox]);
+setBoxKinds([quoteBox, calloutBox]);
 
 type Part = string | Node;
 
@@ -46,7 +46,7 @@ export function openNote(
 ): EditorView {
   const doc = schema.nodes.doc.create(null, blocks);
   doc.check();
-  const all = [...features.flatMap(feature => feature.plugins?.() ?? []), ...plugins];
+  const all = [...features.flatMap(pluginsOf), ...plugins];
   const mount = document.createElement('vq-note');
   mount.style.cssText = 'display: block; padding: 0 60px; white-space: pre-wrap;';
   document.body.replaceChildren(mount);

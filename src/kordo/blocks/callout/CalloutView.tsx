@@ -1,14 +1,12 @@
-import type { Node } from 'prosemirror-model';
-import type { Decoration, EditorView, NodeView, ViewMutationRecord } from 'prosemirror-view';
+import type { ViewMutationRecord } from 'prosemirror-view';
 import { platform } from '../../base/config/platform';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { copyByPlatform } from '../../base/page/browsers';
 import { editorStore } from '../../base/store/editorStore';
+import { BoxView } from '../../base/views/BoxView';
 import type { BlockPlace } from '../../base/views/blockActions';
-import { handledBlocks, isInBlockHandle, stopsHandleEvent } from '../../base/views/handledBlocks';
 import { LazyRoot } from '../../base/views/LazyRoot';
 import { fixedElement, makeElement } from '../../base/views/makeElement';
-import { BlockPresence } from '../../base/widgets/chrome/BlockPresence';
 import { commentMenuItem } from '../../base/widgets/chrome/blockComments';
 import { HoverMenu, type HoverMenuItem } from '../../base/widgets/chrome/HoverMenu';
 import { hoverMenuIcons } from '../../base/widgets/chrome/hoverMenuIcons';
@@ -27,30 +25,22 @@ const moreIcon =
 
 const isDark = () => !!editorStore.getState().client.darkmode;
 
-export class CalloutView implements NodeView {
-  readonly dom = document.createElement('vq-callout');
-  readonly contentDOM = makeElement('div', 'calloutContent');
+export class CalloutView extends BoxView {
   private readonly box = makeElement('div');
-  private readonly components = fixedElement('div', 'calloutComponentWarp');
-  private readonly presenceHolder = makeElement('div', 'calloutPresence');
   private readonly menuHolder = makeElement('div', 'calloutMenu');
-  private readonly presence = new BlockPresence(this.presenceHolder);
   /** Made when the pointer first comes. */
   private readonly menu = new LazyRoot(this.menuHolder);
   private enterCallout = false;
   private isColorPopupOpen = false;
   private closing?: ReturnType<typeof setTimeout>;
-  private selected = false;
 
-  constructor(
-    public node: Node,
-    readonly view: EditorView,
-    readonly getPos: () => number | undefined,
-    private decorations: readonly Decoration[],
-  ) {
-    this.dom.spellcheck = false;
-    this.dom.className = 'kordo-block';
-    this.components.append(this.presenceHolder, this.menuHolder);
+  constructor(...place: ConstructorParameters<typeof BoxView>) {
+    super(...place);
+    this.outline = { borderRadius: 15 };
+    this.contentDOM.className = 'calloutContent';
+    this.components.className = 'calloutComponentWarp';
+    this.presenceHolder.className = 'calloutPresence';
+    this.components.append(this.menuHolder);
     const marks = ['leftBrackets', 'rightBrackets'].map(name => fixedElement('div', name));
     for (const mark of marks) mark.innerHTML = cornerMark;
     this.box.append(this.components, this.contentDOM, ...marks);
@@ -60,45 +50,28 @@ export class CalloutView implements NodeView {
       this.box.addEventListener('mouseenter', this.onMouseEnter);
       this.box.addEventListener('mouseleave', this.onMouseLeave);
     }
-    handledBlocks.set(this.dom, this);
-    this.draw();
   }
 
-  update(node: Node, decorations: readonly Decoration[]): boolean {
-    if (node.type !== this.node.type) return false;
-    this.node = node;
-    this.decorations = decorations;
-    this.draw();
-    return true;
+  override draw(): this {
+    const { current } = calloutColorOf(this.node.attrs.bgColorId, false);
+    const className = `calloutBox ${shape} ${current.id}`;
+    if (this.box.className !== className) this.box.className = className;
+    if (this.menu.isMounted) this.drawMenu();
+    return super.draw();
   }
 
-  selectNode(): void {
-    if (!this.view.editable) return;
-    this.selected = true;
-    this.dom.classList.add('selected');
-    this.draw();
+  override selectNode(): void {
+    if (this.view.editable) super.selectNode();
   }
 
-  deselectNode(): void {
-    this.selected = false;
-    this.dom.classList.remove('selected');
-    this.draw();
+  override ignoreMutation(record: ViewMutationRecord): boolean {
+    return super.ignoreMutation(record) || this.components.contains(record.target);
   }
 
-  stopEvent(event: Event): boolean {
-    return this.components.contains(event.target as globalThis.Node) || stopsHandleEvent(event);
-  }
-
-  ignoreMutation({ type, target }: ViewMutationRecord): boolean {
-    if (type === 'selection')
-      return isInBlockHandle(target as EventTarget) || this.components.contains(target);
-    return !this.contentDOM.contains(target);
-  }
-
-  destroy(): void {
+  override destroy(): void {
     clearTimeout(this.closing);
-    this.presence.destroy();
     this.menu.destroy();
+    super.destroy();
   }
 
   private get place(): BlockPlace {
@@ -133,15 +106,6 @@ export class CalloutView implements NodeView {
       openCalloutMobileMenu(this.place, isDark());
     });
     this.box.append(icon);
-  }
-
-  private draw(): void {
-    const { node, decorations, selected } = this;
-    const { current } = calloutColorOf(node.attrs.bgColorId, false);
-    const className = `calloutBox ${shape} ${current.id}`;
-    if (this.box.className !== className) this.box.className = className;
-    this.presence.update({ node, decorations, selected, style: { borderRadius: 15 } });
-    if (this.menu.isMounted) this.drawMenu();
   }
 
   private menuItems(): HoverMenuItem[] {

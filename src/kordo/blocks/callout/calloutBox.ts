@@ -2,6 +2,7 @@ import { EventLabel } from '../../../common/analytics/vocabulary';
 import type { BoxKind } from '../../base/blocks/boxKinds';
 import { boxCommand } from '../../base/blocks/wrapCommand';
 import { editorIcons } from '../../base/widgets/editorIcons';
+import { calloutPlugin } from './calloutPlugin';
 
 export const calloutBox: BoxKind = {
   type: 'callout',
@@ -15,6 +16,7 @@ export const calloutBox: BoxKind = {
       return $from.pos === $from.start(1) ? attrs : { bgColorId: attrs.bgColorId ?? null };
     },
   }),
+  plugin: calloutPlugin,
   title: 'Callout',
   icon: editorIcons.callout,
   insert: { group: 'Advanced Block', hint: 'Callout Preview' },

@@ -1,9 +1,7 @@
-import { keydownHandler } from 'prosemirror-keymap';
 import type { ResolvedPos } from 'prosemirror-model';
 import { type EditorState, NodeSelection, Plugin, PluginKey, TextSelection } from 'prosemirror-state';
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
-import { containerKeys } from '../../base/commands/containerKeys';
-import { throttledKey } from '../../base/commands/throttledKey';
+import { boxProps } from '../../base/blocks/boxProps';
 import { platform } from '../../base/config/platform';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
@@ -75,7 +73,6 @@ const positionIn = (view: EditorView, callout: Element) =>
 const calloutKey = new PluginKey<ActiveCallout>('callout');
 
 export function calloutPlugin() {
-  const keys = containerKeys('callout');
   return new Plugin<ActiveCallout>({
     key: calloutKey,
     state: {
@@ -88,21 +85,13 @@ export function calloutPlugin() {
       },
     },
     props: {
-      nodeViews: {
-        callout: (node, view, getPos, decorations) => new CalloutView(node, view, getPos, decorations),
-      },
+      ...boxProps('callout', CalloutView),
       decorations(state) {
         const active = calloutKey.getState(state)?.activeCallout;
         if (!active) return null;
         const { pos, nodeSize } = active;
         return DecorationSet.create(state.doc, [Decoration.node(pos, pos + nodeSize, { class: 'active' })]);
       },
-      handleKeyDown: keydownHandler({
-        Backspace: keys.backspace,
-        'Mod-Backspace': keys.backspace,
-        Delete: keys.delete,
-        Enter: throttledKey(keys.enter),
-      }),
       handleDOMEvents: { contextmenu: openContextMenu },
     },
   });

@@ -12,7 +12,6 @@ import { placeholderPlugin } from './plugins/placeholderPlugin';
 import { sectionBreakPlugin } from './plugins/sectionBreakPlugin';
 import { selectionStylingPlugin } from './plugins/selectionStylingPlugin';
 import { todoPlugin } from './plugins/todoPlugin';
-import { blockquotePlugin } from './quotes/blockquotePlugin';
 import { quoteBox } from './quotes/quoteBox';
 import './text.css';
 
@@ -24,7 +23,6 @@ export const textFeature: EditorFeature = {
   },
   plugins: () => [
     todoPlugin(),
-    blockquotePlugin(),
     headingPlugin(),
     revealPlugin(),
     topHeadingPlugin(),

@@ -2,14 +2,14 @@ import { history } from 'prosemirror-history';
 import type { Node, Schema } from 'prosemirror-model';
 import { EditorState, NodeSelection, Selection, TextSelection } from 'prosemirror-state';
 import { EditorView } from 'prosemirror-view';
-import { registerBoxKinds } from '../../base/blocks/boxKinds';
+import { setBoxKinds } from '../../base/blocks/boxKinds';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { createSchema } from '../../base/schema/createSchema';
 import { calloutBox } from '../../blocks/callout/calloutBox';
 import { quoteBox } from '../../blocks/text/quotes/quoteBox';
 
 export const schema: Schema = createSchema();
-registerBoxKinds(schema, [quoteBox, calloutBox]);
+setBoxKinds([quoteBox, calloutBox]);
 
 type Content = string | Node | readonly (string | Node)[];
 

@@ -5,7 +5,7 @@ import { aiFeature } from '../../ai/aiFeature';
 import { analyticsPlugin } from '../../base/analytics/analyticsPlugin';
 import { closeFoldedBlocks } from '../../base/blocks/foldedBlocks';
 import type { CommandModules } from '../../base/commands/commandModule';
-import type { EditorFeature } from '../../base/editor/EditorFeature';
+import { type EditorFeature, pluginsOf } from '../../base/editor/EditorFeature';
 import { fixTables, simplifyForeignContent } from '../../base/vqml/foreignContent';
 import { calloutFeature } from '../../blocks/callout/calloutFeature';
 import { cardsFeature } from '../../blocks/cards/cardsFeature';
@@ -47,25 +47,29 @@ const shellFeature: EditorFeature = {
   plugins: () => [history(), analyticsPlugin()],
 };
 
-/** All that the editor can do, in the order of its plugins: an earlier one sees a key first. */
+/**
+ * All that the editor can do, in the order of its plugins. A key goes down this list twice, and stays with the
+ * first plugin that answers true: first to the `keydown` listeners (`handleDOMEvents`), then to the key maps
+ * (`handleKeyDown`). Who takes keys says so here.
+ */
 export const features: readonly EditorFeature[] = [
   clipboardFeature,
-  toolsFeature,
-  pluginsFeature,
-  patternsFeature,
-  markerFeature,
-  textFeature,
-  calloutFeature,
-  codeBlockFeature,
-  cardsFeature,
+  toolsFeature, // map: the arrows and Enter while the insert menu is open
+  pluginsFeature, // listener: Ctrl or Cmd with B, I, Y and Z, which are the host's
+  patternsFeature, // map: Space, Tab and Enter after a typed pattern; Backspace takes it back
+  markerFeature, // map: Enter, Backspace, Delete, left and right in a smart marker
+  textFeature, // map: Enter, Backspace and Delete at quotes, check boxes, headings and section breaks
+  calloutFeature, // map: the same keys in a callout
+  codeBlockFeature, // none: the code editor inside the block has its own
+  cardsFeature, // map: Space on encrypted text
   mediaFeature,
-  tablesFeature,
+  tablesFeature, // listeners: leaving a table, its menu, emptying a picked cell; map: selections of cells
   aiFeature,
   collabFeature,
   handlersFeature,
   cryptFeature,
   exportFeature,
-  inputFeature,
+  inputFeature, // map: all that is left, from lists and cells to paragraphs, in the order of `keymapPlugins`
   shellFeature,
 ];
 
@@ -78,7 +82,7 @@ export const featureCommands: readonly CommandModules[] = [
 
 /** The plugins of one loaded note. */
 export function notePlugins(): Plugin[] {
-  return features.flatMap(feature => feature.plugins?.() ?? []);
+  return features.flatMap(pluginsOf);
 }
 
 /** What a loaded document still needs before it shows. It runs without plugins: none of it can be undone. */

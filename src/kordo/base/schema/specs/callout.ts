@@ -1,6 +1,7 @@
 import { attrsFromMarkup, attrsToMarkup } from '../../vqml/attrCodec';
 import type { Attrs, KordoNodeSpec } from '../specTypes';
 import { declaredWithData, markup } from './attributes';
+import { box } from './box';
 import { withDeclarations } from './styleText';
 
 const attrs: KordoNodeSpec['attrs'] = {
@@ -26,13 +27,7 @@ const readCopy = (element: HTMLElement): Attrs => ({
 });
 
 export const callout: KordoNodeSpec = {
-  role: 'box',
-  content: 'p+',
-  group: 'section',
-  defining: true,
-  isolating: true,
-  unsplittable: true,
-  isLinkable: true,
+  ...box,
   attrs,
   parseVQML: [
     {

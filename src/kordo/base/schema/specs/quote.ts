@@ -1,6 +1,7 @@
 import { attrsFromMarkup, attrsToDom, attrsToMarkup } from '../../vqml/attrCodec';
 import type { Attrs, KordoNodeSpec } from '../specTypes';
 import { aiAttributes, declaredWithData, local, markup } from './attributes';
+import { box } from './box';
 import { inlineStyle, withDeclarations } from './styleText';
 
 const attrs: KordoNodeSpec['attrs'] = {
@@ -29,14 +30,8 @@ const readQuote = (element: HTMLElement): Attrs => ({
 });
 
 export const blockquote: KordoNodeSpec = {
-  role: 'box',
+  ...box,
   runningText: true,
-  content: 'p+',
-  group: 'section',
-  defining: true,
-  isolating: true,
-  unsplittable: true,
-  isLinkable: true,
   attrs,
   parseVQML: [
     {

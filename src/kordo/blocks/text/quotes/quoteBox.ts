@@ -3,6 +3,7 @@ import type { BoxKind } from '../../../base/blocks/boxKinds';
 import { boxCommand } from '../../../base/blocks/wrapCommand';
 import { selectionInMarkers } from '../../../base/schema/markerGroupFinder';
 import { editorIcons } from '../../../base/widgets/editorIcons';
+import { blockquotePlugin } from './blockquotePlugin';
 
 export const quoteBox: BoxKind = {
   type: 'blockquote',
@@ -12,6 +13,7 @@ export const quoteBox: BoxKind = {
     keepsLineHeight: true,
     isRefused: ({ selection }) => selectionInMarkers(selection),
   }),
+  plugin: blockquotePlugin,
   title: 'Quote',
   icon: editorIcons.quote,
   insert: { group: 'basic block', words: 'blockquote' },

@@ -6,9 +6,9 @@ import {
   selectionOutsideContainers,
   topBlocksCanBecome,
 } from '../../../base/document/placementChecks';
-import { isListKind } from '../../../base/lists/listHelpers';
 import { defaultCodeBlockMeta } from '../../../base/schema/codeBlockMeta';
 import { selectionInMarkers } from '../../../base/schema/markerGroupFinder';
+import { hasRole } from '../../../base/schema/nodeRoles';
 
 const withoutCode = ['image', 'file', 'crypt', 'hr'];
 
@@ -19,15 +19,13 @@ export const codeBlockCommand = wrapCommand({
     const { codeblock } = schema.nodes;
     const { $from, $to } = selection;
     const inCode = [$from, $to].some(({ parent }) => parent.type === codeblock);
-    const container = $from.depth ? $from.node(-1).type.name : 'doc';
+    const container = $from.depth ? $from.node(-1) : null;
     const selected = selection instanceof NodeSelection ? selection.node : $from.parent;
     return (
       topBlocksCanBecome(selection, false, codeblock, null, true) &&
       !selectionInMarkers(selection) &&
       selectionOutsideContainers(selection, true) &&
-      (inCode ||
-        !(container === 'li' || isListKind(container)) ||
-        selectionFitsParents(selection, -1, codeblock)) &&
+      (inCode || !hasRole(container, 'item', 'list') || selectionFitsParents(selection, -1, codeblock)) &&
       !withoutCode.includes(selected.type.name)
     );
   },

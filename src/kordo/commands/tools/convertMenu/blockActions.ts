@@ -6,6 +6,7 @@ import { getEditorInstance } from '../../../base/editor/editorInstance';
 import { isList } from '../../../base/lists/listHelpers';
 import { copyByPlatform } from '../../../base/page/browsers';
 import { markerGroupAround, markerKind } from '../../../base/schema/markerGroupFinder';
+import { hasRole } from '../../../base/schema/nodeRoles';
 import { convertBlock } from './convertBlock';
 
 const listCommands: { [type: string]: string } = {
@@ -72,7 +73,7 @@ export function blockActions(view: EditorView, node: Node, blockType: string, po
     convert(target: string) {
       const list = listCommands[target];
       // The list commands make lists of paragraphs, and other lists of lists.
-      if (!list || !(blockType === 'p' || blockType === 'li' || isList(node)))
+      if (!list || !(blockType === 'p' || hasRole(node, 'item', 'list')))
         return convertBlock(view, node, blockType, pos, target);
       const { tr, doc, selection } = view.state;
       const whole = TextSelection.between(doc.resolve(pos + 1), doc.resolve(pos + node.nodeSize - 1));

@@ -51,7 +51,7 @@ function flagsOfText({ $from, $to }: Selection): Partial<SelectionFlags> {
     isInCodeblock,
     isInCalloutContent: ancestors.some(isClosedBox),
     isInTovrasil: ancestors.some(node => markerKind(node)),
-    isInBlockquote: isIn('blockquote'),
+    isInBlockquote: ancestors.some(node => hasRole(node, 'box') && !isClosedBox(node)),
     hasText: isInCodeblock || (textBlock >= 0 && holdsText(ancestors[textBlock], ancestors[textBlock - 1])),
   };
 }
