@@ -21,6 +21,12 @@ function sizeOf(shown: Element | null): { cx: number; cy: number } {
   return { cx: Math.round(width * perPixel * scale), cy: Math.round(height * perPixel * scale) };
 }
 
+export function imageExtension(mime: string | null | undefined): string {
+  const extension = mime?.split('/')[1]?.split('+')[0];
+  const isWindows = /windows/i.test(navigator.userAgent);
+  return extension === 'jpeg' && isWindows ? 'jpg' : extension || 'png';
+}
+
 export interface WordPicture {
   relationship: string;
   /** Tells the pictures of one document apart. */

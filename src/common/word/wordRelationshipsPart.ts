@@ -1,3 +1,4 @@
+import { addressRuns } from '../trust/addresses';
 import { xml } from './xml';
 
 export interface Relationship {
@@ -10,6 +11,14 @@ export interface Relationship {
 export interface WordExportParts {
   bodyContent: string;
   relsArray: Relationship[];
+}
+
+/** Adds a link or a picture, and gives its id. An address that runs gets none: its text leads nowhere. */
+export function relate(relsArray: Relationship[], type: Relationship['type'], target: unknown): string {
+  if (addressRuns(String(target))) return '';
+  const id = `rId${relsArray.length + 1}`;
+  relsArray.push({ id, type, target: String(target ?? '') });
+  return id;
 }
 
 const typeBase = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/';

@@ -1,19 +1,20 @@
+import { imageExtension as getImageType } from '../../../../common/word/pictureRun';
 import { properties, property, shading } from '../../../../common/word/properties';
-import { type Relationship, wordRelationshipsPart } from '../../../../common/word/wordRelationshipsPart';
+import { checkBoxRuns, hyperlink } from '../../../../common/word/runs';
+import { continueSpans, tableHead } from '../../../../common/word/tables';
+import {
+  type Relationship,
+  relate,
+  wordRelationshipsPart,
+} from '../../../../common/word/wordRelationshipsPart';
 import { xml } from '../../../../common/word/xml';
 import { type ExportNode, exportNode } from './ExportNode';
-import { resolveSpans } from './resolveSpans';
 import { documentFileContent } from './wordFrame';
 import { notePictureRun, pictureAlignment } from './wordPicture';
 import { textRun } from './wordRuns';
 
 /** What Word can show. */
 const pictureTypes = ['png', 'jpg', 'jpeg', 'gif', 'webp'];
-
-function getImageType(mime = ''): string {
-  const type = mime.split('/')[1] || 'png';
-  return type === 'jpeg' && /windows/i.test(navigator.userAgent) ? 'jpg' : type;
-}
 
 const codeGround = 'fbfaf8';
 const side = (name: string) =>
@@ -33,7 +34,6 @@ const rule = xml(
 
 const listTypes = ['ul', 'ol', 'li'];
 const numberings: Record<string, number> = { ul: 1, ol: 2 };
-const widestColumn = 8000;
 
 function paragraphProperties({ parent, attrs }: ExportNode): string {
   const { indent, firstIndent, textAlign } = attrs;
@@ -71,12 +71,6 @@ export class WordWriter {
     return { document: documentFileContent(body), _rels: wordRelationshipsPart(this.relationships) };
   }
 
-  private relate(type: Relationship['type'], target: string): string {
-    const id = `rId${this.relationships.length + 1}`;
-    this.relationships.push({ id, type, target });
-    return id;
-  }
-
   private list(nodes: ExportNode[], parent?: ExportNode): string {
     return nodes
       .map((node, at) => {
@@ -100,10 +94,7 @@ export class WordWriter {
     }
     if (type === 'br') return '<w:r><w:br/></w:r>';
     if (type === 'crypt') return '<w:r><w:t>******</w:t></w:r>';
-    if (type === 'todo') {
-      const box = xml('w:sym', { 'w:font': 'Wingdings', 'w:char': attrs.checked ? 'F0FE' : 'F0A8' });
-      return xml('w:r', {}, box) + textRun(' ');
-    }
+    if (type === 'todo') return checkBoxRuns(attrs.checked);
     if (type === 'hr') return next?.type === 'hr' ? `${rule}<w:p/>` : rule;
     if (type === 'codeblock') return xml('w:p', {}, codeFrame, this.list(content, node));
     if (type === 'img') return this.picture(node);
@@ -116,9 +107,8 @@ export class WordWriter {
     const after = isLast && parent?.parent?.type === 'codeblock' ? '<w:br/>' : '';
     const href = marks.find(({ type }) => type === 'link')?.attrs?.href;
     if (!href) return textRun(text, marks, { after });
-    return xml(
-      'w:hyperlink',
-      { 'r:id': this.relate('hyperlink', href) },
+    return hyperlink(
+      relate(this.relationships, 'hyperlink', href),
       textRun(text, marks, { isLink: true, after }),
     );
   }
@@ -126,7 +116,7 @@ export class WordWriter {
   private picture({ attrs, parent }: ExportNode): string {
     const extension = getImageType(attrs.mime);
     if (!pictureTypes.includes(extension)) return '';
-    const id = this.relate('image', `media/${attrs.hash}.${extension}`);
+    const id = relate(this.relationships, 'image', `media/${attrs.hash}.${extension}`);
     const run = notePictureRun(id, this.relationships.length, attrs);
     if (parent?.type === 'codeblock') return run;
     if (parent?.type === 'li') return xml('w:p', {}, run);
@@ -134,12 +124,17 @@ export class WordWriter {
   }
 
   private table(node: ExportNode): string {
-    resolveSpans(node.content);
-    const grid = (node.attrs.cols ?? []).map(({ width }) =>
-      xml('w:gridCol', { 'w:w': Math.min(Math.round(15 * width), widestColumn) }),
+    const rows = node.content;
+    const cells = continueSpans(
+      rows.map(row => row.content),
+      {
+        start: (cell): ExportNode => ({ ...cell, merge: 'start' }),
+        continued: (colspan): ExportNode => ({ ...exportNode('td', { colspan }), merge: 'continued' }),
+      },
     );
-    const looks = '<w:tblPr><w:tblStyle w:val="ad"/><w:tblW w:w="0" w:type="auto"/></w:tblPr>';
-    return `${xml('w:tbl', {}, looks, xml('w:tblGrid', {}, ...grid), this.list(node.content, node))}<w:p/>`;
+    for (const [index, row] of rows.entries()) row.content = cells[index];
+    const head = tableHead((node.attrs.cols ?? []).map(({ width }) => width));
+    return `${xml('w:tbl', {}, head, this.list(rows, node))}<w:p/>`;
   }
 
   /** Word refuses a cell that doesn't end with a paragraph. */

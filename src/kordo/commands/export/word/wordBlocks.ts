@@ -7,11 +7,11 @@ import {
   textColor,
   textSize,
 } from '../../../../common/word/properties';
+import { hyperlink, linkStyle, wordRun, wordText } from '../../../../common/word/runs';
 import { xml } from '../../../../common/word/xml';
 import { decodeBase64Text } from '../../../base/text/textCodecUtils';
 import type { ExportNode } from './exportNode';
 import { wordBoxBorders, wordSpacing } from './wordParagraphProperties';
-import { wordRun, wordText } from './wordRuns';
 
 const paragraph = (list: readonly (Property | null)[], ...content: string[]) =>
   xml('w:p', {}, properties('pPr', list), ...content);
@@ -51,8 +51,7 @@ export function wordPictureParagraph(node: ExportNode, relationship: string, num
   return paragraph(wordSpacing(node), pictureRun({ relationship, number, name, shown: shownPicture(node) }));
 }
 
-const linked = (id: string, text: unknown) =>
-  xml('w:hyperlink', id ? { 'r:id': id } : {}, wordRun([property('rStyle', { val: 'a5' })], wordText(text)));
+const linked = (id: string, text: unknown) => hyperlink(id, wordRun([linkStyle], wordText(text)));
 
 export const wordLinkCardParagraph = (node: ExportNode, id: string): string =>
   paragraph(wordSpacing(node), linked(id, node.attrs?.title || node.attrs?.href));
@@ -75,9 +74,8 @@ export function wordMeetingParagraph({ attrs = {} }: ExportNode, id: string): st
   const times = `会议时间：${meetingField(attrs.startTime)} - ${meetingField(attrs.endTime)}`;
   return paragraph(
     [wordBoxBorders('CEEAD9'), shading('FCFFFE')],
-    xml(
-      'w:hyperlink',
-      id ? { 'r:id': id } : {},
+    hyperlink(
+      id,
       wordRun([textColor('333333'), ...textSize(16), property('b')], wordText(attrs.name)),
       wordRun(small, '<w:br/>', wordText(times)),
       wordRun(small, '<w:br/>', wordText(`会议号：${meetingField(attrs.meetingCode)}`)),

@@ -1,5 +1,5 @@
-import { addressRuns } from '../../../../common/trust/addresses';
-import type { Relationship, WordExportParts } from '../../../../common/word/wordRelationshipsPart';
+import { imageExtension } from '../../../../common/word/pictureRun';
+import { relate, type WordExportParts } from '../../../../common/word/wordRelationshipsPart';
 import { isListKind } from '../../../base/lists/listHelpers';
 import { lineHeightPresets, paragraphSpacingMetrics } from '../../../base/looks/paragraphSpacing';
 import { editorStore } from '../../../base/store/editorStore';
@@ -54,20 +54,6 @@ export function prepareExportSpacing(node: ExportNode, parent = node.parent): vo
   };
 }
 
-export function imageExtension(mime: string | null | undefined): string {
-  const extension = mime?.split('/')[1]?.split('+')[0];
-  const isWindows = /windows/i.test(navigator.userAgent);
-  return extension === 'jpeg' && isWindows ? 'jpg' : extension || 'png';
-}
-
-const relate = ({ relsArray }: WordExportParts, type: Relationship['type'], target: unknown): string => {
-  // The link's text stays, and leads nowhere.
-  if (addressRuns(String(target))) return '';
-  const id = `rId${relsArray.length + 1}`;
-  relsArray.push({ id, type, target: String(target ?? '') });
-  return id;
-};
-
 const linkOf = ({ marks }: ExportNode) => marks?.find(({ type }) => type === 'link')?.attrs?.href;
 
 function framePosition(node: ExportNode): BoxPosition {
@@ -82,10 +68,10 @@ function writePicture(node: ExportNode, parts: WordExportParts): string {
   if (state === 'loaded' || embedded) {
     const name = embedded ? `picture${parts.relsArray.length + 1}` : hash;
     const target = `media/${name}.${imageExtension(embedded ?? mime)}`;
-    return wordPictureParagraph(node, relate(parts, 'image', target), parts.relsArray.length);
+    return wordPictureParagraph(node, relate(parts.relsArray, 'image', target), parts.relsArray.length);
   }
   if (!src) return '';
-  return `<w:p>${wordHyperlinkRun({ text: src }, relate(parts, 'hyperlink', src))}</w:p>`;
+  return `<w:p>${wordHyperlinkRun({ text: src }, relate(parts.relsArray, 'hyperlink', src))}</w:p>`;
 }
 
 type Card = (node: ExportNode, id: string) => string;
@@ -152,7 +138,7 @@ function writeNode(node: ExportNode, next: ExportNode | undefined, parts: WordEx
   const card = Object.hasOwn(cards, type) ? cards[type] : undefined;
   if (type === 'text') {
     const href = linkOf(node);
-    put(href ? wordHyperlinkRun(node, relate(parts, 'hyperlink', href)) : wordTextRun(node));
+    put(href ? wordHyperlinkRun(node, relate(parts.relsArray, 'hyperlink', href)) : wordTextRun(node));
   } else if (Object.hasOwn(inlineNodes, type)) put(inlineNodes[type](node));
   else if (type === 'p' || type === 'h') {
     if (isLeftOut(node)) return;
@@ -165,7 +151,7 @@ function writeNode(node: ExportNode, next: ExportNode | undefined, parts: WordEx
   } else if (type === 'hr') put(wordRuleParagraph(node) + (next?.type === 'hr' ? '<w:p></w:p>' : ''));
   else if (type === 'codeblock') put(wordCodeParagraph(node));
   else if (type === 'image' || type === 'img') put(writePicture(node, parts));
-  else if (card) put(card[1](node, relate(parts, 'hyperlink', node.attrs?.[card[0]])));
+  else if (card) put(card[1](node, relate(parts.relsArray, 'hyperlink', node.attrs?.[card[0]])));
   else if (type === 'table' || type === 'smarttable') {
     const isSmart = type === 'smarttable';
     if (!isSmart) expandRowSpans(node);

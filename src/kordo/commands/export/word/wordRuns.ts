@@ -7,29 +7,18 @@ import {
   textColor,
   textSize,
 } from '../../../../common/word/properties';
-import { escapeXml, xml } from '../../../../common/word/xml';
+import {
+  checkBoxRuns,
+  hyperlink,
+  linkStyle,
+  textFont,
+  wordRun,
+  wordText,
+} from '../../../../common/word/runs';
 import { isBoldWeight } from '../../../base/schema/boldMarks';
 import type { ExportNode } from './exportNode';
 import { formatSmartCellValue } from './formatSmartCellValue';
 import { wordBoxBorders } from './wordParagraphProperties';
-
-const fonts: { readonly [family: string]: string } = {
-  'sans-serif': '微软雅黑',
-  '-apple-system': '微软雅黑',
-  Serif: 'Times New Roman',
-  'Helvetica Neue': '微软雅黑',
-  'Courier New': 'Courier New',
-};
-
-function fontOf(names: unknown): Property | null {
-  const family = String(names ?? '')
-    .split(',', 1)[0]
-    .replace(/["']/g, '')
-    .trim();
-  const font = Object.hasOwn(fonts, family) ? fonts[family] : undefined;
-  if (!font) return null;
-  return property('rFonts', { ascii: font, eastAsia: font === 'Courier New' ? '微软雅黑' : font, cs: font });
-}
 
 type MarkWriter = (attrs: Attrs, node?: ExportNode) => (Property | null)[];
 
@@ -43,24 +32,11 @@ const markWriters: { readonly [mark: string]: MarkWriter } = {
   fontsize: ({ value }) => textSize(value),
   highlight: ({ bgColor }, node) => [node?.parent?.attrs?.summary ? null : shading(bgColor)],
   code: () => [shading('F2F2F7')],
-  fontname: ({ fontname }) => [fontOf(fontname)],
+  fontname: ({ fontname }) => [textFont(fontname)],
 };
 
 export const wordRunProperties = (marks: ExportNode['marks'] = [], node?: ExportNode): (Property | null)[] =>
   marks.flatMap(({ type, attrs = {} }) => markWriters[type]?.(attrs, node) ?? []);
-
-/** Blanks at the ends of a text count, and a tab is an element of its own. */
-export function wordText(text: unknown): string {
-  return String(text ?? '')
-    .split('\t')
-    .map(piece => (piece ? textElement(piece) : ''))
-    .join('<w:tab/>');
-}
-
-const textElement = (text: string) => xml('w:t', { 'xml:space': 'preserve' }, escapeXml(text));
-
-export const wordRun = (list: readonly (Property | null)[], ...content: string[]): string =>
-  xml('w:r', {}, properties('rPr', list), ...content);
 
 const small = (color: string) => [
   textColor(color),
@@ -82,14 +58,8 @@ export function wordTextRun(node: ExportNode): string {
   );
 }
 
-const linkStyle = property('rStyle', { val: 'a5' });
-
 export const wordHyperlinkRun = ({ text, marks }: Pick<ExportNode, 'text' | 'marks'>, id: string): string =>
-  xml(
-    'w:hyperlink',
-    id ? { 'r:id': id } : {},
-    wordRun([linkStyle, ...wordRunProperties(marks)], wordText(text)),
-  );
+  hyperlink(id, wordRun([linkStyle, ...wordRunProperties(marks)], wordText(text)));
 
 /** What the writer has opened stands in a box; what is still closed isn't given away. */
 export function wordCryptRun({ attrs = {} }: ExportNode): string {
@@ -113,9 +83,7 @@ export function wordDateRun({ attrs = {} }: ExportNode, now = new Date()): strin
   return wordRun([], wordText(text));
 }
 
-export const wordTodoSymbol = ({ attrs = {} }: ExportNode): string =>
-  wordRun([], xml('w:sym', { 'w:font': 'Wingdings', 'w:char': attrs.checked ? 'F0FE' : 'F0A8' })) +
-  wordRun([], wordText(' '));
+export const wordTodoSymbol = ({ attrs = {} }: ExportNode): string => checkBoxRuns(attrs.checked);
 
 export const wordCapsuleRun = ({ attrs = {} }: ExportNode): string =>
   wordRun([shading(attrs.backgroundColor), textColor(attrs.color)], wordText(attrs.title), '<w:br/>');

@@ -6,73 +6,37 @@ import {
   textColor,
   textSize,
 } from '../../../../common/word/properties';
+import { wordRun, wordText } from '../../../../common/word/runs';
+import { continueSpans, tableHead, widestColumn } from '../../../../common/word/tables';
 import { xml } from '../../../../common/word/xml';
 import type { ExportNode } from './exportNode';
 import { alignment } from './wordParagraphProperties';
-import { wordRun, wordText } from './wordRuns';
-
-/** Columns are no wider than that. */
-const mostWidth = 8000;
 
 const cellsOf = (row: ExportNode) => row.content ?? [];
 
 /** Below a cell that spans rows stands a placeholder in each of them. */
 export function expandRowSpans(table: ExportNode): ExportNode {
   const rows = table.content ?? [];
-  rows.forEach((row, index) => {
-    for (let at = 0; at < cellsOf(row).length; at++) {
-      const cell = cellsOf(row)[at];
-      const { rowspan = 1, colspan } = cell.attrs ?? {};
-      if (rowspan <= 1) continue;
-      cellsOf(row)[at] = { ...cell, mergeStart: true };
-      for (const below of rows.slice(index + 1, index + rowspan)) {
-        if (!cellsOf(below).length) continue;
-        const placeholder = {
-          type: 'td',
-          attrs: { colspan },
-          merge: true,
-          content: [{ type: 'p', attrs: {} }],
-        };
-        cellsOf(below).splice(columnPlace(below, columnOf(row, at)), 0, placeholder);
-      }
-    }
+  const cells = continueSpans(rows.map(cellsOf), {
+    start: cell => ({ ...cell, mergeStart: true }),
+    continued: colspan => ({
+      type: 'td',
+      attrs: { colspan },
+      merge: true,
+      content: [{ type: 'p', attrs: {} }],
+    }),
   });
+  for (const [index, row] of rows.entries()) row.content = cells[index];
   return table;
 }
 
-const spanOf = ({ attrs }: ExportNode): number => attrs?.colspan || 1;
-
-/** The column in which a cell of a row stands. */
-const columnOf = (row: ExportNode, at: number) =>
-  cellsOf(row)
-    .slice(0, at)
-    .reduce((column, cell) => column + spanOf(cell), 0);
-
-/** Before which of a row's cells that column is. */
-function columnPlace(row: ExportNode, column: number): number {
-  let passed = 0;
-  let place = 0;
-  for (const cell of cellsOf(row)) {
-    if (passed >= column) break;
-    passed += spanOf(cell);
-    place++;
-  }
-  return place;
-}
+const columnsIn = (row: ExportNode) =>
+  cellsOf(row).reduce((count, { attrs }) => count + (attrs?.colspan || 1), 0);
 
 export function wordTableStart({ attrs, content }: ExportNode): string {
   const { cols = [] } = attrs ?? {};
-  const count = Math.max(cols.length, ...(content ?? []).map(row => columnOf(row, cellsOf(row).length)));
-  const columns = Array.from({ length: count }, (_, index) =>
-    xml('w:gridCol', { 'w:w': Math.min(Math.round(15 * (cols[index]?.width || 0)), mostWidth) }),
-  );
-  const look = xml(
-    'w:tblPr',
-    {},
-    xml('w:tblStyle', { 'w:val': 'ad' }),
-    xml('w:tblW', { 'w:w': 0, 'w:type': 'auto' }),
-  );
-  return `<w:tbl>${look}${xml('w:tblGrid', {}, ...columns)}`;
+  const count = Math.max(cols.length, ...(content ?? []).map(columnsIn));
+  return `<w:tbl>${tableHead(Array.from({ length: count }, (_, index) => cols[index]?.width || 0))}`;
 }
 
 export function wordCellStart({ attrs = {}, merge, mergeStart }: ExportNode): string {
@@ -84,7 +48,7 @@ export function wordCellStart({ attrs = {}, merge, mergeStart }: ExportNode): st
     merge && property('vMerge'),
     colspan > 1 && property('gridSpan', { val: colspan }),
     verticalAlign && property('vAlign', { val: verticalPlaces[verticalAlign] ?? 'top' }),
-    property('tcW', { w: width ? Math.min(Math.round(20 * width), mostWidth) : 3800, type: 'dxa' }),
+    property('tcW', { w: width ? Math.min(Math.round(20 * width), widestColumn) : 3800, type: 'dxa' }),
     shading(backgroundColor),
   ];
   return `<w:tc>${properties('tcPr', list)}`;

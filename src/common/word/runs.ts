@@ -1,0 +1,45 @@
+import { type Property, properties, property } from './properties';
+import { escapeXml, xml } from './xml';
+
+const interfaceFont = '微软雅黑';
+
+/** What a font of the page is called where the document is read. */
+const fonts = new Map([
+  ['sans-serif', interfaceFont],
+  ['-apple-system', interfaceFont],
+  ['Serif', 'Times New Roman'],
+  ['Helvetica Neue', interfaceFont],
+  ['Courier New', 'Courier New'],
+]);
+
+/** By the first of a list of families. */
+export function textFont(families: unknown): Property | null {
+  const [family] = String(families ?? '').split(',', 1);
+  const font = fonts.get(family.replace(/["']/g, '').trim());
+  if (!font) return null;
+  return property('rFonts', {
+    ascii: font,
+    eastAsia: font === 'Courier New' ? interfaceFont : font,
+    cs: font,
+  });
+}
+
+/** Blanks at the ends of a text count, and a tab is an element of its own. */
+export function wordText(text: unknown): string {
+  return String(text ?? '')
+    .split('\t')
+    .map(piece => piece && xml('w:t', { 'xml:space': 'preserve' }, escapeXml(piece)))
+    .join('<w:tab/>');
+}
+
+export const wordRun = (list: readonly (Property | null)[], ...content: string[]): string =>
+  xml('w:r', {}, properties('rPr', list), ...content);
+
+export const linkStyle = property('rStyle', { val: 'a5' });
+
+export const hyperlink = (id: string, ...runs: string[]): string =>
+  xml('w:hyperlink', id ? { 'r:id': id } : {}, ...runs);
+
+export const checkBoxRuns = (isChecked: unknown): string =>
+  wordRun([], xml('w:sym', { 'w:font': 'Wingdings', 'w:char': isChecked ? 'F0FE' : 'F0A8' })) +
+  wordRun([], wordText(' '));
