@@ -68,8 +68,9 @@ function sheetImports(source) {
 function resolve(root, file, specifier) {
   if (!specifier.startsWith('.')) return;
   const base = path.posix.join(path.posix.dirname(file), specifier.replace(/\?.*$/, ''));
-  return extensions
-    .map(extension => base + extension)
+  // The compiler and the bundler both take `a.js` for `a.ts`.
+  return [base, base.replace(/\.jsx?$/, '')]
+    .flatMap(stem => extensions.map(extension => stem + extension))
     .find(name => existsSync(path.join(root, name)) && statSync(path.join(root, name)).isFile());
 }
 

@@ -32,6 +32,7 @@ test.each([
   ['a.ts', "import type { B } from '../../dravo/base/b';"],
   ['a.ts', "export { type B } from '../../dravo/base/b';"],
   ['a.ts', "type A = import('../../dravo/base/b').B;"],
+  ['a.ts', "import '../../dravo/base/b.js';"],
   ['a.ts', "import '../../dravo/base/b.css';"],
   ['a.ts', "new Worker(new URL('../../dravo/base/b.ts', import.meta.url));"],
   ['a.ts', "const all = 'image/*';\nimport('../../dravo/base/b');\n/* */"],

@@ -208,9 +208,12 @@ test('all of a list is selected first, then all of the note', async () => {
 test('a due date is chosen and taken back', async () => {
   await startWithTasks('a');
   await page.getByRole('button', { name: /截止日期|Due date/ }).click();
+  const before = Date.now();
   await page.getByRole('button', { name: 'Tomorrow', exact: true }).click();
   const [{ data }] = heard();
-  expect(Math.abs(data[0].dueDate - Date.now() - 86_400_000)).toBeLessThan(5000);
+  const chosenAt = data[0].dueDate - 86_400_000;
+  expect(chosenAt).toBeGreaterThanOrEqual(before);
+  expect(chosenAt).toBeLessThanOrEqual(Date.now());
   await page.getByRole('button', { name: /明天|Tomorrow/ }).click();
   await page.getByRole('button', { name: 'Clear' }).click();
   expect(heard()).toMatchObject([{ action: 'update', data: [{ id: 'a', dueDate: null }] }]);

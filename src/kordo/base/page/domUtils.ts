@@ -1,3 +1,5 @@
+import { inertDocument } from '../../../common/dom/inertDocument';
+
 type MaybeNode = Node | null | undefined;
 
 export function isTextNode(node: MaybeNode): node is Text {
@@ -86,9 +88,6 @@ export function removeZeroWidthSpaces(node: Node): void {
     if (node.data.includes('\u200b')) node.data = node.data.replaceAll('\u200b', '');
   } else for (const child of node.childNodes) removeZeroWidthSpaces(child);
 }
-
-/** Belongs to no page: what is parsed in it runs no handler and loads nothing. */
-const inertDocument = document.implementation.createHTMLDocument('');
 
 /** The nodes of an HTML text, without blank text between them. They stay inert until inserted. */
 export function htmlToFragment(html: string): DocumentFragment {

@@ -41,7 +41,8 @@ async function shownOf(select: (view: ReturnType<typeof openPage>['view']) => Se
   await vi.waitFor(() =>
     expect(pluginKeys.remoteCursor.getState(b.view.state).decorations.find()).not.toEqual([]),
   );
-  await new Promise(resolve => setTimeout(resolve, 60));
+  // A caret is measured on a timer without delay, which stands before this one.
+  await new Promise(resolve => setTimeout(resolve));
   const { doc } = b.view.state;
   return {
     carets: [...editorStore.getState().awareness.values()].map(({ name, head }) => `${name} ${head}`),
@@ -91,9 +92,9 @@ test('states that make no sense show nothing, and stop nobody else', async () =>
       good,
     ].map((state, i) => ({ id: i + 1, clock: 1, state: state as never })),
   );
-  await new Promise(resolve => setTimeout(resolve, 30));
-  const shown = b.view.dom.querySelectorAll<HTMLElement>('.awareness-inline');
-  expect(shown.length).toBeGreaterThan(0);
+  const marked = () => b.view.dom.querySelectorAll<HTMLElement>('.awareness-inline');
+  await expect.poll(() => marked().length).toBeGreaterThan(0);
+  const shown = marked();
   expect([...shown].map(({ style }) => style.backgroundImage).join('')).toBe('');
   expect(pluginKeys.remoteCursor.getState(b.view.state).decorations.find()).toHaveLength(3);
   log.mockRestore();

@@ -1,6 +1,6 @@
-import DOMPurify from 'dompurify';
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { deployment } from '../../../common/deployment';
+import { sanitizer } from '../../../common/trust/sanitizer';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { textIcons } from '../../../common/ui/icons/textIcons';
@@ -32,7 +32,7 @@ export interface AIModalProps {
   user?: { userID?: unknown };
 }
 
-const onlyLists = { ALLOWED_TAGS: ['ol', 'ul', 'li'], ALLOWED_ATTR: [] };
+const onlyLists = sanitizer({ ALLOWED_TAGS: ['ol', 'ul', 'li'], ALLOWED_ATTR: [] });
 
 /** Has the AI write an outline, shows it as it grows, and hands it over to become nodes. */
 export function AIModal({
@@ -190,7 +190,7 @@ export function AIModal({
             ref={answerArea}
             className={classes.answer}
             // biome-ignore lint/security/noDangerouslySetInnerHtml: only lists without attributes are left.
-            dangerouslySetInnerHTML={{ __html: DOMPurify.sanitize(answer, onlyLists) }}
+            dangerouslySetInnerHTML={{ __html: onlyLists(answer) }}
           />
         )}
         {isBusy && <p className={classes.writing}>{i18n.getString('AI.writing')}</p>}
