@@ -89,6 +89,26 @@ test('a fetched sheet applies only where the page applies it', async () => {
   expect(markup).toContain('<p style="top:0px;">x</p>');
 });
 
+test('imported sheets keep their order and their layers, whichever the host answers first', async () => {
+  const sheets: Record<string, string> = {
+    '/a.css': 'p{color:red}',
+    '/b.css': 'p{color:blue}',
+    '/low.css': '#x{top:1px}',
+  };
+  const page = await open({
+    '/news': `<!doctype html><style>@import "/a.css"; @import "/b.css"; @import "/low.css" layer(low); p{top:2px}</style>
+      <body><p id="x">x</p>`,
+    ...sheets,
+  });
+  const getResource = async (href: string) => {
+    if (href.endsWith('a.css'))
+      await page.locator('[data-corvanta-originating-url$="b.css"]').waitFor({ state: 'attached' });
+    return sheets[new URL(href).pathname];
+  };
+  const { markup } = await clipPage(page, { scripts, getResource, wholePage: true });
+  expect(markup).toContain('<p style="color:blue;top:2px;">x</p>');
+});
+
 test('the frames of an article stay empty', async () => {
   const page = await open({
     '/news': `<!doctype html><body><div>${story()}<iframe src="/chart" width="300" height="200"></iframe></div>`,
@@ -128,7 +148,8 @@ const hostile: [what: string, body: string][] = [
     story(
       `${sentence}<a href="java&#10;script:x()">a</a><a href="data:text/html,x">b</a><img src="x" onerror="void 0">
       <svg><a href="javascript:x()"><text>c</text></a></svg><q cite="javascript:x()">d</q>
-      <b style="background:url(javascript:x())">e</b><iframe srcdoc="<script>void 0</script>"></iframe>`,
+      <b style="background:url(javascript:x())">e</b><iframe srcdoc="<script>void 0</script>"></iframe>
+      <video poster="javascript:x()"></video><div corvanta_attachment_url="javascript:x()">f</div>`,
     ),
   ],
   [

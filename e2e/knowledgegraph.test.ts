@@ -169,6 +169,40 @@ test('the view stays under the fingers', async () => {
   await page.context().close();
 });
 
+test('a web view that is folded away and opened again shows the graph where it was', async () => {
+  const { page } = await open('simple', { isMobile: false });
+  await command(page, 'setupBiDirectionalLink', notes);
+  await graphVisible(page);
+  const [x, y] = await find(page, 'home');
+  for (const size of [{ width: 1, height: 1 }, phone.viewport]) {
+    await page.setViewportSize(size);
+    await expect
+      .poll(async () => {
+        await page.clock.runFor(400);
+        return page.locator('canvas').evaluate(canvas => canvas.clientWidth);
+      })
+      .toBe(size.width);
+  }
+  expect(await find(page, 'home')).toEqual([expect.closeTo(x), expect.closeTo(y)]);
+  expect(await inked(page)).toBeGreaterThan(0.002);
+  await page.context().close();
+});
+
+test('a canvas that gets no drawing context ends in the error view', async () => {
+  const { page } = await open('index', { chip: true });
+  await page.evaluate(() => {
+    const { getContext } = HTMLCanvasElement.prototype;
+    Object.assign(HTMLCanvasElement.prototype, {
+      getContext(this: HTMLCanvasElement, kind: string) {
+        return kind === '2d' ? Reflect.apply(getContext, this, [kind]) : null;
+      },
+    });
+  });
+  await command(page, 'setupKnowledgeGraph', notes);
+  await page.getByText('The graph could not be drawn.').waitFor();
+  await page.context().close();
+});
+
 test('the links of one note, which is alone at first', async () => {
   const { page, failures } = await open('simple');
   await command(page, 'setupBiDirectionalLink', {

@@ -14,7 +14,8 @@ export interface PageClipInterface {
   getImageSites(): string;
 }
 
-export type MessageHandlers = Record<string, (...message: any[]) => void>;
+/** Each handler knows the message of its name. */
+export type MessageHandlers = Record<string, { handle(message: unknown): void }['handle']>;
 
 /** The bridge through which the clipper's scripts reach the host. */
 export interface Bridge {

@@ -49,7 +49,7 @@ function buildBox(host: string): Element | undefined {
 }
 
 /** The image that is drawn largest. */
-export function findImage(): HTMLImageElement | null {
+function findImage(): HTMLImageElement | null {
   let best: HTMLImageElement | null = null;
   let largest = 0;
   for (const image of queryAll<HTMLImageElement>(document, 'img')) {
@@ -63,7 +63,7 @@ export function findImage(): HTMLImageElement | null {
   return best;
 }
 
-export function findBiggestFrame(): HTMLFrameElement | null {
+function findBiggestFrame(): HTMLFrameElement | null {
   let best: HTMLFrameElement | null = null;
   let largest = 0;
   for (const frame of queryAll<HTMLFrameElement>(document, 'frame')) {

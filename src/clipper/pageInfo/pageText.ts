@@ -36,7 +36,7 @@ function resultAddress(engine: string, topNode: Element): string {
 }
 
 /** A text of a result page without what the engine and the result's site put into it. */
-export function cleanSearchEngineText(node: Node, topNode: Element | undefined, engine?: string): string {
+function cleanSearchEngineText(node: Node, topNode: Element | undefined, engine?: string): string {
   const text = textContent(node) ?? '';
   if (!engine) return text;
   const address = topNode ? resultAddress(engine, topNode) : '';

@@ -26,6 +26,8 @@ interface SheetRequest {
   media: string;
   /** The rule that names it, for an imported sheet. */
   rule?: CSSImportRule;
+  /** The element that holds the answer, once that has come. */
+  inserted?: HTMLStyleElement;
 }
 
 const never = 'not all';
@@ -121,7 +123,23 @@ export class StyleSheetCollection {
     clipperWindow.Browser!.sendToExtension({ name: 'main_getTextResource', href: request.href });
   }
 
-  #insert({ href, media, rule }: SheetRequest, fetched: string): void {
+  /** Answers come in any order; the imports of one sheet count in the order in which it names them. */
+  #placeOf({ href }: SheetRequest): Node | null {
+    const [{ owner }, ...later] = this.#stylesAdded.slice(
+      this.#stylesAdded.findIndex(asked => asked.href === href),
+    );
+    const next = later.find(asked => asked.owner === owner && asked.inserted?.sheet);
+    return next ? this.#startOf(next) : owner;
+  }
+
+  /** Where the rules of an answered request begin: its own imports stand in front of it. */
+  #startOf({ inserted }: SheetRequest): Node | null {
+    const first = this.#stylesAdded.find(asked => asked.owner === inserted && asked.inserted);
+    return first ? this.#startOf(first) : (inserted ?? null);
+  }
+
+  #insert(request: SheetRequest, fetched: string): void {
+    const { href, media, rule } = request;
     const text = preProcessStyle(fetched ?? '', href, addressOf(this.document));
     const style = createElement(this.document, 'style');
     style.type = 'text/css';
@@ -130,11 +148,12 @@ export class StyleSheetCollection {
     style.textContent = isLayered ? `@layer ${rule.layerName}{${text}}` : text;
     if (media) style.media = media;
     style.dataset.corvantaOriginatingUrl = href;
-    const owner = this.#stylesAdded.find(request => request.href === href)?.owner ?? null;
+    const owner = this.#placeOf(request);
     const parent = owner && parentNode(owner);
     if (parent) insertBefore(parent, style, owner);
     else appendChild(headOf(this.document) ?? topElementOf(this.document), style);
     this.#stylesToRemove.push(style);
+    request.inserted = style;
 
     const sheet = style.sheet ?? this.#standIn(style, parent ? owner : null);
     // Where the host's fetch failed, the page may still read the sheet itself.

@@ -3,7 +3,7 @@ import { getAttribute, linkAddress, windowOf } from '../page/dom';
 import { escapeAttr } from './escape';
 import { imageData } from './imageData';
 
-const addressAttributes = new Set(['cite', 'longdesc', 'usemap']);
+const addressAttributes = new Set(['cite', 'longdesc', 'usemap', 'corvanta_attachment_url']);
 
 function addressOfLink(element: Element): string {
   // The document doesn't resolve the link of a drawing.

@@ -28,7 +28,7 @@ export function addressesIn(text: string): string[] {
   return addresses;
 }
 
-export function writeUrl(address: string): string {
+function writeUrl(address: string): string {
   return /[\s'"()\\]/.test(address)
     ? `url('${address.replace(/['\\]/g, '\\$&').replace(/[\n\r\f]/g, '')}')`
     : `url(${address})`;

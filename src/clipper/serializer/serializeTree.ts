@@ -1,3 +1,4 @@
+import { sourceRuns } from '../../common/trust/addresses';
 import {
   attributes,
   childNodes,
@@ -85,7 +86,10 @@ function textInRange(node: Node, range: Range | null | undefined): string {
 function pictureSource(element: Element): string | undefined {
   const name = nodeName(element).toUpperCase();
   if (name === 'IMG' && getAttribute(element, 'src') === null) return pictureAddress(element);
-  if (name === 'VIDEO') return (element as HTMLVideoElement).poster || undefined;
+  if (name === 'VIDEO') {
+    const { poster } = element as HTMLVideoElement;
+    return sourceRuns(poster) ? undefined : poster;
+  }
   if (name !== 'CANVAS') return;
   try {
     return (element as HTMLCanvasElement).toDataURL('image/png');

@@ -36,7 +36,9 @@ export class QZUtility {
   isXLS(): boolean {
     if (this.#isXLS !== undefined) return this.#isXLS;
     try {
-      this.#isXLS = this.isWeChatArticle() && this.#hasImagePostTraits();
+      const isWeChat = this.isWeChatArticle();
+      if (!isWeChat) dbg('isXLS: another site');
+      this.#isXLS = isWeChat && this.#hasImagePostTraits();
       return this.#isXLS;
     } catch (error) {
       dbg(`isXLS failed: ${error}`);
@@ -179,5 +181,4 @@ export class QZUtility {
   }
 }
 
-export const withScheme = (address: string): string =>
-  address.startsWith('//') ? `https:${address}` : address;
+const withScheme = (address: string): string => (address.startsWith('//') ? `https:${address}` : address);

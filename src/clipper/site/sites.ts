@@ -1,5 +1,5 @@
 /** The content sites that the site clipper knows, by their hosts. */
-export const sites = {
+const sites = {
   weChatArticle: /mp\.weixin\.qq\.com/i,
   renmin: /wap\.peopleapp\.com/i,
   weibo: /m\.weibo/i,

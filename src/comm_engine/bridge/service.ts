@@ -3,7 +3,7 @@ import { i32, record, string, type ValueOf, type WireType } from './wireTypes';
 
 /** An operation, as the type of its arguments: a record with ids from 1 on, in the order listed. */
 export type Operation<Args extends unknown[]> = WireType<Args>;
-export type Service = Record<string, Operation<any>>;
+export type Service = Record<string, Operation<unknown[]>>;
 
 /**
  * A service's operations as functions: those that call the other side, and those that serve it. An
@@ -31,7 +31,7 @@ export function operation<Args extends unknown[]>(
 
 export function makeClient<S extends Service>(service: S, protocol: BinaryProtocol): Operations<S> {
   let sequenceId = 0;
-  const call = (name: string, type: Operation<any>, args: unknown[]) => {
+  const call = (name: string, type: Operation<unknown[]>, args: unknown[]) => {
     sequenceId = (sequenceId + 1) | 0;
     protocol.sendMessage({ type: MessageType.CALL, name, sequenceId }, () => type.write(protocol, args));
   };
@@ -79,7 +79,7 @@ export function makeProcessor<S extends Service>(
     else if (!called) answer(sequenceId, { message: `Unrecognized method name: ${name}` });
     else
       try {
-        handler[name](...called.read(protocol));
+        handler[name](...(called.read(protocol) ?? []));
       } catch (error) {
         answerError(sequenceId, error);
       }

@@ -66,7 +66,7 @@ export function list<T>(element: WireType<T>): WireType<T[]> {
   };
 }
 
-type Fields = Record<string, readonly [id: number, type: WireType<any>]>;
+type Fields = Record<string, readonly [id: number, type: WireType<unknown>]>;
 type RecordOf<F extends Fields> = { -readonly [Name in keyof F]?: ValueOf<F[Name][1]> };
 
 /** A record type from its fields, which stand in the order of their ids. */

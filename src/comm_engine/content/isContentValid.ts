@@ -30,10 +30,17 @@ function isRefused(tag: string, { name, value }: Attr): boolean {
   return addressRuns(value) || parseAddress(value)?.protocol === 'data:' || /data:text/i.test(value);
 }
 
-/** What in the HTML could run. It is read into a document that runs no script and loads nothing. */
-function dangersIn(html: string): string[] {
+/** Makes the reader that tells what in some HTML could run. It reads into a document that runs and loads nothing. */
+function createReader(): (html: string) => string[] {
   const dangers: string[] = [];
   const purify = DOMPurify(window);
+  purify.setConfig({
+    WHOLE_DOCUMENT: true,
+    ADD_TAGS: pageTags,
+    CUSTOM_ELEMENT_HANDLING: { tagNameCheck: () => true },
+    // That guards markup which is written out and read again; a message is shown as it came, or not at all.
+    SAFE_FOR_XML: false,
+  });
   purify.addHook('uponSanitizeElement', node => {
     if (!(node instanceof Element)) return;
     for (const attribute of node.attributes) {
@@ -41,17 +48,16 @@ function dangersIn(html: string): string[] {
       else if (isRefused(node.localName, attribute)) dangers.push(dangerOf(node));
     }
   });
-  purify.sanitize(html, {
-    WHOLE_DOCUMENT: true,
-    ADD_TAGS: pageTags,
-    CUSTOM_ELEMENT_HANDLING: { tagNameCheck: () => true },
-    // That guards markup which is written out and read again; a message is shown as it came, or not at all.
-    SAFE_FOR_XML: false,
-  });
-  for (const removed of purify.removed)
-    if ('element' in removed && removed.element instanceof Element) dangers.push(dangerOf(removed.element));
-  return dangers;
+  return html => {
+    purify.sanitize(html);
+    // Taken out of the library's list, so that nothing holds on to the document.
+    for (const removed of purify.removed.splice(0))
+      if ('element' in removed && removed.element instanceof Element) dangers.push(dangerOf(removed.element));
+    return dangers.splice(0);
+  };
 }
+
+const dangersIn = createReader();
 
 /** Whether a message's HTML may be shown: nothing in it may run. */
 export function isContentValid(html: string): boolean {

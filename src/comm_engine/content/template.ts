@@ -10,12 +10,12 @@ class DataContext extends Mustache.Context {
     if (name === '.') return this.view;
     const path = name.split('.');
     for (let context: Mustache.Context | undefined = this; context; context = context.parent) {
-      let value: any = context.view;
+      let value: unknown = context.view;
       const found =
         typeof value === 'object' &&
         path.every(step => {
-          if (value === null || value === undefined || !Object.hasOwn(value, step)) return false;
-          value = value[step];
+          if (value === null || value === undefined || !Object.hasOwn(Object(value), step)) return false;
+          value = (value as Record<string, unknown>)[step];
           return true;
         });
       if (found) return value;

@@ -257,7 +257,11 @@ test('the payload of a link is an object, in ASCII, UTF-8 or one byte for a lett
   ])
     host.engine.userAction(0, payload);
   host.answer([]);
-  expect(host.last('syncMessages').events.map((event: any) => event.label)).toEqual(['café', 'a>>>', '打开']);
+  expect(host.last('syncMessages').events!.map((event: any) => event.label)).toEqual([
+    'café',
+    'a>>>',
+    '打开',
+  ]);
   for (const payload of ['%', btoa('x'), link(null), link([]), ''])
     expect(() => host.engine.userAction(0, payload)).toThrow();
   expect(host.all('dismissMessage')).toEqual([]);

@@ -44,7 +44,7 @@ class World {
       else if (operation === 'fetchHtml') this.fetches.push(argument);
       else if (operation === 'saveState') this.savedState = argument;
       else if (operation === 'dismissMessage') this.shown = undefined;
-      else if (operation === 'show') this.show(argument.html);
+      else if (operation === 'show') this.show(argument.html!);
     });
     this.host.start(this.savedState);
   }
@@ -178,19 +178,24 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('whatever happens in whatever order, one live message shows at a time and no event is lost', () => {
-  let events = 0;
-  fc.assert(
-    fc.property(steps, sequence => {
-      vi.setSystemTime(1_800_000_000_000);
-      const world = new World();
-      for (const [name, ...args] of sequence) (world[name] as (...args: unknown[]) => void)(...args);
-      world.settle();
-      expect(world.takenEvents.sort()).toEqual(world.recordedEvents.sort());
-      events += world.recordedEvents.length;
-    }),
-    { numRuns: 500 },
-  );
-  // The sequences do reach the states in question.
-  expect(events).toBeGreaterThan(300);
-});
+const seeds = Array.from({ length: 10 }, (_, round) => (fc.readConfigureGlobal().seed ?? 0) * 10 + round);
+
+test.each(seeds)(
+  'whatever happens in whatever order, one live message shows at a time and no event is lost (%i)',
+  seed => {
+    let events = 0;
+    fc.assert(
+      fc.property(steps, sequence => {
+        vi.setSystemTime(1_800_000_000_000);
+        const world = new World();
+        for (const [name, ...args] of sequence) (world[name] as (...args: unknown[]) => void)(...args);
+        world.settle();
+        expect(world.takenEvents.sort()).toEqual(world.recordedEvents.sort());
+        events += world.recordedEvents.length;
+      }),
+      { numRuns: 50, seed },
+    );
+    // The sequences do reach the states in question.
+    expect(events).toBeGreaterThan(30);
+  },
+);

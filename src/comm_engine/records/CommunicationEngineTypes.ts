@@ -24,7 +24,7 @@ export const Event = record({
 });
 export type Event = ValueOf<typeof Event>;
 
-export const MessageContent = record({
+const MessageContent = record({
   templateUri: [1, string],
   /** A JSON object with the values of the template's variables. */
   contentVariablesJson: [2, string],

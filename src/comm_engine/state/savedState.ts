@@ -30,28 +30,28 @@ export function writeSavedState(state: SavedState): string {
   });
 }
 
-const listOf = (value: unknown): any[] => (Array.isArray(value) ? value : []);
+const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 const timeOf = (value: unknown): number => (typeof value === 'number' ? value : 0);
+const membersOf = (value: unknown): Record<string, unknown> => Object(value);
+const isText = (value: unknown): value is string => typeof value === 'string';
 
-const isEvent = (event: any): boolean =>
-  typeof event?.type === 'number' &&
-  typeof event.timeOccurred === 'number' &&
-  typeof event.messageKey === 'string' &&
-  ['string', 'undefined'].includes(typeof event.label);
+const isTemplate = (entry: unknown): entry is [uri: string, html: string] =>
+  Array.isArray(entry) && entry.length === 2 && entry.every(isText);
+
+function isEvent(event: unknown): event is PendingEvent {
+  const { type, timeOccurred, messageKey, label = '' } = membersOf(event);
+  return typeof type === 'number' && typeof timeOccurred === 'number' && isText(messageKey) && isText(label);
+}
 
 /** Takes what is sound in the saved bytes. Throws when they aren't a saved state at all. */
 export function readSavedState(bytes: Uint8Array): SavedState {
-  const saved = JSON.parse(new TextDecoder().decode(bytes));
-  if (typeof saved?.version !== 'number') throw new Error('no version');
+  const saved = membersOf(JSON.parse(new TextDecoder().decode(bytes)));
+  if (typeof saved.version !== 'number') throw new Error('no version');
   return {
-    messages: listOf(saved.messages).flatMap(message => fromThriftInAppMessage(message) ?? []),
-    templates: new Map(
-      listOf(saved.templates).filter(
-        entry => Array.isArray(entry) && entry.length === 2 && entry.every(text => typeof text === 'string'),
-      ),
-    ),
+    messages: listOf(saved.messages).flatMap(message => fromThriftInAppMessage(membersOf(message)) ?? []),
+    templates: new Map(listOf(saved.templates).filter(isTemplate)),
     events: listOf(saved.events).filter(isEvent),
-    dismissedKeys: new Set(listOf(saved.dismissedKeys)),
+    dismissedKeys: new Set(listOf(saved.dismissedKeys).filter(isText)),
     lastDismissTime: timeOf(saved.lastDismissTime),
     cooldownPeriodMillis: timeOf(saved.cooldownPeriodMillis),
   };

@@ -73,11 +73,14 @@ export class GraphPainter implements PainterState {
     this.element = node;
     this.data = data;
     this.theme = theme;
-    this.app = new SceneApplication({
-      width,
-      height,
-      backgroundColor: backgroundColor ?? theme.backgroundColor,
-    });
+    this.app = new SceneApplication(
+      {
+        width,
+        height,
+        backgroundColor: backgroundColor ?? theme.backgroundColor,
+      },
+      options.fail,
+    );
     this.communities = new CommunityLayer(this, colorGenerator);
     this.selection = new GraphSelection(this);
     window.addEventListener('resize', this.resized);

@@ -18,6 +18,8 @@ export interface PainterOptions {
   colorGenerator: (community: number) => string;
   theme: GraphTheme;
   backgroundColor?: number | null;
+  /** The canvas can't be drawn on. */
+  fail?: (error: unknown) => void;
 }
 
 export interface Transform {

@@ -22,12 +22,18 @@ export class SceneApplication {
   private frame = 0;
   private isDestroyed = false;
 
-  constructor(private readonly options: SceneOptions) {
+  /** `fail` hears when no drawing context can be had: nothing will show then. */
+  constructor(
+    private readonly options: SceneOptions,
+    fail?: (error: unknown) => void,
+  ) {
     this.canvas.style.width = `${options.width}px`;
     this.canvas.style.height = `${options.height}px`;
     // A phone takes the context away from a page in the background.
     this.canvas.addEventListener('webglcontextrestored', this.render);
-    void this.start();
+    this.start().catch(error => {
+      if (!this.isDestroyed) fail?.(error);
+    });
   }
 
   readonly render = (): void => {

@@ -86,7 +86,7 @@ export const tagStyle = new TextStyle({ fontSize: 12, fontFamily });
  * The theme of the whole graph module. Everything drawn refers to this one record, its textures
  * and its text styles, so that selecting another theme recolours a drawing where it stands.
  */
-export const currentTheme: GraphTheme = { ...palettes.LIGHT, textures: themeTextures };
+const currentTheme: GraphTheme = { ...palettes.LIGHT, textures: themeTextures };
 
 let selected: ThemeName | undefined;
 

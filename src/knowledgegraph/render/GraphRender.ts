@@ -194,6 +194,7 @@ export class GraphRender {
       colorGenerator: this.createColorGenerator(),
       theme: this.theme,
       backgroundColor: this.type === GraphType.Bidi ? 0xffffff : null,
+      fail: this.fail,
     });
     this.painter = painter;
     const behaviour = zoom<HTMLCanvasElement, unknown>()

@@ -8,7 +8,7 @@ import { GraphContainer } from './GraphContainer';
 import { NoDataView } from './NoDataView';
 import { usePageLook } from './usePageLook';
 
-export const isEmptyRecord = (data: GraphData | null | undefined) => !data || Object.keys(data).length === 0;
+const isEmptyRecord = (data: GraphData | null | undefined) => !data || Object.keys(data).length === 0;
 
 /** The graph of all notes and their links. */
 export function FullGraphPage() {

@@ -1,8 +1,11 @@
+import type { Operations } from '../../bridge/service';
 import type { MainAppV2 } from '../../records/CommunicationEngineClient';
 import type { InAppMessage, MessageRequest, MessageResponse } from '../../records/CommunicationEngineTypes';
 import { SharedAPI } from '../SharedAPI';
 
 type Operation = keyof typeof MainAppV2;
+type ArgumentOf<Name extends Operation> = NonNullable<Parameters<Operations<typeof MainAppV2>[Name]>[0]>;
+type HostCall = { [Name in Operation]: [operation: Name, argument: ArgumentOf<Name>] }[Operation];
 
 /** A host for tests: it keeps every call of the engine, in order. */
 export class TestHost {
@@ -10,10 +13,10 @@ export class TestHost {
   private seen = 0;
   readonly engine: SharedAPI;
 
-  constructor(onCall: (operation: Operation, argument: any) => void = () => {}) {
+  constructor(onCall: (...call: HostCall) => void = () => {}) {
     const serve = (operation: Operation) => (argument?: unknown) => {
       this.calls.push([operation, argument]);
-      onCall(operation, argument);
+      onCall(...([operation, argument] as HostCall));
     };
     this.engine = new SharedAPI({
       dismissMessage: serve('dismissMessage'),
@@ -33,12 +36,14 @@ export class TestHost {
   }
 
   /** The arguments of every call of one operation so far. */
-  all(operation: Operation): any[] {
-    return this.calls.filter(([name]) => name === operation).map(([, argument]) => argument);
+  all<Name extends Operation>(operation: Name): ArgumentOf<Name>[] {
+    return this.calls
+      .filter(([name]) => name === operation)
+      .map(([, argument]) => argument as ArgumentOf<Name>);
   }
 
-  last(operation: Operation): any {
-    return this.all(operation).at(-1);
+  last<Name extends Operation>(operation: Name): ArgumentOf<Name> {
+    return this.all(operation).at(-1)!;
   }
 
   /** The names of the calls since the last look. */

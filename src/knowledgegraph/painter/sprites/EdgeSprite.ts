@@ -2,14 +2,7 @@ import { Container, type PointData, Sprite, type Texture } from 'pixi.js';
 import type { GraphEdge } from '../../base/graphTypes';
 import type { DrawnNode } from '../drawnGraph';
 import type { GraphTheme } from '../theme';
-import {
-  type ArrowPair,
-  attachArrows,
-  createArrowPair,
-  detachArrows,
-  highlightArrows,
-  placeArrows,
-} from './arrows';
+import { EdgeArrows } from './EdgeArrows';
 import { type EdgeStatus, SpriteType } from './spriteTypes';
 
 export interface EdgeSpriteArguments {
@@ -34,14 +27,14 @@ export class EdgeSprite extends Container {
   length = 0;
   isReuse = false;
   private readonly line = new Sprite({ anchor: { x: 0, y: 0.5 } });
-  private rightArrows?: ArrowPair;
-  private leftArrows?: ArrowPair;
+  private readonly arrows: EdgeArrows;
   private lineTextureMap!: Record<'general' | 'highlight', Texture>;
   private currentStatus: EdgeStatus = 'general';
 
   constructor(args: EdgeSpriteArguments) {
     super();
     this.addChild(this.line);
+    this.arrows = new EdgeArrows(this, args.theme.textures, arrowScale);
     this.init(args);
     this.update();
   }
@@ -56,12 +49,7 @@ export class EdgeSprite extends Container {
       general: textures.solidLineGeneralTexture,
       highlight: textures.solidLineHighlightTexture,
     };
-    this.rightArrows ??= createArrowPair(textures, arrowScale);
-    attachArrows(this, this.rightArrows);
-    if (hasReverseLink) {
-      this.leftArrows ??= createArrowPair(textures, arrowScale);
-      attachArrows(this, this.leftArrows);
-    }
+    this.arrows.attach(hasReverseLink);
     this.currentStatus = 'general';
     this.show();
   }
@@ -91,13 +79,11 @@ export class EdgeSprite extends Container {
     this.length = Math.hypot(dx, dy);
     this.position.copyFrom(this.sourcePoint);
     this.rotation = Math.atan2(dy, dx);
-    if (this.leftArrows && this.hasReverseLink) placeArrows(this.leftArrows, 17, 270);
-    if (this.rightArrows) placeArrows(this.rightArrows, this.length - this.rightArrows.plain.width - 5, 90);
+    this.arrows.place(17, this.length - this.arrows.rightArrow.width - 5);
   }
 
   recycle(): void {
-    if (this.rightArrows) detachArrows(this.rightArrows);
-    if (this.leftArrows) detachArrows(this.leftArrows);
+    this.arrows.detach();
   }
 
   reuse(args: EdgeSpriteArguments): void {
@@ -113,7 +99,6 @@ export class EdgeSprite extends Container {
   private show(): void {
     const isHighlighted = this.currentStatus === 'highlight';
     this.line.texture = this.lineTextureMap[isHighlighted ? 'highlight' : 'general'];
-    if (this.rightArrows) highlightArrows(this.rightArrows, isHighlighted);
-    if (this.leftArrows) highlightArrows(this.leftArrows, isHighlighted);
+    this.arrows.highlight(isHighlighted);
   }
 }

@@ -2,14 +2,7 @@ import { Container, type PointData, Rectangle, Sprite } from 'pixi.js';
 import type { GraphEdge } from '../../base/graphTypes';
 import type { DrawnNode } from '../drawnGraph';
 import { GraphEventBus } from '../GraphEventBus';
-import {
-  type ArrowPair,
-  attachArrows,
-  createArrowPair,
-  detachArrows,
-  highlightArrows,
-  placeArrows,
-} from './arrows';
+import { EdgeArrows } from './EdgeArrows';
 import type { EdgeSpriteArguments } from './EdgeSprite';
 import { InteractiveEdgeLine } from './InteractiveEdgeLine';
 import { type EdgeStatus, SpriteType } from './spriteTypes';
@@ -39,8 +32,7 @@ export class RecommendEdgeSprite extends Container {
   readonly leftBtn = new Rectangle(0, -buttonHeight / 2, buttonWidth, buttonHeight);
   readonly rightBtn = new Rectangle(0, -buttonHeight / 2, buttonWidth, buttonHeight);
   private readonly createLinkBtn: Sprite;
-  private readonly rightArrows: ArrowPair;
-  private readonly leftArrows: ArrowPair;
+  private readonly arrows: EdgeArrows;
 
   constructor(args: EdgeSpriteArguments) {
     super();
@@ -49,11 +41,8 @@ export class RecommendEdgeSprite extends Container {
     this.interactiveEdge.pivot.set(0, 8.75);
     this.createLinkBtn = new Sprite({ texture: textures.createBtn, anchor: 0.5, angle: 90 });
     this.createLinkBtn.setSize(24, 75);
-    this.rightArrows = createArrowPair(textures, arrowScale);
-    this.leftArrows = createArrowPair(textures, arrowScale);
+    this.arrows = new EdgeArrows(this, textures, arrowScale);
     this.addChild(this.interactiveEdge);
-    attachArrows(this, this.rightArrows);
-    this.addChild(this.createLinkBtn);
     this.init(args);
     this.update();
   }
@@ -65,8 +54,9 @@ export class RecommendEdgeSprite extends Container {
     this.targetGuid = target.nodeGuid;
     this.edgeType = edgeType;
     this.hasReverseLink = hasReverseLink;
-    if (hasReverseLink) attachArrows(this, this.leftArrows);
-    else detachArrows(this.leftArrows);
+    this.arrows.attach(hasReverseLink);
+    // On a short link it covers the arrows.
+    this.addChild(this.createLinkBtn);
     this.show();
   }
 
@@ -96,8 +86,7 @@ export class RecommendEdgeSprite extends Container {
     this.createLinkBtn.position.set(middle, 0);
     this.leftBtn.x = middle - 38;
     this.rightBtn.x = middle + 9;
-    placeArrows(this.leftArrows, 16, 270);
-    placeArrows(this.rightArrows, this.length - this.rightArrows.plain.width / 2 - 10, 90);
+    this.arrows.place(16, this.length - this.arrows.rightArrow.width / 2 - 10);
     this.interactiveEdge.position.set(0, -2);
     this.position.copyFrom(this.sourcePoint);
     this.rotation = Math.atan2(dy, dx);
@@ -125,9 +114,7 @@ export class RecommendEdgeSprite extends Container {
   }
 
   private show(): void {
-    const isHighlighted = this.status !== 'general';
-    highlightArrows(this.rightArrows, isHighlighted);
-    highlightArrows(this.leftArrows, isHighlighted);
+    this.arrows.highlight(this.status !== 'general');
     this.createLinkBtn.visible = this.status === 'active';
   }
 }
