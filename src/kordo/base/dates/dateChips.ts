@@ -15,7 +15,7 @@ export function dateChipAt({ state }: EditorView, pos: number): Node | null {
 }
 
 /** Applies what is picked for the chip at a position. */
-export function dateChipCallback(view: EditorView, pos: number) {
+export function makeDatePickedCallback(view: EditorView, pos: number) {
   return (type: DateChipType, timestamp: number, task?: string): void => {
     if (platform.getIsMobile() && type === 'datetime')
       analyticsHelper('date_click_clock', 'note_editor_block');
@@ -27,7 +27,7 @@ export function dateChipCallback(view: EditorView, pos: number) {
 }
 
 /** The last chip that is connected with the task. */
-export function findDateChipByTask({ state }: Pick<EditorView, 'state'>, task: string) {
+export function findDateByTask({ state }: Pick<EditorView, 'state'>, task: string) {
   let found: { node: Node | null; pos: number | null } = { node: null, pos: null };
   state.doc.descendants((node, pos) => {
     if (node.type.name === 'date' && node.attrs.task === task) found = { node, pos };

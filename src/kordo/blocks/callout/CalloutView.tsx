@@ -31,8 +31,8 @@ export class CalloutView extends BoxView {
   /** Made when the pointer first comes. */
   private readonly menu = new LazyRoot(this.menuHolder);
   private enterCallout = false;
-  private isColorPopupOpen = false;
-  private closing?: ReturnType<typeof setTimeout>;
+  private hoverMenuIsShow = false;
+  private delayTimer?: ReturnType<typeof setTimeout>;
 
   constructor(...place: ConstructorParameters<typeof BoxView>) {
     super(...place);
@@ -56,7 +56,7 @@ export class CalloutView extends BoxView {
     const { current } = calloutColorOf(this.node.attrs.bgColorId, false);
     const className = `calloutBox ${shape} ${current.id}`;
     if (this.box.className !== className) this.box.className = className;
-    if (this.menu.isMounted) this.drawMenu();
+    if (this.menu.isMounted) this.renderComponents();
     return super.draw();
   }
 
@@ -69,7 +69,7 @@ export class CalloutView extends BoxView {
   }
 
   override destroy(): void {
-    clearTimeout(this.closing);
+    clearTimeout(this.delayTimer);
     this.menu.destroy();
     super.destroy();
   }
@@ -81,21 +81,21 @@ export class CalloutView extends BoxView {
   private readonly onMouseEnter = () => {
     if (this.enterCallout || !this.view.editable) return;
     this.enterCallout = true;
-    this.drawMenu();
+    this.renderComponents();
   };
 
   private readonly onMouseLeave = ({ clientX, clientY, relatedTarget }: MouseEvent) => {
-    if (!relatedTarget || this.closing || this.box.contains(document.elementFromPoint(clientX, clientY)))
+    if (!relatedTarget || this.delayTimer || this.box.contains(document.elementFromPoint(clientX, clientY)))
       return;
     // The way to an open list of colours may lead outside.
-    if (this.isColorPopupOpen) this.closing = setTimeout(this.leave, 400);
+    if (this.hoverMenuIsShow) this.delayTimer = setTimeout(this.leave, 400);
     else this.leave();
   };
 
   private readonly leave = () => {
-    this.closing = undefined;
+    this.delayTimer = undefined;
     this.enterCallout = false;
-    this.drawMenu();
+    this.renderComponents();
   };
 
   private addMobileIcon(): void {
@@ -108,7 +108,7 @@ export class CalloutView extends BoxView {
     this.box.append(icon);
   }
 
-  private menuItems(): HoverMenuItem[] {
+  private getHoverMenuItems(): HoverMenuItem[] {
     const { view, node, place } = this;
     const { colors, current } = calloutColorOf(node.attrs.bgColorId, isDark());
     const choose = (id: string, label: (typeof colors)[number]['label']) => {
@@ -125,7 +125,7 @@ export class CalloutView extends BoxView {
             subMenu={colors.map(color => ({ ...color, action: () => choose(color.id, color.label) }))}
             label={kordoL10n.t('Callout Background')}
             changeHoverMenuIsShow={isShown => {
-              this.isColorPopupOpen = isShown;
+              this.hoverMenuIsShow = isShown;
             }}
             enterCallout={this.enterCallout}
           />
@@ -150,14 +150,14 @@ export class CalloutView extends BoxView {
     ];
   }
 
-  private drawMenu(): void {
+  private renderComponents(): void {
     const pos = this.getPos();
     if (pos === undefined) return;
     const className = `calloutHoverMenuWrap ${this.enterCallout ? 'isActive' : ''}`;
     this.menu.render(
       this.view.editable && (
         <HoverMenu
-          menus={this.menuItems()}
+          menus={this.getHoverMenuItems()}
           pos={this.view.state.doc.resolve(pos)}
           el={this.box}
           selected={this.selected}

@@ -31,7 +31,7 @@ function thoughtsAround({ view, node, getPos }: MarkedParagraph): { start: numbe
 
 /** What the paragraphs of a marked passage have around their text: together they look like one card. */
 abstract class Dressing implements MarkerDressing {
-  private readonly guid = fixedElement('div', 'guid');
+  private readonly guidDom = fixedElement('div', 'guid');
 
   constructor(
     protected readonly paragraph: MarkedParagraph,
@@ -39,8 +39,8 @@ abstract class Dressing implements MarkerDressing {
   ) {
     const { dom, node } = paragraph;
     dom.classList.add(wrapClass);
-    this.guid.dataset.guid = markerPayload(node)?.guid ?? '';
-    dom.append(this.guid);
+    this.guidDom.dataset.guid = markerPayload(node)?.guid ?? '';
+    dom.append(this.guidDom);
     refreshMarkerGroupClasses();
   }
 
@@ -59,7 +59,7 @@ abstract class Dressing implements MarkerDressing {
       'userClose',
       'hidden-edit-icon',
     );
-    this.guid.remove();
+    this.guidDom.remove();
     refreshMarkerGroupClasses();
   }
 }
@@ -71,15 +71,15 @@ class BookFragmentDressing extends Dressing {
 }
 
 class UserExperienceDressing extends Dressing {
-  private readonly placeholder = fixedElement('span', 'experiencePlaceholder');
-  private readonly footer = fixedElement('div', 'bottomMsgBox');
-  private readonly root = new LazyRoot(this.footer);
+  private readonly placeholderDOM = fixedElement('span', 'experiencePlaceholder');
+  private readonly msgBoxDOM = fixedElement('div', 'bottomMsgBox');
+  private readonly root = new LazyRoot(this.msgBoxDOM);
 
   constructor(paragraph: MarkedParagraph) {
     super(paragraph, 'userExperienceWrap');
     const { dom, node, view } = paragraph;
-    this.placeholder.textContent = kordoL10n.t('Tovrasil.userPlaceholder');
-    dom.append(this.placeholder, this.footer);
+    this.placeholderDOM.textContent = kordoL10n.t('Tovrasil.userPlaceholder');
+    dom.append(this.placeholderDOM, this.msgBoxDOM);
     this.root.render(<ExperienceFooter {...markerPayload(node)} view={view} />);
     // By then the paragraph stands in the document's view.
     setTimeout(() => this.update());
@@ -98,14 +98,16 @@ class UserExperienceDressing extends Dressing {
   ignoresMutation(mutation: ViewMutationRecord): boolean {
     const { target } = mutation;
     return (
-      this.footer.contains(target) || this.placeholder.contains(target) || super.ignoresMutation(mutation)
+      this.msgBoxDOM.contains(target) ||
+      this.placeholderDOM.contains(target) ||
+      super.ignoresMutation(mutation)
     );
   }
 
   destroy(): void {
     super.destroy();
-    this.placeholder.remove();
-    this.footer.remove();
+    this.placeholderDOM.remove();
+    this.msgBoxDOM.remove();
     this.root.destroy();
   }
 }

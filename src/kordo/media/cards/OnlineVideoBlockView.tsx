@@ -56,12 +56,12 @@ export function OnlineVideoBlockView(block: NodeViewProps) {
   const href: string = block.node.attrs.href ?? '';
   const holder = useRef<HTMLDivElement>(null);
   const [inVisibleRange, setSeen] = useState(false);
-  const [width, setWidth] = useState(0);
+  const [bodyClientWidth, setBodyClientWidth] = useState(0);
   useEffect(() => {
     const element = holder.current;
     if (!element) return;
     VisibilityObserver.observe(element, () => setSeen(true));
-    const sizes = new ResizeObserver(() => setWidth(Math.round(element.clientWidth)));
+    const sizes = new ResizeObserver(() => setBodyClientWidth(Math.round(element.clientWidth)));
     sizes.observe(element);
     return () => {
       sizes.disconnect();
@@ -74,7 +74,7 @@ export function OnlineVideoBlockView(block: NodeViewProps) {
       openContextMenu(event, onlineVideoActions(block));
     else cancel(event);
   };
-  const video = inVisibleRange && !platform.getIsApplet() ? getOnlineVideoInfo(href, width) : {};
+  const video = inVisibleRange && !platform.getIsApplet() ? getOnlineVideoInfo(href, bodyClientWidth) : {};
   return (
     <CardFrame
       block={block}

@@ -5,7 +5,7 @@ import { defineIcon } from '../../../common/ui/icons/iconSprite';
 import { TipTarget } from '../../../common/ui/tooltip/TipTarget';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
-import { dateChipCallback } from '../../base/dates/dateChips';
+import { makeDatePickedCallback } from '../../base/dates/dateChips';
 import { formatDateChipText } from '../../base/dates/formatDateChipText';
 import { measureChipText } from '../../base/dates/measureChipText';
 import { openMobileDatePicker } from '../../base/dates/openMobileDatePicker';
@@ -72,7 +72,7 @@ export function DateChip({ node, view, getPos, selected, decorations }: NodeView
   const { timestamp, type, task: ownTask, newly } = node.attrs;
   const task = shownTask(ownTask);
   const label = formatDateChipText(timestamp, type);
-  const [isRested, setRested] = useState(false);
+  const [chipHovered, setChipHovered] = useState(false);
   const resting = useRef<ReturnType<typeof setTimeout>>(undefined);
   const chip = useRef<HTMLElement>(null);
   const editable = useStoreValue(({ noteInformation }) => noteInformation.editable);
@@ -92,7 +92,7 @@ export function DateChip({ node, view, getPos, selected, decorations }: NodeView
       openMobileDatePicker({ view, timeStamp: timestamp, guid: ownTask, pos: at, newly });
       return;
     }
-    setRested(false);
+    setChipHovered(false);
     const { left, top } = chip.current.getBoundingClientRect();
     dispatchToStore(
       showDateTimePopover({
@@ -101,7 +101,7 @@ export function DateChip({ node, view, getPos, selected, decorations }: NodeView
         timestamp,
         task: ownTask,
         newly,
-        callback: dateChipCallback(view, at),
+        callback: makeDatePickedCallback(view, at),
       }),
     );
   };
@@ -109,11 +109,11 @@ export function DateChip({ node, view, getPos, selected, decorations }: NodeView
     if (!editable || platform.getIsMobile()) return;
     ask();
     clearTimeout(resting.current);
-    resting.current = setTimeout(() => setRested(true), restTime);
+    resting.current = setTimeout(() => setChipHovered(true), restTime);
   };
   const leave = () => {
     clearTimeout(resting.current);
-    setRested(false);
+    setChipHovered(false);
   };
   const stop = (event: MouseEvent) => event.stopPropagation();
   return (
@@ -134,7 +134,7 @@ export function DateChip({ node, view, getPos, selected, decorations }: NodeView
           <Icon icon={task ? icons.task : icons.date} size={16} />
           <span>{label}</span>
         </TipTarget>
-        {isRested && task && platform.getIsWeb() && (
+        {chipHovered && task && platform.getIsWeb() && (
           // biome-ignore lint/a11y: keeps the clicks on the tips' own buttons away from the chip.
           <span onClick={stop}>
             <TaskTips task={task} onEdit={edit} />

@@ -1,11 +1,16 @@
-import { Plugin } from 'prosemirror-state';
+import { Plugin, type PluginView } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
 import { uploadDroppedFiles } from '../../../common/host/uploadDroppedFiles';
 import { platform } from '../../base/config/platform';
 
-export const windowsDropUpload = () =>
-  new Plugin({
-    view({ dom }) {
-      if (platform.getIsWin()) dom.addEventListener('drop', uploadDroppedFiles);
-      return { destroy: () => dom.removeEventListener('drop', uploadDroppedFiles) };
-    },
-  });
+class WindowsDropUploader implements PluginView {
+  constructor(private readonly view: EditorView) {
+    if (platform.getIsWin()) view.dom.addEventListener('drop', uploadDroppedFiles);
+  }
+
+  destroy(): void {
+    this.view.dom.removeEventListener('drop', uploadDroppedFiles);
+  }
+}
+
+export const windowsDropUpload = () => new Plugin({ view: view => new WindowsDropUploader(view) });

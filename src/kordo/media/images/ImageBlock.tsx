@@ -143,7 +143,7 @@ function ImageNodeView(block: NodeViewProps) {
   const noteWidth = view.someProp('getNoteWidth')?.call(view as never).noteWidth ?? view.dom.clientWidth;
   const widths = pictureWidths(width, size, { ...place, noteWidth });
   const { align = 'left' } = imageExtras(marks);
-  const isActive = editable && !isMobile && (hover.isHovered || resize.frameStyle !== null);
+  const isActive = editable && !isMobile && (hover.isHovered || resize.resizeFrameStyle !== null);
   const pos = getPos();
 
   const onContextMenu = (event: MouseEvent) => {
@@ -237,7 +237,10 @@ function ImageNodeView(block: NodeViewProps) {
         <div
           ref={frame}
           className="vq-media-image__size-frame"
-          style={{ ...resize.frameStyle, aspectRatio: `${size.naturalWidth / size.naturalHeight} auto` }}
+          style={{
+            ...resize.resizeFrameStyle,
+            aspectRatio: `${size.naturalWidth / size.naturalHeight} auto`,
+          }}
         >
           {editable &&
             !place.isInSmartTable &&

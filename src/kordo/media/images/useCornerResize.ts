@@ -16,10 +16,10 @@ export function useCornerResize(
   size: PictureSize | undefined,
   frame: RefObject<HTMLElement | null>,
 ) {
-  const [frameStyle, setFrameStyle] = useState<CSSProperties | null>(null);
+  const [resizeFrameStyle, setResizeFrameStyle] = useState<CSSProperties | null>(null);
   const stop = useRef(() => {});
   // biome-ignore lint/correctness/useExhaustiveDependencies: a frame belongs to the node it was drawn for.
-  useEffect(() => setFrameStyle(null), [block.node]);
+  useEffect(() => setResizeFrameStyle(null), [block.node]);
   useEffect(() => () => stop.current(), []);
 
   const start = (event: PointerEvent, corner: Corner) => {
@@ -37,11 +37,11 @@ export function useCornerResize(
       const released = corner.endsWith('left')
         ? { left: 'unset', [corner === 'top left' ? 'top' : 'bottom']: 'unset' }
         : {};
-      setFrameStyle({ width: shown, height, ...released });
+      setResizeFrameStyle({ width: shown, height, ...released });
     };
     const end = () => {
       stop.current();
-      setFrameStyle(null);
+      setResizeFrameStyle(null);
       if (shown === undefined) return;
       const width = String(Math.round(shown - frameAllowance));
       if (width !== String(Number.parseInt(blockAt(block)?.node.attrs.width, 10))) resizeTo(block, { width });
@@ -62,5 +62,5 @@ export function useCornerResize(
     const { width, height } = block.node.attrs;
     if (width || height) resizeTo(block, { width: null, height: null });
   };
-  return { frameStyle, start, reset };
+  return { resizeFrameStyle, start, reset };
 }

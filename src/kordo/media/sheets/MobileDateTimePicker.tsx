@@ -76,21 +76,21 @@ interface MobileCalendarProps {
 }
 
 function MobileCalendar({ value, locale = 'zh_CN', onChange }: MobileCalendarProps) {
-  const [shown, setShown] = useState(value);
+  const [shownMonth, setShownMonth] = useState(value);
   const [lastValue, setLastValue] = useState(value);
   if (value !== lastValue) {
     setLastValue(value);
-    setShown(value);
+    setShownMonth(value);
   }
   const language = locale.replace('_', '-');
   const turn = (months: number) => {
-    const date = new Date(shown);
+    const date = new Date(shownMonth);
     date.setDate(1);
-    setShown(date.setMonth(date.getMonth() + months));
+    setShownMonth(date.setMonth(date.getMonth() + months));
   };
-  const weeks = weeksOf(shown);
+  const weeks = weeksOf(shownMonth);
   const weekday = new Intl.DateTimeFormat(language, { weekday: 'narrow' });
-  const title = new Intl.DateTimeFormat(language, { year: 'numeric', month: 'long' }).format(shown);
+  const title = new Intl.DateTimeFormat(language, { year: 'numeric', month: 'long' }).format(shownMonth);
   return (
     <div className={`mobile-calendar ${locale === 'zh_CN' ? 'zh_CN' : 'en_US'}`}>
       <header>
@@ -117,7 +117,7 @@ function MobileCalendar({ value, locale = 'zh_CN', onChange }: MobileCalendarPro
                 <td key={day}>
                   <button
                     type="button"
-                    className={new Date(day).getMonth() === new Date(shown).getMonth() ? '' : 'outside'}
+                    className={new Date(day).getMonth() === new Date(shownMonth).getMonth() ? '' : 'outside'}
                     aria-pressed={day === startOfDay(value)}
                     onClick={() => onChange(day)}
                   >

@@ -237,7 +237,7 @@ export function tableCommandsOf(kind: TableKind) {
       return true;
     }),
     fitNote: command(task => changeWidths(task, 'note')),
-    fitWindow: command(task => changeWidths(task, 'window')),
+    matchTableWindowWidth: command(task => changeWidths(task, 'window')),
     equalColumns: command(task => changeWidths(task, selectedColumns(task.state))),
   };
 }

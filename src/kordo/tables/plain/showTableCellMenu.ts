@@ -88,7 +88,7 @@ export function showTableCellMenu(
     } as MenuEntry,
     divider,
     item('Set To Note Width', plainTable.fitNote),
-    item('Set To Window Width', plainTable.fitWindow),
+    item('Set To Window Width', plainTable.matchTableWindowWidth),
     item('Distribute Columns Evenly', plainTable.equalColumns, undefined, { enabled: isDistributable }),
     {
       type: 'submenu',

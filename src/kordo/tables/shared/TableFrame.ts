@@ -39,8 +39,8 @@ export interface TableOptions {
   headCellRect: Rect | null;
   resizingColumn?: number;
   /** Rows and columns that the selection touches, those that are selected whole, and those that can be dragged. */
-  activeRows: ReadonlySet<number>;
-  activeCols: ReadonlySet<number>;
+  activedRows: ReadonlySet<number>;
+  activedCols: ReadonlySet<number>;
   selectedRows: ReadonlySet<number>;
   selectedCols: ReadonlySet<number>;
   draggableRows: ReadonlySet<number>;
@@ -119,8 +119,8 @@ export abstract class TableFrame implements NodeView {
   private wereControlsWanted = false;
   /** Kept, for reading it lays the page out. */
   protected scrollLeft = 0;
-  private heights?: { node: Node; widths: string; rows: number[] };
-  private measured?: Node;
+  private rowHeightsCache?: { node: Node; widths: string; rows: number[] };
+  private cellSizesMeasuredNode?: Node;
   protected isHovered = false;
   protected isSelected = false;
   protected destroyed = false;
@@ -142,7 +142,7 @@ export abstract class TableFrame implements NodeView {
     this.options = this.readOptions();
     this.scroller = new EdgeAutoScroller({ elt: this.container, onScroll: this.updateAdornments });
     this.resized = new ResizeObserver(() => {
-      this.heights = undefined;
+      this.rowHeightsCache = undefined;
       this.updateAdornments();
     });
     this.container.addEventListener('scroll', () => this.onScroll());
@@ -194,8 +194,8 @@ export abstract class TableFrame implements NodeView {
       headCell,
       headCellRect: headCell > -1 ? this.rectAt(headCell) : null,
       resizingColumn: isResizing ? column : undefined,
-      activeRows: lines.active?.rows ?? none,
-      activeCols: lines.active?.cols ?? none,
+      activedRows: lines.active?.rows ?? none,
+      activedCols: lines.active?.cols ?? none,
       selectedRows: lines.selected?.rows ?? none,
       selectedCols: lines.selected?.cols ?? none,
       draggableRows: lines.draggable?.rows ?? none,
@@ -229,7 +229,7 @@ export abstract class TableFrame implements NodeView {
     if (isTyping) return true;
     this.options = this.readOptions();
     this.updateTable();
-    if (node !== before) this.heights = undefined;
+    if (node !== before) this.rowHeightsCache = undefined;
     this.updateAdornments();
     if (node.attrs.printMode !== before.attrs.printMode) this.applyPrintMode(!!node.attrs.printMode);
     return true;
@@ -291,7 +291,7 @@ export abstract class TableFrame implements NodeView {
     if (this.container.style.containIntrinsicHeight !== height)
       this.container.style.containIntrinsicHeight = height;
     // What is typed into a cell before its first layout would land outside of its text.
-    const hasCaret = options.headCell > -1 || options.activeRows.size > 0;
+    const hasCaret = options.headCell > -1 || options.activedRows.size > 0;
     this.container.style.contentVisibility = hasCaret ? 'visible' : '';
     table.style.borderWidth = outline.style.borderWidth = node.attrs.borderWidth ?? '';
     table.style.backgroundColor = node.attrs.backgroundColor ?? '';
@@ -331,11 +331,11 @@ export abstract class TableFrame implements NodeView {
   /** Controls are made when they are first wanted; then they stay. */
   private get wantsControls(): boolean {
     const { options, isHovered } = this;
-    const { totalWidth, noteWidth, activeRows, cellRectAwareness, headRectAwareness, headCell } = options;
+    const { totalWidth, noteWidth, activedRows, cellRectAwareness, headRectAwareness, headCell } = options;
     this.wereControlsWanted ||=
       isHovered ||
       headCell > -1 ||
-      activeRows.size > 0 ||
+      activedRows.size > 0 ||
       totalWidth > noteWidth ||
       cellRectAwareness.length > 0 ||
       headRectAwareness.length > 0;
@@ -362,7 +362,7 @@ export abstract class TableFrame implements NodeView {
   getRowHeights(): number[] {
     const { node } = this;
     const widths = this.options.colWidths.join();
-    if (this.heights && this.heights.widths === widths) return this.heights.rows;
+    if (this.rowHeightsCache && this.rowHeightsCache.widths === widths) return this.rowHeightsCache.rows;
     const rows = this.rowElements.map(row => row.getBoundingClientRect().height);
     // A row whose cells all reach in from above has no room of its own.
     rows.forEach((height, i) => {
@@ -373,7 +373,7 @@ export abstract class TableFrame implements NodeView {
       rows[i] = Math.floor(whole / 2);
       rows[neighbour] = Math.ceil(whole / 2);
     });
-    this.heights = { node, widths, rows };
+    this.rowHeightsCache = { node, widths, rows };
     return rows;
   }
 
@@ -497,7 +497,7 @@ export abstract class TableFrame implements NodeView {
         if (width > (needed.get(right - 1) ?? colWidths[right - 1]) + 1) needed.set(right - 1, width);
       });
     });
-    this.measured = node;
+    this.cellSizesMeasuredNode = node;
     const setColumnSizeChanges: WidthChange[] = [...needed].map(([col, width]) => ({ col, width }));
     if (setColumnSizeChanges.length)
       view.dispatch(view.state.tr.setMeta(key, { setColumnSizeChanges, pos: this.pos }));

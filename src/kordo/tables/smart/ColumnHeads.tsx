@@ -24,7 +24,7 @@ const isDarkmode = () => storeSelectors.isDarkmodeEnabled();
 /** The letter, title and type of each column. A head is its column's handle as well. */
 export function ColumnHeads({ table, scrollLeft, height, edit, onEdit }: Props) {
   const { options, headInfos, node } = table;
-  const { colWidths, selectedCols, activeCols, draggableCols } = options;
+  const { colWidths, selectedCols, activedCols, draggableCols } = options;
   const isDark = useStoreValue(isDarkmode);
   const hasControls = table.editable && !node.attrs.printMode;
   const hasMouse = hasControls && !platform.getIsMobileClient();
@@ -47,7 +47,7 @@ export function ColumnHeads({ table, scrollLeft, height, edit, onEdit }: Props) 
                 className={join(
                   classes.handle,
                   (isEdited || selectedCols.has(column)) && classes.selected,
-                  activeCols.has(column) && classes.actived,
+                  activedCols.has(column) && classes.actived,
                   draggableCols.has(column) && classes.draggable,
                 )}
                 style={{ ...looks.cell, width, height }}
@@ -71,7 +71,7 @@ export function ColumnHeads({ table, scrollLeft, height, edit, onEdit }: Props) 
                 <span className={classes.handleText}>
                   <span style={looks.title}>{head.text}</span>
                 </span>
-                {hasControls && activeCols.has(column) && (
+                {hasControls && activedCols.has(column) && (
                   <button
                     type="button"
                     tabIndex={-1}

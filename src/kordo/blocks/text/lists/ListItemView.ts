@@ -36,8 +36,8 @@ leftPart.append(prefix);
 export class ListItemView implements NodeView {
   readonly dom = document.createElement('li');
   readonly contentDOM = document.createElement('div');
-  private readonly leftPart = leftPart.cloneNode(true) as HTMLElement;
-  private readonly prefix = this.leftPart.firstChild as HTMLElement;
+  private readonly leftPartEl = leftPart.cloneNode(true) as HTMLElement;
+  private readonly prefixEl = this.leftPartEl.firstChild as HTMLElement;
   private drawn?: ItemPrefix;
   private fontSize: string | null = null;
   private isChecked = false;
@@ -49,7 +49,7 @@ export class ListItemView implements NodeView {
   ) {
     this.dom.className = 'kordo-block';
     this.contentDOM.className = 'list-content';
-    this.dom.append(this.leftPart, this.contentDOM);
+    this.dom.append(this.leftPartEl, this.contentDOM);
     this.draw();
     itemViews.set(this.dom, this);
     numberingOf(view).itemChanged(this);
@@ -82,8 +82,8 @@ export class ListItemView implements NodeView {
     const { kind, index, level, path } = prefix;
     if (drawn?.kind === kind && drawn.index === index && drawn.level === level && drawn.path === path) return;
     this.drawn = prefix;
-    const { dataset, classList } = this.prefix;
-    this.leftPart.dataset.type = kind;
+    const { dataset, classList } = this.prefixEl;
+    this.leftPartEl.dataset.type = kind;
     // An item's view may move into a list of another kind.
     if (drawn && drawn.kind !== kind) classList.remove('scale-0-5', 'scale-0-6');
     if (kind === 'ol') {
@@ -111,7 +111,7 @@ export class ListItemView implements NodeView {
     const text = size ? `${size.value}${size.unit || 'px'}` : null;
     if (text === this.fontSize) return;
     this.fontSize = text;
-    this.prefix.style.fontSize = text ?? '';
-    this.prefix.classList.toggle('sized', !!text);
+    this.prefixEl.style.fontSize = text ?? '';
+    this.prefixEl.classList.toggle('sized', !!text);
   }
 }

@@ -1,5 +1,6 @@
 import { keydownHandler } from 'prosemirror-keymap';
 import { type Command, Plugin, PluginKey } from 'prosemirror-state';
+import type { NodeView } from 'prosemirror-view';
 import { platform } from '../../../base/config/platform';
 import { HostNotifier } from '../../../base/host/hostNotifier';
 
@@ -40,18 +41,20 @@ const reportEnter: Command = (_state, _dispatch, view) => {
   return false;
 };
 
-function breakElement(): HTMLElement {
-  const element = document.createElement('hr');
-  element.dataset.sectionbreak = 'true';
-  element.style.display = 'none';
-  return element;
+class SectionBreakView implements NodeView {
+  readonly dom = document.createElement('hr');
+
+  constructor() {
+    this.dom.dataset.sectionbreak = 'true';
+    this.dom.style.display = 'none';
+  }
 }
 
 export const sectionBreakPlugin = () =>
   new Plugin({
     key: new PluginKey('sectionbreak'),
     props: {
-      nodeViews: { sectionbreak: () => ({ dom: breakElement() }) },
+      nodeViews: { sectionbreak: () => new SectionBreakView() },
       handleKeyDown: keydownHandler({
         Enter: reportEnter,
         Backspace: removeBreak('nodeBefore', true),

@@ -2,7 +2,7 @@ import { type Selection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { platform } from '../../../base/config/platform';
-import { dateChipCallback, findDateChipByTask, updateTaskMap } from '../../../base/dates/dateChips';
+import { findDateByTask, makeDatePickedCallback, updateTaskMap } from '../../../base/dates/dateChips';
 import { openMobileDatePicker } from '../../../base/dates/openMobileDatePicker';
 import { noteLives } from '../../../base/editor/noteLives';
 import { hasRole } from '../../../base/schema/nodeRoles';
@@ -33,7 +33,7 @@ function openPicker(view: EditorView): void {
       timestamp,
       task,
       newly,
-      callback: dateChipCallback(view, pos),
+      callback: makeDatePickedCallback(view, pos),
     }),
   );
 }
@@ -55,7 +55,7 @@ export const dateCommand: CommandModule = {
 export const deleteDateTaskCommand: CommandModule<{ guid: string }> = {
   execCommand({ value, state: { tr }, dispatch, view }) {
     if (!value) return false;
-    const { node, pos } = findDateChipByTask(view, value.guid);
+    const { node, pos } = findDateByTask(view, value.guid);
     if (!dispatch || !node || pos === null) return false;
     dispatch(tr.setNodeMarkup(pos, null, { ...node.attrs, task: null }));
     return true;
@@ -65,7 +65,7 @@ export const deleteDateTaskCommand: CommandModule<{ guid: string }> = {
 export const selectDateTaskCommand: CommandModule<{ guid: string }> = {
   execCommand({ value, state: { tr }, dispatch, view }) {
     if (!value) return false;
-    const { pos } = findDateChipByTask(view, value.guid);
+    const { pos } = findDateByTask(view, value.guid);
     if (!dispatch || pos === null) return false;
     dispatch(tr.setSelection(TextSelection.create(tr.doc, pos + 1)).scrollIntoView());
     view.focus();

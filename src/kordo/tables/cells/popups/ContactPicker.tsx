@@ -7,7 +7,7 @@ import type { PopupEntry } from '../../../base/store/slices/popups/registry';
 import { useStoreValue } from '../../../base/store/useStoreValue';
 import { MODE, Option, OptionSelect } from '../../../base/widgets/forms/OptionSelect';
 import type { Member, MemberReport } from '../behaviors/memberBehavior';
-import { type Contact, fetchContacts } from './fetchContacts';
+import { type ContactOption, fetchContacts } from './fetchContacts';
 import { type PopupPlace, PositionedPopup } from './PositionedPopup';
 import classes from './popups.module.css';
 
@@ -21,9 +21,9 @@ export interface ContactRecord extends PopupPlace {
 const t = (key: string) => kordoL10n.t(`Contact:${key}`);
 
 const messages = {
-  retrieving: 'Retrieving',
-  done: 'no contact',
-  failed: 'network unavilable',
+  contactsRetrieving: 'Retrieving',
+  contactsLoaded: 'no contact',
+  contactsFailed: 'network unavilable',
 } as const;
 
 interface ContactFormProps extends Pick<ContactRecord, 'defaultSelected' | 'keyWord' | 'onChange'> {
@@ -33,86 +33,86 @@ interface ContactFormProps extends Pick<ContactRecord, 'defaultSelected' | 'keyW
 
 /** Picks people from the user's contacts, or takes a name as it is typed. */
 export function ContactForm({ defaultSelected = [], keyWord, onChange, takesFocus }: ContactFormProps) {
-  const [selected, setSelected] = useState<Contact[]>(() =>
+  const [selected, setSelected] = useState<ContactOption[]>(() =>
     defaultSelected.map(member => ({ id: member.uuid, ...member })),
   );
-  const [custom, setCustom] = useState<Contact[]>([]);
-  const [fetched, setFetched] = useState<Contact[]>([]);
-  const [state, setState] = useState<keyof typeof messages>('retrieving');
-  const [term, setTerm] = useState(keyWord ?? '');
+  const [customizeOptions, setCustomizeOptions] = useState<ContactOption[]>([]);
+  const [fetchedOptions, setFetchedOptions] = useState<ContactOption[]>([]);
+  const [networkState, setNetworkState] = useState<keyof typeof messages>('contactsRetrieving');
+  const [searchTerm, setSearchTerm] = useState(keyWord ?? '');
   const field = useRef<HTMLInputElement>(null);
 
-  const finish = useEffectEvent((contacts: Contact[], result: 'done' | 'failed') => {
+  const finish = useEffectEvent((contacts: ContactOption[], result: 'contactsLoaded' | 'contactsFailed') => {
     const names = new Set(contacts.map(({ name }) => name));
-    setFetched(contacts);
-    setCustom(selected.filter(({ name }) => !names.has(name)));
-    setState(result);
+    setFetchedOptions(contacts);
+    setCustomizeOptions(selected.filter(({ name }) => !names.has(name)));
+    setNetworkState(result);
   });
   useEffect(() => {
     if (takesFocus) field.current?.focus({ preventScroll: true });
     let isOpen = true;
     fetchContacts().then(
-      contacts => isOpen && finish(contacts, 'done'),
-      () => isOpen && finish([], 'failed'),
+      contacts => isOpen && finish(contacts, 'contactsLoaded'),
+      () => isOpen && finish([], 'contactsFailed'),
     );
     return () => {
       isOpen = false;
     };
   }, [takesFocus]);
 
-  const report = (members: Contact[], creatingOption: string | null, isAddOption: boolean) => {
+  const report = (members: ContactOption[], creatingOption: string | null, isAddOption: boolean) => {
     setSelected(members);
-    setTerm('');
+    setSearchTerm('');
     onChange({ selectedOptions: members, creatingOption, isAddOption });
   };
-  const isSelected = ({ uuid }: Contact) => selected.some(member => member.uuid === uuid);
-  const toggle = (person: Contact) =>
+  const isSelected = ({ uuid }: ContactOption) => selected.some(member => member.uuid === uuid);
+  const toggle = (person: ContactOption) =>
     report(
       isSelected(person) ? selected.filter(({ uuid }) => uuid !== person.uuid) : [...selected, person],
-      keyWord ?? term,
+      keyWord ?? searchTerm,
       false,
     );
-  const offered = [...custom, ...fetched];
-  const known = [...offered, ...selected].find(({ name }) => name === term);
+  const offered = [...customizeOptions, ...fetchedOptions];
+  const known = [...offered, ...selected].find(({ name }) => name === searchTerm);
   const add = () => {
-    if (!term.trim()) return;
+    if (!searchTerm.trim()) return;
     if (known) {
       toggle(known);
       return;
     }
     const uuid = crypto.randomUUID();
-    const person = { uuid, id: uuid, name: term };
-    setCustom([...custom, person]);
+    const person = { uuid, id: uuid, name: searchTerm };
+    setCustomizeOptions([...customizeOptions, person]);
     report([...selected, person], null, true);
   };
-  const shown = term ? offered.filter(({ name }) => name.includes(term)) : offered;
+  const shown = searchTerm ? offered.filter(({ name }) => name.includes(searchTerm)) : offered;
 
   return (
     <div className={form.form}>
       <input
         ref={field}
         className={form.input}
-        value={term}
+        value={searchTerm}
         placeholder={t('select or add contact')}
         aria-label={t('select or add contact')}
-        onChange={event => setTerm(event.target.value)}
+        onChange={event => setSearchTerm(event.target.value)}
         onKeyDown={event => {
           if (event.key === 'Enter' && !event.nativeEvent.isComposing) add();
         }}
       />
-      {term.trim() && !known && (
+      {searchTerm.trim() && !known && (
         <button type="button" className={classes.type} onClick={add}>
-          {t('add contact')}: {term}
+          {t('add contact')}: {searchTerm}
         </button>
       )}
-      <p className={classes.legend}>{t('select or input contact')}</p>
+      {(shown.length > 0 || !searchTerm) && <p className={classes.legend}>{t('select or input contact')}</p>}
       {shown.length > 0 && (
         <OptionSelect
           className={classes.list}
           label={t('select or input contact')}
           mode={MODE.MULTIPLE}
           defaultSelected={shown.filter(isSelected).map(({ uuid }) => String(uuid))}
-          onSelected={(_ids, { value }) => toggle(value as Contact)}
+          onSelected={(_ids, { value }) => toggle(value as ContactOption)}
         >
           {shown.map(person => (
             <Option
@@ -134,7 +134,7 @@ export function ContactForm({ defaultSelected = [], keyWord, onChange, takesFocu
           ))}
         </OptionSelect>
       )}
-      {!shown.length && !term && <p className={classes.muted}>{t(messages[state])}</p>}
+      {!shown.length && !searchTerm && <p className={classes.muted}>{t(messages[networkState])}</p>}
     </div>
   );
 }

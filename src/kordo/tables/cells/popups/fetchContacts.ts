@@ -4,7 +4,7 @@ import { serviceOrigin } from '../../../../common/trust/addresses';
 import { getLogger } from '../../../base/log/logging';
 import { editorStore } from '../../../base/store/editorStore';
 
-export interface Contact {
+export interface ContactOption {
   uuid: string;
   id: string;
   name: string;
@@ -30,7 +30,7 @@ async function readJson(request: Promise<Response>): Promise<unknown> {
 }
 
 /** Whom the user knows, as the contact service of his host says. */
-export async function fetchContacts(): Promise<Contact[]> {
+export async function fetchContacts(): Promise<ContactOption[]> {
   const { serviceHost, authToken, userID } = editorStore.getState().user;
   const host = serviceOrigin(serviceHost);
   if (!host) return [];

@@ -19,14 +19,14 @@ interface Props {
 /** The bar by which a wide table is scrolled, and the shadows over what is out of sight. */
 export function ScrollAdornments({ table, scroll, printMode }: Props) {
   const { scrollLeft, scrollWidth, offsetWidth } = scroll;
-  const [isDragging, setDragging] = useState(false);
+  const [scrollDragging, setScrollDragging] = useState(false);
   const bar = useRef<HTMLDivElement>(null);
   const endDrag = useRef(() => {});
   const ratio = offsetWidth / scrollWidth;
   // The table's outer border may stick out by a pixel.
   const overflows = scrollWidth - offsetWidth > 1 && !printMode;
 
-  const onWheel = useEffectEvent((event: WheelEvent) => {
+  const handleScrollWheel = useEffectEvent((event: WheelEvent) => {
     const { target, deltaX, deltaY } = event;
     if (!(target instanceof Node) || !deltaX || !overflows) return;
     if (!table.container.contains(target) && !bar.current?.contains(target)) return;
@@ -34,7 +34,7 @@ export function ScrollAdornments({ table, scroll, printMode }: Props) {
     if (Math.abs(deltaX) >= Math.abs(deltaY)) event.preventDefault();
   });
   useEffect(() => {
-    const listen = (event: WheelEvent) => onWheel(event);
+    const listen = (event: WheelEvent) => handleScrollWheel(event);
     document.body.addEventListener('wheel', listen, { passive: false });
     return () => {
       document.body.removeEventListener('wheel', listen);
@@ -48,24 +48,24 @@ export function ScrollAdornments({ table, scroll, printMode }: Props) {
   const left = (scrollLeft / (scrollWidth - offsetWidth)) * travel;
   const shadows = shadowsOf(scroll);
 
-  const startDrag = (x: number) => {
+  const handleScrollDragStart = (x: number) => {
     const start = x - left;
-    const move = (event: MouseEvent) => {
+    const handleScrollDragMove = (event: MouseEvent) => {
       if (event.buttons & 1) table.handleScrollTarget((event.clientX - start) / travel);
-      else end();
+      else handleScrollDragEnd();
     };
-    const end = () => {
+    const handleScrollDragEnd = () => {
       endDrag.current = () => {};
       document.body.classList.remove('kordo-scrolling-x');
-      document.body.removeEventListener('mousemove', move);
-      document.body.removeEventListener('mouseup', end);
-      setDragging(false);
+      document.body.removeEventListener('mousemove', handleScrollDragMove);
+      document.body.removeEventListener('mouseup', handleScrollDragEnd);
+      setScrollDragging(false);
     };
-    endDrag.current = end;
+    endDrag.current = handleScrollDragEnd;
     document.body.classList.add('kordo-scrolling-x');
-    document.body.addEventListener('mousemove', move);
-    document.body.addEventListener('mouseup', end);
-    setDragging(true);
+    document.body.addEventListener('mousemove', handleScrollDragMove);
+    document.body.addEventListener('mouseup', handleScrollDragEnd);
+    setScrollDragging(true);
   };
 
   return (
@@ -75,11 +75,11 @@ export function ScrollAdornments({ table, scroll, printMode }: Props) {
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the caret's keys scroll the table as well. */}
       <div
         ref={bar}
-        className={join(classes.scrollbar, isDragging && classes.dragging)}
+        className={join(classes.scrollbar, scrollDragging && classes.dragging)}
         onMouseDown={event => {
-          if (event.button || isDragging) return;
+          if (event.button || scrollDragging) return;
           const x = event.clientX - event.currentTarget.getBoundingClientRect().left;
-          if (x >= left && x <= left + thumb) startDrag(event.clientX);
+          if (x >= left && x <= left + thumb) handleScrollDragStart(event.clientX);
           else table.handleScrollDelta(x < left ? -offsetWidth : offsetWidth);
         }}
       >

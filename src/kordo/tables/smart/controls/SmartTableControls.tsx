@@ -24,7 +24,7 @@ interface Props extends TableMeasures {
 /** What a smart table is changed by, and where others are in it. */
 export function SmartTableControls(props: Props) {
   const { table, options, scroll, editable, isMobile, printMode, height, setHeight, edit, setEdit } = props;
-  const { colWidths, activeCols, headRectAwareness } = options;
+  const { colWidths, activedCols, headRectAwareness } = options;
   const [line, show] = useGuideLine(editable);
   const hasControls = editable && !printMode;
   return (
@@ -63,7 +63,7 @@ export function SmartTableControls(props: Props) {
         {hasControls && <RowBar {...props} show={show} editable={!isMobile} />}
         <ContentLayer {...props} line={line}>
           {hasControls && isMobile && <ColumnGrip table={table} />}
-          {hasControls && activeCols.size === 1 && (
+          {hasControls && activedCols.size === 1 && (
             <CellButton {...props} onClick={event => table.handleMenuButtonClick(event.nativeEvent)} />
           )}
         </ContentLayer>

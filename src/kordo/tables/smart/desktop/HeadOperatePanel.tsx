@@ -16,9 +16,9 @@ import type { SmartTableNodeView } from '../SmartTableNodeView';
 import {
   chooseHeadStyle,
   type HeadOperation,
-  headOperations,
   isSwitchedOn,
   longestTitle,
+  smarttableHeadStyleOperateList,
   toggleHeadStyle,
 } from './headStyles';
 import { showHeadStyleMenu } from './showHeadStyleMenu';
@@ -38,7 +38,7 @@ export function HeadOperatePanel({ table, edit: { column, head }, setEdit }: Pro
   useReturnFocus();
   const field = useRef<HTMLInputElement>(null);
   const recent = useStoreValue(state => state.client.fonts.recentlyUsed);
-  const [applyAll, setApplyAll] = useState(false);
+  const [handleApplyAllSwitch, setApplyAllSwitch] = useState(false);
   const [isTextOverflow, setTextOverflow] = useState(false);
   const change = (changed: HeadInfo) => setEdit({ column, head: changed });
 
@@ -59,7 +59,7 @@ export function HeadOperatePanel({ table, edit: { column, head }, setEdit }: Pro
   useEffect(() => takeColours(color, background), [color, background]);
 
   const save = () => {
-    table.handleHeadInfosChange(column, applyAll, head);
+    table.handleHeadInfosChange(column, handleApplyAllSwitch, head);
     setEdit(null);
   };
   const cancel = () => {
@@ -114,7 +114,7 @@ export function HeadOperatePanel({ table, edit: { column, head }, setEdit }: Pro
           )}
         </div>
         <div className={classes.handlesOperate} role="toolbar">
-          {headOperations.map((group, i) => (
+          {smarttableHeadStyleOperateList.map((group, i) => (
             <div key={group[0].key} className={join(i > 0 && classes.handleOperateDivide)}>
               {group.map(operation => (
                 <button
@@ -145,7 +145,11 @@ export function HeadOperatePanel({ table, edit: { column, head }, setEdit }: Pro
           ))}
         </div>
         <label className={classes.handleApplyAll}>
-          <input type="checkbox" checked={applyAll} onChange={event => setApplyAll(event.target.checked)} />
+          <input
+            type="checkbox"
+            checked={handleApplyAllSwitch}
+            onChange={event => setApplyAllSwitch(event.target.checked)}
+          />
           {kordoL10n.t('Apply Format To All')}
         </label>
       </div>

@@ -26,7 +26,7 @@ const sizes = [12, 14, 16, 18, 20, 24, 28, 32].map(value => ({ label: String(val
 const fonts = ['sans-serif', 'Serif', 'Courier New'].map(value => ({ label: value, value }));
 
 /** What can be changed of a column's head, group by group. */
-export const headOperations: readonly (readonly HeadOperation[])[] = [
+export const smarttableHeadStyleOperateList: readonly (readonly HeadOperation[])[] = [
   [
     {
       key: 'handle-font-family',
