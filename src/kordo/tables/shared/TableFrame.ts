@@ -472,15 +472,15 @@ export abstract class TableFrame implements NodeView {
 
   /** Columns grow for what can't wrap, and never shrink here. Only rows that have changed are looked at. */
   private growColumns(): void {
-    const { node, measured, view, dom } = this;
-    if (this.destroyed || measured === node || !view.editable || !dom.isConnected) return;
+    const { node, cellSizesMeasuredNode, view, dom } = this;
+    if (this.destroyed || cellSizesMeasuredNode === node || !view.editable || !dom.isConnected) return;
     const key = resizeKeys[this.kind.type];
     if (key.getState(view.state)?.dragging) return;
     const { colWidths } = this.options;
     const needed = new Map<number, number>();
     const { rowElements } = this;
     node.forEach((row, start, index) => {
-      if (measured?.maybeChild(index) === row) return;
+      if (cellSizesMeasuredNode?.maybeChild(index) === row) return;
       if (alwaysFits(row) && !row.content.content.some(cell => this.layerWidth(cell))) return;
       const element = rowElements[index];
       if (!element) return;
