@@ -149,6 +149,15 @@ test('a table’s sheets colour all its heads, and set a cell’s time with the 
   await page.locator('.bottom-sheet').waitFor({ state: 'detached' });
   expect((await editor.content()).match(/background&quot;:&quot;#fbcfd6/g)).toHaveLength(2);
 
+  await page.getByText('words').tap();
+  await page.getByText('What').tap();
+  await page.getByRole('button', { name: 'Title Background' }).tap();
+  await page.getByRole('button', { name: 'Morvelin' }).tap();
+  expect(await editor.notifications('fontPalette')).toMatchObject([{ value: 'morvelin' }]);
+  await page.getByRole('button', { name: '#2D6FA3' }).tap();
+  await page.locator('.bottom-sheet').waitFor({ state: 'detached' });
+  expect(await editor.content()).toMatch(/color&quot;:&quot;#FFFFFF.*#2D6FA3/);
+
   await page.locator('td.date').tap();
   await page.locator('#time-accordion').tap();
   const hours = page.getByRole('listbox', { name: 'Hour' });

@@ -87,7 +87,8 @@ test('the type popup saves what is typed at a press outside, and nothing at Esca
   const leavings = [() => page.keyboard.press('Escape'), () => page.evaluate(() => scrollBy(0, 900))];
   for (const leave of leavings) {
     await openType(0);
-    await page.getByRole('radio', { name: 'Number' }).click();
+    await page.getByRole('combobox', { name: 'Column Datatype' }).click();
+    await page.getByRole('option', { name: 'Number' }).click();
     await leave();
     await page.getByRole('dialog').waitFor({ state: 'detached' });
   }
@@ -97,6 +98,20 @@ test('the type popup saves what is typed at a press outside, and nothing at Esca
   await page.getByRole('spinbutton', { name: 'Max' }).fill('200');
   await pressOutside();
   expect((await saved()).types).toMatchObject([text, { data: { max: 200 } }]);
+});
+
+test('a list of the type popup is walked by keys, and Escape closes only the list', async () => {
+  await open(smart([text], ['1']));
+  await openType(0);
+  const list = page.getByRole('listbox');
+  await page.getByRole('combobox').press('ArrowDown');
+  expect((await list.boundingBox())!.height).toBeLessThanOrEqual(247);
+  await page.keyboard.press('Escape');
+  await list.waitFor({ state: 'detached' });
+  for (const key of ['Enter', 'ArrowDown', 'Enter']) await page.keyboard.press(key);
+  await page.getByRole('combobox', { name: 'Decimal Places' }).click();
+  await pressOutside();
+  expect((await saved()).types).toMatchObject([{ type: 'number' }]);
 });
 
 test('a date is picked, typing over its column leaves it alone, and degrees get the room they need', async () => {
@@ -163,7 +178,8 @@ test('on a phone a type that would clear cells asks first, and can be undone', a
     ['Confirm', ' b /  d'],
   ]) {
     await openType(0);
-    await page.getByRole('radio', { name: 'Checkbox' }).click();
+    await page.getByRole('combobox', { name: 'Column Datatype' }).click();
+    await page.getByRole('option', { name: 'Checkbox' }).click();
     await button('OK').click();
     await page.locator('dialog').getByRole('button', { name: answer }).click();
     await page.locator('.bottom-sheet').waitFor({ state: 'detached' });
@@ -262,7 +278,8 @@ test('in a frame the question covers the page around it', async () => {
   );
   await frame.locator('td').click();
   await frame.locator('[data-column] button').click();
-  await frame.getByRole('radio', { name: 'Date', exact: true }).click();
+  await frame.getByRole('combobox', { name: 'Column Datatype' }).click();
+  await frame.getByRole('option', { name: 'Date', exact: true }).click();
   await frame.getByText('Before').click();
   await page.locator('dialog').getByRole('button', { name: '×' }).click();
   await page.locator('dialog').waitFor({ state: 'detached' });

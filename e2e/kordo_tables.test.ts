@@ -147,7 +147,8 @@ test('a column of a smart table gets a type, and its cells their pickers', async
   const head = page.locator('[data-column="1"]');
   await head.click({ position: { x: 30, y: 15 } });
   await head.getByRole('button').click();
-  await page.getByRole('radio', { name: 'Single Option' }).click();
+  await page.getByRole('combobox', { name: 'Column Datatype' }).click();
+  await page.getByRole('option', { name: 'Single Option' }).click();
   await page.getByPlaceholder('Enter to add options.').fill('Red');
   await page.keyboard.press('Enter');
   await page.mouse.click(20, 700);

@@ -1,3 +1,5 @@
+import { textColorPalette } from '../looks/colourPalettes';
+
 /** The cell colours that white text suits, and those that dark text suits; as the colour pickers give them. */
 export const cellPalette: { readonly deep: readonly string[]; readonly light: readonly string[] } = {
   deep: [
@@ -12,6 +14,7 @@ export const cellPalette: { readonly deep: readonly string[]; readonly light: re
     '#57bfc4',
     '#0081c2',
     '#426bb3',
+    ...textColorPalette.light,
   ],
   light: [
     '#eaeaea',

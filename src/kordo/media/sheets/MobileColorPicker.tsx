@@ -10,6 +10,7 @@ export interface MobileColorPickerProps {
   label?: string;
   value?: string;
   showApplyAllBtn?: boolean;
+  /** Offered before the chosen palette, which has no pale colours. */
   customColorPickerPalette?: { light: string[]; dark: string[] };
   darkmodeEnabled?: boolean;
   doAction: (id: string, colour: string, options: { setAllHeader: boolean }) => void;
@@ -34,54 +35,52 @@ export function MobileColorPicker(props: MobileColorPickerProps) {
   return (
     <div className="mobile-colours">
       {label && <div>{kordoL10n.t(label)}</div>}
-      <ColorPaletteSelector
-        theme={theme}
-        colors={own}
-        currentColor={value ? (toHexColor(value) ?? value) : own?.[0]}
-      >
+      <ColorPaletteSelector theme={theme} currentColor={value ? (toHexColor(value) ?? value) : own?.[0]}>
         {({ paletteColors, selectedColor, setSelectedColor, palettes, selectedPalette, onChangePalette }) => {
           const switchTo = (palette: string) => {
             HostNotifier.send('fontPalette', { value: palette });
             onChangePalette(palette);
             analyticsHelper(`click_${palette}_palette`, 'note_editor_action');
           };
+          const swatches = (colours: readonly string[]) => (
+            <div className="swatches">
+              {colours.map(colour => (
+                <button
+                  key={colour}
+                  type="button"
+                  className={
+                    neutral.includes(colour.toUpperCase()) || neutral.includes(colour) ? 'neutral' : ''
+                  }
+                  style={{ backgroundColor: colour }}
+                  aria-label={colour}
+                  aria-pressed={colour.toUpperCase() === selectedColor}
+                  onClick={() => {
+                    setSelectedColor(colour.toUpperCase());
+                    doAction(id, colour, { setAllHeader });
+                  }}
+                />
+              ))}
+            </div>
+          );
           return (
             <>
-              <div className="swatches">
-                {paletteColors.map(colour => (
+              {own && swatches(own)}
+              {swatches(paletteColors)}
+              <div className="palettes">
+                {[
+                  [palettes.system, 'System Palette'],
+                  [palettes.morvelin, 'Morvelin Palette'],
+                ].map(([palette, name]) => (
                   <button
-                    key={colour}
+                    key={palette}
                     type="button"
-                    className={
-                      neutral.includes(colour.toUpperCase()) || neutral.includes(colour) ? 'neutral' : ''
-                    }
-                    style={{ backgroundColor: colour }}
-                    aria-label={colour}
-                    aria-pressed={colour.toUpperCase() === selectedColor}
-                    onClick={() => {
-                      setSelectedColor(colour.toUpperCase());
-                      doAction(id, colour, { setAllHeader });
-                    }}
-                  />
+                    aria-pressed={selectedPalette === palette}
+                    onClick={() => switchTo(palette)}
+                  >
+                    {kordoL10n.t(name)}
+                  </button>
                 ))}
               </div>
-              {!own && (
-                <div className="palettes">
-                  {[
-                    [palettes.system, 'System Palette'],
-                    [palettes.morvelin, 'Morvelin Palette'],
-                  ].map(([palette, name]) => (
-                    <button
-                      key={palette}
-                      type="button"
-                      aria-pressed={selectedPalette === palette}
-                      onClick={() => switchTo(palette)}
-                    >
-                      {kordoL10n.t(name)}
-                    </button>
-                  ))}
-                </div>
-              )}
             </>
           );
         }}

@@ -1,4 +1,3 @@
-import type { ReactNode } from 'react';
 import form from '../../../../common/ui/controls/form.module.css';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import type { CellTypeData, CellTypeInfo } from '../../../base/tables/cellTypeInfo';
@@ -7,13 +6,14 @@ import { ItemInput } from '../../../base/widgets/forms/ItemInput';
 import { NumberInput } from '../../../base/widgets/forms/NumberInput';
 import { cellTypeTable, mostOptions } from '../cellTypes';
 import { progressBounds } from '../cellValues';
-import { DEGREE_ICON_MAP } from '../degreeIcons';
+import { DEGREE_ICON_MAP, getIconByName } from '../degreeIcons';
 import {
   formatTimestamp,
   getCellTypeRecord,
   getDateFormatRecord,
   getDecimalRecord,
 } from '../smartTableFormats';
+import { DropDown } from './DropDown';
 import classes from './popups.module.css';
 
 export const withOptions = ({ type, data }: CellTypeInfo): CellTypeInfo => ({
@@ -39,47 +39,29 @@ function firstSettings(type: string, options: CellTypeData['options']): CellType
 
 const t = (key: string) => kordoL10n.t(`Tablepopup:${key}`);
 
-function Choice({
-  label,
-  value,
-  onChange,
-  children,
-}: {
-  label: string;
-  value: string;
-  onChange: (value: string) => void;
-  children: ReactNode;
-}) {
-  return (
-    <label className={form.field}>
-      {label}
-      <select className={form.input} value={value} onChange={event => onChange(event.target.value)}>
-        {children}
-      </select>
-    </label>
-  );
+function DegreeIconChooser({ value, onChange }: { value: string; onChange: (key: string) => void }) {
+  const entries = DEGREE_ICON_MAP.map(({ key, active }) => ({
+    value: key,
+    content: (
+      <span
+        role="img"
+        aria-label={key}
+        className={classes.row}
+        // biome-ignore lint/security/noDangerouslySetInnerHtml: one of our own drawings.
+        dangerouslySetInnerHTML={{ __html: active }}
+      />
+    ),
+  }));
+  return <DropDown label={t('degree title')} value={value} entries={entries} inRow onChange={onChange} />;
 }
 
-function DegreeIconChooser({ value, onChange }: { value: string; onChange: (key: string) => void }) {
-  return (
-    <div className={classes.icons} role="radiogroup" aria-label={t('degree title')}>
-      {DEGREE_ICON_MAP.map(({ key, active }) => (
-        // biome-ignore lint/a11y/useSemanticElements: the picture is the choice.
-        <button
-          key={key}
-          type="button"
-          role="radio"
-          aria-checked={key === value}
-          aria-label={key}
-          className={classes.icon}
-          onClick={() => onChange(key)}
-          // biome-ignore lint/security/noDangerouslySetInnerHtml: one of our own drawings.
-          dangerouslySetInnerHTML={{ __html: active }}
-        />
-      ))}
-    </div>
-  );
-}
+const decimalTitle = ({
+  title,
+  titleLocalizationKey,
+}: {
+  title: string;
+  titleLocalizationKey?: string | null;
+}) => (titleLocalizationKey ? kordoL10n.t(titleLocalizationKey) : title);
 
 /** Today in a pattern; the time is that of the 12-hour clock. */
 function now(format: string, withTime: boolean): string {
@@ -103,66 +85,59 @@ export function ColumnTypeForm({ typeInfo: { type, data }, darkmodeEnabled, onCh
   const readBound = (name: 'min' | 'max') => (text: string) =>
     (name === 'min' ? Number(text) <= max : Number(text) >= min) ? text : 'none';
   const dateFormat = getDateFormatRecord(data.dateFormat)?.format ?? choices.formats?.[0].format ?? '';
+  const decimal = getDecimalRecord(data.decimal) ?? choices.decimals?.[0];
+  const handleTypeChange = (chosen: string) =>
+    onChange({ type: chosen, data: firstSettings(chosen, data.options) });
   return (
     <>
-      <p className={classes.legend}>{t('data type title')}</p>
-      <div className={classes.types} role="radiogroup" aria-label={t('data type title')}>
-        {cellTypeTable.map(record => (
-          // biome-ignore lint/a11y/useSemanticElements: the row is drawn as a button with its icon.
-          <button
-            key={record.type}
-            type="button"
-            role="radio"
-            aria-checked={record.type === type}
-            className={classes.type}
-            onClick={() => {
-              if (record.type !== type)
-                onChange({ type: record.type, data: firstSettings(record.type, data.options) });
-            }}
-          >
-            <SmartTableTypeIcon icon={record.type} width={16} height={16} />
-            {kordoL10n.t(record.titleLocalizationKey)}
-          </button>
-        ))}
-      </div>
-      {choices.decimals && (
-        <Choice
+      <DropDown
+        label={t('data type title')}
+        value={type}
+        entries={cellTypeTable.map(record => ({
+          value: record.type,
+          content: (
+            <>
+              <SmartTableTypeIcon icon={record.type} width={16} height={16} />
+              {kordoL10n.t(record.titleLocalizationKey)}
+            </>
+          ),
+        }))}
+        onChange={handleTypeChange}
+      />
+      {choices.decimals && decimal && (
+        <DropDown
           label={t('decimal title')}
-          value={getDecimalRecord(data.decimal)?.value ?? 'none'}
-          onChange={decimal => set({ decimal })}
-        >
-          {choices.decimals.map(({ value, title, titleLocalizationKey, eg }) => (
-            <option key={value} value={value}>
-              {titleLocalizationKey ? kordoL10n.t(titleLocalizationKey) : title}
-              {eg?.[type] ? ` (${kordoL10n.t('Sample')}：${eg[type]})` : ''}
-            </option>
-          ))}
-        </Choice>
+          value={decimal.value}
+          summary={decimalTitle(decimal)}
+          entries={choices.decimals.map(record => ({
+            value: record.value,
+            content:
+              decimalTitle(record) +
+              (record.eg?.[type] ? ` (${kordoL10n.t('Sample')}：${record.eg[type]})` : ''),
+          }))}
+          onChange={value => set({ decimal: value })}
+        />
       )}
       {choices.currencyTypes && (
-        <Choice
+        <DropDown
           label={t('currency types title')}
           value={data.currencyType ?? 'RMB'}
+          entries={choices.currencyTypes.map(({ key, titleLocalizationKey, symbol }) => ({
+            value: key,
+            content: `${symbol} ${kordoL10n.t(titleLocalizationKey)}`,
+          }))}
           onChange={currencyType => set({ currencyType })}
-        >
-          {choices.currencyTypes.map(({ key, titleLocalizationKey, symbol }) => (
-            <option key={key} value={key}>{`${symbol} ${kordoL10n.t(titleLocalizationKey)}`}</option>
-          ))}
-        </Choice>
+        />
       )}
       {choices.formats && (
         <>
-          <Choice
+          <DropDown
             label={t('date format title')}
             value={dateFormat}
+            summary={now(dateFormat, data.showTime ?? true)}
+            entries={choices.formats.map(({ format }) => ({ value: format, content: now(format, false) }))}
             onChange={format => set({ dateFormat: format })}
-          >
-            {choices.formats.map(({ format }) => (
-              <option key={format} value={format}>
-                {now(format, format === dateFormat && (data.showTime ?? true))}
-              </option>
-            ))}
-          </Choice>
+          />
           <label className={classes.row}>
             <input
               type="checkbox"
@@ -204,17 +179,13 @@ export function ColumnTypeForm({ typeInfo: { type, data }, darkmodeEnabled, onCh
       )}
       {choices.maxDegree && (
         <>
-          <p className={classes.legend}>{t('degree title')}</p>
-          <DegreeIconChooser value={data.icons ?? 'bulb'} onChange={icons => set({ icons })} />
-          <Choice
+          <DegreeIconChooser value={getIconByName(data.icons).key} onChange={icons => set({ icons })} />
+          <DropDown
             label={t('degree max title')}
-            value={String(data.maxDegree ?? 5)}
-            onChange={value => set({ maxDegree: Number(value) })}
-          >
-            {choices.maxDegree.map(value => (
-              <option key={value}>{value}</option>
-            ))}
-          </Choice>
+            value={data.maxDegree ?? 5}
+            entries={choices.maxDegree.map(value => ({ value, content: value }))}
+            onChange={maxDegree => set({ maxDegree })}
+          />
         </>
       )}
     </>
