@@ -10,7 +10,7 @@ export interface Edition {
   Tools: ComponentType;
   pressEnter(id: string, editor: RichTextEditor): void;
   /** False leaves the key to the editor. */
-  pressBackspace(id: string, editor: RichTextEditor): boolean;
+  handlePressDelete(id: string, editor: RichTextEditor): boolean;
   /** Keys that act otherwise here. */
   keys?(id: string): Record<string, HotkeyHandler>;
   /** What the browser pastes or drops into a text. */

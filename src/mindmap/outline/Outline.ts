@@ -18,8 +18,9 @@ import { pageEdition } from './chrome/pageEdition';
 import { copy } from './commands/clipboard';
 import { outlineCommands } from './commands/outlineCommands';
 import { removeMarks } from './commands/search';
+import { RIGHT_CLICK_TYPE } from './constants';
 import type { Edition } from './Edition';
-import { selectMore } from './editing/itemKeys';
+import { handleSelectAll } from './editing/itemKeys';
 import { linkOf, removeNode } from './editing/nodeChanges';
 import { i18n } from './i18n';
 import { treeContainer } from './nodeElements';
@@ -246,9 +247,11 @@ export class Outline implements EditorDelegator {
 
   getRightClickState(): string {
     const { editNodeId, data } = getState();
-    if (hasSelection(getState())) return JSON.stringify({ type: 'multiplenodes', status: 'normal' });
-    if (!editNodeId) return JSON.stringify({ type: 'other', status: 'normal' });
-    return JSON.stringify({ type: editNodeId === data.id ? 'rootNode' : 'childNode', status: 'edit' });
+    if (hasSelection(getState()))
+      return JSON.stringify({ type: RIGHT_CLICK_TYPE.MULTIPLE_NODES, status: 'normal' });
+    if (!editNodeId) return JSON.stringify({ type: RIGHT_CLICK_TYPE.OTHER, status: 'normal' });
+    const type = editNodeId === data.id ? RIGHT_CLICK_TYPE.ROOT_NODE : RIGHT_CLICK_TYPE.CHILD_NODE;
+    return JSON.stringify({ type, status: 'edit' });
   }
 
   deleteNode(): void {
@@ -260,7 +263,7 @@ export class Outline implements EditorDelegator {
     const { editor } = getState();
     if (!editor) return;
     catchUpSelection(editor);
-    selectMore(editor);
+    handleSelectAll(editor);
   }
 
   handleCopy(): unknown {

@@ -21,7 +21,20 @@ export const EMPTY_NODE_CONTENT_PLACEHOLDER = '&nbsp;';
 export const MIN_IMAGE_WIDTH = 72;
 export const MAX_IMAGE_WIDTH = 400;
 export const DEFAULT_IMAGE_WIDTH = 72;
+/** The proportions of an image that has none. */
+export const RATIO = 1;
 
-/** The commands that the node's menu runs too. */
+export const HTML_LIST_ELEMENT_NAME: ReadonlySet<string> = new Set(['UL', 'OL']);
+
+/** What a right click has met. */
+export enum RIGHT_CLICK_TYPE {
+  ROOT_NODE = 'rootNode',
+  CHILD_NODE = 'childNode',
+  MULTIPLE_NODES = 'multiplenodes',
+  OTHER = 'other',
+}
+
+/** Names of commands. */
+export const DeleteNode = 'deletenode';
 export const EditNodeMark = 'editnodemark';
 export const EditFinished = 'editfinished';

@@ -20,14 +20,14 @@ function writer(): ai.AIWriter {
 }
 
 /** Opens the dialog beside the toolbar's AI button; its answer becomes nodes below the one being written. */
-export function openAIDialog(): void {
+export function handleUseAI(): void {
   if (aiDialog()) return;
   track('ai_helper', 'entry_leftbar', 'outline_mode');
   ai.openAIDialog(writer(), document.querySelector('#outline-toolbar #AI'));
 }
 
 /** Has the AI go on from the text of the node that is being written. */
-export function writeNodes(text: string): void {
+export function handleRequestAI(text: string): void {
   track('ai_helper', 'node', 'outline_mode');
   ai.writeNodes(writer(), text);
 }

@@ -10,7 +10,7 @@ import { isLocked, type OutlineState } from '../store/OutlineState';
 import { track } from '../store/report';
 import { fullscreenSelector, nodeAmountSelector } from '../store/selectors';
 
-function followFullscreen(): void {
+function listenFullscreenChange(): void {
   const isFull = Boolean(document.fullscreenElement);
   appStore.dispatch(isFull ? fullscreen() : exitFullscreen());
   document.body.classList.toggle('fullscreen', isFull);
@@ -32,9 +32,9 @@ export function BottomBar() {
 
   useEffect(() => {
     if (!document.fullscreenEnabled) return;
-    document.addEventListener('fullscreenchange', followFullscreen);
+    document.addEventListener('fullscreenchange', listenFullscreenChange);
     return () => {
-      document.removeEventListener('fullscreenchange', followFullscreen);
+      document.removeEventListener('fullscreenchange', listenFullscreenChange);
       document.body.classList.remove('fullscreen');
     };
   }, []);
@@ -47,7 +47,7 @@ export function BottomBar() {
       </span>
       {canFill && (
         <button type="button" title={title} aria-label={title} onClick={toggleFullscreen}>
-          <Icon icon={isFull ? mindMapIcons.leaveFullscreen : mindMapIcons.fullscreen} size={16} />
+          <Icon icon={isFull ? mindMapIcons.leaveFullscreen : mindMapIcons.fullscreen} size={14} />
         </button>
       )}
     </div>

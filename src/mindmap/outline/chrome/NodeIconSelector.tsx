@@ -8,7 +8,7 @@ import { openNodeIconSelector } from '../store/actions';
 import { appStore } from '../store/appStore';
 import { isLocked } from '../store/OutlineState';
 import { isOpenNodeIconSelector } from '../store/selectors';
-import { IconGroup } from './IconGroup';
+import { NodeIconGroup } from './NodeIconGroup';
 
 const close = () => appStore.dispatch(openNodeIconSelector(false));
 
@@ -38,7 +38,7 @@ export function NodeIconSelector() {
         </button>
         <h2>图标</h2>
       </header>
-      <IconGroup />
+      <NodeIconGroup />
     </section>
   );
 }

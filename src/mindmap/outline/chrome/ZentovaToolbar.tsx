@@ -4,16 +4,22 @@ import { Icon } from '../../../common/ui/icons/Icon';
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
 import { PLATFORM } from '../../base/pageConstants';
 import { mindMapIcons } from '../../base/ui/mindMapIcons';
-import { openAIDialog } from '../ai/outlineAI';
+import { handleUseAI } from '../ai/outlineAI';
 import { TOOLBAR_ITEM_CLASSNAME } from '../constants';
-import { decreaseIndent, increaseIndent, onEdited, stepByToolbar } from '../editing/nodeChanges';
+import { handleDecreaseIndent, handleIncreaseIndent, onEdited, stepByToolbar } from '../editing/nodeChanges';
 import { i18n } from '../i18n';
 import { appStore } from '../store/appStore';
 import { isLocked, type OutlineState } from '../store/OutlineState';
 import { track } from '../store/report';
-import { aiConfigSelector, isMindmapInBrimLeafSelector } from '../store/selectors';
-import { IconGroup } from './IconGroup';
+import {
+  aiConfigSelector,
+  canRedo,
+  canUndo,
+  isMindmapInBrimLeafSelector,
+  toolbarStatusSelector,
+} from '../store/selectors';
 import { indentIcons } from './indentIcons';
+import { NodeIconGroup } from './NodeIconGroup';
 
 const insertion = (event: string, label: string) =>
   onEdited(id => {
@@ -23,7 +29,7 @@ const insertion = (event: string, label: string) =>
     eventManager?.dispatch(event, id);
   });
 
-function Insertions() {
+function InsertActionGroup() {
   const hasNoImages = useSelector(isMindmapInBrimLeafSelector);
   const row = (key: string, icon: IconSymbol, run: () => void) => (
     <button type="button" className="outline__insertion" onClick={run}>
@@ -50,34 +56,34 @@ interface Tool {
 }
 
 const tools: readonly Tool[] = [
-  { id: 'AI', tooltip: 'Toolbar.AI', name: 'AI', icon: mindMapIcons.ai, run: openAIDialog },
+  { id: 'AI', tooltip: 'Toolbar.AI', name: 'AI', icon: mindMapIcons.ai, run: handleUseAI },
   {
     id: 'IncreaseIndent',
     tooltip: 'Toolbar.indent.increase',
     name: 'indent--increase',
     icon: indentIcons.increase,
-    run: onEdited(increaseIndent),
+    run: onEdited(handleIncreaseIndent),
   },
   {
     id: 'DecreaseIndent',
     tooltip: 'Toolbar.indent.decrease',
     name: 'indent--decrease',
     icon: indentIcons.decrease,
-    run: onEdited(decreaseIndent),
+    run: onEdited(handleDecreaseIndent),
   },
   {
     id: 'AddNodeIcon',
     tooltip: 'Toolbar.addIcon',
     name: 'face',
     icon: mindMapIcons.smile,
-    popover: <IconGroup />,
+    popover: <NodeIconGroup />,
   },
   {
     id: 'InsertSomething',
     tooltip: 'Toolbar.insertSomething',
     name: 'link',
     icon: mindMapIcons.insert,
-    popover: <Insertions />,
+    popover: <InsertActionGroup />,
   },
   {
     id: 'Undo',
@@ -96,12 +102,15 @@ const tools: readonly Tool[] = [
 ];
 
 function ToolbarItem({ id, tooltip, name, icon, run, popover }: Tool) {
-  const isEnabled = useSelector(({ past, future, toolbar, hasWrittenText }: OutlineState) => {
-    if (id === 'Undo') return past.length > 0 || hasWrittenText;
-    if (id === 'Redo') return future.length > 0;
-    return Boolean(toolbar[`could${id}`]);
+  const isEnabled = useSelector((state: OutlineState) => {
+    if (id === 'Undo') return canUndo(state);
+    if (id === 'Redo') return canRedo(state);
+    return Boolean(toolbarStatusSelector(state)[`could${id}`]);
   });
   const [isOpen, setOpen] = useState(false);
+  // Once made, the popover stays, so that it can fade out.
+  const [hasOpened, setOpened] = useState(false);
+  if (isOpen && isEnabled && !hasOpened) setOpened(true);
   const [isHinting, setHinting] = useState(false);
   const item = useRef<HTMLDivElement>(null);
   useEffect(() => {
@@ -134,10 +143,13 @@ function ToolbarItem({ id, tooltip, name, icon, run, popover }: Tool) {
           {label}
         </span>
       )}
-      {popover && isOpen && isEnabled && (
+      {popover && hasOpened && (
         // biome-ignore lint/a11y/noStaticElementInteractions: what is in it takes keys and clicks.
         // biome-ignore lint/a11y/useKeyWithClickEvents: see above.
-        <div className="outline__toolbar-popover" onClick={() => setOpen(false)}>
+        <div
+          className={`outline__toolbar-popover${isOpen && isEnabled ? '' : ' hide'}`}
+          onClick={() => setOpen(false)}
+        >
           {popover}
         </div>
       )}

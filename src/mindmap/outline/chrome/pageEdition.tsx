@@ -1,6 +1,6 @@
 import { pasteFromBrowser } from '../commands/clipboard';
 import type { Edition } from '../Edition';
-import { pressBackspace } from '../editing/pressBackspace';
+import { handlePressDelete } from '../editing/handlePressDelete';
 import { pressEnter } from '../editing/pressEnter';
 import { BottomBar } from './BottomBar';
 import { ZentovaToolbar } from './ZentovaToolbar';
@@ -16,5 +16,5 @@ export const pageEdition: Edition = {
   isStandalone: false,
   paste: pasteFromBrowser,
   pressEnter,
-  pressBackspace,
+  handlePressDelete,
 };

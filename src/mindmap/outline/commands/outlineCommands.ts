@@ -4,7 +4,7 @@ import type { CommandTable } from '../../base/EditorDelegator';
 import { pageObject } from '../../base/pageObject';
 import type { MindMapRoot } from '../../base/tree/treeRecord';
 import { generateBlockVqml } from '../../base/tree/treeStorage';
-import { EditFinished, EditNodeMark } from '../constants';
+import { DeleteNode, EditFinished, EditNodeMark } from '../constants';
 import { toDataUrl } from '../picture/drawOutline';
 import {
   changeReadonlyStatus,
@@ -60,7 +60,7 @@ const setting =
 
 /** What the host can have done, by the names that it sends; the mind map knows the same ones. */
 const execs = {
-  deletenode: deleteNode,
+  [DeleteNode]: deleteNode,
   decreaseindent: outdentNode,
   increaseindent: indentNode,
   undo,

@@ -1,5 +1,5 @@
 import { isMobile } from '../../base/platform';
-import { decreaseIndent, increaseIndent, removeNode } from '../editing/nodeChanges';
+import { handleDecreaseIndent, handleIncreaseIndent, removeNode } from '../editing/nodeChanges';
 import * as actions from '../store/actions';
 import { appStore } from '../store/appStore';
 import { report, reportStatus, track, trackInNote } from '../store/report';
@@ -23,8 +23,8 @@ const indent = (change: (id: string) => boolean, action: string, inNote: string)
   else track(action, 'mode_outline');
   return true;
 };
-export const indentNode = indent(increaseIndent, 'click_indent_right', 'tab_with_indent');
-export const outdentNode = indent(decreaseIndent, 'click_indent_lift', 'tab_with_outdent');
+export const indentNode = indent(handleIncreaseIndent, 'click_indent_right', 'tab_with_indent');
+export const outdentNode = indent(handleDecreaseIndent, 'click_indent_lift', 'tab_with_outdent');
 
 const step = (action: typeof actions.undo | typeof actions.redo, label: string) => (): boolean => {
   dispatch(action());

@@ -9,7 +9,7 @@ import { appStore } from '../store/appStore';
 import { reportStatus } from '../store/report';
 import { getNextNodeBasedOn, getPreviousNodeBasedOn } from '../tree/shownNodes';
 import { isAtEdgeLine, isTextEmpty } from './caretPlaces';
-import { decreaseIndent, increaseIndent, linkOf } from './nodeChanges';
+import { handleDecreaseIndent, handleIncreaseIndent, linkOf } from './nodeChanges';
 
 const { dispatch, getState } = appStore;
 
@@ -32,12 +32,12 @@ export function takeOverInput(id: string, editor: RichTextEditor, edition: Editi
   };
   editor.insertBreak = () => edition.pressEnter(id, editor);
   editor.deleteBackward = unit => {
-    if (!edition.pressBackspace(id, editor)) deleteBackward(unit);
+    if (!edition.handlePressDelete(id, editor)) deleteBackward(unit);
   };
 }
 
 /** First the whole text of the node being written, then every node. */
-export function selectMore(editor: RichTextEditor): void {
+export function handleSelectAll(editor: RichTextEditor): void {
   const selected = editor.selection && Editor.string(editor, editor.selection);
   if (isTextEmpty(editor) || selected === Editor.string(editor, [])) {
     document.getSelection()?.removeAllRanges();
@@ -59,7 +59,7 @@ function keysOf(id: string, edition: Edition): Record<string, HotkeyHandler> {
       if (change(id)) reportStatus(id, { relatedUrl: linkOf(id) });
     };
 
-  const breakLine: HotkeyHandler = (event, editor) => {
+  const handleCreateNewLine: HotkeyHandler = (event, editor) => {
     event.preventDefault();
     if (isAtEmptyText(editor)) {
       const [item] = Editor.nodes(editor, { match: node => (node as Element).type === 'list-item' });
@@ -85,16 +85,16 @@ function keysOf(id: string, edition: Edition): Record<string, HotkeyHandler> {
       event.preventDefault();
       edition.pressEnter(id, editor);
     },
-    'mod+enter': breakLine,
-    'shift+enter': breakLine,
+    'mod+enter': handleCreateNewLine,
+    'shift+enter': handleCreateNewLine,
     backspace(event, editor) {
-      if (edition.pressBackspace(id, editor)) event.preventDefault();
+      if (edition.handlePressDelete(id, editor)) event.preventDefault();
     },
-    tab: indent(increaseIndent),
-    'shift+tab': indent(decreaseIndent),
+    tab: indent(handleIncreaseIndent),
+    'shift+tab': indent(handleDecreaseIndent),
     'mod+a'(event, editor) {
       event.preventDefault();
-      selectMore(editor);
+      handleSelectAll(editor);
     },
     'mod+z': stepBack('undo'),
     'shift+mod+z': stepBack('redo'),

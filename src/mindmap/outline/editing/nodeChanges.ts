@@ -7,7 +7,7 @@ import { getPreviousNodeBasedOn, neighboursOf } from '../tree/shownNodes';
 const { dispatch, getState } = appStore;
 
 /** Moves a node below the one before it. */
-export function increaseIndent(id: string): boolean {
+export function handleIncreaseIndent(id: string): boolean {
   const { parent, previousSibling } = neighboursOf(getState().data, id);
   if (!previousSibling || !parent) return false;
   dispatch(
@@ -17,7 +17,7 @@ export function increaseIndent(id: string): boolean {
 }
 
 /** Moves the last node of its parent out behind the parent. */
-export function decreaseIndent(id: string): boolean {
+export function handleDecreaseIndent(id: string): boolean {
   const { parent, grandParent, nextSibling } = neighboursOf(getState().data, id);
   if (nextSibling || !parent || !grandParent) return false;
   dispatch(
@@ -34,7 +34,7 @@ export function removeNode(id: string, deletion?: actions.Deletion): boolean {
 }
 
 /** Deletes a node; writing goes on in the one above. */
-export function removeAndGoUp(id: string, { keepsRemark = false } = {}): boolean {
+export function handleDeleteNode(id: string, { keepsRemark = false } = {}): boolean {
   const above = getPreviousNodeBasedOn(getState().data, id)?.id;
   if (!above || !removeNode(id, { heirId: keepsRemark ? above : undefined })) return false;
   dispatch(actions.editNode(above));
@@ -42,7 +42,7 @@ export function removeAndGoUp(id: string, { keepsRemark = false } = {}): boolean
 }
 
 /** Joins a text to the one above, as one step. The central topic takes nothing in. */
-export function mergeIntoPrevious(id: string, content: RichTextValue): boolean {
+export function handleBackspaceContentNotEmpty(id: string, content: RichTextValue): boolean {
   const { data } = getState();
   const above = getPreviousNodeBasedOn(data, id)?.id;
   if (!above || above === data.id) return false;

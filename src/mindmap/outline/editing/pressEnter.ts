@@ -7,7 +7,7 @@ import { reportStatus } from '../store/report';
 import { checkChildrenExist } from '../tree/findNodeById';
 import { neighboursOf } from '../tree/shownNodes';
 import { isAtEnd, isAtStart, isTextEmpty } from './caretPlaces';
-import { decreaseIndent } from './nodeChanges';
+import { handleDecreaseIndent } from './nodeChanges';
 import { splitText } from './splitText';
 
 const { dispatch, getState } = appStore;
@@ -42,20 +42,20 @@ export function splitNode(node: MindMapNode, editor: RichTextEditor): void {
 }
 
 /** An empty last node moves out; others go on in a new one. */
-function enterInEmptyText(node: MindMapNode): void {
+function handleContentIsEmpty(node: MindMapNode): void {
   const { nextSibling } = neighboursOf(getState().data, node.id);
   if (checkChildrenExist(node) && nextSibling) dispatch(appendChildNode(node.id, emptyContent));
-  else if (decreaseIndent(node.id)) reportStatus(node.id, { relatedUrl: node.relatedUrl });
+  else if (handleDecreaseIndent(node.id)) reportStatus(node.id, { relatedUrl: node.relatedUrl });
   else goOnBeside(node, emptyContent);
 }
 
 /** What Enter does: the rule is for texts that aren't empty. */
-export function enteringWith(enterInText: (node: MindMapNode, editor: RichTextEditor) => void) {
+export function enteringWith(handleContentIsNotEmpty: (node: MindMapNode, editor: RichTextEditor) => void) {
   return (id: string, editor: RichTextEditor): void => {
     const { node } = neighboursOf(getState().data, id);
     if (!node) return;
-    if (isTextEmpty(editor)) enterInEmptyText(node);
-    else enterInText(node, editor);
+    if (isTextEmpty(editor)) handleContentIsEmpty(node);
+    else handleContentIsNotEmpty(node, editor);
   };
 }
 

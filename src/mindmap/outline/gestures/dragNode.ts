@@ -18,11 +18,11 @@ function pageElement(id: string, parent: Element): HTMLElement {
 /** Takes a node by its point to another place. */
 export class NodeDragging {
   private dragged: HTMLElement | null = null;
-  private targetId = '';
-  private position: NodeDrop['position'] = 'before';
+  private dragTargetNodeId = '';
+  private dragPosition: NodeDrop['position'] = 'before';
   private frame = 0;
 
-  get isRunning(): boolean {
+  get isDragging(): boolean {
     return this.dragged !== null;
   }
 
@@ -52,48 +52,48 @@ export class NodeDragging {
     const target = nodeElementOf(document.elementFromPoint(x, y));
     const row = target?.firstElementChild;
     if (!target || !row || target.classList.contains(ROOT_NODE_CLASSNAME) || dragged.contains(target)) {
-      this.targetId = '';
+      this.dragTargetNodeId = '';
       document.getElementById(DRAG_LINE_ID)?.remove();
       return;
     }
-    this.targetId = target.id;
+    this.dragTargetNodeId = target.id;
     const text = row.querySelector('.outline__row') ?? row;
     const box = row.getBoundingClientRect();
     const { left: start, top, height } = text.getBoundingClientRect();
-    if (y < top + height / 2) this.position = 'before';
-    else this.position = x > start + 15 ? 'child' : 'after';
+    if (y < top + height / 2) this.dragPosition = 'before';
+    else this.dragPosition = x > start + 15 ? 'child' : 'after';
     const edge = { before: box.top, child: box.bottom, after: target.getBoundingClientRect().bottom };
-    const from = start + (this.position === 'child' ? 20 : 0);
+    const from = start + (this.dragPosition === 'child' ? 20 : 0);
     Object.assign(pageElement(DRAG_LINE_ID, document.body).style, {
-      top: `${edge[this.position] + window.scrollY}px`,
+      top: `${edge[this.dragPosition] + window.scrollY}px`,
       left: `${from + window.scrollX}px`,
       width: `${Math.max(box.right - from, 40)}px`,
     });
   }
 
   drop(): void {
-    const { dragged, targetId, position } = this;
+    const { dragged, dragTargetNodeId, dragPosition } = this;
     const baseParent = neighboursOf(getState().data, dragged?.id ?? '').parent;
-    const targetParent = neighboursOf(getState().data, targetId).parent;
-    this.reset();
-    if (!dragged || !baseParent || !targetParent || dragged.id === targetId) return;
+    const targetParent = neighboursOf(getState().data, dragTargetNodeId).parent;
+    this.resetDragStatus();
+    if (!dragged || !baseParent || !targetParent || dragged.id === dragTargetNodeId) return;
     dispatch(
       dragNode({
-        position,
+        position: dragPosition,
         baseNodeId: dragged.id,
         baseNodeParentId: baseParent.id,
-        targetNodeId: targetId,
+        targetNodeId: dragTargetNodeId,
         targetNodeParentId: targetParent.id,
       }),
     );
   }
 
-  reset(): void {
+  resetDragStatus(): void {
     cancelAnimationFrame(this.frame);
     this.dragged?.classList.remove('dragging');
     this.dragged = null;
-    this.targetId = '';
-    this.position = 'before';
+    this.dragTargetNodeId = '';
+    this.dragPosition = 'before';
     document.body.classList.remove('outline--dragging');
     for (const id of [DRAG_LINE_ID, DRAG_MODAL_ID]) document.getElementById(id)?.remove();
   }

@@ -11,7 +11,7 @@ import { NodeSelecting } from './selectNodes';
 
 const { dispatch, getState } = appStore;
 
-function onKeyDown(event: KeyboardEvent): void {
+function handleKeyDown(event: KeyboardEvent): void {
   const isInField = (event.target as Element).closest?.('input, textarea');
   // The key belongs to the word that is being composed.
   if (event.isComposing) return;
@@ -33,7 +33,7 @@ export function listenToTree(): () => void {
   const listening = new AbortController();
   const { signal } = listening;
 
-  const onDown = (event: PointerEvent) => {
+  const handleMouseDown = (event: PointerEvent) => {
     const target = event.target as Element;
     if (!event.isPrimary || target.closest('[data-outline-chrome]')) return;
     const point = target.closest(`.${DRAG_HOTSPOT_CLASS_NAME}`);
@@ -44,37 +44,37 @@ export function listenToTree(): () => void {
       dragging.start(point);
     } else if (isInText && !isRight) {
       // A finger scrolls.
-      if (event.pointerType !== 'touch') selecting.start(target);
+      if (event.pointerType !== 'touch') selecting.handleSelectStart(target);
     } else if (!(isRight && hasSelection(getState())) && !opensText(target) && !point) {
       dispatch(cancelAllSelectedNodes());
       report('toolbarStatus', { hidden: true });
       if (isMobile(getState().platform)) report('focusChanged', { focus: 0 });
     }
   };
-  const onMove = (event: PointerEvent) => {
-    if (dragging.isRunning) dragging.move(event);
-    else if (selecting.isRunning && event.buttons) selecting.extend(event);
+  const handleMouseMove = (event: PointerEvent) => {
+    if (dragging.isDragging) dragging.move(event);
+    else if (selecting.isSelecting && event.buttons) selecting.handleSelect(event);
   };
-  const onUp = () => {
-    if (dragging.isRunning) dragging.drop();
-    else selecting.end();
+  const handleMouseUp = () => {
+    if (dragging.isDragging) dragging.drop();
+    else selecting.handleSelectEnd();
   };
 
-  container?.addEventListener('pointerdown', onDown, { signal });
-  document.addEventListener('keydown', onKeyDown, { signal });
-  window.addEventListener('pointermove', onMove, { signal });
-  window.addEventListener('pointerup', onUp, { signal });
+  container?.addEventListener('pointerdown', handleMouseDown, { signal });
+  document.addEventListener('keydown', handleKeyDown, { signal });
+  window.addEventListener('pointermove', handleMouseMove, { signal });
+  window.addEventListener('pointerup', handleMouseUp, { signal });
   window.addEventListener(
     'pointercancel',
     () => {
-      dragging.reset();
-      selecting.end();
+      dragging.resetDragStatus();
+      selecting.handleSelectEnd();
     },
     { signal },
   );
   return () => {
     listening.abort();
-    dragging.reset();
-    selecting.end();
+    dragging.resetDragStatus();
+    selecting.handleSelectEnd();
   };
 }

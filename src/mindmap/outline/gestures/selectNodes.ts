@@ -14,19 +14,19 @@ const isSelected = (id: string) => getState().selectedGroup.has(id);
 
 /** Selects the nodes that the pointer passes, from the one that was pressed onwards. */
 export class NodeSelecting {
-  private base: HTMLElement | null = null;
-  private direction?: 'up' | 'down';
+  private selectedBaseNode: HTMLElement | null = null;
+  private selectingDirection?: 'up' | 'down';
 
-  start(pressed: Element): void {
-    this.base = nodeElementOf(pressed);
+  handleSelectStart(pressed: Element): void {
+    this.selectedBaseNode = nodeElementOf(pressed);
   }
 
-  get isRunning(): boolean {
-    return this.base !== null;
+  get isSelecting(): boolean {
+    return this.selectedBaseNode !== null;
   }
 
-  extend(event: PointerEvent): void {
-    const { base } = this;
+  handleSelect(event: PointerEvent): void {
+    const base = this.selectedBaseNode;
     const node = nodeElementOf(event.target as Element);
     const content = node?.querySelector(`.${NODE_CONTENT_CLASSNAME}`);
     if (!base || !node || !content) return;
@@ -43,7 +43,7 @@ export class NodeSelecting {
     }
     const isBelow =
       top > (base.querySelector(`.${NODE_CONTENT_CLASSNAME}`) ?? base).getBoundingClientRect().top;
-    this.direction = isBelow ? 'down' : 'up';
+    this.selectingDirection = isBelow ? 'down' : 'up';
     this.takeBase(base.id);
     if (isBelow ? y < top + 10 : y > top + height - 5) {
       if (isSelected(id)) dispatch(removeFromSelectedGroup(id));
@@ -63,11 +63,11 @@ export class NodeSelecting {
     if (id !== data.id && !isSelected(id)) dispatch(addToSelectedGroup(id));
   }
 
-  end(): void {
-    if (!this.base) return;
-    if (this.direction === 'up') dispatch(reverseSelectedGroup());
-    this.base = null;
-    this.direction = undefined;
+  handleSelectEnd(): void {
+    if (!this.selectedBaseNode) return;
+    if (this.selectingDirection === 'up') dispatch(reverseSelectedGroup());
+    this.selectedBaseNode = null;
+    this.selectingDirection = undefined;
     if (getState().selectedGroup.size) dispatch(selectNodesEnd());
   }
 }

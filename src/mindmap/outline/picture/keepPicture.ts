@@ -27,7 +27,7 @@ function pause(): number {
 /** Keeps a picture of the outline in the store, from now on and after every change of its looks. */
 export function keepPicture(life: NoteLife): void {
   let latest = 0;
-  const draw = async () => {
+  const saveImage = async () => {
     latest += 1;
     const turn = latest;
     try {
@@ -41,7 +41,7 @@ export function keepPicture(life: NoteLife): void {
     }
   };
 
-  let stopWaiting: Untie = life.setTimeout(draw);
+  let stopWaiting: Untie = life.setTimeout(saveImage);
   let known = getState();
   const follow = () => {
     const before = known;
@@ -49,7 +49,7 @@ export function keepPicture(life: NoteLife): void {
     const looks = ['data', 'writings', 'theme', 'resourcesBaseUrlList'] as const;
     if (looks.every(field => known[field] === before[field])) return;
     stopWaiting();
-    stopWaiting = life.setTimeout(draw, pause());
+    stopWaiting = life.setTimeout(saveImage, pause());
   };
   life.onEnd(appStore.subscribe(follow));
   if (known.isStandalone) life.onEnd(() => keepInSession(''));

@@ -4,12 +4,13 @@ import { Icon } from '../../../common/ui/icons/Icon';
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
 import { mindMapIcons } from '../../base/ui/mindMapIcons';
 import { indentIcons } from '../chrome/indentIcons';
-import { decreaseIndent, increaseIndent, onEdited, stepByToolbar } from '../editing/nodeChanges';
+import { handleDecreaseIndent, handleIncreaseIndent, onEdited, stepByToolbar } from '../editing/nodeChanges';
 import { i18n } from '../i18n';
 import { batchRemoveNodes } from '../store/actions';
 import { appStore } from '../store/appStore';
 import { hasSelection, type OutlineState } from '../store/OutlineState';
 import { report, track, trackInNote } from '../store/report';
+import { canRedo, canUndo, readonlySelector } from '../store/selectors';
 import { deleteEdited } from './deleteEdited';
 import './toolbar.css';
 import { OVERFLOWED_TOOLBAR_ITEM_CLASS, TOOLBAR_ITEM_CLASSNAME } from '../constants';
@@ -41,7 +42,7 @@ const tools: readonly Tool[] = [
     icon: mindMapIcons.undo,
     run: () => stepByToolbar('undo'),
     label: 'tab_with_repeal',
-    isEnabled: ({ past, hasWrittenText }) => past.length > 0 || hasWrittenText,
+    isEnabled: canUndo,
   },
   {
     tooltip: 'Toolbar.redo',
@@ -49,13 +50,13 @@ const tools: readonly Tool[] = [
     icon: mindMapIcons.redo,
     run: () => stepByToolbar('redo'),
     label: 'tab_with_back',
-    isEnabled: ({ future }) => future.length > 0,
+    isEnabled: canRedo,
   },
   {
     tooltip: 'Toolbar.indent.increase',
     id: 'indent--increase',
     icon: indentIcons.increase,
-    run: onEdited(increaseIndent),
+    run: onEdited(handleIncreaseIndent),
     label: 'tab_with_indent',
     isEnabled: ({ toolbar }) => toolbar.couldIncreaseIndent,
   },
@@ -63,7 +64,7 @@ const tools: readonly Tool[] = [
     tooltip: 'Toolbar.indent.decrease',
     id: 'indent--decrease',
     icon: indentIcons.decrease,
-    run: onEdited(decreaseIndent),
+    run: onEdited(handleDecreaseIndent),
     label: 'tab_with_outdent',
     isEnabled: ({ toolbar }) => toolbar.couldDecreaseIndent,
   },
@@ -93,7 +94,7 @@ function ToolButton({
   isEnabled,
   isOverflowed,
 }: Tool & { isOverflowed?: boolean }) {
-  const enabled = useSelector((state: OutlineState) => !state.readonly && isEnabled(state));
+  const enabled = useSelector((state: OutlineState) => !readonlySelector(state) && isEnabled(state));
   return (
     <button
       type="button"
@@ -140,10 +141,10 @@ function Tab({ mode, icon, onClick }: { mode: string; icon: IconSymbol; onClick?
 /** The desktop's tools, above the outline. Those that find no room show while the pointer is on "»". */
 export function Toolbar() {
   const section = useRef<HTMLDivElement>(null);
-  const [room, setRoom] = useState(tools.length);
+  const [lastVisibleIndex, setLastVisibleIndex] = useState(tools.length - 1);
   useEffect(() => {
     const observer = new ResizeObserver(([{ contentRect }]) =>
-      setRoom(Math.floor(contentRect.width / buttonWidth)),
+      setLastVisibleIndex(Math.floor(contentRect.width / buttonWidth) - 1),
     );
     if (section.current) observer.observe(section.current);
     return () => observer.disconnect();
@@ -154,17 +155,17 @@ export function Toolbar() {
       <Tab mode="outline" icon={mindMapIcons.outline} />
       <div ref={section} className="outline__top-tools">
         {tools.map((tool, i) => (
-          <ToolButton key={tool.id} {...tool} isOverflowed={i >= room} />
+          <ToolButton key={tool.id} {...tool} isOverflowed={i > lastVisibleIndex} />
         ))}
       </div>
       <div className="outline__more">
-        {room < tools.length && (
+        {lastVisibleIndex < tools.length - 1 && (
           <>
             <button type="button" aria-label={i18n.getString('Toolbar.more')} aria-haspopup="true">
               »
             </button>
             <div className="outline__more-tools">
-              {tools.slice(room).map(tool => (
+              {tools.slice(lastVisibleIndex + 1).map(tool => (
                 <ToolButton key={tool.id} {...tool} />
               ))}
             </div>

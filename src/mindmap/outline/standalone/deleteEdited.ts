@@ -1,6 +1,6 @@
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import { isTextEmpty } from '../editing/caretPlaces';
-import { removeAndGoUp, removeNode } from '../editing/nodeChanges';
+import { handleDeleteNode, removeNode } from '../editing/nodeChanges';
 import { editNode } from '../store/actions';
 import { appStore } from '../store/appStore';
 import { checkChildrenExist, findNodeById } from '../tree/findNodeById';
@@ -12,14 +12,14 @@ const { dispatch, getState } = appStore;
 export function deleteEdited(id: string, { keepsRemark = false } = {}): boolean {
   const { data } = getState();
   const next = getNextSiblingNodeBasedOn(data, id);
-  if (!next) return removeAndGoUp(id, { keepsRemark });
+  if (!next) return handleDeleteNode(id, { keepsRemark });
   removeNode(id, { heirId: keepsRemark ? getPreviousNodeBasedOn(data, id)?.id : undefined });
   dispatch(editNode(next.id, 'start'));
   return true;
 }
 
 /** Only an empty node without children goes; texts are never joined. */
-export function pressBackspace(id: string, editor: RichTextEditor): boolean {
+export function handlePressDelete(id: string, editor: RichTextEditor): boolean {
   const node = findNodeById(id, getState().data);
   if (!node || !isTextEmpty(editor) || checkChildrenExist(node)) return false;
   return deleteEdited(id, { keepsRemark: true });

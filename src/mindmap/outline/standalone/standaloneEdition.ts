@@ -1,7 +1,7 @@
 import { Editor, Transforms } from 'slate';
 import type { HotkeyHandler } from '../../base/richText/EditorProps';
 import type { Edition } from '../Edition';
-import { pressBackspace } from './deleteEdited';
+import { handlePressDelete } from './deleteEdited';
 import { pasteFromBrowser } from './pasteHtml';
 import { pressEnter } from './pressEnter';
 import { Toolbar } from './Toolbar';
@@ -27,7 +27,7 @@ export const standaloneEdition: Edition = {
   isStandalone: true,
   Tools: Toolbar,
   pressEnter,
-  pressBackspace,
+  handlePressDelete,
   keys,
   paste: pasteFromBrowser,
 };

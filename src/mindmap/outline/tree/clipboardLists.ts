@@ -1,11 +1,11 @@
 import { escapeMarkup } from '../../../common/text/escapeMarkup';
 import type { MindMapNode } from '../../base/tree/treeRecord';
 import { newNodeId } from '../../base/tree/walkTree';
-import { EMPTY_NODE_CONTENT_PLACEHOLDER } from '../constants';
+import { EMPTY_NODE_CONTENT_PLACEHOLDER, HTML_LIST_ELEMENT_NAME } from '../constants';
 import { findNodeById } from './findNodeById';
 import { withText, wordsOf } from './nodeText';
 
-export const isList = ({ nodeName }: Node) => nodeName === 'UL' || nodeName === 'OL';
+export const isList = ({ nodeName }: Node) => HTML_LIST_ELEMENT_NAME.has(nodeName);
 
 const nodeOf = (plain: string, parent: string): MindMapNode =>
   withText({ id: newNodeId(), parent }, { plain: plain.trim(), html: '' }, true);

@@ -27,7 +27,7 @@ export interface ItemProps {
 const { dispatch, getState } = appStore;
 
 /** A mouse button goes down on a row's content, or a finger has tapped it: one that scrolls doesn't count. */
-function press(event: MouseEvent, { id, relatedUrl }: MindMapNode): void {
+function handleItemClick(event: MouseEvent, { id, relatedUrl }: MindMapNode): void {
   const { editNodeId, isStandalone } = getState();
   report('focusChanged', { focus: 1 });
   reportStatus(id, { relatedUrl, canEditRichText: Boolean(editNodeId) });
@@ -42,7 +42,7 @@ function press(event: MouseEvent, { id, relatedUrl }: MindMapNode): void {
 
 function FoldingIcon({ id, isFolded }: { id: string; isFolded: boolean }) {
   const title = i18n.getString(isFolded ? 'Node.foldingIcon.fold' : 'Node.foldingIcon.unfold');
-  const toggle = (event: MouseEvent) => {
+  const handleFoldingIconClick = (event: MouseEvent) => {
     event.stopPropagation();
     dispatch(changeFoldingStatus({ nodeId: id, status: !isFolded }));
   };
@@ -54,7 +54,7 @@ function FoldingIcon({ id, isFolded }: { id: string; isFolded: boolean }) {
       aria-label={title}
       aria-expanded={!isFolded}
       tabIndex={-1}
-      onClick={toggle}
+      onClick={handleFoldingIconClick}
     />
   );
 }
@@ -76,7 +76,7 @@ function DragPoint({ isFolded, depth }: { isFolded: boolean; depth: number }) {
   );
 }
 
-function NodeText({ data }: { data: MindMapNode }) {
+function NodeContent({ data }: { data: MindMapNode }) {
   const { isStandalone } = useSettings().edition;
   const { html } = data;
   const className = `${NODE_CONTENT_CLASSNAME} outline__text`;
@@ -100,14 +100,14 @@ function NodeText({ data }: { data: MindMapNode }) {
 function NodeIcon({ id, icon }: { id: string; icon: string }) {
   const { readonly } = useSettings();
   if (!Object.hasOwn(nodeIcons, icon)) return null;
-  const onClick = (event: MouseEvent) => {
+  const handleNodeIconClick = (event: MouseEvent) => {
     const { x, y, width, height } = event.currentTarget.getBoundingClientRect();
     if (!readonly) report('nodeIconClicked', { data: { id, icon, pos: { x, y, width, height } } });
   };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the host's menu is for pointers.
     // biome-ignore lint/a11y/useKeyWithClickEvents: see above.
-    <span className="node__icon" onClick={onClick}>
+    <span className="node__icon" onClick={handleNodeIconClick}>
       <img src={nodeIcons[icon]} alt={icon} data-icon={icon} width={20} height={20} draggable={false} />
     </span>
   );
@@ -122,43 +122,44 @@ export const Item = memo(function Item({ data, depth }: ItemProps) {
   const { isStandalone } = edition;
   const focus = useEditFocus(id);
   const isWritten = focus !== undefined && focus !== 'image';
-  const [isMenuOpen, setMenuOpen] = useState(false);
-  if (isMenuOpen && !isWritten) setMenuOpen(false);
+  const [isMenuOpen, changeNodeMenuStatus] = useState(false);
+  if (isMenuOpen && !isWritten) changeNodeMenuStatus(false);
   const isFolded = hasFoldedChildren(data);
   const onPhone = isMobile(platform);
+  const shouldShowFoldingIcon = checkChildrenExist(data) && (onPhone || !readonly);
+  const showNodeMenu = isWritten && !isStandalone && !onPhone;
 
   const onText = (handle: (event: MouseEvent) => void) => (event: MouseEvent) => {
     if (!readonly && opensText(event.target as Element)) handle(event);
   };
-  const write = () => isWritten || dispatch(editNode(id));
-  const onContextMenu = () => isStandalone && getState().selectedGroup.size === 0 && write();
+  const handleItemContainerClick = () => isWritten || dispatch(editNode(id));
+  const onContextMenu = () =>
+    isStandalone && getState().selectedGroup.size === 0 && handleItemContainerClick();
   const link = hasFields(data.relatedUrl) && <ItemLink {...data} />;
 
   return (
     <div
       className={`outline__item${isWritten ? ' outline__item--edited' : ''}${isMenuOpen ? ' outline__item--menu' : ''}`}
     >
-      {checkChildrenExist(data) && (onPhone || !readonly) && <FoldingIcon id={id} isFolded={isFolded} />}
-      {isWritten && !isStandalone && !onPhone && (
-        <NodeMenu id={id} isOpen={isMenuOpen} setOpen={setMenuOpen} />
-      )}
+      {shouldShowFoldingIcon && <FoldingIcon id={id} isFolded={isFolded} />}
+      {showNodeMenu && <NodeMenu id={id} isOpen={isMenuOpen} setOpen={changeNodeMenuStatus} />}
       <DragPoint isFolded={isFolded} depth={depth} />
       {/* biome-ignore lint/a11y/noStaticElementInteractions: keys move between the texts. */}
       {/* biome-ignore lint/a11y/useKeyWithClickEvents: see above. */}
       <div
         className="outline__content"
-        onMouseDown={onText(event => press(event, data))}
-        onClick={onText(write)}
+        onMouseDown={onText(event => handleItemClick(event, data))}
+        onClick={onText(handleItemContainerClick)}
         onContextMenu={onText(onContextMenu)}
       >
         <div className="outline__row">
           {!isStandalone && link}
           {!isStandalone && data.icons?.map(icon => <NodeIcon key={icon} id={id} icon={icon} />)}
-          {isWritten ? <NodeEditor data={data} /> : <NodeText data={data} />}
+          {isWritten ? <NodeEditor data={data} /> : <NodeContent data={data} />}
           {isStandalone && link}
         </div>
         {!isStandalone && hasFields(data.relatedImage) && (
-          <ItemImage data={data} isSelected={focus === 'image'} />
+          <ItemImage data={data} isSelectImage={focus === 'image'} />
         )}
       </div>
     </div>

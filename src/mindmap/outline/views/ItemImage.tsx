@@ -13,9 +13,10 @@ import { pullImage, resizeFlag } from '../gestures/pullImage';
 import { i18n } from '../i18n';
 import { deleteImage, editNode } from '../store/actions';
 import { appStore } from '../store/appStore';
-import type { OutlineState } from '../store/OutlineState';
 import { report } from '../store/report';
+import { resourcesBaseUrlListSelector } from '../store/selectors';
 import { forgetImageWidth, getImageWidth, imageKey } from './imageWidths';
+import { outlineIcons } from './outlineIcons';
 import { useSettings } from './settings';
 
 const { dispatch, getState } = appStore;
@@ -49,13 +50,10 @@ const only = (run: () => void) => (event: MouseEvent) => {
 };
 
 /** A node's picture below its text. */
-export function ItemImage({ data, isSelected }: { data: MindMapNode; isSelected: boolean }) {
+export function ItemImage({ data, isSelectImage }: { data: MindMapNode; isSelectImage: boolean }) {
   const { id, relatedImage: { hash = '', url, thumb, width, height, resizeWidth, resizeHeight } = {} } = data;
   const { platform, readonly } = useSettings();
-  const baseUrl = useSelector(
-    ({ resourcesBaseUrlList }: OutlineState) =>
-      resourcesBaseUrlList.find(entry => entry.hash === hash)?.baseUrl,
-  );
+  const baseUrl = useSelector(resourcesBaseUrlListSelector).find(entry => entry.hash === hash)?.baseUrl;
   const [isPulled, setPulled] = useState(false);
   const box = useRef<HTMLDivElement>(null);
   const picture = useRef<HTMLImageElement>(null);
@@ -69,12 +67,12 @@ export function ItemImage({ data, isSelected }: { data: MindMapNode; isSelected:
   useLayoutEffect(() => {
     const image = picture.current;
     const selection = document.getSelection();
-    if (!isSelected || group !== 'zentova' || !image) return;
+    if (!isSelectImage || group !== 'zentova' || !image) return;
     selection?.selectAllChildren(image);
     return () => {
       if (selection?.focusNode === image) selection.removeAllRanges();
     };
-  }, [isSelected, group]);
+  }, [isSelectImage, group]);
 
   const select = () => {
     if (readonly || (group === 'zentova' && localStore.getItem(resizeFlag))) return;
@@ -94,8 +92,8 @@ export function ItemImage({ data, isSelected }: { data: MindMapNode; isSelected:
   };
 
   const shownWidth = resizeWidth || width || getImageWidth(imageKey(id));
-  const hasHandles = isSelected && group !== 'mobile';
-  const hasButtons = isSelected && group === 'mobile';
+  const hasHandles = isSelectImage && group !== 'mobile';
+  const hasButtons = isSelectImage && group === 'mobile';
   const look = hasButtons ? ' mobile_hover' : hasHandles && !isPulled ? ' pc_selected' : '';
   const button = (name: string, icon: IconSymbol, key: string, run: () => void) => (
     <button type="button" id={`image__${name}`} aria-label={i18n.getString(key)} onClick={only(run)}>
@@ -135,7 +133,7 @@ export function ItemImage({ data, isSelected }: { data: MindMapNode; isSelected:
             aria-label={i18n.getString('Node.remove')}
             onClick={only(remove)}
           >
-            <Icon icon={mindMapIcons.close} size={13} />
+            <Icon icon={outlineIcons.del_img} size={17} />
           </button>
           <button
             type="button"
@@ -144,7 +142,9 @@ export function ItemImage({ data, isSelected }: { data: MindMapNode; isSelected:
             tabIndex={-1}
             onPointerDown={press => pullImage(press, data, box.current!, setPulled)}
             onClick={event => event.stopPropagation()}
-          />
+          >
+            <Icon icon={outlineIcons.resize_img} size={17} />
+          </button>
         </div>
       )}
       {hasButtons && (

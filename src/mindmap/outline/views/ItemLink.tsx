@@ -14,8 +14,17 @@ import { outlineIcons } from './outlineIcons';
 import { useSettings } from './settings';
 
 const leaveTime = 200;
+/** With less room than this on the badge's right, the card opens to the left. */
+const cardRoom = 200;
 
-function LinkCard({ id, link, isAtEnd }: { id: string; link: RelatedUrl; isAtEnd: boolean }) {
+interface ItemLinkModalProps {
+  id: string;
+  link: RelatedUrl;
+  /** Of a card that opens to the left: where it ends, counted from the badge's right edge. */
+  right?: number;
+}
+
+function ItemLinkModal({ id, link, right }: ItemLinkModalProps) {
   const { isStandalone } = useSettings().edition;
   const edit = (event: MouseEvent) => {
     event.stopPropagation();
@@ -35,36 +44,43 @@ function LinkCard({ id, link, isAtEnd }: { id: string; link: RelatedUrl; isAtEnd
   );
   const text = link.title || link.url;
   return (
-    <span className={`outline__link-card${isAtEnd ? ' outline__link-card--end' : ''}`} data-outline-chrome>
+    <span
+      className="outline__link-card"
+      style={right === undefined ? undefined : { left: 'auto', right }}
+      data-outline-chrome
+    >
       <span className="outline__link-text" title={text}>
         {text}
       </span>
-      {button('Template.modal.edit', outlineIcons.editLink, edit)}
-      {button('Template.modal.delete', outlineIcons.unlink, remove)}
+      {button('Template.modal.edit', outlineIcons.edit_link, edit)}
+      {button('Template.modal.delete', outlineIcons.del_link, remove)}
     </span>
   );
 }
 
 /** Opens a node's link, and says under the pointer where it leads. */
 export function ItemLink({ id, relatedUrl: link }: MindMapNode) {
-  const { platform, readonly } = useSettings();
+  const { platform, readonly, edition } = useSettings();
   const [isOpen, setOpen] = useState(false);
-  const [isAtEnd, setAtEnd] = useState(false);
+  const [right, setRight] = useState<number>();
   const area = useRef<HTMLSpanElement>(null);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const onPhone = isMobile(platform);
   if (!link || addressRuns(link.url)) return null;
 
-  const hover = (isEntering: boolean) => () => {
+  const toggleHoverStatus = (isEntering: boolean) => () => {
     const rect = area.current?.getBoundingClientRect();
     if (readonly || onPhone || !rect) return;
-    setAtEnd(window.innerWidth - rect.right < 200);
+    const offsetRight = window.innerWidth - rect.right;
+    const row = area.current?.parentElement?.getBoundingClientRect();
+    const end = row && !edition.isStandalone ? row.right : rect.right;
+    setRight(offsetRight < cardRoom ? rect.right - end : undefined);
     if (isEntering && document.getElementById(DRAG_LINE_ID)) return;
     clearTimeout(timer.current);
     timer.current = setTimeout(() => setOpen(isEntering), isEntering ? 0 : leaveTime);
   };
 
-  const open = (event: MouseEvent) => {
+  const handleItemLinkClick = (event: MouseEvent) => {
     event.stopPropagation();
     if (readonly && !onPhone) return;
     let relatedUrl = link;
@@ -80,11 +96,20 @@ export function ItemLink({ id, relatedUrl: link }: MindMapNode) {
   const isOutside = link.type === 'link';
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the card is an addition to the button.
-    <span ref={area} className="outline__link" onMouseEnter={hover(true)} onMouseLeave={hover(false)}>
-      <button type="button" aria-label={isOutside ? 'external link' : 'note link'} onClick={open}>
-        <Icon icon={isOutside ? mindMapIcons.link : outlineIcons.note} size={18} />
+    <span
+      ref={area}
+      className="outline__link"
+      onMouseEnter={toggleHoverStatus(true)}
+      onMouseLeave={toggleHoverStatus(false)}
+    >
+      <button
+        type="button"
+        aria-label={isOutside ? 'external link' : 'note link'}
+        onClick={handleItemLinkClick}
+      >
+        <Icon icon={isOutside ? mindMapIcons.link : outlineIcons.note_link} size={isOutside ? 17 : 20} />
       </button>
-      {isOpen && !readonly && <LinkCard id={id} link={link} isAtEnd={isAtEnd} />}
+      {isOpen && !readonly && <ItemLinkModal id={id} link={link} right={right} />}
     </span>
   );
 }

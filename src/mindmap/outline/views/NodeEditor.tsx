@@ -15,10 +15,10 @@ import { i18n } from '../i18n';
 import { elementOfNode } from '../nodeElements';
 import { appStore } from '../store/appStore';
 import type { OutlineState } from '../store/OutlineState';
-import { aiConfigSelector } from '../store/selectors';
+import { aiConfigSelector, themeSelector } from '../store/selectors';
 import { isDarkTheme } from '../themeFor';
 import { markupOf } from '../tree/nodeText';
-import { onFormatMenu } from './onFormatMenu';
+import { handleEditorMenuClick } from './handleEditorMenuClick';
 import { useSettings } from './settings';
 
 /** At once, so that no key typed meanwhile gets lost. */
@@ -44,7 +44,7 @@ export function NodeEditor({ data }: { data: MindMapNode }) {
   const { platform, edition } = useSettings();
   const { id } = data;
   const hasAI = useSelector(aiConfigSelector)?.helpMeWriteEnabled === true;
-  const isDark = useSelector((state: OutlineState) => isDarkTheme(state.theme));
+  const isDark = isDarkTheme(useSelector(themeSelector));
   const closedTexts = useSelector((state: OutlineState) => state.closedTexts);
   const isRoot = appStore.getState().data.id === id;
   const options = useMemo(
@@ -74,7 +74,7 @@ export function NodeEditor({ data }: { data: MindMapNode }) {
         theme={isDark ? 'dark' : 'light'}
         platform={platform}
         showHoverMenu={!isMobile(platform) && !edition.isStandalone}
-        onMenuClick={onFormatMenu}
+        onMenuClick={handleEditorMenuClick}
         showAI={hasAI}
         {...options}
       />

@@ -7,7 +7,7 @@ import { liftOutOfLists } from '../../base/richText/richTextCommands';
 import { ColorPicker } from '../../base/ui/ColorPicker';
 import { mindMapIcons } from '../../base/ui/mindMapIcons';
 import { isFinishedActive } from '../commands/formatting';
-import { removeAndGoUp } from '../editing/nodeChanges';
+import { handleDeleteNode } from '../editing/nodeChanges';
 import { appStore } from '../store/appStore';
 import { track } from '../store/report';
 import { isDarkTheme } from '../themeFor';
@@ -45,28 +45,30 @@ const setMark = (format: string, value?: string) => () => {
 };
 
 const formats = [
-  { id: 'h1', text: 'H1', run: setType('h1', 'h1') },
-  { id: 'h2', text: 'H2', run: setType('h2', 'h2') },
-  { id: 'h3', text: 'H3', run: setType('h3', 'h3') },
-  { id: 'paragraph', text: '文字', sign: 'T', run: setType('paragraph', 'text') },
-  { id: 'bold', text: '加粗', icon: mindMapIcons.bold, run: setMark('bold') },
-  { id: 'italic', text: '斜体', icon: mindMapIcons.italic, run: setMark('italic') },
-  { id: 'underline', text: '下划线', icon: mindMapIcons.underline, run: setMark('underline') },
+  { id: 'h1', tooltipText: 'H1', run: setType('h1', 'h1') },
+  { id: 'h2', tooltipText: 'H2', run: setType('h2', 'h2') },
+  { id: 'h3', tooltipText: 'H3', run: setType('h3', 'h3') },
+  { id: 'paragraph', tooltipText: '文字', sign: 'T', run: setType('paragraph', 'text') },
+  { id: 'bold', tooltipText: '加粗', icon: mindMapIcons.bold, run: setMark('bold') },
+  { id: 'italic', tooltipText: '斜体', icon: mindMapIcons.italic, run: setMark('italic') },
+  { id: 'underline', tooltipText: '下划线', icon: mindMapIcons.underline, run: setMark('underline') },
 ] as const;
 
-/** Moves a panel up as far as it would hang out of the window. */
+/** Moves a panel up and to the left as far as it would hang out of the window. */
 function useInWindow(isShown: boolean) {
   const panel = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     if (!isShown || !panel.current) return;
-    const { top, bottom } = panel.current.getBoundingClientRect();
-    const lift = Math.min(bottom + 8 - window.innerHeight, top);
-    if (lift > 0) panel.current.style.marginTop = `${-lift}px`;
+    const { top, bottom, left, right } = panel.current.getBoundingClientRect();
+    const topDis = Math.min(bottom + 8 - window.innerHeight, top);
+    if (topDis > 0) panel.current.style.marginTop = `${-topDis}px`;
+    const leftDis = Math.min(right + 8 - document.documentElement.clientWidth, left);
+    if (leftDis > 0) panel.current.style.marginLeft = `${-leftDis}px`;
   }, [isShown]);
   return panel;
 }
 
-function Menu({ id, onClose }: { id: string; onClose: () => void }) {
+function Menu({ id, closeMenu }: { id: string; closeMenu: () => void }) {
   const [active, setActive] = useState('');
   const panel = useInWindow(true);
   const colours = useInWindow(active === 'color');
@@ -82,11 +84,11 @@ function Menu({ id, onClose }: { id: string; onClose: () => void }) {
     const { editor } = appStore.getState();
     log(editor && isFinishedActive(editor) ? 'undone' : 'done');
     run(EditFinished);
-    onClose();
+    closeMenu();
   };
   const remove = () => {
     log('delete');
-    removeAndGoUp(id);
+    handleDeleteNode(id);
   };
   return (
     <div ref={panel} className="outline__node-menu" role="menu">
@@ -94,8 +96,8 @@ function Menu({ id, onClose }: { id: string; onClose: () => void }) {
         {formats.map(format => (
           <button
             key={format.id}
-            title={format.text}
-            aria-label={format.text}
+            className="topItem"
+            aria-label={format.tooltipText}
             {...item(format.id, format.run)}
           >
             {'icon' in format ? (
@@ -103,20 +105,20 @@ function Menu({ id, onClose }: { id: string; onClose: () => void }) {
             ) : 'sign' in format ? (
               format.sign
             ) : (
-              format.text
+              format.tooltipText
             )}
           </button>
         ))}
-        <button title="完成" aria-label="完成" {...item('finished', finish)}>
+        <button className="topItem" aria-label="完成" {...item('finished', finish)}>
           <Icon icon={mindMapIcons.check} size={16} />
         </button>
       </div>
-      <button className="outline__node-action" {...item('color')}>
-        <Icon icon={mindMapIcons.textColor} size={16} />
+      <button className="bottomItem" {...item('color')}>
+        <Icon icon={mindMapIcons.textColor} size={15} />
         文字颜色
       </button>
-      <button className="outline__node-action" {...item('delete', remove)}>
-        <Icon icon={mindMapIcons.trash} size={16} />
+      <button className="bottomItem" {...item('delete', remove)}>
+        <Icon icon={mindMapIcons.trash} size={15} />
         删除
       </button>
       {active === 'color' && (
@@ -137,6 +139,22 @@ const keepEditing = (event: MouseEvent) => {
   event.stopPropagation();
 };
 
+function NodeMenuEntrance({ isOpen, clickHandle }: { isOpen: boolean; clickHandle(): void }) {
+  return (
+    <button
+      type="button"
+      className="outline__node-menu-entrance"
+      aria-label="…"
+      aria-haspopup="menu"
+      aria-expanded={isOpen}
+      onClick={() => {
+        clickHandle();
+        log('entrance');
+      }}
+    />
+  );
+}
+
 interface NodeMenuProps {
   id: string;
   isOpen: boolean;
@@ -155,18 +173,8 @@ export function NodeMenu({ id, isOpen, setOpen }: NodeMenuProps) {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the press itself does nothing here.
     <div ref={area} className="outline__node-menu-area" data-outline-chrome onMouseDown={keepEditing}>
-      <button
-        type="button"
-        className="outline__node-menu-entrance"
-        aria-label="…"
-        aria-haspopup="menu"
-        aria-expanded={isOpen}
-        onClick={() => {
-          setOpen(!isOpen);
-          log('entrance');
-        }}
-      />
-      {isOpen && <Menu id={id} onClose={() => setOpen(false)} />}
+      <NodeMenuEntrance isOpen={isOpen} clickHandle={() => setOpen(!isOpen)} />
+      {isOpen && <Menu id={id} closeMenu={() => setOpen(false)} />}
     </div>
   );
 }

@@ -46,7 +46,7 @@ export function Tree({ edition }: { edition: Edition }) {
   const platform = useSelector(platformSelector);
   const readonly = useSelector(isLocked);
   const isIconSelectorOpen = useSelector(isOpenNodeIconSelector);
-  const searches = useSelector((state: OutlineState) => state.highlightBar.searches);
+  const containerKey = useSelector((state: OutlineState) => state.highlightBar.searches);
   const settings = useMemo(() => ({ platform, readonly, edition }), [platform, readonly, edition]);
 
   useEffect(() => (readonly ? undefined : listenToTree()), [readonly]);
@@ -57,7 +57,7 @@ export function Tree({ edition }: { edition: Edition }) {
   return (
     <Settings value={settings}>
       <div className={classes.join(' ')}>
-        <TreeNode key={searches} data={data} depth={1} />
+        <TreeNode key={containerKey} data={data} depth={1} />
       </div>
     </Settings>
   );

@@ -1,5 +1,5 @@
 import { localStore } from '../../../common/storage/localStore';
-import { DEFAULT_IMAGE_WIDTH, MAX_IMAGE_WIDTH, MIN_IMAGE_WIDTH } from '../constants';
+import { DEFAULT_IMAGE_WIDTH, MAX_IMAGE_WIDTH, MIN_IMAGE_WIDTH, RATIO } from '../constants';
 import { appStore } from '../store/appStore';
 
 const storageKey = 'userScaleImageWidthMap';
@@ -24,6 +24,6 @@ export function forgetImageWidth(key: string): void {
 export function repairAngle(width: number, naturalWidth: number, naturalHeight: number) {
   const least = Math.min(MIN_IMAGE_WIDTH, naturalWidth);
   const allowed = Math.max(least, Math.min(MAX_IMAGE_WIDTH, width));
-  const ratio = naturalWidth / naturalHeight || 1;
+  const ratio = naturalWidth / naturalHeight || RATIO;
   return { width: allowed, height: Math.max(Math.round(allowed / ratio), 0) };
 }

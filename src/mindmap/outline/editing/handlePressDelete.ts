@@ -6,7 +6,7 @@ import { deleteNodeIcon } from '../store/actions';
 import { appStore } from '../store/appStore';
 import { checkChildrenExist, findNodeById } from '../tree/findNodeById';
 import { isAtStart, isTextEmpty } from './caretPlaces';
-import { mergeIntoPrevious, removeAndGoUp } from './nodeChanges';
+import { handleBackspaceContentNotEmpty, handleDeleteNode } from './nodeChanges';
 
 function isAtListStart(editor: RichTextEditor): boolean {
   const { selection } = editor;
@@ -16,7 +16,7 @@ function isAtListStart(editor: RichTextEditor): boolean {
 }
 
 /** What Backspace does at the start of a text. False leaves the key to the editor. */
-export function pressBackspace(id: string, editor: RichTextEditor): boolean {
+export function handlePressDelete(id: string, editor: RichTextEditor): boolean {
   const { platform, selectedGroup, data } = appStore.getState();
   const node = findNodeById(id, data);
   if (!node) return false;
@@ -31,7 +31,7 @@ export function pressBackspace(id: string, editor: RichTextEditor): boolean {
     return true;
   }
   if (!isStart || selectedGroup.size > 0 || id === data.id || checkChildrenExist(node)) return false;
-  if (isTextEmpty(editor)) return removeAndGoUp(id, { keepsRemark: true });
+  if (isTextEmpty(editor)) return handleDeleteNode(id, { keepsRemark: true });
   const { relatedUrl, relatedImage } = node;
-  return !relatedUrl?.url && !relatedImage?.hash && mergeIntoPrevious(id, editor.serializing());
+  return !relatedUrl?.url && !relatedImage?.hash && handleBackspaceContentNotEmpty(id, editor.serializing());
 }

@@ -13,7 +13,7 @@ function pick(icon: string): void {
 }
 
 /** The icons that the node being written can carry. */
-export function IconGroup() {
+export function NodeIconGroup() {
   const host = useRef<HTMLDivElement>(null);
   useEffect(() => {
     host.current?.replaceChildren(createIconSelector(pick));

@@ -1,11 +1,11 @@
 import { menuLabel } from '../../base/richText/menuLabel';
-import { writeNodes } from '../ai/outlineAI';
+import { handleRequestAI } from '../ai/outlineAI';
 import { appStore } from '../store/appStore';
 
 /** The menu over the selected text formats by itself: the host hears of it. The AI is left to the item. */
-export function onFormatMenu(kind: string, value?: unknown): void {
+export function handleEditorMenuClick(kind: string, value?: unknown): void {
   if (kind === 'ai') {
-    writeNodes(String(value));
+    handleRequestAI(String(value));
     return;
   }
   const label = menuLabel(kind, value);
