@@ -49,6 +49,9 @@ interface BoxOptions extends Pick<Wrapper, 'name' | 'action' | 'focuses'> {
   trailingAttrs?(state: EditorState): WrapOptions['trailingAttrs'];
 }
 
+const standsBetweenBlocks = ({ selection }: EditorState) =>
+  selection.empty && !selection.$from.parent.isTextblock;
+
 /** The same for a box, in which each line is a paragraph. */
 export function boxCommand({
   keepsLineHeight,
@@ -63,6 +66,7 @@ export function boxCommand({
   return wrapCommand({
     ...wrapper,
     canWrap: state =>
+      !standsBetweenBlocks(state) &&
       topBlocksCanBecome(state.selection, false, state.schema.nodes[wrapper.name], null, true) &&
       selectionOutsideContainers(state.selection, true) &&
       !isRefused?.(state),

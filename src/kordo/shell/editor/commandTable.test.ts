@@ -86,6 +86,8 @@ const places: { [place: string]: Selection } = {
   'a table cell': caret('c2'),
   'table cells': CellSelection.create(note, cellAt('c1').pos, cellAt('c4').pos),
   'a picture': NodeSelection.create(note, start('image')),
+  'the gap before a picture': TextSelection.create(note, start('image')),
+  'the gap after a picture': TextSelection.create(note, start('image') + 1),
   'a check box': NodeSelection.create(note, start('todo')),
   'the last line': caret('the end'),
   everything: new AllSelection(note),

@@ -79,8 +79,14 @@ export class ListItemView implements NodeView {
 
   setPrefix(prefix: ItemPrefix): void {
     const { drawn } = this;
-    const { kind, index, level, path } = prefix;
-    if (drawn?.kind === kind && drawn.index === index && drawn.level === level && drawn.path === path) return;
+    const { kind, index, level, displayIndex } = prefix;
+    if (
+      drawn?.kind === kind &&
+      drawn.index === index &&
+      drawn.level === level &&
+      drawn.displayIndex === displayIndex
+    )
+      return;
     this.drawn = prefix;
     const { dataset, classList } = this.prefixEl;
     this.leftPartEl.dataset.type = kind;
@@ -88,7 +94,7 @@ export class ListItemView implements NodeView {
     if (drawn && drawn.kind !== kind) classList.remove('scale-0-5', 'scale-0-6');
     if (kind === 'ol') {
       dataset.index = String(index);
-      dataset.text = `${path || ordinal(index, level)}.`;
+      dataset.text = `${displayIndex || ordinal(index, level)}.`;
     } else if (kind === 'ul') {
       dataset.text = bullets[level - 1];
       dataset.prefix = String(level);

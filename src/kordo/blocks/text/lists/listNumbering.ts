@@ -16,10 +16,10 @@ export interface ItemPrefix {
   /** 1 to 3, by how deep the item is in lists of its own kind. */
   level: number;
   /** The path of numbers, in lists that show it. */
-  path: string;
+  displayIndex: string;
 }
 
-const checkBox: ItemPrefix = { kind: 'todolist', index: 0, level: 1, path: '' };
+const checkBox: ItemPrefix = { kind: 'todolist', index: 0, level: 1, displayIndex: '' };
 
 const parentList = (element: Element) => listViews.get(element.parentElement as Element);
 
@@ -45,8 +45,8 @@ function numberList(list: ListView, outerPath: readonly number[], outerType: str
     const item = itemViews.get(child);
     if (item) {
       index = given(item.node.attrs.value) ?? index + 1;
-      const path = showsPath && outerPath.length ? [...outerPath, index].join('.') : '';
-      item.setPrefix(kind === 'todolist' ? checkBox : { kind, index, level, path });
+      const displayIndex = showsPath && outerPath.length ? [...outerPath, index].join('.') : '';
+      item.setPrefix(kind === 'todolist' ? checkBox : { kind, index, level, displayIndex });
     } else if (showsPath) {
       const inner = listViews.get(child);
       if (inner) numberList(inner, [...outerPath, index], type);

@@ -18,9 +18,13 @@ const inCheckListItem = ($line: ResolvedPos) => $line.depth > 1 && isCheckList($
 function takesTodo(state: EditorState): boolean {
   const { doc, selection } = state;
   const { $from, $to } = selection.ranges[0];
-  // Code is text only.
+  // Code is text only, and a caret beside a picture is in no line.
   if (atCaret(state))
-    return $from.parent.type.name !== 'codeblock' && !inCheckListItem(doc.resolve($from.before()));
+    return (
+      $from.parent.isTextblock &&
+      $from.parent.type.name !== 'codeblock' &&
+      !inCheckListItem(doc.resolve($from.before()))
+    );
   let found = false;
   doc.nodesBetween($from.pos, $to.pos, (node, _pos, parent) => {
     found ||= isParagraph(node);
