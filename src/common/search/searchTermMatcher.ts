@@ -60,11 +60,11 @@ export function noteSearchMatcher(text: string, caseSensitive = false): TermMatc
 }
 
 /** The pattern in which each character of the term stands for itself. */
-export const literalPattern = (term: string): string => term.replace(/[-[\]/{}()*+?.\\^$|]/g, '\\$&');
+export const escapeRegexChars = (term: string): string => term.replace(/[-[\]/{}()*+?.\\^$|]/g, '\\$&');
 
 /** Finds the term as it is written, in any letter case unless told otherwise. */
 export function plainTermMatcher(term: string | RegExp, caseSensitive = false): TermMatcher {
-  const source = term instanceof RegExp ? term.source : literalPattern(term);
+  const source = term instanceof RegExp ? term.source : escapeRegexChars(term);
   return {
     regex: new RegExp(source, caseSensitive ? 'g' : 'gi'),
     getTextRange: match => [match.index, match.index + match[0].length],

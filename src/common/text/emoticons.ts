@@ -34,7 +34,7 @@ function byAlias(table: { readonly [emoji: string]: readonly string[] }): Readon
 }
 
 /** The emoji that stands for a smiley, by how it is typed. */
-export const smileyOf = byAlias(smileys);
+export const smileyAliasToSymbol = byAlias(smileys);
 
 let emojis: { readonly [alias: string]: string } = {};
 let areAsked = false;

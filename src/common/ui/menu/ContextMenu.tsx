@@ -16,13 +16,13 @@ export function ContextMenu({ menu }: { menu: MenuRecord }) {
   const entryKeys = useRef<EntryKeys>(undefined);
   const focusedBefore = useRef<HTMLElement>(null);
   const [place, setPlace] = useState<MenuPlace>();
-  const [focused, setFocused] = useState<number | null>(null);
-  const [submenu, setSubmenu] = useState<string | null>(null);
+  const [focusedItem, setFocusedItem] = useState<number | null>(null);
+  const [activeSubmenu, setActiveSubmenu] = useState<string | null>(null);
 
-  const hasOpenSubmenu = () => submenu !== null && host.menus[submenu]?.enabled === true;
+  const hasOpenSubmenu = () => activeSubmenu !== null && host.menus[activeSubmenu]?.enabled === true;
   const closeSubmenu = () => {
-    if (hasOpenSubmenu()) host.dismiss(submenu!);
-    setSubmenu(null);
+    if (hasOpenSubmenu()) host.dismiss(activeSubmenu!);
+    setActiveSubmenu(null);
   };
   const close = (chosen?: boolean) => {
     closeSubmenu();
@@ -30,9 +30,9 @@ export function ContextMenu({ menu }: { menu: MenuRecord }) {
     menu.onClose?.(chosen);
   };
   const focusEntry = (index: number | null) => {
-    if (index === null || index === focused) return;
+    if (index === null || index === focusedItem) return;
     closeSubmenu();
-    setFocused(index);
+    setFocusedItem(index);
   };
   const choose = (index: number, ...values: [value?: unknown, extra?: unknown]) => {
     // A key both chooses by itself and clicks the button that has the focus.
@@ -52,7 +52,7 @@ export function ContextMenu({ menu }: { menu: MenuRecord }) {
       parentMenu: id,
       darkmodeEnabled,
     });
-    setSubmenu(opened);
+    setActiveSubmenu(opened);
   };
 
   /** A shortcut is meant for what the menu stands on: copy the cells that were just selected, say. */
@@ -81,7 +81,7 @@ export function ContextMenu({ menu }: { menu: MenuRecord }) {
   const handleKey = (event: KeyboardEvent): boolean => {
     if (
       event.key === 'Escape' ||
-      (parentMenu && event.key === 'ArrowLeft' && items[focused ?? -1]?.type !== 'colorpicker')
+      (parentMenu && event.key === 'ArrowLeft' && items[focusedItem ?? -1]?.type !== 'colorpicker')
     ) {
       close();
       return true;
@@ -89,7 +89,7 @@ export function ContextMenu({ menu }: { menu: MenuRecord }) {
     if (entryKeys.current?.(event)) return true;
     const isBack = event.key === 'ArrowUp' || (event.key === 'Tab' && event.shiftKey);
     if (!isBack && event.key !== 'ArrowDown' && event.key !== 'Tab') return false;
-    focusEntry(nextEntry(items, focused ?? (isBack ? 0 : -1), isBack ? -1 : 1));
+    focusEntry(nextEntry(items, focusedItem ?? (isBack ? 0 : -1), isBack ? -1 : 1));
     return true;
   };
   const onPress = useEffectEvent((event: MouseEvent) => {
@@ -107,7 +107,7 @@ export function ContextMenu({ menu }: { menu: MenuRecord }) {
       height: innerHeight,
     });
     setPlace({ ...at, left: at.left + scrollX, top: at.top + scrollY });
-    setFocused(nextEntry(items, -1, 1));
+    setFocusedItem(nextEntry(items, -1, 1));
   }, [menu.xPosition, menu.yPosition, items]);
 
   useEffect(() => {
@@ -153,7 +153,7 @@ export function ContextMenu({ menu }: { menu: MenuRecord }) {
           );
         const shared = {
           entry,
-          isFocused: enabled && focused === index,
+          isFocused: enabled && focusedItem === index,
           keys: entryKeys,
           focus: () => focusEntry(index),
           choose: (value?: unknown, ...extra: [unknown?]) => choose(index, value, ...extra),
@@ -166,7 +166,7 @@ export function ContextMenu({ menu }: { menu: MenuRecord }) {
             {...shared}
             className={menu.menuItemClassName}
             style={menu.menuItemStyle}
-            isOpen={focused === index && hasOpenSubmenu()}
+            isOpen={focusedItem === index && hasOpenSubmenu()}
             open={target => openSubmenu(index, target)}
           />
         );

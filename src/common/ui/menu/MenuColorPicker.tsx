@@ -1,15 +1,15 @@
 import { useContext, useEffect, useRef, useState } from 'react';
 import { toHexColor } from '../../colour/toHexColor';
 import { type EntryProps, useFocusedEntry } from './ContextMenuItem';
-import { colorPickerPalette, swatchesPerRow } from './colourSwatches';
+import { colorPickerPalette, itemsPerRow } from './colourSwatches';
 import classes from './menu.module.css';
 import { MenuHostContext } from './menuTypes';
 
 const steps: { readonly [key: string]: number } = {
   ArrowLeft: -1,
   ArrowRight: 1,
-  ArrowUp: -swatchesPerRow,
-  ArrowDown: swatchesPerRow,
+  ArrowUp: -itemsPerRow,
+  ArrowDown: itemsPerRow,
 };
 
 export function MenuColorPicker({

@@ -56,4 +56,4 @@ export const colorPickerPalette = {
 } as const;
 
 // biome-ignore-end format: six to a row, as they are shown.
-export const swatchesPerRow = 6;
+export const itemsPerRow = 6;

@@ -1,8 +1,9 @@
-import { changeTagName, flattenElement } from '../dom/changeNodes';
+import { changeTagName, flattenElement, unflattenElement } from '../dom/changeNodes';
 import { isEmpty, isSeeminglyEmpty } from '../dom/emptiness';
-import { getTagName, isLi, isList } from '../dom/nodeKinds';
+import { getTagName, isLi, isList, isTd } from '../dom/nodeKinds';
 import type { Editor } from '../editor/Editor';
 import { indentParagraph, outdentParagraph } from '../paragraphs/indentParagraph';
+import { allInSelection, createParagraph } from '../paragraphs/paragraph';
 import { splitParagraph } from '../paragraphs/splitParagraph';
 import { truncateTrailingOpenTag } from '../range/normalize';
 import { keepingSelection } from '../range/saveCursor';
@@ -40,6 +41,18 @@ function outdentItem(item: Element): void {
   if (isEmpty(list) || !list.firstChild) list.remove();
 }
 
+function normalizeTd(cell: HTMLElement): void {
+  unflattenElement(cell);
+  if (!cell.firstElementChild) cell.replaceChildren(createParagraph());
+}
+
+/** A cell that holds its text directly would itself be taken for the line, and be moved out of its row. */
+function normalizeSelectedCells(editor: Editor): void {
+  const range = editor.getRange();
+  const cells = allInSelection(range).filter(isTd);
+  if (cells.length) keepingSelection(range, () => cells.forEach(normalizeTd));
+}
+
 /** Moves each selected item once, however many of its paragraphs are selected. */
 function moveSelection(
   editor: Editor,
@@ -47,6 +60,7 @@ function moveSelection(
   moveParagraph: (paragraph: HTMLElement) => void,
   isLastFirst = false,
 ): boolean {
+  normalizeSelectedCells(editor);
   const range = editor.getRange();
   if (!range) return false;
   const paragraphs = selectedParagraphs(truncateTrailingOpenTag(range));
@@ -100,6 +114,7 @@ function outOfList(item: Element): void {
 
 /** Makes the selected paragraphs items of a list, or items paragraphs, or a list one of the other kind. */
 export function toggleListsInSelection(editor: Editor, isInList: boolean, kind: ListKind): true {
+  normalizeSelectedCells(editor);
   const paragraphs = selectedParagraphs(editor.getRange());
   keepingSelection(editor.getRange(), () => {
     const items = new Set<Element>();

@@ -28,6 +28,9 @@ function removeUnsupportedNodes(root: ParentNode & Node): void {
   const comments: Comment[] = [];
   while (walker.nextNode()) comments.push(walker.currentNode as Comment);
   for (const comment of comments) comment.remove();
+}
+
+function removeUnsupportedTags(root: ParentNode): void {
   for (const element of [...root.querySelectorAll(unsupportedTags)].reverse()) element.remove();
   for (const detected of root.querySelectorAll('a[x-apple-data-detectors="true"]')) flattenElement(detected);
 }
@@ -103,6 +106,7 @@ function replaceUnknownBlocks(root: ParentNode): void {
 export function normalizeDom(root: ParentNode & Node, options: NormalizeOptions = {}): void {
   root.normalize();
   removeUnsupportedNodes(root);
+  removeUnsupportedTags(root);
   if (!options.partial) dropForeignMarks(root);
   replaceUnknownBlocks(root);
   normalizeRenderingBox(root);

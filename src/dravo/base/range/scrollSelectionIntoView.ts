@@ -1,6 +1,9 @@
 import { isEmpty } from '../dom/emptiness';
 import type { Editor } from '../editor/Editor';
+import { EditorLogger } from '../log/editorLog';
 import { getMargin } from '../store/dravoStoreSelectors';
+
+const log = new EditorLogger('dravo.util.range');
 
 /** The caret's own place; in an empty line that is the line's. */
 function caretBox(range: Range): DOMRect | undefined {
@@ -13,17 +16,23 @@ function caretBox(range: Range): DOMRect | undefined {
 
 /** Scrolls the page until the caret stands between what the host lays over it. */
 export function scrollSelectionIntoView(editor: Editor): void {
-  const range = editor.inEditMode() && editor.getRange();
+  if (!editor.inEditMode()) return;
+  log.fine('Requesting to scroll selection into view');
+  const range = editor.getRange();
   if (!range) return;
   const { offset, scroll } = getMargin();
   const box = caretBox(range);
   if (!box) {
-    if (isEmpty(editor.field)) editor.field.scrollIntoView();
+    if (!isEmpty(editor.field)) return;
+    log.fine('  ... performing scrolling the editor field into view');
+    editor.field.scrollIntoView();
     return;
   }
   const top = scroll.top > 0 ? -scroll.top : 0;
   const bottom = window.innerHeight - offset.height;
   if (box.top <= top && box.bottom >= bottom) return;
   const missing = box.top < top ? box.top - top : Math.max(box.bottom - bottom, 0);
-  if (missing) window.scrollTo(window.scrollX, Math.max(window.scrollY + missing, 0));
+  if (!missing) return;
+  log.fine(`  ... performing scrolling to ${missing < 0 ? 'TOP' : 'BOTTOM'}`);
+  window.scrollTo(window.scrollX, Math.max(window.scrollY + missing, 0));
 }

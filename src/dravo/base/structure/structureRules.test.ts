@@ -1,5 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
-import { itemAllowedInRange } from './structureRules';
+import { editorLog, type LogRecord } from '../log/editorLog';
+import { itemAllowed, itemAllowedInRange } from './structureRules';
 
 const note = document.body.appendChild(document.createElement('vq-note'));
 afterEach(() => note.replaceChildren());
@@ -26,4 +27,16 @@ test.each([
   ['#c', '#e', 'CMD_INDENT', true],
 ])('from %s to %s %s is allowed: %s', (from, to, item, isAllowed) => {
   expect(itemAllowedInRange(item, across(markup, from, to))).toBe(isAllowed);
+});
+
+test.each([
+  ['TABEL', 'NOTE', 'unknown item type TABEL'],
+  ['TABLE', 'NOET', 'unknown container type NOET'],
+])('%s in %s is refused, and the log says why', (item, container, reason) => {
+  const lines: string[] = [];
+  const output = ({ level, message }: LogRecord) => lines.push(`${level} ${message}`);
+  editorLog.outputs.add(output);
+  const isAllowed = itemAllowed(item, container);
+  editorLog.outputs.delete(output);
+  expect([isAllowed, lines]).toEqual([false, [`SEVERE structure.itemAllowed: ${reason}`]]);
 });

@@ -1,21 +1,25 @@
 import { isCodeBlock, isHr, isLi, isList, isTable, isVqnote, isVqtable, matches } from '../dom/nodeKinds';
+import { EditorLogger } from '../log/editorLog';
 import { nodesIn } from '../range/nodesIn';
 import { normalize } from '../range/normalize';
 
+const log = new EditorLogger('dravo.util.structure');
+
 /** Kinds of content, and commands that make some. */
-const everywhere =
+const structuretypes =
   'TEXT CODE CRYPTO EMOTICON HR LIST RESOURCE TABLE TODO CMD_CODE CMD_CRYPTO CMD_HR CMD_INDENT CMD_LIST ' +
   'CMD_TODO TYPE_LIST';
 
 /** What may stand in what. */
 const allowed = {
-  NOTE: everywhere,
+  NOTE: structuretypes,
   LIST: 'CRYPTO EMOTICON HR LIST RESOURCE TEXT TODO CMD_CRYPTO CMD_HR CMD_INDENT CMD_LIST CMD_TODO',
   TABLE: 'CRYPTO EMOTICON LIST RESOURCE TEXT TODO CMD_CRYPTO CMD_INDENT CMD_LIST CMD_TODO TYPE_LIST',
   CODE: 'TEXT CMD_CODE',
   CRYPTO: 'TEXT',
   HR: 'CMD_HR',
   TODO: 'CMD_INDENT CMD_LIST CMD_TODO',
+  TEXT: '',
   RESOURCE: '',
 };
 
@@ -35,13 +39,22 @@ function typeOf(node: Node): Container | undefined {
 const structures =
   'li, ol, ul, table, vq-table, hr, .vq-code, [data-vq-codeblock], .vq-crypt, .vq-crypt-revealed, .vq-todo, vq-media, .vq-media';
 
+const isContainer = (name: string): name is Container => Object.hasOwn(allowed, name);
 const allows = (container: Container, item: string) => allowed[container].split(' ').includes(item);
 
-/** Whether the content may stand at the node, by the nearest structure around it. */
-export function itemAllowed(item: string, node: Node): boolean {
+function containerOf(node: Node): Container {
   let container: Container | undefined;
   for (let at: Node | null = node; at && !container; at = at.parentNode) container = typeOf(at);
-  return allows(container ?? 'NOTE', item);
+  return container ?? 'NOTE';
+}
+
+/** Whether the content may stand in that kind of structure, or at a node by the nearest structure around it. */
+export function itemAllowed(item: string, place: string | Node): boolean {
+  const container = typeof place === 'string' ? place : containerOf(place);
+  if (!allows('NOTE', item)) log.severe(`structure.itemAllowed: unknown item type ${item}`);
+  if (isContainer(container)) return allows(container, item);
+  log.severe(`structure.itemAllowed: unknown container type ${container}`);
+  return false;
 }
 
 export const itemsAllowed = (items: readonly string[], node: Node): boolean =>
@@ -61,6 +74,6 @@ export function itemAllowedInRange(item: string, given: Range, containerOnly = f
   if (range.collapsed || containerOnly || !(container instanceof Element)) return true;
   // All that stands in no structure of its own is answered for by the container.
   for (const node of nodesIn(range))
-    if (matches(node, structures) && !allows(typeOf(node)!, item)) return false;
+    if (matches(node, structures) && !itemAllowed(item, typeOf(node)!)) return false;
   return true;
 }

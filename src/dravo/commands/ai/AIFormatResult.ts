@@ -13,18 +13,31 @@ const hasBold = (block: HTMLElement) =>
   block.querySelector('b') !== null ||
   [...block.childNodes].some(node => matches(node, '*') && node.style.fontWeight === 'bold');
 
+interface HeadingRecord {
+  block: HTMLElement;
+  headlineType: Heading;
+}
+
+const textOf = (block: HTMLElement) => block.textContent?.trim() ?? '';
+
+const matchHeaderWithRegex = (blocks: HTMLElement[]): HeadingRecord[] =>
+  blocks.flatMap(block => {
+    const headlineType = headingOf(textOf(block));
+    return headlineType ? [{ block, headlineType }] : [];
+  });
+
+const matchHeaderWithMark = (blocks: HTMLElement[]): HeadingRecord[] =>
+  blocks
+    .filter(block => hasBold(block) && textOf(block).length <= longestHeading)
+    .map(block => ({ block, headlineType: 'h1' }));
+
 /** Makes headings of numbered lines or, where there are none, of short bold ones. */
 function applyHeadings(field: HTMLElement): void {
-  const blocks = textBlocks(field).map(({ block }) => ({ block, text: block.textContent?.trim() ?? '' }));
-  const numbered = blocks
-    .map(({ block, text }) => [block, headingOf(text)] as const)
-    .filter(([, kind]) => kind);
-  const bold = blocks
-    .filter(({ block, text }) => hasBold(block) && text.length <= longestHeading)
-    .map(({ block }) => [block, 'h1'] as const);
-  for (const [block, kind] of numbered.length ? numbered : bold) {
+  const blocks = textBlocks(field).map(({ block }) => block);
+  const numbered = matchHeaderWithRegex(blocks);
+  for (const { block, headlineType } of numbered.length ? numbered : matchHeaderWithMark(blocks)) {
     if (!block.textContent) continue;
-    const heading = document.createElement(kind as Heading);
+    const heading = document.createElement(headlineType);
     heading.append(...block.childNodes);
     block.replaceWith(heading);
   }

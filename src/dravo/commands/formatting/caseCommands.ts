@@ -4,11 +4,12 @@ import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { nodesIn } from '../../base/range/nodesIn';
 import { normalize } from '../../base/range/normalize';
 import { type RangePoint, selectFromInfo } from '../../base/range/rangePoints';
+import { WORD_CHARACTERS } from '../../base/text/wordCharacters';
 
 type Convert = (word: string, locale?: string) => string;
 
 /** An apostrophe within a word parts no word. */
-const word = /[\p{L}\p{M}\p{Nd}]+(?:['’][\p{L}\p{M}]+)*/gu;
+const word = new RegExp(`[${WORD_CHARACTERS}]+(?:['’][\\p{L}\\p{M}]+)*`, 'gu');
 
 /** Converts the words that are selected, those at the ends as a whole. */
 class CaseCommand extends SingleCommand {

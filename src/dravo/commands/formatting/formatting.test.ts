@@ -273,3 +273,24 @@ test('simple text leaves code as it is', async () => {
   editor.execCommand('simpletext');
   expect(looksOf('let').fontWeight).toBe('700');
 });
+
+test.each(['vq_rl_small', 'vq_rl_minimal'])('without its format a card %s shows its address', async rev => {
+  const href = 'https://docs.google.com/document/d/abc';
+  await open(`<div><a href="${href}" rev="${rev}">Plan</a></div>`, { rte: { richLinks: true } });
+  await expect.poll(() => editor.field.querySelector('.vq-richlink')).not.toBeNull();
+  editor.execCommand('removeformat');
+  expect(editor.field.querySelector('.vq-richlink')).toBeNull();
+  expect(savedContent(editor)).toBe(`<div><a href="${href}" rev="${rev}">${href}</a></div>`);
+});
+
+test.each([
+  ['insertunorderedlist', 'td > ul > li > div'],
+  ['indent', 'td > div[style*="margin-left"]'],
+])('%s works within a cell that holds its text directly', async (name, result) => {
+  await open(cells);
+  editor.field.querySelector('td')!.replaceChildren('bare');
+  placeCaret(editor, 'bare');
+  editor.execCommand(name);
+  expect(editor.field.querySelectorAll('tr > td')).toHaveLength(2);
+  expect(editor.field.querySelector(result)?.textContent).toBe('bare');
+});

@@ -72,8 +72,22 @@ function stripAll(node: Node, isMeant: (element: HTMLElement) => boolean): Node[
   return result;
 }
 
+/** A card becomes a link that shows its address. One that a person has written in keeps their text. */
+function removeRichLinkFormat(card: HTMLElement): HTMLElement {
+  const href = card.getAttribute('href');
+  if (!href || (card.matches('a') && card.textContent !== card.dataset.line1)) return card;
+  const link = createElement('a', { href, rev: card.getAttribute('rev') ?? '' }, href);
+  card.replaceWith(link);
+  return link;
+}
+
 /** Takes the looks from all that the node holds, and tells what stands in its place. */
-export const removeFormatting = (node: Node): Node[] => stripAll(node, () => true);
+export function removeFormatting(node: Node): Node[] {
+  if (matches(node, '.vq-richlink')) return [removeRichLinkFormat(node)];
+  if (isElementNode(node))
+    for (const card of node.querySelectorAll<HTMLElement>('.vq-richlink')) removeRichLinkFormat(card);
+  return stripAll(node, () => true);
+}
 
 /** Leaves bold, italic, lines and raised or lowered text, and nothing else. Code stays as it is. */
 export function simplifyFormatting(node: Node): Node[] {

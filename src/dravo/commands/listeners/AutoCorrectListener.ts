@@ -1,6 +1,7 @@
 import { BasePlugin, type CommandEvent } from '../../base/plugins/BasePlugin';
+import { WORD_CHARACTERS } from '../../base/text/wordCharacters';
 
-const wordCharacter = /[\p{L}\p{N}_']/u;
+const wordCharacter = new RegExp(`[${WORD_CHARACTERS}_']`, 'u');
 
 /** Ends an undo step with each word, and keeps the keyboard from correcting again what was undone. */
 export class AutoCorrectListener extends BasePlugin {

@@ -1,23 +1,27 @@
 import { unflattenElement } from '../../base/dom/changeNodes';
 import { isEmpty } from '../../base/dom/emptiness';
 import { isDiv } from '../../base/dom/nodeKinds';
+import type { Editor } from '../../base/editor/Editor';
 import { itemFor, listFor } from '../../base/lists/listQueries';
 import { createParagraph, emptyParagraph, paragraphFor } from '../../base/paragraphs/paragraph';
 import { BasePlugin, type CommandEvent } from '../../base/plugins/BasePlugin';
 import { hasPendingStyles } from '../../base/styles/pendingStyles';
 
-/** Brings the keys that delete to the command, and mends what the browser's own deletion leaves. */
+/** A code block at the very top would leave no way to write above it. */
+function updateTopSpace({ field }: Editor): void {
+  const first = field.firstElementChild;
+  if (first?.matches('.vq-code')) first.before(createParagraph());
+}
+
+/** Brings the Backspace key to the command, and mends what the browser's own deletion leaves. */
 export class DeleteListener extends BasePlugin {
   constructor() {
     super('dravo.listeners.DeleteListener');
   }
 
   override handleKeyDown(event: KeyboardEvent): boolean {
-    const forward = event.key === 'Delete';
-    if ((event.key !== 'Backspace' && !forward) || event.isComposing) return false;
-    // On Windows these two keys cut.
-    if (forward && event.shiftKey && this.editor!.getRange()?.collapsed === false) return false;
-    const isDone = this.editor!.execCommand('delete', undefined, { native: true, forward }, true);
+    if (event.key !== 'Backspace' || event.isComposing) return false;
+    const isDone = this.editor!.execCommand('delete', undefined, { native: true }, true);
     if (isDone) event.preventDefault();
     return isDone;
   }
@@ -25,8 +29,7 @@ export class DeleteListener extends BasePlugin {
   override handleAfterExecCommand({ command }: CommandEvent): void {
     const editor = this.editor!;
     const first = editor.field.firstElementChild;
-    // There would be no way to write above it.
-    if (command === 'delete' && first?.matches('.vq-code')) first.before(createParagraph());
+    if (command === 'delete') updateTopSpace(editor);
     if (command !== 'delete' && command !== 'undo') return;
     const range = editor.getRange();
     const isOutside = range?.collapsed && range.startContainer === editor.field && range.startOffset === 0;

@@ -15,14 +15,17 @@ export class SmartScrollListener extends BasePlugin {
   }
 
   override handleSelectionChange(): void {
+    this.log.fine('handleSelectionChange');
     if (this.editor!.config.smartScrollEnabled) this.scrollSoon();
   }
 
   override handleNativeSelectionChange(): void {
+    this.log.fine('handleNativeSelectionChange');
     if (this.editor!.config.smartScrollEnabled && this.editor!.getRange()?.collapsed) this.scrollSoon();
   }
 
   override handleWindowResize(): void {
+    this.log.fine('handleWindowResize');
     scrollSelectionIntoView(this.editor!);
   }
 }

@@ -1,11 +1,11 @@
 import {
-  literalPattern,
+  escapeRegexChars,
   noteSearchMatcher,
   plainTermMatcher,
   type TermMatcher,
 } from '../../../common/search/searchTermMatcher';
 import { textsIn } from '../../base/dom/walkNodes';
-import { type Box, lineBoxes } from './lineBoxes';
+import { type Box, getBoundingBoxesFromRange } from '../../base/range/getBoundingBoxesFromRange';
 
 /** Where a hit stands in the note's text nodes. */
 export interface MatchLocation {
@@ -37,8 +37,8 @@ interface Run {
 const whiteSpace = /\s/g;
 
 /** The term as written; a blank stands for any white space. */
-function findInNoteMatcher(term: string, caseSensitive: boolean): TermMatcher {
-  return plainTermMatcher(new RegExp(literalPattern(term).replace(whiteSpace, '\\s')), caseSensitive);
+function getFindInNoteRegex(term: string, caseSensitive: boolean): TermMatcher {
+  return plainTermMatcher(new RegExp(escapeRegexChars(term).replace(whiteSpace, '\\s')), caseSensitive);
 }
 
 export function termMatcher(
@@ -46,7 +46,7 @@ export function termMatcher(
   caseSensitive: boolean,
   asNoteSearch: boolean,
 ): TermMatcher | undefined {
-  return asNoteSearch ? noteSearchMatcher(term, caseSensitive) : findInNoteMatcher(term, caseSensitive);
+  return asNoteSearch ? noteSearchMatcher(term, caseSensitive) : getFindInNoteRegex(term, caseSensitive);
 }
 
 function textRuns(root: Element): Run[] {
@@ -83,7 +83,7 @@ export function* findInElement(
     range.selectNodeContents(first.node);
     range.setStart(first.node, start - first.start);
     range.setEnd(last.node, end - last.start);
-    const boxes = lineBoxes(range);
+    const boxes = getBoundingBoxesFromRange(range);
     if (!boxes.length) continue;
     const string = first === last ? first.node.data : `${first.node.data} ${last.node.data}`;
     yield {

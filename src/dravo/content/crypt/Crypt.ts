@@ -62,8 +62,8 @@ export class Crypt extends SingleCommand {
       return false;
     }
     const section = value?.open ?? value?.close ?? value?.revert;
-    if (section && (!section.id || this.find(section.id))) return true;
-    if (value?.decrypt?.cryptInfo && this.find(value.decrypt.cryptInfo.id)) return true;
+    if (section && (!section.id || this.getNodeFromCryptInfo(section))) return true;
+    if (value?.decrypt?.cryptInfo && this.getNodeFromCryptInfo(value.decrypt.cryptInfo)) return true;
     const range = editor.getRange();
     if (!range || range.collapsed || !editor.field.contains(range.commonAncestorContainer)) return false;
     if (editor.readOnly || selectedCells(editor).length || !itemAllowedInRange('CMD_CRYPTO', range))
@@ -81,13 +81,13 @@ export class Crypt extends SingleCommand {
     return value.close ? this.close(value.close) : false;
   }
 
-  private find(id: string | undefined): HTMLElement | undefined {
+  private getNodeFromCryptInfo({ id }: { id?: string }): HTMLElement | undefined {
     return allCrypt(this.editor!.field).find(element => element.id === id);
   }
 
   /** The named section, or the one that the selection is in or holds. */
   private sectionFor({ id }: Section): HTMLElement | undefined {
-    if (id) return this.find(id);
+    if (id) return this.getNodeFromCryptInfo({ id });
     const range = this.editor!.getRange();
     if (!range) return;
     return (
@@ -131,7 +131,7 @@ export class Crypt extends SingleCommand {
   }
 
   private applyDecryption({ cryptInfo, plainText }: NonNullable<CryptValue['decrypt']>): boolean {
-    const section = this.find(cryptInfo?.id);
+    const section = this.getNodeFromCryptInfo(cryptInfo ?? {});
     if (!section || !plainText || (isOpen(section) && !cryptInfo?.revert)) return false;
     const content = parseSafely(plainText, format.VQML);
     if (cryptInfo?.revert) return this.replaceByContent(section, content);

@@ -1,7 +1,7 @@
 import { loadEmojis } from '../../../common/text/emoticons';
 import type { Editor } from '../../base/editor/Editor';
 import { BasePlugin, type CommandEvent } from '../../base/plugins/BasePlugin';
-import { rulesBySwitch } from './rules';
+import { IMPLEMENTATIONS } from './rules';
 import type { TypebehindRule } from './TypebehindRule';
 import { tryReplacements } from './tryReplacements';
 
@@ -20,8 +20,8 @@ export class TypeBehindListener extends BasePlugin {
   override registerFieldObject(editor: Editor): void {
     super.registerFieldObject(editor);
     const { typebehind } = editor.config;
-    for (const [name, rules] of Object.entries(rulesBySwitch))
-      if (typebehind[name as keyof typeof rulesBySwitch]) this.implementations.push(...rules);
+    for (const [name, rules] of Object.entries(IMPLEMENTATIONS))
+      if (typebehind[name as keyof typeof IMPLEMENTATIONS]) this.implementations.push(...rules);
     if (typebehind.emoticon) loadEmojis();
   }
 

@@ -1,4 +1,5 @@
-import { emojiNamed, smileyOf } from '../../../common/text/emoticons';
+import { escapeRegexChars } from '../../../common/search/searchTermMatcher';
+import { emojiNamed, smileyAliasToSymbol } from '../../../common/text/emoticons';
 import { addressRuns } from '../../../common/trust/addresses';
 import { wrap } from '../../base/dom/changeNodes';
 import { isSeeminglyEmpty } from '../../base/dom/emptiness';
@@ -47,8 +48,6 @@ function clearSign(matched: Range): HTMLElement | null {
   return paragraph;
 }
 
-const escaped = (text: string) => text.replace(/[$()*+./?[\\\]^{|}]/g, '\\$&');
-
 const code: TypebehindRule = {
   name: 'code',
   regex: compileTypebehindRegex('```', true),
@@ -92,10 +91,10 @@ const emoji: TypebehindRule = {
 
 const smiley: TypebehindRule = {
   name: 'smiley',
-  regex: compileTypebehindRegex([...smileyOf.keys()].map(escaped).join('|'), false, true),
+  regex: compileTypebehindRegex([...smileyAliasToSymbol.keys()].map(escapeRegexChars).join('|'), false, true),
   contextReplaceable: allows('EMOTICON'),
   insertReplacement: (matched, [typed]) =>
-    replaceBy(matched, document.createTextNode(smileyOf.get(typed) ?? typed)),
+    replaceBy(matched, document.createTextNode(smileyAliasToSymbol.get(typed) ?? typed)),
 };
 
 const hr: TypebehindRule = {
@@ -195,7 +194,7 @@ const textlink: TypebehindRule = {
 };
 
 /** From the setting that switches them on to the rules; the first that fits is taken. */
-export const rulesBySwitch = {
+export const IMPLEMENTATIONS = {
   code: [code],
   email: [email],
   emoticon: [emoji, smiley],

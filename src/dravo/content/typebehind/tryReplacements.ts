@@ -32,20 +32,24 @@ export function tryReplacements(
   for (const rule of rules) {
     if (rule.matchBeginningOfLine && (!isAtLineStart || token !== typed)) continue;
     if (!rule.contextReplaceable(range, event.key)) continue;
-    const match = rule.regex.exec(token);
-    if (!match?.[1] || rule.accepts?.(match.slice(1)) === false) continue;
-    const start = typed.lastIndexOf(match[1]);
-    const matched = fromInfo(
-      { container: text, offset: start },
-      { container: text, offset: start + match[1].length },
-    );
-    const replace = () => rule.insertReplacement(matched, match.slice(1), editor);
-    // What was typed is a step of its own: it can come back.
-    const node = editor.undoRedo ? editor.undoRedo.asOneStep(replace) : replace();
+    const { success, node } = runReplacements(rule, range, token, editor);
+    if (!success) continue;
     log.info(`Executed ${rule.name} typebehind`);
     return finish(event, rule, node, editor);
   }
   return false;
+}
+
+/** Replaces what the rule finds in `typed`, the text that ends at the caret. */
+function runReplacements(rule: TypebehindRule, caret: Range, typed: string, editor: Editor) {
+  const match = rule.regex.exec(typed);
+  if (!match?.[1] || rule.accepts?.(match.slice(1)) === false) return { success: false, node: null };
+  const container = caret.endContainer;
+  const start = caret.endOffset - typed.length + typed.lastIndexOf(match[1]);
+  const matched = fromInfo({ container, offset: start }, { container, offset: start + match[1].length });
+  const replace = () => rule.insertReplacement(matched, match.slice(1), editor);
+  // What was typed is a step of its own: it can come back.
+  return { success: true, node: editor.undoRedo ? editor.undoRedo.asOneStep(replace) : replace() };
 }
 
 function finish(event: KeyboardEvent, rule: TypebehindRule, node: Node | null, editor: Editor): boolean {

@@ -80,3 +80,9 @@ test('a check box that is typed after an embedded file leaves the file', async (
   await userEvent.keyboard(' [[] a');
   expect(savedContent(editor)).toMatch(/<vq-media .*<vq-todo /);
 });
+
+test('backquotes before a text open a code block above it', async () => {
+  await type('words{Home}``` let');
+  expect(editor.field.querySelector('.vq-code')?.textContent).toBe('let');
+  expect(editor.field.querySelector('.vq-code + div')?.textContent).toBe('words');
+});

@@ -7,6 +7,7 @@ import { IndentFilter } from '../../commands/lists/IndentFilter';
 import { ListFilter } from '../../commands/lists/ListFilter';
 import { PhoneFilter } from '../../commands/phone/PhoneFilter';
 import { CryptFilter } from '../../content/crypt/CryptFilter';
+import { CopyFilter } from '../../content/filters/CopyFilter';
 import { DarkModeFilter } from '../../content/filters/DarkModeFilter';
 import { GDocsFilter } from '../../content/filters/GDocsFilter';
 import { MetadataFilter } from '../../content/filters/MetadataFilter';
@@ -25,7 +26,7 @@ import { TodoFilter } from '../../tasks-comments-templates/todo/TodoFilter';
 
 /**
  * What comes in passes these filters from the first to the last, and what goes out from the last to
- * the first; each relies on the ones before it. A `CopyFilter` would change nothing, so there is none.
+ * the first; each relies on the ones before it.
  */
 const chain: (new () => BasePlugin)[] = [
   VqmlFilter,
@@ -48,6 +49,7 @@ const chain: (new () => BasePlugin)[] = [
   CodeBlockFilter,
   FontSizeFilter,
   ZoomScaleFilter,
+  CopyFilter,
   PhoneFilter,
   DarkModeFilter,
 ];

@@ -15,6 +15,7 @@ import { Stats } from '../../commands/information/Stats';
 import { AutoCorrectListener } from '../../commands/listeners/AutoCorrectListener';
 import { DeleteListener } from '../../commands/listeners/DeleteListener';
 import { EnterListener } from '../../commands/listeners/EnterListener';
+import { ForwardDeleteListener } from '../../commands/listeners/ForwardDeleteListener';
 import { ImplicitBackspace } from '../../commands/listeners/ImplicitBackspace';
 import { NoteListener } from '../../commands/listeners/NoteListener';
 import { SelectionListener } from '../../commands/listeners/SelectionListener';
@@ -113,6 +114,7 @@ const listeners: (new () => BasePlugin)[] = [
   TodoListener,
   TaskListener,
   DeleteListener,
+  ForwardDeleteListener,
   ClipboardListener,
   CryptListener,
   NoteListener,

@@ -8,7 +8,7 @@ import { BasePlugin } from '../../base/plugins/BasePlugin';
 import { fromInfo, selectFromInfo } from '../../base/range/rangePoints';
 import { linkData } from '../resources/linkData';
 import { isResource } from '../resources/resource';
-import * as hoverMenu from './hoverMenu';
+import * as HoverButton from './HoverButton';
 import {
   getSelectedImage,
   hideToolsOnScrollIfNeeded,
@@ -77,12 +77,32 @@ function isFlowchart({ config }: Editor, target: EventTarget | null): target is 
   );
 }
 
+function handleImgMouseOver({ target }: MouseEvent, editor: Editor): boolean {
+  if (!isFlowchart(editor, target) || editor.config.note.shared) return false;
+  HoverButton.show(target, [
+    {
+      icon: 'edit',
+      label: loc.t('open url to edit'),
+      onClick: () => pageCommands().notify('openFlowchart', {}),
+    },
+  ]);
+  return true;
+}
+
+function handleImgMouseOut({ target }: MouseEvent, editor: Editor): boolean {
+  if (!isFlowchart(editor, target)) return false;
+  HoverButton.hide();
+  return true;
+}
+
 const hasModifier = ({ metaKey, ctrlKey, altKey, shiftKey }: MouseEvent) =>
   metaKey || ctrlKey || altKey || shiftKey;
 
 const mouse = {
   handleImgResourceClick: selectOrOpen,
   handleImgResourceKeyDown: (event: KeyboardEvent, editor: Editor) => openBySpace(event, editor, 0),
+  handleImgMouseOver,
+  handleImgMouseOut,
 };
 const fingers = { handleImgResourceClick: openOrPlaceCaret, handleImgResourceKeyDown: () => false };
 
@@ -109,8 +129,9 @@ const clients = {
   },
 };
 
-type ImageClient = typeof mouse &
-  Partial<Omit<typeof clients.mac & typeof clients.android, keyof typeof mouse>>;
+type EveryClient = Pick<typeof mouse, keyof typeof fingers>;
+type ImageClient = EveryClient &
+  Partial<Omit<typeof clients.mac & typeof clients.android, keyof EveryClient>>;
 
 /** What the pointer and keys do with pictures. */
 export class ImgListener extends BasePlugin<ImageClient> {
@@ -133,7 +154,7 @@ export class ImgListener extends BasePlugin<ImageClient> {
   }
 
   override unregisterFieldObject(): void {
-    hoverMenu.close();
+    HoverButton.close();
     super.unregisterFieldObject();
   }
 
@@ -162,22 +183,11 @@ export class ImgListener extends BasePlugin<ImageClient> {
     hideToolsOnScrollIfNeeded(target);
   }
 
-  override handleMouseOver({ target }: MouseEvent): unknown {
-    const editor = this.editor!;
-    if (!isFlowchart(editor, target) || editor.config.note.shared) return undefined;
-    hoverMenu.show(target, [
-      {
-        icon: 'edit',
-        label: loc.t('open url to edit'),
-        onClick: () => pageCommands().notify('openFlowchart', {}),
-      },
-    ]);
-    return true;
+  override handleMouseOver(event: MouseEvent): boolean {
+    return this.client.handleImgMouseOver?.(event, this.editor!) ?? false;
   }
 
-  override handleMouseOut({ target }: MouseEvent): unknown {
-    if (!isFlowchart(this.editor!, target)) return undefined;
-    hoverMenu.hide();
-    return true;
+  override handleMouseOut(event: MouseEvent): boolean {
+    return this.client.handleImgMouseOut?.(event, this.editor!) ?? false;
   }
 }

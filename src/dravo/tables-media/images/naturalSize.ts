@@ -1,24 +1,23 @@
 import type { Editor } from '../../base/editor/Editor';
+import { getDevicePixelRatio } from '../../base/styles/getDevicePixelRatio';
 import { layoutResizer } from './imageSelection';
 import { setWidth } from './imageSlug';
 
-const ratio = () => window.devicePixelRatio || 1;
-
 /** Pixels of the page for pixels of the picture: on a fine screen fewer. */
-const naturalWidthOf = (image: HTMLImageElement) => Math.round(image.naturalWidth / ratio());
+const naturalWidthOf = (image: HTMLImageElement) => Math.round(image.naturalWidth / getDevicePixelRatio());
 
 export function isNaturalSize(image: Node): boolean | undefined {
   if (!(image instanceof HTMLImageElement)) return undefined;
   const width = Number(image.getAttribute('width') || Number.NaN);
-  const natural = image.naturalWidth / ratio();
+  const natural = image.naturalWidth / getDevicePixelRatio();
   return !image.hasAttribute('height') && (Number.isNaN(width) || width >= natural);
 }
 
 /** Takes back what a person did to the size. */
 export function restoreNaturalSize(image: Node, editor: Editor): boolean | undefined {
   if (!(image instanceof HTMLImageElement)) return undefined;
-  if (ratio() !== 1 && !image.naturalWidth) return false;
-  setWidth(image, ratio() === 1 ? null : naturalWidthOf(image));
+  if (getDevicePixelRatio() !== 1 && !image.naturalWidth) return false;
+  setWidth(image, getDevicePixelRatio() === 1 ? null : naturalWidthOf(image));
   setTimeout(layoutResizer);
   editor.dispatchChange();
   return true;
@@ -26,7 +25,7 @@ export function restoreNaturalSize(image: Node, editor: Editor): boolean | undef
 
 /** A new picture is shown as large as it was on the screen that it was taken from. */
 export async function ratioResizeIfNeeded(image: HTMLImageElement): Promise<HTMLImageElement | false> {
-  if (!image.parentNode || image.hasAttribute('width') || ratio() === 1) return false;
+  if (!image.parentNode || image.hasAttribute('width') || getDevicePixelRatio() === 1) return false;
   if (!image.naturalWidth) {
     const hasLoaded = await new Promise<boolean>(resolve => {
       image.addEventListener('load', () => resolve(true), { once: true });

@@ -7,12 +7,12 @@ import { tdFor } from '../tables/model/findTables';
 import { setSelected } from './imageSelection';
 import { allImages, isImageSlug } from './imageSlug';
 
-let asked: HTMLImageElement | null = null;
+let initialNode: HTMLImageElement | null = null;
 
 /** Asks the host for the whole screen; its answer opens the pictures. */
 export function requestOpen(editor: Editor, image: HTMLImageElement | null): void {
   if (!image) return;
-  asked = image;
+  initialNode = image;
   openFullSize(editor, 'preview', {
     hash: hashFor(image) ?? undefined,
     url: urlFor(image) ?? undefined,
@@ -39,7 +39,7 @@ export function fullsizeOpened(editor: Editor, { hash }: { hash?: string }): boo
   const found = allImages(editor.field);
   const images = new Set(found.map(({ src }) => src)).size > 1 ? found : found.slice(0, 1);
   const named = hash ? findByHash(hash, editor.field)[0] : null;
-  const first = asked?.isConnected ? asked : isImageSlug(named) ? named : null;
+  const first = initialNode?.isConnected ? initialNode : isImageSlug(named) ? named : null;
   if (!first || !images.length) return false;
   renderPreview({
     items: images,
@@ -60,6 +60,6 @@ function isVisibleInView(image: Element): boolean {
 }
 
 export function fullsizeClosed(): void {
-  asked = null;
+  initialNode = null;
   renderPreview(null);
 }

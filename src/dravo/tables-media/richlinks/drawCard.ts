@@ -79,7 +79,7 @@ export function drawCard(
     return context.measureText(text).width;
   };
   renderIcon(context, content, height);
-  drawSymbol(context, 'more', width - 28, height / 2 - 9, 18, '#8e8e93');
+  drawSymbol(context, 'More', width - 28, height / 2 - 9, 18, '#8e8e93');
   write(line1, 64, 25, dark ? '#dddddd' : '#2e2e2e', '500 14px sans-serif', width - 110);
   const taken = write(line2, 64, 43, dark ? '#a0a0a0' : '#727272', '10px sans-serif', width - 110);
   if (!connectText) return { src: canvas.toDataURL(), connectBox: null };

@@ -2,6 +2,7 @@ import { mayFetch } from '../../../common/trust/addresses';
 import { windowRect } from '../../base/dom/zoom';
 import type { Editor } from '../../base/editor/Editor';
 import { EventType } from '../../base/field/eventTypes';
+import { fetchAsync, ResponseError } from '../../base/host/fetchAsync';
 import { loc } from '../../base/l10n/loc';
 import { EditorLogger } from '../../base/log/editorLog';
 import { getFileTypeDescription, isThumbnailableMimeType } from '../tiles/fileKinds';
@@ -50,6 +51,11 @@ const needsSignIn = ({ auth }: Editor) => signInCodes.includes(auth?.getLastErro
 const render = (card: HTMLElement, editor: Editor, texts?: CardTexts) =>
   void renderRichlinkAsync(card, editor, texts).catch(warn);
 
+function parseGoogleDate(text = ''): Date | undefined {
+  const date = new Date(text);
+  return Number.isNaN(date.getTime()) ? undefined : date;
+}
+
 /** Only a small card tells more of the file than its title. */
 function injectData(card: HTMLElement, editor: Editor, record: DriveRecord): void {
   const { title, mimeType, modifiedDate, alternateLink, parentFolderLink, thumbnailLink } = record;
@@ -62,8 +68,8 @@ function injectData(card: HTMLElement, editor: Editor, record: DriveRecord): voi
     return;
   }
   const mime = getMimeType(card);
-  const date = new Date(modifiedDate ?? '');
-  const modified = Number.isNaN(date.getTime()) ? '' : `: ${loc.t('Modified')} ${date.toLocaleDateString()}`;
+  const date = parseGoogleDate(modifiedDate);
+  const modified = date ? `: ${loc.t('Modified')} ${date.toLocaleDateString()}` : '';
   render(card, editor, {
     icon: iconOf(card),
     line1: title,
@@ -78,14 +84,18 @@ async function getDataFromProviderAsync(
   signal: AbortSignal,
 ): Promise<DriveRecord> {
   const driveId = linkPattern.exec(href)![2];
-  const response = await fetch(filesAddress + driveId, {
+  const response = await fetchAsync(filesAddress + driveId, {
     headers: { Authorization: `Bearer ${token}` },
     signal,
   });
-  if (!response.ok) throw Object.assign(new Error('no record'), { errorCode: response.status });
   const record: DriveRecord = await response.json();
   return { ...record, driveId, parentFolderLink: record.parents?.[0]?.parentLink };
 }
+
+const errorCodeOf = (error: unknown) =>
+  error instanceof ResponseError
+    ? error.response.status
+    : ((error as { errorCode?: unknown } | null)?.errorCode ?? error);
 
 function errorTexts(editor: Editor, code: unknown): CardTexts {
   const name = loc.t('Google Drive');
@@ -119,7 +129,7 @@ async function updateRichlinkAsync(card: HTMLElement, editor: Editor, refresh: b
     cache?.write(href, record);
     injectData(card, editor, record);
   } catch (error) {
-    const code = (error as { errorCode?: unknown } | null)?.errorCode ?? error;
+    const code = errorCodeOf(error);
     // A token may only be too old: a new one is asked for once, unless the host has refused before.
     if (signInCodes.includes(code) && !refresh && !needsSignIn(editor))
       return updateRichlinkAsync(card, editor, true);

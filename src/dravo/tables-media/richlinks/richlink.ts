@@ -33,20 +33,24 @@ export function setPending(element: Element, isPending: boolean): void {
   if (!element.className) element.removeAttribute('class');
 }
 
-function hasNeighbourInLine(element: Node): boolean {
+function hasNeighbourInLine(element: Node, counts: (sibling: Node) => boolean): boolean {
   for (let at: Node | null = element; at && !isBlockNode(at); at = at.parentNode)
     for (const sibling of at.parentNode?.childNodes ?? []) {
       if (sibling === at || isBlockNode(sibling)) continue;
-      if (sibling.textContent?.trim() || matches(sibling, '.vq-todo, vq-todo')) return true;
+      if (counts(sibling)) return true;
     }
   return false;
 }
+
+const hasTextNextToIt = (node: Node) => hasNeighbourInLine(node, other => Boolean(other.textContent?.trim()));
+const hasTodoNextToIt = (node: Node) =>
+  hasNeighbourInLine(node, other => matches(other, '.vq-todo, vq-todo'));
 
 /** In running text a link stays a link; alone in its line it becomes a card. */
 function getDisplayType(element: Element): string {
   const rev = element.getAttribute('rev');
   if (rev !== null) return rev || DISPLAY_TYPE.SMALL;
-  const isInText = closest(element, 'ul, ol, dl, td') || hasNeighbourInLine(element);
+  const isInText = closest(element, 'ul, ol, dl, td') || hasTextNextToIt(element) || hasTodoNextToIt(element);
   return isInText ? DISPLAY_TYPE.MINIMAL : DISPLAY_TYPE.SMALL;
 }
 

@@ -1,9 +1,11 @@
+import { getDevicePixelRatio } from '../../base/styles/getDevicePixelRatio';
+
 export const rad = (degrees: number): number => (degrees * Math.PI) / 180;
 
 /** A canvas with as many pixels as the screen has; what is drawn on it counts in those of the page. */
 export function createCanvas(width: number, height: number, background?: string): HTMLCanvasElement {
   const canvas = document.createElement('canvas');
-  const ratio = window.devicePixelRatio || 1;
+  const ratio = getDevicePixelRatio();
   canvas.width = width * ratio;
   canvas.height = height * ratio;
   canvas.style.width = `${width}px`;

@@ -44,7 +44,7 @@ const drawCompact: Record<string, (context: Context, props: ResourceProps, edito
   [STATES.LOADED](context, props, editor) {
     writeCompact(context, { name: props.filename, size: sizeOf(props) });
     drawKind(context, fileKind(props.filename), 45, 24, 40);
-    if (enable(props.filename, editor)) drawSymbol(context, 'text', 8, 8, 20, '#4475ff');
+    if (enable(props.filename, editor)) drawSymbol(context, 'AudioToText', 8, 8, 20, '#4475ff');
   },
   failed(context) {
     writeCompact(context, { name: loc.t('Download failed') });
@@ -60,7 +60,7 @@ export function render(props: ResourceProps, editor: Editor): HTMLImageElement {
   drawCompact[Object.hasOwn(drawCompact, state) ? state : 'failed'](context, props, editor);
   const hasBadge = state === STATES.UNLOADED || state === STATES.LOADED;
   if (hasBadge && editor.config.helpMeReadEnabled && isReadable(props.filename))
-    drawSymbol(context, 'ai', 105, 5, 20, '#7a5cd6');
+    drawSymbol(context, 'Ai', 105, 5, 20, '#7a5cd6');
   reportDrawn(props, editor);
   return createTile(props, canvas);
 }

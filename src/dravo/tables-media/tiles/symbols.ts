@@ -7,15 +7,15 @@ export const family = 'BlinkMacSystemFont, "Helvetica Neue", Helvetica, Arial, s
 
 /** Each in a square of 16. */
 const symbols = {
-  annotate: 'M3 13l1-4 7-7 3 3-7 7zM9 4l3 3',
-  play: 'M4 2l10 6-10 6z',
-  preview: 'M1 8c4-6 10-6 14 0-4 6-10 6-14 0zM8 6a2 2 0 1 0 0 4 2 2 0 0 0 0-4z',
-  download: 'M8 2v8M4 7l4 4 4-4M2 14h12',
-  ai: 'M8 1l1.8 5.2L15 8l-5.2 1.8L8 15l-1.8-5.2L1 8l5.2-1.8z',
-  text: 'M2 5v6M5 3v10M9 5h5M9 8h5M9 11h3',
-  more: 'M8 2.4v.2M8 7.9v.2M8 13.4v.2',
-  open: 'M7 3H3v10h10V9M10 2h4v4M14 2L8 8',
-  search: 'M7 2a5 5 0 1 0 0 10A5 5 0 0 0 7 2zM11 11l4 4',
+  Annotation: 'M3 13l1-4 7-7 3 3-7 7zM9 4l3 3',
+  Play: 'M4 2l10 6-10 6z',
+  Preview: 'M1 8c4-6 10-6 14 0-4 6-10 6-14 0zM8 6a2 2 0 1 0 0 4 2 2 0 0 0 0-4z',
+  Download: 'M8 2v8M4 7l4 4 4-4M2 14h12',
+  Ai: 'M8 1l1.8 5.2L15 8l-5.2 1.8L8 15l-1.8-5.2L1 8l5.2-1.8z',
+  AudioToText: 'M2 5v6M5 3v10M9 5h5M9 8h5M9 11h3',
+  More: 'M8 2.4v.2M8 7.9v.2M8 13.4v.2',
+  Open: 'M7 3H3v10h10V9M10 2h4v4M14 2L8 8',
+  DeepFind: 'M7 2a5 5 0 1 0 0 10A5 5 0 0 0 7 2zM11 11l4 4',
 };
 
 export function drawSymbol(
@@ -30,7 +30,7 @@ export function drawSymbol(
   context.translate(x, y);
   context.scale(size / 16, size / 16);
   context.strokeStyle = colour;
-  context.lineWidth = name === 'more' ? 2.6 : 1.3;
+  context.lineWidth = name === 'More' ? 2.6 : 1.3;
   context.lineJoin = 'round';
   context.lineCap = 'round';
   context.stroke(new Path2D(symbols[name]));

@@ -16,9 +16,9 @@ const grey = '#8E8E93';
 function drawActions(context: CanvasRenderingContext2D, { type }: ResourceProps, { config }: Editor): void {
   const kind = getFileTypeFromMime(type);
   if (config.helpMeReadEnabled && (kind === 'pdf' || kind === 'word'))
-    drawSymbol(context, 'ai', 235, 20, 20, '#7a5cd6');
-  drawSymbol(context, kind === 'audio' || kind === 'video' ? 'play' : 'open', 274, 21, 18, grey);
-  drawSymbol(context, 'more', 300, 21, 18, grey);
+    drawSymbol(context, 'Ai', 235, 20, 20, '#7a5cd6');
+  drawSymbol(context, kind === 'audio' || kind === 'video' ? 'Play' : 'Open', 274, 21, 18, grey);
+  drawSymbol(context, 'More', 300, 21, 18, grey);
 }
 
 function draw(props: ResourceProps, editor: Editor): HTMLCanvasElement {

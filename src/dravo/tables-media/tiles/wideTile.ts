@@ -28,10 +28,10 @@ function writeWide(context: Context, { name, size, action }: Texts): void {
 
 function drawActions(context: Context, { filename, type }: ResourceProps, editor: Editor): void {
   const colour = isDarkmodeEnabled() ? '#d0d0d0' : '#6a6a70';
-  if (enable(filename, editor)) drawSymbol(context, 'text', 2, 2, 20, '#4475ff');
-  if (supportAnnotate(type ?? '', filename ?? '')) drawSymbol(context, 'annotate', 197, 22, 16, colour);
-  drawSymbol(context, isAudio(filename) ? 'play' : 'preview', 228, 22, 16, colour);
-  drawSymbol(context, 'download', 259, 22, 16, colour);
+  if (enable(filename, editor)) drawSymbol(context, 'AudioToText', 2, 2, 20, '#4475ff');
+  if (supportAnnotate(type ?? '', filename ?? '')) drawSymbol(context, 'Annotation', 197, 22, 16, colour);
+  drawSymbol(context, isAudio(filename) ? 'Play' : 'Preview', 228, 22, 16, colour);
+  drawSymbol(context, 'Download', 259, 22, 16, colour);
 }
 
 function drawHitFrame(context: Context, isInContent: boolean, locale: string): void {
@@ -44,7 +44,7 @@ function drawHitFrame(context: Context, isInContent: boolean, locale: string): v
   const tab = roundedRect(181 - wider, 1, 99 + wider, 16, [0, 6, 0, 6]);
   context.fill(tab);
   context.stroke(tab);
-  drawSymbol(context, 'search', 183 - wider, 3, 12, '#A67500');
+  drawSymbol(context, 'DeepFind', 183 - wider, 3, 12, '#A67500');
   context.fillStyle = '#A67500';
   context.font = `400 10px PingFangSC-Regular, ${family}`;
   context.textAlign = 'left';
@@ -73,12 +73,12 @@ export function renderByMac(props: ResourceProps, editor: Editor): HTMLImageElem
   } else if (state === STATES.UNLOADED) {
     drawKind(context, fileKind(props.filename), 8, 12, 36);
     writeWide(context, { ...texts, action: loc.t('Tap to Download') });
-    if (hasBadge) drawSymbol(context, 'ai', 286, 22, 16, '#7a5cd6');
+    if (hasBadge) drawSymbol(context, 'Ai', 286, 22, 16, '#7a5cd6');
   } else if (state === STATES.LOADED) {
     drawKind(context, fileKind(props.filename), 8, 12, 36);
     writeWide(context, texts);
     drawActions(context, props, editor);
-    if (hasBadge) drawSymbol(context, 'ai', 290, 22, 16, '#7a5cd6');
+    if (hasBadge) drawSymbol(context, 'Ai', 290, 22, 16, '#7a5cd6');
     if (hit) drawHitFrame(context, hit === 'hit-deep-find', editor.config.locale);
   } else {
     const isMock = state === STATES.MOCK;

@@ -2,12 +2,12 @@ import { EventType } from '../../../base/field/eventTypes';
 import { pageCommands } from '../../../base/host/pageCommands';
 import { SingleCommand } from '../../../base/plugins/SingleCommand';
 import { isDarkmodeEnabled } from '../../../base/store/dravoStoreSelectors';
+import { CONTAINER_ID, HTML_PRINT_CLASS } from './printNames';
 import { createPrintVersion, type NoteInfo, readLabels, readRecord } from './printVersion';
 
 /** The print version on the page, whichever editor made it. */
 let shown: HTMLElement | null = null;
 
-const printingClass = 'printing';
 /** What marks places in the note has none while the note is hidden. */
 const replacedClass = 'vq-note-replaced';
 
@@ -26,7 +26,7 @@ export class PrintPreview extends SingleCommand {
   }
 
   override queryCommandValue(): boolean {
-    return Boolean(document.getElementById('print-container')?.getClientRects().length);
+    return Boolean(document.getElementById(CONTAINER_ID)?.getClientRects().length);
   }
 
   override execCommand(_: string, labels?: unknown, given?: unknown): true {
@@ -46,7 +46,7 @@ export class PrintPreview extends SingleCommand {
     else editor.field.parentElement?.append(version);
     shown = version;
     document.body.classList.add(replacedClass);
-    if (!editor.config.disableBackgroundPrint) document.documentElement.classList.add(printingClass);
+    if (!editor.config.disableBackgroundPrint) document.documentElement.classList.add(HTML_PRINT_CLASS);
     editor.dispatchEvent(EventType.PRINT_READY);
     return true;
   }
@@ -58,6 +58,6 @@ export class PrintPreview extends SingleCommand {
     shown?.remove();
     shown = null;
     document.body.classList.remove(replacedClass);
-    document.documentElement.classList.remove(printingClass);
+    document.documentElement.classList.remove(HTML_PRINT_CLASS);
   }
 }

@@ -2,6 +2,19 @@ import { parseJson } from '../../../../common/text/parseJson';
 import { createElement } from '../../../base/dom/createElement';
 import type { Editor } from '../../../base/editor/Editor';
 import { EditorLogger } from '../../../base/log/editorLog';
+import {
+  AUDIO_CLASS,
+  CHECKBOX_CLASS,
+  CHECKED_CLASS,
+  CONTAINER_ID,
+  GENERIC_ATTACHMENT_CLASS,
+  HEADER_LABEL_CLASS,
+  HEADER_TABLE_ID,
+  HEADER_TEXT_CLASS,
+  HEADER_TITLE_ID,
+  PDF_CLASS,
+  PRINT_INSERT_CLASS,
+} from './printNames';
 import './print.css';
 
 const log = new EditorLogger('dravo.commands.PrintPreview');
@@ -39,19 +52,19 @@ export function readRecord<Value extends object>(given: unknown): Partial<Value>
 export const readLabels = (given: unknown): Labels => ({ ...labels, ...readRecord<Labels>(given) });
 
 const added = <Name extends keyof HTMLElementTagNameMap>(name: Name, classes = '', text = '') =>
-  createElement(name, { class: `vq-print ${classes}`.trim() }, text || null);
+  createElement(name, { class: `${PRINT_INSERT_CLASS} ${classes}`.trim() }, text || null);
 
 function infoTable(info: NoteInfo, texts: Labels): HTMLTableElement {
   const table = added('table');
-  table.id = 'header-table';
+  table.id = HEADER_TABLE_ID;
   for (const [at, name] of shownInfo.entries()) {
     const row = at % 2 ? table.rows[table.rows.length - 1] : table.insertRow();
     const cell = row.insertCell();
     const value = info[name];
     if (value === null || value === undefined) continue;
     cell.append(
-      createElement('span', { class: 'header-table-label' }, texts[name]),
-      createElement('span', { class: 'header-table-text' }, ` ${value}`),
+      createElement('span', { class: HEADER_LABEL_CLASS }, texts[name]),
+      createElement('span', { class: HEADER_TEXT_CLASS }, ` ${value}`),
     );
   }
   return table;
@@ -62,7 +75,7 @@ function filePlaceholder(file: Element, texts: Labels): HTMLElement {
   if (file.matches('embed') && !/^corvanta\/x-(pdf|attachment) /.test(type))
     log.warning(`Found <embed> with unknown type! ${file}`);
   const kind = /pdf/.test(type) ? 'pdf' : /audio/.test(type) ? 'audio' : 'generic';
-  const className = kind === 'generic' ? 'generic-attachment' : kind;
+  const className = { pdf: PDF_CLASS, audio: AUDIO_CLASS, generic: GENERIC_ATTACHMENT_CLASS }[kind];
   return added('div', className, file.getAttribute('data-filename') || texts[`${kind}_file`]);
 }
 
@@ -70,24 +83,27 @@ function filePlaceholder(file: Element, texts: Labels): HTMLElement {
 function printableNote(editor: Editor, texts: Labels): ChildNode[] {
   const copy = editor.field.cloneNode(true) as HTMLElement;
   editor.drawIntoCopy(copy);
-  for (const child of copy.children) child.classList.add('vq-print');
+  for (const child of copy.children) child.classList.add(PRINT_INSERT_CLASS);
   for (const file of copy.querySelectorAll('embed, .vq-media-file'))
     file.replaceWith(filePlaceholder(file, texts));
-  for (const todo of copy.querySelectorAll('.vq-todo'))
-    todo.replaceWith(added('div', todo.getAttribute('checked') === 'true' ? 'checkbox checked' : 'checkbox'));
+  for (const todo of copy.querySelectorAll('.vq-todo')) {
+    const box = added('div', CHECKBOX_CLASS);
+    box.classList.toggle(CHECKED_CLASS, todo.getAttribute('checked') === 'true');
+    todo.replaceWith(box);
+  }
   return [...copy.childNodes];
 }
 
 /** What stands in the note's place while it is printed: what the host tells of the note, then the note. */
 export function createPrintVersion(editor: Editor, info: NoteInfo, texts: Labels): HTMLElement {
   const container = added('div');
-  container.id = 'print-container';
+  container.id = CONTAINER_ID;
   const { title, disable: _, ...others } = info;
   if (Object.values(others).some(value => value !== null && value !== undefined))
     container.append(infoTable(info, texts), document.createElement('hr'), added('br'));
   if (title) {
     const heading = added('div', '', title);
-    heading.id = 'header-title';
+    heading.id = HEADER_TITLE_ID;
     container.append(heading, added('br'));
   }
   container.append(...printableNote(editor, texts));

@@ -1,7 +1,7 @@
 import type { ResourceDict } from '../../../base/editor/EditorContext';
 import { SingleCommand } from '../../../base/plugins/SingleCommand';
+import { ExportWordParse } from './ExportWordParse';
 import { readNote } from './readNote';
-import { WordWriter } from './WordWriter';
 import { withLightCopy } from './withLightCopy';
 
 /** The note as the parts of a Word document. */
@@ -19,6 +19,6 @@ export class ExportWord extends SingleCommand {
 
   override queryCommandValue(_?: string, options?: { resources?: Record<string, ResourceDict> }) {
     this.resources = options?.resources ?? this.resources;
-    return new WordWriter().write(withLightCopy(this.editor!, note => readNote(note, this.resources)));
+    return new ExportWordParse().parse(withLightCopy(this.editor!, note => readNote(note, this.resources)));
   }
 }

@@ -1,5 +1,5 @@
 import { type EditorState, Plugin } from 'prosemirror-state';
-import { emojiNamed, loadEmojis, smileyOf } from '../../../../../common/text/emoticons';
+import { emojiNamed, loadEmojis, smileyAliasToSymbol } from '../../../../../common/text/emoticons';
 import { trackMarkdownUsage } from '../../../../base/analytics/markdownUsage';
 import type { MatchResult, Trigger, TypebehindRule } from '../TypebehindRule';
 import { deleteWithin } from './typedText';
@@ -31,7 +31,7 @@ const smiley: TypebehindRule = {
   name: 'smiley',
   match(_state, text): MatchResult | null {
     const [alias] = /\S+$/.exec(text) ?? [];
-    const emoji = alias && smileyOf.get(alias);
+    const emoji = alias && smileyAliasToSymbol.get(alias);
     return emoji ? [alias, emoji] : null;
   },
   process(state, dispatch, [, emoji], start, end, trigger) {

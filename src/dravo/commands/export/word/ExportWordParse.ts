@@ -63,10 +63,10 @@ function cellProperties({ attrs, merge }: ExportNode): string {
 }
 
 /** Writes the two texts of which the host makes a Word document. */
-export class WordWriter {
+export class ExportWordParse {
   private readonly relationships: Relationship[] = [];
 
-  write(nodes: ExportNode[]): { document: string; _rels: string } {
+  parse(nodes: ExportNode[]): { document: string; _rels: string } {
     const body = this.list(nodes);
     return { document: documentFileContent(body), _rels: wordRelationshipsPart(this.relationships) };
   }

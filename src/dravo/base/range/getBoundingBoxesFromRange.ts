@@ -17,7 +17,7 @@ const boxOf = (top: number, right: number, bottom: number, left: number): Box =>
 });
 
 /** The boxes that the range's lines cover in the window, one for text that runs through several elements. */
-export function lineBoxes(range: Range): Box[] {
+export function getBoundingBoxesFromRange(range: Range): Box[] {
   const boxes: Box[] = [];
   let taken: DOMRect | undefined;
   for (const rect of range.getClientRects()) {
