@@ -67,6 +67,8 @@ abstract class TextEditor extends Editor {
 
 export class Kordo extends TextEditor {
   readonly file = `kordo-${this.client}`;
+  /** It has text, and nothing of that would be shown. */
+  override readonly unreadable = '<vq-note><script>hidden</script></vq-note>';
 
   override async start(): Promise<void> {
     const env = { client: this.client };
