@@ -1,8 +1,9 @@
 import { isPrecededByInlineContent } from '../dom/emptiness';
-import { getTagName, isLi, isList } from '../dom/nodeKinds';
+import { getTagName, isLi, isList, isTextNode } from '../dom/nodeKinds';
 import { blockAncestor, closest } from '../dom/walkNodes';
 import { allInSelection } from '../paragraphs/paragraph';
 import { normalize } from '../range/normalize';
+import { currentRange } from '../range/rangePoints';
 import { normalizeListItem } from './normalizeLists';
 
 export type ListKind = 'ol' | 'ul';
@@ -16,12 +17,26 @@ export function createListItem(...nodes: Node[]): HTMLElement {
   return item;
 }
 
+/** A range lets go of a text that is moved. What this gives puts its ends back into their texts. */
+function holdTextEnds(range: Range | null): () => void {
+  if (!range) return () => {};
+  const { startContainer, startOffset, endContainer, endOffset } = range;
+  const isThere = (node: Node, offset: number) =>
+    isTextNode(node) && node.isConnected && offset <= node.length;
+  return () => {
+    if (isThere(startContainer, startOffset)) range.setStart(startContainer, startOffset);
+    if (isThere(endContainer, endOffset)) range.setEnd(endContainer, endOffset);
+  };
+}
+
 /** The paragraphs that the selection touches; items that hold text directly get paragraphs first. */
 export function selectedParagraphs(range: Range | null): HTMLElement[] {
   const paragraphs = allInSelection(range);
   const bare = paragraphs.filter(isLi);
   if (!bare.length) return paragraphs;
+  const restores = [range, currentRange()].map(holdTextEnds);
   for (const item of bare) normalizeListItem(item);
+  for (const restore of restores) restore();
   return allInSelection(range);
 }
 

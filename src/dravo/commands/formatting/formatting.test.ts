@@ -294,3 +294,14 @@ test.each([
   expect(editor.field.querySelectorAll('tr > td')).toHaveLength(2);
   expect(editor.field.querySelector(result)?.textContent).toBe('bare');
 });
+
+test('Enter splits an item that holds its text directly at the caret', async () => {
+  await open('<ul><li>one two</li></ul>');
+  editor.field.querySelector('li')!.replaceChildren('one two');
+  placeCaret(editor, 'one');
+  await userEvent.keyboard('{Enter}');
+  expect([...editor.field.querySelectorAll('li')].map(item => item.textContent?.trim())).toEqual([
+    'one',
+    'two',
+  ]);
+});
