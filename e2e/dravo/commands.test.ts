@@ -1,0 +1,83 @@
+import type { Browser } from 'playwright';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { launch } from '../browser.ts';
+import { DravoShellPage, lines } from './dravoShellPage.ts';
+
+let browser: Browser;
+let host: DravoShellPage;
+
+beforeAll(async () => {
+  browser = await launch();
+});
+afterEach(() => host.page.close());
+afterAll(() => browser.close());
+
+const phone = { viewport: { width: 390, height: 700 }, hasTouch: true, isMobile: true };
+
+test('a summary and a Word document made on a dark page have the light colours', async () => {
+  host = await DravoShellPage.open(browser);
+  await host.show(lines('plain', '<span style="color: rgb(0, 0, 200);">blue</span>'));
+  await host.typeAfter('plain', '');
+  await host.page.keyboard.press('Shift+Enter');
+  await host.page.keyboard.type('next');
+  const word = async () => (await host.query<{ document: string }>('exportWord')).document;
+  const light = await word();
+  expect(light).toMatch(/plain<.*<w:br\/>.*next/);
+  await host.exec('darkmode', true);
+  expect(await word()).toBe(light);
+  await host.exec('summary', { summary: 'short', evaluationLink: 'https://a.b/' });
+  const saved = await host.saved();
+  expect(saved).toMatch(/rgb\(247, 247, 247\)|#f7f7f7/);
+  expect(saved).toContain('rgb(0, 181, 72)');
+  expect(saved).not.toMatch(/inversion|--light/);
+  expect(await host.call('queryCommandValue', 'summary')).toContain('short');
+  const ground = host.page.locator('vq-note > [style*="--vq-summary"]').first();
+  expect(await ground.evaluate(block => getComputedStyle(block).backgroundColor)).not.toContain('247');
+});
+
+test('on a phone a scroll ticks no task, a tap does, and a picked day is the user’s own', async () => {
+  host = await DravoShellPage.open(browser, { ...phone, timezoneId: 'America/Los_Angeles' });
+  const list = '<div><img src="x.png" style="-vq-tasks: a;" /></div>';
+  await host.show(lines('before') + list, { tasks: true, env: { client: 'android' } });
+  await host.exec('task', { action: 'update', data: [{ id: 'a', title: 'milk', dueDate: 2e12 }] });
+  const [check, open] = [0, 1].map(at => host.page.getByRole('button', { name: 'milk' }).nth(at));
+  const { x, y } = (await check.boundingBox())!;
+  const session = await host.page.context().newCDPSession(host.page);
+  for (const [type, by] of [['touchStart', 5], ['touchMove', 40], ['touchMove', 90], ['touchEnd']] as const)
+    await session.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: by ? [{ x: x + 5, y: y + by }] : [],
+    });
+  await open.tap();
+  await host.page.getByRole('button', { name: /2033/ }).tap();
+  await host.page.locator('input[type="date"]').fill('2040-03-05');
+  await host.page.getByRole('button', { name: 'OK' }).tap();
+  await host.page.getByRole('button', { name: 'Mar 5, 2040' }).waitFor();
+  await check.tap();
+  await expect
+    .poll(() => host.sent('task'))
+    .toMatchObject([
+      { action: 'get' },
+      { action: 'open', data: { id: 'a' } },
+      { action: 'update', data: [{ checked: false }] },
+      { action: 'update', data: [{ checked: true }] },
+    ]);
+});
+
+test('on a phone the current hit stands below the search panel, and its marks end with the note', async () => {
+  host = await DravoShellPage.open(browser, phone);
+  const filler = Array.from({ length: 60 }, () => 'text');
+  await host.show(lines('cat', ...filler, 'cat', ...filler));
+  await host.exec('search', { search: 'cat' });
+  for (const _ of [1, 2]) {
+    const [hit, panel] = await Promise.all(
+      ['.vq-find-result-active', 'vq-search'].map(selector => host.page.locator(selector).boundingBox()),
+    );
+    expect(hit!.y).toBeGreaterThan(panel!.y + panel!.height);
+    expect(hit!.y).toBeLessThan(400);
+    await host.page.getByRole('button', { name: 'Next' }).tap();
+  }
+  await host.show(lines('other'));
+  expect(await host.page.locator('.vq-find-result, .vq-highlight-bar, vq-search').count()).toBe(0);
+  expect(await host.call('queryCommandEnabled', 'context')).toBe(false);
+});

@@ -1,0 +1,308 @@
+import type { Browser, Page } from 'playwright';
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { builtPage, launch } from '../browser';
+
+interface HostWindow {
+  VQ: Record<string, (...args: unknown[]) => unknown>;
+  sent: { name: string; info: unknown }[];
+}
+
+let browser: Browser;
+let page: Page;
+
+beforeAll(async () => {
+  browser = await launch();
+  page = await browser.newPage({ viewport: { width: 900, height: 700 } });
+  await page.addInitScript(() => {
+    const sent: unknown[] = [];
+    const handlePageEvent = (name: string, info: string) => sent.push({ name, info: JSON.parse(info) });
+    Object.assign(window, { sent, noteEditor: { onWebViewLoaded() {}, handlePageEvent } });
+  });
+  await page.goto(builtPage('dravo-android'));
+  await page.waitForFunction(() =>
+    (window as unknown as HostWindow).sent.some(({ name }) => name === 'ready'),
+  );
+});
+afterAll(() => browser?.close());
+
+const call = (operation: string, ...args: unknown[]) =>
+  page.evaluate(([name, values]) => (window as unknown as HostWindow).VQ[name](...values), [
+    operation,
+    args,
+  ] as const);
+const run = (command: string, value?: unknown) => call('execCommand', command, value);
+const query = async (name: string) => JSON.parse((await call('queryCommandValue', name)) as string);
+const sent = (wanted: string) =>
+  page.evaluate(name => (window as unknown as HostWindow).sent.filter(each => each.name === name), wanted);
+const saved = async (): Promise<string> => (await query('content')).value;
+
+/** The saved table, as "ab/cd" for two rows; "-" is an empty cell and "*" a file. */
+const grid = async (markup?: string) =>
+  [...(markup ?? (await saved())).matchAll(/<tr.*?<\/tr>/g)]
+    .map(([row]) =>
+      [...row.matchAll(/<td.*?<\/td>/g)]
+        .map(
+          ([cell]) =>
+            cell
+              .replace(/<vq-media/g, '*<')
+              .replace(/<b>/g, '!')
+              .replace(/<[^>]*>/g, '') || '-',
+        )
+        .join(''),
+    )
+    .join('/');
+
+async function open({ width = 120, rte = {}, client = 'web' } = {}): Promise<void> {
+  const rows = ['abc', 'def', 'ghi'].map(
+    row => `<tr>${[...row].map(text => `<td><div>${text}</div></td>`).join('')}</tr>`,
+  );
+  const cols = `<col style="width: ${width}px;"/>`.repeat(3);
+  const table = `<table><colgroup>${cols}</colgroup><tbody>${rows.join('')}</tbody></table>`;
+  const loaded = (await sent('contentLoaded')).length;
+  await page.mouse.move(850, 650);
+  await call('cleanup');
+  await call('setup', {
+    env: { client },
+    note: { guid: 'n1' },
+    rte: {
+      vqml: `<vq-note><div>above</div><div>more</div>${table}<div>below</div></vq-note>`,
+      locale: 'en',
+      ...rte,
+    },
+  });
+  await expect.poll(() => sent('contentLoaded')).toHaveLength(loaded + 1);
+}
+
+const cell = (text: string) => page.locator('td', { hasText: text });
+const box = async (selector: string | ReturnType<typeof cell>) =>
+  (await (typeof selector === 'string' ? page.locator(selector) : selector).boundingBox())!;
+const middle = async (selector: Parameters<typeof box>[0]): Promise<[number, number]> => {
+  const { x, y, width, height } = await box(selector);
+  return [x + width / 2, y + height / 2];
+};
+const selected = async () => (await page.locator('td.selected').allTextContents()).join('');
+
+async function drag(from: [number, number], ...path: [number, number][]): Promise<void> {
+  await page.mouse.move(...from);
+  await page.mouse.down();
+  for (const point of path) await page.mouse.move(...point, { steps: 8 });
+  await page.mouse.up();
+}
+
+async function clickInto(text: string): Promise<void> {
+  await cell(text).click();
+  await page.locator('.vq-cell-btn').waitFor();
+}
+
+const ways: Record<string, () => Promise<void>> = {
+  'the mouse': async () => drag(await middle(cell('a')), await middle(cell('i')), await middle(cell('e'))),
+  'Shift and a click': async () => {
+    await clickInto('a');
+    await cell('e').click({ modifiers: ['Shift'] });
+  },
+  // The browser's range stays where the finger left it, over a cell that is not selected.
+  'a finger': async () => {
+    await clickInto('a');
+    await cell('a').dispatchEvent('touchstart', { changedTouches: [{ identifier: 0 }] });
+    await page.evaluate(() => {
+      const texts = [...document.querySelectorAll('td div')].map(line => line.firstChild!);
+      getSelection()!.setBaseAndExtent(texts[0], 0, texts[4], 1);
+    });
+    await expect.poll(selected).toBe('abde');
+    await cell('a').dispatchEvent('touchcancel');
+  },
+  keys: async () => {
+    await clickInto('a');
+    await page.keyboard.press('Shift+ArrowRight');
+    await expect.poll(selected).toBe('ab');
+    await page.keyboard.press('Shift+ArrowDown');
+  },
+};
+
+async function compose(text: string): Promise<void> {
+  const session = await page.context().newCDPSession(page);
+  await session.send('Input.imeSetComposition', { text: 'n', selectionStart: 1, selectionEnd: 1 });
+  await session.send('Input.insertText', { text });
+  await session.detach();
+}
+
+async function commit(...texts: string[]): Promise<void> {
+  for (const text of texts) await page.keyboard.insertText(text);
+}
+
+describe.each(Object.keys(ways))('with cells selected by %s', way => {
+  const select = async () => {
+    await open();
+    await ways[way]();
+    await expect.poll(selected).toBe('abde');
+  };
+
+  test.each<[string, () => Promise<unknown>, string]>([
+    ['a key', () => page.keyboard.type('XY'), 'abc/dXYf/ghi'],
+    ['text without a key', () => commit('X', 'Y'), 'abc/dXYf/ghi'],
+    ['an input method', () => compose('你'), 'abc/d你f/ghi'],
+    ['Backspace', () => page.keyboard.press('Backspace'), '--c/--f/ghi'],
+    ['Ctrl+Backspace', () => page.keyboard.press('Control+Backspace'), '--c/--f/ghi'],
+    ['Ctrl+B', () => page.keyboard.press('Control+b'), '!a!bc/!d!ef/ghi'],
+    ['forwarddelete', () => run('forwarddelete'), '--c/--f/ghi'],
+    ['a paste', () => run('paste', { type: 'plain', value: 'X' }), 'Xbc/def/ghi'],
+    [
+      'a file',
+      () => run('resources', { action: 'insert', hash: 'a1', mime: 'application/zip' }),
+      '*bc/def/ghi',
+    ],
+  ])('%s touches no other cell, and is undone at once', async (_, act, expected) => {
+    await select();
+    await act();
+    expect(await grid()).toBe(expected);
+    await run('undo');
+    if (expected.includes('X') || expected.includes('你')) await run('undo');
+    expect(await grid()).toBe('abc/def/ghi');
+  });
+
+  test('a cut hands them over as a table', async () => {
+    await select();
+    expect(await grid((await query('cut')).html)).toBe('ab/de');
+    expect(await grid()).toBe('--c/--f/ghi');
+  });
+});
+
+test('the keys that cut need no help of the host with selected cells', async () => {
+  await open();
+  await ways['Shift and a click']();
+  const copied = page.evaluate(
+    () =>
+      new Promise<string>(resolve =>
+        document.addEventListener('cut', event => resolve(event.clipboardData!.getData('text/html'))),
+      ),
+  );
+  await expect.poll(selected).toBe('abde');
+  await page.keyboard.press('Control+x');
+  expect(await grid(await copied)).toBe('ab/de');
+  expect(await grid()).toBe('--c/--f/ghi');
+});
+
+test.each(['insertparagraph', 'createlink'])(
+  '%s puts nothing beside a table whose cells are selected',
+  async name => {
+    await open();
+    await ways['Shift and a click']();
+    await run(name, name === 'createlink' ? 'https://a.example' : undefined);
+    expect(await saved()).toMatch(/more<\/div><table(?:(?!<table).)*<\/table><div>below/);
+  },
+);
+
+test.each([' ', '\n', 'X ', 'X\n'])(
+  "a phone's keyboard writes %j into a selected cell, and goes on there",
+  async text => {
+    await open({ client: 'android' });
+    await ways['Shift and a click']();
+    await commit(text);
+    await expect
+      .poll(() => page.evaluate(() => getSelection()!.anchorNode!.parentElement!.closest('td') !== null))
+      .toBe(true);
+    await commit('Y');
+    expect((await grid()).replace(/\s/g, '')).toBe(`abc/d${text.trim()}Yf/ghi`);
+  },
+);
+
+test('no cell stays selected in a note that becomes read-only', async () => {
+  await open();
+  await ways['Shift and a click']();
+  await run('active', false);
+  expect(await selected()).toBe('');
+});
+
+test('an empty cell keeps the colour for its text through a save', async () => {
+  await open();
+  await clickInto('a');
+  await page.keyboard.press('Backspace');
+  await run('tablecellcolor', '#1f3a93');
+  await open({ rte: { vqml: await saved() } });
+  await page.locator('td').first().click();
+  await page.keyboard.type('X');
+  expect(await page.getByText('X').evaluate(text => getComputedStyle(text).color)).toBe('rgb(255, 255, 255)');
+});
+
+test('a new table takes the formats at the caret', async () => {
+  await open({ rte: { vqml: '<vq-note><div><b>bold</b></div></vq-note>' } });
+  await page.getByText('bold').click();
+  await run('inserttable', { rows: 1 });
+  await page.keyboard.type('X');
+  await page.keyboard.press('Tab');
+  await page.keyboard.type('Y');
+  expect(await grid()).toBe('!X!Y');
+});
+
+test('a file without a type goes into the line of an empty note', async () => {
+  await open({ rte: { vqml: '<vq-note></vq-note>' } });
+  await run('resources', { action: 'insert', hash: 'a1' });
+  expect(await saved()).toContain('<div><vq-media hash="a1" type="application/octet-stream" /></div>');
+});
+
+test('a row is selected by its handle and dragged to another place', async () => {
+  await open();
+  await cell('a').hover();
+  const handle = page.locator('.rows .handle').first();
+  await handle.click();
+  await expect.poll(selected).toBe('abc');
+  const last = await box(cell('g'));
+  await drag(await middle(handle), [last.x + 20, last.y + last.height - 4]);
+  expect(await grid()).toBe('def/ghi/abc');
+  expect(await selected()).toBe('abc');
+});
+
+test('a table is dragged by the button in its corner', async () => {
+  await open();
+  await cell('a').hover();
+  await drag(await middle('.vq-table-btn'), await middle(page.getByText('above')));
+  expect(await saved()).toMatch(/above<\/div><table.*<\/table><div>more/);
+  expect(await grid()).toBe('abc/def/ghi');
+});
+
+test('a selection that leaves the table takes it whole', async () => {
+  await open();
+  const above = await box(page.getByText('above'));
+  await drag(await middle(cell('e')), await middle(cell('a')), [above.x + 400, above.y + 10]);
+  await page.locator('vq-table.selected').waitFor();
+  expect(await selected()).toBe('');
+});
+
+test.each([1, 1.5])(
+  'at a zoom of %s a column follows the pointer, and the menu button its cell',
+  async zoom => {
+    await open();
+    await run('zoomscale', zoom);
+    await clickInto('b');
+    const { x, y, width } = await box(cell('a'));
+    await page.mouse.move(x + width - 3, y + 20);
+    await drag([x + width - 2, y + 20], [x + width - 2 + 60 * zoom, y + 20]);
+    expect(await saved()).toContain('<col style="width: 180px;"');
+    for (const command of ['tablealign', 'tablefitnote']) {
+      await run(command, 'left');
+      const [button, active] = [await box('.vq-cell-btn'), await box(cell('b'))];
+      expect(Math.abs(active.x + active.width - button.x - 22 * zoom)).toBeLessThan(2);
+    }
+    await run('zoomscale', 1);
+  },
+);
+
+test('a wide table of a read-only note scrolls by its bar, and shows no handles', async () => {
+  await open({ width: 500, rte: { active: false } });
+  await cell('a').hover();
+  const [x, y] = await middle('.scrollbar-thumb');
+  await drag([x, y], [x + 100, y]);
+  expect(await page.locator('vq-table .container').evaluate(({ scrollLeft }) => scrollLeft)).toBeGreaterThan(
+    100,
+  );
+  expect(await page.locator('.handle').first().isVisible()).toBe(false);
+});
+
+test('the host hears of a picture that is to be annotated', async () => {
+  await open();
+  expect(await run('annotate', { url: 'files/a.png' })).toBe(true);
+  await expect.poll(() => sent('annotate')).toMatchObject([{ info: { url: 'files/a.png' } }]);
+  await clickInto('a');
+  await page.keyboard.type('X');
+  expect(await grid()).toBe('aXbc/def/ghi');
+});

@@ -1,0 +1,127 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import type { Browser, Page } from 'playwright';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { aiConfig } from '../../host/programs/aiScenarios';
+import { createAIGateway } from '../../host/server/aiGateway.mjs';
+import { NotesFolder } from '../../host/server/notesFolder.mjs';
+import { createHostServer } from '../../host/server/server.mjs';
+import { launch } from './editorPage';
+
+/** The assistant asks a gateway of the page's own origin, so these pages come from a server. */
+let browser: Browser;
+let server: ReturnType<typeof createHostServer>;
+let folder: string;
+let origin: string;
+
+beforeAll(async () => {
+  folder = await mkdtemp(path.join(tmpdir(), 'notes-'));
+  server = createHostServer({
+    app: folder,
+    pages: path.resolve(process.env.DIST ?? 'dist'),
+    notes: new NotesFolder(folder),
+    aiGateway: createAIGateway({ delay: 2 }),
+  });
+  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve));
+  origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  browser = await launch();
+});
+
+afterAll(async () => {
+  await browser.close();
+  server.close();
+  await rm(folder, { recursive: true });
+});
+
+async function open(address: string): Promise<{ page: Page; log: string[] }> {
+  const page = await browser.newPage({ viewport: { width: 1200, height: 900 } });
+  const log: string[] = [];
+  page.on('console', message => log.push(message.text()));
+  await page.addInitScript(() => {
+    const told: [string, unknown][] = [];
+    const handlePageEvent = (name: string, info: string) => told.push([name, JSON.parse(info)]);
+    if (window.parent === window) Object.assign(window, { told, noteEditor: { handlePageEvent } });
+  });
+  await page.goto(`${origin}/pages/${address}`);
+  return { page, log };
+}
+
+const call = (page: Page, operation: string, ...args: unknown[]): Promise<any> =>
+  page.evaluate(([name, values]) => (window as any).VQ[name](...values), [operation, args] as const);
+const content = async (page: Page) => JSON.parse(await call(page, 'queryCommandValue', 'content')).value;
+const hears = (page: Page, name: string) =>
+  page.waitForFunction(wanted => (window as any).told.some(([told]: [string]) => told === wanted), name);
+
+async function openNote(page: Page, vqml: string, helpMeWriteEnabled = true): Promise<void> {
+  await call(page, 'initializeKordo', {
+    rte: { active: true, locale: 'en', aiConfig: { ...aiConfig, helpMeWriteEnabled, writingInterval: 1 } },
+    env: { client: 'mac' },
+    user: { userID: '1', serviceHost: origin, authToken: 'top-secret' },
+  });
+  await call(page, 'setup', { guid: 'n', title: 'Note', contentClass: '', source: '', vqml, editable: true });
+  await hears(page, 'setupDone');
+}
+
+test('an answer goes into the note, one step takes it out, and the log knows nothing of it', async () => {
+  const { page, log } = await open('kordo-mac.html');
+  await page.evaluate(() => localStorage.setItem('loglevel', 'TRACE'));
+  await openNote(page, '<div>Roses in a dry garden</div>');
+  const before = await content(page);
+  await page.getByText('Roses').click();
+  await call(page, 'execCommand', 'ai');
+  await page.getByRole('menuitem', { name: 'Make shorter' }).click();
+  await page.getByRole('button', { name: 'Replace content' }).click();
+  const after = await content(page);
+  expect(after).toContain('<b>sample</b>');
+  expect(after).not.toMatch(/aiBlockId|aiRequestId/i);
+  await call(page, 'execCommand', 'undo');
+  expect(await content(page)).toBe(before);
+  expect(log.join('\n')).not.toMatch(/top-secret|Roses in/);
+});
+
+test('a note with a recording is the host’s editor, in a frame', async () => {
+  const { page } = await open('ai_media/index.html?lang=en');
+  await hears(page, 'mediaPageReady');
+  await page.evaluate(() =>
+    (window as any).MP.execCommand('setupMediaPage', {
+      wjurl: '../kordo-framed.html',
+      mediaData: {
+        contentClass: 'VOICE_NOTE',
+        status: { convertStatus: 'FINISHED', polishStatus: 'FINISHED' },
+      },
+    }),
+  );
+  await hears(page, 'ready');
+  await openNote(page, '<div>Summary</div>');
+  await page.frameLocator('iframe').getByText('Summary').click();
+  await page.keyboard.press('End');
+  await page.keyboard.type(' of it');
+  await hears(page, 'contentChanged');
+  expect(await content(page)).toContain('Summary of it');
+
+  // The next note has a frame of its own, as high as it is.
+  await page.evaluate(`told.length = 0; MP.execCommand('clear')`);
+  await page.locator('iframe').waitFor({ state: 'detached' });
+  await page.evaluate(
+    `MP.execCommand('setupMediaPage', { wjurl: '../kordo-framed.html', mediaData: { contentClass: 'SIMPLE_NOTE' } })`,
+  );
+  await hears(page, 'ready');
+  await openNote(page, '<div>line</div>'.repeat(50));
+  await expect.poll(async () => (await page.locator('iframe').boundingBox())?.height).toBeGreaterThan(900);
+});
+
+test('an assistant that is switched on later opens, and inserts at once', async () => {
+  const { page } = await open('kordo-mac.html');
+  await openNote(page, '<div>Roses</div>', false);
+  await call(page, 'execCommand', 'aiConfig', { helpMeWriteEnabled: true });
+  await page.getByText('Roses').click();
+  const saved = await page.evaluate(`
+    VQ.execCommand('aiInsertResult', { content: { blockList: [{ safeMessageText: '**kept**' }] } });
+    VQ.queryCommandValue('content')`);
+  expect(saved).toContain('<b>kept</b>');
+  expect(await call(page, 'execCommand', 'aiMenu')).toBe('aiSelectedContentMenu');
+  await page.getByRole('menuitem', { name: 'Make shorter' }).waitFor();
+  expect(await call(page, 'execCommand', 'aiRequestParams', {})).toBe('{"context":"kept"}');
+});

@@ -1,0 +1,71 @@
+import type { Browser, BrowserContextOptions, Page } from 'playwright';
+import { builtPage } from '../browser.ts';
+
+export { launch } from '../browser.ts';
+
+export interface Notification {
+  name: string;
+  info: any;
+}
+
+/** The Kordo page as the app opens it: from its file, with the host's objects in place. */
+export class EditorPage {
+  private constructor(
+    readonly page: Page,
+    private readonly client: string,
+  ) {}
+
+  static async open(
+    browser: Browser,
+    client = 'android',
+    options: BrowserContextOptions = {},
+  ): Promise<EditorPage> {
+    const page = await browser.newPage({ viewport: { width: 1000, height: 800 }, ...options });
+    await page.addInitScript(() => {
+      const notifications: unknown[] = [];
+      Object.assign(window, {
+        notifications,
+        noteEditor: {
+          onWebViewLoaded: () => notifications.push({ name: 'onWebViewLoaded' }),
+          handlePageEvent: (name: string, info: string) =>
+            notifications.push({ name, info: JSON.parse(info) }),
+        },
+      });
+    });
+    await page.goto(builtPage(`kordo-${client}`));
+    return new EditorPage(page, client);
+  }
+
+  /** Calls an operation of `VQ`. */
+  call(operation: string, ...args: unknown[]): Promise<any> {
+    return this.page.evaluate(([name, values]) => (window as any).VQ[name](...values), [
+      operation,
+      args,
+    ] as const);
+  }
+
+  initialize(option: Record<string, any> = {}): Promise<boolean> {
+    return this.call('initializeKordo', {
+      ...option,
+      rte: { locale: 'en', ...option.rte },
+      env: { client: this.client, ...option.env },
+      user: { userID: '1', displayName: 'Writer', ...option.user },
+    });
+  }
+
+  /** Hands a note over and waits until it stands. */
+  async setup(vqml: string, option: object = {}): Promise<void> {
+    await this.call('setup', { guid: 'n1', title: 'Note', contentClass: '', source: '', vqml, ...option });
+    await this.page.waitForFunction(() => (window as any).VQ.getStoreState().client.contentLoaded);
+  }
+
+  /** The note as the host saves it. */
+  async content(): Promise<string> {
+    return JSON.parse(await this.call('queryCommandValue', 'content')).value;
+  }
+
+  async notifications(name: string): Promise<any[]> {
+    const all: Notification[] = await this.page.evaluate(() => (window as any).notifications);
+    return all.filter(notification => notification.name === name).map(({ info }) => info);
+  }
+}

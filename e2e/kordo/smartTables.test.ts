@@ -1,0 +1,287 @@
+import { fileURLToPath } from 'node:url';
+import type { Browser, Page } from 'playwright';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { builtPage } from '../browser.ts';
+import { EditorPage, launch } from './editorPage.ts';
+
+let browser: Browser;
+let editor: EditorPage;
+let page: Page;
+beforeAll(async () => {
+  browser = await launch();
+});
+afterEach(() => page.close());
+afterAll(() => browser.close());
+
+const json = (value: unknown) => JSON.stringify(value).replaceAll('"', '&quot;');
+const type = (name: string, data: object | null = {}) => ({ type: name, data });
+const text = type('text');
+const titled = (text: string) => ({ style: {}, text, cellStyle: {}, countType: 'count' });
+
+/** A table whose columns have the types; each row is its cells' texts, with blanks between them. */
+function smart(types: object[], rows: string[], heads: unknown[] = types.map((_, i) => titled(`H${i}`))) {
+  const cell = (words: string, i: number) =>
+    `<td style="--vq-typeInfo:${json(types[i])};"><p>${words}</p></td>`;
+  const body = rows.map(row => `<tr>${row.split(' ').map(cell).join('')}</tr>`).join('');
+  const cols = '<col style="width: 130px;"/>'.repeat(types.length);
+  return `<table style="--vq-headInfos:${json(heads)};--vq-type:smarttable;"><colgroup>${cols}</colgroup><tbody>${body}</tbody></table>`;
+}
+
+async function open(table: string, client = 'win'): Promise<void> {
+  editor = await EditorPage.open(browser, client);
+  ({ page } = editor);
+  await editor.initialize();
+  const note = `<vq-note>${'<p>Before</p>'.repeat(4)}${table}${'<p>After</p>'.repeat(80)}</vq-note>`;
+  await editor.setup(note, { editable: true });
+}
+
+/** The table as the host would save it. */
+async function saved() {
+  return page.evaluate(
+    vqml => {
+      const table = new DOMParser().parseFromString(vqml, 'text/html').querySelector('table')!;
+      const read = ({ style }: HTMLElement, name: string) =>
+        JSON.parse(style.getPropertyValue(`--vq-${name}`) || 'null');
+      const rows = Array.from(table.tBodies[0].rows, row => Array.from(row.cells));
+      return {
+        heads: read(table, 'headInfos'),
+        types: rows[0].map(cell => read(cell, 'typeInfo')),
+        texts: rows.map(row => row.map(cell => cell.textContent).join(' ')).join(' / '),
+        widths: Array.from(table.querySelectorAll('col'), ({ style }) => style.width).join(' '),
+      };
+    },
+    await editor.content(),
+  );
+}
+const texts = async () => (await saved()).texts;
+const heads = async () => (await saved()).heads;
+
+const head = (column: number) => page.locator(`[data-column="${column}"]`);
+const cell = (index: number) => page.locator('vq-note td').nth(index);
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const pressOutside = () => page.mouse.click(900, 40);
+
+async function openType(column: number): Promise<void> {
+  await cell(column).click();
+  await head(column).getByRole('button').click();
+}
+
+test('records that make no sense keep no note from opening or being saved, and lay nothing over it', async () => {
+  const cover = { position: 'fixed', inset: 0, minHeight: '100vh', background: 'url(https://example.com/x)' };
+  const types = [
+    type('number', null),
+    type('number', { decimal: '-1' }),
+    type('degree', null),
+    type('singleSelect', { options: [null] }),
+  ];
+  const records = [null, { text: {}, style: 'red' }, { text: 'Third', style: cover, cellStyle: cover }, 7];
+  await open(smart(types, ['1 2 3 '], records));
+  await expect.poll(() => head(2).innerText()).toContain('Third');
+  expect((await head(2).boundingBox())!.height).toBe(30);
+  expect(await head(2).evaluate(element => element.outerHTML)).not.toMatch(/url\(|fixed/);
+  expect(await texts()).toBe('1 2 3 ');
+});
+
+test('the type popup saves what is typed at a press outside, and nothing at Escape or when it scrolls away', async () => {
+  await open(smart([text, type('progressBar', { min: 0, max: 100 })], ['a 5']));
+  const leavings = [() => page.keyboard.press('Escape'), () => page.evaluate(() => scrollBy(0, 900))];
+  for (const leave of leavings) {
+    await openType(0);
+    await page.getByRole('combobox', { name: 'Column Datatype' }).click();
+    await page.getByRole('option', { name: 'Number' }).click();
+    await leave();
+    await page.getByRole('dialog').waitFor({ state: 'detached' });
+  }
+  await page.evaluate(() => scrollTo(0, 0));
+  await head(1).click({ position: { x: 40, y: 15 } });
+  await head(1).getByRole('button').click();
+  await page.getByRole('spinbutton', { name: 'Max' }).fill('200');
+  await pressOutside();
+  expect((await saved()).types).toMatchObject([text, { data: { max: 200 } }]);
+});
+
+test('a list of the type popup is walked by keys, and Escape closes only the list', async () => {
+  await open(smart([text], ['1']));
+  await openType(0);
+  const list = page.getByRole('listbox');
+  await page.getByRole('combobox').press('ArrowDown');
+  expect((await list.boundingBox())!.height).toBeLessThanOrEqual(247);
+  await page.keyboard.press('Escape');
+  await list.waitFor({ state: 'detached' });
+  for (const key of ['Enter', 'ArrowDown', 'Enter']) await page.keyboard.press(key);
+  await page.getByRole('combobox', { name: 'Decimal Places' }).click();
+  await pressOutside();
+  expect((await saved()).types).toMatchObject([{ type: 'number' }]);
+});
+
+test('a date is picked, typing over its column leaves it alone, and degrees get the room they need', async () => {
+  const date = type('date', { dateFormat: 'YYYY/M/D', showTime: false });
+  await open(smart([text, date, type('degree', { maxDegree: 10 })], ['a  1']));
+  await cell(1).click();
+  await page.locator('input[type=date]').fill('2024-03-05');
+  await button('OK').click();
+  await expect.poll(texts).toBe('a 2024/3/5 1');
+  await head(1).click({ position: { x: 40, y: 15 } });
+  await page.keyboard.type('hello');
+  expect(await texts()).toBe('a 2024/3/5 1');
+  await head(0).click({ position: { x: 40, y: 15 }, modifiers: ['Shift'] });
+  await page.keyboard.type('hello');
+  expect(await texts()).toBe('hello 2024/3/5 1');
+  await expect.poll(async () => (await saved()).widths).toBe('130px 130px 260px');
+});
+
+test('a head is renamed and styled in its editor, and Escape drops the change', async () => {
+  await open(smart([text, text], ['a b'], []));
+  const title = page.getByRole('textbox', { name: 'Rename' });
+  await head(1).dblclick();
+  await title.fill('Price');
+  const panel = page.getByRole('dialog', { name: 'Rename' });
+  await panel.getByRole('button', { name: 'Bold' }).click();
+  await panel.getByRole('button', { name: 'Font', exact: true }).click();
+  expect(await page.locator('.smartTableFontnameMenu').textContent()).toMatch(/^FontsDefaultsans-serif/);
+  await page.getByRole('menuitemcheckbox', { name: 'Courier New' }).click();
+  await page.getByLabel('Apply Format To All').check();
+  await pressOutside();
+  const style = { fontWeight: '800', fontFamily: 'Courier New' };
+  expect(await heads()).toMatchObject([
+    { text: '', style },
+    { text: 'Price', style },
+  ]);
+  await head(1).dblclick();
+  await title.fill('Never');
+  await page.keyboard.press('Escape');
+  await title.waitFor({ state: 'detached' });
+  expect((await heads())[1].text).toBe('Price');
+});
+
+test('heads, row handles and statistics have their menus', async () => {
+  await open(smart([text, type('number')], ['a 1', 'b 2', 'c 4']));
+  await head(0).click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Title Background' }).click();
+  await page.getByLabel('Apply Format To All').check();
+  await page.getByRole('menuitemradio', { name: '#0081c2' }).click();
+  const painted = { style: { color: '#FFFFFF' }, cellStyle: { background: '#0081c2' } };
+  expect(await heads()).toMatchObject([painted, painted]);
+  await button('Edit row 2').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Delete Selected Row(s)' }).click();
+  expect(await texts()).toBe('a 1 / c 4');
+  await page.getByRole('button', { name: /Statistics/ }).click();
+  await page.getByRole('button', { name: /Count:\s+2/ }).click();
+  await page.getByRole('menuitemcheckbox', { name: /Sum:\s+5/ }).click();
+  expect((await heads())[1].countType).toBe('sum');
+});
+
+test('on a phone a type that would clear cells asks first, and can be undone', async () => {
+  await open(smart([text, text], ['a b', 'c d']), 'android');
+  for (const [answer, left] of [
+    ['Cancel', 'a b / c d'],
+    ['Confirm', ' b /  d'],
+  ]) {
+    await openType(0);
+    await page.getByRole('combobox', { name: 'Column Datatype' }).click();
+    await page.getByRole('option', { name: 'Checkbox' }).click();
+    await button('OK').click();
+    await page.locator('dialog').getByRole('button', { name: answer }).click();
+    await page.locator('.bottom-sheet').waitFor({ state: 'detached' });
+    expect(await texts()).toBe(left);
+  }
+  await editor.call('execCommand', 'undo');
+  expect(await texts()).toBe('a b / c d');
+});
+
+test('on a phone heads and buttons open their sheets, and a finger makes a column wider', async () => {
+  await open(smart([text, text], ['a b']), 'android');
+  await head(1).evaluate((element: HTMLElement) => {
+    element.click();
+    element.click();
+  });
+  expect(await editor.notifications('editTableColumnTitle')).toMatchObject([
+    { column: 1, currentName: 'H1' },
+  ]);
+  await head(0).click({ position: { x: 40, y: 15 } });
+  await page.getByRole('dialog', { name: 'Edit column"H0"' }).getByText('Insert Row Below').click();
+  await page.locator('.bottom-sheet').waitFor({ state: 'detached' });
+  expect(await texts()).toBe('a b /  ');
+
+  await cell(0).click();
+  const { x, y } = (await page.locator('[class*=columnGrip]').boundingBox())!;
+  const touches = await page.context().newCDPSession(page);
+  for (const [type, by] of [['touchStart', 0], ['touchMove', 30], ['touchMove', 60], ['touchEnd']] as const) {
+    const touchPoints = by === undefined ? [] : [{ x: x + 12 + by, y: y + 60 }];
+    await touches.send('Input.dispatchTouchEvent', { type, touchPoints });
+  }
+  await expect.poll(async () => (await saved()).widths).toBe('190px 130px');
+  await button('More').click();
+  await page.getByText('Distribute Col Evenly').click();
+  expect((await saved()).widths).toBe('160px 160px');
+});
+
+test('on a phone a figure is chosen by its value, also in a note that was read-only at first', async () => {
+  editor = await EditorPage.open(browser, 'android');
+  ({ page } = editor);
+  await editor.initialize();
+  const table = smart([type('number')], ['1', '4']).replace('--vq-type:', '--vq-showCount:true;--vq-type:');
+  await editor.setup(`<vq-note><p>Before</p>${table}</vq-note>`, { editable: false });
+  const figure = page.getByRole('button', { name: /Count:\s+2/ });
+  expect(await figure.isDisabled()).toBe(true);
+  await editor.call('execCommand', 'active', true);
+  await expect.poll(() => figure.isEnabled()).toBe(true);
+  await figure.click();
+  await page.getByRole('button', { name: /Sum:\s+5/ }).click();
+  expect((await heads())[0].countType).toBe('sum');
+});
+
+test('Tab behind a merged cell makes a row with the types of the columns', async () => {
+  const table = smart([text, text, type('number')], ['a b 1']);
+  const last = `<tr><td colspan="2"><p>c</p></td><td style="--vq-typeInfo:${json(type('number'))};"><p>2</p></td></tr>`;
+  await open(table.replace('</tbody>', `${last}</tbody>`));
+  await cell(4).click();
+  await page.keyboard.press('Tab');
+  const added = page.locator('vq-note tr').nth(2).locator('td');
+  await expect
+    .poll(() => added.evaluateAll(cells => cells.map(({ classList }) => classList[0])))
+    .toEqual(['text', 'text', 'number']);
+});
+
+test('in a frame the question covers the page around it', async () => {
+  page = await browser.newPage({ viewport: { width: 1000, height: 800 } });
+  // Frames from files have no origin in common with their parent.
+  await page.route('http://localhost/**', route => {
+    const { pathname } = new URL(route.request().url());
+    if (pathname === '/')
+      return route.fulfill({
+        contentType: 'text/html',
+        body: '<iframe src="kordo-framed.html" width="800" height="700"></iframe>',
+      });
+    return route.fulfill({ path: fileURLToPath(new URL(`.${pathname}`, builtPage('kordo-framed'))) });
+  });
+  await page.goto('http://localhost/');
+  const frame = page.frames()[1];
+  await frame.evaluate(
+    async vqml => {
+      const commands = () => Reflect.get(window, 'VQ');
+      await commands().initializeKordo({
+        rte: { locale: 'en' },
+        env: { client: 'web' },
+        user: { userID: '1' },
+      });
+      await commands().setup({
+        guid: 'n1',
+        title: 'Note',
+        contentClass: '',
+        source: '',
+        vqml,
+        editable: true,
+      });
+    },
+    `<vq-note><p>Before</p>${smart([text], ['word'])}</vq-note>`,
+  );
+  await frame.locator('td').click();
+  await frame.locator('[data-column] button').click();
+  await frame.getByRole('combobox', { name: 'Column Datatype' }).click();
+  await frame.getByRole('option', { name: 'Date', exact: true }).click();
+  await frame.getByText('Before').click();
+  await page.locator('dialog').getByRole('button', { name: '×' }).click();
+  await page.locator('dialog').waitFor({ state: 'detached' });
+  expect(await frame.locator('td').innerText()).toContain('word');
+});

@@ -1,0 +1,201 @@
+import type { Browser, Page } from 'playwright';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import type { MindMapNode } from '../../src/mindmap/base/tree/treeRecord';
+import { builtPage, launch } from '../browser';
+
+interface Host {
+  VQ: {
+    setup(payload: object): number;
+    execCommand(name: string, value?: unknown): unknown;
+    queryCommandValue(name: string): string;
+  };
+}
+
+let browser: Browser;
+let page: Page;
+beforeAll(async () => {
+  browser = await launch();
+});
+afterEach(() => page.context().close());
+afterAll(() => browser.close());
+
+const picture = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 2 1"><rect width="2" height="1" fill="teal"/></svg>')}`;
+const tea = (): MindMapNode => ({
+  id: '1',
+  name: 'Tea',
+  children: [
+    {
+      id: 'a',
+      name: 'Green',
+      relatedUrl: { type: 'link', url: 'https://tea.example/a/long/way/to/green/tea' },
+    },
+    { id: 'b', name: 'Black', remark: { htmlContent: '<p>strong</p>' } },
+    { id: 'c', name: 'White', relatedImage: { hash: 'h', url: picture, width: 120, height: 60 } },
+  ],
+});
+
+async function open(platform: string, tree = tea()): Promise<void> {
+  const isPhone = platform === 'android' || platform === 'ios';
+  const context = await browser.newContext({
+    viewport: isPhone ? { width: 390, height: 780 } : { width: 1200, height: 800 },
+    hasTouch: isPhone,
+    isMobile: isPhone,
+  });
+  await context.route(/^https?:/, route => route.abort());
+  page = await context.newPage();
+  await page.goto(builtPage('mindmap/index'));
+  const vqml = `<vq-note><center>${JSON.stringify(tree).replaceAll('<', '&lt;')}</center></vq-note>`;
+  await page.evaluate(rte => (window as unknown as Host).VQ.setup({ rte }), { vqml, locale: 'en', platform });
+  await page.waitForSelector('.node--1');
+}
+
+const command = (name: string, value?: unknown) =>
+  page.evaluate(([name, value]) => (window as unknown as Host).VQ.execCommand(name, value), [
+    name,
+    value,
+  ] as const);
+const query = async (name: string) =>
+  JSON.parse(await page.evaluate(name => (window as unknown as Host).VQ.queryCommandValue(name), name));
+const saved = async (): Promise<MindMapNode> =>
+  JSON.parse(
+    await page.evaluate(
+      value => new DOMParser().parseFromString(value, 'text/html').querySelector('center')!.textContent!,
+      (await query('content')).value,
+    ),
+  );
+const outline = ({ name, children }: MindMapNode): string =>
+  children?.length ? `${name}(${children.map(outline).join(' ')})` : `${name}`;
+const text = (id: string) => page.locator(`.node--${id} .node__content-text`);
+const boxOf = async (selector: string) => (await page.locator(selector).boundingBox())!;
+
+test.each([3, 1000])('a fast typist builds a branch by keys alone, in a map of %i nodes', async count => {
+  const others = Array.from({ length: count - 2 }, (_, i) => ({ id: `n${i}`, name: `node ${i}` }));
+  await open('zentova', { id: '1', name: 'Tea', children: [{ id: 'a', name: 'Green' }, ...others] });
+  await command('navigateto', 'a');
+  // Without waiting for the page, as fingers do.
+  const keys = await page.context().newCDPSession(page);
+  const codes: Record<string, [string, number]> = { '\t': ['Tab', 9], '\n': ['Enter', 13] };
+  await Promise.all(
+    [...'Hello\tchild\tx\n\ny\n\nz\t\tdeep\n'].flatMap(letter => {
+      const [key, windowsVirtualKeyCode] = codes[letter] ?? [letter, letter.toUpperCase().charCodeAt(0)];
+      const press = { key, windowsVirtualKeyCode, modifiers: letter === 'H' ? 8 : 0 };
+      return [
+        keys.send('Input.dispatchKeyEvent', { ...press, type: 'keyDown', text: letter.replace('\n', '\r') }),
+        keys.send('Input.dispatchKeyEvent', { ...press, type: 'keyUp' }),
+      ];
+    }),
+  );
+  expect(outline((await saved()).children![0])).toBe('Hello(child(x y z(New Node(deep))))');
+});
+
+test('a second Delete that has waited spares a node that has been opened since', async () => {
+  await open('mac');
+  await text('a').click({ position: { x: 20, y: 20 } });
+  await page.clock.install();
+  await page.clock.pauseAt(Date.now() + 60_000);
+  for (const key of ['Delete', 'Delete']) await page.keyboard.press(key);
+  await command('editnode');
+  await page.clock.runFor(2000);
+  expect(outline(await saved())).toBe('Tea(Black White)');
+});
+
+test('a remark is written and formatted, and only Done or Cancel closes its editor', async () => {
+  await open('mac');
+  await command('navigateto', 'a');
+  await command('editnoderemark');
+  await page.keyboard.type('one');
+  await page.keyboard.press('Control+Enter');
+  await page.keyboard.type('two');
+  await page.keyboard.press('Escape');
+  await page.click('#setAlignType');
+  await page.click('[data-id="center"]');
+  await page.click('#setColor');
+  await page.click('[aria-label="#FF0000"]');
+  await page.mouse.click(20, 20);
+  await page.waitForSelector('[aria-label="#FF0000"]', { state: 'detached' });
+  await page.click('text=Done');
+  const line = (word: string) =>
+    `<p style='margin: 0;text-align: center;'><span style='color: #FF0000'>${word}</span></p>`;
+  expect((await saved()).children![0].remark).toEqual({ htmlContent: line('one') + line('two') });
+});
+
+test('a card stays while the pointer comes from another node and goes on to its button', async () => {
+  await open('mac');
+  await text('b').hover();
+  await page.hover('.node__link-icon');
+  const button = await boxOf('#mindmap__modal-cancel');
+  await page.mouse.move(button.x + 16, button.y + 16, { steps: 12 });
+  await page.mouse.down();
+  await page.mouse.up();
+  expect((await saved()).children![0]).not.toHaveProperty('relatedUrl');
+  await page.hover('.node__remark-icon');
+  await page.waitForSelector('#mindmap__remarkModal');
+  await page.mouse.move(600, 10, { steps: 4 });
+  await page.waitForSelector('#mindmap__remarkModal', { state: 'detached' });
+});
+
+test('a clicked image is copied alone and resized by its handle', async () => {
+  await open('mac');
+  await page.click('.node__image');
+  expect(await query('copy')).toMatchObject({ html: '', resources: [{ hash: 'h' }] });
+  const { x, y } = await boxOf('#desktop_image-resize');
+  await page.mouse.move(x + 10, y + 10);
+  await page.mouse.down();
+  await page.mouse.move(x + 90, y + 10);
+  await page.mouse.up();
+  await expect
+    .poll(async () => (await saved()).children![2].relatedImage)
+    .toMatchObject({ resizeWidth: 200, resizeHeight: 100 });
+  await text('a').click({ position: { x: 20, y: 20 } });
+  expect(await query('copy')).toMatchObject({ plain: 'Green' });
+});
+
+test("the left bar's boxes change the layout and the icon, and undo takes both back", async () => {
+  await open('mac');
+  await command('navigateto', 'a');
+  for (const item of ['layout', 'left', 'icon']) await page.click(`#mindmap__zentova-toolbar-${item}`);
+  await page.click('.mindmap__icons button');
+  expect(await saved()).toMatchObject({
+    treeDirection: 'left',
+    children: [{ icons: [expect.any(String)] }, {}, {}],
+  });
+  await page.click('#mindmap__zentova-toolbar-undo', { clickCount: 2 });
+  expect(await saved()).toMatchObject({ treeDirection: 'right' });
+  expect(await page.locator('.node__custom-icon').count()).toBe(0);
+});
+
+test('on a phone a long text stays on the screen, and a tap that makes no click ends the writing', async () => {
+  await open('ios');
+  await command('navigateto', 'b');
+  await command('editnode');
+  await page.keyboard.type('a text that is far too long for one line of a phone, and then some more');
+  await expect
+    .poll(async () => {
+      const { x, width } = await boxOf('#node__textarea');
+      return x >= 0 && x + width <= 390;
+    })
+    .toBe(true);
+  await page.evaluate(() =>
+    addEventListener('touchend', event => event.preventDefault(), { passive: false }),
+  );
+  await page.touchscreen.tap(200, 40);
+  await page.waitForSelector('#node__textarea', { state: 'hidden' });
+  expect(await page.locator('.node--active').count()).toBe(0);
+});
+
+test('on a phone a tapped image is framed until the next tap, and two fingers zoom', async () => {
+  await open('android');
+  await page.tap('.node__image');
+  await page.waitForSelector('.mobile__selected');
+  await page.touchscreen.tap(200, 40);
+  expect(await page.locator('.mobile__selected, #mobile__preview-container').count()).toBe(0);
+  const { width } = await boxOf('.node--1 .node__content-text');
+  const fingers = await page.context().newCDPSession(page);
+  const touchPoints = (gap: number) => [-gap, gap].map((x, id) => ({ x: 195 + x, y: 100, id }));
+  await fingers.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: touchPoints(50) });
+  await fingers.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: touchPoints(90) });
+  await fingers.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  await expect
+    .poll(async () => (await boxOf('.node--1 .node__content-text')).width)
+    .toBeGreaterThan(width * 1.1);
+});

@@ -1,0 +1,307 @@
+import type { Browser } from 'playwright';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { launch } from '../browser';
+import { closePages, node, OutlinePage, root } from './outlinePage';
+
+let browser: Browser;
+beforeAll(async () => {
+  browser = await launch();
+});
+afterEach(() => closePages(browser));
+afterAll(() => browser.close());
+
+const bold = node('a', { name: 'tea', html: '<p><strong>tea</strong></p>' });
+const link = (url: string) => ({ relatedUrl: { type: 'link', url, title: '' } });
+
+test('what is written, cut, pasted, undone and shown as a map is saved as the user sees it', async () => {
+  const outline = await OutlinePage.open(browser, root(node('a')));
+  await outline.write('a', 'Enter', '"green"', 'Enter', 'Tab', '"sencha"', 'Shift+Enter', '"cup"');
+  expect(await outline.shape()).toBe('Root(a green(sencha cup))');
+  await outline.switchTo('mindmap');
+  await outline.switchTo('outline');
+  await outline.write('a', 'Control+a', 'Control+x', 'ArrowDown', 'Control+v');
+  await expect.poll(() => outline.shape()).toBe('Root( greena(sencha cup))');
+  await outline.exec('undo');
+  await outline.exec('undo');
+  expect(await outline.shape()).toBe('Root(a green(sencha cup))');
+  expect(await outline.page.locator('.outline__node-content').allTextContents()).toEqual([
+    'Root',
+    'a',
+    'green',
+    'senchacup',
+  ]);
+});
+
+test.each([
+  ['its JSON text', (copied: string) => copied],
+  ['its markup alone', (copied: string) => ({ type: 'html', value: JSON.parse(copied).html })],
+])('a text that the host cuts comes back with its formats from %s', async (_, asClipboard) => {
+  const outline = await OutlinePage.open(browser, root(bold));
+  await outline.write('a', 'Control+a');
+  const copied = (await outline.query('copy'))!;
+  await outline.exec('cut');
+  expect(await outline.shape()).toBe('Root()');
+  await outline.exec('paste', asClipboard(copied));
+  expect((await outline.saved()).children![0].html).toMatch(/^<p[^>]*><strong>tea<\/strong><\/p>$/);
+});
+
+test.each(['web', 'zentova', 'ios', 'android'])(
+  'the keys cut and paste with formats on %s',
+  async platform => {
+    const outline = await OutlinePage.open(browser, root(bold, node('b')), platform);
+    await outline.write('a', 'Control+a', 'Control+x', 'ArrowDown', 'Control+v');
+    await expect.poll(() => outline.shape()).toBe('Root( btea)');
+    expect((await outline.saved()).children![1].html).toContain('b<strong>tea</strong>');
+  },
+);
+
+test("a host that answers the browser's paste with its own pastes nothing twice", async () => {
+  const outline = await OutlinePage.open(browser, root(node('a')));
+  await outline.write('a', 'Control+a', 'Control+c', 'End');
+  await outline.host(VQ =>
+    document.addEventListener('paste', () => VQ.execCommand('paste', { type: 'plain', value: 'a' })),
+  );
+  await outline.press('Control+Shift+v', '"!"');
+  expect(await outline.shape()).toBe('Root(aa!)');
+});
+
+const folded = { isFolded: true, _children: [node('hidden')] };
+
+test.each([
+  ['a folded node stays', [node('a'), node('b', folded)], ['Home', 'Backspace'], 'Root(a b[hidden])'],
+  [
+    'an empty folded node stays',
+    [node('a'), node('b', folded)],
+    ['Backspace', 'Backspace'],
+    'Root(a [hidden])',
+  ],
+  [
+    'a name is no markup',
+    [node('a', { name: 'x<y and y>z' }), node('b')],
+    ['Home', 'Backspace', '"!"'],
+    'Root(x<y and y>zb!)',
+  ],
+  [
+    'a list takes the text in',
+    [node('a', { html: '<ul><li>a</li></ul>' }), node('b')],
+    ['Home', 'Backspace', '"!"'],
+    'Root(ab!)',
+  ],
+])('Backspace: %s', async (_, nodes, keys, expected) => {
+  const outline = await OutlinePage.open(browser, root(...nodes));
+  await outline.write('b', ...keys);
+  expect(await outline.shape()).toBe(expected);
+});
+
+test.each([[['Home', 'Backspace']], [['Backspace', 'Backspace']]])(
+  'a remark outlasts its node by %j',
+  async keys => {
+    const remark = { htmlContent: '<p>mind this</p>' };
+    const outline = await OutlinePage.open(browser, root(node('a'), node('b', { remark })));
+    await outline.write('b', ...keys);
+    expect((await outline.saved()).children).toMatchObject([{ id: 'a', remark }]);
+  },
+);
+
+test('numbers as ids, and an id that the page has too, are ids like any other', async () => {
+  const outline = await OutlinePage.open(browser, {
+    id: 1,
+    name: 'Root',
+    children: [{ id: 2, name: 'a' }, node('undo')],
+  });
+  await outline.write('2', 'Enter', '"new"', 'ArrowDown', 'Tab');
+  expect(await outline.shape()).toBe('Root(a new(undo))');
+});
+
+test.each([
+  ['the host', (outline: OutlinePage) => outline.exec('deletenode')],
+  [
+    "the node's menu",
+    async ({ page }: OutlinePage) => {
+      await page.click('.outline__node-menu-entrance');
+      await page.getByText('删除').click();
+    },
+  ],
+])('a node that %s deletes comes back with what was typed', async (_, remove) => {
+  const outline = await OutlinePage.open(browser, root(node('a'), node('b')));
+  await outline.write('b', '"!"');
+  await remove(outline);
+  expect(await outline.shape()).toBe('Root(a)');
+  await outline.exec('undo');
+  expect(await outline.shape()).toBe('Root(a b!)');
+});
+
+test("the host's commands in one turn each find what the last has left", async () => {
+  const outline = await OutlinePage.open(browser, root(node('a', { children: [node('a1')] }), node('b')));
+  await outline.write('b', '"!"');
+  await outline.host(VQ => {
+    VQ.execCommand('increaseindent');
+    VQ.execCommand('increaseindent');
+    VQ.execCommand('paste', { type: 'plain', value: '?' });
+  });
+  await outline.press('"."');
+  expect(await outline.shape()).toBe('Root(a(a1(b!?.)))');
+});
+
+test("the host's link commands follow the keys", async () => {
+  const outline = await OutlinePage.open(
+    browser,
+    root(node('a', link('https://a.test')), node('b', link('https://b.test'))),
+  );
+  await outline.write('a', 'ArrowDown');
+  await outline.exec('unlink');
+  await outline.press('Enter');
+  await outline.exec('createlink', link('https://c.test').relatedUrl);
+  const links = (await outline.saved()).children!.map(({ relatedUrl }) => relatedUrl?.url);
+  expect(links).toEqual(['https://a.test', undefined, 'https://c.test']);
+});
+
+test('the finished mark leaves the caret where it is, and words dim nothing', async () => {
+  const outline = await OutlinePage.open(browser, root(node('a'), node('b')));
+  await outline.write('a');
+  await outline.page.click('.outline__node-menu-entrance');
+  await outline.page.getByLabel('完成').click();
+  await outline.press('"z"', 'ArrowDown', '" opacity: 0"', 'Escape');
+  expect(await outline.shape()).toBe('Root(az b opacity: 0)');
+  const opacityOf = (id: string) =>
+    outline.row(id, '.outline__text').evaluate(text => getComputedStyle(text).opacity);
+  expect([await opacityOf('a'), await opacityOf('b')]).toEqual(['0.5', '1']);
+});
+
+test("the node's menu stays in the window, formats the whole text and keeps its recent colours in order", async () => {
+  const outline = await OutlinePage.open(
+    browser,
+    root(...Array.from({ length: 19 }, (_, i) => node(`n${i}`))),
+  );
+  const { page } = outline;
+  await outline.write('n18');
+  await page.click('.outline__node-menu-entrance');
+  await page.getByLabel('H1').click();
+  await page.getByText('文字颜色').click();
+  for (const panel of ['.outline__node-menu', '.outline__node-colours']) {
+    const { y, height } = (await page.locator(panel).boundingBox())!;
+    expect(y + height).toBeLessThanOrEqual(700);
+  }
+  const swatch = (colour: string) => page.locator(`.outline__node-colours [aria-label="${colour}"]`);
+  for (const colour of ['#FF0000', '#000000', '#FF0000', '#000000']) await swatch(colour).last().click();
+  const recent = page.locator('.outline__node-colours button:nth-child(-n+2)');
+  expect((await recent.evaluateAll(all => all.map(button => button.ariaLabel))).slice(-2)).toEqual([
+    '#000000',
+    '#FF0000',
+  ]);
+  expect((await outline.saved()).children![18].html).toMatch(/^<h1.*color: #000000.*n18/);
+});
+
+test('the side toolbar acts on the node being written', async () => {
+  const outline = await OutlinePage.open(browser, root(node('a'), node('b')));
+  const { page } = outline;
+  await outline.write('b', '"!"');
+  await page.click('#indent--increase');
+  await page.click('#face');
+  await page.click('[data-id="flag3"]');
+  expect((await outline.saved()).children![0].children).toMatchObject([{ name: 'b!', icons: ['flag3'] }]);
+  await page.click('#link');
+  await page.getByText('Image').click();
+  await outline.told('insertImage');
+  await page.click('#undo');
+  await page.click('#undo');
+  expect(await outline.shape()).toBe('Root(a b!)');
+});
+
+test('a search marks the node being written too, and leaves read-only to the host', async () => {
+  const outline = await OutlinePage.open(browser, root(node('tea'), node('a'), node('steam')));
+  await outline.write('a', '" tea"');
+  await outline.exec('find', '["tea"]');
+  await expect.poll(() => outline.page.locator('.highlight').count(), { timeout: 10_000 }).toBe(3);
+  await outline.exec('content.active', false);
+  await outline.exec('destroyhighlightbar');
+  await outline.row('a', '.outline__text').click();
+  await outline.row('1').hover();
+  expect(await outline.page.locator('.highlight, [contenteditable], .outline__folding-icon').count()).toBe(0);
+});
+
+test('nothing changes a read-only note, though a phone may fold it', async () => {
+  const tree = root(node('a', { children: [node('a1')], ...link('https://a.test') }));
+  const outline = await OutlinePage.open(browser, tree, 'android');
+  await outline.write('a', '"!"');
+  await outline.exec('content.active', false);
+  await outline.hasChanges();
+  await outline.forget();
+  for (const command of ['undo', 'unlink', 'deletenode']) await outline.exec(command);
+  await outline.row('a', '.outline__folding-icon').tap();
+  await outline.row('a1').waitFor({ state: 'detached' });
+  expect([await outline.hasChanges(), await outline.shape()]).toEqual([false, 'Root(a!(a1))']);
+  expect(await outline.names()).not.toContain('contentChanged');
+});
+
+test('on a phone only a tap on a text is the start of editing', async () => {
+  const rows = Array.from({ length: 60 }, (_, i) => node(`n${i}`));
+  const outline = await OutlinePage.open(
+    browser,
+    root(node('a', { children: [node('a1')] }), ...rows),
+    'android',
+  );
+  const { page } = outline;
+  await outline.forget();
+  await outline.row('a', '.outline__folding-icon').tap();
+  const touch = await page.context().newCDPSession(page);
+  await touch.send('Input.synthesizeScrollGesture', {
+    x: 150,
+    y: 500,
+    yDistance: -200,
+    gestureSourceType: 'touch',
+  });
+  expect(await outline.names()).not.toContain('mindmapclick');
+  expect(await outline.sent()).not.toContainEqual(['focusChanged', { focus: 1 }]);
+  await outline.forget();
+  await outline.row('n20', '.outline__text').tap();
+  await outline.row('n20', '[contenteditable]:focus').waitFor();
+  expect(await outline.names()).toEqual([
+    'focusChanged',
+    'toolbarStatus',
+    'mindmapclick',
+    'mindMappingAnalytics',
+  ]);
+});
+
+test('the pointer selects several nodes, and Backspace removes them', async () => {
+  const outline = await OutlinePage.open(browser, root(node('a'), node('b'), node('c'), node('d')));
+  await outline.write('a');
+  await outline.page.mouse.down();
+  const { x, y, height } = (await outline.row('c', '.outline__text').boundingBox())!;
+  await outline.page.mouse.move(x + 40, y + height - 4, { steps: 20 });
+  await outline.page.mouse.up();
+  await outline.press('Backspace');
+  expect(await outline.shape()).toBe('Root(d)');
+});
+
+test('a long text wraps within a phone, also after the map was shown', async () => {
+  const tree = root(node('a', { name: 'many words '.repeat(30) }));
+  const outline = await OutlinePage.open(browser, tree, 'android', {}, { outlineModeEnabled: false });
+  await outline.switchTo('outline');
+  const { x, width } = (await outline.row('a', '.outline__text').boundingBox())!;
+  expect(x + width).toBeLessThanOrEqual(390);
+});
+
+test.each([
+  ['mac', undefined],
+  ['android', 'Mozilla/5.0 (Linux; Android 12) AppleWebKit/537.36 Chrome/110.0 Mobile Safari/537.36'],
+])(
+  'on %s a word that is still being composed is told, saved and moved with its node',
+  async (platform, agent) => {
+    const outline = await OutlinePage.load(browser, platform, agent);
+    await outline.setup(root(node('a'), node('b', { name: '' })), platform);
+    await outline.write('b');
+    const keyboard = await outline.page.context().newCDPSession(outline.page);
+    for (const text of ['w', 'word'])
+      await keyboard.send('Input.imeSetComposition', {
+        text,
+        selectionStart: text.length,
+        selectionEnd: text.length,
+      });
+    await outline.told('contentChanged');
+    expect(await outline.shape()).toBe('Root(a word)');
+    await outline.exec('increaseindent');
+    expect(await outline.shape()).toBe('Root(a(word))');
+  },
+);

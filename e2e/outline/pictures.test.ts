@@ -1,0 +1,176 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { pathToFileURL } from 'node:url';
+import type { Browser, Page } from 'playwright';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { launch } from '../browser';
+import { closePages, node, OutlinePage, root } from './outlinePage';
+
+const red =
+  '<svg xmlns="http://www.w3.org/2000/svg" width="200" height="100"><path d="M0 0h200v100H0z" fill="red"/></svg>';
+const folder = mkdtempSync(path.join(tmpdir(), 'outline-'));
+const url = pathToFileURL(path.join(folder, 'red.svg')).href;
+const relatedImage = { hash: 'h', width: 200, height: 100 };
+const withImage = root(node('a', { relatedImage }), node('b'));
+const resources = { resources: [{ hash: 'h', url }], noteGuid: 'note' };
+const rows = (count: number) => Array.from({ length: count }, (_, i) => node(`row${i}`));
+
+let browser: Browser;
+beforeAll(async () => {
+  writeFileSync(new URL(url), red);
+  // As in the app's web views.
+  browser = await launch('--allow-file-access-from-files');
+});
+afterEach(() => closePages(browser));
+afterAll(async () => {
+  await browser.close();
+  rmSync(folder, { recursive: true });
+});
+
+/** How many pixels of a picture are red, how many dark, and the last line that has dark ones. */
+const inspect = (page: Page, picture: unknown) =>
+  page.evaluate(async address => {
+    const image = Object.assign(new Image(), { src: address });
+    await image.decode();
+    const { width, height } = image;
+    const context = Object.assign(document.createElement('canvas'), { width, height }).getContext('2d')!;
+    context.drawImage(image, 0, 0);
+    const { data } = context.getImageData(0, 0, width, height);
+    const found = { red: 0, dark: 0, lastLine: 0, height };
+    for (let i = 0; i < data.length; i += 4)
+      if (data[i] > 250 && data[i + 1] < 5) found.red++;
+      else if (data[i] < 160) Object.assign(found, { dark: found.dark + 1, lastLine: i / 4 / width });
+    return found;
+  }, String(picture));
+
+async function exported(outline: OutlinePage) {
+  await outline.forget();
+  await outline.exec('exportimage');
+  return outline.told('exportImageFinish');
+}
+
+test('an export shows images and link badges, and no open menu', async () => {
+  const outline = await OutlinePage.open(browser, withImage, 'mac', resources);
+  const look = async () => inspect(outline.page, (await exported(outline)).result);
+  const before = await look();
+  expect(before.red).toBeGreaterThan(19_000);
+  await outline.write('b');
+  await outline.page.click('.outline__node-menu-entrance');
+  await outline.page.getByText('文字颜色').click();
+  expect(await look()).toEqual(before);
+  await outline.exec('createlink', { type: 'note', url: 'note' });
+  expect((await look()).dark).toBeGreaterThan(before.dark + 20);
+});
+
+test('an export that may not read an image says so, and succeeds with a base address', async () => {
+  const strict = await launch();
+  try {
+    const outline = await OutlinePage.open(strict, withImage, 'mac', resources);
+    await outline.page.locator('.outline__image').evaluate((image: HTMLImageElement) => image.decode());
+    expect(await exported(outline)).toEqual({ success: false, result: '' });
+    await outline.exec('setResourcesBaseUrlList', [
+      { hash: 'h', baseUrl: `data:image/svg+xml,${encodeURIComponent(red)}` },
+    ]);
+    await outline.told('exportOrShareEnabled');
+    expect((await exported(outline)).success).toBe(true);
+  } finally {
+    await strict.close();
+  }
+});
+
+test('every outline has a picture, with what is being typed', async () => {
+  const outline = await OutlinePage.open(browser, root(node('a', { name: 'a\v\ud83d' })));
+  const picture = async () => JSON.parse((await outline.query('mindmapmodule'))!).base64;
+  await expect.poll(picture, { timeout: 10_000 }).toMatch(/^data:image\/png/);
+  const { dark } = await inspect(outline.page, await picture());
+  await outline.write('1', '"MMMMMM"');
+  await expect
+    .poll(async () => (await inspect(outline.page, await picture())).dark, { timeout: 10_000 })
+    .toBeGreaterThan(dark + 200);
+});
+
+test("the host's snapshot, the kept picture and the export reach the last row", async () => {
+  const outline = await OutlinePage.open(browser, root(...rows(300)), 'android');
+  await outline.exec('snapshotStart', { title: 'Title' });
+  expect(await outline.told('snapshotReady')).toEqual({ success: true });
+  const capture = await outline.page.screenshot({ fullPage: true });
+  await outline.exec('snapshotFinish');
+  await expect.poll(() => outline.query('exportimage'), { timeout: 30_000 }).toBeTruthy();
+  for (const picture of [
+    `data:image/png;base64,${capture.toString('base64')}`,
+    JSON.parse((await outline.query('mindmapmodule'))!).base64,
+    (await exported(outline)).result,
+  ]) {
+    const { lastLine, height } = await inspect(outline.page, picture);
+    expect(height).toBeGreaterThan(9000);
+    expect(height - lastLine).toBeLessThan(50);
+  }
+  expect(await outline.page.locator('#outline__snapshot-title, .outline--drawn').count()).toBe(0);
+});
+
+test('a click on an image edits its node; there it is copied and resized', async () => {
+  const outline = await OutlinePage.open(browser, withImage, 'zentova', resources);
+  const { page } = outline;
+  await outline.write('b');
+  await page.click('.outline__image');
+  expect(JSON.parse((await outline.query('currentstate'))!)).toEqual({ type: 'childNode', status: 'edit' });
+  expect(JSON.parse((await outline.query('copy'))!)).toEqual({
+    html: '',
+    plain: '',
+    resources: [{ hash: 'h' }],
+    noteGuid: 'note',
+  });
+  await page.hover('.outline__image-handle--resize');
+  await page.mouse.down();
+  await page.mouse.move(1000, 400, { steps: 3 });
+  await page.mouse.up();
+  expect((await outline.saved()).children![0].relatedImage).toMatchObject({
+    resizeWidth: 400,
+    resizeHeight: 200,
+  });
+});
+
+test('a phone has buttons for an image, and the web only edits its text', async () => {
+  const phone = await OutlinePage.open(browser, withImage, 'ios', resources);
+  await phone.page.tap('.outline__image');
+  await phone.page.tap('#image__preview');
+  expect(await phone.told('openLink')).toMatchObject({ href: url, hash: 'h' });
+  await phone.page.tap('#image__delete');
+  expect((await phone.saved()).children![0]).not.toHaveProperty('relatedImage');
+  expect(await phone.names()).not.toContain('mindmapclick');
+
+  const web = await OutlinePage.open(browser, withImage, 'web', resources);
+  await web.page.dblclick('.outline__image');
+  await web.press('"!"');
+  expect([await web.shape(), await web.page.getByRole('dialog').count()]).toEqual(['Root(a! b)', 0]);
+});
+
+test('the viewer answers keys and clicks, holds the page still, and leaves with its note', async () => {
+  const outline = await OutlinePage.open(
+    browser,
+    root(node('a', { relatedImage }), ...rows(60)),
+    'mac',
+    resources,
+  );
+  const { page } = outline;
+  await page.dblclick('.outline__image');
+  await page.getByText('100%').waitFor();
+  await outline.press('ArrowUp');
+  await page.getByText('125%').waitFor();
+  await page.mouse.move(550, 350);
+  await page.mouse.down();
+  await page.mouse.move(553, 350);
+  await page.mouse.up();
+  await page.getByText('150%').waitFor();
+  await outline.press('ArrowDown');
+  await page.getByText('125%').waitFor();
+  const stillness = () => page.evaluate(() => [document.body.style.overflow, scrollY]);
+  expect(await stillness()).toEqual(['hidden', 0]);
+  await outline.press('Space');
+  expect([await page.getByRole('dialog').count(), await stillness()]).toEqual([0, ['', 0]]);
+  await page.dblclick('.outline__image');
+  await page.getByRole('dialog').waitFor();
+  await outline.host(VQ => VQ.cleanup());
+  expect([await page.getByRole('dialog').count(), await stillness()]).toEqual([0, ['', 0]]);
+});

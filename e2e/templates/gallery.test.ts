@@ -1,0 +1,237 @@
+import type { Browser } from 'playwright';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { launch } from '../browser.ts';
+import { answer, GalleryPage, service } from './galleryPage.ts';
+
+let browser: Browser;
+
+beforeAll(async () => {
+  browser = await launch();
+});
+afterEach(async () => {
+  for (const context of browser.contexts()) await context.close();
+});
+afterAll(() => browser.close());
+
+const plan = { templateId: 102, title: 'Project plan', templateType: 'NOTE' };
+const handbook = { templateId: 110, title: 'Team handbook', templateType: 'SPACE' };
+const android = { env: { client: 'android' } };
+
+const editorOf = ({ page }: GalleryPage) => page.frameLocator('iframe');
+const cardOf = ({ page }: GalleryPage, title: string) =>
+  page.getByRole('listitem').filter({ has: page.getByRole('heading', { name: title }) });
+
+async function applied(gallery: GalleryPage) {
+  await expect.poll(() => gallery.told('applyTemplate')).toHaveLength(1);
+  const [{ type, template }] = await gallery.told('applyTemplate');
+  return { type, text: JSON.stringify(template) };
+}
+
+/** Two taps in one turn of the page, however busy the machine. */
+const doubleTap = (element: HTMLElement | SVGElement) => {
+  for (const _ of [1, 2]) (element as HTMLElement).click();
+};
+
+test('on a phone a burst of taps opens one view and counts once', async () => {
+  const gallery = await GalleryPage.open(browser, { device: 'phone', config: android });
+  const views = () => gallery.told('openWebview');
+  await gallery.button('Life').evaluate(doubleTap);
+  await expect.poll(views).toHaveLength(1);
+  await gallery.button('More').nth(1).evaluate(doubleTap);
+  await expect.poll(views).toHaveLength(2);
+  await gallery.button(/Project plan/).evaluate(doubleTap);
+  await expect.poll(() => gallery.requests('IncrementTemplateUsageCount')).toHaveLength(1);
+  expect((await gallery.sent()).slice(1).map(({ info }) => info.hash ?? info.action)).toEqual([
+    '#/subseries',
+    'click_button_primary_classification',
+    'show_series',
+    'click_button_secondary_classification_more',
+    '#/more-templates',
+    '#/preview',
+  ]);
+});
+
+test('on a phone banners go on by themselves, a search moves nothing, and the user can refresh', async () => {
+  const gallery = await GalleryPage.open(browser, { device: 'phone' });
+  const { page } = gallery;
+  await expect.poll(() => gallery.button('Go to banner 2').getAttribute('aria-current')).toBe('true');
+  const tabs = await page.getByRole('tablist').boundingBox();
+  await gallery.button('Search templates').tap();
+  await page.keyboard.type('check');
+  await gallery.button(/Checklist/).waitFor();
+  expect(await page.getByRole('tablist').boundingBox()).toEqual(tabs);
+  await page.keyboard.type('x');
+  await gallery.button('Clear search').tap();
+  await gallery.button('Cancel').tap();
+  await gallery.button('Refresh').tap();
+  await expect.poll(() => gallery.requests('GetAllSeriesV2')).toHaveLength(2);
+});
+
+test('a card opens its preview over the page, and its menu applies it', async () => {
+  const gallery = await GalleryPage.open(browser);
+  const { page } = gallery;
+  await page.getByRole('tab', { name: 'Whole notebooks' }).click();
+  await cardOf(gallery, 'Journey').getByText('Plan it').click();
+  const editor = editorOf(gallery);
+  await editor.getByRole('heading', { name: 'Tent' }).waitFor();
+  await gallery.button('Travel diary').click();
+  await editor.getByRole('heading', { name: 'What we ate' }).waitFor();
+  expect(await editor.locator('[contenteditable="true"]').count()).toBe(0);
+  await gallery.button('Share').click();
+  expect(await gallery.told('shareTemplate')).toMatchObject([
+    { title: 'Travel diary', url: 'https://static.notes.example/template-share/public/109?noteid=sample-9' },
+  ]);
+  await page.keyboard.press('Escape');
+  await cardOf(gallery, 'Journey').getByRole('button', { name: 'Ways to use it' }).click();
+  expect(await page.getByRole('menuitem').allTextContents()).toEqual(['Save as space', 'Save as notebook']);
+  await page.getByRole('menuitem', { name: 'Save as notebook' }).click();
+  const { type, text } = await applied(gallery);
+  expect(type).toBe('NOTEBOOK');
+  expect(text).toContain('<data encoding=\\"base64\\">iVBOR');
+  expect([await page.getByRole('menu').count(), await gallery.told('openWebview')]).toEqual([0, []]);
+});
+
+test.each([
+  ['a file', {}, false],
+  ['the address of an Android app', android, false],
+  ['a host that has its object in frames too', android, true],
+])('a closed preview is empty until the next template has come: %s', async (_, config, isInFrames) => {
+  let release = () => {};
+  const held = new Promise<void>(resolve => {
+    release = resolve;
+  });
+  const gallery = await GalleryPage.open(browser, {
+    address: '#/preview',
+    isServed: isInFrames,
+    config,
+    async before(page) {
+      await page.addInitScript(() => {
+        const heard: string[] = [];
+        Object.assign(window, { heard });
+        addEventListener('message', ({ data }) => heard.push(data.name));
+      });
+      if (isInFrames)
+        await page.addInitScript(() => Object.assign(window, { Corvanta: { handlePageEvent() {} } }));
+      await page.route(`${service}/**/notes/10`, route => held.then(() => route.fallback()));
+    },
+  });
+  const { page } = gallery;
+  const editor = editorOf(gallery);
+  await gallery.call('setPageInfo', plan);
+  await editor.getByRole('heading', { name: 'Questions' }).waitFor();
+  const picture = editor.locator('vq-note img').first();
+  await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(480);
+  await expect.poll(() => page.evaluate('heard')).toContain('setupDone');
+  await expect.poll(() => page.getByRole('progressbar').count()).toBe(0);
+  expect(await page.locator('iframe').getAttribute('src')).toContain(
+    config === android ? '/access_wj_local/kordo-android.html' : '/kordo-web.html',
+  );
+  await gallery.call('webviewClosed');
+  await gallery.call('setPageInfo', handbook);
+  await expect.poll(() => editor.locator('body').innerText()).not.toMatch(/Questions|Project plan/);
+  await page.getByText('- notebooks').waitFor();
+  release();
+  await editor.getByRole('heading', { name: 'Who we are' }).waitFor();
+  await page.getByText('2 notebooks').waitFor();
+  await gallery.button('How we work').click();
+  await gallery.button('Meetings').waitFor({ state: 'hidden' });
+});
+
+test('the document library is read page by page, and not while the device is offline', async () => {
+  const gallery = await GalleryPage.open(browser);
+  const { page } = gallery;
+  await gallery.button('Library').click();
+  await expect.poll(() => gallery.button('Open').count()).toBe(20);
+  await gallery.button('Open').first().click();
+  expect((await gallery.sent()).slice(-2)).toMatchObject([
+    { info: { action: 'show_public_templates_templates', label: 'wenku-0' } },
+    { name: 'baiduDocUrl' },
+  ]);
+  await expect
+    .poll(async () => {
+      await page.mouse.wheel(0, 5000);
+      return page.getByText('That’s all').count();
+    })
+    .toBe(1);
+  expect(await gallery.button('Open').count()).toBe(50);
+  await page.context().setOffline(true);
+  await page.getByText('You’re offline').waitFor();
+  expect(await gallery.button('Open').count()).toBe(0);
+});
+
+test('a new user previews a suggestion and takes it, pictures and all', async () => {
+  const config = { templates: { nux: true }, user: { accountType: 'basic' }, rte: { locale: 'zh_CN' } };
+  const gallery = await GalleryPage.open(browser, { device: 'phone', config });
+  await gallery.page.getByRole('heading', { name: '免费帐户热门精选模板' }).waitFor();
+  await gallery.button(/Journey/).tap();
+  await editorOf(gallery).getByRole('heading', { name: 'Tent' }).waitFor();
+  await gallery.button('使用').tap();
+  await gallery.button('存为空间').tap();
+  const { type, text } = await applied(gallery);
+  expect([type, text.includes('iVBOR')]).toEqual(['SPACE', true]);
+  expect(gallery.requests('GetAllSeriesV2')).toEqual([]);
+});
+
+test('a catalogue that fails can be asked for again', async () => {
+  const fail = `${service}/**/GetBanners`;
+  const before = (page: GalleryPage['page']) => page.route(fail, route => answer(route, null));
+  const gallery = await GalleryPage.open(browser, { before, config: { rte: { locale: 'de' } } });
+  await gallery.page.getByText('Try again').waitFor();
+  await gallery.page.unroute(fail);
+  await gallery.page.getByText('Try again').click();
+  await cardOf(gallery, 'Memo').waitFor();
+  expect(await gallery.page.locator('html').getAttribute('lang')).toBe('en');
+});
+
+test.each([
+  ['?templateId=9999', 'my-templates', 'Gallery', []],
+  ['?tab=team-templates&subseriesId=31', 'my-templates', 'Gallery', [{ currentSelectedSeriesId: 3 }]],
+  ['?tab=my-templates&templateId=102', 'scene-templates', 'My templates', []],
+])('the link %s, after the tab %s, shows %s', async (address, remembered, tab, views) => {
+  const gallery = await GalleryPage.open(browser, {
+    address,
+    before: page => page.addInitScript(last => localStorage.setItem('lastActiveNav', last), remembered),
+  });
+  await gallery.page.getByRole('tab', { name: tab, selected: true }).waitFor();
+  expect(await gallery.told('openWebview')).toMatchObject(views);
+});
+
+test.each(['templatemanager.js', 'views.js'])(
+  'own templates can be tried again when %s failed',
+  async file => {
+    const gallery = await GalleryPage.open(browser);
+    const { page } = gallery;
+    await page.route(`**/${file}`, route => route.abort(), { times: 1 });
+    await page.getByRole('tab', { name: 'My templates' }).click();
+    await page.getByText('Try again').click();
+    await gallery.button(/Weekly plan/).waitFor();
+  },
+);
+
+test('the user’s own templates follow the search, the keys and the user', async () => {
+  const gallery = await GalleryPage.open(browser);
+  const { page } = gallery;
+  const viewport = () => page.locator('meta[name="viewport"]').getAttribute('content');
+  const own = await viewport();
+  await page.getByRole('textbox').fill('weekly');
+  await page.getByRole('tab', { name: 'My templates' }).click();
+  await gallery.button(/Weekly plan/).press('Enter');
+  await page.getByText('Rename template…').waitFor();
+  expect(await gallery.told('applyPersonalTemplate')).toEqual([]);
+  await page.getByText('Apply template').click();
+  await expect.poll(() => gallery.told('applyPersonalTemplate')).toHaveLength(1);
+  expect([await gallery.button(/Meeting notes/).count(), await viewport()]).toEqual([0, own]);
+
+  await page.route(`${service}/third/template/metadata/*`, route =>
+    route.request().headers()['x-vq-template'].includes('second')
+      ? answer(route, '[{"guid":"b","description":"Weekly shopping"},{"guid":"c","description":"Other"}]')
+      : route.fallback(),
+  );
+  await gallery.setup({ user: { userID: 2, authToken: 'second' } });
+  await gallery.button('Weekly shopping').waitFor();
+  expect([await gallery.button(/Weekly plan|Other/).count(), await viewport()]).toEqual([0, own]);
+  await gallery.setup({ user: { userID: 2, authToken: 'third' } }, 'updateConfig');
+  await expect
+    .poll(() => gallery.requests('/metadata/').at(-1)?.headers()['x-vq-template'])
+    .toContain('third');
+});
