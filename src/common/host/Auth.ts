@@ -11,7 +11,7 @@ interface AuthProvider {
   lastRefreshed: unknown;
 }
 
-export class AuthError extends Error {
+class AuthError extends Error {
   constructor(
     readonly provider: string,
     readonly errorCode: number,

@@ -51,7 +51,7 @@ export interface MenuHost {
 
 export const MenuHostContext = createContext<MenuHost | null>(null);
 
-export const canFocus = ({ type, enabled }: MenuEntry): boolean =>
+const canFocus = ({ type, enabled }: MenuEntry): boolean =>
   enabled !== false && (type === 'item' || type === 'submenu' || type === 'colorpicker');
 
 /** The next entry that takes the focus, around both ends; none when there is no other. */

@@ -16,7 +16,7 @@ export interface TipTargetProps extends HTMLAttributes<HTMLSpanElement> {
   delay?: number;
 }
 
-export function pageRect(element: Element): TargetRect {
+function pageRect(element: Element): TargetRect {
   const { left, top, width, height } = element.getBoundingClientRect();
   const { scrollX, scrollY } = element.ownerDocument.defaultView ?? window;
   return { x: left + scrollX, y: top + scrollY, width, height };

@@ -8,7 +8,7 @@ export type FeatureTree = { [name: string]: FeatureNode };
 export type FeaturePaths = { [name: string]: string };
 
 export const features: FeatureTree = {};
-export const featurePaths: FeaturePaths = {};
+const featurePaths: FeaturePaths = {};
 
 const isPlainObject = (value: unknown) => Object.prototype.toString.call(value) === '[object Object]';
 

@@ -17,7 +17,7 @@ export interface SelectedCellInfo {
 }
 
 /** The table that holds both ends of a selection. */
-export function tableOfSelection({ $from, $to }: Selection): TableInfo | null {
+function tableOfSelection({ $from, $to }: Selection): TableInfo | null {
   const table = findAnyTable($from);
   return table && findAnyTable($to)?.pos === table.pos ? table : null;
 }

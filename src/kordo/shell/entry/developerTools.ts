@@ -98,7 +98,7 @@ function metaText(value: unknown): string | undefined {
 }
 
 /** One line that says what a transaction does. */
-export function transactionText(tr: Transaction): string {
+function transactionText(tr: Transaction): string {
   const meta = metaOf(tr);
   let text = '';
   if (!tr.steps.length) for (const key in meta) text += `${key}: ${metaText(meta[key])} `;

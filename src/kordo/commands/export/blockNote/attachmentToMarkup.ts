@@ -38,7 +38,7 @@ const iconsByExtension: { readonly [extension: string]: string } = {
 const lookUp = (table: { readonly [key: string]: string }, key: string) =>
   Object.hasOwn(table, key) ? table[key] : '';
 
-export function fileSizeText(bytes: number): string {
+function fileSizeText(bytes: number): string {
   const kilobytes = Math.round(bytes / 1000);
   const megabytes = Math.round(kilobytes / 1000);
   const gigabytes = Math.round(megabytes / 1000);

@@ -17,7 +17,7 @@ const isTarget = (type: string) =>
 /** Whether blocks of the type turn into others. */
 export const isConvertible = (type: string): boolean => type === 'li' || isTarget(type);
 
-export const canConvert = (sourceType: string, target: string): boolean =>
+const canConvert = (sourceType: string, target: string): boolean =>
   isConvertible(sourceType) && isTarget(target);
 
 /** A heading has no line height. */

@@ -9,7 +9,7 @@ import { HostNotifier } from '../../../base/host/hostNotifier';
 import { updateFormatPainterType } from '../../../base/store/actions';
 import { dispatchToStore } from '../../../base/store/editorStore';
 
-export const formatPainterModes = {
+const formatPainterModes = {
   ONE_TIME_FORMAT: 'onetimeformat',
   COUNTINUOUS_FORMAT: 'countinuousformat',
 } as const;
@@ -22,13 +22,13 @@ export interface FormatPainterState {
   cmd: readonly { cmd: string; value: unknown }[];
 }
 
-export const initialFormatPainterState: FormatPainterState = {
+const initialFormatPainterState: FormatPainterState = {
   formatPainterType: '',
   storedMark: [],
   cmd: [],
 };
 
-export const formatPainterStateOf = (state: EditorState): FormatPainterState =>
+const formatPainterStateOf = (state: EditorState): FormatPainterState =>
   pluginKeys.formatPainter.getState(state) ?? initialFormatPainterState;
 
 /** Ends an active painter; whoever asks for it tells the host that Escape is free again. */

@@ -29,9 +29,9 @@ export interface TopMenuState {
   moreMenu: { show: boolean; left: number; rectTop: number };
 }
 
-export const lastForeColorKey = 'BrimLeaf_LastUseForeColor';
-export const lastHighlightKey = 'BrimLeaf_LastUseHighlight';
-export const defaultHighlight = '#FFF199';
+const lastForeColorKey = 'BrimLeaf_LastUseForeColor';
+const lastHighlightKey = 'BrimLeaf_LastUseHighlight';
+const defaultHighlight = '#FFF199';
 
 export const UPDATE_TOP_MENU = 'UPDATE_TOP_MENU';
 export const updateTopMenu = (payload: Partial<TopMenuState>) => action(UPDATE_TOP_MENU, payload);
