@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import type { BrowserContext, Page } from 'playwright';
 import { afterAll, afterEach, beforeEach, expect, test } from 'vitest';
 import { launch, takePageErrors } from './browser.ts';
@@ -53,6 +54,19 @@ async function changeEditor(tab: Page, editor: string): Promise<void> {
   await tab.locator(`iframe[src*=${editor}]`).waitFor();
 }
 
+const editableIn = (tab: Page) => tab.frameLocator('iframe').locator('vq-note[contenteditable=true]');
+const close = (tab: Page) => Promise.all([tab.waitForEvent('close'), tab.close({ runBeforeUnload: true })]);
+
+/** Answers the second window, once both can be written in. */
+async function share(tab: Page): Promise<Page> {
+  const [second] = await Promise.all([
+    context.waitForEvent('page'),
+    tab.getByRole('button', { name: 'Edit together' }).click(),
+  ]);
+  for (const each of [tab, second]) await editableIn(each).getByText('first').waitFor();
+  return second;
+}
+
 test('a note that is only looked at, in either editor or in another tab, is never written', async () => {
   const before = await app.notes.read(guid);
   const [tab, onlooker] = [await openTab(), await openTab()];
@@ -98,7 +112,7 @@ test.each(['running', 'stopped'])(
     const tab = await openTab();
     if (state === 'stopped') app.stop();
     await write(tab, 'LAST');
-    await Promise.all([tab.waitForEvent('close'), tab.close({ runBeforeUnload: true })]);
+    await close(tab);
     if (state === 'stopped') await app.restart();
     await noteIn(await openTab())
       .getByText('LAST')
@@ -107,25 +121,77 @@ test.each(['running', 'stopped'])(
   },
 );
 
-test('a change of editor takes the last letter along, and a shared note stays with the editor that shares it', async () => {
+test('a tab closed right after typing keeps the whole title', async () => {
+  const tab = await openTab();
+  await tab.frameLocator('iframe').getByPlaceholder('Title').press('End');
+  await tab.keyboard.type(' and more');
+  await close(tab);
+  await openTab();
+  expect((await app.notes.read(guid)).title).toBe('Mine and more');
+});
+
+test.each(['kordo', 'dravo'])(
+  'what is written into a shared note of %s without a connection outlives the tab',
+  async editor => {
+    const tab = await openTab();
+    if (editor === 'dravo') await changeEditor(tab, editor);
+    await close(await share(tab));
+    app.stop();
+    try {
+      await write(tab, 'OFFLINE');
+      await tab.getByRole('alert').waitFor();
+      await close(tab);
+    } finally {
+      await app.restart();
+    }
+    const next = await openTab();
+    await next.getByRole('alert').getByText('Mine (copy)').waitFor();
+    expect(await allText()).toContain('OFFLINE');
+  },
+);
+
+test('a tab with an older version reads the note anew instead of sharing it a second time', async () => {
+  const [one, two] = [await openTab(), await openTab()];
+  await close(await share(one));
+  await write(one, 'ONE');
+  await two.getByRole('button', { name: 'Edit together' }).click();
+  await noteIn(two).getByText('ONE').waitFor();
+  expect(await noteIn(two).getByText('first').count()).toBe(1);
+});
+
+test('a page that is still loading can be left, and offers no actions', async () => {
+  const tab = await openTab();
+  // Its scripts have run, but its body isn't read to the end.
+  await tab.route('**/dravo-web.html', async route => {
+    const html = await (await route.fetch()).text();
+    const body = html.replace(/<body[^>]*>/, '$&<script src="never.js"></script>');
+    await route.fulfill({ contentType: 'text/html', body });
+  });
+  await tab.route('**/never.js', () => {});
+  await changeEditor(tab, 'dravo');
+  await tab.waitForFunction(() => 'VQ' in window[0]);
+  expect(await tab.getByRole('button', { name: 'Edit together' }).isDisabled()).toBe(true);
+  await changeEditor(tab, 'kordo');
+  await noteIn(tab).getByText('first').waitFor();
+});
+
+test('a change of editor takes the last letter along', async () => {
   const tab = await openTab();
   await write(tab, 'NEW');
   await changeEditor(tab, 'dravo');
   await write(tab, 'OLD');
   await changeEditor(tab, 'kordo');
   await noteIn(tab).getByText('NEWOLD').waitFor();
+});
 
-  const [second] = await Promise.all([
-    context.waitForEvent('page'),
-    tab.getByRole('button', { name: 'Edit together' }).click(),
-  ]);
-  await noteIn(second).and(second.frameLocator('iframe').locator('[contenteditable=true]')).waitFor();
+test('a shared note stays with the editor that shares it', async () => {
+  const tab = await openTab();
+  const second = await share(tab);
   await write(second, 'SHARED');
   await noteIn(tab).getByText('SHARED').waitFor();
   await changeEditor(tab, 'dravo');
-  expect(await app.notes.list()).toHaveLength(2);
   await noteIn(tab).getByText('other').waitFor();
-  await expect.poll(stored).toContain('NEWOLDSHARED');
+  await expect.poll(stored).toContain('SHARED');
   expect(await app.notes.list()).toHaveLength(2);
 });
 
@@ -133,12 +199,7 @@ test('the older editor shares a note with a second window, comments and all', as
   const tab = await openTab();
   await changeEditor(tab, 'dravo');
   await write(tab, 'BEFORE');
-  const [second] = await Promise.all([
-    context.waitForEvent('page'),
-    tab.getByRole('button', { name: 'Edit together' }).click(),
-  ]);
-  for (const each of [tab, second])
-    await noteIn(each).and(each.frameLocator('iframe').locator('[contenteditable=true]')).waitFor();
+  const second = await share(tab);
   await write(second, 'SECOND');
   await noteIn(tab).getByText('BEFORESECOND').waitFor();
 
@@ -153,7 +214,7 @@ test('the older editor shares a note with a second window, comments and all', as
   await one.getByRole('button', { name: 'Unresolve' }).click();
   await one.getByRole('button', { name: 'Close' }).click();
   await two.locator('vq-comment.enabled').waitFor();
-  await noteIn(tab).and(one.locator('[contenteditable=true]')).waitFor();
+  await editableIn(tab).waitFor();
   await write(tab, 'AFTER');
   await expect.poll(stored).toContain('BEFORESECONDAFTER');
   expect(await app.notes.list()).toHaveLength(2);
@@ -178,6 +239,22 @@ test('a new note takes typing at once; pictures, underlining and search work', a
   await tab.keyboard.press('Control+f');
   await tab.getByRole('textbox', { name: 'Find in the note' }).fill('tea');
   await expect.poll(() => tab.locator('.find output').innerText()).toBe('1/2');
+});
+
+test('the sample map opens whole on a phone', async () => {
+  const sample = JSON.parse(readFileSync('host/samples/sample-seasons.json', 'utf8'));
+  const tab = await openTab();
+  await app.notes.create(sample);
+  await choose(tab, 'Size', 'phone');
+  await choose(tab, 'Client', 'android');
+  await tab.locator('iframe[src*=android]').waitFor();
+  await choose(tab, 'Program', 'mindmap');
+  const map = tab.frameLocator('iframe').locator('#tree__group', { hasText: 'Seed exchange' });
+  const isInside = (group: Element) => {
+    const { left, right } = group.getBoundingClientRect();
+    return left >= 0 && right <= innerWidth;
+  };
+  await expect.poll(() => map.evaluate(isInside)).toBe(true);
 });
 
 test('every program can be reached', async () => {

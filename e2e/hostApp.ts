@@ -18,7 +18,7 @@ export async function startHostApp(samples = mkdtempSync(path.join(tmpdir(), 'no
   await notes.prepare(samples);
   const pages = path.resolve(process.env.DIST ?? 'dist');
   const server = createHostServer({ app: env.HOST_DIST, pages, notes, routes: localPages });
-  serveRooms(server, notes, isOwnRequest);
+  const rooms = serveRooms(server, notes, isOwnRequest);
   const listen = (port: number) => new Promise<void>(resolve => server.listen(port, 'localhost', resolve));
   await listen(0);
   const { port } = server.address() as AddressInfo;
@@ -28,6 +28,7 @@ export async function startHostApp(samples = mkdtempSync(path.join(tmpdir(), 'no
     stop() {
       server.close();
       server.closeAllConnections();
+      for (const room of rooms.values()) for (const member of room.members.keys()) member.terminate();
     },
     restart: () => listen(port),
   };

@@ -32,7 +32,7 @@ interface NoteOperations {
 }
 
 /** Stands for the `VQ` of whichever page is there at the time of a call. */
-const commandObject = (page: () => Window | undefined) =>
+const commandObject = (page: () => Window | undefined, onSetup: () => void) =>
   new Proxy({} as NoteOperations, {
     get:
       (_, operation: string) =>
@@ -43,22 +43,26 @@ const commandObject = (page: () => Window | undefined) =>
         const { VQ } = (page() ?? {}) as {
           VQ?: Record<string, ((...args: unknown[]) => unknown) | undefined>;
         };
+        if (operation === 'setup') onSetup();
         return VQ?.[operation]?.(...args);
       },
   });
 
 /** One program in its page, with the host objects in place before the page's scripts run. */
 export function ProgramFrame(props: ProgramFrameProps) {
-  const { program, device } = props;
-  // Other settings come with another page.
-  const [settings] = useState(props.settings);
+  const { device } = props;
+  // Other settings come with another page, even if another window's sharing calls for the other editor.
+  const [{ program, settings }] = useState(props);
   const frame = useRef<HTMLIFrameElement>(null);
-  const isOpen = useRef(true);
+  // From its setup to its cleanup. A page that is still loading may not be asked anything.
+  const isOpen = useRef(false);
   const latest = useRef(props);
   latest.current = props;
   const [saver] = useState(() =>
     program.showsNote && props.note ? new NoteSaver(props.note, props.events) : undefined,
   );
+  // An editor takes no commands before it has its note.
+  const [isWaiting, setWaiting] = useState(Boolean(program.opens));
   const [isFinding, setFinding] = useState(false);
   const [dialog, setDialog] = useState<OpenDialog>();
   const [toolbarState, setToolbarState] = useState<unknown>();
@@ -72,7 +76,12 @@ export function ProgramFrame(props: ProgramFrameProps) {
       get page() {
         return frame.current?.contentWindow as HostContext['page'];
       },
-      VQ: commandObject(() => context.page),
+      VQ: commandObject(
+        () => context.page,
+        () => {
+          isOpen.current = true;
+        },
+      ),
       notes: notesClient.list,
       saveNote: async change => saver?.save(change) ?? true,
       isLatest: async () => saver?.isLatest() ?? true,
@@ -124,6 +133,7 @@ export function ProgramFrame(props: ProgramFrameProps) {
                 const [first, ...rest] = args;
                 const named = typeof first === 'string' && rest.length > 0;
                 logBridge('←', named ? first : method, named ? rest : args);
+                if (first === 'setupDone') setWaiting(false);
                 return program.onCall(object, method, args, host);
               },
             ]),
@@ -177,7 +187,7 @@ export function ProgramFrame(props: ProgramFrameProps) {
       {actions.length > 0 && (
         <div className="actions">
           {actions.map(({ name, run }) => (
-            <button key={name} type="button" onClick={() => run(host)}>
+            <button key={name} type="button" disabled={isWaiting} onClick={() => run(host)}>
               {name}
             </button>
           ))}

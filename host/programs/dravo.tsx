@@ -31,7 +31,12 @@ function setup(host: HostContext<DravoOperations>): void {
       trackStateChanges: ['insertorderedlist', 'insertunorderedlist'],
       typebehind: { url: true, email: true, horizontalrule: true, list: true, todo: true },
     },
-    env: { client: settings.client, margin: { note: { left: 20, right: 20, top: 12 } } },
+    env: {
+      client: settings.client,
+      // In a Mac's older web view the app draws attachments itself.
+      isWKWebview: settings.client === 'mac',
+      margin: { note: { left: 20, right: 20, top: 12 } },
+    },
     realtime: {
       enabled: Boolean(note.shared),
       commenting: true,
