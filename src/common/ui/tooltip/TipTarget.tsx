@@ -45,7 +45,6 @@ export function TipTarget({
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: what it holds is the control.
     // biome-ignore lint/a11y/useKeyWithClickEvents: a click only ends the tooltip.
-    // biome-ignore lint/a11y/noNoninteractiveElementInteractions: the same.
     <span
       {...attributes}
       onMouseEnter={event => {

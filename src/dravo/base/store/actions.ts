@@ -66,7 +66,7 @@ export const setNavbarState = (payload: Partial<NavbarState>) => action('SET_NAV
 export const showBiDiNavbar = () => action('SHOW_BIDINAVBAR');
 
 export const setMenuState = (payload: MenuState) => action('SET_MENU_STATE', payload);
-const menuCreated = (menu: MenuRecord) => action('CREATE_MENU', { menu });
+export const menuCreated = (menu: MenuRecord) => action('CREATE_MENU', { menu });
 export const createMenu = (record: Omit<MenuRecord, 'id' | 'enabled'>): DeferredAction<string> => {
   return dispatch => {
     const id = uniqueKey();
@@ -94,7 +94,7 @@ export const hiddenHighlightBar = () => action('HIGHLIGHT_HIDDEN');
 export const updateHighlightPosition = (positions: { top: number }[][] = []) =>
   action('HIGHLIGHT_UPDATE_POSITIONS', { positions });
 
-const toastCreated = (toast: ToastEntry) => action('CREATE_TOAST', toast);
+export const toastCreated = (toast: ToastEntry) => action('CREATE_TOAST', toast);
 /** The page shows one toast at a time. */
 export const createToast = (options: Omit<ToastEntry, 'id'>): DeferredAction<string> => {
   return dispatch => {

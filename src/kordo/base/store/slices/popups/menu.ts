@@ -16,7 +16,7 @@ export const CLEANUP_MENU = 'CLEANUP_MENU';
 export const CLEANUP_ALL_MENUS = 'CLEANUP_ALL_MENUS';
 
 export const setMenuState = (payload: MenuState) => action(SET_MENU_STATE, payload);
-const menuCreated = (menu: MenuRecord) => action(CREATE_MENU, { menu });
+export const menuCreated = (menu: MenuRecord) => action(CREATE_MENU, { menu });
 export const createMenu = opener<Omit<MenuRecord, 'id' | 'enabled'>>(menuCreated);
 export const updateMenu = (menu: MenuRecord) => action(UPDATE_MENU, { menu });
 export const dismissMenu = (id: string) => action(DISMISS_MENU, { id });

@@ -26,7 +26,7 @@ export const SET_EDITING_MINDMAP_MODULE = 'SET_EDITING_MINDMAP_MODULE';
 export const CLEAR_EDITING_MINDMAP_MODULE = 'CLEAR_EDITING_MINDMAP_MODULE';
 
 export const setPopoverMenuState = (payload: PopoverMenuState) => action(SET_POPOVERMENU_STATE, payload);
-const popoverMenuCreated = (popoverMenu: PopupEntry<PopoverMenu>) =>
+export const popoverMenuCreated = (popoverMenu: PopupEntry<PopoverMenu>) =>
   action(CREATE_POPOVERMENU, { popoverMenu });
 export const createPopoverMenu = opener<PopoverMenu>(popoverMenuCreated);
 export const updatePopoverMenu = (popoverMenu: PopupEntry<PopoverMenu>) =>

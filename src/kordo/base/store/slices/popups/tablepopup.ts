@@ -15,7 +15,7 @@ export const CLEANUP_TABLE_POPUP = 'CLEANUP_TABLE_POPUP';
 export const CLEANUP_ALL_TABLE_POPUP = 'CLEANUP_ALL_TABLE_POPUP';
 
 export const setTablePopupState = (payload: TablePopupState) => action(SET_TABLE_POPUP_STATE, payload);
-const tablePopupCreated = (popup: PopupEntry) => action(CREATE_TABLE_POPUP, { popup });
+export const tablePopupCreated = (popup: PopupEntry) => action(CREATE_TABLE_POPUP, { popup });
 export const createTablePopup = opener(tablePopupCreated);
 export const updateTablePopup = (popup: PopupEntry) => action(UPDATE_TABLE_POPUP, { popup });
 export const dismissTablePopup = (id: string) => action(DISMISS_TABLE_POPUP, { id });

@@ -28,7 +28,7 @@ export const CREATE_TOAST = 'CREATE_TOAST';
 export const UPDATE_TOAST = 'UPDATE_TOAST';
 export const CLEANUP_TOAST = 'CLEANUP_TOAST';
 
-const toastCreated = (toast: Toast) => action(CREATE_TOAST, { toast });
+export const toastCreated = (toast: Toast) => action(CREATE_TOAST, { toast });
 export const createToast =
   (record: ToastRecord = {}): DeferredAction<string> =>
   dispatch => {

@@ -35,7 +35,7 @@ export const EXPAND_MOBILE_CONTAINER = 'EXPAND_MOBILE_CONTAINER';
 
 export const hideMobileContainer = (payload: Partial<MobileSheet> = {}) =>
   action(HIDE_MOBILE_CONTAINER, payload);
-const mobileContainerShown = (payload: Partial<MobileSheet>) =>
+export const mobileContainerShown = (payload: Partial<MobileSheet>) =>
   action(SHOW_MOBILE_CONTAINER_WITH_DATA, payload);
 export const showMobileContainerWithData =
   (record: Partial<MobileSheet>): DeferredAction =>
