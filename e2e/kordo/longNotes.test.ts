@@ -117,6 +117,19 @@ test('all of it is selected, replaced and brought back', async () => {
   expect(await editor.content()).toBe(before);
 });
 
+test('arrow keys pass over no line and no letter, and leave the handle where the pointer put it', async () => {
+  const lines = Array.from({ length }, (_, i) => `<div>line${i}.</div>`);
+  await editor.setup(`<vq-note>${lines.join('')}</vq-note>`, { guid: 'short lines', editable: true });
+  await atRest();
+  await page.getByText('line0.').click();
+  const down = Array.from({ length: 70 }, () => ['End', 'ArrowRight']).flat();
+  for (const key of [...down, 'A', 'ArrowLeft', 'ArrowLeft', 'ArrowDown', 'Home', 'B'])
+    await page.keyboard.press(key);
+  expect((await editor.content()).match(/\w*line\d+/g)?.[70]).toBe('BAline70');
+  const withHandle = page.locator('vq-note > *', { has: page.locator('.block-hover-button-warp') });
+  expect(await withHandle.textContent()).toContain('line0.');
+});
+
 test('a note of ordinary length stays laid out whole', async () => {
   await editor.setup(noteOf(1000), { guid: 'n2' });
   await expect.poll(() => page.locator('.laid-out-later').count()).toBe(0);

@@ -51,6 +51,9 @@ class BlockHandle {
   private readonly container = document.createElement('div');
   private readonly root = new LazyRoot(this.container);
   private hovered?: HandledBlock;
+  private pointer = '';
+  /** Where the pointer was left for the keys. */
+  private restingPointer?: string;
   private shown?: HandledBlock;
   private shownNode?: HandledBlock['node'];
 
@@ -58,6 +61,8 @@ class BlockHandle {
     this.container.className = blockHandleClass;
     this.container.contentEditable = 'false';
     view.dom.addEventListener('mouseover', this.onMouseOver);
+    view.dom.addEventListener('mousemove', this.onMouseOver);
+    view.dom.addEventListener('keydown', this.onKeyDown);
     view.dom.addEventListener('mouseleave', this.onMouseLeave);
     this.update();
   }
@@ -71,12 +76,22 @@ class BlockHandle {
 
   destroy(): void {
     this.view.dom.removeEventListener('mouseover', this.onMouseOver);
+    this.view.dom.removeEventListener('mousemove', this.onMouseOver);
+    this.view.dom.removeEventListener('keydown', this.onKeyDown);
     this.view.dom.removeEventListener('mouseleave', this.onMouseLeave);
     this.hide();
     this.root.destroy();
   }
 
-  private readonly onMouseOver = ({ target, buttons }: MouseEvent) => {
+  private readonly onKeyDown = () => {
+    this.restingPointer = this.pointer;
+  };
+
+  private readonly onMouseOver = ({ target, buttons, clientX, clientY }: MouseEvent) => {
+    this.pointer = `${clientX} ${clientY}`;
+    // Keys scroll blocks under it: to follow them would cost each key a layout of the whole note.
+    if (this.pointer === this.restingPointer && this.hovered?.dom.isConnected) return;
+    this.restingPointer = undefined;
     // While something is dragged or selected, the handle stays where it is.
     if (buttons) return;
     let element = target as Element | null;

@@ -1,3 +1,4 @@
+import type { ResolvedPos } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
 import { unobserved } from '../../../base/editor/frameworkInternals';
 
@@ -47,20 +48,20 @@ export class FarBlocks {
   constructor(private readonly view: EditorView) {}
 
   /** The browser types, composes and moves the caret only in what it is shown. */
-  *nearSelection(): Generator<Element> {
+  *nearSelection(share = 1): Generator<Element> {
     const { doc, selection } = this.view.state;
-    const blockAt = (index: number, pos: number, side: 'previousElementSibling' | 'nextElementSibling') => {
-      let block = this.view.nodeDOM(doc.resolve(pos).posAtIndex(index, 0)) as Element | null;
-      for (let kept = 0; kept < besideSelection && block?.[side]; ) {
+    const beside = ($pos: ResolvedPos, side: 'previousElementSibling' | 'nextElementSibling') => {
+      const index = Math.min($pos.index(0), doc.childCount - 1);
+      let block = this.view.nodeDOM($pos.depth ? $pos.before(1) : $pos.posAtIndex(index)) as Element | null;
+      for (let kept = 0; kept < share * besideSelection && block?.[side]; ) {
         block = block[side];
         if (!block?.classList.contains('hiddenBlock')) kept++;
       }
       return block;
     };
-    const indexOf = (index: number) => Math.min(index, doc.childCount - 1);
     yield* from(
-      blockAt(indexOf(selection.$from.index(0)), selection.from, 'previousElementSibling'),
-      blockAt(indexOf(selection.$to.index(0)), selection.to, 'nextElementSibling'),
+      beside(selection.$from, 'previousElementSibling'),
+      beside(selection.$to, 'nextElementSibling'),
     );
     // Where the keys for the note's start and end lead.
     for (const index of [0, doc.childCount - 1]) {
@@ -70,10 +71,18 @@ export class FarBlocks {
   }
 
   /** Reads the layout. */
-  nearWindow(): Iterable<Element> {
+  nearWindow(share = 1): Iterable<Element> {
     const { children } = this.view.dom;
-    const beside = besideWindow * window.innerHeight;
+    const beside = share * besideWindow * window.innerHeight;
     return from(firstReaching(children, -beside), firstReaching(children, window.innerHeight + beside));
+  }
+
+  /**
+   * Any block that comes back costs a layout of the whole note: none does until one is missing from the
+   * nearer half. Answers whether one was.
+   */
+  keep(near: 'nearSelection' | 'nearWindow'): boolean {
+    return [...this[near](0.5)].some(block => block.hasAttribute(far)) && this.bringBack(this[near]());
   }
 
   /** Answers whether any of them was put away. */

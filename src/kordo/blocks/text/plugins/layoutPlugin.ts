@@ -1,3 +1,4 @@
+import type { Node } from 'prosemirror-model';
 import { Plugin, PluginKey } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { unobserved } from '../../../base/editor/frameworkInternals';
@@ -19,6 +20,9 @@ const textBlocks = '.p, .heading, ol, ul, vq-blockquote';
 const canWait =
   CSS.supports('(overflow-anchor: auto) and (contain-intrinsic-height: auto 1px)') &&
   'requestIdleCallback' in globalThis;
+
+/** Whether far blocks are put away. */
+export const isVeryLong = (doc: Node): boolean => canWait && doc.childCount > ordinary;
 
 /** Many blocks come at once: a long note opens, or a long text is pasted. */
 interface Growth {
@@ -61,13 +65,13 @@ class LaterLayout {
   update(view: EditorView): void {
     const growth = layoutKey.getState(view.state)!;
     const wasLong = this.isLong;
-    this.isLong = canWait && view.state.doc.childCount > ordinary;
+    this.isLong = isVeryLong(view.state.doc);
     if (!growth.isDrawn) {
       growth.isDrawn = true;
       this.waiting = this.waiting.concat(growth.blocks.splice(0));
     }
     if (this.waiting.length) this.layOutCaret(view);
-    if (this.isLong) this.far.bringBack(this.far.nearSelection());
+    if (this.isLong) this.far.keep('nearSelection');
     else if (wasLong) this.far.bringBack(view.dom.children);
     // What is on screen comes first.
     if (this.isLong || this.waiting.length) this.frame ||= requestAnimationFrame(this.beforePaint);
@@ -91,7 +95,7 @@ class LaterLayout {
   private readonly followWindow = (): void => {
     if (!this.isLong) return;
     // A block may have another height by now, and leave room for more.
-    while (this.far.bringBack(this.far.nearWindow()));
+    while (this.far.keep('nearWindow'));
     const growth = layoutKey.getState(this.view.state)!;
     if (this.waiting.length || growth.made + this.far.returned < slack) return;
     growth.made = this.far.returned = 0;

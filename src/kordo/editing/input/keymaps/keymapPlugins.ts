@@ -12,6 +12,7 @@ import { type Command, type Plugin, Selection } from 'prosemirror-state';
 import { baseEditKeymap } from './baseEditKeymap';
 import { codeBlockArrowKeymap } from './codeBlockArrowKeymap';
 import { escapeKeymap } from './escapeKeymap';
+import { lineStartKeymap } from './lineStartKeymap';
 import { listKeymap } from './listKeymap';
 import { nodeSelectionKeymap } from './nodeSelectionKeymap';
 import { paragraphKeymap } from './paragraphKeymap';
@@ -46,6 +47,7 @@ export const keymapPlugins = (): Plugin[] => [
     listKeymap(),
     tableCellKeymap(),
     codeBlockArrowKeymap(),
+    lineStartKeymap,
     paragraphKeymap(),
     baseEditKeymap(),
     frameworkKeymap(),
