@@ -40,7 +40,6 @@ export function ItemInput({ value, maxItems, darkmodeEnabled = false, onChange }
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the field inside is the control.
     // biome-ignore lint/a11y/useKeyWithClickEvents: by keyboard the field is reached directly.
-    // biome-ignore lint/a11y/noNoninteractiveElementInteractions: the same.
     <div className={classes.itemInput} onClick={() => field.current?.focus()}>
       {items.map(item => (
         <JellyColorStyles
