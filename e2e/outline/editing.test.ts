@@ -305,3 +305,16 @@ test.each([
     expect(await outline.shape()).toBe('Root(a(word))');
   },
 );
+
+const mixed = { name: 'cde', html: '<p>c<span style="font-size:36px">d</span>e</p>' };
+
+test.each([
+  [mixed, ['ArrowUp'], 'Root(a! cde z)'],
+  [mixed, ['ArrowDown'], 'Root(a cde z!)'],
+  [{ name: 'cdef' }, ['ArrowLeft', 'Home', 'ArrowRight'], 'Root(a c!def z)'],
+  [{ name: 'cdef' }, ['Home', 'End', 'ArrowLeft', 'ArrowLeft', 'ArrowLeft'], 'Root(a c!def z)'],
+])('the arrows go on from where the caret is: %j %j', async (text, keys, expected) => {
+  const outline = await OutlinePage.open(browser, root(node('a'), node('b', text), node('z')));
+  await outline.write('b', ...keys, '"!"');
+  expect(await outline.shape()).toBe(expected);
+});

@@ -10,8 +10,8 @@ export class EnterListener extends BasePlugin {
 
   override handleKeyDown(event: KeyboardEvent): boolean {
     const range = event.key === 'Enter' && this.editor!.getRange();
-    if (!range || range.startContainer !== range.endContainer || !isVqtable(range.startContainer))
-      return false;
+    if (!range || range.collapsed) return false;
+    if (range.startContainer !== range.endContainer || !isVqtable(range.startContainer)) return false;
     const paragraph = createParagraph();
     range.startContainer.replaceWith(paragraph);
     this.editor!.selectContent(paragraph, true);

@@ -8,9 +8,10 @@ import {
   isWhitespaceNode,
   matches,
 } from '../../base/dom/nodeKinds';
+import { closest, getAncestor } from '../../base/dom/walkNodes';
 import { EventType } from '../../base/field/eventTypes';
 import { pageCommands } from '../../base/host/pageCommands';
-import { createParagraph } from '../../base/paragraphs/paragraph';
+import { createParagraph, isParagraph } from '../../base/paragraphs/paragraph';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 import { createFromPoints, selectNodeContents, selectRange } from '../../base/range/rangePoints';
 import { updateCounter } from '../../base/store/actions';
@@ -38,6 +39,16 @@ function crossesOneBoundary(range: Range): boolean {
   if (startContainer === commonAncestorContainer || endContainer === commonAncestorContainer) return false;
   const edges = shownChildren(range.cloneContents()).filter(node => !isWhitespaceNode(node));
   return edges.length === 2 && edges.every(edge => !isTextNode(edge) && isBareEdge(edge));
+}
+
+/** A triple click runs on into the next block: a key would then take a table or a rule with the line. */
+function keepInParagraph(range: Range | null, clicked: Node): void {
+  const paragraph = getAncestor(clicked, isBlockNode, true);
+  if (!range || !isParagraph(paragraph) || closest(paragraph, 'td, th')) return;
+  if (!paragraph.contains(range.startContainer) || paragraph.contains(range.endContainer)) return;
+  const kept = range.cloneRange();
+  kept.setEnd(paragraph, paragraph.childNodes.length);
+  selectRange(kept);
 }
 
 /** Looks after the note as a whole: clicks into it, its last line, and the count of its characters. */
@@ -74,12 +85,13 @@ export class NoteListener extends BasePlugin {
     }
   }
 
-  override handleClick({ target, clientX, clientY }: MouseEvent): void {
+  override handleClick({ target, clientX, clientY, detail }: MouseEvent): void {
     const editor = this.editor!;
     if (editor.readOnly) {
       editor.dispatchEvent(EventType.ACTION_DENIED, { reason: { readOnly: true } });
       return;
     }
+    if (detail >= 3) keepInParagraph(editor.getRange(), target as Node);
     const restores = !editor.config.stayInEditMode || !editor.field.contains(target as Node);
     if (restores && !editor.inEditMode()) {
       // What was dragged over stays selected; on iOS a tap into what can't be edited moves no selection.

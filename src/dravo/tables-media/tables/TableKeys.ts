@@ -31,6 +31,7 @@ import {
   nextCell,
   prevCell,
   processRange,
+  stepOverFrame,
 } from './selection/navigation';
 import { interactionOf, type TableInteraction } from './TableInteraction';
 
@@ -72,6 +73,8 @@ export class TableKeys extends BasePlugin {
   /** False while an undo or redo changes the tables. */
   private selectable = true;
   private lastKeyState: KeyState | null = null;
+  /** The arrow key that is moving the caret, in a table or outside. */
+  private arrow: string | null = null;
   private tableOffsets: number[] | null = null;
   /** The selected cell that has been emptied for the text that the browser is about to write. */
   private writtenCell: Cell | null = null;
@@ -104,6 +107,7 @@ export class TableKeys extends BasePlugin {
     const editor = this.editor!;
     if (editor.readOnly) return false;
     this.lastKeyState = null;
+    this.arrow = event.key.startsWith('Arrow') && !event.shiftKey ? event.key : null;
     if (event.isTrusted) this.writtenCell = null;
     const [table, cell] = [getActive(), getActiveCell()];
     if (!table || !cell) return false;
@@ -156,6 +160,10 @@ export class TableKeys extends BasePlugin {
     if (!range || range.collapsed) return;
     if ([range.startContainer, range.endContainer].some(node => closest(node, 'vq-table.selected')))
       replaceSelection(editor);
+  }
+
+  override handleMouseDown(): void {
+    this.arrow = null;
   }
 
   override handleCompositionStart(): void {
@@ -241,6 +249,11 @@ export class TableKeys extends BasePlugin {
     if (!range || isParked(range)) return;
     if (editor.readOnly) {
       clear();
+      return;
+    }
+    const { arrow } = this;
+    if (arrow && stepOverFrame(range, arrow)) {
+      this.lastKeyState = null;
       return;
     }
     const clickedCell = state.activeCellCandidate;

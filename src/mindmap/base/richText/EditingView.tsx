@@ -69,6 +69,8 @@ export function EditingView({ customEditor: editor, initialValue, ...props }: Ed
     if (noteMode === 'flowchart' && !isHotkey('shift?+cmd+z', event)) event.stopPropagation();
     // While a word is being composed, Enter and the arrows belong to the input method.
     if (event.nativeEvent.isComposing) return;
+    // The editor takes these steps itself, from where it believes the caret to be.
+    if (event.key === 'ArrowLeft' || event.key === 'ArrowRight') catchUpSelection(editor);
     const custom = Object.keys(customHotkeys).find(expression => isHotkey(expression, event));
     if (custom) {
       catchUpSelection(editor);

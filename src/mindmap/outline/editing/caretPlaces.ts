@@ -1,4 +1,5 @@
 import { Editor, Range } from 'slate';
+import { ReactEditor } from 'slate-react';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 
 export const isTextEmpty = (editor: RichTextEditor): boolean => Editor.string(editor, []) === '';
@@ -17,6 +18,14 @@ export function isAtEdgeLine(editor: RichTextEditor, field: Element, edge: 'top'
   const selection = document.getSelection();
   const caret = selection?.rangeCount ? selection.getRangeAt(0).getClientRects()[0] : undefined;
   if (!caret) return edge === 'top' ? isAtStart(editor) : isAtEnd(editor);
+  // Beside larger letters the caret is far from the edge, but level with the text's first or last place.
+  const outermost = Editor.range(
+    editor,
+    Editor.point(editor, [], { edge: edge === 'top' ? 'start' : 'end' }),
+  );
+  const [level] = ReactEditor.toDOMRange(editor, outermost).getClientRects();
+  const shared = level ? Math.min(level.bottom, caret.bottom) - Math.max(level.top, caret.top) : 0;
+  if (level && shared > Math.min(level.height, caret.height) * 0.7) return true;
   const box = field.getBoundingClientRect();
   return (edge === 'top' ? caret.top - box.top : box.bottom - caret.bottom) < caret.height * 0.7;
 }

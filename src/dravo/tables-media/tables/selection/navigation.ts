@@ -2,7 +2,7 @@ import { matches } from '../../../base/dom/nodeKinds';
 import { normalize } from '../../../base/range/normalize';
 import { fromInfo, selectRange } from '../../../base/range/rangePoints';
 import { scrollCellIntoView, setActive } from '../adornments/activeTable';
-import { type Cell, tableFor, tdFor, vqTablefor } from '../model/findTables';
+import { type Cell, cellsForNode, tableFor, tdFor, vqTablefor } from '../model/findTables';
 import { infoForCell, matrix } from '../model/matrix';
 
 /** An arrow key in a cell, kept until the caret has moved. */
@@ -87,6 +87,23 @@ export function navigateByKeyState({ vqTable, cell, key, shiftKey, scrollLeft }:
   const container = containerOf(vqTable);
   if (container) container.scrollLeft = scrollLeft;
   scrollCellIntoView(target as Cell);
+  return true;
+}
+
+/** The browser's arrows stop in the frame around the cells, where nothing can be written: this goes on. */
+export function stepOverFrame({ collapsed, startContainer, startOffset }: Range, key: string): boolean {
+  const vqTable = collapsed && !tdFor(startContainer) && vqTablefor(startContainer);
+  if (!vqTable) return false;
+  const isBack = key === 'ArrowLeft' || key === 'ArrowUp';
+  const isAbove = startOffset === 0;
+  const target =
+    isBack === isAbove
+      ? siblingWithContent(vqTable, isBack ? 'previousSibling' : 'nextSibling')
+      : cellsForNode(vqTable).at(isBack ? -1 : 0);
+  // What has no inside, a rule for one, may lie between: the browser stops there itself.
+  const beside = isBack ? vqTable.previousElementSibling : vqTable.nextElementSibling;
+  if (!target || (isBack === isAbove && target !== beside)) return false;
+  placeCaret(target, isBack);
   return true;
 }
 

@@ -1,0 +1,45 @@
+import type { Browser } from 'playwright';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { launch } from '../browser.ts';
+import { DravoShellPage, lines } from './dravoShellPage.ts';
+
+let browser: Browser;
+let host: DravoShellPage;
+
+beforeAll(async () => {
+  browser = await launch();
+});
+afterEach(() => host.page.close());
+afterAll(() => browser.close());
+
+const table = `<table><tr><td>${lines('cd')}</td><td>${lines('ef')}</td></tr></table>`;
+const between = { table, rule: '<hr />', line: lines('cd'), list: `<ul><li>${lines('cd')}</li></ul>` };
+
+test.each([
+  ['table', 'ab', 1, ['End', 'ArrowRight', 'X'], 'ab [ Xcd ef ] yz'],
+  ['table', 'cd', 1, ['Home', 'ArrowLeft', 'X'], 'abX [ cd ef ] yz'],
+  ['table', 'ef', 1, ['End', 'ArrowRight', 'X'], 'ab [ cd ef ] Xyz'],
+  ['table', 'yz', 1, ['Home', 'ArrowLeft', 'Enter', 'X'], 'ab [ cd ef X ] yz'],
+  ['table', 'yz', 1, ['Home', 'Shift+ArrowLeft', 'Enter'], 'ab [ cd ef ] yz'],
+  ['table', 'ab', 3, ['X'], 'X [ cd ef ] yz'],
+  ['table', 'ab', 3, ['Backspace', 'X'], 'X [ cd ef ] yz'],
+  ['rule', 'ab', 3, ['X'], 'X - yz'],
+  ['line', 'ab', 3, ['X'], 'X cd yz'],
+  ['list', 'cd', 3, ['X'], 'ab X yz'],
+] as const)('at a %s: %s clicked %i times, then %j', async (kind, word, clickCount, keys, expected) => {
+  host = await DravoShellPage.open(browser);
+  const { page } = host;
+  const drawn = () => page.evaluate(() => new Promise(done => requestAnimationFrame(() => setTimeout(done))));
+  await host.show(lines('ab') + between[kind] + lines('yz'));
+  await page.getByText(word, { exact: true }).click({ clickCount, position: { x: 6, y: 8 } });
+  for (const key of keys) {
+    await drawn();
+    await page.keyboard.press(key);
+  }
+  const shown = (await host.saved())!
+    .replace(/<table[^>]*>/, ' [ ')
+    .replace('</table>', ' ] ')
+    .replace(/<hr[^>]*>/, ' - ')
+    .replace(/(\s|<[^>]*>)+/g, ' ');
+  expect(shown.trim()).toBe(expected);
+});
