@@ -12,7 +12,7 @@ import { type Command, type Plugin, Selection } from 'prosemirror-state';
 import { baseEditKeymap } from './baseEditKeymap';
 import { codeBlockArrowKeymap } from './codeBlockArrowKeymap';
 import { escapeKeymap } from './escapeKeymap';
-import { lineStartKeymap } from './lineStartKeymap';
+import { lineEdgeKeymap } from './lineEdgeKeymap';
 import { listKeymap } from './listKeymap';
 import { nodeSelectionKeymap } from './nodeSelectionKeymap';
 import { paragraphKeymap } from './paragraphKeymap';
@@ -47,7 +47,7 @@ export const keymapPlugins = (): Plugin[] => [
     listKeymap(),
     tableCellKeymap(),
     codeBlockArrowKeymap(),
-    lineStartKeymap,
+    lineEdgeKeymap,
     paragraphKeymap(),
     baseEditKeymap(),
     frameworkKeymap(),
