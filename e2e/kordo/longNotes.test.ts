@@ -106,6 +106,19 @@ test('the search dialog goes to a far word', async () => {
   await page.keyboard.press('Escape');
 });
 
+test('far blocks are put away again when a selection of all of them ends', async () => {
+  await page.mouse.click(500, 400);
+  await editor.call('execCommand', 'selectall');
+  await expect.poll(farBlocks).toBe(0);
+  // The search for far ones, which finds none, comes to its end.
+  await page.evaluate(async () => {
+    await new Promise(requestAnimationFrame);
+    for (let i = 0; i < 6; i++) await new Promise(resolve => requestIdleCallback(resolve));
+  });
+  await page.keyboard.press('ArrowLeft');
+  await atRest();
+});
+
 test('all of it is selected, replaced and brought back', async () => {
   const before = await editor.content();
   await page.mouse.click(500, 400);

@@ -52,6 +52,8 @@ class LaterLayout {
   private readonly far: FarBlocks;
   private waiting: Element[] = [];
   private isLong = false;
+  /** How many blocks the selection spans: all of them are laid out. */
+  private selected = 0;
   private frame = 0;
   private idle = 0;
 
@@ -71,6 +73,11 @@ class LaterLayout {
       this.waiting = this.waiting.concat(growth.blocks.splice(0));
     }
     if (this.waiting.length) this.layOutCaret(view);
+    const { $from, $to } = view.state.selection;
+    const selected = $to.index(0) - $from.index(0);
+    // Those that it lets go may be far again.
+    if (this.isLong) this.far.returned += Math.max(0, this.selected - selected);
+    this.selected = selected;
     if (this.isLong) this.far.keep('nearSelection');
     else if (wasLong) this.far.bringBack(view.dom.children);
     // What is on screen comes first.
