@@ -72,3 +72,19 @@ test('a note becomes pictures and a Word document', async () => {
   expect(parts['word/document.xml']).toMatch(/<w:color w:val="770088"\/>.{0,80}>let</);
   await page.close();
 });
+
+test('print mode that comes in one go with the note draws the cards far below the window', async () => {
+  const editor = await EditorPage.open(browser, 'mac');
+  const file = `<vq-media type="text/plain" hash="${'a'.repeat(32)}"/>`;
+  await editor.page.evaluate(
+    vqml => {
+      const page = window as unknown as { VQ: Record<string, (...values: unknown[]) => unknown> };
+      page.VQ.initializeKordo({ rte: { locale: 'en' }, env: { client: 'mac' }, user: { userID: '1' } });
+      page.VQ.setup({ guid: 'n1', title: 'Note', contentClass: '', source: '', vqml });
+      page.VQ.execCommand('printmode', true);
+    },
+    `<vq-note>${'<div>line</div>'.repeat(100)}${file}</vq-note>`,
+  );
+  await expect.poll(() => editor.page.locator('.vq-media-resource').count()).toBe(1);
+  await editor.page.close();
+});

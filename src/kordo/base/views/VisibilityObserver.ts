@@ -25,6 +25,7 @@ const shownAnyway = () =>
 /** Tells views when their element comes into the window: one observer serves the whole page. */
 class ElementVisibility {
   private readonly watches = new Map<Element, Watch>();
+  private isAllShown = false;
   private readonly observer =
     'IntersectionObserver' in globalThis
       ? new IntersectionObserver(entries => {
@@ -44,6 +45,10 @@ class ElementVisibility {
     }
     const watch = { callback, once };
     watches.set(element, watch);
+    if (this.isAllShown)
+      setTimeout(() => {
+        if (watches.get(element) === watch) this.deliver({ ...shownAnyway(), target: element });
+      });
     if (atOnce) {
       observer.observe(element);
       return;
@@ -60,9 +65,14 @@ class ElementVisibility {
     this.watches.delete(element);
   }
 
-  /** The whole note is about to be looked at: printed, say. */
+  /** The whole note is about to be looked at: printed, say. That holds for what is drawn later, too. */
   showAll(): void {
+    this.isAllShown = true;
     for (const target of [...this.watches.keys()]) this.deliver({ ...shownAnyway(), target });
+  }
+
+  stopShowingAll(): void {
+    this.isAllShown = false;
   }
 
   private deliver(entry: IntersectionObserverEntry): void {

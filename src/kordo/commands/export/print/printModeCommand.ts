@@ -22,6 +22,7 @@ noteLives.onEveryEnd(() => {
   opened = [];
   document.body.classList.remove('printMode');
   showPageComponents(true);
+  VisibilityObserver.stopShowingAll();
 });
 
 function setPrintMode(tr: Transaction, doc: Node, printMode: boolean): void {
@@ -47,6 +48,7 @@ export const printModeCommand: CommandModule = {
     // How the note is shown is no change of it, and nothing to undo.
     dispatch(tr.setMeta(pluginKeys.changes, { ignoreChanged: true }).setMeta('addToHistory', false));
     if (isOn) VisibilityObserver.showAll();
+    else VisibilityObserver.stopShowingAll();
     return true;
   },
   queryCommandValue: () => layers()[0]?.style.display === 'none',
