@@ -138,6 +138,7 @@ export function ContextMenu({ menu }: { menu: MenuRecord }) {
     <div
       ref={element}
       role="menu"
+      aria-hidden={!enabled}
       tabIndex={-1}
       className={`${classes.menu} ${enabled ? (place ? classes.active : classes.intro) : ''} ${menu.menuClassName ?? ''}`}
       style={place ?? { left: 0, top: 0 }}
