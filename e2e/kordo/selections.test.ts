@@ -154,6 +154,22 @@ test(
   timeout,
 );
 
+test('code is cut and pasted back before its editor has come', async () => {
+  const editor = await EditorPage.open(browser, 'mac');
+  await editor.initialize();
+  // No further piece of the page arrives.
+  await editor.page.evaluate(() => {
+    document.head.appendChild = node => node;
+  });
+  await editor.setup(`<vq-note><div>a</div>${codeBlock('一二', '三四')}<div>b</div></vq-note>`);
+  const saved = await editor.content();
+  await select(editor, [3, 6]);
+  const paste = await cut(editor);
+  await paste();
+  expect(await editor.page.locator('.code-waiting').count()).toBe(1);
+  expect(await editor.content()).toBe(saved);
+});
+
 const objectsOf = (markup: string) =>
   markup.match(/<(?:img|vq-media|vq-crypt|svg)\b|--vq-type:(?:bookmark|baidu)|title="wemeet"/g)?.sort() ?? [];
 

@@ -133,6 +133,11 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
     }
   }
 
+  /** The code editor keeps its caret through a change of the note; the field that waits for it puts it at its end. */
+  followChange(): void {
+    if (this.waitingField) this.followSelection();
+  }
+
   selectNode(): void {
     if (!this.view.editable || this.selected) return;
     this.selected = true;

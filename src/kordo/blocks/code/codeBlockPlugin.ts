@@ -54,6 +54,7 @@ class CodeBlocksOfNote {
     const left = this.current;
     this.current = blockWithCaret(selection);
     if (left !== this.current) left?.leave();
+    if (view.state.doc !== before.doc) this.current?.followChange();
     if (!selection.eq(before.selection)) {
       if (view.state.doc === before.doc) this.current?.followSelection();
       eventBus.trigger('selectionChange', selection);
