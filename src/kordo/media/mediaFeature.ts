@@ -1,14 +1,12 @@
-import { lazy } from 'react';
 import type { EditorFeature } from '../base/editor/EditorFeature';
 import { fullsizeHandlers } from '../base/editor/fullsizeHandlers';
+import { lateComponent } from '../base/views/lateComponent';
 import { pressesPlugin } from '../base/views/oncePerPress';
 import { mobileMenuRegistry } from '../base/widgets/sheet/mobileMenuRegistry';
-import { CloudDriveCard, cloudDriveCardPlugin } from './cards/CloudDriveCard';
-import { MapCard, mapCardPlugin } from './cards/MapCard';
-import { MeetingCard, meetingCardPlugin, updateWemeetBlock } from './cards/meeting';
-import { OnlineVideoBlockView } from './cards/OnlineVideoBlockView';
+import { cloudDriveCardPlugin } from './cards/cloudDriveCardPlugin';
+import { mapCardPlugin } from './cards/mapCardPlugin';
+import { meetingCardPlugin, updateWemeetBlock } from './cards/meeting';
 import { dateChipPlugin, dateNodeView } from './dates/dateChipPlugin';
-import { FileBlock } from './files/FileBlock';
 import { filesPlugin } from './files/filesPlugin';
 import { windowsDropUpload } from './files/windowsDropUpload';
 import { ForeignContentView } from './foreign/ForeignContentView';
@@ -17,17 +15,39 @@ import { imageCaretPlugin } from './images/imageCaretPlugin';
 import { closeImageGallery, openImageGallery } from './images/imageGallery';
 import { imageNodeView, imagesPlugin } from './images/imagesPlugin';
 import { lineHeightPastePlugin } from './minor/lineHeightPaste';
-import { ruleNodeView, unsupportedNodeView } from './minor/rules';
+import { ruleNodeView, unsupportedNodeView } from './minor/ruleViews';
 import { resourcesPlugin } from './resources/resourcesPlugin';
-import { whenLoaded } from './resources/whenLoaded';
+import './cards/cards.css';
+import './resources/resources.css';
+import './files/files.css';
+
+const CloudDriveCard = lateComponent(
+  async () => (await import(/* webpackChunkName: 'components' */ './cards/CloudDriveCard')).CloudDriveCard,
+);
+const MapCard = lateComponent(
+  async () => (await import(/* webpackChunkName: 'components' */ './cards/MapCard')).MapCard,
+);
+const MeetingCard = lateComponent(
+  async () => (await import(/* webpackChunkName: 'components' */ './cards/MeetingCard')).MeetingCard,
+);
+const OnlineVideoBlockView = lateComponent(
+  async () =>
+    (await import(/* webpackChunkName: 'components' */ './cards/OnlineVideoBlockView')).OnlineVideoBlockView,
+);
+const FileBlock = lateComponent(
+  async () => (await import(/* webpackChunkName: 'components' */ './files/FileBlock')).FileBlock,
+);
+const AudioBlock = lateComponent(
+  async () => (await import(/* webpackChunkName: 'components' */ './resources/playerBlocks')).AudioBlock,
+);
+const VideoBlock = lateComponent(
+  async () => (await import(/* webpackChunkName: 'components' */ './resources/playerBlocks')).VideoBlock,
+);
 
 fullsizeHandlers.preview = { open: openImageGallery, close: closeImageGallery };
 mobileMenuRegistry.mobileDateTimeComponent = async () =>
   (await import('./sheets/MobileDateTimePicker')).default;
 mobileMenuRegistry.mobileMenusComponent = async () => (await import('./sheets/MobileMenus')).default;
-
-const AudioBlock = whenLoaded(lazy(() => import('./audio/AudioBlockView')));
-const VideoBlock = whenLoaded(lazy(() => import('./video/VideoBlockView')));
 
 /** Pictures, files, dates, cards of other services and foreign markup. */
 export const mediaFeature: EditorFeature = {

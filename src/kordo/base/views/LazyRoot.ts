@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import type { Root } from 'react-dom/client';
+import { areComponentsThere, fetchComponents } from './lateComponent';
 
 /** What draws components is a piece of its own: a note's first text doesn't wait for it. */
 let renderer: typeof import('react-dom/client') | undefined;
@@ -17,7 +18,7 @@ export class LazyRoot {
   }
 
   render(content: ReactNode): void {
-    if (!renderer) {
+    if (!renderer || !areComponentsThere()) {
       if (!this.waiting) void this.fetchRenderer();
       this.waiting = { content };
       return;
@@ -28,8 +29,10 @@ export class LazyRoot {
   }
 
   private async fetchRenderer(): Promise<void> {
-    renderer = await import('react-dom/client');
-    if (this.waiting) this.render(this.waiting.content);
+    [renderer] = await Promise.all([import('react-dom/client'), fetchComponents()]);
+    const { waiting } = this;
+    this.waiting = undefined;
+    if (waiting) this.render(waiting.content);
   }
 
   /** For good. A view can go while the page is being drawn, and components can't go then. */

@@ -1,19 +1,17 @@
 import type { ViewMutationRecord } from 'prosemirror-view';
 import { platform } from '../../base/config/platform';
-import { kordoL10n } from '../../base/l10n/localizer';
-import { copyByPlatform } from '../../base/page/browsers';
 import { editorStore } from '../../base/store/editorStore';
 import { BoxView } from '../../base/views/BoxView';
 import type { BlockPlace } from '../../base/views/blockActions';
 import { LazyRoot } from '../../base/views/LazyRoot';
+import { lateComponent } from '../../base/views/lateComponent';
 import { fixedElement, makeElement } from '../../base/views/makeElement';
-import { commentMenuItem } from '../../base/widgets/chrome/blockComments';
-import { HoverMenu, type HoverMenuItem } from '../../base/widgets/chrome/HoverMenu';
-import { hoverMenuIcons } from '../../base/widgets/chrome/hoverMenuIcons';
-import { CalloutColorMenu } from './CalloutColorMenu';
-import { colorCallout, copyCallout, deleteCallout } from './calloutActions';
 import { calloutColorOf } from './calloutColors';
 import { openCalloutMobileMenu } from './calloutMobileMenu';
+
+const CalloutHoverMenu = lateComponent(
+  async () => (await import(/* webpackChunkName: 'components' */ './CalloutHoverMenu')).CalloutHoverMenu,
+);
 
 const shape = 'roundedRectangleShape';
 
@@ -108,60 +106,22 @@ export class CalloutView extends BoxView {
     this.box.append(icon);
   }
 
-  private getHoverMenuItems(): HoverMenuItem[] {
-    const { view, node, place } = this;
-    const { colors, current } = calloutColorOf(node.attrs.bgColorId, isDark());
-    const choose = (id: string, label: (typeof colors)[number]['label']) => {
-      if (id === current.id) return;
-      colorCallout(place, { id, label });
-      view.focus();
-    };
-    return [
-      {
-        id: 'colorSet',
-        component: (
-          <CalloutColorMenu
-            selectedId={current.id}
-            subMenu={colors.map(color => ({ ...color, action: () => choose(color.id, color.label) }))}
-            label={kordoL10n.t('Callout Background')}
-            changeHoverMenuIsShow={isShown => {
-              this.hoverMenuIsShow = isShown;
-            }}
-            enterCallout={this.enterCallout}
-          />
-        ),
-      },
-      {
-        id: 'copy',
-        tip: kordoL10n.t('convert menu copy'),
-        icon: hoverMenuIcons.copy,
-        action: () => copyCallout(place, copyByPlatform),
-      },
-      {
-        id: 'del',
-        tip: kordoL10n.t('convert menu del'),
-        icon: hoverMenuIcons.del,
-        action() {
-          deleteCallout(place);
-          view.focus();
-        },
-      },
-      ...commentMenuItem(place),
-    ];
-  }
-
   private renderComponents(): void {
     const pos = this.getPos();
     if (pos === undefined) return;
-    const className = `calloutHoverMenuWrap ${this.enterCallout ? 'isActive' : ''}`;
     this.menu.render(
       this.view.editable && (
-        <HoverMenu
-          menus={this.getHoverMenuItems()}
+        <CalloutHoverMenu
+          place={this.place}
+          node={this.node}
           pos={this.view.state.doc.resolve(pos)}
-          el={this.box}
+          box={this.box}
           selected={this.selected}
-          className={className}
+          isDark={isDark()}
+          enterCallout={this.enterCallout}
+          changeHoverMenuIsShow={isShown => {
+            this.hoverMenuIsShow = isShown;
+          }}
         />
       ),
     );

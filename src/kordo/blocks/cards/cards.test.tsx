@@ -5,6 +5,7 @@ import { createPortal } from 'react-dom';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { fetchComponents } from '../../base/views/lateComponent';
 import '../../../common/ui/tokens.css';
 import { typesetFormula } from '../../../common/formula/typesetFormula';
 import { editorConfig } from '../../base/config/editorConfig';
@@ -69,6 +70,7 @@ const sent = (name: string) =>
   send.mock.calls.filter(([sentName]) => sentName === name).map(([, info]) => info);
 
 beforeEach(async () => {
+  await fetchComponents();
   await page.viewport(700, 600);
   send.mockClear();
   platform.init('web');

@@ -2,13 +2,24 @@ import type { NodeViewConstructor } from 'prosemirror-view';
 import type { ComponentType } from 'react';
 import type { EditorFeature } from '../../base/editor/EditorFeature';
 import { BaseNodeView, type NodeViewProps } from '../../base/views/BaseNodeView';
-import { BookmarkCard } from './bookmark/BookmarkCard';
+import { lateComponent } from '../../base/views/lateComponent';
 import { bookmarkPlugin } from './bookmark/bookmarkPlugin';
-import { CryptBlock } from './crypt/CryptBlock';
 import { cryptPlugin } from './crypt/cryptPlugin';
-import { MathBlock } from './math/MathBlock';
 import { mathBlockCommand } from './math/mathBlockCommand';
 import { mathBlockPlugin } from './math/mathBlockPlugin';
+import './bookmark/bookmark.css';
+import './crypt/crypt.css';
+import './math/math.css';
+
+const BookmarkCard = lateComponent(
+  async () => (await import(/* webpackChunkName: 'components' */ './bookmark/BookmarkCard')).BookmarkCard,
+);
+const CryptBlock = lateComponent(
+  async () => (await import(/* webpackChunkName: 'components' */ './crypt/CryptBlock')).CryptBlock,
+);
+const MathBlock = lateComponent(
+  async () => (await import(/* webpackChunkName: 'components' */ './math/MathBlock')).MathBlock,
+);
 
 /** A block that is nothing but its component. */
 const card =

@@ -13,10 +13,10 @@ import { setBookCover, setNoteInformation } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 import { block, openNote, p } from '../../base/testing/noteView';
 import { textFeature } from '../text/textFeature';
-import { mountBookCover, unmountBookCover } from './BookCover';
 import { handleMarkerDrop, isMarkerDropBlocked } from './markerDrag';
 import { markerFeature } from './markerFeature';
 import { transformMarkerPaste } from './markerPaste';
+import { mountBookCover, unmountBookCover } from './mountBookCover';
 
 beforeEach(() => {
   editorConfig.init({ env: { client: 'web' }, rte: {}, user: {} } as never);

@@ -2,10 +2,14 @@ import type { ViewMutationRecord } from 'prosemirror-view';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { markerKind, markerPayload } from '../../base/schema/markerGroupFinder';
 import { LazyRoot } from '../../base/views/LazyRoot';
+import { lateComponent } from '../../base/views/lateComponent';
 import { fixedElement } from '../../base/views/makeElement';
 import type { MarkedParagraph, MarkerDressing } from '../../base/views/markerParagraphs';
-import { ExperienceFooter } from './ExperienceFooter';
 import { refreshMarkerGroupClasses } from './markerClasses';
+
+const ExperienceFooter = lateComponent(
+  async () => (await import(/* webpackChunkName: 'components' */ './ExperienceFooter')).ExperienceFooter,
+);
 
 /** The paragraphs of the reader's thoughts around one, and whether anything is written in them. */
 function thoughtsAround({ view, node, getPos }: MarkedParagraph): { start: number; hasText: boolean } | null {

@@ -5,8 +5,8 @@ import { markerPlugin } from './markerPlugin';
 import './marker.css';
 import './bookCover.css';
 
-export { mountBookCover, unmountBookCover } from './BookCover';
 export { updateExperienceEditMarks } from './markerClasses';
+export { mountBookCover, unmountBookCover } from './mountBookCover';
 
 markerParagraphs.dress = dressMarkedParagraph;
 

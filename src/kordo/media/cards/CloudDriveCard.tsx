@@ -1,18 +1,8 @@
 import { Icon } from '../../../common/ui/icons/Icon';
-import { platform } from '../../base/config/platform';
 import { kordoL10n } from '../../base/l10n/localizer';
 import type { NodeViewProps } from '../../base/views/BaseNodeView';
 import { fileTypeIcon } from '../../base/widgets/fileTypeIcons';
-import { CardFrame, serviceCardMenu, serviceCardPlugin } from './serviceCard';
-
-export const cloudDriveCardPlugin = () =>
-  serviceCardPlugin({
-    type: 'baidupan',
-    containerClass: 'baidupan-container',
-    innerClass: 'baidu-inner-container',
-    linkOf: ({ path }) => path,
-    onlyTaps: () => platform.getIsAndroid(),
-  });
+import { CardFrame, serviceCardMenu } from './serviceCard';
 
 function decoded(address: string): string {
   try {

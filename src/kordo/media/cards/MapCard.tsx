@@ -1,17 +1,13 @@
-import { Plugin, PluginKey } from 'prosemirror-state';
 import { useEffect, useRef, useState } from 'react';
-import { debounce } from '../../../common/timing/debounce';
 import { mayFrame } from '../../../common/trust/addresses';
-import { receiveMessages } from '../../../common/trust/windowMessages';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { defineIcon } from '../../../common/ui/icons/iconSprite';
-import { analyticsHelper } from '../../base/analytics/analyticsPlugin';
-import { eventBus } from '../../base/config/eventBus';
 import { platform } from '../../base/config/platform';
 import { kordoL10n } from '../../base/l10n/localizer';
 import type { NodeViewProps } from '../../base/views/BaseNodeView';
 import { VisibilityObserver } from '../../base/views/VisibilityObserver';
-import { CardFrame, openCardLink, serviceCardMenu } from './serviceCard';
+import { CardFrame, serviceCardMenu } from './serviceCard';
+import { openCardLink } from './serviceCardPlugin';
 
 const icons = {
   place: defineIcon(
@@ -73,33 +69,3 @@ export function MapCard(block: NodeViewProps) {
     </CardFrame>
   );
 }
-
-/** Hears what the map pages in the cards ask for, and tells the editor's widgets of scrolling. */
-export const mapCardPlugin = () =>
-  new Plugin({
-    key: new PluginKey('baidumap'),
-    props: {
-      // The mask has opened the map.
-      handleReadOnlyClick: (_view, { target }) => target instanceof Element && target.matches('.map-mask'),
-    },
-    view(view) {
-      const isFromMap = ({ source }: MessageEvent) =>
-        [...view.dom.querySelectorAll<HTMLIFrameElement>('iframe#baidumap')].some(
-          frame => frame.contentWindow === source,
-        );
-      const stopListening = receiveMessages(isFromMap, ({ mobileUrl, desktopUrl }) => {
-        if (!mobileUrl || !desktopUrl) return;
-        openCardLink(String(platform.getIsMobile() ? mobileUrl : desktopUrl));
-        analyticsHelper('baidumap_view', 'note_editor_block');
-      });
-      const onScroll = debounce(() => eventBus.trigger('editorScroll'), 300, { leading: true, maxWait: 300 });
-      window.addEventListener('scroll', onScroll, { passive: true });
-      return {
-        destroy() {
-          stopListening();
-          onScroll.cancel();
-          window.removeEventListener('scroll', onScroll);
-        },
-      };
-    },
-  });

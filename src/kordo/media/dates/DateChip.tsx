@@ -18,7 +18,6 @@ import { useStoreValue } from '../../base/store/useStoreValue';
 import { isInSmartTable, isInTable } from '../../base/tables/tableFinders';
 import type { NodeViewProps } from '../../base/views/BaseNodeView';
 import { NodeAwareness } from '../../base/widgets/awareness/NodeAwareness';
-import './dates.css';
 
 const icons = {
   date: defineIcon(

@@ -5,7 +5,12 @@ import { getLogger } from '../../base/log/logging';
 import { hideDateTimePopover } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { BaseNodeView } from '../../base/views/BaseNodeView';
-import { DateChip } from './DateChip';
+import { lateComponent } from '../../base/views/lateComponent';
+import './dates.css';
+
+const DateChip = lateComponent(
+  async () => (await import(/* webpackChunkName: 'components' */ './DateChip')).DateChip,
+);
 
 const log = getLogger('dates');
 

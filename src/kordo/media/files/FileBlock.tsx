@@ -20,7 +20,6 @@ import { requestResourcePreview } from './fileActions';
 import { fileContextMenu, fileHoverMenu } from './fileMenus';
 import { PdfObjectViewer } from './PdfObjectViewer';
 import { TextViewer } from './TextViewer';
-import './files.css';
 
 const largestInline = 10 * 1024 * 1024;
 

@@ -36,8 +36,6 @@ import { imageExtras } from './imageMarks';
 import { handleLinkChanged, imageContextMenu, imageMenu } from './imageMenu';
 import { type Corner, heightAttribute, type PictureSize, pictureWidths } from './imageSize';
 import { useCornerResize } from './useCornerResize';
-import '../resources/resources.css';
-import './images.css';
 
 const corners: Corner[] = ['top left', 'top right', 'bottom left', 'bottom right'];
 

@@ -13,8 +13,13 @@ import { EMPTY_IMAGE_URL } from '../../base/resources/resourceUrls';
 import { clearEditingMindmapModule, setEditingMindmapModule } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 import { BaseNodeView } from '../../base/views/BaseNodeView';
-import { ImageBlock } from './ImageBlock';
+import { lateComponent } from '../../base/views/lateComponent';
 import { imageExtras, isMindMap, mindMapTree } from './imageMarks';
+import './images.css';
+
+const ImageBlock = lateComponent(
+  async () => (await import(/* webpackChunkName: 'components' */ './ImageBlock')).ImageBlock,
+);
 
 interface Found {
   element: Element;

@@ -1,10 +1,9 @@
-import type { NodeViewConstructor } from 'prosemirror-view';
 import { useLayoutEffect } from 'react';
-import { BaseNodeView, type NodeViewProps } from '../../base/views/BaseNodeView';
+import type { NodeViewProps } from '../../base/views/BaseNodeView';
 import { NodeAwareness } from '../../base/widgets/awareness/NodeAwareness';
 import { BlockControls } from '../frame/BlockControls';
 
-function HorizontalRule(block: NodeViewProps) {
+export function HorizontalRule(block: NodeViewProps) {
   const { dom, selected } = block;
   useLayoutEffect(() => {
     dom.classList.toggle('selected', selected);
@@ -13,7 +12,7 @@ function HorizontalRule(block: NodeViewProps) {
 }
 
 /** A block that a newer client has made: it stays in the note as it is. */
-function UnsupportedBlock({ selected, decorations }: NodeViewProps) {
+export function UnsupportedBlock({ selected, decorations }: NodeViewProps) {
   return (
     <div className={selected ? 'kordo-block-inner selected' : 'kordo-block-inner'}>
       <NodeAwareness decorations={decorations} />
@@ -21,23 +20,3 @@ function UnsupportedBlock({ selected, decorations }: NodeViewProps) {
     </div>
   );
 }
-
-export const ruleNodeView: NodeViewConstructor = (node, view, getPos, decorations) =>
-  new BaseNodeView({
-    node,
-    view,
-    getPos,
-    decorations,
-    component: HorizontalRule,
-    domAttrs: { class: 'kordo-hr', contenteditable: 'false' },
-  });
-
-export const unsupportedNodeView: NodeViewConstructor = (node, view, getPos, decorations) =>
-  new BaseNodeView({
-    node,
-    view,
-    getPos,
-    decorations,
-    component: UnsupportedBlock,
-    domAttrs: { spellcheck: 'false', contenteditable: 'false' },
-  });

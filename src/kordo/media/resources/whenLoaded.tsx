@@ -4,7 +4,6 @@ import { NodeAwareness } from '../../base/widgets/awareness/NodeAwareness';
 import { ResourcePlaceholder, ResourceRow } from './ResourcePlaceholder';
 import { STATE } from './resourceState';
 import { type LazyVisibility, withLazyVisibility } from './withLazyVisibility';
-import './resources.css';
 
 /** Draws a resource's own view once the host has its data and the block has been on screen. */
 export function whenLoaded(View: ComponentType<NodeViewProps>): ComponentType<NodeViewProps> {

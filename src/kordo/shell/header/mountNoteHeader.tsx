@@ -2,7 +2,11 @@ import { editorConfig } from '../../base/config/editorConfig';
 import { noteHeader } from '../../base/editor/noteHeader';
 import { parentDocument } from '../../base/page/domUtils';
 import { LazyRoot } from '../../base/views/LazyRoot';
-import { NoteHeader } from './NoteHeader';
+import { lateComponent } from '../../base/views/lateComponent';
+
+const NoteHeader = lateComponent(
+  async () => (await import(/* webpackChunkName: 'components' */ './NoteHeader')).NoteHeader,
+);
 
 let root: LazyRoot | undefined;
 

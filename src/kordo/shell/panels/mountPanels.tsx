@@ -1,10 +1,22 @@
 import type { ReactNode } from 'react';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { LazyRoot } from '../../base/views/LazyRoot';
-import { viewContext } from '../../base/views/viewContext';
-import { ComponentErrorBoundary } from '../portal/ComponentErrorBoundary';
-import { ComponentsRoot } from './ComponentsRoot';
-import { FeaturePanels } from './FeaturePanels';
+import { lateComponent } from '../../base/views/lateComponent';
+
+const ComponentErrorBoundary = lateComponent(
+  async () =>
+    (await import(/* webpackChunkName: 'components' */ '../portal/ComponentErrorBoundary'))
+      .ComponentErrorBoundary,
+);
+const ViewProvider = lateComponent(
+  async () => (await import(/* webpackChunkName: 'components' */ '../portal/ViewProvider')).ViewProvider,
+);
+const ComponentsRoot = lateComponent(
+  async () => (await import(/* webpackChunkName: 'components' */ './ComponentsRoot')).ComponentsRoot,
+);
+const FeaturePanels = lateComponent(
+  async () => (await import(/* webpackChunkName: 'components' */ './FeaturePanels')).FeaturePanels,
+);
 
 const roots = new Map<string, LazyRoot>();
 
@@ -17,7 +29,7 @@ function draw(tag: string, layer: ReactNode): void {
   roots.set(tag, root);
   root.render(
     <ComponentErrorBoundary name={tag}>
-      <viewContext.Provider value={{ view: getEditorInstance()?.view ?? null }}>{layer}</viewContext.Provider>
+      <ViewProvider view={getEditorInstance()?.view ?? null}>{layer}</ViewProvider>
     </ComponentErrorBoundary>,
   );
 }

@@ -1,7 +1,13 @@
 import type { EditorView } from 'prosemirror-view';
 import { LazyRoot } from '../../base/views/LazyRoot';
-import { viewContext } from '../../base/views/viewContext';
-import { PortalRoot } from './PortalRoot';
+import { lateComponent } from '../../base/views/lateComponent';
+
+const PortalRoot = lateComponent(
+  async () => (await import(/* webpackChunkName: 'components' */ './PortalRoot')).PortalRoot,
+);
+const ViewProvider = lateComponent(
+  async () => (await import(/* webpackChunkName: 'components' */ './ViewProvider')).ViewProvider,
+);
 
 let root: LazyRoot | undefined;
 
@@ -9,8 +15,8 @@ let root: LazyRoot | undefined;
 export function mountPortalRoot(view: EditorView): void {
   root ??= new LazyRoot(document.body.appendChild(document.createElement('vq-portalhost')));
   root.render(
-    <viewContext.Provider value={{ view }}>
+    <ViewProvider view={view}>
       <PortalRoot />
-    </viewContext.Provider>,
+    </ViewProvider>,
   );
 }

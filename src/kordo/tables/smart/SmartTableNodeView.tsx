@@ -22,6 +22,7 @@ import {
 } from '../../base/tables/headInfos';
 import { forEachSelectedCell } from '../../base/tables/tableSelection';
 import { typeOfColumn } from '../../base/tables/tableStructure';
+import { lateComponent } from '../../base/views/lateComponent';
 import { publishCell, publishTablePart } from '../cells/behaviors/cellAwareness';
 import { alignContent } from '../cells/behaviors/cellDisplay';
 import { degreeBounds } from '../cells/cellValues';
@@ -30,12 +31,16 @@ import { getCellTypeRecord } from '../cells/smartTableFormats';
 import { columnTitleRequest } from '../commands/columnHeadCommands';
 import { type LineKind, make, TableFrame } from '../shared/TableFrame';
 import { type ColumnStatistics, columnStatistics } from './columnStatistics';
-import { SmartTableAdornments } from './SmartTableAdornments';
 import { desktopMenus, phoneSheets, smartControls } from './smartInterface';
 import { blurCell } from './smartTableCellPlugin';
 import { tableWidthModes } from './tableWidthModes';
 import '../shared/tables.css';
 import './smartTables.css';
+
+const SmartTableAdornments = lateComponent(
+  async () =>
+    (await import(/* webpackChunkName: 'components' */ './SmartTableAdornments')).SmartTableAdornments,
+);
 
 /** How long the second tap of a double tap may take to come. */
 const doubleTapTime = 300;

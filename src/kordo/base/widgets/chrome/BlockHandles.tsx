@@ -9,7 +9,6 @@ import { kordoL10n } from '../../l10n/localizer';
 import { mouseDownTracker } from '../../page/mouseDownTracker';
 import { selectBlock } from '../../views/blockActions';
 import { blockHandleMenuAction } from '../../views/blockHandleMenuAction';
-import './handles.css';
 
 export interface BlockHandlesProps {
   view: EditorView;

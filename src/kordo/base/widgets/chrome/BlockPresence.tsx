@@ -2,8 +2,14 @@ import type { Node } from 'prosemirror-model';
 import type { Decoration } from 'prosemirror-view';
 import type { CSSProperties } from 'react';
 import { LazyRoot } from '../../views/LazyRoot';
-import { NodeAwareness } from '../awareness/NodeAwareness';
-import { BlockBorder } from './BlockBorder';
+import { lateComponent } from '../../views/lateComponent';
+
+const NodeAwareness = lateComponent(
+  async () => (await import(/* webpackChunkName: 'components' */ '../awareness/NodeAwareness')).NodeAwareness,
+);
+const BlockBorder = lateComponent(
+  async () => (await import(/* webpackChunkName: 'components' */ './BlockBorder')).BlockBorder,
+);
 
 interface PresenceProps {
   node: Node;

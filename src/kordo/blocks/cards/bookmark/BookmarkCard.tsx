@@ -12,7 +12,6 @@ import { commentMenuItem } from '../../../base/widgets/chrome/blockComments';
 import { HoverMenu, type HoverMenuItem } from '../../../base/widgets/chrome/HoverMenu';
 import { hoverMenuIcons } from '../../../base/widgets/chrome/hoverMenuIcons';
 import { useBlockHover } from '../../../base/widgets/chrome/useBlockHover';
-import './bookmark.css';
 
 function menuOf(block: NodeViewProps): HoverMenuItem[] {
   const { view, node } = block;

@@ -3,7 +3,6 @@ import { Icon } from '../../../../common/ui/icons/Icon';
 import { defineIcon } from '../../../../common/ui/icons/iconSprite';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import type { NodeViewProps } from '../../../base/views/BaseNodeView';
-import './crypt.css';
 
 const lock = defineIcon(
   'crypt-lock',

@@ -15,7 +15,6 @@ import { commentMenuItem } from '../../../base/widgets/chrome/blockComments';
 import { HoverMenu, type HoverMenuItem } from '../../../base/widgets/chrome/HoverMenu';
 import { hoverMenuIcons } from '../../../base/widgets/chrome/hoverMenuIcons';
 import { useBlockHover } from '../../../base/widgets/chrome/useBlockHover';
-import './math.css';
 import { mathBlockCommand } from './mathBlockCommand';
 
 /** Brings the typesetter, which notes without formulas don't need. */

@@ -1,15 +1,21 @@
 import type { Node } from 'prosemirror-model';
 import type { Decoration, EditorView, NodeView, ViewMutationRecord } from 'prosemirror-view';
-import { AnchoredTooltip } from '../../../../common/ui/tooltip/AnchoredTooltip';
 import { FoldState } from '../../../base/blocks/foldedBlocks';
 import { setHeadingFold } from '../../../base/blocks/headingFolds';
 import { platform } from '../../../base/config/platform';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import { handledBlocks, isInBlockHandle, stopsHandleEvent } from '../../../base/views/handledBlocks';
 import { LazyRoot } from '../../../base/views/LazyRoot';
+import { lateComponent } from '../../../base/views/lateComponent';
 import { fixedElement, makeElement } from '../../../base/views/makeElement';
 import { BlockPresence } from '../../../base/widgets/chrome/BlockPresence';
 import { mayLayOutLater } from '../plugins/layoutPlugin';
+
+const AnchoredTooltip = lateComponent(
+  async () =>
+    (await import(/* webpackChunkName: 'components' */ '../../../../common/ui/tooltip/AnchoredTooltip'))
+      .AnchoredTooltip,
+);
 
 export class HeadingView implements NodeView {
   readonly dom: HTMLElement;

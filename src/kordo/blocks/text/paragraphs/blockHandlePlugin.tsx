@@ -4,7 +4,14 @@ import { platform } from '../../../base/config/platform';
 import { markerGroupAround, markerKind } from '../../../base/schema/markerGroupFinder';
 import { blockHandleClass, type HandledBlock, handledBlocks } from '../../../base/views/handledBlocks';
 import { LazyRoot } from '../../../base/views/LazyRoot';
-import { BlockHandles } from '../../../base/widgets/chrome/BlockHandles';
+import { lateComponent } from '../../../base/views/lateComponent';
+import '../../../base/widgets/chrome/handles.css';
+
+const BlockHandles = lateComponent(
+  async () =>
+    (await import(/* webpackChunkName: 'components' */ '../../../base/widgets/chrome/BlockHandles'))
+      .BlockHandles,
+);
 
 const defaultFontSize = 14;
 

@@ -1,7 +1,6 @@
 import type { Node } from 'prosemirror-model';
 import { useState } from 'react';
 import { defaultAvatarImage } from '../../../base/schema/editorConstants';
-import './memberCapsule.css';
 
 /** A person's picture and name. Who has no picture that loads gets the common one. */
 export function MemberCapsuleView({ node }: { node: Node }) {

@@ -1,6 +1,11 @@
 import { Plugin, PluginKey } from 'prosemirror-state';
 import { BaseNodeView } from '../../../base/views/BaseNodeView';
-import { MemberCapsuleView } from './MemberCapsuleView';
+import { lateComponent } from '../../../base/views/lateComponent';
+import './memberCapsule.css';
+
+const MemberCapsuleView = lateComponent(
+  async () => (await import(/* webpackChunkName: 'components' */ './MemberCapsuleView')).MemberCapsuleView,
+);
 
 export const memberCapsulePlugin = () =>
   new Plugin({

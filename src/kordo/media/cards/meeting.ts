@@ -1,14 +1,11 @@
 import type { Node as DocNode } from 'prosemirror-model';
 import { type EditorState, Selection, type Transaction } from 'prosemirror-state';
-import { Icon } from '../../../common/ui/icons/Icon';
-import { defineIcon } from '../../../common/ui/icons/iconSprite';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { findDescendants, isInGroup } from '../../base/document/docUtils';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { meetingValueCodec } from '../../base/schema/meetingValueCodec';
-import type { NodeViewProps } from '../../base/views/BaseNodeView';
 import { SetAttrsStep } from '../../base/views/SetAttrsStep';
-import { CardFrame, serviceCardMenu, serviceCardPlugin } from './serviceCard';
+import { serviceCardPlugin } from './serviceCardPlugin';
 
 export interface MeetingCommandValue {
   type: 'insert' | 'update' | 'del' | 'query';
@@ -19,11 +16,6 @@ export interface MeetingCommandValue {
   meetingCode?: string;
   meetingLink?: string;
 }
-
-const icon = defineIcon(
-  'card-meeting',
-  '<rect x="3.500" y="7" width="11.500" height="10" rx="1.5"/><path d="M15 11l5.500-3v8L15 13z"/>',
-);
 
 const fieldsOf = ({ guid, name, startTime, endTime, meetingCode, meetingLink }: MeetingCommandValue) => ({
   guid,
@@ -112,21 +104,3 @@ export const meetingCardPlugin = () =>
     innerClass: 'wemeet-inner-container',
     linkOf: ({ meetingLink }) => meetingLink,
   });
-
-export function MeetingCard(block: NodeViewProps) {
-  const { name, startTime, endTime, meetingCode } = block.node.attrs;
-  const shown = (value: unknown) => meetingValueCodec.decode(value) ?? '';
-  return (
-    <CardFrame
-      block={block}
-      innerClass="wemeet-inner-container"
-      menu={() => serviceCardMenu(block, 'wemeet-simplecopy', 'wemeet-delete')}
-    >
-      <div className="service-card-title">{name ?? ''}</div>
-      <div>{`会议时间: ${shown(startTime)} - ${shown(endTime)}`}</div>
-      <div>
-        {`会议号：${shown(meetingCode)}`} <Icon icon={icon} size={18} />
-      </div>
-    </CardFrame>
-  );
-}

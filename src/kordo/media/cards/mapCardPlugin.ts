@@ -1,0 +1,37 @@
+import { Plugin, PluginKey } from 'prosemirror-state';
+import { debounce } from '../../../common/timing/debounce';
+import { receiveMessages } from '../../../common/trust/windowMessages';
+import { analyticsHelper } from '../../base/analytics/analyticsPlugin';
+import { eventBus } from '../../base/config/eventBus';
+import { platform } from '../../base/config/platform';
+import { openCardLink } from './serviceCardPlugin';
+
+/** Hears what the map pages in the cards ask for, and tells the editor's widgets of scrolling. */
+export const mapCardPlugin = () =>
+  new Plugin({
+    key: new PluginKey('baidumap'),
+    props: {
+      // The mask has opened the map.
+      handleReadOnlyClick: (_view, { target }) => target instanceof Element && target.matches('.map-mask'),
+    },
+    view(view) {
+      const isFromMap = ({ source }: MessageEvent) =>
+        [...view.dom.querySelectorAll<HTMLIFrameElement>('iframe#baidumap')].some(
+          frame => frame.contentWindow === source,
+        );
+      const stopListening = receiveMessages(isFromMap, ({ mobileUrl, desktopUrl }) => {
+        if (!mobileUrl || !desktopUrl) return;
+        openCardLink(String(platform.getIsMobile() ? mobileUrl : desktopUrl));
+        analyticsHelper('baidumap_view', 'note_editor_block');
+      });
+      const onScroll = debounce(() => eventBus.trigger('editorScroll'), 300, { leading: true, maxWait: 300 });
+      window.addEventListener('scroll', onScroll, { passive: true });
+      return {
+        destroy() {
+          stopListening();
+          onScroll.cancel();
+          window.removeEventListener('scroll', onScroll);
+        },
+      };
+    },
+  });

@@ -1,0 +1,7 @@
+import type { EditorView } from 'prosemirror-view';
+import type { ReactNode } from 'react';
+import { viewContext } from '../../base/views/viewContext';
+
+export const ViewProvider = ({ view, children }: { view: EditorView | null; children: ReactNode }) => (
+  <viewContext.Provider value={{ view }}>{children}</viewContext.Provider>
+);
