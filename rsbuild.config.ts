@@ -4,6 +4,7 @@ import { defineConfig, type RsbuildPlugin } from '@rsbuild/core';
 import { pluginReact } from '@rsbuild/plugin-react';
 import type { AtRule, Declaration, Helpers, Root, Rule } from 'postcss';
 import { bootScripts, evaluatedScripts, pages, scripts } from './pages.ts';
+import { carriedPieces } from './scripts/carriedPieces.ts';
 
 /** `PAGES=a,b` builds only these, `DIST=folder` writes elsewhere: for work on one program. */
 const only = process.env.PAGES?.split(',');
@@ -111,7 +112,7 @@ export default defineConfig({
   tools: {
     postcss: (_, { addPlugins }) => addPlugins([onlyWoff2, olderValuesFirst, passOverOnlyWhereSound]),
   },
-  plugins: [pluginReact({ splitChunks: false }), copyPages, copyBootScripts, valueOfScripts],
+  plugins: [pluginReact({ splitChunks: false }), carriedPieces, copyPages, copyBootScripts, valueOfScripts],
   output: { cleanDistPath: true, legalComments: 'linked' },
   environments: {
     ...(chosenPages.length > 0 && {

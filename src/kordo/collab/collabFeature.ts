@@ -5,9 +5,8 @@ import { commentCommands } from './comments/commentCommands';
 import { commentPlugin } from './comments/commentPlugin';
 import { canCommentSelection, getSelectedThreadIds, selectNodeForComment } from './comments/commentSelection';
 import { canCreateThread } from './comments/threadRecords';
-import { provideSharedDocuments } from './sharedDocumentCodec';
+import './presence/blockFrames.css';
 
-provideSharedDocuments();
 Object.assign(commentHooks, {
   canCreateThread,
   canCommentSelection,

@@ -20,6 +20,7 @@ import { commentingDelegator, createCommentDoc } from './comments/commentDocumen
 import { commentsUpdated } from './comments/commentsUpdated';
 import { deviceColors } from './presence/awarenessColors';
 import { remoteCursorPlugin } from './presence/remoteCursorPlugin';
+import { provideSharedDocuments } from './sharedDocumentCodec';
 import { AwarenessProtocol } from './socket/AwarenessProtocol';
 import { CommentSyncProtocol } from './socket/CommentSyncProtocol';
 import { ConvertProtocol, convertTimedOut } from './socket/ConvertProtocol';
@@ -44,6 +45,8 @@ export interface RealtimeParams extends Omit<SharedNote, 'commentYDoc'> {
   /** The base address of the collaboration service. */
   websocketUrl?: string;
 }
+
+provideSharedDocuments();
 
 const listColors = deviceColors();
 const cursorColors = deviceColors();

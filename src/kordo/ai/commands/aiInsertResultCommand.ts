@@ -2,8 +2,8 @@ import type { EditorView } from 'prosemirror-view';
 import { parseJson } from '../../../common/text/parseJson';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { getEditorInstance } from '../../base/editor/editorInstance';
+import { answers } from '../answer/answers.carried';
 import type { AIRequestInfo } from '../answer/answerTypes';
-import { parseAIMarkdownResult } from '../answer/parseAIMarkdownResult';
 import type { AIWriteRecord } from '../gateway/writeRecords';
 import '../gateway/viewAIHelper';
 import { isAIEnabled } from './isAIEnabled';
@@ -27,7 +27,7 @@ function insertResult(view: EditorView, blockList: KeptAnswer[], input: unknown)
   const blocks = blockList.flatMap(({ safeMessageText = '', requestInfo }, index) => {
     const question = index === 0 && typeof input === 'string' && input;
     const text = question ? `${question}\n\n${safeMessageText}` : safeMessageText;
-    return parseAIMarkdownResult(text, requestInfo ?? undefined);
+    return answers().parseAIMarkdownResult(text, requestInfo ?? undefined);
   });
   if (!blocks.length) return;
   view.AIHelper?.insert(blocks);

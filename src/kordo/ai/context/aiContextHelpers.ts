@@ -4,8 +4,8 @@ import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { showAIPopover } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
+import { answers } from '../answer/answers.carried';
 import type { AIResultBlock } from '../answer/answerTypes';
-import { parseAIMarkdownResult } from '../answer/parseAIMarkdownResult';
 import type { AIWriteRecord } from '../gateway/writeRecords';
 import { examplePrompts } from './examplePrompts';
 import { AIPopoverMode, AIPopoverStatus } from './popoverStates';
@@ -94,7 +94,7 @@ export function getRecordChain(records: readonly AIWriteRecord[], page: number):
 /** Its first two lines make a table what it is. */
 const startsWithTable = ({ safeMessageText }: AIWriteRecord) => {
   const [head] = /(?:.+\n?){0,2}/.exec(safeMessageText.replace(/^\n+/, ''))!;
-  return parseAIMarkdownResult(head)[0]?.type === 'table';
+  return answers().parseAIMarkdownResult(head)[0]?.type === 'table';
 };
 
 const withOneLineEnd = (text: string) => text.replace(/\n{2,}$/, '\n');
@@ -111,7 +111,9 @@ export function chainText(chain: readonly AIWriteRecord[]): string {
 
 export function mergeRecordChain(records: readonly AIWriteRecord[], page: number): AIResultBlock[] {
   const chain = getRecordChain(records, page);
-  return chain.length ? parseAIMarkdownResult(chainText(chain), chain.at(-1)?.requestInfo ?? undefined) : [];
+  return chain.length
+    ? answers().parseAIMarkdownResult(chainText(chain), chain.at(-1)?.requestInfo ?? undefined)
+    : [];
 }
 
 /** A scenario's example, where the input shows one. */

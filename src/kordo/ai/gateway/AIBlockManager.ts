@@ -10,9 +10,9 @@ import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { hasRole } from '../../base/schema/nodeRoles';
-import { aiResultToNodes } from '../answer/aiResultToSlice';
+import { answers } from '../answer/answers.carried';
 import type { AIRequestInfo, AIResultBlock } from '../answer/answerTypes';
-import { type AnswerPart, GrowingAnswer } from '../answer/GrowingAnswer';
+import type { AnswerPart, GrowingAnswer } from '../answer/GrowingAnswer';
 import { failureTextKey } from './aiConstants';
 import { releaseBlock } from './releaseSplitBlocks';
 import { replaceDifference } from './replaceDifference';
@@ -58,7 +58,7 @@ export class AIBlockManager extends EventEmitter {
   appendAIBlockToView({ safeMessageText, requestInfo }: AIWriteSnapshot): void {
     const requestId = requestInfo?.requestId ?? '';
     const known = this.rendering?.requestId === requestId ? this.rendering : undefined;
-    const answer = known?.answer ?? new GrowingAnswer(requestInfo ?? undefined);
+    const answer = known?.answer ?? new (answers().GrowingAnswer)(requestInfo ?? undefined);
     const before = known ? answer.parts : [];
     const parts = answer.update(safeMessageText);
     let same = 0;
@@ -67,7 +67,7 @@ export class AIBlockManager extends EventEmitter {
     const nodes: Node[] = [];
     const ids = new Map(parts.slice(0, same).map(part => [part, known!.ids.get(part)!]));
     for (const part of parts.slice(same)) {
-      const made = aiResultToNodes([...part.blocks], this.view);
+      const made = answers().aiResultToNodes([...part.blocks], this.view);
       ids.set(
         part,
         made.map(({ attrs }) => attrs.aiBlockId),
@@ -181,7 +181,7 @@ export class AIBlockManager extends EventEmitter {
   }
 
   insert(blocks: readonly AIResultBlock[]): void {
-    const nodes = aiResultToNodes(blocks, this.view);
+    const nodes = answers().aiResultToNodes(blocks, this.view);
     if (!nodes.length || !this.view.editable) return;
     const { tr } = this.view.state;
     const point = this.insertionPoint();
@@ -194,7 +194,7 @@ export class AIBlockManager extends EventEmitter {
   }
 
   replace(blocks: readonly AIResultBlock[]): void {
-    const nodes = aiResultToNodes(blocks, this.view);
+    const nodes = answers().aiResultToNodes(blocks, this.view);
     if (!nodes.length || !this.view.editable) return;
     const { tr, selection, schema } = this.view.state;
     const { from, to } = selection;

@@ -1,9 +1,17 @@
 import { Localizer } from '../../../common/text/Localizer';
-import { en } from './strings/en';
+import { english } from './strings/english.carried';
+import { traditional } from './strings/traditional.carried';
 import { zh_CN } from './strings/zh_CN';
-import { zh_TW } from './strings/zh_TW';
 
 export { Localizer };
 
 /** Every text that the editor shows comes from here. */
-export const kordoL10n = new Localizer('kordo.l10n', { en, zh_CN, zh_TW });
+export const kordoL10n = new Localizer('kordo.l10n', {
+  get en() {
+    return english().en;
+  },
+  zh_CN,
+  get zh_TW() {
+    return traditional().zh_TW;
+  },
+});

@@ -1,11 +1,13 @@
 import type { Node } from 'prosemirror-model';
-import { Selection, TextSelection, type Transaction } from 'prosemirror-state';
+import { type EditorState, Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import {
   ContentType,
   type Doc,
+  decodeRelativePosition,
   emptySnapshot,
+  encodeRelativePosition,
   Item,
   iterateDeletedStructs,
   type Transaction as SharedTransaction,
@@ -29,6 +31,12 @@ import { TypedWords } from '../moves/TypedWords';
 import { adoptShown } from './adoptShown';
 import { changeDescriber, type VersionColors } from './changeDescriber';
 import { findSelection, type KeptSelection, keepSelection } from './keptSelection';
+import {
+  type DisplacedPosition,
+  relativeSelection,
+  toEditorPositionWithDisplacement,
+  toRelativePosition,
+} from './relativePositionMapping';
 import { childrenOf, isVisible, type RenderOptions, renderDoc, type Versions } from './renderShared';
 import { replaceChanged } from './replaceChanged';
 import { hiddenAttributes } from './sharedMarks';
@@ -137,6 +145,28 @@ export class CollabBinding {
       log.error('Changes that crossed could not be put right:', errorText(error));
     }
   };
+
+  /** A place of the note in the form that is kept and sent: it follows what others write. */
+  encodePosition(pos: number): Uint8Array {
+    return encodeRelativePosition(toRelativePosition(pos, this.type, this.mapping));
+  }
+
+  decodePosition(bytes: Uint8Array): DisplacedPosition {
+    return toEditorPositionWithDisplacement(this.doc, this.type, decodeRelativePosition(bytes), this.mapping);
+  }
+
+  encodeSelection(state: EditorState): { anchor: Uint8Array; head: Uint8Array } {
+    const { anchor, head } = relativeSelection(this, state);
+    return { anchor: encodeRelativePosition(anchor), head: encodeRelativePosition(head) };
+  }
+
+  /** Finds the text between two such places, also in a line that was moved since. */
+  decodeSelection(anchor: Uint8Array, head: Uint8Array) {
+    return findSelection(this, {
+      anchor: decodeRelativePosition(anchor),
+      head: decodeRelativePosition(head),
+    });
+  }
 
   moverFor(transaction: SharedTransaction): Mover {
     return new Mover(transaction, this.ledger, this.lines);

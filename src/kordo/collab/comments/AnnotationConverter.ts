@@ -7,8 +7,8 @@ import { hasRole } from '../../base/schema/nodeRoles';
 import { decodeBase64Text } from '../../base/text/textCodecUtils';
 import { addCommentMark } from './commentAnchors';
 import { encodePart, encodeQuote } from './commentCodecs';
-import { CommentStatus, ThreadStatus } from './commentDocument';
 import { quoteTextOfNode } from './commentSelection';
+import { CommentStatus, ThreadStatus } from './commentStatus';
 import { positionToAnchor } from './rangePositions';
 import { currentUserId, delegatorOfNote } from './threadRecords';
 

@@ -7,8 +7,8 @@ import { HostNotifier } from '../../base/host/hostNotifier';
 import { setActiveThreads, setComments, showOneNavbarAndHideOthers } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { blockCommentsOf } from './commentAnchors';
-import { ThreadStatus } from './commentDocument';
 import { getThreadIdsAtSelection } from './commentSelection';
+import { ThreadStatus } from './commentStatus';
 import { getThreadInfoList, sortThreadIdsByCreateTime, sortThreadsByFirstComment } from './threadRecords';
 
 /** Until a caret that moves has settled. */

@@ -1,13 +1,5 @@
 import { type Doc, Array as SharedArray, Map as SharedMap } from 'yjs';
-import {
-  decodeI32,
-  decodeI64,
-  decodeText,
-  decodeUuid,
-  encodeI32,
-  encodeI64,
-  encodeText,
-} from './commentCodecs';
+import { decodeText, decodeUuid, encodeText } from './commentCodecs';
 import {
   commentFields,
   type FieldMap,
@@ -17,6 +9,7 @@ import {
   threadFields,
 } from './commentFields';
 import { createChangeOrigin, type Mention, type NoteMeta, type OriginType } from './commentOrigin';
+import { decodeI32, decodeI64, encodeI32, encodeI64 } from './numberCodecs';
 
 const isSame = (a: ArrayLike<number>, b: ArrayLike<number>) =>
   a.length === b.length && Array.from(a).every((byte, i) => byte === b[i]);

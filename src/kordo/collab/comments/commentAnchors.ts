@@ -1,12 +1,10 @@
 import type { Node } from 'prosemirror-model';
 import type { EditorState, Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import { decodeRelativePosition } from 'yjs';
 import type { CollabBinding } from '../binding/CollabBinding';
-import { findSelection } from '../binding/keptSelection';
 import type { DisplacedPosition } from '../binding/relativePositionMapping';
 import { encodePart, splitRange } from './commentCodecs';
-import { ThreadStatus } from './commentDocument';
+import { ThreadStatus } from './commentStatus';
 import { bindingOf, decodeRange, positionToAnchor } from './rangePositions';
 import { delegatorOfNote, getThreadInfoList, type ThreadInfo } from './threadRecords';
 
@@ -41,10 +39,10 @@ export function markQuotedRange(
   range: readonly number[],
   attrs: { id: string; status: number },
 ): Transaction {
-  const [anchor, head] = splitRange(range).map(part => decodeRelativePosition(part));
+  const [anchor, head] = splitRange(range);
   const binding = bindingOf(state);
   // The line may have been moved while the comment was written.
-  const found = binding && head && findSelection(binding, { anchor, head });
+  const found = binding && head && binding.decodeSelection(anchor, head);
   if (!found || found.head <= found.anchor || !state.doc.textBetween(found.anchor, found.head))
     throw new QuoteIsGone('the quoted text is gone');
   return addCommentMark(state.tr, found.anchor, found.head, attrs).setMeta('addToHistory', false);

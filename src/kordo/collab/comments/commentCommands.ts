@@ -1,5 +1,4 @@
 import type { EditorView } from 'prosemirror-view';
-import { decodeRelativePosition, encodeRelativePosition, type RelativePosition } from 'yjs';
 import type { CommandModule, CommandModules } from '../../base/commands/commandModule';
 import { platform } from '../../base/config/platform';
 import { HostNotifier } from '../../base/host/hostNotifier';
@@ -15,13 +14,13 @@ import {
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import type { CommentedSelection, Contact } from '../../base/store/slices/sidebars/commentRecords';
 import { base64ToBytes, bytesToBase64 } from '../../base/text/textCodecUtils';
-import { relativeSelection, toEditorPositionWithDisplacement } from '../binding/relativePositionMapping';
-import { createSharedNote } from '../connect';
+import { realtimeLayer } from '../realtimeLayer.carried';
 import { commentManager } from './CommentManager';
 import { markQuotedRange } from './commentAnchors';
 import { encodeQuote } from './commentCodecs';
-import { CommentStatus, type commentingDelegator, ThreadStatus } from './commentDocument';
+import type { commentingDelegator } from './commentDocument';
 import { canCommentSelection, ySelectionCommand } from './commentSelection';
+import { CommentStatus, ThreadStatus } from './commentStatus';
 import { contactsCache } from './contactsCache';
 import { bindingOf } from './rangePositions';
 import { findThread, scrollToThread } from './scrollToThread';
@@ -226,15 +225,13 @@ function threadLists({ type, commentLimit = 0 }: Given, view: EditorView) {
   };
 }
 
-const encode = (position: RelativePosition) => bytesToBase64(encodeRelativePosition(position));
-
 const commentPosition: CommandModule = {
   execCommand: () => true,
   queryCommandValue({ state }) {
     const binding = bindingOf(state);
     if (!binding) throw new Error('the note is not shared yet');
-    const { anchor, head } = relativeSelection(binding, state);
-    return { anchor: encode(anchor), head: encode(head) };
+    const { anchor, head } = binding.encodeSelection(state);
+    return { anchor: bytesToBase64(anchor), head: bytesToBase64(head) };
   },
 };
 
@@ -243,10 +240,7 @@ const prosemirrorPos: CommandModule<{ anchor?: unknown; head?: unknown }> = {
     const { anchor, head } = value ?? {};
     const binding = bindingOf(state);
     if (typeof anchor !== 'string' || typeof head !== 'string' || !binding) return false;
-    const { doc, type, mapping } = binding;
-    const resolve = (text: string) =>
-      toEditorPositionWithDisplacement(doc, type, decodeRelativePosition(base64ToBytes(text)), mapping)
-        .absolutePosition;
+    const resolve = (text: string) => binding.decodePosition(base64ToBytes(text)).absolutePosition;
     return { anchor: resolve(anchor), head: resolve(head) };
   },
 };
@@ -286,7 +280,7 @@ const convertRte: CommandModule = {
     const { guid, realtime } = noteInformation;
     if (!guid || !user.authToken || realtime) return false;
     if (!dispatch) return true;
-    dispatchToStore(updateRealtime({ convertToRTE: true, ...createSharedNote(guid) }));
+    dispatchToStore(updateRealtime({ convertToRTE: true, ...realtimeLayer().createSharedNote(guid) }));
     return true;
   },
 };

@@ -1,7 +1,8 @@
 import { describe, expect, test, vi } from 'vitest';
 import { encodeStateAsUpdate } from 'yjs';
 import { encodeQuote, splitRange } from './commentCodecs';
-import { CommentStatus, commentingDelegator, createCommentDoc, ThreadStatus } from './commentDocument';
+import { commentingDelegator, createCommentDoc } from './commentDocument';
+import { CommentStatus, ThreadStatus } from './commentStatus';
 
 const guid = '01234567-89ab-4cde-8f01-23456789abcd';
 const other = '11234567-89ab-4cde-8f01-23456789abcd';

@@ -15,14 +15,12 @@ import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../base/log/logging';
 import { type RootName, recordChanges } from './changeRecords';
 import { AtMentions, CommentEntry, CommentThread } from './commentAccessors';
-import { encodeI32, encodeText, encodeUuid } from './commentCodecs';
+import { encodeText, encodeUuid } from './commentCodecs';
 import {
-  CommentStatus,
   commentFields,
   type FieldMap,
   hasField,
   storeField,
-  ThreadStatus,
   threadFields,
   writeI32,
   writeI64,
@@ -34,8 +32,10 @@ import {
   type NoteMeta,
   type OriginType,
 } from './commentOrigin';
+import { ThreadStatus } from './commentStatus';
+import { encodeI32 } from './numberCodecs';
 
-export { CommentStatus, createChangeOrigin, ThreadStatus };
+export { createChangeOrigin };
 
 const log = getLogger('comments');
 

@@ -1,8 +1,6 @@
 import type { Map as SharedMap } from 'yjs';
-import { decodeI32, decodeI64, encodeI32, encodeI64, type Stored } from './commentCodecs';
-
-export const ThreadStatus = { CREATED: 0, RESOLVED: 1, DELETE: 2 } as const;
-export const CommentStatus = { CREATED: 0, EDITED: 1, DELETED: 2 } as const;
+import type { Stored } from './commentCodecs';
+import { decodeI32, decodeI64, encodeI32, encodeI64 } from './numberCodecs';
 
 /** Fields stand under the decimal text of their index. */
 export const threadFields = {

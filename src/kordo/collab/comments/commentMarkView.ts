@@ -3,7 +3,7 @@ import type { EditorView, MarkView } from 'prosemirror-view';
 import { localStore } from '../../../common/storage/localStore';
 import { debounce } from '../../../common/timing/debounce';
 import { eventBus } from '../../base/config/eventBus';
-import { ThreadStatus } from './commentDocument';
+import { ThreadStatus } from './commentStatus';
 import './commentMarks.css';
 
 const usualSize = 14;

@@ -15,10 +15,10 @@ import {
   type ChangedThread,
   computeDisplayedThreads,
 } from './commentAnchors';
-import { ThreadStatus } from './commentDocument';
 import { commentMarkView } from './commentMarkView';
 import type { CommentChangeOrigin } from './commentOrigin';
 import { getThreadIdsAtSelection } from './commentSelection';
+import { ThreadStatus } from './commentStatus';
 import { contactsCache } from './contactsCache';
 import { bindingOf } from './rangePositions';
 import { currentUserId, delegatorOfNote, toThreadInfo } from './threadRecords';

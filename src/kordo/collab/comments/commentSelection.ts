@@ -17,7 +17,7 @@ import { hasRole, isClosedBox } from '../../base/schema/nodeRoles';
 import { findAnyTable, findDataCell } from '../../base/tables/tableFinders';
 import { blockCommentsOf } from './commentAnchors';
 import { encodePart } from './commentCodecs';
-import { ThreadStatus } from './commentDocument';
+import { ThreadStatus } from './commentStatus';
 import { positionToAnchor } from './rangePositions';
 import { canCreateThread, delegatorOfNote, sortThreadIdsByCreateTime } from './threadRecords';
 

@@ -1,12 +1,7 @@
 import type { EditorState } from 'prosemirror-state';
-import { decodeRelativePosition, encodeRelativePosition } from 'yjs';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import type { CollabBinding } from '../binding/CollabBinding';
-import {
-  type DisplacedPosition,
-  toEditorPositionWithDisplacement,
-  toRelativePosition,
-} from '../binding/relativePositionMapping';
+import type { DisplacedPosition } from '../binding/relativePositionMapping';
 import { splitRange } from './commentCodecs';
 
 export const bindingOf = (state: EditorState): CollabBinding | null =>
@@ -16,7 +11,7 @@ export const bindingOf = (state: EditorState): CollabBinding | null =>
 export function positionToAnchor(state: EditorState, pos: number): Uint8Array | null {
   const binding = bindingOf(state);
   try {
-    return binding && encodeRelativePosition(toRelativePosition(pos, binding.type, binding.mapping));
+    return binding?.encodePosition(pos) ?? null;
   } catch {
     return null;
   }
@@ -29,8 +24,7 @@ export function anchorToPosition(
 ): DisplacedPosition | null {
   if (!binding) return null;
   try {
-    const { doc, type, mapping } = binding;
-    return toEditorPositionWithDisplacement(doc, type, decodeRelativePosition(anchor), mapping);
+    return binding.decodePosition(anchor);
   } catch {
     return null;
   }

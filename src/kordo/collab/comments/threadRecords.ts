@@ -6,7 +6,8 @@ import type { CollabBinding } from '../binding/CollabBinding';
 import type { DisplacedPosition } from '../binding/relativePositionMapping';
 import type { AtMentions, CommentEntry, CommentThread } from './commentAccessors';
 import { decodeQuote } from './commentCodecs';
-import { CommentStatus, type commentingDelegator, ThreadStatus } from './commentDocument';
+import type { commentingDelegator } from './commentDocument';
+import { CommentStatus, ThreadStatus } from './commentStatus';
 import { contactsCache } from './contactsCache';
 import { decodeRange } from './rangePositions';
 

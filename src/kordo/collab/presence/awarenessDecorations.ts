@@ -17,7 +17,6 @@ import { type PositionSource, toEditorPosition } from '../binding/relativePositi
 import type { YSyncState } from '../binding/ySyncPlugin';
 import type { AwarenessController } from '../socket/AwarenessController';
 import type { RemoteCursorCoordinator } from './RemoteCursorCoordinator';
-import './blockFrames.css';
 
 const log = getLogger('remoteCursor');
 

@@ -11,7 +11,7 @@ import { anchorChildNode } from '../../base/page/domUtils';
 import { findTextInput, insertIntoTextInput, isInsideTextInput } from '../../base/page/inputHelpers';
 import { blocksLeftOut, insertBelow } from './blocksLeftOut';
 import { putCutBack } from './lastCut';
-import { markdownSlice } from './markdown/markdownSlice';
+import { markdown } from './markdown/markdown.carried';
 import { readOutsideHtml } from './pastedHtml';
 import { normalizePasteRequest, type PasteRequest } from './pasteRequest';
 import { selectAfterPaste } from './selectAfterPaste';
@@ -84,7 +84,7 @@ function paste({ value: request, state, dispatch, view }: CommandCall<PasteReque
   if ($from.parent.type.name === 'codeblock' && plain) slice = textSlice(plain, $from);
   else if (options.type === 'text/html') slice = readOutsideHtml(view, options.pasteValue, $from, options);
   else if (options.matchStyle) slice = textSlice(options.pasteValue, $from);
-  else slice = markdownSlice(options.pasteValue, view, $from);
+  else slice = markdown().markdownSlice(options.pasteValue, view, $from);
   insertSlice(view, slice, options, dispatch);
   return true;
 }

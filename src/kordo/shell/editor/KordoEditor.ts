@@ -22,7 +22,7 @@ import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { generateNoteDoc, readFirstScreen } from '../../base/vqml/generateNoteDoc';
 import { getVQML, writeAhead } from '../../base/vqml/vqmlWriter';
 import { updateExperienceEditMarks } from '../../blocks/marker/markerFeature';
-import { connect, createSharedNote } from '../../collab/connect';
+import { realtimeLayer } from '../../collab/realtimeLayer.carried';
 import { buildCommandTable } from '../../commands/table/buildCommandTable';
 import { type FullSetupConfig, toSetupOption } from '../entry/fullSetup';
 import { featureCommands, notePlugins, prepareDoc } from './features';
@@ -154,7 +154,9 @@ export class KordoEditor implements EditorInstance {
     this.setupOption = option;
     ResourceManager.clear();
     const { mode, preview, fontPalette } = editorConfig.getConfig();
-    const realtime = option.realtime ? { ...option.realtime, ...createSharedNote(option.guid ?? '') } : null;
+    const realtime = option.realtime
+      ? { ...option.realtime, ...realtimeLayer().createSharedNote(option.guid ?? '') }
+      : null;
     dispatchToStore(actions.resetContext());
     dispatchToStore(actions.setContentLoaded(false));
     dispatchToStore(actions.setNoteInformation({ contextKey: uniqueKey(), ...note, realtime }));
@@ -249,7 +251,7 @@ export class KordoEditor implements EditorInstance {
    * that becomes a real-time note brings its own: `doc`, or else what the view holds.
    */
   connectRealtime({ guid, realtime }: NoteInformation, onShown: () => void, doc?: Node): void {
-    const { provider, plugins } = connect(this.view, guid ?? '', realtime ?? {}, onShown);
+    const { provider, plugins } = realtimeLayer().connect(this.view, guid ?? '', realtime ?? {}, onShown);
     this.websocketProvider = provider;
     const convertToRTE = realtime?.convertToRTE;
     const { state } = this.view;

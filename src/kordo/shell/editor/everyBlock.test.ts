@@ -12,7 +12,7 @@ import { hasRole } from '../../base/schema/nodeRoles';
 import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
 import { getVQML } from '../../base/vqml/vqmlWriter';
 import { BlockNoteWriter } from '../../commands/export/blockNote/BlockNoteWriter';
-import { wordExport } from '../../commands/export/word/exportWordCommand';
+import { wordExport } from '../../commands/export/word/wordExport';
 import { ClipboardParser } from '../../editing/clipboard/ClipboardParser';
 import { ClipboardSerializer } from '../../editing/clipboard/ClipboardSerializer';
 import { featureBoxes } from './features';

@@ -4,7 +4,7 @@ import { editorConfig } from '../../../base/config/editorConfig';
 import { platform } from '../../../base/config/platform';
 import { make, marked, openEditor, p } from '../../testing/testEditor';
 import { testNote } from '../../testing/testNote';
-import { toBlockNoteDocument } from './presentationCommand';
+import { toBlockNoteDocument } from './toBlockNoteDocument';
 
 beforeEach(() => {
   editorConfig.init({ env: { client: 'mac' }, rte: {}, user: {} } as never);

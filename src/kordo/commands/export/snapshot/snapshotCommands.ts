@@ -8,7 +8,7 @@ import { getLogger } from '../../../base/log/logging';
 import { setNavbarState, setNoteTitle } from '../../../base/store/actions';
 import { dispatchToStore } from '../../../base/store/editorStore';
 import { screenshotClass } from '../../handlers/view/layoutCommands';
-import { doSnapshot } from './doSnapshot';
+import { snapshots } from './snapshots.carried';
 
 const log = getLogger('snapshot');
 
@@ -90,7 +90,7 @@ export const snapshotStartCommand: CommandModule<{ title?: string }> = {
 export const snapshotCommand: CommandModule = {
   execCommand({ dispatch }) {
     if (!dispatch) return true;
-    return doSnapshot({ header: headerElement(), note: noteElement()! });
+    return snapshots().doSnapshot({ header: headerElement(), note: noteElement()! });
   },
 };
 

@@ -5,7 +5,7 @@ import { setNoteInformation } from '../../../base/store/actions';
 import { dispatchToStore } from '../../../base/store/editorStore';
 import { make, marked, p, schema } from '../../testing/testEditor';
 import { testNote, testPicture } from '../../testing/testNote';
-import { wordExport } from './exportWordCommand';
+import { wordExport } from './wordExport';
 import { wordDateRun } from './wordRuns';
 
 beforeEach(() => {

@@ -14,7 +14,7 @@ function versions() {
 export const rteVersionCommand: CommandModule<{ snapshot: string; prevSnapshot?: string }> = {
   execCommand({ value, state: { tr }, dispatch }) {
     if (!dispatch) return true;
-    if (!value) return false;
+    if (!value || !editorStore.getState().noteInformation.realtime) return false;
     const { decode, empty } = versions();
     const snapshot = decode(base64ToBytes(value.snapshot));
     const prevSnapshot = value.prevSnapshot ? decode(base64ToBytes(value.prevSnapshot)) : empty;

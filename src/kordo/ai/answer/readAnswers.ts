@@ -1,0 +1,3 @@
+export { aiResultToNodes } from './aiResultToSlice';
+export { GrowingAnswer } from './GrowingAnswer';
+export { parseAIMarkdownResult } from './parseAIMarkdownResult';

@@ -1,0 +1,4 @@
+import * as piece from './en';
+
+/** The English texts. */
+export const english = () => piece;

@@ -1,0 +1,4 @@
+import * as piece from './zh_TW';
+
+/** The texts in traditional Chinese. */
+export const traditional = () => piece;

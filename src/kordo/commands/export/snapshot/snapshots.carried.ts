@@ -1,0 +1,4 @@
+import * as piece from './doSnapshot';
+
+/** What draws a note as pictures. */
+export const snapshots = () => piece;

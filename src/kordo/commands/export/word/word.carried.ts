@@ -1,0 +1,4 @@
+import * as piece from './wordExport';
+
+/** What writes Word documents. */
+export const word = () => piece;
