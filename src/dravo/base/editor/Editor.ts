@@ -6,6 +6,7 @@ import { showWatermark } from '../../../common/ui/watermark';
 import { isEmpty } from '../dom/emptiness';
 import { EventType } from '../field/eventTypes';
 import type { UndoRedo } from '../field/UndoRedo';
+import { writeWhereMoved } from '../field/writeWhereMoved';
 import { pageCommands } from '../host/pageCommands';
 import { mouseRecorder } from '../input/mouseRecorder';
 import * as touch from '../input/touch';
@@ -161,6 +162,7 @@ export class Editor extends EditorPlugins {
   private onLoad(): void {
     const { defaults } = this.config;
     this.listenForPlugins();
+    writeWhereMoved(this);
     touch.init(this);
     mouseRecorder.init();
     this.updateEmpty();

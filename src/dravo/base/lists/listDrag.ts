@@ -26,7 +26,7 @@ function ghostLine(list: Element, item: Element, level: number): HTMLElement {
 }
 
 export const listDrag: DragProvider = {
-  /** The sign is no node: it stands left of its item's box. */
+  /** The sign is no node: it stands left of its item's box. WebKit counts it to the item's first line. */
   getHintedNode({ target, clientX, clientY }) {
     const element = target as Element;
     const item = isList(element)
@@ -34,7 +34,7 @@ export const listDrag: DragProvider = {
           const { top, bottom } = windowRect(child);
           return child.matches('li') && top <= clientY && clientY < bottom;
         })
-      : element.matches('li') && element;
+      : itemFor(element);
     if (!item) return null;
     const away = windowRect(item).left - clientX;
     return away > 5 && away < 26 ? item : null;

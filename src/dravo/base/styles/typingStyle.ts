@@ -1,3 +1,4 @@
+import { runBrowserCommand } from '../../../common/dom/runBrowserCommand';
 import { currentRange, selectRange } from '../range/rangePoints';
 
 const switches = ['bold', 'italic', 'underline', 'strikeThrough', 'subscript', 'superscript'];
@@ -19,6 +20,6 @@ export function takeTypingStyle(): () => void {
   return () => {
     if (!currentRange()?.collapsed) return;
     for (const [command, state] of chosen)
-      if (state !== read(command)) document.execCommand(command, false, String(state));
+      if (state !== read(command)) runBrowserCommand(command, String(state));
   };
 }

@@ -1,3 +1,4 @@
+import { runBrowserCommand } from '../../../common/dom/runBrowserCommand';
 import { removeWithWrappers } from '../../base/dom/changeNodes';
 import { zeroWidthSpace } from '../../base/dom/emptiness';
 import { isBr, isElementNode, isList, isTextNode } from '../../base/dom/nodeKinds';
@@ -100,7 +101,7 @@ export class BasicTextFormatter extends BasePlugin {
     const text = container.firstChild;
     if (!isTextNode(text)) return;
     if (text.data.includes(zeroWidthSpace)) {
-      document.execCommand('insertText', false, zeroWidthSpace);
+      runBrowserCommand('insertText', zeroWidthSpace);
       const now = this.editor!.getRange();
       if (now) {
         removeEarlierPlaceholder(now);

@@ -1,3 +1,4 @@
+import { runBrowserCommand } from '../../../common/dom/runBrowserCommand';
 import { isEmpty, zeroWidthSpace } from '../../base/dom/emptiness';
 import { getTagName } from '../../base/dom/nodeKinds';
 import { Mode } from '../../base/plugins/EditorMultiRange';
@@ -65,7 +66,7 @@ export class FontSize extends SingleCommand {
     if (getTagName(target) !== 'font' || text.replaceAll(zeroWidthSpace, '')) {
       const wasEmpty = isEmpty(caret.startContainer);
       this.applyLegacySize();
-      document.execCommand('insertText', false, zeroWidthSpace);
+      runBrowserCommand('insertText', zeroWidthSpace);
       const now = editor.getRange()!;
       target = containerElement(now);
       if (wasEmpty && !target.closest('div, li, td')?.querySelector('br'))

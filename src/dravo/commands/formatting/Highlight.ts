@@ -1,3 +1,4 @@
+import { runBrowserCommand } from '../../../common/dom/runBrowserCommand';
 import { Mode } from '../../base/plugins/EditorMultiRange';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { isDarkmodeEnabled } from '../../base/store/dravoStoreSelectors';
@@ -8,7 +9,7 @@ import { cutOutTexts, markableTexts, markTexts, unmarkTexts } from './markTexts'
 const plainBackgrounds = ['rgba(0, 0, 0, 0)', 'rgb(255, 255, 255)', 'rgb(51, 51, 51)'];
 
 const currentColor = () => (isDarkmodeEnabled() ? highlight.DARKMODE_COLOR : highlight.COLOR);
-const paint = (color: string) => document.execCommand('backColor', false, color);
+const paint = (color: string) => runBrowserCommand('backColor', color);
 
 /** Marks text as with a highlighter, or takes the mark away. */
 export class Highlight extends SingleCommand {

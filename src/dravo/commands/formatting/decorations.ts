@@ -1,3 +1,4 @@
+import { runBrowserCommand } from '../../../common/dom/runBrowserCommand';
 import { zeroWidthSpace } from '../../base/dom/emptiness';
 import { closest } from '../../base/dom/walkNodes';
 import { Mode } from '../../base/plugins/EditorMultiRange';
@@ -32,7 +33,7 @@ class DecorationCommand extends SingleCommand {
     } else if (state[this.other]) this.decoratePlaceholder();
     else {
       const before = state[this.decoration];
-      document.execCommand(this.decoration);
+      runBrowserCommand(this.decoration);
       editor.dispatchStyleChange({
         state: { [this.decoration]: !before, [this.other]: Boolean(state[this.other]) },
       });
@@ -43,13 +44,13 @@ class DecorationCommand extends SingleCommand {
   /** The browser forgets one of two lines at a caret: a character that isn't seen carries both. */
   private decoratePlaceholder(): void {
     const { editor } = this;
-    document.execCommand('insertText', false, zeroWidthSpace);
+    runBrowserCommand('insertText', zeroWidthSpace);
     const caret = editor!.getRange()!;
     const placeholder = document.createRange();
     placeholder.setStart(caret.startContainer, Math.max(caret.startOffset - 1, 0));
     placeholder.setEnd(caret.startContainer, caret.startOffset);
     selectRange(placeholder);
-    document.execCommand(this.decoration);
+    runBrowserCommand(this.decoration);
     const decorated = editor!.getRange()!.cloneRange();
     decorated.collapse(false);
     selectRange(decorated);

@@ -1,3 +1,4 @@
+import { runBrowserCommand } from '../../../common/dom/runBrowserCommand';
 import type { Editor } from '../../base/editor/Editor';
 import { formatLongSelection } from './formatLongSelection';
 
@@ -6,6 +7,6 @@ export function formatNatively(editor: Editor, command: string, value?: string):
   if (formatLongSelection(editor, command, value)) return;
   const isLocked = !editor.inEditMode();
   if (isLocked) editor.field.setAttribute('contenteditable', 'true');
-  document.execCommand(command, false, value);
+  runBrowserCommand(command, value);
   if (isLocked) editor.field.removeAttribute('contenteditable');
 }

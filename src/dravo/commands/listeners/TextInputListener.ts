@@ -1,3 +1,4 @@
+import { runBrowserCommand } from '../../../common/dom/runBrowserCommand';
 import { isTextNode } from '../../base/dom/nodeKinds';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 import { refreshSearch } from '../search/refreshSearch';
@@ -50,7 +51,7 @@ export class TextInputListener extends BasePlugin {
     } else if (this.writesWords && separator === ' ') this.isSpaceComing = true;
     else if (this.writesWords && event.cancelable) {
       event.preventDefault();
-      document.execCommand('insertText', false, text.slice(0, -1));
+      runBrowserCommand('insertText', text.slice(0, -1));
       this.type(separator);
     }
   }
@@ -76,7 +77,7 @@ export class TextInputListener extends BasePlugin {
     const caret = this.editor!.getRange();
     if (!caret?.collapsed) return;
     const { startContainer: text, startOffset: at } = caret;
-    if (separator === '\n' && at === 0) document.execCommand('delete');
+    if (separator === '\n' && at === 0) runBrowserCommand('delete');
     else if (isTextNode(text) && /\s/.test(text.data[at - 1] ?? '')) text.deleteData(at - 1, 1);
     else return;
     this.type(separator);
@@ -84,8 +85,8 @@ export class TextInputListener extends BasePlugin {
 
   private type(separator: Separator): void {
     if (this.press(separator)) return;
-    if (separator === ' ') document.execCommand('insertText', false, separator);
-    else document.execCommand('insertParagraph');
+    if (separator === ' ') runBrowserCommand('insertText', separator);
+    else runBrowserCommand('insertParagraph');
     this.editor!.emitKeyboardEvent('keyup', separator);
   }
 

@@ -1,3 +1,4 @@
+import { runBrowserCommand } from '../../../common/dom/runBrowserCommand';
 import { isSeeminglyEmpty } from '../../base/dom/emptiness';
 import { matches } from '../../base/dom/nodeKinds';
 import { startContent } from '../../base/dom/walkNodes';
@@ -43,7 +44,7 @@ export class ListListener extends BasePlugin {
 
   private enter(staysInItem: boolean): boolean {
     const editor = this.editor!;
-    if (!editor.getRange()!.collapsed) document.execCommand('delete');
+    if (!editor.getRange()!.collapsed) runBrowserCommand('delete');
     if (staysInItem) return Boolean(splitParagraph(editor));
     const paragraph = editor.getSelection()?.start.paragraph;
     const first = paragraph && startContent(paragraph);

@@ -1,4 +1,5 @@
 import { parseInert } from '../../../common/dom/inertDocument';
+import { runBrowserCommand } from '../../../common/dom/runBrowserCommand';
 import { isHeader, isInlineStyleNode } from '../../base/dom/nodeKinds';
 import { closest } from '../../base/dom/walkNodes';
 import { format } from '../../base/editor/format';
@@ -31,7 +32,7 @@ function adjustOptionsFromContent(options: NormalizedPasteOptions, blocks: HTMLE
 function pasteOutside(box: Element | null, options: NormalizedPasteOptions): boolean {
   const html = getValueType(options, MIME.TEXT_HTML).replace(/<br\s*\/?>/gi, '\n');
   const text = getValueType(options, MIME.TEXT_PLAIN) || (parseInert(html).textContent ?? '');
-  return Boolean(box && text) && document.execCommand('insertText', false, text.replaceAll('\u00a0', ' '));
+  return Boolean(box && text) && runBrowserCommand('insertText', text.replaceAll('\u00a0', ' '));
 }
 
 /** On a phone such sizes would add to the one that the user chose for all text. */

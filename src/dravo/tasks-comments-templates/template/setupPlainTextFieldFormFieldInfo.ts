@@ -1,3 +1,4 @@
+import { runBrowserCommand } from '../../../common/dom/runBrowserCommand';
 import { pageCommands } from '../../base/host/pageCommands';
 import {
   type FieldInfo,
@@ -41,7 +42,7 @@ function listen(info: FieldInfo): void {
   node.addEventListener('keydown', event => {
     if (event.isComposing) return;
     if (event.key === 'Enter' && !info.isMultiline) node.blur();
-    else if (event.key === 'Backspace') document.execCommand('delete');
+    else if (event.key === 'Backspace') runBrowserCommand('delete');
     else return;
     event.preventDefault();
     event.stopPropagation();

@@ -1,4 +1,5 @@
 import { parseInert } from '../../../../common/dom/inertDocument';
+import { runBrowserCommand } from '../../../../common/dom/runBrowserCommand';
 import { plainText } from '../../../base/dom/plainText';
 import { closest } from '../../../base/dom/walkNodes';
 import { currentRange } from '../../../base/range/rangePoints';
@@ -44,7 +45,7 @@ export class PassThrough extends TemplatePlugin {
   }
 
   override execCommandInternal(name: string): boolean {
-    return document.execCommand(name);
+    return runBrowserCommand(name);
   }
 
   override queryCommandValue(name: string): string {
@@ -79,7 +80,7 @@ export class Paste extends TemplatePlugin {
   override execCommandInternal(name: string, value?: PasteValue): boolean {
     if (!value) return false;
     try {
-      return document.execCommand('inserttext', false, textToPaste(name, value).replace(/\s+/g, ' '));
+      return runBrowserCommand('inserttext', textToPaste(name, value).replace(/\s+/g, ' '));
     } catch (error) {
       this.log.severe('Error with document inserttext', (error as Error).stack);
       return true;

@@ -6,6 +6,7 @@ import {
   selectNodeBackward,
   selectNodeForward,
 } from 'prosemirror-commands';
+import { runBrowserCommand } from '../../../../common/dom/runBrowserCommand';
 import type { CommandCall, CommandModule } from '../../../base/commands/commandModule';
 import { focusChildNode } from '../../../base/page/domUtils';
 import { isInsideTextInput } from '../../../base/page/inputHelpers';
@@ -14,7 +15,7 @@ import { editorStore } from '../../../base/store/editorStore';
 const backward = chainCommands(deleteSelection, joinBackward, selectNodeBackward);
 const forward = chainCommands(deleteSelection, joinForward, selectNodeForward);
 
-const deleteInTextField = () => document.execCommand('delete');
+const deleteInTextField = () => runBrowserCommand('delete');
 
 interface DeleteRequest {
   options?: { forward?: boolean };
@@ -28,7 +29,7 @@ function run({ value, state, dispatch, view }: CommandCall<DeleteRequest>): bool
   }
   if ((isForward ? forward : backward)(state, dispatch, view)) return true;
   // Inside a text block the browser deletes, as at a key press: it knows what one character is.
-  return !!dispatch && document.execCommand(isForward ? 'forwardDelete' : 'delete');
+  return !!dispatch && runBrowserCommand(isForward ? 'forwardDelete' : 'delete');
 }
 
 export const deleteCommand: CommandModule<DeleteRequest> = {

@@ -25,7 +25,8 @@ async function place(box: HTMLElement, opener: HTMLElement): Promise<void> {
   Object.assign(box.style, { left: `${x}px`, top: `${y}px` });
   box.querySelector('[aria-checked="true"]')?.scrollIntoView({ block: 'nearest' });
   // Opened from the keyboard, it is used from there.
-  if (opener.matches(':focus-visible')) box.querySelector('button')?.focus();
+  const focused = CSS.supports('selector(:focus-visible)') ? ':focus-visible' : ':focus';
+  if (opener.matches(focused)) box.querySelector('button')?.focus();
 }
 
 /** The frame of every submenu of the toolbar. */

@@ -1,0 +1,27 @@
+import { runBrowserCommand } from '../../../common/dom/runBrowserCommand';
+import type { EditableField } from './EditableField';
+
+/** The kinds of input for which the browser has a command of the same name. */
+const commands = ['insertText', 'insertParagraph', 'insertLineBreak'];
+
+function selectedPoints(): unknown[] {
+  const { anchorNode, anchorOffset, focusNode, focusOffset } = document.getSelection() ?? {};
+  return [anchorNode, anchorOffset, focusNode, focusOffset];
+}
+
+/**
+ * WebKit has settled where it will write before it tells of it. When a listener then makes room and moves the
+ * caret there, the text would go to the old place, or nowhere: it is written anew.
+ */
+export function writeWhereMoved(editor: EditableField): void {
+  if (!navigator.vendor.startsWith('Apple')) return;
+  let announced: unknown[] = [];
+  editor.listen(window, 'beforeinput', () => (announced = selectedPoints()), true);
+  editor.listen(window, 'beforeinput', (event: InputEvent) => {
+    if (!commands.includes(event.inputType) || event.defaultPrevented || !event.cancelable) return;
+    if (!editor.field.contains(event.target as Node)) return;
+    if (selectedPoints().every((point, index) => point === announced[index])) return;
+    event.preventDefault();
+    runBrowserCommand(event.inputType, event.data ?? undefined);
+  });
+}
