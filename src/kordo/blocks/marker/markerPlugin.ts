@@ -1,6 +1,7 @@
 import { keydownHandler } from 'prosemirror-keymap';
 import { Plugin, PluginKey } from 'prosemirror-state';
 import { throttledKey } from '../../base/commands/throttledKey';
+import { keepCaretAtComposition } from '../../base/page/keepCaretAtComposition';
 import { handleMarkerDrop, isMarkerDropBlocked } from './markerDrag';
 import { clearGroupHover, trackGroupHover } from './markerHover';
 import {
@@ -30,7 +31,7 @@ export const markerPlugin = () =>
       handleTextInput: (view, _from, _to, text) => typeAcrossMarkerGroups(view, text),
       handleDOMEvents: {
         compositionstart(view) {
-          typeAcrossMarkerGroups(view, '');
+          if (typeAcrossMarkerGroups(view, '')) keepCaretAtComposition(view);
           return false;
         },
         mouseover(view, event) {

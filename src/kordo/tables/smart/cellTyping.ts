@@ -2,6 +2,7 @@ import { TextSelection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { asUndoStep } from '../../base/commands/undoSteps';
+import { keepCaretAtComposition } from '../../base/page/keepCaretAtComposition';
 import { typeInfoOf } from '../../base/tables/cellTypeInfo';
 import { findDataCell, findSmartTable, type TableInfo } from '../../base/tables/tableFinders';
 import { recordOf } from '../cells/cellValues';
@@ -27,6 +28,7 @@ export function typeOverCells(view: EditorView, text: string): boolean {
     tr.replaceWith(pos + 1, pos + 1 + node.content.size, schema.nodes.p.create());
   tr.setSelection(TextSelection.create(tr.doc, tr.mapping.map(written.pos) + 2));
   view.dispatch((text ? tr.insertText(text) : tr).scrollIntoView());
+  if (!text) keepCaretAtComposition(view);
   return text !== '';
 }
 
