@@ -99,6 +99,40 @@ test('a second Delete that has waited spares a node that has been opened since',
   expect(outline(await saved())).toBe('Tea(Black White)');
 });
 
+test('a node that is nudged, or flicked into its own branch, stays where it is', async () => {
+  const branch = { id: 'b', name: 'Black', children: [{ id: 'own', name: 'Assam' }] };
+  const [first, , last] = tea().children!;
+  await open('mac', { id: '1', name: 'Tea', children: [first, branch, last] });
+  const { x, y, width, height } = await boxOf('.node--b .node__content-text');
+  const own = await boxOf('.node--own .node__content-text');
+  for (const [toX, toY] of [
+    [x + width - 12, y + 6],
+    [x + width - 12, y + height - 6],
+    [x + width + 6, y + height - 4],
+    [own.x + 20, own.y + 20],
+  ]) {
+    await text('b').hover({ position: { x: width - 4, y: height / 2 } });
+    await page.mouse.down();
+    await page.mouse.move(toX, toY);
+    await page.mouse.up();
+    expect(outline(await saved())).toBe('Tea(Green Black(Assam) White)');
+  }
+});
+
+test('undo and redo bring back a remark that was being written, and a place in a folded branch', async () => {
+  await open('mac');
+  await command('navigateto', 'a');
+  await command('editnoderemark');
+  await page.keyboard.type('mild');
+  await command('cutnode');
+  await command('undo');
+  expect((await saved()).children![0].remark?.htmlContent).toContain('mild');
+  await command('addsiblingnode');
+  for (const name of ['undo', 'navigateto', 'togglechildren', 'redo'])
+    await command(name, name === 'navigateto' ? '1' : '');
+  expect(outline(await saved())).toBe('Tea(Green New Node Black White)');
+});
+
 test('a remark is written and formatted, and only Done or Cancel closes its editor', async () => {
   await open('mac');
   await command('navigateto', 'a');

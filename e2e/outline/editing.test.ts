@@ -79,13 +79,13 @@ test.each([
     'a name is no markup',
     [node('a', { name: 'x<y and y>z' }), node('b')],
     ['Home', 'Backspace', '"!"'],
-    'Root(x<y and y>zb!)',
+    'Root(x<y and y>z!b)',
   ],
   [
     'a list takes the text in',
     [node('a', { html: '<ul><li>a</li></ul>' }), node('b')],
     ['Home', 'Backspace', '"!"'],
-    'Root(ab!)',
+    'Root(a!b)',
   ],
 ])('Backspace: %s', async (_, nodes, keys, expected) => {
   const outline = await OutlinePage.open(browser, root(...nodes));
@@ -264,15 +264,56 @@ test('on a phone only a tap on a text is the start of editing', async () => {
   ]);
 });
 
-test('the pointer selects several nodes, and Backspace removes them', async () => {
-  const outline = await OutlinePage.open(browser, root(node('a'), node('b'), node('c'), node('d')));
-  await outline.write('a');
-  await outline.page.mouse.down();
-  const { x, y, height } = (await outline.row('c', '.outline__text').boundingBox())!;
-  await outline.page.mouse.move(x + 40, y + height - 4, { steps: 20 });
-  await outline.page.mouse.up();
-  await outline.press('Backspace');
-  expect(await outline.shape()).toBe('Root(d)');
+test('the pointer selects the nodes between its press and its place, and a key removes them', async () => {
+  const outline = await OutlinePage.load(browser);
+  for (const [way, steps, key, left] of [
+    ['a c', 20, 'Backspace', 'Root(d e)'],
+    ['a d', 1, 'Backspace', 'Root(e)'],
+    ['b e c', 1, 'Delete', 'Root(a d e)'],
+    ['c e b', 20, 'Backspace', 'Root(a d e)'],
+    ['c 1', 20, 'Backspace', 'Root(d e)'],
+  ] as const) {
+    await outline.setup(root(...[...'abcde'].map(id => node(id))));
+    const [pressed, ...others] = way.split(' ');
+    await outline.write(pressed);
+    await outline.page.mouse.down();
+    for (const id of others) {
+      const { x, y, height } = (await outline.row(id, '.outline__text').boundingBox())!;
+      await outline.page.mouse.move(x + 40, y + height / 2, { steps });
+    }
+    await outline.page.mouse.up();
+    await outline.press(key);
+    expect(await outline.shape(), way).toBe(left);
+  }
+});
+
+test('the caret stays between its letters while rows are split, joined, indented and pressed', async () => {
+  const outline = await OutlinePage.load(browser);
+  const text = { name: 'b cd', html: '<p><strong>b</strong></p><ul><li>cd</li></ul>' };
+  const pressBeside = () => outline.row('b', '.outline__content').click({ position: { x: 9, y: 1 } });
+  for (const [act, expected] of [
+    [() => outline.press('Enter'), 'Root(a b c !d)'],
+    [() => outline.press('ControlOrMeta+Home', 'Backspace'), 'Root(a!b cd)'],
+    [() => outline.press('Tab'), 'Root(a(b c!d))'],
+    [() => outline.press('Shift+ArrowLeft', 'Tab', 'Shift+Tab'), 'Root(a b !d)'],
+    [() => outline.exec('increaseindent'), 'Root(a(b c!d))'],
+    [pressBeside, 'Root(a b c!d)'],
+  ] as const) {
+    await outline.setup(root(node('a'), node('b', text)));
+    await outline.write('b', 'ArrowLeft');
+    await act();
+    await outline.press('"!"');
+    expect(await outline.shape()).toBe(expected);
+  }
+});
+
+test('the keys redo the words of a row that they have undone together with the row', async () => {
+  const outline = await OutlinePage.open(browser, root(node('a')));
+  const [undo, redo] = ['ControlOrMeta+z', 'ControlOrMeta+Shift+z'];
+  await outline.write('a', 'Enter', '"new"', undo, undo);
+  expect(await outline.shape()).toBe('Root(a)');
+  await outline.press(redo, redo);
+  expect(await outline.shape()).toBe('Root(a new)');
 });
 
 test('a long text wraps within a phone, also after the map was shown', async () => {
@@ -283,9 +324,11 @@ test('a long text wraps within a phone, also after the map was shown', async () 
   expect(x + width).toBeLessThanOrEqual(390);
 });
 
+const androidAgent = 'Mozilla/5.0 (Linux; Android 12) AppleWebKit/537.36 Chrome/110.0 Mobile Safari/537.36';
+
 test.each([
   ['mac', undefined],
-  ['android', 'Mozilla/5.0 (Linux; Android 12) AppleWebKit/537.36 Chrome/110.0 Mobile Safari/537.36'],
+  ['android', androidAgent],
 ])(
   'on %s a word that is still being composed is told, saved and moved with its node',
   async (platform, agent) => {
@@ -301,10 +344,33 @@ test.each([
       });
     await outline.told('contentChanged');
     expect(await outline.shape()).toBe('Root(a word)');
+    expect(await outline.page.locator('[data-slate-placeholder]').isVisible()).toBe(false);
     await outline.exec('increaseindent');
     expect(await outline.shape()).toBe('Root(a(word))');
   },
 );
+
+test.each([
+  ['ios', undefined],
+  ['android', androidAgent],
+])("on %s the host's commands keep a word that is being composed, in both views", async (platform, agent) => {
+  const outline = await OutlinePage.load(browser, platform, agent);
+  const keyboard = await outline.page.context().newCDPSession(outline.page);
+  for (const outlineModeEnabled of [true, false])
+    for (const [command, value, expected] of [
+      ['editnodemark', '{"format":"bold"}', 'Root(word!)'],
+      ['editnodeblock', '{"format":"h1","value":"h1"}', 'Root(word!)'],
+      ['paste', '{"plain":"s"}', 'Root(words!)'],
+    ]) {
+      await outline.setup(root(node('a', { name: '' })), platform, {}, { outlineModeEnabled });
+      if (outlineModeEnabled) await outline.write('a');
+      else await outline.host(VQ => ['navigateto', 'editnode'].map(name => VQ.execCommand(name, 'a')));
+      await keyboard.send('Input.imeSetComposition', { text: 'word', selectionStart: 4, selectionEnd: 4 });
+      await outline.exec(command, value);
+      await keyboard.send('Input.insertText', { text: '!' });
+      await expect.poll(() => outline.shape()).toBe(expected);
+    }
+});
 
 const mixed = { name: 'cde', html: '<p>c<span style="font-size:36px">d</span>e</p>' };
 

@@ -92,7 +92,7 @@ export class NodeChanges {
     const { layout } = this;
     if (!layout.singleNode) return;
     this.applyTo(layout.singleNode.data.id, (record, parent) => {
-      layout.handler.handleNodeEditEnd();
+      layout.finishWriting();
       const index = layout.handler.handleNodeDelete(record.id);
       this.trackEdit('tab_with_delete', {
         action: TYPE.DELETE_NODE,
@@ -108,7 +108,7 @@ export class NodeChanges {
   handleCurrentNodeDelete(id: string): void {
     const { handler } = this.layout;
     this.applyTo(id, (record, parent) => {
-      handler.handleNodeEditEnd();
+      this.layout.finishWriting();
       const data = structuredClone(record);
       const index = handler.handleCurrentNodeDelete(id);
       if (!parent || index === undefined) return;

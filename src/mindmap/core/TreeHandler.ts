@@ -176,7 +176,9 @@ export class TreeHandler {
     const target = locate(layout.data, parentId);
     if (!target) return;
     const { record: parent } = target;
-    const source = parent.children?.find(({ id }) => id === sourceId);
+    const source = [...(parent.children ?? []), ...(parent._children ?? [])].find(
+      ({ id }) => id === sourceId,
+    );
     if (target.depth === 0 && source?.direction) record.direction ??= source.direction;
     const siblings = unfold(parent, layout.treeDirection, sideOf(record));
     const index = previousIndex ?? (source ? siblings.indexOf(source) + 1 : siblings.length);
@@ -335,7 +337,8 @@ export class TreeHandler {
     const { layout } = this;
     const from = locate(layout.data, id);
     const to = locate(layout.data, parentId)?.record;
-    if (!from?.parent || !to) return;
+    // A branch that hung below itself would be lost to the tree.
+    if (!from?.parent || !to || locate(from.record, parentId)) return;
     const { record, parent } = from;
     const siblings = listWith(record, parent);
     siblings.splice(siblings.indexOf(record), 1);

@@ -53,6 +53,12 @@ function takeOverInput(editor: RichTextEditor, event: InputEvent): boolean {
   return true;
 }
 
+/** On Android the editor takes itself for empty until the first word has been composed. */
+function coverPlaceholder(editor: RichTextEditor, field: Element): void {
+  const placeholder = field.querySelector<HTMLElement>('[data-slate-placeholder]');
+  if (placeholder) placeholder.style.visibility = editor.serializing().plain ? 'hidden' : '';
+}
+
 export interface EditingViewProps extends Omit<EditorProps, 'initialValue'> {
   initialValue: Descendant[];
   customEditor: RichTextEditor;
@@ -113,6 +119,7 @@ export function EditingView({ customEditor: editor, initialValue, ...props }: Ed
           return event.isDefaultPrevented();
         }}
         onDOMBeforeInput={platform === 'android' ? event => takeOverInput(editor, event) : undefined}
+        onInput={event => coverPlaceholder(editor, event.currentTarget)}
         onKeyDown={onKeyDown}
       />
     </Slate>

@@ -73,7 +73,10 @@ export class NodeTextBox {
   /** The host saves what is being written too: it must hear of it before the writing ends. */
   private readonly reportWriting = debounce(() => this.layout.dispatch('updated'), 1000, { maxWait: 10_000 });
 
-  constructor(private readonly layout: TreeLayout) {}
+  constructor(private readonly layout: TreeLayout) {
+    // A press beside the letters would take the focus from a box that stays open.
+    this.host.addEventListener('mousedown', event => event.target === this.host && event.preventDefault());
+  }
 
   generateTextarea(node: LayoutNode): void {
     const { layout, host } = this;

@@ -4,6 +4,7 @@ import { localStore } from '../../../common/storage/localStore';
 import { escapeMarkup } from '../../../common/text/escapeMarkup';
 import { copyFromPrompt, isInAIDialog, pasteIntoPrompt } from '../../base/ai/promptClipboard';
 import { COPY_MUTI_NODE_TEXT, COPY_PLACEHOLDER } from '../../base/copyMarks';
+import { finishComposing } from '../../base/richText/finishComposing';
 import type { RichTextBlock, RichTextEditor } from '../../base/richText/RichTextEditor';
 import { getResourcesList } from '../../base/tree/treeImages';
 import type { MindMapNode } from '../../base/tree/treeRecord';
@@ -175,6 +176,7 @@ function pasteIntoText(editor: RichTextEditor, pasted: Pasted): void {
       : readText(html);
   const { body } = new DOMParser().parseFromString(markup, 'text/html');
   const fragment: RichTextBlock[] = editor.deserializing(body);
+  finishComposing(editor);
   if (fragment.length) editor.insertFragment(fragment);
 }
 

@@ -1,5 +1,6 @@
 import { MARK_TYPES } from '../../base/pageConstants';
 import { blockTags } from '../../base/richText/blocks';
+import { finishComposing } from '../../base/richText/finishComposing';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import { isAlignment, toggleBlock, toggleMark } from '../../base/richText/richTextCommands';
 import { store } from '../store';
@@ -19,7 +20,10 @@ const formatting =
     if (isForRemark && !template.remarkEditorModal) return true;
     if (!editingNode) handler.handleNodeEditStart();
     const { richTextEditor } = store.getState();
-    if (richTextEditor) apply(richTextEditor, readText(fields.format), readText(fields.value));
+    if (richTextEditor) {
+      finishComposing(richTextEditor);
+      apply(richTextEditor, readText(fields.format), readText(fields.value));
+    }
     handler.sendRichTextStatus();
     return true;
   };

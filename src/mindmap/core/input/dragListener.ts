@@ -53,7 +53,8 @@ function placeAt(target: LayoutNode, layout: TreeLayout, x: number, y: number) {
 
 function movePlaceholder(drop: DropPlace, layout: TreeLayout, x: number, y: number): void {
   const target = layout.targetNodeForDrag;
-  if (!target || target.data.id === DRAG_PLACEHOLDER_ID) return;
+  // Until the next drawing, the dragged branch itself is still under the pointer.
+  if (!target || target.data.id === DRAG_PLACEHOLDER_ID || locate(drop.dragged, target.data.id)) return;
   const place = placeAt(target, layout, x, y);
   if (!place) return;
   const { parent, side, before, after } = place;

@@ -3,6 +3,7 @@ import { parseInert } from '../../../common/dom/inertDocument';
 import { copyFromPrompt, isInAIDialog, pasteIntoPrompt } from '../../base/ai/promptClipboard';
 import { COPY_PLACEHOLDER } from '../../base/copyMarks';
 import { catchUpSelection } from '../../base/richText/catchUpSelection';
+import { finishComposing } from '../../base/richText/finishComposing';
 import type { RichTextEditor, RichTextValue } from '../../base/richText/RichTextEditor';
 import { liftOutOfLists } from '../../base/richText/richTextCommands';
 import { batchAppendChildNode } from '../store/actions';
@@ -98,7 +99,7 @@ export function paste(_name: string, value?: Clipboard | string): boolean | unde
   const { editor } = getState();
   if (!editor) return;
   if (!pasted.markup) return false;
-  catchUpSelection(editor);
+  finishComposing(editor);
   pasteOnce('host', editor, pasted);
   return true;
 }

@@ -1,5 +1,6 @@
 import { Editor, Element, type Node, Transforms } from 'slate';
 import { parseJson } from '../../../common/text/parseJson';
+import { finishComposing } from '../../base/richText/finishComposing';
 import type { Marks, RichTextEditor } from '../../base/richText/RichTextEditor';
 import { isMarkActive, liftOutOfLists } from '../../base/richText/richTextCommands';
 import { getRichtextStatus as coreStatus } from '../../base/richText/richTextStatus';
@@ -35,6 +36,7 @@ function change(edit: (editor: RichTextEditor) => void): boolean {
   const { editor, eventManager } = appStore.getState();
   if (!editor) return false;
   try {
+    finishComposing(editor);
     edit(editor);
     eventManager?.dispatch('richTextStatus', getRichtextStatus(editor));
     return true;

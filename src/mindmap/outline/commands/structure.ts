@@ -1,4 +1,5 @@
 import { isMobile } from '../../base/platform';
+import { finishComposing } from '../../base/richText/finishComposing';
 import { handleDecreaseIndent, handleIncreaseIndent, removeNode } from '../editing/nodeChanges';
 import * as actions from '../store/actions';
 import { appStore } from '../store/appStore';
@@ -16,7 +17,8 @@ export function deleteNode(): boolean {
 }
 
 const indent = (change: (id: string) => boolean, action: string, inNote: string) => (): boolean => {
-  const { editNodeId, module } = getState();
+  const { editNodeId, module, editor } = getState();
+  if (editor) finishComposing(editor);
   if (!editNodeId || !change(editNodeId)) return false;
   reportStatus(editNodeId);
   if (module) trackInNote(inNote);

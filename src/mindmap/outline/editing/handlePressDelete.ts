@@ -33,5 +33,5 @@ export function handlePressDelete(id: string, editor: RichTextEditor): boolean {
   if (!isStart || selectedGroup.size > 0 || id === data.id || checkChildrenExist(node)) return false;
   if (isTextEmpty(editor)) return handleDeleteNode(id, { keepsRemark: true });
   const { relatedUrl, relatedImage } = node;
-  return !relatedUrl?.url && !relatedImage?.hash && handleBackspaceContentNotEmpty(id, editor.serializing());
+  return !relatedUrl?.url && !relatedImage?.hash && handleBackspaceContentNotEmpty(id, editor);
 }

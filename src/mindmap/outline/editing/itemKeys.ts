@@ -7,11 +7,18 @@ import type { Edition } from '../Edition';
 import { editNode, redo, selectAllNodes, undo } from '../store/actions';
 import { appStore } from '../store/appStore';
 import { reportStatus } from '../store/report';
+import { writtenText } from '../store/writtenText';
 import { getNextNodeBasedOn, getPreviousNodeBasedOn } from '../tree/shownNodes';
 import { isAtEdgeLine, isTextEmpty } from './caretPlaces';
 import { handleDecreaseIndent, handleIncreaseIndent, linkOf } from './nodeChanges';
 
 const { dispatch, getState } = appStore;
+
+/** The editor's history ends with a step of the tree: what it could have redone, the tree's can. */
+function keepUndoneText(editor: RichTextEditor): void {
+  while (editor.history.redos.length) editor.redo();
+  if (writtenText(getState())) dispatch(undo());
+}
 
 /** A change of the text is taken back first; then come the changes of the tree. */
 const stepBack =
@@ -19,8 +26,10 @@ const stepBack =
   (event, editor) => {
     event.preventDefault();
     event.stopPropagation();
-    if (editor.history[step === 'undo' ? 'undos' : 'redos'].length) editor[step]();
-    else dispatch({ undo, redo }[step]());
+    if (editor.history[step === 'undo' ? 'undos' : 'redos'].length) return editor[step]();
+    if (step === 'undo' && getState().past.length === 0) return;
+    if (step === 'undo') keepUndoneText(editor);
+    dispatch({ undo, redo }[step]());
   };
 
 /** Phones' keyboards and the browser's paste change the text without a key: the same rules hold for them. */

@@ -1,8 +1,9 @@
-import type { RichTextValue } from '../../base/richText/RichTextEditor';
+import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import * as actions from '../store/actions';
 import { appStore } from '../store/appStore';
 import { findNodeById } from '../tree/findNodeById';
 import { getPreviousNodeBasedOn, neighboursOf } from '../tree/shownNodes';
+import { lengthOf } from './textOffsets';
 
 const { dispatch, getState } = appStore;
 
@@ -42,13 +43,15 @@ export function handleDeleteNode(id: string, { keepsRemark = false } = {}): bool
 }
 
 /** Joins a text to the one above, as one step. The central topic takes nothing in. */
-export function handleBackspaceContentNotEmpty(id: string, content: RichTextValue): boolean {
+export function handleBackspaceContentNotEmpty(id: string, editor: RichTextEditor): boolean {
   const { data } = getState();
   const above = getPreviousNodeBasedOn(data, id)?.id;
   if (!above || above === data.id) return false;
-  dispatch(actions.supplyNodeContent(above, content));
+  // The caret stays at the seam: the next Backspace must not take the letters that stood behind it.
+  const lettersBehind = lengthOf(editor);
+  dispatch(actions.supplyNodeContent(above, editor.serializing()));
   removeNode(id, { undoable: false, heirId: above });
-  dispatch(actions.editNode(above));
+  dispatch(actions.editNode(above, { lettersBehind }));
   return true;
 }
 

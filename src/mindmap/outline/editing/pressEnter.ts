@@ -1,7 +1,7 @@
 import { Range } from 'slate';
 import type { RichTextEditor, RichTextValue } from '../../base/richText/RichTextEditor';
 import type { MindMapNode } from '../../base/tree/treeRecord';
-import { appendChildNode, insertAdjacentNode, updateNodeContent } from '../store/actions';
+import { appendChildNode, editNode, insertAdjacentNode, updateNodeContent } from '../store/actions';
 import { appStore } from '../store/appStore';
 import { reportStatus } from '../store/report';
 import { checkChildrenExist } from '../tree/findNodeById';
@@ -61,6 +61,8 @@ export function enteringWith(handleContentIsNotEmpty: (node: MindMapNode, editor
 
 export const pressEnter = enteringWith((node, editor) => {
   const isCaret = editor.selection && Range.isCollapsed(editor.selection);
-  if (isCaret && !isAtStart(editor) && !isAtEnd(editor)) splitNode(node, editor);
-  else goOnBeside(node, emptyContent, { transformChild: checkChildrenExist(node) });
+  if (isCaret && !isAtStart(editor) && !isAtEnd(editor)) {
+    splitNode(node, editor);
+    dispatch(editNode(getState().editNodeId, 'start'));
+  } else goOnBeside(node, emptyContent, { transformChild: checkChildrenExist(node) });
 });

@@ -22,7 +22,8 @@ function handleKeyDown(event: KeyboardEvent): void {
   // The browser would select the whole page.
   else if (event.key.toLowerCase() === 'a' && (event.metaKey || event.ctrlKey)) event.preventDefault();
   else if (event.key === 'Tab') event.preventDefault();
-  else if (event.key === 'Backspace' && hasSelection(getState())) dispatch(batchRemoveNodes());
+  else if (['Backspace', 'Delete'].includes(event.key) && hasSelection(getState()))
+    dispatch(batchRemoveNodes());
 }
 
 /** Hears what concerns more than one item. Answers with how to end that. */

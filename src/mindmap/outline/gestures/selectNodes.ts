@@ -1,5 +1,5 @@
 import { NODE_CLASSNAME, NODE_CONTENT_CLASSNAME } from '../constants';
-import { nodeElementOf } from '../nodeElements';
+import { nodeElementOf, treeContainer } from '../nodeElements';
 import {
   addToSelectedGroup,
   cancelEditNode,
@@ -10,9 +10,8 @@ import {
 import { appStore } from '../store/appStore';
 
 const { dispatch, getState } = appStore;
-const isSelected = (id: string) => getState().selectedGroup.has(id);
 
-/** Selects the nodes that the pointer passes, from the one that was pressed onwards. */
+/** Selects the nodes from the one that was pressed to the pointer, however fast it has got there. */
 export class NodeSelecting {
   private selectedBaseNode: HTMLElement | null = null;
   private selectingDirection?: 'up' | 'down';
@@ -29,38 +28,22 @@ export class NodeSelecting {
     const base = this.selectedBaseNode;
     const node = nodeElementOf(event.target as Element);
     const content = node?.querySelector(`.${NODE_CONTENT_CLASSNAME}`);
-    if (!base || !node || !content) return;
+    if (!base?.isConnected || !node || !content) return;
     const { top, height } = content.getBoundingClientRect();
     const { clientY: y } = event;
-    const { id } = node;
 
     if (node === base) {
       // Inside its own text the pointer selects letters; at the edge, the node.
       const isAtEdge = (y > top - 12 && y <= top + 2) || (y >= top + height - 2 && y < top + height + 12);
-      if (isAtEdge) this.takeBase(id);
-      else if (isSelected(id)) dispatch(removeFromSelectedGroup(id));
+      select(isAtEdge ? [base] : []);
       return;
     }
-    const isBelow =
-      top > (base.querySelector(`.${NODE_CONTENT_CLASSNAME}`) ?? base).getBoundingClientRect().top;
-    this.selectingDirection = isBelow ? 'down' : 'up';
-    this.takeBase(base.id);
-    if (isBelow ? y < top + 10 : y > top + height - 5) {
-      if (isSelected(id)) dispatch(removeFromSelectedGroup(id));
-    } else if (!isSelected(id) && !isInSelected(node)) {
-      for (const child of node.querySelectorAll(`.${NODE_CLASSNAME}`))
-        if (isSelected(child.id)) dispatch(removeFromSelectedGroup(child.id));
-      dispatch(addToSelectedGroup(id));
-    }
-  }
-
-  private takeBase(id: string): void {
-    const { editNodeId, data } = getState();
-    if (editNodeId) {
-      dispatch(cancelEditNode());
-      document.getSelection()?.removeAllRanges();
-    }
-    if (id !== data.id && !isSelected(id)) dispatch(addToSelectedGroup(id));
+    const rows = [...(treeContainer()?.querySelectorAll(`.${NODE_CLASSNAME}`) ?? [])];
+    const [from, to] = [rows.indexOf(base), rows.indexOf(node)];
+    this.selectingDirection = to > from ? 'down' : 'up';
+    const passed = to > from ? rows.slice(from, to + 1) : rows.slice(to, from + 1).reverse();
+    const hasEntered = to > from ? y >= top + 10 : y <= top + height - 5;
+    select(hasEntered ? passed : passed.slice(0, -1));
   }
 
   handleSelectEnd(): void {
@@ -72,8 +55,19 @@ export class NodeSelecting {
   }
 }
 
-function isInSelected(node: Element): boolean {
-  for (let above = nodeElementOf(node.parentElement); above; above = nodeElementOf(above.parentElement))
-    if (isSelected(above.id)) return true;
-  return false;
+/** A selected node stands for all below it. The central topic is never among them. */
+function select(rows: Element[]): void {
+  const { editNodeId, data, selectedGroup } = getState();
+  if (editNodeId && rows.length > 0) {
+    dispatch(cancelEditNode());
+    document.getSelection()?.removeAllRanges();
+  }
+  const passed = new Set(rows.filter(({ id }) => id !== data.id));
+  const isInPassed = (row: Element): boolean => {
+    const above = nodeElementOf(row.parentElement);
+    return above !== null && (passed.has(above) || isInPassed(above));
+  };
+  const wanted = new Set([...passed].filter(row => !isInPassed(row)).map(({ id }) => id));
+  for (const id of selectedGroup) if (!wanted.has(id)) dispatch(removeFromSelectedGroup(id));
+  for (const id of wanted) if (!selectedGroup.has(id)) dispatch(addToSelectedGroup(id));
 }

@@ -5,8 +5,8 @@ import type { AIConfig } from '../../base/MindMapConfigs';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import type { BaseUrl, MindMapRoot } from '../../base/tree/treeRecord';
 
-/** Where in a node its editing begins. */
-export type EditFocus = 'end' | 'start' | 'image';
+/** Where in a node its editing begins; inside its text, by the letters that follow the caret. */
+export type EditFocus = 'end' | 'start' | 'image' | { lettersBehind: number };
 
 export interface OutlineState {
   /** As it is shown. Without an id until there is a tree. */

@@ -31,6 +31,12 @@ function handleItemClick(event: MouseEvent, { id, relatedUrl }: MindMapNode): vo
   const { editNodeId, isStandalone } = getState();
   report('focusChanged', { focus: 1 });
   reportStatus(id, { relatedUrl, canEditRichText: Boolean(editNodeId) });
+  const field = event.currentTarget.querySelector<HTMLElement>('[contenteditable]');
+  // A press beside the letters would take the focus from a text that stays open.
+  if (field && field !== event.target && (event.target as Element).contains(field)) {
+    event.preventDefault();
+    field.focus({ preventScroll: true });
+  }
   if (id === editNodeId || event.button === 2) return;
   if (isStandalone) {
     // The text under the pointer gives way to the editor, which has taken the focus.

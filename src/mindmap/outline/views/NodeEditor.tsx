@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import { useSelector } from 'react-redux';
-import { Editor as Slates } from 'slate';
+import { type Point, type Range, Editor as Slates } from 'slate';
 import { ReactEditor } from 'slate-react';
 import { isMobile } from '../../base/platform';
 import { catchUpSelection } from '../../base/richText/catchUpSelection';
@@ -11,6 +11,7 @@ import { selectedText } from '../commands/clipboard';
 import { NODE_CONTENT_CLASSNAME } from '../constants';
 import { itemKeys, takeOverInput } from '../editing/itemKeys';
 import { openText } from '../editing/openText';
+import { lengthOf, offsetOf, pointAt } from '../editing/textOffsets';
 import { i18n } from '../i18n';
 import { elementOfNode } from '../nodeElements';
 import { appStore } from '../store/appStore';
@@ -21,11 +22,15 @@ import { markupOf } from '../tree/nodeText';
 import { handleEditorMenuClick } from './handleEditorMenuClick';
 import { useSettings } from './settings';
 
-/** At once, so that no key typed meanwhile gets lost. */
-function focus(editor: RichTextEditor): void {
-  const caret = appStore.getState().editFocus === 'start' ? Slates.start(editor, []) : Slates.end(editor, []);
-  editor.selection = { anchor: caret, focus: caret };
-  ReactEditor.focus(editor);
+function firstSelection(editor: RichTextEditor): Range {
+  const { editFocus, editor: former } = appStore.getState();
+  // A row that changes its level gets a new editor: the writing goes on where it was.
+  if (former?.selection) {
+    const carry = (point: Point) => pointAt(editor, offsetOf(former, point));
+    return { anchor: carry(former.selection.anchor), focus: carry(former.selection.focus) };
+  }
+  const lettersBehind = typeof editFocus === 'object' ? editFocus.lettersBehind : 0;
+  return Slates.range(editor, pointAt(editor, editFocus === 'start' ? 0 : lengthOf(editor) - lettersBehind));
 }
 
 /** The browser's own copy and cut leave the same on the clipboard as the host's. */
@@ -55,8 +60,10 @@ export function NodeEditor({ data }: { data: MindMapNode }) {
         takeOverInput(id, editor, edition);
         if (edition.isStandalone) editor.addMark = () => {};
         else copyWithFormats(editor);
+        editor.selection = firstSelection(editor);
         openText(editor);
-        focus(editor);
+        // At once, so that no key typed meanwhile gets lost.
+        ReactEditor.focus(editor);
         elementOfNode(id)?.firstElementChild?.scrollIntoView({ block: 'nearest' });
       },
     }),

@@ -1,0 +1,26 @@
+import { Editor, Node, Path, type Point } from 'slate';
+import type { RichTextEditor } from '../../base/richText/RichTextEditor';
+
+/** The editor's texts, each with the offset at which it starts. A new line counts as one letter. */
+function* textsOf(editor: RichTextEditor) {
+  let offset = 0;
+  let before: Path | undefined;
+  for (const [{ text }, path] of Node.texts(editor)) {
+    if (before && !Path.isSibling(before, path)) offset++;
+    yield { path, start: offset, end: offset + text.length };
+    offset += text.length;
+    before = path;
+  }
+}
+
+/** Unlike a path, an offset means the same place once the text has been stored and read anew. */
+export function offsetOf(editor: RichTextEditor, { path, offset }: Point): number {
+  return ([...textsOf(editor)].find(text => Path.equals(text.path, path))?.start ?? 0) + offset;
+}
+
+export const lengthOf = (editor: RichTextEditor): number => offsetOf(editor, Editor.end(editor, []));
+
+export function pointAt(editor: RichTextEditor, offset: number): Point {
+  const text = [...textsOf(editor)].find(({ end }) => offset <= end);
+  return text ? { path: text.path, offset: Math.max(offset - text.start, 0) } : Editor.end(editor, []);
+}
