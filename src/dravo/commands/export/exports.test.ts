@@ -66,6 +66,29 @@ test('a Word document has the text, the lists, the tables and what they refer to
   ]);
 });
 
+const inCell = (content: string) =>
+  `<table><tbody><tr><td>${content}</td><td><div>b</div></td></tr></tbody></table>`;
+const inCode = (content: string) => `<div style="-vq-codeblock: true;">${content}</div>`;
+
+test.each([
+  ['a file alone in a cell', inCell('<div><vq-media hash="cd34" type="application/pdf" /></div>'), ['b']],
+  ['an empty list in a cell', inCell('<ul><li><div><br /></div></li></ul>'), ['b']],
+  [
+    'a list in code',
+    inCode('<div>a</div><ul><li><div>b</div></li><li><div>c</div></li></ul>'),
+    ['a\nb\nc\n'],
+  ],
+  ['a line of code that ends in no text', inCode('<div>a<vq-todo /></div><div>b</div>'), ['a \nb\n']],
+])('%s makes a document that Word opens', async (_, content, lines) => {
+  await open(content);
+  const parsed = parse((editor.queryCommandValue('exportWord') as Parts).document);
+  const all = (name: string) => [...parsed.getElementsByTagName(`w:${name}`)];
+  for (const cell of all('tc')) expect(cell.lastElementChild?.tagName).toBe('w:p');
+  for (const paragraph of all('p')) expect(paragraph.parentElement?.tagName).toMatch(/^w:(body|tc)$/);
+  for (const lineBreak of all('br')) lineBreak.replaceWith('\n');
+  expect(all('p').flatMap(({ textContent }) => textContent || [])).toEqual(lines);
+});
+
 test('the print version shows files and check boxes on paper, and gives the note back', async () => {
   const execCommand = vi.fn();
   vi.stubGlobal('VQ', { execCommand });

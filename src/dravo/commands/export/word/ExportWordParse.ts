@@ -35,6 +35,12 @@ const rule = xml(
 const listTypes = ['ul', 'ol', 'li'];
 const numberings: Record<string, number> = { ul: 1, ol: 2 };
 
+/** A code block is one paragraph, whatever lists its lines stand in. */
+const isInCode = ({ parent }: ExportNode): boolean =>
+  parent !== undefined && (parent.type === 'codeblock' || isInCode(parent));
+
+const lineBreak = '<w:r><w:br/></w:r>';
+
 function paragraphProperties({ parent, attrs }: ExportNode): string {
   const { indent, firstIndent, textAlign } = attrs;
   const numbering = parent?.type === 'li' ? numberings[parent.parent?.type ?? ''] : undefined;
@@ -85,14 +91,16 @@ export class ExportWordParse {
     if (type === 'text') return this.text(node, !next);
     if (type === 'p') {
       const runs = this.list(content, node);
-      return node.parent?.type === 'codeblock' ? runs : xml('w:p', {}, paragraphProperties(node), runs);
+      if (!isInCode(node)) return xml('w:p', {}, paragraphProperties(node), runs);
+      // A last text ends its line itself.
+      return content.at(-1)?.type === 'text' ? runs : runs + lineBreak;
     }
     if (listTypes.includes(type)) {
       const isNested = listTypes.includes(node.parent?.type ?? '');
       node.listLevel = isNested ? (node.parent!.listLevel ?? 0) + 1 : 0;
       return this.list(content, node);
     }
-    if (type === 'br') return '<w:r><w:br/></w:r>';
+    if (type === 'br') return lineBreak;
     if (type === 'crypt') return '<w:r><w:t>******</w:t></w:r>';
     if (type === 'todo') return checkBoxRuns(attrs.checked);
     if (type === 'hr') return next?.type === 'hr' ? `${rule}<w:p/>` : rule;
@@ -103,8 +111,9 @@ export class ExportWordParse {
     return this.cell(node);
   }
 
-  private text({ text, marks = [], parent }: ExportNode, isLast: boolean): string {
-    const after = isLast && parent?.parent?.type === 'codeblock' ? '<w:br/>' : '';
+  private text(node: ExportNode, isLast: boolean): string {
+    const { text, marks = [] } = node;
+    const after = isLast && isInCode(node) ? '<w:br/>' : '';
     const href = marks.find(({ type }) => type === 'link')?.attrs?.href;
     if (!href) return textRun(text, marks, { after });
     return hyperlink(
@@ -113,12 +122,13 @@ export class ExportWordParse {
     );
   }
 
-  private picture({ attrs, parent }: ExportNode): string {
+  private picture(node: ExportNode): string {
+    const { attrs, parent } = node;
     const extension = getImageType(attrs.mime);
     if (!pictureTypes.includes(extension)) return '';
     const id = relate(this.relationships, 'image', `media/${attrs.hash}.${extension}`);
     const run = notePictureRun(id, this.relationships.length, attrs);
-    if (parent?.type === 'codeblock') return run;
+    if (isInCode(node)) return run;
     if (parent?.type === 'li') return xml('w:p', {}, run);
     return `<w:p/>${xml('w:p', {}, properties('pPr', [pictureAlignment(attrs) || null]), run)}`;
   }
@@ -139,8 +149,9 @@ export class ExportWordParse {
 
   /** Word refuses a cell that doesn't end with a paragraph. */
   private cell(node: ExportNode): string {
-    const content = node.content.length ? node.content : [exportNode('p')];
-    const end = content.at(-1)!.type === 'hr' ? '<w:p/>' : '';
-    return xml('w:tc', {}, cellProperties(node), this.list(content, node), end);
+    // A file or an empty list writes nothing.
+    const content = this.list(node.content, node) || this.list([exportNode('p')], node);
+    const end = node.content.at(-1)?.type === 'hr' ? '<w:p/>' : '';
+    return xml('w:tc', {}, cellProperties(node), content, end);
   }
 }
