@@ -51,7 +51,7 @@ export class DeleteListener extends BasePlugin {
       if (startContainer !== item) editor.select(startContainer, startOffset);
       else editor.selectStart(item);
     }
-    const paragraph = caret.collapsed && paragraphFor(caret.startContainer);
+    const paragraph = caret.collapsed && paragraphFor(editor.getRange()?.startContainer);
     if (paragraph && isEmpty(paragraph) && hasPendingStyles(editor)) {
       emptyParagraph(paragraph, editor);
       editor.selectStart(paragraph);

@@ -12,6 +12,8 @@ export class TypeBehindListener extends BasePlugin {
   implementations: TypebehindRule[] = [];
   private recentUndoCommand = false;
   private recentExecTypebehind = false;
+  /** The last key was written after the replacement, in an undo step of its own. */
+  private isTriggerWritten = false;
 
   constructor() {
     super('dravo.listeners.TypeBehindListener');
@@ -34,11 +36,13 @@ export class TypeBehindListener extends BasePlugin {
     else if (event.key === 'Backspace' && this.recentExecTypebehind && editor.context.typebehind.undo) {
       this.log.info('Undoing typebehind via backspace key');
       event.preventDefault();
+      if (this.isTriggerWritten) editor.execCommand('undo');
       editor.execCommand('undo');
       isUndone = true;
     }
     this.recentUndoCommand = isUndone;
     this.recentExecTypebehind = isReplaced;
+    this.isTriggerWritten = !event.defaultPrevented;
     return isReplaced || isUndone;
   }
 

@@ -32,37 +32,42 @@ export function tryReplacements(
   for (const rule of rules) {
     if (rule.matchBeginningOfLine && (!isAtLineStart || token !== typed)) continue;
     if (!rule.contextReplaceable(range, event.key)) continue;
-    const { success, node } = runReplacements(rule, range, token, editor);
-    if (!success) continue;
+    if (!runReplacements(rule, range, token, event, editor)) continue;
     log.info(`Executed ${rule.name} typebehind`);
-    return finish(event, rule, node, editor);
+    editor.dispatchChange();
+    return event.defaultPrevented || event.key !== 'Enter';
   }
   return false;
 }
 
 /** Replaces what the rule finds in `typed`, the text that ends at the caret. */
-function runReplacements(rule: TypebehindRule, caret: Range, typed: string, editor: Editor) {
+function runReplacements(
+  rule: TypebehindRule,
+  caret: Range,
+  typed: string,
+  event: KeyboardEvent,
+  editor: Editor,
+): boolean {
   const match = rule.regex.exec(typed);
-  if (!match?.[1] || rule.accepts?.(match.slice(1)) === false) return { success: false, node: null };
+  if (!match?.[1] || rule.accepts?.(match.slice(1)) === false) return false;
   const container = caret.endContainer;
   const start = caret.endOffset - typed.length + typed.lastIndexOf(match[1]);
   const matched = fromInfo({ container, offset: start }, { container, offset: start + match[1].length });
-  const replace = () => rule.insertReplacement(matched, match.slice(1), editor);
-  // What was typed is a step of its own: it can come back.
-  return { success: true, node: editor.undoRedo ? editor.undoRedo.asOneStep(replace) : replace() };
+  const replace = () => finish(event, rule, rule.insertReplacement(matched, match.slice(1), editor));
+  // What was typed is a step of its own: it can come back. The next step begins where this one leaves the caret.
+  if (editor.undoRedo) editor.undoRedo.asOneStep(replace);
+  else replace();
+  return true;
 }
 
-function finish(event: KeyboardEvent, rule: TypebehindRule, node: Node | null, editor: Editor): boolean {
+function finish(event: KeyboardEvent, rule: TypebehindRule, node: Node | null): void {
   if (node) placeCaretAfter(node);
-  let isSwallowed = Boolean(rule.suppressTriggerKey);
-  if (!isSwallowed && node && event.key === 'Tab') {
+  if (rule.suppressTriggerKey) event.preventDefault();
+  else if (node && event.key === 'Tab') {
     const blanks = document.createElement('span');
     blanks.textContent = gap;
     (node as ChildNode).after(blanks);
     placeCaretAfter(blanks);
-    isSwallowed = true;
+    event.preventDefault();
   }
-  if (isSwallowed) event.preventDefault();
-  editor.dispatchChange();
-  return isSwallowed || event.key !== 'Enter';
 }

@@ -28,6 +28,7 @@ test.each([
   ['- a', '<ul><li><div>a</div></li></ul>'],
   ['5) a', '<ol start="5"><li><div>a</div></li></ol>'],
   ['1. a{Enter}{Enter}2. b', '<ol><li><div>a</div></li><li><div>b</div></li></ol>'],
+  ['- a{Backspace}b', '<ul><li><div>b</div></li></ul>'],
   ['b 1. a', '<div>b 1. a</div>'],
   ['[[x] a', '<div><vq-todo checked="true" />a</div>'],
   ['---{Enter}a', '<hr /><div>a</div>'],
@@ -51,6 +52,24 @@ test('what was typed comes back, and isn’t replaced again', async () => {
   expect(savedContent(editor)).toBe('<div>1.</div>');
   await userEvent.keyboard(' ');
   expect(editor.field.textContent).toMatch(/^1\.\s$/);
+});
+
+test.each([
+  ['a :) ', 'a :) x'],
+  ['a a.com ', 'a a.com x'],
+  ['a a.com{Tab}', 'a a.com x'],
+])('Backspace after "%s" takes back the replacement with its key', async (keys, expected) => {
+  await type(keys);
+  editor.context.typebehind.undo = true;
+  await userEvent.keyboard('{Backspace} x');
+  expect(savedContent(editor).replaceAll('\u00a0', ' ')).toBe(`<div>${expected}</div>`);
+});
+
+test('undoing what was written after a replacement leaves the caret behind it', async () => {
+  await type('a :) b');
+  editor.execCommand('undo');
+  await userEvent.keyboard('x');
+  expect(editor.field.textContent).toMatch(/^a\s🙂\s?x$/u);
 });
 
 test('a phone number can be called from the editor, and is stored as text', async () => {
