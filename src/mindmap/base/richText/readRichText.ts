@@ -55,7 +55,8 @@ export function readRichText(parent: Element, customStyles: CustomStyles = {}): 
       return blocks;
     }
     const leaves = inner.flatMap((node, i): RichTextLeaf[] => {
-      if (isLeaf(node)) return [node];
+      // Other editors write an empty line as a block with one line feed.
+      if (isLeaf(node)) return [inner.length === 1 && node.text === '\n' ? { ...node, text: '' } : node];
       return i === inner.length - 1 ? [] : [{ ...own, text: '\n' }];
     });
     return leaves.length ? leaves : [{ ...own, text: '' }];

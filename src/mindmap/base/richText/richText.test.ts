@@ -23,6 +23,7 @@ test.each([
   ],
   ['a line break inside a paragraph', '<p>a<br>b</p>', p('a<br>b'), 'a\nb'],
   ["the browser's filler at the end", '<p>a<br></p>', p('a'), 'a'],
+  ['an empty line with a line feed', '<p>\n</p><p>a</p>', p('<br>') + p('a'), '\na'],
   ['a b element, which is no mark', '<p><b>x</b></p>', p('x'), 'x'],
   ['a strong text outside any block', '<strong>x</strong>', p('x'), 'x'],
   [
