@@ -91,6 +91,26 @@ test('a card opens its preview over the page, and its menu applies it', async ()
   expect([await page.getByRole('menu').count(), await gallery.told('openWebview')]).toEqual([0, []]);
 });
 
+test('a template whose note the service refuses gives the page back without a message', async () => {
+  const gallery = await GalleryPage.open(browser);
+  const { page } = gallery;
+  await page.clock.install();
+  await page.getByRole('tab', { name: 'Whole notebooks' }).click();
+  await cardOf(gallery, 'Journey').getByRole('button', { name: 'Ways to use it' }).click();
+  const overlay = page.getByText('Applying the template');
+  await page.route(`${service}/**`, async route => {
+    await overlay.waitFor();
+    await answer(route, null);
+  });
+  const refused = page.waitForResponse(response => response.status() === 404);
+  await page.getByRole('menuitem', { name: 'Save as notebook' }).click();
+  await refused;
+  await overlay.waitFor({ state: 'detached' });
+  await page.clock.runFor(1000);
+  expect(await page.getByRole('alert').textContent()).toBe('');
+  expect(await gallery.told('applyTemplate')).toEqual([]);
+});
+
 test.each([
   ['a file', {}, false],
   ['the address of an Android app', android, false],

@@ -49,7 +49,6 @@ export const en = {
   'Menu.applyPopup.cancel': 'Cancel',
   'Message.messageContent.undoButton': 'Undo',
   'Applying.message': 'Applying the template…',
-  'Applying.failed': 'This template isn’t available right now',
   'Applying.timeout': 'The template took too long. Try again later.',
 
   'TemplatePreview.header.button.applyAsNote': 'Use template',

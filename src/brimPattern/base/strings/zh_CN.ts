@@ -46,7 +46,6 @@ export const zh_CN = {
   'Menu.applyPopup.cancel': '取消',
   'Message.messageContent.undoButton': '撤销',
   'Applying.message': '正在应用模板，请稍候···',
-  'Applying.failed': '此模板暂时无法使用',
   'Applying.timeout': '应用模板超时，请稍候再试',
 
   'TemplatePreview.header.button.applyAsNote': '使用模板',

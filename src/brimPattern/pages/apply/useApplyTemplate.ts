@@ -40,8 +40,8 @@ export function useApplyTemplate(record: TemplateRecord | undefined, isModal = f
     } catch (failure) {
       const { fast, error } = failure as ApplyFailure;
       log.warn('template not applied', errorText(failure));
-      const key = error?.timeout ? 'Applying.timeout' : fast ? 'NoSearchResult.offLine' : 'Applying.failed';
-      addMessage({ level: 'MessageLevel_ERROR', message: t(key) });
+      const key = error?.timeout ? 'Applying.timeout' : fast && 'NoSearchResult.offLine';
+      if (key) addMessage({ level: 'MessageLevel_ERROR', message: t(key) });
       setApplying(false);
     }
   };

@@ -24,7 +24,8 @@ export class TemplateDecorator {
   async decorateItem(entry: TemplateEntry, waitForContent: boolean): Promise<TemplateItem> {
     const { item } = entry;
     const content = this.contentOf(entry).then(text => {
-      item.content = text;
+      // An entry that stands for an unknown id has nothing in its item yet.
+      Object.assign(item, { content: text, id: entry.id, guid: entry.id });
     });
     if (waitForContent) await content;
     else content.catch(() => {});

@@ -103,6 +103,13 @@ test('content is fetched once, and a template without any is a failure', async (
   expect(titles(await store.listTemplates({ fast: true }))).toEqual(['one']);
 });
 
+test('content names its template, also one that the list has not brought', async () => {
+  serveTemplates([], { 'GET content/c': () => '<vq-note>c</vq-note>' });
+  const store = makeStore();
+  await store.localStore.setItem('c', { id: 'c', tmp: true, item: {} as never });
+  expect(await store.getTemplate('c', true)).toEqual({ id: 'c', guid: 'c', content: '<vq-note>c</vq-note>' });
+});
+
 test('a gallery template that changed gets its new content', async () => {
   const listed = [{ guid: 'p', description: 'public', last_edited_ts: '1' }];
   let content = '<vq-note>old</vq-note>';
