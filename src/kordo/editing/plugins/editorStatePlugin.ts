@@ -226,7 +226,7 @@ export function editorStatePlugin(): Plugin<EditorStatus> {
         mouseup: onMouseUp,
         click: onClick,
         focus: current => {
-          setStatus(current, { focused: true });
+          setStatus(current, { focused: true, blurFromContextmenu: false });
           return false;
         },
         blur: current => {
