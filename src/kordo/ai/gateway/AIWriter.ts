@@ -29,7 +29,7 @@ interface AICompletionRequest {
 interface AIStreamMessage {
   event: AIStreamEvent;
   status?: { code?: number };
-  data?: { text?: string; blocked_words?: { matchItem: string }[]; finish_reason?: string };
+  data?: { text?: string; blocked_words?: { matchItem: string }[]; finish_reason?: string } | null;
 }
 
 const log = getLogger('ai');
@@ -196,7 +196,8 @@ export class AIWriter extends AIGatewayClient {
     else this.refused(code);
   }
 
-  private takeMessage({ event, data = {} }: AIStreamMessage): void {
+  private takeMessage({ event, data: given }: AIStreamMessage): void {
+    const data = given ?? {};
     const text = typeof data.text === 'string' ? data.text : '';
     if (event === 'CONTENT') {
       this.messageGapTimer = setTimeout(() => this.fail(504), aiConstants.nextEventTimeout);

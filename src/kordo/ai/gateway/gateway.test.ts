@@ -53,9 +53,10 @@ test('asks with the token in its place, and types the answer in growing pieces',
   writer.request({ scenarioName: 'write', description: { input: '你好' }, meta: { status: 'initial' } });
   await gateway.send('CONTENT', { text: 'Hello', blocked_words: [{ matchItem: 'l' }] });
   await gateway.send('AI_GENERATE_QUESTION', { text: 'Why?' });
-  await gateway.send('DONE');
+  await gateway.send('DONE', null);
   await until('writeComplete');
 
+  expect(errors()).toEqual([]);
   const [{ address, options, body }] = gateway.sent('stream-v2');
   expect(address).toBe('https://notes.test/third/ai-gateway/text-completion-stream-v2');
   expect(Object.keys(body)).toEqual(['app_type', 'request_id', 'scenario_name', 'description', 'auth']);

@@ -60,7 +60,7 @@ export class TestGateway {
     return this.requests.filter(({ address }) => address.includes(path));
   }
 
-  async send(event: string, data: object = {}, code = 8200): Promise<void> {
+  async send(event: string, data: object | null = {}, code = 8200): Promise<void> {
     await vi.waitFor(() => {
       if (!this.stream) throw new Error('no request');
     });

@@ -10,8 +10,9 @@ const known = (guid: string) => editorStore.getState().datetimePopover.taskMap[g
 /** Asks the host once for the title of a task that a chip is connected with. */
 export function requestTaskInfo(guid: string): void {
   if (known(guid)) return;
-  HostNotifier.send('taskinfo', { guid });
+  // First, since a host may answer before `send` returns.
   updateTaskMap(null, { [guid]: { syncStatus: TaskSync.waiting, title: '' } });
+  HostNotifier.send('taskinfo', { guid });
   setTimeout(() => {
     // Another note may have been opened meanwhile, which knows nothing of the task.
     if (known(guid)?.syncStatus === TaskSync.waiting)

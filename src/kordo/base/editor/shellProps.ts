@@ -44,6 +44,8 @@ declare module 'prosemirror-view' {
   interface EditorView {
     /** The block id of the attachment cell that waits for a resource of the host's. */
     waitInsertResourceCellId?: string;
+    /** The last touch anywhere on the page was in text of the note that can be written in. */
+    latestTouchInText?: boolean;
     /** Which handle of a table is held: a drag that starts now is one of whole columns, rows or the table. */
     tableHandlePressed?: 'column' | 'row' | 'table' | null;
     /** A selected cell is held, which may become a drag. */

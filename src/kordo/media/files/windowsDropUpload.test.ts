@@ -8,9 +8,10 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-function drop(client: string, ...names: string[]): DragEvent {
+function drop(client: string, names: string[], editable = true): DragEvent {
   platform.init(client);
   const view = openNote([], [p('text')], [windowsDropUpload()]);
+  view.setProps({ editable: () => editable });
   const dataTransfer = new DataTransfer();
   for (const name of names) dataTransfer.items.add(new File(['bytes'], name));
   const event = new DragEvent('drop', { dataTransfer, cancelable: true });
@@ -20,7 +21,7 @@ function drop(client: string, ...names: string[]): DragEvent {
 
 test('the Windows client takes dropped files one by one, and knows the last', async () => {
   const send = vi.spyOn(window, 'fetch').mockResolvedValue(new Response());
-  expect(drop('win', 'one.txt', '报告 final.pdf').defaultPrevented).toBe(true);
+  expect(drop('win', ['one.txt', '报告 final.pdf']).defaultPrevented).toBe(true);
   await expect.poll(() => send.mock.calls.length).toBe(2);
   const headers = send.mock.calls.map(([, options]) => options?.headers as Record<string, string>);
   headers.sort((a, b) => a['X-File-Sequence'].localeCompare(b['X-File-Sequence']));
@@ -35,9 +36,10 @@ test('the Windows client takes dropped files one by one, and knows the last', as
   expect(headers[0]).not.toHaveProperty('X-File-Final');
 });
 
-test('other drops, and other clients, are left to the editor', () => {
-  const send = vi.spyOn(window, 'fetch').mockResolvedValue(new Response());
-  drop('win');
-  drop('mac', 'one.txt');
-  expect(send).not.toHaveBeenCalled();
+test('other drops, other clients and read-only notes are left to the editor', () => {
+  const read = vi.spyOn(File.prototype, 'arrayBuffer');
+  drop('win', []);
+  drop('mac', ['one.txt']);
+  drop('win', ['one.txt'], false);
+  expect(read).not.toHaveBeenCalled();
 });

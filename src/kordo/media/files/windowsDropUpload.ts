@@ -5,11 +5,16 @@ import { platform } from '../../base/config/platform';
 
 class WindowsDropUploader implements PluginView {
   constructor(private readonly view: EditorView) {
-    if (platform.getIsWin()) view.dom.addEventListener('drop', uploadDroppedFiles);
+    if (platform.getIsWin()) view.dom.addEventListener('drop', this.upload);
   }
 
+  /** The client answers by putting the files into the note. */
+  private readonly upload = (event: DragEvent): void => {
+    if (this.view.editable) uploadDroppedFiles(event);
+  };
+
   destroy(): void {
-    this.view.dom.removeEventListener('drop', uploadDroppedFiles);
+    this.view.dom.removeEventListener('drop', this.upload);
   }
 }
 

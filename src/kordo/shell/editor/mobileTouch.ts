@@ -2,6 +2,7 @@ import type { EditorView } from 'prosemirror-view';
 import { type Gesture, recogniseGestures } from '../../../common/dom/touchGestures';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
+import { noteLives } from '../../base/editor/noteLives';
 
 /** Systems whose web view sends no click after the tap's mouse-over. */
 const lacksClicks = /^((12\.[0-1])|(1[0-1]\.(\d+))|([\d]\.(\d+)))/;
@@ -41,12 +42,24 @@ export function bindMobileCustomBlur(viewOfNote: () => EditorView, note: HTMLEle
   });
 }
 
+function followTouches(view: EditorView, note: HTMLElement): void {
+  const remember = ({ target }: Event) => {
+    view.latestTouchInText =
+      target instanceof Element && note.contains(target) && !target.closest('[contenteditable="false"]');
+  };
+  document.addEventListener('pointerdown', remember, { capture: true, passive: true });
+  noteLives.onEveryEnd(() => {
+    view.latestTouchInText = false;
+  });
+}
+
 /** Offers taps and presses to the plugins, until one has handled them. */
 export function initMobileTapEvent(view: EditorView, note: HTMLElement): void {
   if (!platform.getIsMobile()) return;
   const offer = (property: 'handleTap' | 'doubleTap' | 'handleLongTap') => (gesture: Gesture) => {
     view.someProp(property, handle => handle(view, gesture));
   };
+  followTouches(view, note);
   recogniseGestures(note, {
     tap: offer('handleTap'),
     doubleTap: offer('doubleTap'),

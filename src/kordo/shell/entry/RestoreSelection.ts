@@ -1,10 +1,13 @@
+import { NodeSelection } from 'prosemirror-state';
 import { parseJson } from '../../../common/text/parseJson';
+import { getEditorInstance } from '../../base/editor/editorInstance';
 import { noteLives } from '../../base/editor/noteLives';
 import type { PageCommands } from '../../base/editor/pageCommands';
 
 interface SavedSelection {
   anchor: number;
   head: number;
+  type?: 'text';
 }
 
 /** Collapses the selection for a moment, so that the host's own menu goes away. */
@@ -24,8 +27,10 @@ export class RestoreSelection {
       this.currState = null;
       return true;
     }
-    this.currState = selection;
-    this.mediator.execCommand('selection', { anchor, head: anchor });
+    // Without a type, text that begins with a check box or a date would come back as that alone.
+    const type = getEditorInstance()?.view?.state.selection instanceof NodeSelection ? undefined : 'text';
+    this.currState = { anchor, head, type };
+    this.mediator.execCommand('selection', { anchor, head: anchor, type });
     noteLives.current.setTimeout(() => {
       if (this.currState) this.mediator.execCommand('selection', this.currState);
     }, value?.time || 500);

@@ -1,5 +1,6 @@
 import { elementToPng } from '../../../../common/snapshot/elementToPng';
 import { localStore } from '../../../../common/storage/localStore';
+import { noteLives } from '../../../base/editor/noteLives';
 import { HostNotifier } from '../../../base/host/hostNotifier';
 import { getLogger } from '../../../base/log/logging';
 import { type PagePiece, pagination, printedLines } from './pagination';
@@ -110,6 +111,7 @@ function offerDownload(data: string): void {
 
 /** Draws the note page by page; the host gets each as soon as it is done. */
 export async function doSnapshot(source: SnapshotSource): Promise<boolean> {
+  const life = noteLives.current;
   let wrapper: SnapshotWrapper | undefined;
   let pages: PagePiece[][];
   try {
@@ -124,6 +126,8 @@ export async function doSnapshot(source: SnapshotSource): Promise<boolean> {
     for (const [index, page] of pages.entries()) {
       wrapper.fill(page);
       const data = await wrapper.draw(source.note.offsetWidth || source.note.clientWidth);
+      // The host would take it for a page of the next note.
+      if (life.isOver) break;
       offerDownload(data);
       HostNotifier.send('snapshotData', {
         success: true,

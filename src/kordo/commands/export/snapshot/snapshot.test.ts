@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, test, vi } from 'vitest';
+import { noteLives } from '../../../base/editor/noteLives';
 import { HostNotifier } from '../../../base/host/hostNotifier';
 import { testPicture } from '../../testing/testNote';
 import { doSnapshot } from './doSnapshot';
@@ -7,6 +8,7 @@ import { pagination } from './pagination';
 let sent: Record<string, any>[];
 
 beforeEach(() => {
+  noteLives.begin();
   sent = [];
   vi.spyOn(HostNotifier, 'send').mockImplementation((_name, info) => sent.push(info as never) > 0);
   vi.spyOn(console, 'warn').mockImplementation(() => {});
@@ -42,6 +44,14 @@ it('shows code of thousands of lines in pieces, with each line once', async () =
   );
   const pages = (await pagination(null, note)).flat().map(({ lines: range }) => range);
   expect(pages).toEqual([undefined, [0, 100], [100, 200], [200, 250]]);
+});
+
+it('sends no page of a note that has been left', async () => {
+  const drawing = doSnapshot({ header: null, note: noteOf(block(300), block(300)) });
+  noteLives.begin();
+  await drawing;
+  expect(sent).toEqual([]);
+  expect(document.getElementById('__snapshotWrapper__')).toBeNull();
 });
 
 async function pixelsOf(data: string) {

@@ -10,14 +10,16 @@ export function formatSmartCellValue({ text = '', parent }: ExportNode): string 
   const { type, data = {} } = parent?.parent?.attrs?.typeInfo ?? {};
   const value = Number(text);
   if (!text.trim() || Number.isNaN(value)) return text;
-  const decimals = typeof data.decimal === 'number' ? Math.min(Math.max(data.decimal, 0), 20) : 0;
+  // Columns store their choice as text; with "none" a value keeps the places that it has.
+  const chosen = Number.parseInt(data.decimal, 10);
+  const [least, most] = chosen >= 0 ? [Math.min(chosen, 20), Math.min(chosen, 20)] : [0, 20];
   switch (type) {
     case 'percent':
       return `${written(value, 0, 3)}%`;
     case 'number':
-      return written(value, decimals, decimals);
+      return written(value, least, most);
     case 'currency':
-      return (currencies[data.currencyType] ?? '') + written(value, decimals, decimals);
+      return (currencies[data.currencyType] ?? '') + written(value, least, most);
     case 'degree':
       return `${(value / 5) * 100}%`;
     case 'progressBar':

@@ -159,6 +159,8 @@ describe('tables', () => {
 
   test.each([
     ['number', { decimal: 2 }, '1234.5', '1,234.50'],
+    ['number', { decimal: 'none' }, '3.14159', '3.14159'],
+    ['currency', { currencyType: 'dollar', decimal: '2' }, '19.9', '$19.90'],
     ['currency', { currencyType: 'dollar' }, '5', '$5'],
     ['percent', {}, '12.3456', '12.346%'],
     ['degree', {}, '3', '60%'],

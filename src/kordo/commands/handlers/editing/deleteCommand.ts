@@ -8,6 +8,7 @@ import {
 } from 'prosemirror-commands';
 import { runBrowserCommand } from '../../../../common/dom/runBrowserCommand';
 import type { CommandCall, CommandModule } from '../../../base/commands/commandModule';
+import { takeInTypedText } from '../../../base/editor/frameworkInternals';
 import { focusChildNode } from '../../../base/page/domUtils';
 import { isInsideTextInput } from '../../../base/page/inputHelpers';
 import { editorStore } from '../../../base/store/editorStore';
@@ -29,7 +30,9 @@ function run({ value, state, dispatch, view }: CommandCall<DeleteRequest>): bool
   }
   if ((isForward ? forward : backward)(state, dispatch, view)) return true;
   // Inside a text block the browser deletes, as at a key press: it knows what one character is.
-  return !!dispatch && runBrowserCommand(isForward ? 'forwardDelete' : 'delete');
+  if (!dispatch || !runBrowserCommand(isForward ? 'forwardDelete' : 'delete')) return false;
+  takeInTypedText(view);
+  return true;
 }
 
 export const deleteCommand: CommandModule<DeleteRequest> = {

@@ -11,7 +11,7 @@ import { focusChildNode } from '../../../base/page/domUtils';
 import { isInsideTextInput } from '../../../base/page/inputHelpers';
 import { hasRole } from '../../../base/schema/nodeRoles';
 import { hiddenHighlightBar, updateEditable } from '../../../base/store/actions';
-import { dispatchToStore } from '../../../base/store/editorStore';
+import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
 import { typingCellTypes } from '../../../base/tables/typingCells';
 import { clearSearchHighlights } from '../../tools/search/hostSearchPlugin';
 import { codeBlockAround } from './codeBlockAround';
@@ -64,7 +64,8 @@ export function setEditable(view: EditorView, value: unknown): void {
   const editable = value === true || value === 'true';
   const { tr } = view.state;
   tr.setMeta(pluginKeys.editor, { editable, loaded: true });
-  if (view.editable !== editable) {
+  // The view of a note that is still connecting takes no keys, whatever the host has allowed.
+  if (editorStore.getState().noteInformation.editable !== editable || view.editable !== editable) {
     eventBus.trigger('editableChange', editable);
     dispatchToStore(updateEditable(editable));
     view.dispatch(tr);

@@ -45,6 +45,9 @@ function carryOut(
   return true;
 }
 
+const changesInPlace = ({ action, vqml, reference }: ResourceAction) =>
+  action === 'update' || (action === 'insert' && !!vqml && !!reference);
+
 const isIn = ($pos: ResolvedPos, ...types: string[]) =>
   !!findAncestorPos($pos, node => types.includes(node.type.name));
 const inTopParagraph = ({ depth, parent }: ResolvedPos) => depth === 1 && parent.type.name === 'p';
@@ -59,8 +62,10 @@ export const resourcesCommand: CommandModule<ResourceAction | ResourceAction[]> 
     ResourceManager.setResourceList(records);
     tr.setMeta('resources-updated', true);
     if (records.every(({ action }) => action === 'update')) {
-      tr.setMeta(pluginKeys.changes, { ignoreChanged: true }).setMeta('addToHistory', false);
+      tr.setMeta(pluginKeys.changes, { ignoreChanged: true });
     }
+    // A mind map that changed in place is an update too: undo would bring back a picture that was replaced.
+    if (records.every(changesInPlace)) tr.setMeta('addToHistory', false);
     dispatch(tr);
     if (records.some(({ action }) => action === 'insert')) {
       (view as ResourceView).insertMindMapPos = undefined;

@@ -43,9 +43,9 @@ export const changeBurst = {
       const told = sources;
       end();
       // What the page has only drawn anew from the shared document, nobody has to save.
-      if (!told.fromInitYDoc) {
-        HostNotifier.send('contentChanged', { isEmpty: isEmpty(), module: 'content', ...told });
-      }
+      if (told.fromInitYDoc && !told.fromLocalUser) return;
+      const info = { isEmpty: isEmpty(), module: 'content', ...told, fromInitYDoc: false };
+      HostNotifier.send('contentChanged', info);
     }, deadline - now);
   },
 

@@ -82,6 +82,18 @@ test.each<[string, (tr: Transaction) => Transaction, object | undefined]>([
   expect(told.at(-1)?.info).toMatchObject({ fromInitYDoc: false, fromSyncYDoc: false, fromLocalUser: true });
 });
 
+test('a key just before the note is drawn anew is told; what plugins add to the drawing is not', () => {
+  const drawing = view.state.tr.insertText('x', 1).setMeta('yForceRender', true);
+  view.dispatch(drawing);
+  type(tr => tr.setMeta('appendedTransaction', drawing));
+  vi.advanceTimersByTime(300);
+  expect(told).toEqual([]);
+  type();
+  type(tr => tr.setMeta('yForceRender', true));
+  vi.advanceTimersByTime(300);
+  expect(told).toMatchObject([{ info: { fromLocalUser: true, fromInitYDoc: false } }]);
+});
+
 test('a save in between leaves nothing to tell; the next note is told of in time', () => {
   type();
   vi.advanceTimersByTime(100);

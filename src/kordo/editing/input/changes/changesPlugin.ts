@@ -7,7 +7,8 @@ import { ChangeTracker } from './ChangeTracker';
 import { type ChangeSource, changeBurst } from './changeBurst';
 
 function sourceOf(tr: Transaction): ChangeSource {
-  if (isForcedRender(tr)) return 'fromInitYDoc';
+  // What plugins add to such a drawing belongs to it.
+  if (isForcedRender(tr.getMeta('appendedTransaction') ?? tr)) return 'fromInitYDoc';
   return showsShared(tr) ? 'fromSyncYDoc' : 'fromLocalUser';
 }
 

@@ -1,0 +1,110 @@
+import type { Browser } from 'playwright';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { EditorPage, launch } from './editorPage.ts';
+
+let browser: Browser;
+let editor: EditorPage;
+
+beforeAll(async () => {
+  browser = await launch();
+});
+afterEach(() => editor.page.close());
+afterAll(() => browser.close());
+
+async function open(client: string, blocks: string, option: object = {}): Promise<void> {
+  editor = await EditorPage.open(browser, client, { hasTouch: client === 'ios' });
+  await editor.initialize(option);
+  await editor.setup(`<vq-note>${blocks}</vq-note>`);
+}
+
+const exec = (name: string, value?: unknown) => editor.call('execCommand', name, value);
+const ask = async (name: string) => JSON.parse(await editor.call('queryCommandValue', name));
+
+test('what the host has searched for is marked in a note that was only set up, until one writes', async () => {
+  await open('mac', '<div>cat dog</div>', { search: 'cat' });
+  const marked = () => editor.page.locator('.accentuate').allTextContents();
+  expect(await marked()).toEqual(['cat']);
+  await exec('accentuate', 'dog');
+  expect(await marked()).toEqual(['dog']);
+  await exec('paste', { type: 'text/html', value: 'a' });
+  expect(await marked()).toEqual([]);
+});
+
+test('a note that is made read-only while it connects stays so', async () => {
+  await open('mac', '<div>a</div>');
+  const isEditable = await editor.page.evaluate(() => {
+    const { VQ } = window as any;
+    VQ.setup({ guid: 'shared', realtime: {} });
+    VQ.execCommand('active', false);
+    return VQ.getStoreState().noteInformation.editable;
+  });
+  expect(isEditable).toBe(false);
+});
+
+test('on iOS the host brings the caret back on screen after a touch in the text', async () => {
+  await open('ios', `<div>First</div>${'<div>Line</div>'.repeat(80)}`);
+  const { page } = editor;
+  await page.clock.install();
+  await page.getByText('First').tap();
+  // The page's own scrolling after the focus is over.
+  await page.clock.runFor(1000);
+  await exec('setscrolltop', 1000);
+  const scrolled = () => page.evaluate(() => window.scrollY);
+  expect(await scrolled()).toBe(1000);
+  await exec('scrollIntoView');
+  await page.clock.runFor(300);
+  await expect.poll(scrolled).toBeLessThan(200);
+});
+
+test('a selection that begins with a check box comes back whole', async () => {
+  await open('mac', '<div><vq-todo checked="false"/>abcdef</div>');
+  await exec('selection', { anchor: 1, head: 5, type: 'text' });
+  await exec('restoreSelection', { time: 1 });
+  await expect.poll(() => ask('selection')).toEqual({ anchor: 1, head: 5 });
+});
+
+test('a deletion is in the note when the command answers', async () => {
+  await open('mac', '<div>abc</div>');
+  await exec('selection', { anchor: 3, head: 3, focus: true });
+  const saved = await editor.page.evaluate(() => {
+    const { VQ } = window as any;
+    VQ.execCommand('delete');
+    return VQ.queryCommandValue('content');
+  });
+  expect(saved).toContain('>ac<');
+});
+
+test('on Windows a selection stays tinted without the focus, also after a context menu', async () => {
+  await open('win', '<div>one two</div>');
+  await editor.page.getByText('one two').dispatchEvent('contextmenu');
+  await exec('selection', { anchor: 1, head: 4, focus: true });
+  await exec('blur');
+  expect(await editor.page.locator('vq-note span[style*="background-color"]').textContent()).toBe('one');
+});
+
+test('a host may name a task while it is asked for it', async () => {
+  await open('mac', '<div>a</div>');
+  await editor.page.evaluate(() => {
+    const { VQ, noteEditor } = window as any;
+    noteEditor.handlePageEvent = (name: string, info: string) => {
+      if (name === 'taskinfo') VQ.execCommand('datetaskinfo', { guid: JSON.parse(info).guid, title: 'Call' });
+    };
+  });
+  const chip = '<span style="--vq-timestamp:1000;--vq-type:date;--vq-task:t1;">1970</span>';
+  await editor.setup(`<vq-note><div>${chip}</div></vq-note>`);
+  await editor.page.locator('vq-date.date-chip').hover();
+  const task = () =>
+    editor.page.evaluate(() => (window as any).VQ.getStoreState().datetimePopover.taskMap.t1);
+  await expect.poll(task).toEqual({ syncStatus: 1, title: 'Call' });
+});
+
+test('undo does not bring back the picture that a changed mind map has replaced', async () => {
+  await open('mac', '<div>a</div>');
+  const map = { action: 'insert', mime: 'image/png', url: 'data:,', vqml: '<center>{}</center>' };
+  await exec('resources', { ...map, hash: 'old' });
+  await editor.setup(await editor.content(), { resources: [{ ...map, hash: 'old', reference: 'r' }] });
+  const [{ reference }] = await ask('resources');
+  expect(await exec('resources', { ...map, hash: 'new', reference })).toBe('true');
+  await exec('undo');
+  expect(await ask('resources')).toMatchObject([{ hash: 'new' }]);
+});
