@@ -12,7 +12,7 @@ export const getTagName = (node: Node | null | undefined): string => node?.nodeN
 declare const tested: unique symbol;
 
 /** An element that passed a test. One that fails it is still an element to the compiler. */
-type Tested = HTMLElement & { readonly [tested]?: true };
+export type Tested = HTMLElement & { readonly [tested]?: true };
 
 type NodeTest = (node: Node | null | undefined) => node is Tested;
 

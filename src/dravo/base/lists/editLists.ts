@@ -102,14 +102,9 @@ function joinWithNext(list: Element): void {
   if (getTagName(after) === getTagName(list)) joinWithPrevious(after);
 }
 
-/** Takes the item's paragraphs out of the list, which is parted around them. */
+/** Takes the item's paragraphs out of all lists, which are parted around them. */
 function outOfList(item: Element): void {
-  const list = item.parentElement!;
-  const rest = list.cloneNode(false) as Element;
-  while (item.nextSibling) rest.append(item.nextSibling);
-  list.after(...item.childNodes, ...(rest.firstChild ? [rest] : []));
-  item.remove();
-  if (!list.firstChild) list.remove();
+  while (isList(item.parentNode)) outdentItem(item);
 }
 
 /** Makes the selected paragraphs items of a list, or items paragraphs, or a list one of the other kind. */

@@ -2,6 +2,7 @@ import {
   getTagName,
   isA,
   isBlockObject,
+  isHr,
   isInlineObject,
   isRevealedCrypt,
   isTextNode,
@@ -18,7 +19,8 @@ function settle({ container, offset }: RangePoint, isForward: boolean, isCaret: 
     at = index(node);
     node = node.parentNode;
   }
-  const stops = (child: Node) => isInlineObject(child) || (!isCaret && (isBlockObject(child) || isA(child)));
+  const stops = (child: Node) =>
+    isInlineObject(child) || isHr(child) || (!isCaret && (isBlockObject(child) || isA(child)));
   while (!isTextNode(node) && !isInlineObject(node)) {
     let step = Math.min(at, node.childNodes.length);
     let child: Node | undefined;

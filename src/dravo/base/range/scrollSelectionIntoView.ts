@@ -6,7 +6,7 @@ import { getMargin } from '../store/dravoStoreSelectors';
 const log = new EditorLogger('dravo.util.range');
 
 /** The caret's own place; in an empty line that is the line's. */
-function caretBox(range: Range): DOMRect | undefined {
+export function caretBox(range: Range): DOMRect | undefined {
   const [box] = range.getClientRects();
   if (box) return box;
   const { endContainer, endOffset } = range;

@@ -11,6 +11,7 @@ import {
   startContent,
 } from '../dom/walkNodes';
 import type { Editor } from '../editor/Editor';
+import { createParagraph } from '../paragraphs/paragraph';
 import { normalize } from '../range/normalize';
 import { fromInfo, selectNode, selectRange } from '../range/rangePoints';
 import { keepingSelection } from '../range/saveCursor';
@@ -85,7 +86,12 @@ function deleteWithoutJoining(range: Range, editor: Editor): void {
     if (block?.isConnected && !block.textContent && !block.querySelector(`br, ${contentSelector}`))
       (getAncestor(endContent(block), isBlockNode, true) ?? block).append(document.createElement('br'));
   // Where nothing is left of the caret's line, the caret would slip into the section.
-  if (
+  if (caret.startContainer === editor.field) {
+    const line = createParagraph();
+    caret.insertNode(line);
+    caret.setEnd(line, 0);
+    caret.collapse(false);
+  } else if (
     revealedSectionFor(normalize(caret).startContainer) !== revealedSectionFor(caret.startContainer) ||
     isLineGone(caret)
   ) {

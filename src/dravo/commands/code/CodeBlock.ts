@@ -1,8 +1,9 @@
-import { isEmpty } from '../../base/dom/emptiness';
-import { isCodeBlock, isVqnote } from '../../base/dom/nodeKinds';
+import { isEmpty, isSeeminglyEmpty } from '../../base/dom/emptiness';
+import { isCodeBlock, isImg, isVqnote } from '../../base/dom/nodeKinds';
 import { closest } from '../../base/dom/walkNodes';
 import { insertParagraphAfter, paragraphFor } from '../../base/paragraphs/paragraph';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
+import { nodesIn } from '../../base/range/nodesIn';
 import { containerElement } from '../../base/range/rangePoints';
 import { keepingSelection } from '../../base/range/saveCursor';
 import { itemAllowedInRange } from '../../base/structure/structureRules';
@@ -18,7 +19,10 @@ export class CodeBlock extends SingleCommand {
 
   override queryCommandEnabled(): boolean {
     const range = this.editor!.getRange();
-    return !range || itemAllowedInRange('CMD_CODE', range);
+    if (!range) return true;
+    // Only the text of the selection becomes code: cards, task lists and pictures from the web would be lost.
+    const losesObjects = () => !this.selectedBlocks(range).length && nodesIn(range).some(isImg);
+    return itemAllowedInRange('CMD_CODE', range) && (range.collapsed || !losesObjects());
   }
 
   override queryCommandValue(_?: string, { quickAndDirty = false } = {}): boolean {
@@ -78,6 +82,7 @@ export class CodeBlock extends SingleCommand {
     if (needsBreak()) editor.execCommand('insertparagraph', { cursorPosition: 'original' });
     if (needsBreak()) editor.execCommand('insertparagraph', { cursorPosition: 'new' });
     const room = paragraphAtCaret() ?? editor.field.appendChild(document.createElement('div'));
+    if (!isSeeminglyEmpty(room)) return insertParagraphAfter(room);
     return isCodeBlock(room.parentElement) ? room.parentElement : room;
   }
 }

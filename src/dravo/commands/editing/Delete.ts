@@ -1,3 +1,4 @@
+import { runBrowserCommand } from '../../../common/dom/runBrowserCommand';
 import {
   contentSelector,
   isEmpty,
@@ -5,7 +6,7 @@ import {
   isSeeminglyEmpty,
   zeroWidthSpace,
 } from '../../base/dom/emptiness';
-import { isBr, isCodeBlock, isLi, isTextNode, matches } from '../../base/dom/nodeKinds';
+import { isBr, isCodeBlock, isHr, isInlineObject, isTextNode, matches } from '../../base/dom/nodeKinds';
 import { closest, endContent, getNodeLeaves, getNodeLength, startContent } from '../../base/dom/walkNodes';
 import { outdentSelection } from '../../base/lists/editLists';
 import { deleteShouldOutdentListItem, itemFor } from '../../base/lists/listQueries';
@@ -19,6 +20,8 @@ import {
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { covers } from '../../base/range/covers';
 import { fromInfo, selectNodeContents, selectRange } from '../../base/range/rangePoints';
+import { blockBeside, isBesideRule } from '../../base/structure/besideRules';
+import { deleteAcrossLines, isLine, removeBlock } from '../../base/structure/deleteAcrossLines';
 import { deleteAtSectionEdge } from '../../base/structure/sectionEdges';
 import { CELL_HTML } from '../../base/structure/tableDefs';
 import { clearPendingStyles, createPendingStyles } from '../../base/styles/pendingStyles';
@@ -37,13 +40,13 @@ interface Deletion {
   forward: boolean;
 }
 
-const runNative = (forward = false) => document.execCommand(forward ? 'forwardDelete' : 'delete');
+const runNative = (forward = false) => runBrowserCommand(forward ? 'forwardDelete' : 'delete');
 const isMedia = (node: Node | null) => matches(node, 'vq-media, .vq-media, .vq-crypt, .tasklist');
 
-/** The line that the deletion reaches into, when the caret stands at the edge of one with content. */
-function lineBeyond({ range, node, offset, forward }: Deletion): HTMLElement | null {
+/** The caret's paragraph, when the caret stands at that edge of it to which the deletion goes. */
+function paragraphAtEdge({ range, node, offset, forward }: Deletion): HTMLElement | null {
   const paragraph = range.collapsed ? paragraphFor(node) : null;
-  if (!paragraph || !hasVisibleContent(paragraph)) return null;
+  if (!paragraph?.contains(node)) return null;
   const rest = document.createRange();
   rest.selectNodeContents(paragraph);
   if (forward) rest.setStart(node, offset);
@@ -51,8 +54,14 @@ function lineBeyond({ range, node, offset, forward }: Deletion): HTMLElement | n
   const between = rest.cloneContents();
   // The last break only keeps its line open.
   if (forward && isBr(endContent(between))) (endContent(between) as ChildNode).remove();
-  if (between.textContent || between.querySelector(`br, img, ${contentSelector}`)) return null;
-  const line = forward ? nextParagraph(paragraph) : prevParagraph(paragraph);
+  return between.textContent || between.querySelector(`br, img, ${contentSelector}`) ? null : paragraph;
+}
+
+/** The line that the deletion reaches into, when the caret stands at the edge of one with content. */
+function lineBeyond(deletion: Deletion): HTMLElement | null {
+  const paragraph = paragraphAtEdge(deletion);
+  if (!paragraph || !hasVisibleContent(paragraph)) return null;
+  const line = deletion.forward ? nextParagraph(paragraph) : prevParagraph(paragraph);
   return line && closest(line, 'td, th') === closest(paragraph, 'td, th') ? line : null;
 }
 
@@ -101,18 +110,17 @@ export class Delete extends SingleCommand {
 
   /** True: a rule has done all that was to do. False: the browser may delete. */
   private applyRule(forward: boolean): boolean {
-    if (deleteAtSectionEdge(this.editor!, forward)) return true;
     const range = this.editor!.getRange();
     if (!range) return false;
+    if (this.removeTables(range) || deleteAtSectionEdge(this.editor!, forward)) return true;
     const node = forward ? range.endContainer : range.startContainer;
     const deletion = { range, node, offset: forward ? range.endOffset : range.startOffset, forward };
     const rules = [
+      this.removeRule,
       this.joinCode,
       this.leaveCode,
-      this.crossCodeEdge,
       this.emptyCells,
       this.selectTable,
-      this.removeTables,
       this.outdent,
     ];
     const general = [
@@ -121,6 +129,7 @@ export class Delete extends SingleCommand {
       this.deleteMedia,
       this.keepLastLine,
       this.removeEmptyLine,
+      this.joinLines,
     ];
     return [...rules, ...general].some(rule => rule.call(this, deletion));
   }
@@ -137,6 +146,45 @@ export class Delete extends SingleCommand {
       selectRange(fromInfo({ container: node, offset: index }, { container: node, offset: end }));
       return;
     }
+  }
+
+  /** A rule goes alone: the lines around it stay as they are. */
+  private removeRule(deletion: Deletion): boolean {
+    const { range, node, offset, forward } = deletion;
+    const isInGap = isBesideRule(range);
+    const line = isInGap ? null : paragraphAtEdge(deletion);
+    if (!isInGap && !isLine(line)) return false;
+    const beside = line
+      ? blockBeside(line, forward ? line.childNodes.length : 0, forward)
+      : blockBeside(node, offset, forward);
+    if (!isHr(beside)) {
+      if (isInGap && isLine(beside)) this.editor!.selectContent(beside, forward);
+      return isInGap;
+    }
+    // The first line of an item, a quote or code leaves that first.
+    if (!forward && closest(node, 'li, blockquote, .vq-code')?.contains(beside) === false) return false;
+    if (line) removeBlock(beside);
+    else {
+      const paragraph = createParagraph();
+      beside.replaceWith(paragraph);
+      this.editor!.selectStart(paragraph);
+    }
+    return true;
+  }
+
+  /** What is selected goes, or the break between two lines. The browser would keep the page's looks as the text's own. */
+  private joinLines(deletion: Deletion): boolean {
+    const { range, forward } = deletion;
+    if (!range.collapsed) return deleteAcrossLines(range);
+    const line = paragraphAtEdge(deletion);
+    const beside = isLine(line) && blockBeside(line, forward ? line.childNodes.length : 0, forward);
+    if (!beside || !isLine(beside)) return false;
+    const [upper, lower] = forward ? [line, beside] : [beside, line];
+    const end = endContent(upper);
+    const between = fromInfo({ container: end, offset: getNodeLength(end) }, { container: lower, offset: 0 });
+    if (isBr(end)) between.setStartBefore(end);
+    else if (isInlineObject(end)) between.setStartAfter(end);
+    return deleteAcrossLines(between);
   }
 
   /** After a code block a line joins its last one, as plain text. */
@@ -157,7 +205,7 @@ export class Delete extends SingleCommand {
       line.append(text);
       selectRange(fromInfo({ container: text, offset: 0 }));
     }
-    paragraph.remove();
+    removeBlock(paragraph);
     return true;
   }
 
@@ -177,20 +225,6 @@ export class Delete extends SingleCommand {
     block.before(paragraph);
     this.editor!.selectStart(paragraph);
     if (!block.firstChild) block.remove();
-    return true;
-  }
-
-  /** Forwards, the browser would take the looks of code out of its block, or the page's into it. */
-  private crossCodeEdge(deletion: Deletion): boolean {
-    const line = deletion.forward && lineBeyond(deletion);
-    if (!line || closest(line, '.vq-code') === closest(deletion.node, '.vq-code')) return false;
-    const { node, offset } = deletion;
-    const range = fromInfo({ container: line, offset: 0 });
-    const atItsStart = { range, node: line, offset: 0, forward: false };
-    if (closest(node, '.vq-code')) return !closest(line, '.vq-code') && this.joinCode(atItsStart);
-    if (!this.leaveCode(atItsStart)) return false;
-    selectRange(fromInfo({ container: node, offset }));
-    runNative(true);
     return true;
   }
 
@@ -251,7 +285,7 @@ export class Delete extends SingleCommand {
     return true;
   }
 
-  private removeTables({ range }: Deletion): boolean {
+  private removeTables(range: Range): boolean {
     if (range.collapsed) return false;
     const [first, last] = [range.startContainer, range.endContainer].map(node => {
       const table = closest(node, 'vq-table.selected, table.selected');
@@ -271,7 +305,7 @@ export class Delete extends SingleCommand {
     }
     // What else is selected goes too.
     selectRange(rest);
-    if (!rest.collapsed) runNative();
+    if (!rest.collapsed && !deleteAtSectionEdge(this.editor!, false) && !deleteAcrossLines(rest)) runNative();
     return true;
   }
 
@@ -327,9 +361,7 @@ export class Delete extends SingleCommand {
     clearPendingStyles(this.editor!);
     if (!beside || closest(beside, 'td, th') !== closest(paragraph, 'td, th')) return false;
     const leaf = forward ? startContent(beside) : endContent(beside);
-    const item = paragraph.parentElement;
-    paragraph.remove();
-    if (isLi(item) && !item.firstChild) item.remove();
+    removeBlock(paragraph);
     if (isTextNode(leaf)) selectRange(fromInfo({ container: leaf, offset: forward ? 0 : leaf.length }));
     else if (forward) this.editor!.selectStart(beside);
     else this.editor!.selectEnd(beside);

@@ -82,6 +82,8 @@ export class BasicTextFormatter extends BasePlugin {
       element.style.removeProperty('-webkit-text-size-adjust');
     if (range?.collapsed && editor.inEditMode()) this.renewPlaceholder(range);
     if (started.collapsed && !editor.getRange()) selectRange(started);
+    // Where a picture is all that the note has, the browser puts the caret outside.
+    else if (range && !editor.field.contains(range.commonAncestorContainer)) editor.placeCursorAtEnd();
     if (!started.collapsed || isAlignment(name)) editor.dispatchChange();
     const change: Required<StyleChange> = { state: {}, value: {}, enabled: {} };
     if (isAlignment(name)) {

@@ -1,5 +1,5 @@
-import { zeroWidthSpace } from '../../base/dom/emptiness';
-import { isLi, isTd, isTextNode } from '../../base/dom/nodeKinds';
+import { isFollowedByContent, zeroWidthSpace } from '../../base/dom/emptiness';
+import { isBr, isLi, isTd, isTextNode } from '../../base/dom/nodeKinds';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 import { normalize } from '../../base/range/normalize';
 import { fromInfo, selectNodeContents, selectRange } from '../../base/range/rangePoints';
@@ -120,6 +120,11 @@ export class SelectionListener extends BasePlugin {
   override handleCompositionStart(): void {
     this.editor!.context.isComposing = true;
     this.handleTextInput();
+    // Behind the break that ends a line the browser loses track of what it composes, and writes it twice.
+    const caret = this.editor!.getRange();
+    const before = caret?.collapsed ? caret.startContainer.childNodes[caret.startOffset - 1] : null;
+    if (isBr(before) && !isFollowedByContent(before))
+      selectRange(fromInfo({ container: caret!.startContainer, offset: caret!.startOffset - 1 }));
   }
 
   override handleCompositionEnd(): void {

@@ -4,6 +4,7 @@ import { isHeader, isInlineStyleNode } from '../../base/dom/nodeKinds';
 import { closest } from '../../base/dom/walkNodes';
 import { format } from '../../base/editor/format';
 import { parseSafely } from '../../base/editor/parseSafely';
+import { createParagraph } from '../../base/paragraphs/paragraph';
 import { BasePlugin, type CommandEvent } from '../../base/plugins/BasePlugin';
 import { selectRange } from '../../base/range/rangePoints';
 import { scrollSelectionIntoView } from '../../base/range/scrollSelectionIntoView';
@@ -93,8 +94,12 @@ export class Paste extends BasePlugin {
     if (!blocks.length) return false;
     adjustOptionsFromContent(options, blocks);
     editor.dispatchBeforeChange();
-    const caret = replaceSelection(editor);
-    if (!caret) return false;
+    const isForText = takesOnlyText(place);
+    if (!replaceSelection(editor)) return false;
+    // The selection has ended in code, and nothing is left of the line that the content was made for.
+    const code = !isForText && closest(editor.getRange()!.startContainer, '.vq-code');
+    if (code) editor.selectStart(code.parentNode!.insertBefore(createParagraph(), code));
+    const caret = editor.getRange()!;
     const pasted = paste(blocks, pastePoint(caret), options.matchStyle || options.unstyled);
     handlePaste(editor);
     editor.dispatchChange();

@@ -25,7 +25,8 @@ export class CryptEdgeListener extends BasePlugin {
     const editor = this.editor!;
     const { inputType } = event;
     if (lineBreaks.includes(inputType)) return this.breakLine(event);
-    if (inputType.startsWith('insert')) this.clearAcrossEdge();
+    // A running composition selects its own text.
+    if (inputType.startsWith('insert') && !event.isComposing) this.clearAcrossEdge();
     if (
       !/^delete(?!Composition|ByComposition)/.test(inputType) ||
       !editor.field.querySelector('.vq-crypt-revealed')

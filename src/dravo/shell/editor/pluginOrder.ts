@@ -18,8 +18,11 @@ import { EnterListener } from '../../commands/listeners/EnterListener';
 import { ForwardDeleteListener } from '../../commands/listeners/ForwardDeleteListener';
 import { ImplicitBackspace } from '../../commands/listeners/ImplicitBackspace';
 import { NoteListener } from '../../commands/listeners/NoteListener';
+import { RuleListener } from '../../commands/listeners/RuleListener';
+import { SelectedLinesListener } from '../../commands/listeners/SelectedLinesListener';
 import { SelectionListener } from '../../commands/listeners/SelectionListener';
 import { SmartScrollListener } from '../../commands/listeners/SmartScrollListener';
+import { TabListener } from '../../commands/listeners/TabListener';
 import { TextInputListener } from '../../commands/listeners/TextInputListener';
 import { Indent, Outdent, Tab } from '../../commands/lists/indentCommands';
 import { List } from '../../commands/lists/List';
@@ -104,7 +107,9 @@ const listeners: (new () => BasePlugin)[] = [
   ImplicitBackspace,
   TextInputListener,
   SelectionListener,
+  RuleListener,
   TypeBehindListener,
+  SelectedLinesListener,
   CryptEdgeListener,
   DragDropListener,
   ...tablesMediaListeners,
@@ -113,6 +118,7 @@ const listeners: (new () => BasePlugin)[] = [
   TodoListListener,
   TodoListener,
   TaskListener,
+  TabListener,
   DeleteListener,
   ForwardDeleteListener,
   ClipboardListener,

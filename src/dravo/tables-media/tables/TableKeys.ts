@@ -6,6 +6,7 @@ import { takeEvent } from '../../base/field/takeEvent';
 import { touching } from '../../base/input/touch';
 import { BasePlugin, type CommandEvent } from '../../base/plugins/BasePlugin';
 import { selectRange } from '../../base/range/rangePoints';
+import { caretBox } from '../../base/range/scrollSelectionIntoView';
 import { replaceSelection } from '../../base/range/selected';
 import { getActive, getActiveCell, scrollCellIntoView, setActive } from './adornments/activeTable';
 import { layout } from './adornments/adornments';
@@ -24,8 +25,11 @@ import {
 } from './selection/cellSelection';
 import {
   createKeyState,
+  enterColumn,
+  extendFromTable,
   isProcessedRange,
   type KeyState,
+  leaveFrame,
   navigateByKeyState,
   navigatedFocusSelectionCell,
   nextCell,
@@ -75,6 +79,8 @@ export class TableKeys extends BasePlugin {
   private lastKeyState: KeyState | null = null;
   /** The arrow key that is moving the caret, in a table or outside. */
   private arrow: string | null = null;
+  /** How far to the right the caret stood when it began to move up or down outside the tables. */
+  private caretX: number | null = null;
   private tableOffsets: number[] | null = null;
   /** The selected cell that has been emptied for the text that the browser is about to write. */
   private writtenCell: Cell | null = null;
@@ -110,6 +116,10 @@ export class TableKeys extends BasePlugin {
     this.arrow = event.key.startsWith('Arrow') && !event.shiftKey ? event.key : null;
     if (event.isTrusted) this.writtenCell = null;
     const [table, cell] = [getActive(), getActiveCell()];
+    const range = !cell && /Up|Down/.test(this.arrow ?? '') && editor.getRange();
+    this.caretX = (range && caretBox(range)?.left) || null;
+    if (event.shiftKey && event.key.startsWith('Arrow') && extendFromTable(event.key))
+      return takeEvent(event);
     if (!table || !cell) return false;
     // A shortcut works where the browser's range is.
     if (exists(table)) parkCaret();
@@ -191,8 +201,8 @@ export class TableKeys extends BasePlugin {
     const editor = this.editor!;
     const { inputType } = event;
     if (!exists() || inputType.startsWith('history')) return false;
-    // What the browser has cut or dragged by itself was not the cells' content.
-    const deletes = inputType.startsWith('delete') && !/By(?:Cut|Drag)$/.test(inputType);
+    // What the browser has cut or dragged by itself was not the cells' content, and a composition makes its own room.
+    const deletes = inputType.startsWith('delete') && !/By(?:Cut|Drag|Composition)$/.test(inputType);
     const command = deletes ? 'delete' : formatCommands[inputType];
     event.preventDefault();
     if (command) editor.execCommand(command, undefined, undefined, true);
@@ -251,8 +261,9 @@ export class TableKeys extends BasePlugin {
       clear();
       return;
     }
-    const { arrow } = this;
-    if (arrow && stepOverFrame(range, arrow)) {
+    const { arrow, caretX } = this;
+    this.caretX = null;
+    if (arrow && ((caretX && enterColumn(range, arrow, caretX)) || stepOverFrame(range, arrow))) {
       this.lastKeyState = null;
       return;
     }
@@ -261,6 +272,7 @@ export class TableKeys extends BasePlugin {
     const isAstray = clickedCell && range.collapsed && !clickedCell.contains(range.startContainer);
     if (isAstray && editor.field.contains(clickedCell)) editor.selectStart(clickedCell);
     else if (state.isExtending && exists()) parkCaret();
+    else if (leaveFrame(range)) return;
     else if (!isPending() && !isProcessedRange(range, state.lastRangeState)) this.followSelection(range);
   }
 
@@ -311,10 +323,11 @@ export class TableKeys extends BasePlugin {
     layout(active, true);
     const marked = tables.flatMap(cellsForNode).find(cell => cell.classList.contains('selected'));
     const table = vqTablefor(marked);
+    const caret = this.editor!.getRange();
     if (marked && table) {
       setActive(table, marked);
       create(table, this.editor!.multirange);
-    }
+    } else if (caret) leaveFrame(caret);
     if (tableOffsets?.length !== tables.length) return;
     for (const [at, each] of tables.entries())
       each.querySelector('.container')!.scrollLeft = tableOffsets[at];

@@ -1,6 +1,8 @@
-import { matches } from '../../../base/dom/nodeKinds';
+import { isVqtable, matches } from '../../../base/dom/nodeKinds';
+import { getNodeLength, index } from '../../../base/dom/walkNodes';
 import { normalize } from '../../../base/range/normalize';
 import { fromInfo, selectRange } from '../../../base/range/rangePoints';
+import { blockBeside } from '../../../base/structure/besideRules';
 import { scrollCellIntoView, setActive } from '../adornments/activeTable';
 import { type Cell, cellsForNode, tableFor, tdFor, vqTablefor } from '../model/findTables';
 import { infoForCell, matrix } from '../model/matrix';
@@ -107,6 +109,38 @@ export function stepOverFrame({ collapsed, startContainer, startOffset }: Range,
   return true;
 }
 
+/** However else the caret has come into the frame, it goes into the nearest cell. */
+export const leaveFrame = (range: Range): boolean =>
+  stepOverFrame(range, range.startOffset === 0 ? 'ArrowRight' : 'ArrowLeft');
+
+/** Up and down, the browser enters a table at its last or first cell: this goes to the column that the caret was in. */
+export function enterColumn({ collapsed, startContainer }: Range, key: string, x: number): boolean {
+  const vqTable = collapsed && vqTablefor(startContainer);
+  const isUp = key === 'ArrowUp';
+  const row = vqTable && matrix(vqTable)?.at(isUp ? -1 : 0);
+  if (!row) return false;
+  const cells = row.flatMap(slot => slot?.info?.node ?? []);
+  const target = cells.find(cell => cell.getBoundingClientRect().right > x) ?? cells.at(-1);
+  if (!target || target.contains(startContainer)) return false;
+  placeCaret(target, isUp);
+  return true;
+}
+
+/** For a selection that ends with a whole table, the next step with Shift is beyond it, or back before it. */
+export function extendFromTable(key: string): boolean {
+  const selection = document.getSelection()!;
+  const { anchorNode, focusNode: table, focusOffset } = selection;
+  if (selection.isCollapsed || !isVqtable(table)) return false;
+  const forward = key === 'ArrowRight' || key === 'ArrowDown';
+  const grows = forward === focusOffset > 0;
+  const block = blockBeside(table.parentNode!, index(table) + Number(forward), forward);
+  if (!block || (anchorNode === table && !grows)) return false;
+  selection.extend(block, forward ? 0 : getNodeLength(block));
+  if (grows && /Up|Down/.test(key))
+    selection.modify('extend', forward ? 'forward' : 'backward', 'lineboundary');
+  return true;
+}
+
 const directions: Record<string, [rows: number, columns: number]> = {
   ArrowUp: [-1, 0],
   ArrowDown: [1, 0],
@@ -171,8 +205,8 @@ function widen(
   isReversed: boolean,
 ): Range {
   const wide = range.cloneRange();
-  if (startTable && range.startContainer !== startTable) wide.setStart(startTable, 0);
-  if (endTable && range.endContainer !== endTable) wide.setEnd(endTable, endTable.childNodes.length);
+  if (startTable) wide.setStart(startTable, 0);
+  if (endTable) wide.setEnd(endTable, endTable.childNodes.length);
   const { startContainer, startOffset, endContainer, endOffset } = wide;
   if (isReversed)
     document.getSelection()?.setBaseAndExtent(endContainer, endOffset, startContainer, startOffset);

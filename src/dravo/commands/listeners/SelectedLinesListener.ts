@@ -1,0 +1,51 @@
+import { BasePlugin } from '../../base/plugins/BasePlugin';
+import { deleteAcrossLines, spansLines } from '../../base/structure/deleteAcrossLines';
+
+/** Deletes a selection of several lines before the browser does, when it is written over or cut. */
+export class SelectedLinesListener extends BasePlugin {
+  constructor() {
+    super('dravo.listeners.SelectedLinesListener');
+  }
+
+  private get lines(): Range | null {
+    const editor = this.editor!;
+    const range = editor.getRange();
+    return range && editor.field.contains(range.commonAncestorContainer) && spansLines(range) ? range : null;
+  }
+
+  /** What Enter does depends on the line that is left. */
+  override handleKeyDown({ key, isComposing, altKey }: KeyboardEvent): void {
+    if (key === 'Enter' && !isComposing && !altKey && this.lines)
+      this.editor!.execCommand('delete', 'selection');
+  }
+
+  override handleCompositionStart(): void {
+    this.makeRoom();
+  }
+
+  override handleBeforeInput(event: InputEvent): boolean {
+    const editor = this.editor!;
+    const { inputType } = event;
+    // WebKit deletes before it tells that a composition starts.
+    if (inputType === 'deleteByComposition' && this.lines) {
+      event.preventDefault();
+      this.makeRoom();
+    }
+    if (!event.cancelable || /Drag|Drop|Composition/.test(inputType)) return false;
+    if (inputType.startsWith('insert')) this.makeRoom();
+    // Such a keyboard selects what its backspace is going to delete; that is made again from the caret.
+    if (inputType === 'deleteContentBackward' && editor.config.implicitBackspace) return false;
+    if (!inputType.startsWith('delete') || !this.lines) return false;
+    event.preventDefault();
+    editor.execCommand('delete', 'selection');
+    return true;
+  }
+
+  /** Not by the command: with what is written next this is one step to undo. */
+  private makeRoom(): void {
+    const { lines } = this;
+    if (!lines) return;
+    this.editor!.dispatchBeforeChange();
+    if (deleteAcrossLines(lines)) this.editor!.dispatchChange();
+  }
+}
