@@ -1,7 +1,7 @@
 import { fillIn } from './fillIn';
 
 // New web views lack it too, in a page that they don't count as secure.
-fillIn(crypto, {
+fillIn(Crypto.prototype, {
   randomUUID() {
     const bytes = crypto.getRandomValues(new Uint8Array(16));
     bytes[6] = (bytes[6] & 0x0f) | 0x40;
