@@ -68,7 +68,8 @@ test('no frame after a leap shows an empty box, and the place does not move', as
         const box = far.getBoundingClientRect();
         return box.bottom > 0 && box.top < innerHeight;
       });
-      for (let i = 0; i < 3; i++) await new Promise(resolve => requestIdleCallback(resolve));
+      for (let i = 0; i < 3; i++)
+        await new Promise(resolve => requestIdleCallback(resolve, { timeout: 1000 }));
       seen.push([empty.length, Math.round(scrollY - top)]);
     }
     return seen;
@@ -113,7 +114,7 @@ test('far blocks are put away again when a selection of all of them ends', async
   // The search for far ones, which finds none, comes to its end.
   await page.evaluate(async () => {
     await new Promise(requestAnimationFrame);
-    for (let i = 0; i < 6; i++) await new Promise(resolve => requestIdleCallback(resolve));
+    for (let i = 0; i < 6; i++) await new Promise(resolve => requestIdleCallback(resolve, { timeout: 1000 }));
   });
   await page.keyboard.press('ArrowLeft');
   await atRest();

@@ -64,6 +64,8 @@ interface Drawn<View> {
   /** Absent for the element of a mark or a widget. */
   node: Node | null;
   posBefore: number;
+  /** Holds the elements of the node's content. */
+  contentDOM: Element | null;
   /** The node view, where the node has one. */
   spec?: View;
 }

@@ -2,6 +2,7 @@ import { NodeSelection } from 'prosemirror-state';
 import { getLogger } from '../../../common/log/loggers';
 import { getEditorInstance } from '../editor/editorInstance';
 import { isTextNode } from '../page/domUtils';
+import { scrollToMovingPlace } from './scrollToMovingPlace';
 
 const log = getLogger('scroll');
 
@@ -61,7 +62,14 @@ let pending: ReturnType<typeof setTimeout>[] = [];
 export function scrollCaretIntoView(offset: number, done: () => void, instant = false): void {
   pending.forEach(clearTimeout);
   const page = document.documentElement;
-  const target = caretScrollTop(offset);
+  const view = getEditorInstance()?.view;
+  const selection = view?.state.selection;
+  let target = 0;
+  const aim = () => {
+    if (selection && !view.state.selection.eq(selection)) return undefined;
+    target = caretScrollTop(offset);
+    return target;
+  };
   const finish = () => {
     pending.forEach(clearTimeout);
     pending = [];
@@ -78,6 +86,6 @@ export function scrollCaretIntoView(offset: number, done: () => void, instant = 
     if (hasArrived()) finish();
     else pending[0] = setTimeout(poll);
   };
-  page.scrollTo({ top: target, behavior: instant ? 'instant' : 'smooth' });
+  if (view) scrollToMovingPlace(view, aim, instant ? 'instant' : 'smooth');
   pending = [setTimeout(poll), setTimeout(finish, 3000)];
 }

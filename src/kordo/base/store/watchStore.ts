@@ -1,3 +1,4 @@
+import { putOffLayout } from '../geometry/pendingLayout';
 import { editorStore, type StoreState } from './editorStore';
 
 export interface StoreChange<Values> {
@@ -12,6 +13,7 @@ export interface StoreChange<Values> {
 export function watchStore<const Values extends readonly unknown[]>(
   selector: (state: StoreState) => Values,
   reaction: (change: StoreChange<Values>) => void,
+  later: (react: () => void) => void = react => setTimeout(react),
 ): void {
   let currValue = selector(editorStore.getState());
   editorStore.subscribe(() => {
@@ -19,6 +21,22 @@ export function watchStore<const Values extends readonly unknown[]>(
     const next = selector(editorStore.getState());
     if (next.every((value, i) => Object.is(value, prevValue[i]))) return;
     currValue = next;
-    setTimeout(() => reaction({ prevValue, currValue: next }));
+    later(() => reaction({ prevValue, currValue: next }));
+  });
+}
+
+/** The same for a reaction that moves the note's text: it runs sooner if the page is measured for the host. */
+export function watchLayout<const Values extends readonly unknown[]>(
+  selector: (state: StoreState) => Values,
+  reaction: (change: StoreChange<Values>) => void,
+): void {
+  watchStore(selector, reaction, react => {
+    const finish = () => {
+      clearTimeout(timer);
+      takeBack();
+      react();
+    };
+    const timer = setTimeout(finish);
+    const takeBack = putOffLayout(finish);
   });
 }

@@ -5,6 +5,11 @@ import { areComponentsThere, fetchComponents } from './lateComponent';
 /** What draws components is a piece of its own: a note's first text doesn't wait for it. */
 let renderer: typeof import('react-dom/client') | undefined;
 
+/** Settles when components can be drawn. */
+export async function componentsCanBeDrawn(): Promise<void> {
+  [renderer] = await Promise.all([import('react-dom/client'), fetchComponents()]);
+}
+
 /** Components in a page of plain elements: they cost nothing until there is something to show. */
 export class LazyRoot {
   private root?: Root;
@@ -29,7 +34,7 @@ export class LazyRoot {
   }
 
   private async fetchRenderer(): Promise<void> {
-    [renderer] = await Promise.all([import('react-dom/client'), fetchComponents()]);
+    await componentsCanBeDrawn();
     const { waiting } = this;
     this.waiting = undefined;
     if (waiting) this.render(waiting.content);

@@ -6,7 +6,7 @@ interface Watch {
 }
 
 /** Opening a long note must not register hundreds of elements at once. */
-const whenIdle: (task: () => void) => void =
+export const whenIdle: (task: () => void) => void =
   'requestIdleCallback' in globalThis
     ? task => requestIdleCallback(task, { timeout: 2000 })
     : task => setTimeout(task);

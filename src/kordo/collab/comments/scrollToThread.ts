@@ -4,6 +4,7 @@ import type { EditorView } from 'prosemirror-view';
 import { platform } from '../../base/config/platform';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { popupHelpers } from '../../base/editor/popupHelpers';
+import { scrollToMovingPlace } from '../../base/geometry/scrollToMovingPlace';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { selectTable } from '../../base/tables/tableSelection';
 import { commentManager } from './CommentManager';
@@ -26,14 +27,24 @@ export function findThread(doc: Node, threadId: string): { node: Node; pos: numb
 const room = 100;
 
 function scrollIntoReach(view: EditorView, node: Node, pos: number): void {
-  const dom = node.isText ? view.domAtPos(pos + 1).node.parentElement : view.nodeDOM(pos);
-  const { top, height } =
-    dom instanceof Element ? dom.getBoundingClientRect() : { top: view.coordsAtPos(pos).top, height: 0 };
+  const box = () => {
+    const dom = node.isText ? view.domAtPos(pos + 1).node.parentElement : view.nodeDOM(pos);
+    return dom instanceof Element
+      ? dom.getBoundingClientRect()
+      : { top: view.coordsAtPos(pos).top, height: 0 };
+  };
+  const { top, height } = box();
   const visible = window.visualViewport?.height ?? window.innerHeight;
-  let target: number | undefined;
-  if (top <= room) target = window.scrollY + top - room;
-  if (top + height + room >= visible) target = window.scrollY + top - visible + room + height;
-  if (target !== undefined) window.scrollTo({ top: target, behavior: 'smooth' });
+  const isBelow = top + height + room >= visible;
+  if (!isBelow && top > room) return;
+  scrollToMovingPlace(
+    view,
+    () => {
+      const now = box();
+      return window.scrollY + now.top + (isBelow ? now.height + room - visible : -room);
+    },
+    'smooth',
+  );
 }
 
 function selectAnchor(tr: Transaction, node: Node, pos: number): Transaction {

@@ -2,6 +2,7 @@ import type { EditorView } from 'prosemirror-view';
 import { debounce } from '../../../common/timing/debounce';
 import { NOTE_WIDTH_CHANGE, noteWidthEmitter, storeNoteLayout } from '../../base/geometry/noteLayout';
 import { applyNotePadding } from '../../base/geometry/notePadding';
+import { putOffLayout } from '../../base/geometry/pendingLayout';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { hideSelectMenu } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
@@ -57,6 +58,10 @@ export function observeNoteSize(editor: SizedEditor): void {
   const resize = debounce((entries: ResizeObserverEntry[]) => handleEditorResize(editor, entries), 100, {
     leading: true,
     maxWait: 150,
+  });
+  // Its first size is told only with the first frame.
+  putOffLayout(() => {
+    if (!editor.width) layOutNote(editor);
   });
   const note = document.getElementById('vq-note');
   if (note) new ResizeObserver(entries => requestAnimationFrame(() => resize(entries))).observe(note);

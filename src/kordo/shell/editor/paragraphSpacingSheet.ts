@@ -1,5 +1,5 @@
 import { paragraphSpacingStyle, type SpacingKind, type SpacingMode } from '../../base/looks/paragraphSpacing';
-import { watchStore } from '../../base/store/watchStore';
+import { watchLayout } from '../../base/store/watchStore';
 
 /**
  * The blocks that have a spacing: those directly in the note, and the items of its lists. A line that
@@ -23,7 +23,7 @@ const ruleTexts = (mode: SpacingMode) =>
  */
 export function followParagraphSpacing(): void {
   const sheet = document.head.appendChild(document.createElement('style'));
-  watchStore(
+  watchLayout(
     ({ noteInformation: note, client }) => [note.paragraphSpacing, note.lineHeight, client.defaultFontSize],
     ({ currValue: [mode] }) => {
       const text = mode || mode === 0 ? ruleTexts(mode).join('\n') : '';

@@ -6,7 +6,7 @@ import { HostNotifier } from '../../base/host/hostNotifier';
 import * as actions from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { storeSelectors } from '../../base/store/storeSelectors';
-import { watchStore } from '../../base/store/watchStore';
+import { watchLayout, watchStore } from '../../base/store/watchStore';
 import { mountBookCover, unmountBookCover } from '../../blocks/marker/markerFeature';
 import { closeInsertMenu } from '../../commands/tools/insertMenu/insertMenuPlugin';
 import type { KordoEditor } from './KordoEditor';
@@ -50,7 +50,7 @@ export function watchStoreFor(editor: KordoEditor): void {
       if (!isEditable) closeEditingMenus();
     },
   );
-  watchStore(
+  watchLayout(
     state => [state.noteInformation.zoomValue],
     ({ currValue: [zoom] }) => zoomTo(editor, zoom),
   );
@@ -63,7 +63,7 @@ export function watchStoreFor(editor: KordoEditor): void {
     },
   );
   applyNotePadding(editorStore.getState().editorInfo);
-  watchStore(
+  watchLayout(
     state => [state.editorInfo],
     ({ currValue: [info] }) => applyNotePadding(info),
   );
@@ -79,7 +79,7 @@ export function watchStoreFor(editor: KordoEditor): void {
     ({ currValue: [hasCover] }) => (hasCover ? mountBookCover() : unmountBookCover()),
   );
   watchStore(state => [storeSelectors.getAffectLayoutNavBarFolded(state)], storeNoteLayout);
-  watchStore(
+  watchLayout(
     state => [state.client.defaultFontSize],
     ({ prevValue: [before], currValue: [size] }) => {
       if (before !== null) editor.maybeStyleChangedNotification();

@@ -18,6 +18,7 @@ import { dispatchToStore } from '../../base/store/editorStore';
 import { followRelatedContent } from '../context/followRelatedContent';
 import { mountNoteHeader } from '../header/mountNoteHeader';
 import { mountPanels } from '../panels/mountPanels';
+import { keepRoomForToolbar } from '../panels/toolbarRoom';
 import { ClientManagerApp } from './ClientManagerApp';
 import { EditorMediator } from './EditorMediator';
 import { KordoApp } from './KordoApp';
@@ -64,6 +65,7 @@ export function startEditor(option: InitConfig, argument: InitConfig | string): 
   });
   mediator.initConfig = argument;
   (globalThis as { VQ?: unknown }).VQ = mediator;
+  keepRoomForToolbar();
   mountPanels();
   followRelatedContent();
 }

@@ -20,6 +20,7 @@ import { VisibilityObserver } from '../../base/views/VisibilityObserver';
 import { BlockPresence } from '../../base/widgets/chrome/BlockPresence';
 import { EdgeAutoScroller } from './EdgeAutoScroller';
 import { holdHandle } from './holdHandle';
+import { measureAhead } from './measureAhead';
 import { resizeKeys } from './resizeKeys';
 
 export type LineKind = 'column' | 'row';
@@ -117,6 +118,8 @@ export abstract class TableFrame implements NodeView {
   private readonly resized: ResizeObserver;
   private root?: LazyRoot;
   private wereControlsWanted = false;
+  /** The mean height of a row, as far as one can tell before the table is seen. */
+  private rowHeight = lineHeight;
   /** Kept, for reading it lays the page out. */
   protected scrollLeft = 0;
   private rowHeightsCache?: { node: Node; widths: string; rows: number[] };
@@ -239,6 +242,10 @@ export abstract class TableFrame implements NodeView {
   protected start(): void {
     this.updateTable();
     this.drawAdornments();
+    measureAhead(this.container, height => {
+      this.rowHeight = height / this.node.childCount;
+      this.keepRoom();
+    });
     if (this.node.attrs.printMode) setTimeout(() => this.applyPrintMode(!!this.node.attrs.printMode));
   }
 
@@ -286,10 +293,7 @@ export abstract class TableFrame implements NodeView {
       const size = `${width}px`;
       if (col.style.width !== size) col.style.width = size;
     });
-    // As high as it will be, as far as one can tell before it is seen.
-    const height = `auto ${node.childCount * lineHeight}px`;
-    if (this.container.style.containIntrinsicHeight !== height)
-      this.container.style.containIntrinsicHeight = height;
+    this.keepRoom();
     // What is typed into a cell before its first layout would land outside of its text.
     const hasCaret = options.headCell > -1 || options.activedRows.size > 0;
     this.container.style.contentVisibility = hasCaret ? 'visible' : '';
@@ -300,6 +304,12 @@ export abstract class TableFrame implements NodeView {
     const padding = getComputedStyleOnce(this.view.dom).paddingRight;
     if (padding) this.dragPolyfill.style.width = padding;
     this.layOut();
+  }
+
+  private keepRoom(): void {
+    const { style } = this.container;
+    const height = `auto ${Number((this.node.childCount * this.rowHeight).toFixed(2))}px`;
+    if (style.containIntrinsicHeight !== height) style.containIntrinsicHeight = height;
   }
 
   /** Nothing scrolls on paper: the table is made as small as the page, and its margin takes up what it gives. */

@@ -1,6 +1,7 @@
 import type { ResolvedPos } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
 import { unobserved } from '../../../base/editor/frameworkInternals';
+import { firstReaching } from '../../../base/geometry/readingPlace';
 
 /** The style sheet has the browser pass over a block with this attribute, which keeps the height below. */
 const far = 'data-far';
@@ -9,25 +10,6 @@ const keptHeight = '--kept-height';
 /** Blocks that stay on either side of the selection, and window heights on either side of the window. */
 const besideSelection = 30;
 const besideWindow = 2;
-
-/** Folded blocks have no box: they stand where the next one does. */
-function bottomOf(block: Element | null): number {
-  for (let shown = block; shown; shown = shown.nextElementSibling) {
-    const { bottom, width } = shown.getBoundingClientRect();
-    if (width > 0) return bottom;
-  }
-  return Number.POSITIVE_INFINITY;
-}
-
-function firstReaching(blocks: HTMLCollection, y: number): Element | undefined {
-  let [low, high] = [0, blocks.length - 1];
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    if (bottomOf(blocks[middle]) < y) low = middle + 1;
-    else high = middle;
-  }
-  return blocks[low];
-}
 
 function* from(first: Element | null | undefined, last: Element | null | undefined): Generator<Element> {
   for (let block = first; block; block = block.nextElementSibling) {
@@ -77,18 +59,14 @@ export class FarBlocks {
     return from(firstReaching(children, -beside), firstReaching(children, window.innerHeight + beside));
   }
 
-  /**
-   * Any block that comes back costs a layout of the whole note: none does until one is missing from the
-   * nearer half. Answers whether one was.
-   */
-  keep(near: 'nearSelection' | 'nearWindow'): boolean {
-    return [...this[near](0.5)].some(block => block.hasAttribute(far)) && this.bringBack(this[near]());
+  /** Any block that comes back costs a layout of the whole note: none does until one is missing from the nearer half. */
+  lacks(near: 'nearSelection' | 'nearWindow'): boolean {
+    return [...this[near](0.5)].some(block => block.hasAttribute(far));
   }
 
-  /** Answers whether any of them was put away. */
-  bringBack(blocks: Iterable<Element>): boolean {
+  bringBack(blocks: Iterable<Element>): void {
     const away = [...blocks].filter(block => block.hasAttribute(far)) as HTMLElement[];
-    if (!away.length) return false;
+    if (!away.length) return;
     this.returned += away.length;
     unobserved(this.view, () => {
       for (const block of away) {
@@ -96,7 +74,6 @@ export class FarBlocks {
         block.style.removeProperty(keptHeight);
       }
     });
-    return true;
   }
 
   /** Those of the laid-out blocks that are near neither. */
@@ -108,7 +85,9 @@ export class FarBlocks {
     unobserved(this.view, () => {
       for (const [i, block] of leaving.entries()) {
         block.setAttribute(far, '');
-        if (heights[i] !== 'auto') block.style.setProperty(keptHeight, heights[i]);
+        // It is told in six digits, and the layout rounds down: thousands of blocks would add that up.
+        if (heights[i] !== 'auto')
+          block.style.setProperty(keptHeight, `${Number.parseFloat(heights[i]) + 0.001}px`);
       }
     });
   }

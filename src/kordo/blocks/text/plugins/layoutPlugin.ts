@@ -2,7 +2,10 @@ import type { Node } from 'prosemirror-model';
 import { Plugin, PluginKey } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { unobserved } from '../../../base/editor/frameworkInternals';
+import { putOffLayout } from '../../../base/geometry/pendingLayout';
+import { keepingPlace } from '../../../base/geometry/readingPlace';
 import { FarBlocks } from './FarBlocks';
+import { PlaceKeeper } from './PlaceKeeper';
 
 /** So many blocks at once are laid out with the page. */
 const most = 300;
@@ -11,6 +14,12 @@ const perSlice = 1000;
 const ordinary = 2000;
 /** So many blocks may come back or be drawn anew before it is worth looking for far ones. */
 const slack = 200;
+
+/** A window that is being resized rests for so long before far blocks are measured again. */
+const resizePause = 300;
+
+/** A page that is never idle gets there too. */
+const longestWait = 1000;
 
 const mark = 'laid-out-later';
 /** As in the style sheet: those that do their own layout are left to it. */
@@ -50,7 +59,12 @@ export function mayLayOutLater(view: EditorView, block: HTMLElement): void {
 
 class LaterLayout {
   private readonly far: FarBlocks;
+  private readonly place: PlaceKeeper;
   private waiting: Element[] = [];
+  /** Far blocks keep the heights that they had in another column or font. */
+  private areHeightsStale = false;
+  private pause?: ReturnType<typeof setTimeout>;
+  private takeBack?: () => void;
   private isLong = false;
   /** How many blocks the selection spans: all of them are laid out. */
   private selected = 0;
@@ -59,6 +73,7 @@ class LaterLayout {
 
   constructor(private readonly view: EditorView) {
     this.far = new FarBlocks(view);
+    this.place = new PlaceKeeper(view, this.onReshaped);
     window.addEventListener('scroll', this.followWindow, { passive: true, capture: true });
     window.addEventListener('resize', this.followWindow);
     this.update(view);
@@ -71,6 +86,7 @@ class LaterLayout {
     if (!growth.isDrawn) {
       growth.isDrawn = true;
       this.waiting = this.waiting.concat(growth.blocks.splice(0));
+      this.takeBack = putOffLayout(this.finish);
     }
     if (this.waiting.length) this.layOutCaret(view);
     const { $from, $to } = view.state.selection;
@@ -78,8 +94,8 @@ class LaterLayout {
     // Those that it lets go may be far again.
     if (this.isLong) this.far.returned += Math.max(0, this.selected - selected);
     this.selected = selected;
-    if (this.isLong) this.far.keep('nearSelection');
-    else if (wasLong) this.far.bringBack(view.dom.children);
+    if (this.isLong && this.far.lacks('nearSelection')) this.far.bringBack(this.far.nearSelection());
+    if (wasLong && !this.isLong) this.far.bringBack(view.dom.children);
     // What is on screen comes first.
     if (this.isLong || this.waiting.length) this.frame ||= requestAnimationFrame(this.beforePaint);
   }
@@ -87,10 +103,37 @@ class LaterLayout {
   destroy(): void {
     window.removeEventListener('scroll', this.followWindow, { capture: true });
     window.removeEventListener('resize', this.followWindow);
+    this.place.destroy();
+    this.takeBack?.();
+    clearTimeout(this.pause);
     cancelAnimationFrame(this.frame);
     if (this.idle) cancelIdleCallback(this.idle);
     if (this.isLong) this.far.bringBack(this.view.dom.children);
   }
+
+  private readonly onReshaped = (): void => {
+    if (!this.isLong) return;
+    this.followWindow();
+    this.areHeightsStale = true;
+    this.takeBack = putOffLayout(this.finish);
+    clearTimeout(this.pause);
+    this.pause = setTimeout(() => {
+      this.pause = undefined;
+      this.waiting = [...this.view.dom.children];
+      this.continueSoon();
+    }, resizePause);
+  };
+
+  /** Every block gets its true height now. Those that are far wait to be put away as before. */
+  private readonly finish = (): void => {
+    if (!this.waiting.length && !this.areHeightsStale) return;
+    keepingPlace(this.view, () => {
+      this.layOut(this.waiting);
+      if (this.areHeightsStale) this.far.bringBack(this.view.dom.children);
+    });
+    this.areHeightsStale = false;
+    this.frame ||= requestAnimationFrame(this.beforePaint);
+  };
 
   private readonly beforePaint = (): void => {
     this.frame = 0;
@@ -102,7 +145,8 @@ class LaterLayout {
   private readonly followWindow = (): void => {
     if (!this.isLong) return;
     // A block may have another height by now, and leave room for more.
-    while (this.far.keep('nearWindow'));
+    while (this.far.lacks('nearWindow'))
+      keepingPlace(this.view, () => this.far.bringBack(this.far.nearWindow()));
     const growth = layoutKey.getState(this.view.state)!;
     if (this.waiting.length || growth.made + this.far.returned < slack) return;
     growth.made = this.far.returned = 0;
@@ -120,17 +164,24 @@ class LaterLayout {
   }
 
   private continueSoon(): void {
-    this.idle ||= requestIdleCallback(() => {
-      this.idle = 0;
-      // To change the page under an input method would end its work.
-      if (!this.view.composing) {
-        const blocks = this.waiting.splice(0, perSlice);
-        this.layOut(blocks);
-        const isTop = (block: Element) => block.parentNode === this.view.dom && block.matches(textBlocks);
-        if (this.isLong) this.far.putAway(blocks.filter(isTop));
-      }
-      if (this.waiting.length) this.continueSoon();
-    });
+    this.idle ||= requestIdleCallback(
+      () => {
+        this.idle = 0;
+        // To change the page under an input method would end its work.
+        if (!this.view.composing) {
+          const blocks = this.waiting.splice(0, perSlice);
+          keepingPlace(this.view, () => {
+            this.layOut(blocks);
+            if (this.areHeightsStale) this.far.bringBack(blocks);
+          });
+          const isTop = (block: Element) => block.parentNode === this.view.dom && block.matches(textBlocks);
+          if (this.isLong) this.far.putAway(blocks.filter(isTop));
+        }
+        if (this.waiting.length) this.continueSoon();
+        else if (!this.pause) this.areHeightsStale = false;
+      },
+      { timeout: longestWait },
+    );
   }
 
   private layOut(blocks: readonly Element[]): void {

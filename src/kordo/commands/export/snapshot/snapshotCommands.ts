@@ -7,6 +7,7 @@ import { HostNotifier } from '../../../base/host/hostNotifier';
 import { getLogger } from '../../../base/log/logging';
 import { setNavbarState, setNoteTitle } from '../../../base/store/actions';
 import { dispatchToStore } from '../../../base/store/editorStore';
+import { componentsCanBeDrawn } from '../../../base/views/LazyRoot';
 import { screenshotClass } from '../../handlers/view/layoutCommands';
 import { snapshots } from './snapshots.carried';
 
@@ -44,7 +45,7 @@ async function picturesAreThere(note: HTMLElement | null): Promise<void> {
 
 async function tellReady(left: Promise<void>): Promise<void> {
   const life = noteLives.current;
-  await left.catch(() => {});
+  await Promise.allSettled([left, componentsCanBeDrawn()]);
   await wait(300);
   const note = noteElement();
   await life.inTime(picturesAreThere(note));

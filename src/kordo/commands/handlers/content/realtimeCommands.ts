@@ -2,6 +2,7 @@ import type { EditorView } from 'prosemirror-view';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
 import { sharedDocuments } from '../../../base/editor/sharedDocuments';
+import { scrollToMovingPlace } from '../../../base/geometry/scrollToMovingPlace';
 import { editorStore } from '../../../base/store/editorStore';
 import { base64ToBytes, bytesToBase64 } from '../../../base/text/textCodecUtils';
 
@@ -30,9 +31,9 @@ export const rteVersionCommand: CommandModule<{ snapshot: string; prevSnapshot?:
 /** How far below the window's top a collaborator's caret comes. */
 const roomAbove = 200;
 
-function caretTop({ state, coordsAtPos }: EditorView, clientID: number): number {
-  const cursor = sharedDocuments.cursorOf?.(state, clientID);
-  return cursor ? coordsAtPos(Math.min(cursor.anchor, cursor.head)).top : 0;
+function caretTop(view: EditorView, clientID: number): number {
+  const cursor = sharedDocuments.cursorOf?.(view.state, clientID);
+  return cursor ? view.coordsAtPos(Math.min(cursor.anchor, cursor.head)).top : 0;
 }
 
 export const locateAwarenessCommand: CommandModule<{ clientID: number }> = {
@@ -40,8 +41,14 @@ export const locateAwarenessCommand: CommandModule<{ clientID: number }> = {
     const top = value && caretTop(view, value.clientID);
     if (!top) return false;
     if (!dispatch) return true;
-    const scrollTop = window.scrollY + top - roomAbove;
-    for (const element of [document.documentElement, document.body]) element.scrollTop = scrollTop;
+    scrollToMovingPlace(
+      view,
+      () => {
+        const now = caretTop(view, value.clientID);
+        return now ? window.scrollY + now - roomAbove : undefined;
+      },
+      'instant',
+    );
     return true;
   },
 };

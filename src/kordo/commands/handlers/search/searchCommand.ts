@@ -10,6 +10,7 @@ import { editorConfig } from '../../../base/config/editorConfig';
 import { platform } from '../../../base/config/platform';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
 import { isRangeMostlyVisible } from '../../../base/geometry/domGeometry';
+import { finishLayout } from '../../../base/geometry/pendingLayout';
 import { findMatches, textBlocksOf } from '../../../base/search/findMatches';
 import { showHighlightBar, updateHighlightPosition } from '../../../base/store/actions';
 import { dispatchToStore } from '../../../base/store/editorStore';
@@ -89,7 +90,9 @@ function report(view: EditorView, { runs }: NoteText, places: Iterable<Place>, r
 }
 
 export const searchCommand: CommandModule<SearchOptions> = {
-  queryCommandValue({ value: given, state, dispatch, view }): SearchResult {
+  queryCommandValue({ value: given, dispatch, view }): SearchResult {
+    if (given?.value) finishLayout();
+    const { state } = view;
     const options: SearchOptions = { limit: defaultLimit, ...editorConfig.getConfig()?.find, ...given };
     const { value, excludeMatches, noteSearchMatching } = options;
     const limit = limitOf(options.limit);

@@ -2,6 +2,7 @@ import type { CommandModule } from '../../../base/commands/commandModule';
 import { editorConfig } from '../../../base/config/editorConfig';
 import type { NoteMargin } from '../../../base/config/initConfig';
 import { storeNoteLayout } from '../../../base/geometry/noteLayout';
+import { finishLayout } from '../../../base/geometry/pendingLayout';
 import { getLogger } from '../../../base/log/logging';
 import {
   setEditorInfo,
@@ -62,6 +63,7 @@ export const screenshotModeCommand: CommandModule<{ start?: boolean }> = {
       const start = !!value?.start;
       const { classList } = document.body;
       if (classList.contains(screenshotClass) === start) return true;
+      if (start) finishLayout();
       const cover = bookCover();
       if (cover?.style.top) {
         const { note } = editorStore.getState().client.margin;

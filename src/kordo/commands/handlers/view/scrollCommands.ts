@@ -4,6 +4,7 @@ import { debounce } from '../../../../common/timing/debounce';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { platform } from '../../../base/config/platform';
 import { caretScrollTop, scrollCaretIntoView } from '../../../base/geometry/scrollHelpers';
+import { stopFollowingPlace } from '../../../base/geometry/scrollToMovingPlace';
 import { getLogger } from '../../../base/log/logging';
 import { expandMobileContainer } from '../../../base/store/actions';
 import { dispatchToStore } from '../../../base/store/editorStore';
@@ -28,6 +29,7 @@ export const scrollIntoViewCommand: CommandModule = {
 
 function scrollPage(top: (element: HTMLElement) => number): boolean {
   try {
+    stopFollowingPlace();
     for (const element of [document.documentElement, document.body]) element.scrollTop = top(element);
     return true;
   } catch (error) {

@@ -1,0 +1,228 @@
+/** What the user looks at stays in view, and what the page leads to is where it says. */
+import type { Page } from 'playwright';
+import { afterAll, describe, expect, test } from 'vitest';
+import { EditorPage, launch } from './editorPage.ts';
+import { sharedRooms } from './sharedRooms.ts';
+
+const table = `<table>${`<tr><td><div>${'many words '.repeat(3)}</div></td></tr>`.repeat(2)}</table>`;
+function blockOf(i: number): string {
+  const text = `line${i}. ${'Some words to fill it. '.repeat(i % 9)}`;
+  if (i % 100 === 50) return `<h2>line${i}.</h2>`;
+  if (i % 100 === 20) return table;
+  return i % 10 === 7 ? `<ul><li><div>${text}</div></li><li><div>item</div></li></ul>` : `<div>${text}</div>`;
+}
+const bodyOf = (blocks: number) => Array.from({ length: blocks }, (_, i) => blockOf(i)).join('');
+const noteOf = (blocks: number) => `<vq-note>${bodyOf(blocks)}</vq-note>`;
+
+const browser = await launch();
+afterAll(() => browser.close());
+
+const phone = { viewport: { width: 390, height: 800 }, hasTouch: true, isMobile: true };
+
+/** The page has done all that it put off: for some idle frames nothing has moved. */
+const atRest = (page: Page) =>
+  page.evaluate(async () => {
+    let last = '';
+    for (let still = 0; still < 30; ) {
+      await new Promise(requestAnimationFrame);
+      await new Promise(resolve => requestIdleCallback(resolve, { timeout: 100 }));
+      const now = `${scrollY} ${document.documentElement.scrollHeight}`;
+      still = now === last ? still + 1 : 0;
+      last = now;
+    }
+  });
+
+const topOf = (page: Page, text: string) =>
+  page.evaluate(
+    wanted =>
+      [...document.querySelectorAll('vq-note > *')]
+        .find(block => block.textContent!.includes(wanted))!
+        .getBoundingClientRect().top,
+    text,
+  );
+
+async function open(client: string, blocks: number, anchors = true) {
+  const editor = await EditorPage.open(browser, client, client === 'win' ? {} : phone);
+  // As in the web views that keep nothing in place by themselves.
+  if (!anchors) await editor.page.addStyleTag({ content: '* { overflow-anchor: none }' });
+  await editor.initialize();
+  await editor.setup(noteOf(blocks), { editable: true });
+  await atRest(editor.page);
+  return editor;
+}
+
+async function scrollTo(page: Page, text: string, top: number) {
+  await page.evaluate(by => scrollBy(0, by), (await topOf(page, text)) - top);
+  await atRest(page);
+}
+
+test.each([
+  ['win', 2400, true, 520, 800],
+  ['win', 400, false, 520, 800],
+  ['android', 2400, true, 800, 390],
+  ['ios', 400, false, 800, 390],
+])(
+  '%s, %i blocks: the line at the top stays there in another window',
+  async (client, blocks, anchors, width, height) => {
+    const editor = await open(client, blocks, anchors);
+    const { page } = editor;
+    const line = `line${blocks - 115}.`;
+    const top = client === 'win' ? 48 : 0;
+    const stays = async () => {
+      await atRest(page);
+      expect(Math.abs((await topOf(page, line)) - top)).toBeLessThan(6);
+    };
+    await scrollTo(page, line, top);
+    const before = page.viewportSize()!;
+    await page.setViewportSize({ width, height });
+    await stays();
+
+    // Far blocks have their new heights too.
+    const pageHeight = () => page.evaluate(() => document.documentElement.scrollHeight);
+    const kept = await pageHeight();
+    await page.evaluate(() => document.body.classList.add('screen-shot-mode'));
+    expect(Math.abs((await pageHeight()) - kept)).toBeLessThan(10);
+    await page.evaluate(() => document.body.classList.remove('screen-shot-mode'));
+
+    await page.setViewportSize(before);
+    await stays();
+    await editor.call('execCommand', 'zoomscale', '1.5');
+    await stays();
+    await page.close();
+  },
+);
+
+test('the caret is still seen when the phone is turned', async () => {
+  const { page } = await open('android', 300);
+  await scrollTo(page, 'line205.', 700);
+  await page.touchscreen.tap(100, 710);
+  await atRest(page);
+  await page.setViewportSize({ width: 800, height: 300 });
+  await atRest(page);
+  const caret = await page.evaluate(() => getSelection()!.getRangeAt(0).getBoundingClientRect().bottom);
+  expect(caret).toBeGreaterThan(0);
+  expect(caret).toBeLessThanOrEqual(300);
+  await page.close();
+});
+
+test('a table is as high before it is seen as after', async () => {
+  const { page } = await open('win', 300);
+  const last = page.locator('vq-table').last();
+  const { height } = (await last.boundingBox())!;
+  await last.scrollIntoViewIfNeeded();
+  await atRest(page);
+  expect((await last.boundingBox())!.height).toBeCloseTo(height, 0);
+  await page.close();
+});
+
+test.each([
+  ['win', 140],
+  ['android', 400],
+])('%s: the outline leads to a far heading, though blocks grow on the way', async (client, offset) => {
+  const editor = await open(client, 2400, false);
+  const { page } = editor;
+  await editor.call('execCommand', 'tablecontent', true);
+  const entry = page.locator('aside nav, .outline-drawer').getByText('line2150.');
+  await entry.scrollIntoViewIfNeeded();
+  await atRest(page);
+  await page.evaluate(() => {
+    const grow = () => document.querySelector('vq-table')!.setAttribute('style', 'height: 2000px');
+    addEventListener('scroll', grow, { once: true });
+  });
+  await entry.click();
+  await atRest(page);
+  const top = await topOf(page, 'line2150.');
+  expect(top).toBeGreaterThan(offset - 120);
+  expect(top).toBeLessThan(offset);
+  await page.close();
+});
+
+test.each([
+  ['win', 30],
+  ['win', 2400],
+  ['android', 2400],
+])(
+  '%s, %i blocks: a search in one go with the start tells where the word will stay',
+  async (client, blocks) => {
+    const editor = await EditorPage.open(browser, client, client === 'win' ? {} : phone);
+    const query = { value: `line${blocks - 5}.` };
+    const note = {
+      guid: 'n1',
+      title: 'A title of several lines. '.repeat(5),
+      vqml: noteOf(blocks),
+      editable: true,
+    };
+    const early = await editor.page.evaluate<string>(`
+    VQ.initializeKordo({ rte: { locale: 'en' }, env: { client: '${client}' }, user: { userID: '1' } });
+    VQ.setup(${JSON.stringify(note)});
+    VQ.queryCommandValue('search', ${JSON.stringify(query)})`);
+    await editor.page.locator('vq-noteheader textarea').waitFor();
+    await atRest(editor.page);
+    const [first, later] = [early, await editor.call('queryCommandValue', 'search', query)].map(
+      answer => JSON.parse(answer).items[0][0],
+    );
+    expect(Math.abs(first.top - later.top)).toBeLessThan(3);
+    expect(first.left).toBeCloseTo(later.left, 0);
+    await editor.page.close();
+  },
+);
+
+test('a snapshot begun with the start is ready only when the title row and the cards are drawn', async () => {
+  const editor = await EditorPage.open(browser, 'win');
+  const { page } = editor;
+  await page.clock.install();
+  // The pieces that are fetched later are slow to come.
+  const held = await page.evaluateHandle(() => {
+    const scripts: Node[] = [];
+    document.head.appendChild = node => {
+      if (node instanceof HTMLScriptElement && node.src) scripts.push(node);
+      else document.head.append(node);
+      return node;
+    };
+    return scripts;
+  });
+  await editor.initialize();
+  await editor.setup(noteOf(3));
+  await editor.call('execCommand', 'snapshotStart', { title: 'Shared' });
+  await page.clock.runFor(1000);
+  expect(await editor.notifications('snapshotReady')).toEqual([]);
+  await held.evaluate(scripts => {
+    Reflect.deleteProperty(document.head, 'appendChild');
+    document.head.append(...scripts);
+  });
+  await expect.poll(() => editor.notifications('snapshotReady')).toMatchObject([{ success: true }]);
+  expect(await page.locator('vq-noteheader').textContent()).toContain('Shared');
+  await page.close();
+});
+
+describe('in a shared note', () => {
+  const { share } = sharedRooms();
+
+  test('the host leads to a collaborator’s caret in a far block, and it is seen there', async () => {
+    const { pages } = await share(bodyOf(2100), 'web', 'android');
+    const [reader, writer] = pages;
+    await expect.poll(() => writer.page.locator('vq-note > *').count()).toBeGreaterThan(2000);
+    await atRest(writer.page);
+    await scrollTo(writer.page, 'line1505.', 300);
+    await writer.page.getByText('line1505.').click();
+    await writer.page.keyboard.insertText('more words '.repeat(30));
+    const clientID = await writer.page.evaluate(
+      'VQ.getStoreState().noteInformation.realtime.noteDoc.clientID',
+    );
+    await expect.poll(() => reader.content()).toContain('more words');
+    await atRest(reader.page);
+    await reader.call('execCommand', 'locateawarenesspos', { clientID });
+    await atRest(reader.page);
+    const label = reader.page.getByText('Writer 2');
+    expect(Math.abs((await label.boundingBox())!.y - 200)).toBeLessThan(50);
+
+    await reader.page.setViewportSize({ width: 600, height: 800 });
+    await atRest(reader.page);
+    const offLine = async () => {
+      const line = (await reader.page.getByText('more words').boundingBox())!;
+      const { y } = (await label.boundingBox())!;
+      return Math.max(line.y - 30 - y, y - line.y - line.height);
+    };
+    await expect.poll(offLine).toBeLessThan(0);
+  });
+});
