@@ -65,7 +65,10 @@ export function wrapBlocks({ tr, schema }: EditorState, options: WrapOptions): T
   if ($to.nodeAfter) content.push(p.create(trailingAttrs));
   else to = Math.min(to + 1, doc.content.size);
   const open = isClosed ? 0 : 1;
-  tr.replaceRange(from, to, new Slice(Fragment.fromArray(content), open, open));
+  // A heading that begins there would stay behind empty, and keep the box from being made.
+  const takesHeading = !isClosed && $from.parent.type.name === 'h' && !$from.nodeBefore;
+  const slice = new Slice(Fragment.fromArray(content), takesHeading ? 0 : open, open);
+  tr.replaceRange(takesHeading ? from - 1 : from, to, slice);
 
   let found: number | undefined;
   const [inserted] = changedRanges(tr);

@@ -42,6 +42,15 @@ test.each([
   undo(view.state, view.dispatch.bind(view));
 });
 
+test.each([
+  ['|ab|', 'blockquote(p(ab)) p(end)'],
+  ['|a|b', 'blockquote(p(a)) p(b) p(end)'],
+])('a quote of the heading "%s" leaves no empty heading behind', (text, expected) => {
+  const view = openEditor(make('h', text), p('end'));
+  run(view, quoteBox.command, 'blockquote');
+  expect(shape(view)).toBe(expected);
+});
+
 test('a quote keeps line heights, links and chips, not the other formats', () => {
   const height: [string, object] = ['abbr', { lang: 'lineHeight', style: 'line-height: 2;' }];
   const chip = make('date', [], { timestamp: 1 });
