@@ -112,6 +112,31 @@ test.each(kinds)('%s: columns and rows are dragged by their handles', async (tag
   await page.close();
 });
 
+test.each(kinds)('%s: it is dragged by its corner, and never over another table', async (tag, style) => {
+  const editor = await open(style);
+  const { page } = editor;
+  const other = vqml(style)
+    .match(/<table.*table>/)![0]
+    .replace(/<p>\w</g, '<p>x<');
+  await editor.setup(vqml(style).replace('</vq-note>', `${other}</vq-note>`), {
+    guid: 'two',
+    editable: true,
+  });
+  const dragTo = async (target: Locator, below = 0) => {
+    await cell(page, 'a').hover();
+    const corner = page.locator(tag, { has: cell(page, 'a') }).getByRole('button', { name: 'Edit table' });
+    const { x, y } = await centre(target);
+    await drag(page, await centre(corner), { x, y: y + below });
+  };
+  await dragTo(cell(page, 'x').first());
+  expect(await cells(page)).toBe('a b c / d e f / x x x / x x x');
+  await dragTo(page.getByText('After'), 3);
+  await expect
+    .poll(async () => (await editor.content()).replace(/<[^>]*>/g, ''))
+    .toMatch(/^BeforeAfter(ABC)?abc/);
+  await page.close();
+});
+
 test.each(kinds)('%s: a border makes its column wider, and the note is saved so', async (_tag, style) => {
   const editor = await open(style);
   const { page } = editor;

@@ -1,6 +1,7 @@
-import type { ResolvedPos } from 'prosemirror-model';
+import type { Node as NoteNode, ResolvedPos } from 'prosemirror-model';
 import { Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { CellSelection, inSameTable } from 'prosemirror-tables';
+import type { Mappable } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
 import { unobserved } from '../../base/editor/frameworkInternals';
 import { findAnyCell, type TableInfo } from '../../base/tables/tableFinders';
@@ -73,6 +74,17 @@ export function armCellSelectionDrag(view: EditorView, { target, shiftKey }: Mou
   return true;
 }
 
+/** An end of it lies beside a table, in no line. A plain selection of text would shrink to a caret at any change. */
+class SelectionOverTable extends TextSelection {
+  override map(doc: NoteNode, mapping: Mappable): Selection {
+    const [anchor, head] = [this.anchor, this.head].map(pos =>
+      mapping.mapResult(pos, pos === this.from ? 1 : -1),
+    );
+    if (anchor.deleted || head.deleted) return super.map(doc, mapping);
+    return new SelectionOverTable(doc.resolve(anchor.pos), doc.resolve(head.pos));
+  }
+}
+
 /** A selection with one end in a table takes the whole table in. */
 export function coverTables(
   tr: Transaction,
@@ -85,5 +97,5 @@ export function coverTables(
   const from = first ? first.pos : selection.from;
   const to = last ? last.pos + last.node.nodeSize : selection.to;
   const [anchor, head] = selection.anchor <= selection.head ? [from, to] : [to, from];
-  return tr.setSelection(new TextSelection(tr.doc.resolve(anchor), tr.doc.resolve(head)));
+  return tr.setSelection(new SelectionOverTable(tr.doc.resolve(anchor), tr.doc.resolve(head)));
 }

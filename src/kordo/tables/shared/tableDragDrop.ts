@@ -182,6 +182,8 @@ export const dropHandlerOf =
     if (!$drop) return false;
     const batch = new VirtualView(view, { drop: $drop });
     const over = tableAt($drop, kind);
+    // A whole table would overwrite the cells that it lands on.
+    if (over && tableDrag === 'table') return true;
     const isSameTable = over?.pos === source.pos;
     const grid = sliceToCellGrid(slice);
     const adapt = tableDrag === 'row' ? carryCell : fitCell;
