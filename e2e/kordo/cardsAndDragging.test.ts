@@ -1,6 +1,7 @@
-import type { Browser } from 'playwright';
+import type { Browser, Locator } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { EditorPage, launch } from './editorPage.ts';
+import { codeBlock } from './kordoBlocks.ts';
 
 let browser: Browser;
 
@@ -132,4 +133,27 @@ test('a formula is written in its dialog and saved in its stored form', async ()
   await page.locator('vq-mathblock .katex-display').waitFor();
   const latex = Buffer.from('x^2 + \\pi ').toString('base64').replaceAll('+', '_');
   expect(await editor.content()).toContain(`--vq-latex:${latex}`);
+});
+
+test("text is dragged from a cell into code, and out of code without the code's colours", async () => {
+  const editor = await open(
+    `<vq-note><p>line</p><table><tr><td><p>word</p></td></tr></table>${codeBlock('code')}</vq-note>`,
+  );
+  const { page } = editor;
+  const dragWord = async (from: Locator, to: Locator) => {
+    await from.click({ position: { x: 80, y: 8 } });
+    await page.keyboard.press('Shift+Home');
+    const { x, y } = (await from.boundingBox())!;
+    await page.mouse.move(x + 22, y + 10);
+    await page.mouse.down();
+    await page.mouse.move(x + 30, y + 10, { steps: 4 });
+    const end = (await to.boundingBox())!;
+    await page.mouse.move(end.x + 300, end.y + 10, { steps: 6 });
+    await page.mouse.up();
+  };
+  const code = page.locator('.cm-line').first();
+  await dragWord(code, page.getByText('line', { exact: true }));
+  await expect.poll(() => editor.content()).toContain('>linecode<');
+  await dragWord(page.locator('td .p-content'), code);
+  await expect.poll(() => editor.content()).toContain('>codeword');
 });

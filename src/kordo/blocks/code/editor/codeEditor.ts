@@ -36,6 +36,11 @@ export function openCodeEditor(
   const loaders = { ...languageLoaders, ...legacyLanguageLoaders };
   const domEventHandlers: CodeEditorSettings['domEventHandlers'] = {
     ...settings.domEventHandlers,
+    dragstart({ dataTransfer }) {
+      // The web view's own markup would bring the code's colours along.
+      dataTransfer?.clearData('text/html');
+      return false;
+    },
     dragenter: () => onDragEnter(view),
     drop: (event, code) => onDrop(view, code, event, getPos()),
   };

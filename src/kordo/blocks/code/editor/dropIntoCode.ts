@@ -1,5 +1,5 @@
 import type { EditorView as CodeView } from '@codemirror/view';
-import type { Slice } from 'prosemirror-model';
+import type { Fragment, Slice } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
 import { FoldState } from '../../../base/blocks/foldedBlocks';
 import { blockText } from '../../../base/document/docUtils';
@@ -12,8 +12,16 @@ function isFoldedHeading({ openStart, openEnd, content }: Slice): boolean {
   return !openStart && !openEnd && only?.type.name === 'h' && only.attrs.opened === FoldState.Close;
 }
 
+/** What is dragged, without the cell or whatever else it was selected in. */
+function draggedContent({ content, openStart, openEnd }: Slice): Fragment {
+  let inner = content;
+  for (let open = Math.min(openStart, openEnd); open > 1 && inner.childCount === 1; open--)
+    inner = inner.child(0).content;
+  return inner;
+}
+
 /** Only writing becomes code: a picture, a file or a table would be lost. */
-function isWriting({ content }: Slice): boolean {
+function isWriting(content: Fragment): boolean {
   let isText = content.size > 0;
   content.descendants(node => {
     isText &&= node.isText || node.isTextblock || hasRole(node, 'list', 'item', 'box');
@@ -22,7 +30,7 @@ function isWriting({ content }: Slice): boolean {
   return isText;
 }
 
-const isWelcome = (slice: Slice) => !isFoldedHeading(slice) && isWriting(slice);
+const isWelcome = (slice: Slice) => !isFoldedHeading(slice) && isWriting(draggedContent(slice));
 
 function setDragState(
   view: EditorView,
@@ -43,12 +51,14 @@ export function handleDrop(
   view: EditorView,
   code: CodeView,
   event: DragEvent,
-  { content }: Slice,
+  slice: Slice,
   pos: number,
 ): void {
   const at = code.posAtCoords({ x: event.clientX, y: event.clientY });
   if (at === null) return;
-  const text = content.content.map(node => node.text ?? blockText(node)).join('\n');
+  const text = draggedContent(slice)
+    .content.map(node => node.text ?? blockText(node))
+    .join('\n');
   const { tr, schema, selection } = view.state;
   const place = pos + 1 + at;
   if (!text || (place > selection.from && place < selection.to)) return;
