@@ -41,6 +41,8 @@ test.each<[string, string, Node[], string]>([
 });
 
 it('changes its colour by the menu that comes with the pointer', async () => {
+  // The first hover fetches these, which on a busy machine can outlast the wait for the button.
+  await Promise.all([import('react-dom/client'), import('./CalloutHoverMenu')]);
   const view = open(p('a'), callout('b'));
   const box = view.dom.querySelector('.calloutBox')!;
   expect(box.classList).toContain(color);
