@@ -203,6 +203,8 @@ test('every page shows its sample without the newer functions and without local 
 function needsNewer(declaration: Declaration): boolean {
   const { prop, value, parent } = declaration;
   if (prop === 'content-visibility' && value === 'auto') return true;
+  // Where the parent has no border, older browsers hand down a width of nothing.
+  if (/^border.*-width$/.test(prop) && value === 'inherit') return true;
   if (/^(?:translate|rotate|scale)$/.test(prop)) return true;
   if (!/color-mix|oklch|light-dark|\d(?:[dsl]vh|lh|cq[whib])\b|subgrid/.test(value)) return false;
   // A value with a variable is read too late for an older one to take its place.

@@ -298,6 +298,7 @@ export abstract class TableFrame implements NodeView {
     const hasCaret = options.headCell > -1 || options.activedRows.size > 0;
     this.container.style.contentVisibility = hasCaret ? 'visible' : '';
     table.style.borderWidth = outline.style.borderWidth = node.attrs.borderWidth ?? '';
+    table.style.setProperty('--table-line-width', table.style.borderWidth);
     table.style.backgroundColor = node.attrs.backgroundColor ?? '';
     table.style.width = `${options.totalWidth}px`;
     dom.style.maxWidth = options.availableWidth ? `${options.availableWidth}px` : '';
