@@ -178,7 +178,11 @@ class LaterLayout {
           if (this.isLong) this.far.putAway(blocks.filter(isTop));
         }
         if (this.waiting.length) this.continueSoon();
-        else if (!this.pause) this.areHeightsStale = false;
+        else {
+          if (!this.pause) this.areHeightsStale = false;
+          // A selection may have let go of some that were passed over.
+          this.followWindow();
+        }
       },
       { timeout: longestWait },
     );
