@@ -70,3 +70,62 @@ test.each(['win', 'android'])('no check box, date or block holds the arrow keys 
     expect((await editor.content()).replace(/<[^>]*>/g, '').trim(), `${index}: ${keys}`).toMatch(text);
   }
 });
+
+const one = '<div>one</div>';
+const picture = '<img src="data:,"/>';
+const quote = '<div style="--vq-blockquote:true;"><div>said</div></div>';
+
+/** The note; the keys, from the end of "one"; the note after an X, with a slash for a line's end. */
+const edges: [note: string, keys: string, after: string][] = [
+  [one + picture, 'Shift+ArrowDown', 'oneX/'],
+  [`${one}<hr/>${picture}`, 'Shift+ArrowRight Enter', 'one/X/'],
+  [one + picture, 'Shift+ArrowRight Shift+ArrowLeft', 'oneX/<img>'],
+  [picture + one, 'Shift+Control+Home Space', ' X/'],
+  [one + code, 'Shift+ArrowDown', 'oneX/'],
+  [one + code, 'Control+End', 'one/code\nX/'],
+  [one + picture + code + one, 'Shift+ArrowRight', 'oneXone/'],
+  [one + code, 'ArrowRight Control+ArrowLeft', 'oneX/code\n/'],
+  [`${one}${table}${table}<div>two</div>`, 'Shift+ArrowRight Shift+ArrowRight Shift+ArrowRight', 'oneXtwo/'],
+  [`<hr/>${one}`, 'PageUp', '<hr>Xone/'],
+  [one + table, 'PageDown', 'one/cellX/'],
+  [picture + one, 'Home Control+Backspace ArrowRight', '<img>Xone/'],
+  [`${one}<hr/><div>two</div>`, 'ArrowRight Shift+End Shift+ArrowDown', 'one/Xtwo/'],
+  [one + quote, 'Control+Delete', 'oneXsaid/'],
+];
+
+test('no key is lost at the blocks that begin or end a note, and none deletes a block unseen', async () => {
+  const editor = await EditorPage.open(browser, 'win');
+  await editor.initialize();
+  for (const [index, [note, keys, after]] of edges.entries()) {
+    await editor.setup(`<vq-note>${note}</vq-note>`, { guid: `edge${index}`, editable: true });
+    if (note.includes(code)) await editor.page.locator('.cm-content').waitFor();
+    await editor.page.locator('vq-note .p', { hasText: 'one' }).first().click();
+    for (const key of ['End', ...keys.split(' '), 'X']) {
+      await editor.page.keyboard.press(key);
+      await editor.page.evaluate(() => new Promise(done => requestAnimationFrame(() => setTimeout(done))));
+    }
+    const saved = (await editor.content())
+      .replaceAll('</div>', '/')
+      .replace(/<(\/?[\w?!-]+)[^>]*>/g, (_, tag) => (tag === 'img' || tag === 'hr' ? `<${tag}>` : ''));
+    expect.soft(saved.replaceAll('&nbsp;', ' ').replace(/^\n+/, ''), `${index}: ${keys}`).toBe(after);
+  }
+});
+
+test('a code block of empty lines is there again when the note is opened', async () => {
+  const editor = await EditorPage.open(browser, 'win');
+  await editor.initialize();
+  await editor.setup(`<vq-note>${one}<div style="--vq-codeblock:true;">\n\n</div></vq-note>`);
+  expect(await editor.content()).toMatch(/codeblock[^>]*>\n\n</);
+});
+
+test('no key leads out of the code of a read-only note into a new line', async () => {
+  const editor = await EditorPage.open(browser, 'win');
+  await editor.initialize();
+  await editor.setup(`<vq-note>${one}${code}</vq-note>`, { editable: false });
+  const saved = await editor.content();
+  for (const key of ['Control+Enter', 'ArrowDown', 'Control+ArrowRight']) {
+    await editor.page.locator('.cm-content').focus();
+    for (const pressed of ['Control+End', key]) await editor.page.keyboard.press(pressed);
+    expect(await editor.content(), key).toBe(saved);
+  }
+});

@@ -8,7 +8,8 @@ import { noteLives } from './noteLives';
 export const noteHeader: { mount?: (isShown?: boolean) => void; element?: HTMLElement } = {};
 
 /** The title's text area; it may stand in the page that frames this one. */
-const titleField = (): HTMLTextAreaElement | null => noteHeader.element?.querySelector('textarea') ?? null;
+export const titleField = (): HTMLTextAreaElement | null =>
+  noteHeader.element?.querySelector('textarea') ?? null;
 
 export function focusedTitleField(): HTMLTextAreaElement | null {
   const field = titleField();

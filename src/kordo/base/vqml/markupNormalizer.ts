@@ -109,9 +109,10 @@ function removeEmptyNodes(node: Node): Node {
     if (child.isText) return child.text === '\ufffc' || child.text === '\u200b' ? [] : child;
     const { name } = child.type;
     if (!child.childCount && (name === 'b' || (name === 'div' && !child.attrs.style))) return [];
+    if (isCode(child)) return child;
     if (!isInline(child) && isLayoutSpace(child))
       return /^(?:li|t[dhr]|table|tbody)$/.test(name) ? child.copy(Fragment.empty) : [];
-    return isCode(child) ? child : removeEmptyNodes(child);
+    return removeEmptyNodes(child);
   });
 }
 

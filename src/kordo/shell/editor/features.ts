@@ -56,7 +56,7 @@ export const features: readonly EditorFeature[] = [
   clipboardFeature,
   toolsFeature, // map: the arrows and Enter while the insert menu is open
   pluginsFeature, // listener: Ctrl or Cmd with B, I, Y and Z, which are the host's
-  patternsFeature, // map: Space, Tab and Enter after a typed pattern; Backspace takes it back
+  patternsFeature, // map: word deletion at a line's edge; Space, Tab, Enter and Backspace after a typed pattern
   markerFeature, // map: Enter, Backspace, Delete, left and right in a smart marker
   textFeature, // map: Enter, Backspace and Delete at quotes, check boxes, headings and section breaks
   calloutFeature, // map: the same keys in a callout

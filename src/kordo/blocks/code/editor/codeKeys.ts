@@ -28,6 +28,8 @@ export function codeKeys(
     { key: 'ArrowLeft', run: leave('char', -1) },
     { key: 'ArrowDown', run: leave('line', 1) },
     { key: 'ArrowRight', run: leave('char', 1) },
+    { key: 'Mod-ArrowLeft', mac: 'Alt-ArrowLeft', run: leave('char', -1) },
+    { key: 'Mod-ArrowRight', mac: 'Alt-ArrowRight', run: leave('char', 1) },
     { key: 'Mod-z', run: handled('undo'), shift: handled('redo') },
     { key: 'Mod-y', run: handled('redo') },
     // The block stays, whatever is before it.
@@ -47,6 +49,7 @@ export function codeKeys(
     {
       key: 'Ctrl-Enter',
       run() {
+        if (!view.editable) return false;
         exitCode(view.state, view.dispatch);
         view.focus();
         return true;

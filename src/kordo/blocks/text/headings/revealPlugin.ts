@@ -47,9 +47,7 @@ export const revealPlugin = () =>
     props: {
       handleKeyDown: keydownHandler({
         Backspace: revealBeside(-1),
-        'Mod-Backspace': revealBeside(-1),
         Delete: revealBeside(1),
-        'Mod-Delete': revealBeside(1),
       }),
     },
   });

@@ -1,6 +1,7 @@
 import {
   chainCommands,
   createParagraphNear,
+  deleteSelection,
   liftEmptyBlock,
   newlineInCode,
   splitBlock,
@@ -32,7 +33,13 @@ const lineAfterBlock: Command = (state, dispatch) => {
   }
 };
 
-const newBlock = chainCommands(newlineInCodeBlock, lineAfterBlock, liftEmptyBlock, splitBlock);
+const newBlock = chainCommands(
+  newlineInCodeBlock,
+  lineAfterBlock,
+  liftEmptyBlock,
+  splitBlock,
+  deleteSelection,
+);
 
 /** A paragraph that Enter leads to is aligned like the one it came from. */
 const enter: Command = (state, dispatch, view) => {

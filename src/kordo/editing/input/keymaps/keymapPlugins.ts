@@ -12,6 +12,7 @@ import { type Command, type Plugin, Selection } from 'prosemirror-state';
 import { baseEditKeymap } from './baseEditKeymap';
 import { codeBlockArrowKeymap } from './codeBlockArrowKeymap';
 import { escapeKeymap } from './escapeKeymap';
+import { farMoveKeymap } from './farMoveKeymap';
 import { lineEdgeKeymap } from './lineEdgeKeymap';
 import { listKeymap } from './listKeymap';
 import { nodeSelectionKeymap } from './nodeSelectionKeymap';
@@ -20,6 +21,7 @@ import { caretIn } from './places';
 import { ruleTypingPlugin } from './ruleTypingPlugin';
 import { softKeyboardPlugin } from './softKeyboardPlugin';
 import { smartTableKeymap, tableCellKeymap } from './tableKeymaps';
+import { typeOverBlocksPlugin } from './typeOverBlocksPlugin';
 
 /** Code never becomes text by the way. */
 const joinNextLine: Command = (state, dispatch) => {
@@ -33,13 +35,14 @@ const deleteForward = chainCommands(deleteSelection, joinNextLine, joinForward, 
 /** What is left for the framework. Its Enter takes a paragraph for code. */
 const frameworkKeymap = () => {
   const { Enter, ...rest } = baseKeymap;
-  return { ...rest, Delete: deleteForward, 'Mod-Delete': deleteForward, 'Shift-Enter': splitBlock };
+  return { ...rest, Delete: deleteForward, 'Shift-Enter': splitBlock };
 };
 
 /** The keys of the note, from the special to the general: the first map that handles a key has it. */
 export const keymapPlugins = (): Plugin[] => [
   softKeyboardPlugin(),
   ruleTypingPlugin(),
+  typeOverBlocksPlugin(),
   ...[
     escapeKeymap(),
     nodeSelectionKeymap(),
@@ -48,6 +51,7 @@ export const keymapPlugins = (): Plugin[] => [
     tableCellKeymap(),
     codeBlockArrowKeymap(),
     lineEdgeKeymap,
+    farMoveKeymap,
     paragraphKeymap(),
     baseEditKeymap(),
     frameworkKeymap(),

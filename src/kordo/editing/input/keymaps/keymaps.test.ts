@@ -44,6 +44,24 @@ test.each<[string, string, Node[], string]>([
     [block('table', row('a|'))],
     'table(tr(td(p(a))) tr(td(p(|))))',
   ],
+  [
+    'the caret stays in the cell whose card goes',
+    '{Shift>}{Tab}{/Shift}{Backspace}',
+    [p('a'), block('table', block('tr', block('td', block('bookmark')), block('td', p('|b'))))],
+    'p(a) table(tr(td(p(|)) td(p(b))))',
+  ],
+  [
+    'a line follows a card that ends the note',
+    '{ArrowDown}{ArrowDown}',
+    [p('a|'), block('bookmark')],
+    'p(a) bookmark p(|)',
+  ],
+  [
+    'a selected date stays in one line',
+    '{ArrowLeft}{Shift>}{Enter}{/Shift}{ArrowRight}',
+    [p('a', block('date'), '|b')],
+    'p(a) p(date|b)',
+  ],
   ['the line is selected first', '{Control>}a{/Control}', [p('a|b'), p('c')], 'p(|ab|) p(c)'],
   [
     'a card is selected before it goes',

@@ -1,60 +1,52 @@
-import type { Node, ResolvedPos } from 'prosemirror-model';
+import type { ResolvedPos } from 'prosemirror-model';
 import { type Command, Selection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { hasRole } from '../../../base/schema/nodeRoles';
+import {
+  edgeBehindBlock,
+  elementAt,
+  isApple,
+  lineFrom,
+  nodeAt,
+  outside,
+  type Side,
+  select,
+} from './caretSteps';
 import { isAtEnd, isAtStart } from './places';
 
-type Side = -1 | 1;
-
-function elementAt(view: EditorView, pos: number): Element {
-  const { node } = view.domAtPos(pos);
-  return node instanceof Element ? node : node.parentElement!;
+/** A block without text is the framework's to select. */
+function toNextLine(view: EditorView, side: Side): boolean {
+  const head = lineFrom(view, outside(view.state.selection.$head, side), side, false);
+  return head !== null && select(view, head, head);
 }
 
-/** Not in a folded section, nor in code, which has an editor of its own. */
-const takesCaret = (view: EditorView, { $head }: Selection) =>
-  $head.parent.type.spec.role === 'line' && elementAt(view, $head.pos).getClientRects().length > 0;
+/** Takes in all up to the next line, or to the note's edge; or gives it back. */
+function extend(view: EditorView, side: Side): boolean {
+  const { doc, selection } = view.state;
+  const { $head, anchor } = selection;
+  let $from = $head.parent.inlineContent ? outside($head, side) : $head;
+  const block = nodeAt($from, side);
+  // A selection that ends in a table would take it in again.
+  if (block && hasRole(block, 'table') && Math.sign(anchor - $head.pos) === side)
+    $from = doc.resolve($from.pos + side * block.nodeSize);
+  const head = lineFrom(view, $from, side, true) ?? edgeBehindBlock(view, side);
+  // Beside a block the web view would put the selection's end anywhere.
+  return head === null ? !$head.parent.inlineContent : select(view, anchor, head);
+}
 
-const outside = ($head: ResolvedPos, side: Side) =>
-  $head.doc.resolve(side < 0 ? $head.before() : $head.after());
-
-const nodeAt = ($pos: ResolvedPos, side: Side): Node | null => (side < 0 ? $pos.nodeBefore : $pos.nodeAfter);
-
-/** To the near end of the next line on that side. */
-const toNextLine =
-  (side: Side, extendsSelection: boolean): Command =>
-  ({ selection, doc, tr }, dispatch, view) => {
-    if (!view) return false;
-    let next: Selection | null = new TextSelection(selection.$head);
-    do {
-      next = Selection.findFrom(outside(next.$head, side), side, extendsSelection);
-      // A block without text is the framework's to select.
-      if (!(next instanceof TextSelection)) return false;
-    } while (!takesCaret(view, next));
-    const anchor = extendsSelection ? selection.anchor : next.head;
-    dispatch?.(tr.setSelection(TextSelection.create(doc, anchor, next.head)).scrollIntoView());
-    return true;
-  };
-
-/** A selection that has taken in a table ends beside it, in no line. */
-const backOverTable =
-  (side: Side): Command =>
-  ({ selection: { $head, anchor }, doc, tr }, dispatch) => {
-    const table = nodeAt($head, side);
-    if (!table || !hasRole(table, 'table') || Math.sign(anchor - $head.pos) !== side) return false;
-    const next = Selection.findFrom(doc.resolve($head.pos + side * table.nodeSize), side, true);
-    if (next) dispatch?.(tr.setSelection(TextSelection.create(doc, anchor, next.head)).scrollIntoView());
-    return !!next;
-  };
+/** Whether the next text on that side is code, or only blocks without a line are left there. */
+function hasNoLineNext(view: EditorView, $head: ResolvedPos, side: Side): boolean {
+  const next = Selection.findFrom(outside($head, side), side, true);
+  return next ? hasRole(next.$head.parent, 'code') : edgeBehindBlock(view, side) !== null;
+}
 
 /** The web view finds no way out past a check box or a date, and extends no selection over a block of ours. */
-function isBarred($head: ResolvedPos, side: Side, extendsSelection: boolean): boolean {
+function isBarred(view: EditorView, $head: ResolvedPos, side: Side, extendsSelection: boolean): boolean {
   const last = side < 0 ? $head.nodeAfter : $head.nodeBefore;
   if (last && !last.isText) return true;
   if (!extendsSelection) return false;
-  const next = Selection.findFrom(outside($head, side), side);
-  const block = nodeAt(outside($head, side), side);
-  return (!!block && hasRole(block, 'rule', 'table')) || (!!next && hasRole(next.$head.parent, 'code'));
+  if (hasNoLineNext(view, $head, side)) return true;
+  return hasRole(nodeAt(outside($head, side), side), 'rule', 'table');
 }
 
 /**
@@ -63,30 +55,29 @@ function isBarred($head: ResolvedPos, side: Side, extendsSelection: boolean): bo
  */
 const stepOut =
   (arrow: 'left' | 'right', { extendsSelection = false, byWord = false } = {}): Command =>
-  (state, dispatch, view) => {
-    const { selection } = state;
+  ({ selection }, _dispatch, view) => {
     const { $head, empty } = selection;
     if (!view || !(selection instanceof TextSelection) || !(empty || extendsSelection)) return false;
     const isLine = hasRole($head.parent, 'line');
     if ($head.parent.isTextblock && !(isLine && (isAtStart($head) || isAtEnd($head)))) return false;
     const isLeftToRight = getComputedStyle(elementAt(view, $head.pos)).direction === 'ltr';
     const side = isLeftToRight === (arrow === 'left') ? -1 : 1;
-    if (!isLine) return extendsSelection && backOverTable(side)(state, dispatch);
+    if (!isLine) return extendsSelection && extend(view, side);
     if (!(side < 0 ? isAtStart : isAtEnd)($head)) return false;
-    const isStuck = (side < 0 && !byWord) || isBarred($head, side, extendsSelection);
-    return isStuck && toNextLine(side, extendsSelection)(state, dispatch, view);
+    const isStuck =
+      (side < 0 && (!byWord || isAtEnd($head))) || isBarred(view, $head, side, extendsSelection);
+    return isStuck && (extendsSelection ? extend : toNextLine)(view, side);
   };
 
 /** A selection takes in code as a whole: the code's own editor has no place for one of its ends. */
-const extendOverCode =
+const extendByRow =
   (side: Side): Command =>
-  (state, dispatch, view) => {
-    const { selection } = state;
+  ({ selection }, _dispatch, view) => {
     const { $head } = selection;
-    if (!(selection instanceof TextSelection) || !hasRole($head.parent, 'line')) return false;
-    const next = Selection.findFrom(outside($head, side), side);
-    if (!next || !hasRole(next.$head.parent, 'code')) return false;
-    return !!view && isOnOuterRow(view, $head, side) && toNextLine(side, true)(state, dispatch, view);
+    if (!view || !(selection instanceof TextSelection)) return false;
+    if (!$head.parent.inlineContent) return extend(view, side);
+    if (!hasRole($head.parent, 'line')) return false;
+    return hasNoLineNext(view, $head, side) && isOnOuterRow(view, $head, side) && extend(view, side);
   };
 
 /** A wrapped line has more than one row. */
@@ -96,15 +87,17 @@ function isOnOuterRow(view: EditorView, $head: ResolvedPos, side: Side): boolean
   return here.top < edge.bottom - 1 && edge.top < here.bottom - 1;
 }
 
+const word = isApple ? 'Alt' : 'Ctrl';
+
 export const lineEdgeKeymap = {
   ArrowLeft: stepOut('left'),
   ArrowRight: stepOut('right'),
   'Shift-ArrowLeft': stepOut('left', { extendsSelection: true }),
   'Shift-ArrowRight': stepOut('right', { extendsSelection: true }),
-  'Ctrl-ArrowLeft': stepOut('left', { byWord: true }),
-  'Ctrl-ArrowRight': stepOut('right', { byWord: true }),
-  'Shift-Ctrl-ArrowLeft': stepOut('left', { extendsSelection: true, byWord: true }),
-  'Shift-Ctrl-ArrowRight': stepOut('right', { extendsSelection: true, byWord: true }),
-  'Shift-ArrowUp': extendOverCode(-1),
-  'Shift-ArrowDown': extendOverCode(1),
+  [`${word}-ArrowLeft`]: stepOut('left', { byWord: true }),
+  [`${word}-ArrowRight`]: stepOut('right', { byWord: true }),
+  [`Shift-${word}-ArrowLeft`]: stepOut('left', { extendsSelection: true, byWord: true }),
+  [`Shift-${word}-ArrowRight`]: stepOut('right', { extendsSelection: true, byWord: true }),
+  'Shift-ArrowUp': extendByRow(-1),
+  'Shift-ArrowDown': extendByRow(1),
 };

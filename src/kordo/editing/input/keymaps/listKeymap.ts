@@ -196,9 +196,7 @@ const shiftTab: Command = (state, dispatch) => {
 /** Items, and blocks beside lists. */
 export const listKeymap = (): Record<string, Command> => ({
   Backspace: backspace,
-  'Mod-Backspace': backspace,
   Delete: deleteForward,
-  'Mod-Delete': deleteForward,
   Enter: throttledKey(enter),
   'Shift-Enter': shiftEnter,
   Tab: tab,

@@ -35,7 +35,6 @@ const shiftEnter: Command = (state, dispatch, view) =>
 /** Lines of text: a new one, a smaller indent, the way up into the title. */
 export const paragraphKeymap = (): Record<string, Command> => ({
   Backspace: backspace,
-  'Mod-Backspace': backspace,
   Enter: throttledKey(enter),
   'Shift-Enter': shiftEnter,
 });

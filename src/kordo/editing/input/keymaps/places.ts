@@ -21,3 +21,9 @@ export const isInOneTextblock = (selection: Selection): boolean =>
 /** Whether a block's first text can go on in the line before: not out of a table, nor past a picture. */
 export const startsWithLine = (block: Node | null): boolean =>
   !!block && (block.isTextblock ? !block.type.spec.isolating : isList(block));
+
+/** What goes over the edge of a text block; the web view may delete within a line as it likes. */
+export const leavesLine = (selection: Selection, isAtEdge: typeof isAtStart): boolean => {
+  const $caret = caretIn(selection);
+  return $caret ? isAtEdge($caret) : !selection.$from.sameParent(selection.$to) || 'node' in selection;
+};

@@ -1,22 +1,7 @@
 import { Plugin, type Selection } from 'prosemirror-state';
 import { forgetPendingEnter } from '../../../base/editor/frameworkInternals';
-import { caretIn, isAtEnd, isAtStart } from './places';
-
-interface Key {
-  key: string;
-  keyCode: number;
-  shiftKey?: boolean;
-}
-
-const enter: Key = { key: 'Enter', keyCode: 13 };
-const backspace: Key = { key: 'Backspace', keyCode: 8 };
-const del: Key = { key: 'Delete', keyCode: 46 };
-
-/** What goes over the edge of a text block; the web view may delete within a line as it likes. */
-const leavesLine = (selection: Selection, isAtEdge: typeof isAtStart): boolean => {
-  const $caret = caretIn(selection);
-  return $caret ? isAtEdge($caret) : !selection.$from.sameParent(selection.$to) || 'node' in selection;
-};
+import { isAtEnd, isAtStart, leavesLine } from './places';
+import { backspace, del, enter, type Key, pressKey } from './pressKey';
 
 function keyFor({ inputType }: InputEvent, selection: Selection): Key | undefined {
   if (inputType === 'insertParagraph') return enter;
@@ -39,13 +24,7 @@ export const softKeyboardPlugin = () =>
           if (!key || (view.composing && key.key !== 'Enter')) return false;
           event.preventDefault();
           forgetPendingEnter(view);
-          const press = new KeyboardEvent('keydown', {
-            ...key,
-            code: key.key,
-            bubbles: true,
-            cancelable: true,
-          });
-          view.someProp('handleKeyDown', handle => handle(view, press));
+          pressKey(view, key);
           return true;
         },
       },

@@ -63,6 +63,7 @@ function triggerTypebehind(
   if (!(selection instanceof TextSelection) || view.composing) return false;
   const { $from } = selection;
   const line = $from.parent;
+  if (!line.inlineContent) return false;
   const { parentOffset } = $from;
   let text = line.textBetween(Math.max(0, parentOffset - lookBackLength), parentOffset, null, leaf);
   const force = trigger === ' ' && /(^|[^ ]) $/.test(text);
