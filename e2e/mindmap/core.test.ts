@@ -133,6 +133,18 @@ test('undo and redo bring back a remark that was being written, and a place in a
   expect(outline(await saved())).toBe('Tea(Green New Node Black White)');
 });
 
+test('a text that stays open keeps the keys after a press on its frame or on a fold toggle', async () => {
+  const branch = { id: 'b', name: 'Black', _children: [{ id: 'own', name: 'Assam' }] };
+  await open('mac', { id: '1', name: 'Tea', children: [{ id: 'a', name: 'Green' }, branch] });
+  await text('a').dblclick();
+  await page.keyboard.press('End');
+  await page.click('#node__textarea', { position: { x: 4, y: 4 } });
+  await page.keyboard.press('Backspace');
+  await page.click('.node--b .node__circle');
+  await page.keyboard.press('Backspace');
+  expect(outline(await saved())).toBe('Tea(Gre Black(Assam))');
+});
+
 test('a remark is written and formatted, and only Done or Cancel closes its editor', async () => {
   await open('mac');
   await command('navigateto', 'a');

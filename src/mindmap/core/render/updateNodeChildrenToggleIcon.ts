@@ -64,6 +64,8 @@ export function updateNodeChildrenToggleIcon(view: NodeView, layout: TreeLayout,
       const made = svgElement('g', { class: 'node__circle-group' });
       const circle = svgElement('circle', { class: 'node__circle', r: 12 });
       circle.addEventListener('click', event => onToggle(view, side, event));
+      // A text that is being written stays open, and so keeps the focus.
+      circle.addEventListener('mousedown', event => event.preventDefault());
       made.append(
         svgElement('rect', { class: 'node__circle-count', rx: 10, height: 24 }),
         svgElement('text', { 'font-size': 12, 'text-anchor': 'middle' }),

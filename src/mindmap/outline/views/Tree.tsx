@@ -6,7 +6,6 @@ import type { Edition } from '../Edition';
 import { listenToTree } from '../gestures/listenToTree';
 import { isLocked, type OutlineState } from '../store/OutlineState';
 import { dataSelector, isOpenNodeIconSelector, platformSelector } from '../store/selectors';
-import { checkChildrenExist } from '../tree/findNodeById';
 import { Item } from './Item';
 import { useIsSelected } from './nodeMarks';
 import { Settings } from './settings';
@@ -23,7 +22,6 @@ const TreeNode = memo(function TreeNode({ data, depth }: { data: MindMapNode; de
   const isSelected = useIsSelected(id);
   const classes = [NODE_CLASSNAME];
   if (isRoot) classes.push(ROOT_NODE_CLASSNAME);
-  else if (checkChildrenExist(data)) classes.push('outline__node--parent');
   if (children?.length) classes.push('outline__node--open');
   if (isSelected) classes.push(SELECTED_NODE_CLASSNAME);
   return (
