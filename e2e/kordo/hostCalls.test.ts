@@ -108,3 +108,28 @@ test('undo does not bring back the picture that a changed mind map has replaced'
   await exec('undo');
   expect(await ask('resources')).toMatchObject([{ hash: 'new' }]);
 });
+
+test.each([
+  ['the format painter', () => exec('formatpainter', 'countinuousformat')],
+  ['the insert menu', () => editor.page.keyboard.type('/')],
+])('the host gets the Escape key back from %s when the next note comes', async (_, begin) => {
+  await open('win', '<div>cat</div>');
+  await editor.page.getByText('cat').dblclick();
+  await begin();
+  const told = async () => (await editor.notifications('filterKeyDown')).map(({ esc }) => esc);
+  expect(await told()).toEqual([true]);
+  await editor.setup('<vq-note><div>dog</div></vq-note>', { guid: 'n2' });
+  expect(await told()).toEqual([true, false]);
+});
+
+test('a passage without text is one empty line, and a new table’s cells have their width', async () => {
+  await open('mac', '<div>a</div>');
+  await exec('inserttable', { rows: 1, columns: 2 });
+  const widths = await editor.page.evaluate(() => {
+    const row = (window as any).VQ.getEditor().view.state.selection.$from.node(-2);
+    return [0, 1].map(index => row.child(index).attrs.colwidth);
+  });
+  expect(widths).toEqual([[130], [130]]);
+  await exec('tovrasil', { book: null });
+  expect((await editor.content()).match(/summary/g)).toHaveLength(2);
+});

@@ -157,6 +157,9 @@ test('cells are selected by the mouse, merged by the menu, and written in', asyn
   await page.mouse.move(e.x, e.y, { steps: 8 });
   await page.mouse.up();
   expect(await page.locator('.selectedCell').count()).toBe(4);
+  await page.mouse.click(a.x, a.y, { button: 'right' });
+  await page.evaluate(() => new Promise(requestAnimationFrame));
+  expect(await page.locator('.selectedCell').count()).toBe(4);
   await page.getByRole('button', { name: 'Edit cell' }).click();
   await page.getByRole('menuitem', { name: 'Merge Cells', exact: true }).click();
   await expect.poll(() => page.locator('td').count()).toBe(3);

@@ -50,6 +50,7 @@ test('lines with numbers become headings of their rank, others are spaced and in
   ]);
   expect(editor.field.children[3].textContent).toBe(`${'\u00a0'.repeat(8)}123. d`);
   expect(VQ.notify).toHaveBeenCalledWith('aiFormatingDone', { result: true });
+  expect(document.getSelection()!.rangeCount).toBe(0);
   editor.execCommand('undo');
   expect(shape()).toHaveLength(texts.length);
 });

@@ -1,7 +1,6 @@
 import { matches } from '../../base/dom/nodeKinds';
 import { pageCommands } from '../../base/host/pageCommands';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
-import { keepingSelection } from '../../base/range/saveCursor';
 import { formatStyle } from './formatStyle';
 import { type Heading, headingOf } from './headingOf';
 import { textBlocks } from './noteBlocks';
@@ -53,14 +52,13 @@ export class AIFormatResult extends SingleCommand {
 
   override execCommandInternal(): true {
     const { field } = this.editor!;
-    keepingSelection(this.editor!.getRange(), () => {
-      for (const [name, format] of Object.entries({ markdown: applyHeadings, style: formatStyle }))
-        try {
-          format(field);
-        } catch (error) {
-          this.log.severe(`format ${name} error: `, error);
-        }
-    });
+    for (const [name, format] of Object.entries({ markdown: applyHeadings, style: formatStyle }))
+      try {
+        format(field);
+      } catch (error) {
+        this.log.severe(`format ${name} error: `, error);
+      }
+    document.getSelection()?.removeAllRanges();
     pageCommands().notifyAsync('contentChanged', { module: 'content' });
     pageCommands().notify('aiFormatingDone', { result: true });
     return true;

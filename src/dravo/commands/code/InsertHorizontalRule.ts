@@ -18,9 +18,12 @@ function insertHrAtRange(editor: Editor): boolean {
   if (isDiv(block.parentElement)) {
     while (isDiv(block.parentElement)) block = block.parentElement;
     const next = block.nextElementSibling ?? insertParagraphAfter(block);
-    block.after(rule);
-    editor.selectStart(next);
-    return true;
+    if (!isDiv(next) || !isEmptyContent(next) || next.firstElementChild?.matches('div')) {
+      block.after(rule);
+      editor.selectStart(next);
+      return true;
+    }
+    block = next;
   }
   if (isEmptyContent(block)) {
     if (isNoteSection(block)) {

@@ -62,6 +62,18 @@ test.each([
   expect(blocks()).toEqual(expected);
 });
 
+test.each(['', '<div><br></div>'])(
+  'a rule in nested blocks goes below them, in place of "%s"',
+  async empty => {
+    await open('<div>ab</div>');
+    editor.field.innerHTML = `<div><div>ab</div></div>${empty}<div>c</div>`;
+    document.getSelection()!.collapse(editor.field.querySelector(':scope > div > div')!.firstChild, 1);
+    editor.execCommand('inserthorizontalrule');
+    await userEvent.keyboard('x');
+    expect(blocks()).toEqual(['ab', '---', 'xc']);
+  },
+);
+
 test('quotes that only indent become margins', async () => {
   const quote = (content: string) => `<blockquote style="margin-left: 40px;">${content}</blockquote>`;
   await open(

@@ -3,7 +3,7 @@ import { type PluginKey, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { analyticsHelper, EventAction, EventLabel } from '../analytics/analyticsTracker';
 import { platform } from '../config/platform';
-import { HostNotifier } from '../host/hostNotifier';
+import { filterEscapeKey } from '../host/filterEscapeKey';
 import { isEmptyParagraph } from '../lists/paragraphHelpers';
 import { markerGroupAround } from '../schema/markerGroupFinder';
 import { hideConvertMenu, showInsertMenu } from '../store/actions';
@@ -71,7 +71,7 @@ export function blockHandleMenuAction(pluginKey: PluginKey, view: EditorView, po
     }),
   );
   view.focus();
-  if (platform.getIsWin()) HostNotifier.send('filterKeyDown', { esc: true });
+  if (platform.getIsWin()) filterEscapeKey(true);
   analyticsHelper(EventLabel.InsertBlockClickAdd, EventAction.BlockSelection);
   return false;
 }

@@ -19,7 +19,7 @@ function takesTable({ $anchor, $head, $to }: Selection): boolean {
 
 export function createTable({ nodes }: Schema, { rows = 2, columns = 2 } = {}): Node {
   const width = defaultColumnWidth;
-  const cell = () => nodes.td.create(null, nodes.p.create());
+  const cell = () => nodes.td.create({ colwidth: [width] }, nodes.p.create());
   const row = () => nodes.tr.create(null, Array.from({ length: columns }, cell));
   const cols = Array.from({ length: columns }, () => ({ width }));
   return nodes.table.create({ cols }, Array.from({ length: rows }, row));

@@ -18,7 +18,11 @@ function mousedown(view: EditorView, event: MouseEvent): boolean {
   if ((event.target as Element).closest('ui-table')) return pressControl(event);
   const at = view.posAtCoords({ left: event.clientX, top: event.clientY });
   if (!at || !isInTable(view.state.doc.resolve(at.pos), true)) return false;
-  if (event.button === 2) return true;
+  if (event.button === 2) {
+    // The browser would put its caret there, in place of the selected cells.
+    if (view.state.selection instanceof CellSelection) event.preventDefault();
+    return true;
+  }
   if (event.detail === 2) return false;
   if (event.detail === 3 || event.ctrlKey || event.metaKey) return selectCellAtPointer(view, event);
   return armCellSelectionDrag(view, event);

@@ -6,7 +6,7 @@ import { type MarkerKindName, markerSummaryCodec } from '../../../base/schema/ma
 import { SetAttrsStep } from '../../../base/views/SetAttrsStep';
 
 interface Passage {
-  book?: string;
+  book?: string | null;
   highlight?: string;
   pageNum?: string | number;
   time?: string | number;
@@ -14,7 +14,7 @@ interface Passage {
 }
 
 /** The marked text, a line for the reader's own notes on it, and an empty line to go on. */
-function passageBlocks(schema: Schema, { book = '', highlight, pageNum, time, guid }: Passage): Node[] {
+function passageBlocks(schema: Schema, { book, highlight, pageNum, time, guid }: Passage): Node[] {
   const { p } = schema.nodes;
   const marks = highlight ? [schema.marks.highlight.create({ bgColor: highlight })] : [];
   const payload = {
@@ -24,7 +24,7 @@ function passageBlocks(schema: Schema, { book = '', highlight, pageNum, time, gu
   };
   const summary = (kind: MarkerKindName) => ({ summary: markerSummaryCodec.encode({ [kind]: payload }) });
   return [
-    ...book
+    ...(book ?? '')
       .split('\n')
       .map(line => p.create(summary('bookFragment'), line ? schema.text(line, marks) : null)),
     p.create(summary('userExperience')),

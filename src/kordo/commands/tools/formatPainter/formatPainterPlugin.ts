@@ -5,7 +5,7 @@ import { asUndoStep, joinUndoStep } from '../../../base/commands/undoSteps';
 import { noteLives } from '../../../base/editor/noteLives';
 import { pageCommands } from '../../../base/editor/pageCommands';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
-import { HostNotifier } from '../../../base/host/hostNotifier';
+import { filterEscapeKey } from '../../../base/host/filterEscapeKey';
 import { updateFormatPainterType } from '../../../base/store/actions';
 import { dispatchToStore } from '../../../base/store/editorStore';
 
@@ -35,7 +35,7 @@ const formatPainterStateOf = (state: EditorState): FormatPainterState =>
 export function cancelFormatPainter({ state, dispatch }: Pick<EditorView, 'state' | 'dispatch'>): boolean {
   if (!formatPainterStateOf(state).formatPainterType) return false;
   dispatch(state.tr.setMeta(pluginKeys.formatPainter, initialFormatPainterState));
-  HostNotifier.send('filterKeyDown', { esc: false });
+  filterEscapeKey(false);
   return true;
 }
 
@@ -76,7 +76,7 @@ function paint(view: EditorView): void {
   const ends = formatPainterType === formatPainterModes.ONE_TIME_FORMAT;
   if (ends) tr.setMeta(pluginKeys.formatPainter, initialFormatPainterState);
   view.dispatch(view.state.doc.eq(doc) ? asUndoStep(tr) : joinUndoStep(tr, view.state));
-  if (ends) HostNotifier.send('filterKeyDown', { esc: false });
+  if (ends) filterEscapeKey(false);
 }
 
 /** Copies a text style onto what the writer selects next with the mouse. */
@@ -97,7 +97,7 @@ export function formatPainterPlugin(): Plugin<FormatPainterState> {
         if (now === then) return;
         dispatchToStore(updateFormatPainterType(now));
         view.dom.classList.toggle('formatting', !!now);
-        if (now && !then) HostNotifier.send('filterKeyDown', { esc: true });
+        if (now && !then) filterEscapeKey(true);
       },
       destroy: () => editorView.dom.classList.remove('formatting'),
     }),

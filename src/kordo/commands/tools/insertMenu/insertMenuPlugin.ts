@@ -4,7 +4,7 @@ import { platform } from '../../../base/config/platform';
 import { getEditorInstance } from '../../../base/editor/editorInstance';
 import { noteLives } from '../../../base/editor/noteLives';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
-import { HostNotifier } from '../../../base/host/hostNotifier';
+import { filterEscapeKey } from '../../../base/host/filterEscapeKey';
 import { markerKind } from '../../../base/schema/markerGroupFinder';
 import { hideInsertMenu, showInsertMenu } from '../../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
@@ -28,7 +28,7 @@ const isShown = () => editorStore.getState().insertMenu.show;
 
 /** On Windows the host must know whether the page wants the Escape key. */
 function filterEscape(esc: boolean): void {
-  if (platform.getIsWin()) HostNotifier.send('filterKeyDown', { esc });
+  if (platform.getIsWin()) filterEscapeKey(esc);
 }
 
 function setState({ state, dispatch }: EditorView, meta: Partial<InsertMenuPluginState>): void {

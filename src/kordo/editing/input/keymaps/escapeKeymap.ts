@@ -1,12 +1,12 @@
 import type { Command } from 'prosemirror-state';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
-import { HostNotifier } from '../../../base/host/hostNotifier';
+import { filterEscapeKey } from '../../../base/host/filterEscapeKey';
 
 const stopPainting: Command = (state, dispatch) => {
   if (!pluginKeys.formatPainter.getState(state)?.formatPainterType) return false;
   const stopped = { formatPainterType: '', storedMark: [], cmd: [] };
   dispatch?.(state.tr.setMeta(pluginKeys.formatPainter, stopped));
-  HostNotifier.send('filterKeyDown', { esc: false });
+  filterEscapeKey(false);
   return true;
 };
 
