@@ -94,7 +94,11 @@ export class SelectionListener extends BasePlugin {
     if (wrapper && (replaces || inputType === 'insertText')) {
       wrapper.normalize();
       removePlaceholders(wrapper.firstChild);
+      const written = wrapper.lastChild;
       wrapper.replaceWith(...wrapper.childNodes);
+      // Moved, the text leaves the caret before itself, where the next word would go.
+      if (isTextNode(written) && written.isConnected)
+        selectRange(fromInfo({ container: written, offset: written.length }));
       this.wrapper = null;
     }
     if (replaces) this.keepCaret();
@@ -111,7 +115,7 @@ export class SelectionListener extends BasePlugin {
     if (!caret?.collapsed) return;
     const place = { container: caret.startContainer, offset: caret.startOffset };
     setTimeout(() => {
-      const now = this.editor?.getRange();
+      const now = !this.editor?.context.isComposing && this.editor?.getRange();
       if (now && place.container.isConnected && normalize(now).startContainer !== now.startContainer)
         selectRange(fromInfo(place));
     });
