@@ -46,7 +46,9 @@ export function spansLines({ collapsed, startContainer, endContainer }: Range): 
   return first !== last || !isLine(first);
 }
 
-function takesWholeLine(range: Range): boolean {
+/** Whether the range leaves its line, or takes all the text of it. */
+export function takesLines(range: Range): boolean {
+  if (spansLines(range)) return true;
   const line = blockFor(range.startContainer);
   return !range.collapsed && line.textContent !== '' && String(range) === line.textContent;
 }
@@ -57,11 +59,6 @@ export function removeBlock(node: Element): void {
   const isAlone = () => [...top.parentNode!.childNodes].every(each => each === top || isWhitespaceNode(each));
   while (isAlone() && !top.parentElement!.matches('vq-note, td, th, .vq-crypt')) top = top.parentElement!;
   top.remove();
-}
-
-function removeEmptyWrappers(from: Node): void {
-  const empty = inlineAncestors(from).find(each => isInlineWrapper(each) && holdsNothing(each));
-  empty?.remove();
 }
 
 /** False: the lines stay apart. */
@@ -105,7 +102,7 @@ function settleAt(mark: Text): void {
  * False: nothing was done, since the range is none of these, or ends in a layout that only the browser knows.
  */
 export function deleteAcrossLines(given: Range): boolean {
-  if (!spansLines(given) && !takesWholeLine(given)) return false;
+  if (!takesLines(given)) return false;
   const range = normalize(given);
   const { startContainer, endContainer } = range;
   const blocks = [startContainer, endContainer].map(blockFor);
@@ -119,9 +116,13 @@ export function deleteAcrossLines(given: Range): boolean {
   range.insertNode(mark);
   range.setStartAfter(mark);
   range.deleteContents();
+  inlineAncestors(endContainer)
+    .find(each => isInlineWrapper(each) && holdsNothing(each) && !each.contains(mark))
+    ?.remove();
+  // Code that is gone leaves no line of code: nothing but text could be pasted back there.
+  const leavesCode = closest(first, '.vq-code')?.contains(last) === false;
   if (last && last !== first) {
-    removeEmptyWrappers(startContent(last));
-    if (!first || (holdsNothing(first) && !isBlank(last))) {
+    if (!first || (holdsNothing(first) && (leavesCode || !isBlank(last)))) {
       // Whole lines are gone: the next one stays what it is.
       last.prepend(mark);
     } else if (isBlank(last) || join(first, last)) removeBlock(last);

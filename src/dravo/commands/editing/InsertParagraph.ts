@@ -1,5 +1,5 @@
 import { zeroWidthSpace } from '../../base/dom/emptiness';
-import { isBr, isInlineWrapper, isTextNode } from '../../base/dom/nodeKinds';
+import { isBr, isInlineObject, isInlineWrapper, isTextNode } from '../../base/dom/nodeKinds';
 import { closest, endContent, startContent } from '../../base/dom/walkNodes';
 import { hasVisibleContent, paragraphFor } from '../../base/paragraphs/paragraph';
 import { splitTree } from '../../base/paragraphs/splitParagraph';
@@ -47,7 +47,7 @@ export class InsertParagraph extends SingleCommand {
         paragraph.after(next);
         next.normalize();
         const first = startContent(next);
-        if (!isBr(first) && !(isTextNode(first) && first.data)) {
+        if (!isInlineObject(first) && !(isTextNode(first) && first.data)) {
           const parent = isTextNode(first) ? first.parentElement! : (first as Element);
           parent.append(document.createElement('br'));
         }

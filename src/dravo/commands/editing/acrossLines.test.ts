@@ -52,6 +52,7 @@ test.each([
   [`[a]{[b‹c]}[d›${picture}][f]`, '{Delete}', `[a]{[b]}[${picture}][f]`],
   ['<ul><li>[a‹b]</li></ul>[c›d]', '!delete', '<ul><li>[ad]</li></ul>'],
   ['[a]<blockquote>[|]</blockquote>[b]', '{Delete}', '[a][b]'],
+  ['[a]{[‹b]}[c›][d]', 'X', '[a][X][d]'],
   ['[a][<hr />][|b]', '{Backspace}', '[a][b]'],
   ['[a]{[b]}<hr />[|c]', '{Backspace}', '[a]{[b]}[c]'],
   ['[a][<a href="https://e.org/">‹b›</a>][c]', '!codeblock', '[a]{[b]}[c]'],
@@ -76,6 +77,7 @@ test.each([
 test.each([
   ['<hr />[b]', 0, 0, 'X', '[X]<hr />[b]'],
   ['[a]<hr /><hr />[b]', 2, 2, '~', '[a]<hr />[你]<hr />[b]'],
+  ['[<a href="https://e.org/">a</a>][b]', 0, 1, '{Enter}X', '[/][X][b]'],
   ['[a]<hr />[b]', 0, 1, 'X', '[X]<hr />[b]'],
   ['[a][b]', 0, 2, '{Enter}X', '[/][X]'],
   ['[a]<hr /><hr />[b]', 2, 2, '{Backspace}X', '[a][X]<hr />[b]'],
@@ -85,6 +87,14 @@ test.each([
   document.getSelection()!.setBaseAndExtent(editor.field, from, editor.field, to);
   await act(input);
   expect(saved()).toBe(markup(after));
+});
+
+test('a picture that a new paragraph begins with outlives a letter that is written and deleted before it', async () => {
+  editor = await startEditor(`<vq-note>${markup(`[a|${picture}][b]`)}</vq-note>`);
+  selectMarked(editor);
+  await act('!insertparagraph');
+  await act('X{Backspace}');
+  expect(editor.field.querySelector('img')?.childNodes).toHaveLength(0);
 });
 
 test('a word is composed once behind the break of an empty line', async () => {

@@ -8,9 +8,11 @@ import { BasePlugin, type CommandEvent } from '../../base/plugins/BasePlugin';
 import { hasPendingStyles } from '../../base/styles/pendingStyles';
 
 /** A code block at the very top would leave no way to write above it. */
-function updateTopSpace({ field }: Editor): void {
-  const first = field.firstElementChild;
-  if (first?.matches('.vq-code')) first.before(createParagraph());
+function updateTopSpace(editor: Editor): void {
+  const first = editor.field.firstElementChild;
+  if (!first?.matches('.vq-code')) return;
+  first.before(createParagraph());
+  editor.dispatchChange();
 }
 
 /** Brings the Backspace key to the command, and mends what the browser's own deletion leaves. */

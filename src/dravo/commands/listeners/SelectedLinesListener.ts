@@ -1,5 +1,5 @@
 import { BasePlugin } from '../../base/plugins/BasePlugin';
-import { deleteAcrossLines, spansLines } from '../../base/structure/deleteAcrossLines';
+import { deleteAcrossLines, spansLines, takesLines } from '../../base/structure/deleteAcrossLines';
 
 /** Deletes a selection of several lines before the browser does, when it is written over or cut. */
 export class SelectedLinesListener extends BasePlugin {
@@ -7,15 +7,15 @@ export class SelectedLinesListener extends BasePlugin {
     super('dravo.listeners.SelectedLinesListener');
   }
 
-  private get lines(): Range | null {
+  private selected(isMeant: (range: Range) => boolean): Range | null {
     const editor = this.editor!;
     const range = editor.getRange();
-    return range && editor.field.contains(range.commonAncestorContainer) && spansLines(range) ? range : null;
+    return range && editor.field.contains(range.commonAncestorContainer) && isMeant(range) ? range : null;
   }
 
   /** What Enter does depends on the line that is left. */
   override handleKeyDown({ key, isComposing, altKey }: KeyboardEvent): void {
-    if (key === 'Enter' && !isComposing && !altKey && this.lines)
+    if (key === 'Enter' && !isComposing && !altKey && this.selected(takesLines))
       this.editor!.execCommand('delete', 'selection');
   }
 
@@ -27,7 +27,7 @@ export class SelectedLinesListener extends BasePlugin {
     const editor = this.editor!;
     const { inputType } = event;
     // WebKit deletes before it tells that a composition starts.
-    if (inputType === 'deleteByComposition' && this.lines) {
+    if (inputType === 'deleteByComposition' && this.selected(spansLines)) {
       event.preventDefault();
       this.makeRoom();
     }
@@ -35,7 +35,7 @@ export class SelectedLinesListener extends BasePlugin {
     if (inputType.startsWith('insert')) this.makeRoom();
     // Such a keyboard selects what its backspace is going to delete; that is made again from the caret.
     if (inputType === 'deleteContentBackward' && editor.config.implicitBackspace) return false;
-    if (!inputType.startsWith('delete') || !this.lines) return false;
+    if (!inputType.startsWith('delete') || !this.selected(takesLines)) return false;
     event.preventDefault();
     editor.execCommand('delete', 'selection');
     return true;
@@ -43,7 +43,8 @@ export class SelectedLinesListener extends BasePlugin {
 
   /** Not by the command: with what is written next this is one step to undo. */
   private makeRoom(): void {
-    const { lines } = this;
+    // One line the browser writes over well, and a keyboard may have selected it for a correction.
+    const lines = this.selected(spansLines);
     if (!lines) return;
     this.editor!.dispatchBeforeChange();
     if (deleteAcrossLines(lines)) this.editor!.dispatchChange();
