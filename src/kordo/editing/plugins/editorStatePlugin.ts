@@ -1,5 +1,5 @@
 import type { Node } from 'prosemirror-model';
-import { NodeSelection, Plugin, type Selection, TextSelection } from 'prosemirror-state';
+import { NodeSelection, Plugin, Selection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
@@ -96,19 +96,7 @@ const nativeEdits: { readonly [inputType: string]: string } = {
   formatItalic: 'italic',
 };
 
-/** Left to the web view, typing over whole blocks, tables say, takes text beside them along. */
-function typeOverBlocks(view: EditorView, event: InputEvent): boolean {
-  const { selection, tr } = view.state;
-  const isOfBlocks =
-    selection instanceof TextSelection && !selection.empty && !selection.$from.parent.inlineContent;
-  if (!isOfBlocks || event.inputType !== 'insertText' || !event.data || !view.editable) return false;
-  event.preventDefault();
-  view.dispatch(tr.insertText(event.data).scrollIntoView());
-  return true;
-}
-
-function onBeforeInput(view: EditorView, event: InputEvent): boolean {
-  if (typeOverBlocks(view, event)) return true;
+function onBeforeInput(_view: EditorView, event: InputEvent): boolean {
   const command = nativeEdits[event.inputType];
   const editor = getEditorInstance();
   if (!command || !editor) return false;
@@ -166,11 +154,28 @@ function onMouseUp(view: EditorView, event: MouseEvent): boolean {
   return false;
 }
 
+/** Tapped above a last picture or file, the web view puts its caret at the note's start, or nowhere. */
+function restoreCaret(view: EditorView, { target, clientX, clientY }: MouseEvent): void {
+  const shown = getSelection();
+  if (target !== view.dom || !view.hasFocus() || !shown?.isCollapsed) return;
+  const { doc, tr } = view.state;
+  const start = Selection.findFrom(doc.resolve(0), 1, true)?.from ?? 0;
+  if (shown.anchorNode && view.posAtDOM(shown.anchorNode, shown.anchorOffset) > start) return;
+  const at = view.posAtCoords({ left: clientX, top: clientY });
+  const $at = at && doc.resolve(at.pos);
+  const caret = $at && (Selection.findFrom($at, -1, true) ?? Selection.findFrom($at, 1, true));
+  if (caret) view.dispatch(tr.setSelection(caret));
+  view.focus();
+}
+
 function onClick(view: EditorView, event: MouseEvent): boolean {
   const link = event.target instanceof Element ? event.target.closest('a[href]') : null;
   // Where nobody can write, the web view would follow it, and the page be gone.
   if (link) event.preventDefault();
-  if (view.editable) return false;
+  if (view.editable) {
+    restoreCaret(view, event);
+    return false;
+  }
   const isHandled = view.someProp('handleReadOnlyClick', handle => handle(view, event));
   if (!isHandled) HostNotifier.send('actionDenied', { readOnly: true });
   return false;

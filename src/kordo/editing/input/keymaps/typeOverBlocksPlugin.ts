@@ -1,7 +1,19 @@
-import { Plugin } from 'prosemirror-state';
+import { Plugin, type Selection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { platform } from '../../../base/config/platform';
 import { keepCaretAtComposition } from '../../../base/page/keepCaretAtComposition';
 import { isInOneTextblock } from './places';
+
+/** A caret, or letters of one format: the web view writes over those by itself. */
+function isPlain(selection: Selection): boolean {
+  const { $from, from, to, empty } = selection;
+  if (!isInOneTextblock(selection)) return false;
+  if (empty) return true;
+  const piece = $from.nodeAfter!;
+  // What is written at the end of a link doesn't stay in it.
+  const last = piece.marks.some(({ type }) => type.spec.inclusive === false) ? 1 : 0;
+  return piece.isText && to <= from + piece.nodeSize - last;
+}
 
 /** As a key of a real keyboard writes. */
 function type(view: EditorView, text: string): void {
@@ -15,19 +27,28 @@ function type(view: EditorView, text: string): void {
 function makeRoom(view: EditorView): void {
   const tr = view.state.tr.insertText(' ');
   const { from, $from } = tr.selection;
-  if ($from.nodeBefore?.isText) view.dispatch(tr.delete(from - 1, from));
+  if ($from.nodeBefore?.isText) view.dispatch(tr.delete(from - 1, from).ensureMarks($from.nodeBefore.marks));
 }
 
 /**
  * Text that comes without a key (from an input method, a keyboard on the screen, dictation) over a selection of
- * blocks. Left to the web view, it would land beside the selection, or tear tables and code apart.
+ * blocks, chips or several formats. Left to the web view, it would land beside the selection, or tear tables apart.
  */
-export const typeOverBlocksPlugin = () =>
-  new Plugin({
+export function typeOverBlocksPlugin(): Plugin {
+  let isKeyDown = false;
+  const noteKey = (_view: EditorView, { type }: Event) => {
+    isKeyDown = type === 'keydown';
+    return false;
+  };
+  return new Plugin({
     props: {
       handleDOMEvents: {
+        keydown: noteKey,
+        keyup: noteKey,
         compositionstart(view) {
-          if (!view.editable || isInOneTextblock(view.state.selection)) return false;
+          // Android's keyboards also begin one around a word that is there, without a key: that writes nothing.
+          const writes = isKeyDown || !platform.getIsAndroid();
+          if (!writes || !view.editable || isPlain(view.state.selection)) return false;
           makeRoom(view);
           keepCaretAtComposition(view);
           return false;
@@ -35,11 +56,11 @@ export const typeOverBlocksPlugin = () =>
         beforeinput(view, event) {
           const { inputType, data } = event as InputEvent;
           // WebKit deletes before it tells that a composition starts.
-          if (inputType === 'deleteByComposition' && !isInOneTextblock(view.state.selection)) {
+          if (inputType === 'deleteByComposition' && view.editable && !isPlain(view.state.selection)) {
             event.preventDefault();
             makeRoom(view);
           }
-          if (inputType !== 'insertText' || !data || !view.editable || isInOneTextblock(view.state.selection))
+          if (inputType !== 'insertText' || !data || !view.editable || isPlain(view.state.selection))
             return false;
           event.preventDefault();
           type(view, data);
@@ -48,3 +69,4 @@ export const typeOverBlocksPlugin = () =>
       },
     },
   });
+}
