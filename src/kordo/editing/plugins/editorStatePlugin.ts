@@ -94,6 +94,7 @@ const nativeEdits: { readonly [inputType: string]: string } = {
   historyRedo: 'redo',
   formatBold: 'bold',
   formatItalic: 'italic',
+  formatUnderline: 'underline',
 };
 
 function onBeforeInput(_view: EditorView, event: InputEvent): boolean {

@@ -105,7 +105,7 @@ describe('editorStatePlugin', () => {
     ['web', '{Control>}{Shift>}z{/Shift}y{/Control}', ['redo', 'redo']],
     // The host has the keys; what the web view makes of them all the same is a command, too.
     ['ios', '{Control>}z{/Control}', ['undo']],
-    ['win', '{Control>}u{/Control}', []],
+    ['win', '{Control>}u{/Control}', ['underline']],
   ])(
     'makes commands of what on %s would change the page past the note: %s',
     async (client, keys, commands) => {
