@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { launch } from '../browser.ts';
 import { DravoShellPage, lines, note } from '../dravo/dravoShellPage.ts';
 import { EditorPage } from '../kordo/editorPage.ts';
+import { codeBlock } from '../kordo/kordoBlocks.ts';
 
 let browser: Browser;
 beforeAll(async () => {
@@ -65,4 +66,70 @@ test('a composition over two lines begins in one, which the editors have joined 
     await expect.poll(() => announce(page, 'deleteByComposition')).toBe(true);
     expect(words(await saved())).toEqual(['onewo']);
   }
+});
+
+async function kordoWith(between: string, selection: object): Promise<EditorPage> {
+  const kordo = await EditorPage.open(browser, 'mac');
+  await kordo.page.addInitScript(actAsWebKit);
+  await kordo.page.reload();
+  await kordo.initialize();
+  await kordo.setup(note(lines('top') + between + lines('end')));
+  if (between === code) await kordo.page.locator('.cm-content').waitFor();
+  await kordo.page.evaluate(selection => {
+    const { view } = (window as any).VQ.getEditor();
+    const Selection = Object.getPrototypeOf(view.state.selection.constructor);
+    view.focus();
+    view.dispatch(view.state.tr.setSelection(Selection.fromJSON(view.state.doc, selection)));
+  }, selection);
+  return kordo;
+}
+
+const code = codeBlock('code');
+const picture = '<img src="data:,"/>';
+const block = { type: 'node', anchor: 5 };
+const upIntoCode = { type: 'text', anchor: 14, head: 7 };
+
+const shownBy = async ({ page }: EditorPage) =>
+  (await page.evaluate<string>('String(VQ.getEditor().view.state.doc)')).replace(/^doc|["()]|\\n/g, '');
+
+test.each([
+  ['a rule', '<hr/>', block, 'ptop, hr, pX, pend'],
+  ['a picture', picture, block, 'ptop, pX, pend'],
+  ['code and a line', code, upIntoCode, 'ptop, codeblockcXnd'],
+])('text of which only `textInput` tells is written: %s', async (_, between, selection, expected) => {
+  const kordo = await kordoWith(between, selection);
+  await kordo.page.evaluate(() => {
+    const event = new Event('textInput', { bubbles: true, cancelable: true });
+    document.activeElement!.dispatchEvent(Object.assign(event, { data: 'X' }));
+  });
+  expect(await shownBy(kordo)).toBe(expected);
+});
+
+test.each([
+  ['a rule', '<hr/>', 'ptop, hr, pn, pend'],
+  ['a picture', picture, 'ptop, pn, pend'],
+])('a composition ahead of its key keeps its first letter selected: %s', async (_, between, expected) => {
+  const kordo = await kordoWith(between, block);
+  const selected = await kordo.page.evaluate(() => {
+    const field = document.activeElement!;
+    field.dispatchEvent(new CompositionEvent('compositionstart', { bubbles: true }));
+    const letter = new Text('n');
+    getSelection()!.getRangeAt(0).insertNode(letter);
+    getSelection()!.setBaseAndExtent(letter, 0, letter, 1);
+    field.dispatchEvent(new InputEvent('input', { data: 'n', bubbles: true }));
+    return String(getSelection());
+  });
+  expect(selected).toBe('n');
+  await expect.poll(() => shownBy(kordo)).toBe(expected);
+});
+
+test('code in which a selection begins cannot take the focus, until it is clicked', async () => {
+  const kordo = await kordoWith(code, upIntoCode);
+  const field = kordo.page.locator('.cm-content');
+  expect(await field.evaluate(dom => getComputedStyle(dom).getPropertyValue('-webkit-user-modify'))).toBe(
+    'read-only',
+  );
+  await field.getByText('code').click();
+  for (const key of ['End', 'X']) await kordo.page.keyboard.press(key);
+  expect(await shownBy(kordo)).toBe('ptop, codeblockcodeX, pend');
 });

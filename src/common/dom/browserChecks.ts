@@ -3,7 +3,7 @@ const page = globalThis as Record<string, unknown> & {
   opr?: { addons?: unknown };
   safari?: { pushNotification?: unknown };
 };
-const { userAgent, platform = '' } = navigator;
+const { userAgent, platform = '', vendor = '' } = navigator;
 
 const isOpera = Boolean(page.opr?.addons || page.opera) || userAgent.includes(' OPR/');
 const isChrome = Boolean(page.chrome) && !isOpera;
@@ -19,6 +19,8 @@ export const browserChecks = Object.freeze({
   isSafari:
     /constructor/i.test(String(page.HTMLElement)) ||
     String(page.safari?.pushNotification) === '[object SafariRemoteNotification]',
+  /** Safari, and every web view on Apple's devices, whatever its app calls it. */
+  isWebKit: vendor.startsWith('Apple'),
   isIE,
   isEdge: !isIE && Boolean(page.StyleMedia),
   isChrome,

@@ -1,3 +1,4 @@
+import { browserChecks } from '../../../common/dom/browserChecks';
 import { runBrowserCommand } from '../../../common/dom/runBrowserCommand';
 import type { EditableField } from './EditableField';
 
@@ -14,7 +15,7 @@ function selectedPoints(): unknown[] {
  * caret there, the text would go to the old place, or nowhere: it is written anew.
  */
 export function writeWhereMoved(editor: EditableField): void {
-  if (!navigator.vendor.startsWith('Apple')) return;
+  if (!browserChecks.isWebKit) return;
   let announced: unknown[] = [];
   editor.listen(window, 'beforeinput', () => (announced = selectedPoints()), true);
   editor.listen(window, 'beforeinput', (event: InputEvent) => {

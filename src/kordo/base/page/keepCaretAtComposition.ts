@@ -1,4 +1,5 @@
 import type { EditorView } from 'prosemirror-view';
+import { browserChecks } from '../../../common/dom/browserChecks';
 
 /**
  * Chromium reckons where the caret goes after a composition's first letter before it tells that one begins. If
@@ -6,6 +7,8 @@ import type { EditorView } from 'prosemirror-view';
  * For whoever takes the selection away as a composition starts.
  */
 export function keepCaretAtComposition(view: EditorView): void {
+  // WebKit knows the composed letters by their being selected just then: a caret would end the composition.
+  if (browserChecks.isWebKit) return;
   const selection = getSelection();
   const { $from } = view.state.selection;
   const line = view.domAtPos($from.start()).node;

@@ -7,6 +7,7 @@ import {
   TextSelection,
 } from 'prosemirror-state';
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
+import { browserChecks } from '../../../common/dom/browserChecks';
 import { codeBlockFor, inCodeblock, isCodeblock } from '../../base/blocks/codeBlocks';
 import { transformPastedHTML } from '../../base/clipboard/pastedCode';
 import { eventBus } from '../../base/config/eventBus';
@@ -32,6 +33,13 @@ function activeBlock({ $from, $to }: Selection): DecorationSet {
   if (!inCodeblock($from) || !inCodeblock($to)) return DecorationSet.empty;
   const { node, pos } = codeBlockFor($from, false)!;
   return DecorationSet.create($from.doc, [Decoration.node(pos, pos + node.nodeSize, { class: 'active' })]);
+}
+
+/** The block in which a selection begins that goes on below it. */
+function leftBlock({ $from, $to }: Selection): DecorationSet | null {
+  if (!isCodeblock($from.parent) || $from.sameParent($to)) return null;
+  const mark = Decoration.node($from.before(), $from.after(), { class: 'selection-start' });
+  return DecorationSet.create($from.doc, [mark]);
 }
 
 /** What happens to the whole note, told to the code blocks that it concerns. */
@@ -124,7 +132,9 @@ export function codeBlockPlugin(): Plugin<CodeBlockState> {
     },
     view: view => new CodeBlocksOfNote(view),
     props: {
-      decorations: state => (platform.getIsMobile() ? codeBlockKey.getState(state)?.activeDeco : null),
+      decorations: state =>
+        (browserChecks.isWebKit && leftBlock(state.selection)) ||
+        (platform.getIsMobile() ? codeBlockKey.getState(state)?.activeDeco : null),
       transformPastedHTML,
       onBlockConvertDone,
       // The code editor shows its own.

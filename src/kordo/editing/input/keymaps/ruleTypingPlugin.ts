@@ -1,5 +1,7 @@
 import { NodeSelection, Plugin, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { platform } from '../../../base/config/platform';
+import { keepCaretAtComposition } from '../../../base/page/keepCaretAtComposition';
 
 /** Begins a line behind a selected rule. */
 function leaveRule({ state, dispatch }: EditorView): boolean {
@@ -25,6 +27,13 @@ export const ruleTypingPlugin = () =>
         // An input method needs the line before it begins.
         if (event.keyCode === inputMethodKey) leaveRule(view);
         return false;
+      },
+      handleDOMEvents: {
+        // Safari tells of the key only afterwards, and handwriting has none. Android's keyboards may write nothing.
+        compositionstart(view) {
+          if (view.editable && !platform.getIsAndroid() && leaveRule(view)) keepCaretAtComposition(view);
+          return false;
+        },
       },
     },
   });

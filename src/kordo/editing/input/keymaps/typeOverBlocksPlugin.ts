@@ -53,6 +53,14 @@ export function typeOverBlocksPlugin(): Plugin {
           keepCaretAtComposition(view);
           return false;
         },
+        // For WebKit nobody writes where a picture, a rule or code begins the selection: it tells no more than this.
+        textInput(view, event) {
+          const { data } = event as TextEvent;
+          if (!data || !view.editable || view.composing || isPlain(view.state.selection)) return false;
+          event.preventDefault();
+          type(view, data);
+          return true;
+        },
         beforeinput(view, event) {
           const { inputType, data } = event as InputEvent;
           // WebKit deletes before it tells that a composition starts.
