@@ -105,6 +105,44 @@ test('the caret is still seen when the phone is turned', async () => {
   await page.close();
 });
 
+test.each(['win', 'ios'])('%s: who scrolls while the lines break anew gets there', async client => {
+  const editor = await open(client, 200, client === 'win');
+  const { page } = editor;
+  const inOneGo = async (script: string) => {
+    await scrollTo(page, 'line35.', 100);
+    await page.evaluate(script);
+    await atRest(page);
+  };
+  const zoom = (to: number) => `VQ.execCommand('zoomscale', '${to}');`;
+  const toEnd = () => page.evaluate(() => document.documentElement.scrollHeight - innerHeight - scrollY);
+
+  await inOneGo(`${zoom(1.2)} VQ.execCommand('scrolleditortobottom')`);
+  expect(await toEnd()).toBeLessThan(2);
+
+  await inOneGo(`(async () => {
+    ${zoom(1.3)}
+    for (let i = 0; i < 5; i++) await new Promise(requestAnimationFrame);
+    ${zoom(1)} VQ.execCommand('setscrolltop', 300);
+  })()`);
+  expect(Math.abs((await page.evaluate(() => scrollY)) - 300)).toBeLessThan(60);
+
+  await inOneGo(`${zoom(1.2)} const { view } = VQ.getEditor(), { tr, doc, selection } = view.state;
+    view.focus();
+    view.dispatch(tr.setSelection(selection.constructor.atEnd(doc)).scrollIntoView())`);
+  await expect.poll(() => topOf(page, 'line199.')).toBeLessThan(800);
+  await page.close();
+});
+
+test('the key for the note’s end shows a caret that is there already', async () => {
+  const { page } = await open('win', 100);
+  await page.getByText('line99.').click();
+  await page.keyboard.press('Control+End');
+  await scrollTo(page, 'line35.', 100);
+  await page.keyboard.press('Control+End');
+  await expect.poll(() => topOf(page, 'line99.')).toBeLessThan(800);
+  await page.close();
+});
+
 test('a table is as high before it is seen as after', async () => {
   const { page } = await open('win', 300);
   const last = page.locator('vq-table').last();

@@ -39,6 +39,28 @@ test('opening, writing and saving a note runs nothing that the page carries as t
   await editor.page.close();
 });
 
+test('the title row comes though its pieces could not be fetched at first', async () => {
+  const editor = await EditorPage.open(browser, 'mac');
+  const { page } = editor;
+  await page.evaluate(() => {
+    const refused = new Set<string>();
+    document.head.appendChild = node => {
+      if (node instanceof HTMLScriptElement && !refused.has(node.src)) {
+        refused.add(node.src);
+        if (node.src.includes('/components.')) node.src += '.missing';
+      }
+      document.head.append(node);
+      return node;
+    };
+  });
+  const failed = page.waitForEvent('requestfailed');
+  await editor.initialize();
+  await editor.setup('<vq-note><div>Text</div></vq-note>', { title: 'Plan' });
+  await failed;
+  await expect.poll(() => page.locator('vq-noteheader').textContent()).toContain('Plan');
+  await page.close();
+});
+
 function sharedNote(text: string): string {
   const doc = new Doc();
   const line = new XmlElement('p');

@@ -1,5 +1,6 @@
 import type { EditorView } from 'prosemirror-view';
 import { drawnBy } from '../editor/frameworkInternals';
+import { placeKeeping } from './placeKeeping';
 
 /** Folded blocks have no box: they stand where the next one does. */
 function bottomOf(block: Element | null): number {
@@ -55,8 +56,9 @@ export function driftOf({ block, share, y }: ReadingPlace): number {
 
 export function returnTo(place: ReadingPlace | undefined): void {
   const drift = place ? driftOf(place) : 0;
-  // Any scrolling ends a smooth one.
-  if (Math.abs(drift) >= 1) window.scrollBy(0, drift);
+  if (Math.abs(drift) < 1) return;
+  window.scrollBy(0, drift);
+  placeKeeping.onShift?.();
 }
 
 /** Where the window's text begins, below the toolbar. */

@@ -1,4 +1,5 @@
 import type { EditorView } from 'prosemirror-view';
+import { placeKeeping, scrollOnPurpose } from './placeKeeping';
 
 /** Frames without a move after which a smooth scroll has ended, and after which no block grows any more. */
 const toRest = 3;
@@ -9,7 +10,10 @@ const userEvents = ['wheel', 'touchstart', 'pointerdown', 'keydown'];
 let stop: (() => void) | undefined;
 
 /** Somebody else scrolls the page. */
-export const stopFollowingPlace = (): void => stop?.();
+export function stopFollowingPlace(): void {
+  stop?.();
+  placeKeeping.onShift = undefined;
+}
 
 /**
  * Blocks get their true height when they are first seen, on the way or at the goal. So `aim` is asked for the
@@ -20,15 +24,16 @@ export function scrollToMovingPlace(
   aim: () => number | undefined,
   behavior: ScrollBehavior,
 ): void {
-  stop?.();
+  stopFollowingPlace();
   const page = document.scrollingElement ?? document.documentElement;
   const first = aim();
   if (first === undefined) return;
-  page.scrollTo({ top: first, behavior });
+  scrollOnPurpose(() => page.scrollTo({ top: first, behavior }));
   const { doc } = view.state;
   let target = first;
   let top = page.scrollTop;
   let hasArrived = false;
+  let isCutShort = false;
   let rested = 0;
   let frame = requestAnimationFrame(follow);
 
@@ -46,22 +51,26 @@ export function scrollToMovingPlace(
     if (!hasArrived && rested < toRest) return true;
     const wanted = aim();
     if (wanted === undefined) return false;
-    if (Math.abs(wanted - target) < 1) {
+    if (Math.abs(wanted - target) < 1 && !isCutShort) {
       const isScrolledAway = !rested && Math.abs(page.scrollTop - target) > 2;
       return !isScrolledAway && rested < toSettle;
     }
     target = wanted;
     rested = 0;
-    page.scrollTo({ top: target, behavior: 'instant' });
+    scrollOnPurpose(() => page.scrollTo({ top: target, behavior: 'instant' }));
+    isCutShort = false;
     return true;
   }
 
   function end(): void {
-    stop = undefined;
+    stop = placeKeeping.onShift = undefined;
     cancelAnimationFrame(frame);
     for (const type of userEvents) window.removeEventListener(type, end, true);
   }
 
   stop = end;
+  placeKeeping.onShift = () => {
+    isCutShort = !hasArrived;
+  };
   for (const type of userEvents) window.addEventListener(type, end, { capture: true, passive: true });
 }

@@ -1,4 +1,5 @@
 import { putOffLayout } from '../geometry/pendingLayout';
+import { placeKeeping } from '../geometry/placeKeeping';
 import { editorStore, type StoreState } from './editorStore';
 
 export interface StoreChange<Values> {
@@ -34,6 +35,7 @@ export function watchLayout<const Values extends readonly unknown[]>(
     const finish = () => {
       clearTimeout(timer);
       takeBack();
+      placeKeeping.catchUp?.();
       react();
     };
     const timer = setTimeout(finish);

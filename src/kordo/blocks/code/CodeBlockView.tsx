@@ -67,17 +67,24 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
     this.toolbar.setAttribute('preventhidekeyboard', 'true');
     this.toolbar.tabIndex = 1;
     this.layer.tabIndex = -1;
-    markTheme(this.container, node.attrs.meta?.theme, storeSelectors.isDarkmodeEnabled());
+    this.themePlainCode();
     this.container.append(this.toolbar, this.plain!.dom);
     this.dom.append(this.layer, this.container);
     this.layer.addEventListener('click', this.onLayerClick);
     handledBlocks.set(this.dom, this);
     nodeViewInstances.add(this, getPos);
     eventBus.on('editableChange', this.onEditableChange);
+    eventBus.on('codeLooksChange', this.themePlainCode);
     this.draw();
     if (node.attrs.printMode) void this.load();
     else VisibilityObserver.observe(this.dom, () => void this.load(), true, true);
   }
+
+  /** The code editor sees to its own colours. */
+  private readonly themePlainCode = (): void => {
+    if (!this.code)
+      markTheme(this.container, this.node.attrs.meta?.theme, storeSelectors.isDarkmodeEnabled());
+  };
 
   /** The code editor; until it is there, the plain text answers where an offset is in the page. */
   get cm() {
@@ -170,6 +177,7 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
     this.destroyed = true;
     VisibilityObserver.unobserve(this.dom);
     eventBus.off('editableChange', this.onEditableChange);
+    eventBus.off('codeLooksChange', this.themePlainCode);
     nodeViewInstances.remove(this);
     this.presence.destroy();
     if (this.code) {

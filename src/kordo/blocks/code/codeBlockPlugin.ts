@@ -14,6 +14,7 @@ import { eventBus } from '../../base/config/eventBus';
 import { platform } from '../../base/config/platform';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { getLogger } from '../../base/log/logging';
+import { storeSelectors } from '../../base/store/storeSelectors';
 import { nodeViewInstances } from '../../base/views/nodeViewInstances';
 import type { CodeBlockView } from './CodeBlockView';
 import { codeBlockViewFor, setCodeBlockFocusForPos } from './codeBlockHelpers';
@@ -49,6 +50,7 @@ class CodeBlocksOfNote {
   /** The block that the caret is in. */
   private current?: CodeBlockView;
   private editable: boolean;
+  private isDark = storeSelectors.isDarkmodeEnabled();
 
   constructor(private readonly view: EditorView) {
     this.editable = view.editable;
@@ -66,6 +68,10 @@ class CodeBlocksOfNote {
     if (!selection.eq(before.selection)) {
       if (view.state.doc === before.doc) this.current?.followSelection();
       eventBus.trigger('selectionChange', selection);
+    }
+    if (storeSelectors.isDarkmodeEnabled() !== this.isDark) {
+      this.isDark = !this.isDark;
+      eventBus.trigger('codeLooksChange');
     }
     // A note that is being opened becomes editable without a command.
     if (view.editable !== this.editable) {

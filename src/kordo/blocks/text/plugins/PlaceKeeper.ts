@@ -1,4 +1,5 @@
 import type { EditorView } from 'prosemirror-view';
+import { placeKeeping } from '../../../base/geometry/placeKeeping';
 import {
   driftOf,
   placeAt,
@@ -12,6 +13,9 @@ import { editorStore } from '../../../base/store/editorStore';
 const aftermath = 1000;
 /** Kept free below a caret that is brought back into the window. */
 const caretRoom = 20;
+
+/** The user takes over. */
+const userEvents = ['wheel', 'touchmove', 'keydown'];
 
 const windowBottom = () => window.visualViewport?.height ?? window.innerHeight;
 
@@ -43,12 +47,27 @@ export class PlaceKeeper {
   ) {
     this.resized.observe(view.dom);
     window.addEventListener('scroll', this.check, { passive: true });
+    for (const type of userEvents)
+      window.addEventListener(type, this.letGo, { capture: true, passive: true });
+    placeKeeping.catchUp = this.catchUp;
   }
 
   destroy(): void {
     this.resized.disconnect();
     window.removeEventListener('scroll', this.check);
+    for (const type of userEvents) window.removeEventListener(type, this.letGo, true);
+    if (placeKeeping.catchUp === this.catchUp) placeKeeping.catchUp = undefined;
   }
+
+  private readonly letGo = (): void => {
+    this.holdsUntil = 0;
+    placeKeeping.onShift = undefined;
+  };
+
+  /** A note that hasn't been seen has no place to keep, and isn't laid out for it. */
+  private readonly catchUp = (): void => {
+    if (this.shape !== undefined) this.check();
+  };
 
   private readonly check = (): void => {
     // A page that is hidden has no width for a while.

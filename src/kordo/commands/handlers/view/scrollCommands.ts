@@ -3,8 +3,10 @@ import type { EditorView } from 'prosemirror-view';
 import { debounce } from '../../../../common/timing/debounce';
 import type { CommandModule } from '../../../base/commands/commandModule';
 import { platform } from '../../../base/config/platform';
+import { finishLayout } from '../../../base/geometry/pendingLayout';
+import { scrollOnPurpose } from '../../../base/geometry/placeKeeping';
 import { caretScrollTop, scrollCaretIntoView } from '../../../base/geometry/scrollHelpers';
-import { stopFollowingPlace } from '../../../base/geometry/scrollToMovingPlace';
+import { scrollToMovingPlace, stopFollowingPlace } from '../../../base/geometry/scrollToMovingPlace';
 import { getLogger } from '../../../base/log/logging';
 import { expandMobileContainer } from '../../../base/store/actions';
 import { dispatchToStore } from '../../../base/store/editorStore';
@@ -30,7 +32,9 @@ export const scrollIntoViewCommand: CommandModule = {
 function scrollPage(top: (element: HTMLElement) => number): boolean {
   try {
     stopFollowingPlace();
-    for (const element of [document.documentElement, document.body]) element.scrollTop = top(element);
+    scrollOnPurpose(() => {
+      for (const element of [document.documentElement, document.body]) element.scrollTop = top(element);
+    });
     return true;
   } catch (error) {
     log.error(error);
@@ -39,11 +43,22 @@ function scrollPage(top: (element: HTMLElement) => number): boolean {
 }
 
 export const setScrollTopCommand: CommandModule = {
-  execCommand: ({ value, dispatch }) => !dispatch || scrollPage(() => Number(value)),
+  execCommand({ value, dispatch }) {
+    if (!dispatch) return true;
+    // Pixels count in the note as it will stand.
+    if (Number(value) > 0) finishLayout();
+    return scrollPage(() => Number(value));
+  },
 };
 
 export const scrollToBottomCommand: CommandModule = {
-  execCommand: ({ dispatch }) => !dispatch || scrollPage(({ scrollHeight }) => scrollHeight),
+  execCommand({ dispatch, view }) {
+    if (!dispatch) return true;
+    if (!scrollPage(({ scrollHeight }) => scrollHeight)) return false;
+    const page = document.documentElement;
+    scrollToMovingPlace(view, () => page.scrollHeight - page.clientHeight, 'instant');
+    return true;
+  },
 };
 
 export const scrollToCursorCommand: CommandModule<number> = {

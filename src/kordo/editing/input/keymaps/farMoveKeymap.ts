@@ -10,7 +10,9 @@ const toNoteEdge =
     const $edge = doc.resolve(side < 0 ? 0 : doc.content.size);
     const inward = side < 0 ? 1 : -1;
     const block = edgeBehindBlock(view, side);
-    if (block === null && nodeAt($edge, inward)?.content.size) return false;
+    // Nor does it scroll to a caret that is there already.
+    const isThere = selection.head === Selection.findFrom($edge, inward, true)?.head;
+    if (block === null && !isThere && nodeAt($edge, inward)?.content.size) return false;
     // No picture is selected here: the next letter would take its place.
     const text = block === null ? null : Selection.findFrom($edge, inward, true);
     const isCode = !!text && hasRole(text.$head.parent, 'code');
