@@ -133,3 +133,14 @@ test('code in which a selection begins cannot take the focus, until it is clicke
   for (const key of ['End', 'X']) await kordo.page.keyboard.press(key);
   expect(await shownBy(kordo)).toBe('ptop, codeblockcodeX, pend');
 });
+
+test('a command that comes while the host has the focus takes the keys out of the code', async () => {
+  const kordo = await kordoWith(code, { type: 'text', anchor: 8, head: 8 });
+  await kordo.page.locator('.cm-content:focus').waitFor();
+  await kordo.page.evaluate(`
+    document.hasFocus = () => false;
+    VQ.execCommand('selection', { anchor: 14, head: 14 });
+    delete document.hasFocus;`);
+  await kordo.page.keyboard.press('X');
+  expect(await shownBy(kordo)).toBe('ptop, codeblockcode, peXnd');
+});

@@ -217,7 +217,9 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
   leave(): void {
     const { code, view, waitingField } = this;
     // A command has moved the caret: what is typed next belongs where it is now.
-    if ((code?.editor.hasFocus || waitingField?.hasFocus) && !this.holdsSelection()) view.focus();
+    // The code editor says that it has no focus while a dialog of the host has the window's, yet gets it back.
+    const getsKeys = code?.editor.contentDOM === document.activeElement || waitingField?.hasFocus;
+    if (getsKeys && !this.holdsSelection()) view.focus();
     setTimeout(() => {
       if (code && !this.destroyed && !code.editor.hasFocus) code.resetCaret();
     });
