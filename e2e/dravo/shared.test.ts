@@ -450,3 +450,12 @@ test('all that a note can hold reaches the others, and looking at it changes not
   expect(await b.host.saved()).toContain('color: rgb(0, 90, 0)');
   expect(await b.page.evaluate('slug.isConnected')).toBe(true);
 });
+
+test('a selection that is told to end beyond its text, as in WebKit, does not stop the note', async () => {
+  const { writers } = await share(lines('one two'));
+  await writers[0].page.evaluate(() =>
+    Object.defineProperty(Selection.prototype, 'focusOffset', { value: 99 }),
+  );
+  await writers[0].typeAfter('two', ' three');
+  expect(await settled(writers)).toEqual(['one two three']);
+});

@@ -4,7 +4,7 @@ import { getAncestor } from '../base/dom/walkNodes';
 import type { Editor } from '../base/editor/Editor';
 import type { ChangeKind } from '../base/editor/RealtimeLayer';
 import { createParagraph } from '../base/paragraphs/paragraph';
-import type { RangePoint } from '../base/range/rangePoints';
+import { selectionPoints } from '../base/range/selectionPoints';
 import { type Alignment, alignBlocks, alignUnits } from './alignUnits';
 import { followMoves, recordMoves } from './moves';
 import { drawUnits } from './page/drawUnits';
@@ -69,15 +69,6 @@ const isAsShared = ({ kind, value, formats, path, shared }: PageUnit) =>
   (kind === 'letter' || value === shared.value) &&
   path.length === shared.path.length &&
   path.every((block, i) => block.shared?.id === shared.path[i].id && block.looks === shared.path[i].looks);
-
-function selectionPoints(): [anchor: RangePoint, focus: RangePoint] | undefined {
-  const { anchorNode, anchorOffset = 0, focusNode, focusOffset = 0 } = document.getSelection() ?? {};
-  if (!anchorNode || !focusNode) return;
-  return [
-    { container: anchorNode, offset: anchorOffset },
-    { container: focusNode, offset: focusOffset },
-  ];
-}
 
 /**
  * Keeps the live page and the shared note in step. A change of the user's is what a save would write now
