@@ -73,7 +73,11 @@ async function measure(page, { open, save, note, blocks }) {
     ([field, at]) => document.querySelectorAll(`${field} b`)[at],
     [note, blocks / 2],
   );
-  await middle.evaluate(word => window.scrollBy(0, word.getBoundingClientRect().top - 300));
+  // Of a far block only the box is laid out.
+  await middle.evaluate(word => {
+    const block = word.closest('[contenteditable] > *');
+    window.scrollBy(0, block.getBoundingClientRect().top - 300);
+  });
   await middle.click();
   await session.send('Performance.enable', { timeDomain: 'threadTicks' });
   const worked = async () => {

@@ -29,7 +29,7 @@ const isSeen = (text: string) =>
       each.textContent!.includes(wanted),
     )!;
     const { top, bottom } = block.getBoundingClientRect();
-    return bottom > 0 && top < innerHeight && getComputedStyle(block).contentVisibility !== 'hidden';
+    return bottom > 0 && top < innerHeight && block.lastElementChild!.getClientRects().length > 0;
   }, text);
 
 beforeAll(async () => {
@@ -45,8 +45,8 @@ test('the page is as high as with every block shown, which print and pictures ge
   const height = await pageHeight();
   const shownWhole = () =>
     page.evaluate(() =>
-      [...document.querySelectorAll('[data-far]')].every(
-        far => getComputedStyle(far).contentVisibility === 'visible',
+      [...document.querySelectorAll('[data-far]')].every(far =>
+        [...far.children].some(part => part.getClientRects().length),
       ),
     );
   await page.emulateMedia({ media: 'print' });
@@ -97,6 +97,18 @@ test('a search tells where a far word is', async () => {
   await page.evaluate(top => scrollTo(0, top - 100), items[0][0].top);
   await expect.poll(() => isSeen('line1500.')).toBe(true);
   await editor.call('queryCommandValue', 'search', { value: '' });
+});
+
+test('who asks for a place in a far block is told where it is', async () => {
+  await atRest();
+  const [told, box] = await page.evaluate(() => {
+    const { view } = (window as any).VQ.getEditor();
+    const block = [...document.querySelectorAll('.p[data-far]')].at(-300)!;
+    const { top, bottom } = block.getBoundingClientRect();
+    return [view.coordsAtPos(view.posAtDOM(block, 0) + 2).top, { top, bottom }];
+  });
+  expect(told).toBeGreaterThanOrEqual(box.top);
+  expect(told).toBeLessThan(box.bottom);
 });
 
 test('the search dialog goes to a far word', async () => {

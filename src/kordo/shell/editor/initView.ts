@@ -1,5 +1,5 @@
 import { EditorState, type Transaction } from 'prosemirror-state';
-import { EditorView } from 'prosemirror-view';
+import type { EditorView } from 'prosemirror-view';
 import { Auth } from '../../../common/host/Auth';
 import { Cache } from '../../../common/host/Cache';
 import { hostRoutes, Router } from '../../../common/host/Router';
@@ -13,6 +13,7 @@ import { ptToPx } from '../../base/looks/fontUtils';
 import { createSchema } from '../../base/schema/createSchema';
 import { setLocale, updateTopMenu } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
+import { NoteView } from '../../base/views/NoteView';
 import { ClipboardParser } from '../../editing/clipboard/ClipboardParser';
 import { ClipboardSerializer } from '../../editing/clipboard/ClipboardSerializer';
 import { mountPortalRoot } from '../portal/mountPortalRoot';
@@ -107,7 +108,7 @@ export function initView(editor: ViewOwner): { view: EditorView; router: Router 
   };
   // Before the view's own listeners, which then leave alone what this one has handled.
   bindMobileCustomBlur(() => view, note);
-  const view: EditorView = new EditorView({ mount: note }, editorProps);
+  const view: EditorView = new NoteView({ mount: note }, editorProps);
   initMobileTapEvent(view, note);
   mountPortalRoot(view);
   return { view, router };

@@ -20,8 +20,8 @@ function* from(first: Element | null | undefined, last: Element | null | undefin
 
 /**
  * At each key the browser walks all text before the caret and lays out all blocks. In a very long note it is
- * shown only those near the window and the selection; the others are empty boxes of their own height. Asked
- * for the place of something in one, it still answers.
+ * shown only those near the window and the selection; the others are empty boxes of their own height, until
+ * the view is asked for a place in one (`NoteView`).
  */
 export class FarBlocks {
   /** Blocks brought back since far ones were last put away. */

@@ -58,7 +58,7 @@ export function mayLayOutLater(view: EditorView, block: HTMLElement): void {
 }
 
 class LaterLayout {
-  private readonly far: FarBlocks;
+  readonly far: FarBlocks;
   private readonly place: PlaceKeeper;
   private waiting: Element[] = [];
   /** Far blocks keep the heights that they had in another column or font. */
@@ -199,8 +199,9 @@ class LaterLayout {
  * A long note opens by what is on screen; the browser lays out the rest while it is idle. It doesn't go on
  * watching each block, which would cost a key more than the layout does: in a very long note we say which are far.
  */
-export const layoutPlugin = () =>
-  new Plugin<Growth>({
+export function layoutPlugin(): Plugin<Growth> {
+  let layout: LaterLayout | undefined;
+  return new Plugin<Growth>({
     key: layoutKey,
     state: {
       init: (_config, { doc }) => growthBy(doc.childCount),
@@ -209,5 +210,10 @@ export const layoutPlugin = () =>
         return added > most ? growthBy(added) : growth;
       },
     },
-    view: view => new LaterLayout(view),
+    props: { onFarBlockAsked: (_view, block) => layout?.far.bringBack([block]) },
+    view(view) {
+      layout = new LaterLayout(view);
+      return layout;
+    },
   });
+}

@@ -72,7 +72,10 @@ function* withForeign(
 /** The matches that show, up to the limit. */
 function report(view: EditorView, { runs }: NoteText, places: Iterable<Place>, result: SearchResult): void {
   const items: MatchRect[][] = [];
-  for (const { from, to } of places) {
+  const all = [...places];
+  // Far blocks of a very long note come back before the first is measured, for one layout.
+  for (const { from } of all.slice(0, result.limit)) view.domAtPos(from, 1);
+  for (const { from, to } of all) {
     if (items.length >= result.limit) {
       result.hasMore = true;
       break;

@@ -35,11 +35,9 @@ function show(tr: Transaction, matches: readonly Match[], current: number): void
   );
   if (!matches.length) return;
   openFoldedAncestors(view, matches[focusedIndex].from);
-  const match = view.dom.querySelector('.current-match');
-  // In a far block of a long note it has a place, but can't be scrolled to before it is shown.
-  if (match?.closest('[data-far]'))
-    window.scrollBy(0, match.getBoundingClientRect().top - window.innerHeight / 2);
-  else match?.scrollIntoView({ block: 'center' });
+  // In a very long note this brings its block back.
+  view.domAtPos(matches[focusedIndex].from);
+  view.dom.querySelector('.current-match')?.scrollIntoView({ block: 'center' });
 }
 
 /** Looks for a text from the selection on. */

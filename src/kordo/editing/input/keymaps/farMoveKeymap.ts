@@ -1,8 +1,11 @@
 import { type Command, Selection } from 'prosemirror-state';
 import { hasRole } from '../../../base/schema/nodeRoles';
-import { anchorFor, edgeBehindBlock, isApple, lineFrom, nodeAt, type Side, select } from './caretSteps';
+import { anchorFor, edgeBehindBlock, isApple, lineFrom, type Side, select } from './caretSteps';
 
-/** The web view goes nowhere when code or an empty heading stands at the note's edge, and takes in no block there. */
+/**
+ * The web view goes nowhere when code or an empty heading stands at the note's edge, takes in no block there, and
+ * doesn't scroll to a caret that is there already. Right after the focus came, the framework undoes its move.
+ */
 const toNoteEdge =
   (side: Side, { extendsSelection = false } = {}): Command =>
   ({ selection, doc }, _dispatch, view) => {
@@ -10,9 +13,6 @@ const toNoteEdge =
     const $edge = doc.resolve(side < 0 ? 0 : doc.content.size);
     const inward = side < 0 ? 1 : -1;
     const block = edgeBehindBlock(view, side);
-    // Nor does it scroll to a caret that is there already.
-    const isThere = selection.head === Selection.findFrom($edge, inward, true)?.head;
-    if (block === null && !isThere && nodeAt($edge, inward)?.content.size) return false;
     // No picture is selected here: the next letter would take its place.
     const text = block === null ? null : Selection.findFrom($edge, inward, true);
     const isCode = !!text && hasRole(text.$head.parent, 'code');
