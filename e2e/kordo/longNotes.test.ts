@@ -2,6 +2,7 @@
 import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { EditorPage, launch } from './editorPage.ts';
+import { thoughtLine } from './kordoBlocks.ts';
 
 const length = 2400;
 const blockOf = (i: number) => {
@@ -154,6 +155,24 @@ test('arrow keys pass over no line and no letter, and leave the handle where the
   expect((await editor.content()).match(/\w*line\d+/g)?.[70]).toBe('BAline70');
   const withHandle = page.locator('vq-note > *', { has: page.locator('.block-hover-button-warp') });
   expect(await withHandle.textContent()).toContain('line0.');
+});
+
+test('the bar of a far thought is not drawn beside other lines', async () => {
+  const note = noteOf(length).replace('<div>line1200.', `${thoughtLine('g', 'thought')}$&`);
+  await editor.setup(note, { guid: 'thought', editable: true });
+  const thought = page.locator('.userExperienceWrap[data-far]');
+  const isDrawn = await thought.evaluate(block => getComputedStyle(block, '::before').display !== 'none');
+  expect(isDrawn).toBe(false);
+});
+
+test('the right arrow steps over a long folded section', async () => {
+  const folded = `<h1 style="--vq-opened:0;">Fold</h1>${'<div>hidden</div>'.repeat(length)}`;
+  await editor.setup(`<vq-note>${folded}<h1>Next</h1></vq-note>`, { guid: 'folded', editable: true });
+  await page.getByText('Fold', { exact: true }).click();
+  await page.keyboard.press('End');
+  await page.waitForFunction(() => !(window as any).VQ.getEditor().view.state.selection.$head.nodeAfter);
+  for (const key of ['ArrowRight', 'A']) await page.keyboard.press(key);
+  await expect.poll(() => editor.content()).toContain('>ANext<');
 });
 
 test('a note of ordinary length stays laid out whole', async () => {

@@ -44,6 +44,9 @@ function hasNoLineNext(view: EditorView, $head: ResolvedPos, side: Side): boolea
 function isBarred(view: EditorView, $head: ResolvedPos, side: Side, extendsSelection: boolean): boolean {
   const last = side < 0 ? $head.nodeAfter : $head.nodeBefore;
   if (last && !last.isText) return true;
+  // Its way through a long folded section takes seconds.
+  const next = side > 0 && view.nodeDOM($head.after());
+  if (next instanceof Element && next.classList.contains('hiddenBlock')) return true;
   if (!extendsSelection) return false;
   if (hasNoLineNext(view, $head, side)) return true;
   return hasRole(nodeAt(outside($head, side), side), 'rule', 'table');
