@@ -149,6 +149,18 @@ test.each(kinds)('%s: a border makes its column wider, and the note is saved so'
   await page.close();
 });
 
+test('a border that came under the resting pointer can be dragged', async () => {
+  const editor = await open('');
+  await cell(editor.page, 'b').hover();
+  const { right, y } = await centre(cell(editor.page, 'a'));
+  const session = await editor.page.context().newCDPSession(editor.page);
+  const press = { y, button: 'left', clickCount: 1 } as const;
+  await session.send('Input.dispatchMouseEvent', { ...press, type: 'mousePressed', x: right - 2 });
+  await session.send('Input.dispatchMouseEvent', { ...press, type: 'mouseReleased', x: right + 58 });
+  await expect.poll(() => editor.content()).toContain('width: 190px');
+  await editor.page.close();
+});
+
 test('cells are selected by the mouse, merged by the menu, and written in', async () => {
   const { page } = await open('');
   const [a, e] = [await centre(cell(page, 'a')), await centre(cell(page, 'e'))];

@@ -229,8 +229,11 @@ export function columnResizing(kind: TableKind): Plugin<ResizeState> {
           return false;
         },
         mousedown(view, event) {
-          if (event.button || !isOurs(view, event) || !columnResizer(view, kind).begin(event.clientX))
-            return false;
+          if (event.button || !isOurs(view, event)) return false;
+          const resizer = columnResizer(view, kind);
+          // The table may have come under the pointer since that last moved.
+          resizer.hold(handleAt(view, event));
+          if (!resizer.begin(event.clientX)) return false;
           event.preventDefault();
           return true;
         },
