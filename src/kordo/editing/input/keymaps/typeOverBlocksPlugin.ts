@@ -15,6 +15,10 @@ function isPlain(selection: Selection): boolean {
   return piece.isText && to <= from + piece.nodeSize - last;
 }
 
+/** A field within a selected block, for its name or a memo, has the focus itself and keeps its own text. */
+const needsHelp = (view: EditorView): boolean =>
+  view.editable && view.hasFocus() && !isPlain(view.state.selection);
+
 /** As a key of a real keyboard writes. */
 function type(view: EditorView, text: string): void {
   const { from, to } = view.state.selection;
@@ -48,7 +52,7 @@ export function typeOverBlocksPlugin(): Plugin {
         compositionstart(view) {
           // Android's keyboards also begin one around a word that is there, without a key: that writes nothing.
           const writes = isKeyDown || !platform.getIsAndroid();
-          if (!writes || !view.editable || isPlain(view.state.selection)) return false;
+          if (!writes || !needsHelp(view)) return false;
           makeRoom(view);
           keepCaretAtComposition(view);
           return false;
@@ -56,7 +60,7 @@ export function typeOverBlocksPlugin(): Plugin {
         // For WebKit nobody writes where a picture, a rule or code begins the selection: it tells no more than this.
         textInput(view, event) {
           const { data } = event as TextEvent;
-          if (!data || !view.editable || view.composing || isPlain(view.state.selection)) return false;
+          if (!data || view.composing || !needsHelp(view)) return false;
           event.preventDefault();
           type(view, data);
           return true;
@@ -64,12 +68,11 @@ export function typeOverBlocksPlugin(): Plugin {
         beforeinput(view, event) {
           const { inputType, data } = event as InputEvent;
           // WebKit deletes before it tells that a composition starts.
-          if (inputType === 'deleteByComposition' && view.editable && !isPlain(view.state.selection)) {
+          if (inputType === 'deleteByComposition' && needsHelp(view)) {
             event.preventDefault();
             makeRoom(view);
           }
-          if (inputType !== 'insertText' || !data || !view.editable || isPlain(view.state.selection))
-            return false;
+          if (inputType !== 'insertText' || !data || !needsHelp(view)) return false;
           event.preventDefault();
           type(view, data);
           return true;
