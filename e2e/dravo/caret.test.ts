@@ -49,3 +49,14 @@ test.each([
     .replace(/(\s|<[^>]*>)+/g, ' ');
   expect(shown.trim()).toBe(expected);
 });
+
+test('a letter that comes before the page hears of an arrow lands behind the rule that it passed', async () => {
+  host = await DravoShellPage.open(browser);
+  const { page } = host;
+  await host.show(lines('ab') + between.rule + lines('yz'));
+  await page.getByText('ab', { exact: true }).click();
+  await page.keyboard.press('End');
+  await page.evaluate(() => addEventListener('selectionchange', event => event.stopPropagation(), true));
+  for (const key of ['ArrowRight', 'X']) await page.keyboard.press(key);
+  expect(await host.saved()).toContain('Xyz');
+});

@@ -23,6 +23,8 @@ export class RuleListener extends BasePlugin {
   }
 
   override handleKeyDown({ key }: KeyboardEvent): void {
+    // A quick key comes before the page hears where the arrow has led: the caret has a rule's two sides to pass.
+    for (let side = 0; this.arrow && side < 2; side++) this.handleNativeSelectionChange();
     this.arrow = key.startsWith('Arrow') ? key : null;
   }
 
