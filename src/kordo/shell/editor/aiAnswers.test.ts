@@ -38,14 +38,14 @@ test('every kind of block becomes content of the note that knows its request, an
   const view = openNote([clipboardFeature, codeBlockFeature], [p('')]);
   const { schema } = view.state;
   view.setProps({ clipboardParser: ClipboardParser.fromSchema(schema) });
-  const nodes = aiResultToNodes(parseAIMarkdownResult(answer, { requestId: 'r1' }), view);
+  const nodes = aiResultToNodes(parseAIMarkdownResult(answer, { requestId: 'request-one' }), view);
   view.dispatch(view.state.tr.replaceWith(0, 2, nodes));
   expect(shape(view, 'level', 'checked').replace('|', '')).toBe(
     'p(a) p(b) h level=1(title) table(tr(th(p(x)) th(p(y))) tr(td(p(1)) td(p(2)))) ' +
       'todolist(li checked=true(p(done)) li(p(open))) ol(li(p(one)) ul(li(p(in)))) blockquote(p(said)) hr ' +
       'codeblock(x = 1) img',
   );
-  expect(new Set(nodes.map(({ attrs }) => attrs.aiRequestId))).toEqual(new Set(['r1']));
+  expect(new Set(nodes.map(({ attrs }) => attrs.aiRequestId))).toEqual(new Set(['request-one']));
   expect(new Set(nodes.map(({ attrs }) => attrs.aiBlockId)).size).toBe(nodes.length);
-  expect(getVQML(view.state.doc, schema)).not.toMatch(/r1|ai(block|request)id/i);
+  expect(getVQML(view.state.doc, schema)).not.toMatch(/request-one|ai(block|request)id/i);
 });
