@@ -2,10 +2,6 @@
 import { spawnSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import path from 'node:path';
-import { localPages } from '../host/server/localPages.mjs';
-import { NotesFolder } from '../host/server/notesFolder.mjs';
-import { serveRooms } from '../host/server/relay.mjs';
-import { createHostServer, isOwnRequest } from '../host/server/server.mjs';
 
 const root = path.resolve(import.meta.dirname, '..');
 const port = Number(process.env.PORT ?? 4600);
@@ -20,6 +16,12 @@ function run(command, ...args) {
 }
 
 if (!existsSync(path.join(root, 'node_modules/.package-lock.json'))) run('npm', 'ci');
+// Only now, as the server's parts need what has just been installed.
+const { localPages } = await import('../host/server/localPages.mjs');
+const { NotesFolder } = await import('../host/server/notesFolder.mjs');
+const { serveRooms } = await import('../host/server/relay.mjs');
+const { createHostServer, isOwnRequest } = await import('../host/server/server.mjs');
+
 if (!process.argv.includes('--built')) {
   run('npx', 'rsbuild', 'build');
   run('npx', 'rsbuild', 'build', '--config', 'host/rsbuild.config.ts');
