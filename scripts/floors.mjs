@@ -3,7 +3,8 @@ export const floors = {
   kordo: [['base'], ['editing', 'commands', 'blocks', 'tables', 'media', 'collab', 'ai'], ['shell']],
   dravo: [
     ['base'],
-    ['content', 'commands', 'tables-media', 'tasks-comments-templates', 'realtime'],
+    ['content', 'commands', 'tables', 'todos', 'comments', 'contactCards', 'realtime'],
+    ['media', 'tasks'],
     ['shell'],
   ],
   mindmap: [['base'], ['core', 'outline'], ['page']],

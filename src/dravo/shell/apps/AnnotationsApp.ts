@@ -1,6 +1,6 @@
 import type { AppHandles, MediatorApp } from '../../../common/host/mediator/MediatorApp';
 import { sourceRuns } from '../../../common/trust/addresses';
-import type { AnnotationRequest } from '../../tables-media/images/Annotate';
+import type { AnnotationRequest } from '../../media/images/Annotate';
 
 /** Takes a picture that is to be drawn on. The host has the screen for that, so the editor stays active. */
 export class AnnotationsApp implements MediatorApp {

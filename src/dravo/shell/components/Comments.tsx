@@ -2,7 +2,7 @@ import { lazy, Suspense } from 'react';
 import { useStoreValue } from '../../base/store/useStoreValue';
 
 const CommentColumn = lazy(async () => ({
-  default: (await import('../../tasks-comments-templates/comments/interface/CommentColumn')).CommentColumn,
+  default: (await import('../../comments/interface/CommentColumn')).CommentColumn,
 }));
 
 /** The comment column, fetched for the first note that has one. */

@@ -1,7 +1,7 @@
 import { pageCommands } from '../../base/host/pageCommands';
 import { isDarkmodeEnabled } from '../../base/store/dravoStoreSelectors';
 import { useStoreValue } from '../../base/store/useStoreValue';
-import { TaskListOverlay } from '../../tasks-comments-templates/tasks/interface/TaskListOverlay';
+import { TaskListOverlay } from '../../tasks/interface/TaskListOverlay';
 import { Comments } from './Comments';
 import { HighlightBar } from './HighlightBar';
 import { NavbarContainer } from './Navbar';

@@ -6,6 +6,7 @@ import { FontSizeFilter } from '../../commands/formatting/FontSizeFilter';
 import { IndentFilter } from '../../commands/lists/IndentFilter';
 import { ListFilter } from '../../commands/lists/ListFilter';
 import { PhoneFilter } from '../../commands/phone/PhoneFilter';
+import { CommentFilter } from '../../comments/CommentFilter';
 import { CryptFilter } from '../../content/crypt/CryptFilter';
 import { CopyFilter } from '../../content/filters/CopyFilter';
 import { DarkModeFilter } from '../../content/filters/DarkModeFilter';
@@ -17,12 +18,11 @@ import { PasteFilter } from '../../content/filters/PasteFilter';
 import { SectionBreakFilter } from '../../content/filters/SectionBreakFilter';
 import { VqmlFilter } from '../../content/filters/VqmlFilter';
 import { ZoomScaleFilter } from '../../content/filters/ZoomScaleFilter';
-import { ResourceFilter } from '../../tables-media/resources/ResourceFilter';
-import { RichlinkFilter } from '../../tables-media/richlinks/RichlinkFilter';
-import { TableFilter } from '../../tables-media/tables/TableFilter';
-import { CommentFilter } from '../../tasks-comments-templates/comments/CommentFilter';
-import { TaskFilter } from '../../tasks-comments-templates/tasks/TaskFilter';
-import { TodoFilter } from '../../tasks-comments-templates/todo/TodoFilter';
+import { ResourceFilter } from '../../media/resources/ResourceFilter';
+import { RichlinkFilter } from '../../media/richlinks/RichlinkFilter';
+import { TableFilter } from '../../tables/TableFilter';
+import { TaskFilter } from '../../tasks/TaskFilter';
+import { TodoFilter } from '../../todos/TodoFilter';
 
 /**
  * What comes in passes these filters from the first to the last, and what goes out from the last to

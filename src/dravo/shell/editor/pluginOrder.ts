@@ -47,15 +47,17 @@ import { CryptListener } from '../../content/crypt/CryptListener';
 import { DragDropListener } from '../../content/drag/DragDropListener';
 import { registerDragProviders } from '../../content/drag/dragProviders';
 import { TypeBehindListener } from '../../content/typebehind/TypeBehindListener';
-import { attachmentDrag, imageDrag, tableDrag } from '../../tables-media/dragProviders';
-import { tablesMediaCommands, tablesMediaListeners } from '../../tables-media/tablesMediaPlugins';
-import { Task } from '../../tasks-comments-templates/tasks/Task';
-import { TaskListener } from '../../tasks-comments-templates/tasks/TaskListener';
-import { ControlTodos } from '../../tasks-comments-templates/todo/ControlTodos';
-import { InsertTodo } from '../../tasks-comments-templates/todo/InsertTodo';
-import { TodoListener } from '../../tasks-comments-templates/todo/TodoListener';
-import { TodoListListener } from '../../tasks-comments-templates/todo/TodoListListener';
-import { todoDrag } from '../../tasks-comments-templates/todo/todoDrag';
+import { mediaCommands, mediaListeners } from '../../media/mediaPlugins';
+import { attachmentDrag, imageDrag } from '../../media/resourceDrag';
+import { tableDrag } from '../../tables/tableDrag';
+import { tableCommands, tableListeners } from '../../tables/tablePlugins';
+import { Task } from '../../tasks/Task';
+import { TaskListener } from '../../tasks/TaskListener';
+import { ControlTodos } from '../../todos/ControlTodos';
+import { InsertTodo } from '../../todos/InsertTodo';
+import { TodoListener } from '../../todos/TodoListener';
+import { TodoListListener } from '../../todos/TodoListListener';
+import { todoDrag } from '../../todos/todoDrag';
 import { All } from './filterChain';
 
 const commands = [
@@ -75,7 +77,8 @@ const commands = [
   InsertTodo,
   ControlTodos,
   Task,
-  ...tablesMediaCommands,
+  ...mediaCommands,
+  ...tableCommands,
   Crypt,
   Copy,
   Cut,
@@ -112,7 +115,8 @@ const listeners: (new () => BasePlugin)[] = [
   SelectedLinesListener,
   CryptEdgeListener,
   DragDropListener,
-  ...tablesMediaListeners,
+  ...tableListeners,
+  ...mediaListeners,
   EnterListener,
   ListListener,
   TodoListListener,

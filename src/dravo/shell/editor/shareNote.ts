@@ -1,14 +1,14 @@
 import { isElementNode } from '../../base/dom/nodeKinds';
 import type { Editor } from '../../base/editor/Editor';
 import { EventType } from '../../base/field/eventTypes';
+import { fullsizeClosed, fullsizeOpened } from '../../comments/commenting';
+import { startCommenting } from '../../comments/startCommenting';
+import { addFullSizeOwner } from '../../media/images/FullSize';
+import { allResources, dictFromElement } from '../../media/resources/resource';
+import { mediaFromSlug, present, propsFromDict } from '../../media/resources/slugs';
 import type { ShareNote } from '../../realtime/Realtime';
 import { SharedNote } from '../../realtime/SharedNote';
-import { addFullSizeOwner } from '../../tables-media/images/FullSize';
-import { allResources, dictFromElement } from '../../tables-media/resources/resource';
-import { mediaFromSlug, present, propsFromDict } from '../../tables-media/resources/slugs';
-import { layout } from '../../tables-media/tables/adornments/adornments';
-import { fullsizeClosed, fullsizeOpened } from '../../tasks-comments-templates/comments/commenting';
-import { startCommenting } from '../../tasks-comments-templates/comments/startCommenting';
+import { layout } from '../../tables/adornments/adornments';
 
 addFullSizeOwner('archive', { fullsizeOpened, fullsizeClosed });
 

@@ -1,0 +1,58 @@
+import { EditorLogger } from '../../base/log/editorLog';
+import { getStyle, setStyle } from '../../base/styles/styleText';
+import { type FieldInfo, iterateFields, subElements, TEMPLATE_STYLE_ATTR_CONTEXT_NAME } from '../FieldInfo';
+
+const log = new EditorLogger('dravo.template.Field');
+const images = ['card-image', 'profile-image'];
+
+/** A value of the card: how it is edited, and how it comes back into the note. */
+export class Field {
+  private loaded?: { html: string | null; context?: string };
+
+  constructor(readonly fieldInfo: FieldInfo) {}
+
+  setup(): void {}
+
+  /** The field shows its value in a simpler form. Until somebody changes it, the note keeps the stored one. */
+  markLoaded(): void {
+    this.loaded = { html: this.getHTML(), context: this.context };
+  }
+
+  private get context(): string | undefined {
+    const { contextNode } = this.fieldInfo;
+    return contextNode && getStyle(contextNode, TEMPLATE_STYLE_ATTR_CONTEXT_NAME);
+  }
+
+  getHTML(): string | null {
+    return this.fieldInfo.node.innerHTML;
+  }
+
+  /** Writes the value into its place in the note as it was loaded. */
+  copyCurrentValueToDom(content: ParentNode): void {
+    const { index, type, name } = this.fieldInfo;
+    const target = iterateFields(content)[index];
+    if (!target) {
+      log.severe(`No matching container found for ${name} @ index ${index}`);
+      return;
+    }
+    if (target.type !== type) log.severe(`Wrong field type at correct field index! ${type} @ index ${index}`);
+    const [context, html] = [this.context, this.getHTML()];
+    if (context && context !== this.loaded?.context) this.writeContext(target.node, context);
+    if (images.includes(name) || html === this.loaded?.html) return;
+    const [place = target.node] = subElements(target.node, 'value');
+    place.innerHTML = html || '&nbsp;';
+  }
+
+  private writeContext(target: HTMLElement, name: string): void {
+    const [place] = subElements(target, 'context');
+    if (!place) {
+      log.severe(`No matching context node for ${name}`);
+      return;
+    }
+    setStyle(place, TEMPLATE_STYLE_ATTR_CONTEXT_NAME, name);
+    place.textContent = this.fieldInfo.template.opt.localization[`${name}-label`] || name;
+  }
+}
+
+/** Is shown as it was stored, and can't be edited. */
+export class NoopField extends Field {}

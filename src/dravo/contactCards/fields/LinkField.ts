@@ -1,0 +1,82 @@
+import { addressRuns } from '../../../common/trust/addresses';
+import { plainText } from '../../base/dom/plainText';
+import { setStyle } from '../../base/styles/styleText';
+import { findSubElementByName } from '../FieldInfo';
+import { setupPlainTextFieldFormFieldInfo } from '../setupPlainTextFieldFormFieldInfo';
+import { Field } from './Field';
+
+export function createLink(href: string, text: string): Node {
+  if (addressRuns(href)) return document.createTextNode(text);
+  const link = document.createElement('a');
+  link.setAttribute('href', href);
+  link.textContent = text;
+  return link;
+}
+
+/** Shows its value as a link, and as text while one writes. */
+export class LinkField extends Field {
+  private hasLine = false;
+
+  createRepresentationElement(value: string): Node {
+    return createLink(value, value);
+  }
+
+  getValue(): string {
+    return plainText(this.fieldInfo.node)
+      .replace(/\s*\n\s*/g, ' ')
+      .trim();
+  }
+
+  override setup(): void {
+    const info = this.fieldInfo;
+    const { container, template } = info;
+    const place = findSubElementByName(container, 'value');
+    if (!place) return;
+    info.node = place;
+    const line = document.createElement('div');
+    line.textContent = this.getValue();
+    setStyle(place, 'text-decoration', 'none');
+    const preview = document.createElement('div');
+    preview.className = 'vq-editable-preview';
+    const shown = document.createElement('span');
+    preview.append(shown);
+    place.replaceChildren(line, preview);
+    info.node = line;
+    this.hasLine = true;
+    setupPlainTextFieldFormFieldInfo(info);
+
+    const showLine = (isShown: boolean) => {
+      line.classList.toggle('vq-editable-hidden', !isShown);
+      preview.classList.toggle('vq-editable-hidden', isShown);
+    };
+    const refresh = () => {
+      const value = this.getValue();
+      const representation = this.createRepresentationElement(value);
+      if (representation instanceof Element) representation.setAttribute('tabindex', '-1');
+      shown.replaceChildren(...(value ? [representation] : []));
+      line.textContent = value;
+      showLine(!value);
+    };
+    refresh();
+    if (!template.config.readOnly) {
+      preview.addEventListener('click', ({ target }) => {
+        if ((target as Element).closest('a')) return;
+        showLine(true);
+        line.focus();
+      });
+      line.addEventListener('focus', () => showLine(true));
+      line.addEventListener('blur', refresh);
+    }
+    container.classList.add('vq-editable-container');
+  }
+
+  override getHTML(): string | null {
+    // Without a place for its value it was never edited.
+    if (!this.hasLine) return super.getHTML();
+    const value = this.getValue();
+    if (!value) return '&nbsp;';
+    const holder = document.createElement('div');
+    holder.append(this.createRepresentationElement(value));
+    return holder.innerHTML;
+  }
+}

@@ -1,0 +1,65 @@
+import { runBrowserCommand } from '../../common/dom/runBrowserCommand';
+import { pageCommands } from '../base/host/pageCommands';
+import {
+  type FieldInfo,
+  findSubElementByName,
+  markerOf,
+  TEMPLATE_STYLE_ATTR_CONTEXT_NAME,
+} from './FieldInfo';
+import { plainTextHTMLFromElement } from './plainTextHTMLFromElement';
+
+export const valueDidChangeForFieldInfo = ({ template }: FieldInfo): void =>
+  void template.execCommand('changes', true);
+
+function normalizeEditableTextElement(info: FieldInfo): HTMLElement {
+  const { node, isMultiline } = info;
+  const html = plainTextHTMLFromElement(node, isMultiline);
+  node.innerHTML = html;
+  node.classList.toggle('vq-editable-placeholder', html === '' || html === '<div><br></div>');
+  info.html = html;
+  return node;
+}
+
+function listen(info: FieldInfo): void {
+  const { node } = info;
+  let before: string | null | undefined;
+  const tellFocus = (focus: boolean) =>
+    pageCommands().notifyAsync('focusChanged', { focus, module: 'content' });
+
+  node.addEventListener('focus', () => {
+    before = info.object?.getHTML();
+    // The press that brings the focus places the caret after this.
+    setTimeout(() => document.activeElement === node && document.getSelection()?.selectAllChildren(node));
+    tellFocus(true);
+  });
+  node.addEventListener('input', () => valueDidChangeForFieldInfo(info));
+  node.addEventListener('blur', () => {
+    document.getSelection()?.removeAllRanges();
+    normalizeEditableTextElement(info);
+    if (info.object?.getHTML() !== before) valueDidChangeForFieldInfo(info);
+    tellFocus(false);
+  });
+  node.addEventListener('keydown', event => {
+    if (event.isComposing) return;
+    if (event.key === 'Enter' && !info.isMultiline) node.blur();
+    else if (event.key === 'Backspace') runBrowserCommand('delete');
+    else return;
+    event.preventDefault();
+    event.stopPropagation();
+  });
+}
+
+/** Makes the field's element a text that is written in, and shows what to write there. */
+export function setupPlainTextFieldFormFieldInfo(info: FieldInfo): void {
+  const { node, name, type, template, container } = info;
+  const { localization, stripStyle } = template.opt;
+  node.title = `${localization[`${name}-placeholder-title`] ?? '...'}\u00a0\u00a0\u00a0`;
+  node.classList.add('vq-editable', `vq-editable-${type}`);
+  if (!template.config.readOnly) node.contentEditable = 'true';
+  normalizeEditableTextElement(info);
+  if (stripStyle) node.removeAttribute('style');
+  const context = findSubElementByName(container, 'context');
+  const label = context && localization[`${markerOf(context, TEMPLATE_STYLE_ATTR_CONTEXT_NAME)}-label`];
+  if (label) context.textContent = label;
+  if (!template.config.readOnly) listen(info);
+}

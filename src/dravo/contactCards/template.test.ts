@@ -1,0 +1,155 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import type { SetupConfig } from '../../common/host/mediator/SetupConfig';
+import type { Editor } from '../base/editor/Editor';
+import { startEditor } from '../shell/testing/startEditor';
+import { Template } from './Template';
+
+let editor: Editor;
+let template: Template;
+const notify = vi.fn();
+
+beforeEach(() => {
+  notify.mockClear();
+  vi.stubGlobal('VQ', { notify, notifyAsync: notify });
+});
+
+afterEach(() => {
+  template.cleanup();
+  editor.cleanup();
+  vi.unstubAllGlobals();
+});
+
+const field = (type: string, name: string, content: string) =>
+  `<div style="-corvanta-editable:${type};x-corvanta:${name};">${content}</div>`;
+const value = (content: string) => `<span style="x-corvanta:value;">${content}</span>`;
+const context = (name: string) =>
+  `<span style="x-corvanta:context;-corvanta-context-name:${name};">${name}</span>`;
+
+async function start(card: string, payload: SetupConfig = {}) {
+  editor = await startEditor('', payload);
+  editor.stopListening();
+  template = new Template('vq-note', payload, editor, () => []);
+  const vqml = `<vq-note>${card}</vq-note>`;
+  template.setup({ ...payload, template: { contentClass: 'corvanta.contact.1', vqml, ...payload.template } });
+}
+
+const saved = () => {
+  const answer = template.queryCommandValue('content') as { success: boolean; value: string };
+  return answer.value.replace(/^.*?<vq-note[^>]*>/, '').replace('</vq-note>', '');
+};
+const line = (at = 0) => template.fields[at].node;
+
+async function write(text: string, at = 0) {
+  line(at).classList.remove('vq-editable-hidden');
+  line(at).focus();
+  // The field selects its text in the next turn.
+  await new Promise(resolve => setTimeout(resolve));
+  await userEvent.keyboard(text);
+  line(at).blur();
+}
+
+test('what lies outside the fields comes back as it was stored', async () => {
+  const around = '<div style="x-mark:a;"><vq-media hash="ab" type="image/png" />after<b>bold</b></div>';
+  await start(`${around}${field('field', 'contact-title', 'Baker')}`);
+  expect(template.getElement().textContent).toContain('Baker');
+  await write('Cook <1>');
+  expect(saved()).toBe(`${around}${field('field', 'contact-title', 'Cook &lt;1&gt;')}`);
+});
+
+test.each([
+  ['phone', '+1 2', 'tel:%2B1%202', '+1 2'],
+  ['email', 'mailto:a@b.c', 'mailto:a@b.c', '<a href="mailto:a@b.c">a@b.c</a>'],
+  ['twitter', '@ann', 'https://twitter.com/ann', '<a href="https://twitter.com/ann">@ann</a>'],
+  ['weibo', '@ann', undefined, '@ann'],
+  ['facebook', 'javascript:alert(1)', undefined, 'javascript:alert(1)'],
+  ['linkedin', 'ann', 'https://www.linkedin.com/in/ann', '<a href="https://www.linkedin.com/in/ann">ann</a>'],
+])('a %s that reads %s', async (type, written, href, stored) => {
+  await start(field(type, type, value('old')));
+  await write(written);
+  const [shown] = template.getElement().querySelectorAll('.vq-editable-preview');
+  expect(shown.querySelector('a')?.getAttribute('href')).toBe(href);
+  expect(saved()).toBe(field(type, type, value(stored)));
+});
+
+test('an unchanged profile keeps its address', async () => {
+  const card = field('linkedin', 'linkedin', value('<a href="https://x.y/ann">Ann</a>'));
+  await start(card);
+  expect(saved()).toBe(card);
+  template.getElement().querySelector('a')!.click();
+  expect(notify).toHaveBeenCalledWith('openLink', { href: 'https://x.y/ann', module: 'template' });
+});
+
+test('the kind of a number can be chosen', async () => {
+  await start(field('phone', 'phone', context('fax') + value('12')));
+  const chooser = template.getElement().querySelector('select')!;
+  expect(chooser.value).toBe('work-fax');
+  await userEvent.selectOptions(chooser, 'home');
+  expect(saved()).toMatch(/-corvanta-context-name: ?home;">Home</);
+  expect(template.queryCommandValue('changes')).toBe(true);
+});
+
+test('notes have several lines, other values one', async () => {
+  await start(
+    field('textarea', 'note-body', '<div>a</div><div><br /></div><div>b</div>') +
+      field('field', 'x', 'c<br />d'),
+  );
+  expect([line(0).innerHTML, line(1).innerHTML]).toEqual(['<div>a</div><div><br></div><div>b</div>', 'c d']);
+  line().focus();
+  template.execCommand('paste', {
+    values: [
+      { type: 'text/plain', value: 'no' },
+      { type: 'text/html', value: '<b>x</b>\n<img src=x onerror="window.ran=1">y' },
+    ],
+  });
+  expect(line().textContent).toContain('x y');
+  expect('ran' in window).toBe(false);
+});
+
+test('a card that could not be loaded gets no values of the last one', async () => {
+  await start(field('field', 'x', 'first'));
+  const content = `<vq-note>${field('field', 'x', 'second')}</vq-note>`;
+  expect(template.execCommand('content', { type: 'other', content })).toBe(false);
+  expect(saved()).toContain('second');
+  expect(template.getElement().textContent).toBe('first');
+});
+
+test('unknown fields are left out, and a read-only card can’t be edited', async () => {
+  await start(field('date', 'x', 'a') + field('field', 'y', 'b'), { rte: { active: false } });
+  expect(template.fields.map(({ name, index }) => [name, index])).toEqual([['y', 0]]);
+  expect(template.getElement().querySelector('[contenteditable]')).toBeNull();
+  expect(template.getElement().className).toBe('corvanta-contact-1');
+});
+
+test('many changes are told once', async () => {
+  await start(field('field', 'x', 'a'));
+  vi.useFakeTimers();
+  try {
+    for (let i = 0; i < 10; i++) template.execCommand('changes', true);
+    template.execCommand('changes', false);
+    notify.mockClear();
+    vi.advanceTimersByTime(1000);
+    expect(notify.mock.calls).toEqual([['contentChanged', { module: 'content' }]]);
+  } finally {
+    vi.useRealTimers();
+  }
+  expect(template.queryCommandValue('changes')).toBe(false);
+});
+
+test('a card is saved as it was, but for the values that were changed', async () => {
+  const others =
+    field('address', 'address', value('1 Main St<br />Town')) + field('title', 'display-as', '<b>Ann</b>');
+  const company = (name: string) => field('field', 'contact-org', `Company: ${value(name)}`);
+  await start(company('Org') + others);
+  expect(saved()).toBe(company('Org') + others);
+  expect(line(1).textContent).toBe('1 Main St Town');
+  await write('New');
+  expect(saved()).toBe(company('New') + others);
+});
+
+test('any link of the card goes to the host, and the page stays', async () => {
+  await start('<div><a href="https://a.b/"><b>site</b></a></div>');
+  const click = new MouseEvent('click', { bubbles: true, cancelable: true });
+  expect(template.getElement().querySelector('b')!.dispatchEvent(click)).toBe(false);
+  expect(notify).toHaveBeenCalledWith('openLink', { href: 'https://a.b/', module: 'template' });
+});

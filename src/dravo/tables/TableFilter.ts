@@ -1,0 +1,59 @@
+import { isEmptyContent } from '../base/dom/emptiness';
+import { inlineStyles } from '../base/dom/layoutStyle';
+import { isVqtable } from '../base/dom/nodeKinds';
+import { format } from '../base/editor/format';
+import { allParagraphs } from '../base/paragraphs/paragraph';
+import { BasePlugin, type DomUpdateEvent } from '../base/plugins/BasePlugin';
+import { CELL_HTML } from '../base/structure/tableDefs';
+import { attachAdornments, clearAdornments, layout } from './adornments/adornments';
+import { cellsForNode, vqTablefor } from './model/findTables';
+import { normalize, normalizeDOMPlacement } from './normalizing/normalizeTable';
+
+/** The table's formatting goes to the paragraphs in its cells, where they have none of their own. */
+function moveStyleToParagraphs(table: HTMLTableElement): void {
+  for (const paragraph of cellsForNode(table).flatMap(allParagraphs))
+    for (const name of inlineStyles) {
+      const value = table.style.getPropertyValue(name);
+      if (value && !paragraph.style.getPropertyValue(name)) paragraph.style.setProperty(name, value);
+    }
+  table.removeAttribute('style');
+}
+
+/** Tables between their stored form and that in which they are edited. */
+export class TableFilter extends BasePlugin {
+  constructor() {
+    super('dravo.filters.TableFilter');
+  }
+
+  override prepareContentsDom(content: DocumentFragment): void {
+    const foreignSource = this.editor!.hasForeignSource();
+    const isPasted = this.editor!.context.format === format.CLIPBOARD;
+    if (!this.editor!.config.noNormalize) normalize(content, { foreignSource });
+    for (const table of content.querySelectorAll('table')) {
+      const framed = attachAdornments(table, { foreignSource });
+      if (!isPasted) {
+        normalizeDOMPlacement(framed);
+        continue;
+      }
+      for (const cell of cellsForNode(framed)) if (isEmptyContent(cell)) cell.innerHTML = CELL_HTML;
+      if (table.hasAttribute('style')) moveStyleToParagraphs(table);
+    }
+  }
+
+  override cleanContentsDom(copy: HTMLElement): void {
+    const writesLayout = this.editor!.context.format !== format.CLIPBOARD;
+    for (const frame of copy.querySelectorAll('vq-table')) clearAdornments(frame, writesLayout);
+  }
+
+  override handleDomUpdate({ range }: DomUpdateEvent): void {
+    const around = vqTablefor(range.startContainer);
+    if (around) {
+      layout(around);
+      return;
+    }
+    const container = range.commonAncestorContainer;
+    if (!(container instanceof Element)) return;
+    for (const frame of container.querySelectorAll('vq-table'))
+      if (isVqtable(frame) && range.comparePoint(frame, 0) === 0) layout(frame);
+  }
+}

@@ -1,0 +1,336 @@
+import { zeroWidthSpace } from '../base/dom/emptiness';
+import { isBr, isTextNode } from '../base/dom/nodeKinds';
+import { closest, endContent, startContent } from '../base/dom/walkNodes';
+import type { Editor } from '../base/editor/Editor';
+import { takeEvent } from '../base/field/takeEvent';
+import { touching } from '../base/input/touch';
+import { BasePlugin, type CommandEvent } from '../base/plugins/BasePlugin';
+import { selectRange } from '../base/range/rangePoints';
+import { caretBox } from '../base/range/scrollSelectionIntoView';
+import { replaceSelection } from '../base/range/selected';
+import { getActive, getActiveCell, scrollCellIntoView, setActive } from './adornments/activeTable';
+import { layout } from './adornments/adornments';
+import * as drag from './gestures/dragLines';
+import { resetTd } from './model/cells';
+import { allTables, type Cell, cellsForNode, tdFor, vqTablefor } from './model/findTables';
+import {
+  clear,
+  create,
+  exists,
+  getCells,
+  isParked,
+  isPending,
+  parkCaret,
+  selectTo,
+} from './selection/cellSelection';
+import {
+  createKeyState,
+  enterColumn,
+  extendFromTable,
+  isProcessedRange,
+  type KeyState,
+  leaveFrame,
+  navigateByKeyState,
+  navigatedFocusSelectionCell,
+  nextCell,
+  prevCell,
+  processRange,
+  stepOverFrame,
+} from './selection/navigation';
+import { interactionOf, type TableInteraction } from './TableInteraction';
+
+const writes = ({ key }: KeyboardEvent) => [...key].length === 1 || key === 'Enter' || key === 'Tab';
+
+/** What such a key does is only told by the input that follows. */
+const isUnnamed = ({ key, keyCode }: KeyboardEvent) =>
+  keyCode === 229 || ['Unidentified', 'Process', 'Dead'].includes(key);
+
+/** The browser's own shortcuts for formats, and the commands that do the same for every selected cell. */
+const formatCommands: Record<string, string> = {
+  formatBold: 'bold',
+  formatItalic: 'italic',
+  formatUnderline: 'underline',
+  formatStrikeThrough: 'strikethrough',
+  formatSuperscript: 'superscript',
+  formatSubscript: 'subscript',
+  formatJustifyLeft: 'justifyleft',
+  formatJustifyCenter: 'justifycenter',
+  formatJustifyRight: 'justifyright',
+  formatJustifyFull: 'justifyfull',
+};
+
+/** A range around the cell's own content would select the cell as a whole. */
+function selectText(cell: Cell): void {
+  const [first, last] = [startContent(cell), endContent(cell)];
+  const range = document.createRange();
+  if (isTextNode(first)) range.setStart(first, 0);
+  else range.setStartBefore(first);
+  if (isTextNode(last)) range.setEnd(last, last.length);
+  else if (isBr(last)) range.setEndBefore(last);
+  else range.setEndAfter(last);
+  selectRange(range);
+}
+
+/** Keys in tables, and what a selection means there. */
+export class TableKeys extends BasePlugin {
+  override readonly activeOnUneditableFields = true;
+  /** False while an undo or redo changes the tables. */
+  private selectable = true;
+  private lastKeyState: KeyState | null = null;
+  /** The arrow key that is moving the caret, in a table or outside. */
+  private arrow: string | null = null;
+  /** How far to the right the caret stood when it began to move up or down outside the tables. */
+  private caretX: number | null = null;
+  private tableOffsets: number[] | null = null;
+  /** The selected cell that has been emptied for the text that the browser is about to write. */
+  private writtenCell: Cell | null = null;
+
+  constructor() {
+    super('dravo.listeners.TableKeys');
+  }
+
+  private get state(): TableInteraction {
+    return interactionOf(this.editor!);
+  }
+
+  private get tables(): HTMLElement[] {
+    return allTables(this.editor!.field);
+  }
+
+  override registerFieldObject(editor: Editor): void {
+    super.registerFieldObject(editor);
+    // Before all plugins: some write the text themselves.
+    editor.listen(document, 'beforeinput', (event: InputEvent) => this.prepareInput(event), true);
+  }
+
+  override unregisterFieldObject(): void {
+    clear();
+    setActive();
+    super.unregisterFieldObject();
+  }
+
+  override handleKeyDown(event: KeyboardEvent): boolean {
+    const editor = this.editor!;
+    if (editor.readOnly) return false;
+    this.lastKeyState = null;
+    this.arrow = event.key.startsWith('Arrow') && !event.shiftKey ? event.key : null;
+    if (event.isTrusted) this.writtenCell = null;
+    const [table, cell] = [getActive(), getActiveCell()];
+    const range = !cell && /Up|Down/.test(this.arrow ?? '') && editor.getRange();
+    this.caretX = (range && caretBox(range)?.left) || null;
+    if (event.shiftKey && event.key.startsWith('Arrow') && extendFromTable(event.key))
+      return takeEvent(event);
+    if (!table || !cell) return false;
+    // A shortcut works where the browser's range is.
+    if (exists(table)) parkCaret();
+    if (event.metaKey || event.ctrlKey || event.altKey || event.isComposing) return false;
+    if (['Backspace', 'Delete'].includes(event.key) || isUnnamed(event)) return false;
+    if (exists(table) && this.pressInSelection(event, table, cell)) return takeEvent(event);
+    if (event.key === 'Tab' && !this.isInList()) {
+      this.goToCell(cell, event.shiftKey);
+      return takeEvent(event);
+    }
+    if (event.key.startsWith('Arrow')) this.lastKeyState = createKeyState(table, cell, event);
+    return false;
+  }
+
+  /** False: the key goes on, into the cell that has just been emptied. */
+  private pressInSelection(event: KeyboardEvent, table: HTMLElement, cell: Cell): boolean {
+    const editor = this.editor!;
+    if (event.key === 'Escape' && this.state.gesture === 'dragging') {
+      drag.cancel();
+      this.state.gesture = null;
+    } else if (event.key === 'Escape') {
+      clear();
+      editor.selectStart(cell);
+    } else if (event.shiftKey && event.key.startsWith('Arrow')) {
+      const focus = navigatedFocusSelectionCell(createKeyState(table, cell, event));
+      if (focus) {
+        selectTo(focus);
+        scrollCellIntoView(focus);
+      }
+    } else if (writes(event)) {
+      this.makeRoom();
+      return false;
+    }
+    return true;
+  }
+
+  /** What is written goes into the active one of the selected cells, or where a selected table was. */
+  private makeRoom(): void {
+    const editor = this.editor!;
+    if (editor.readOnly) return;
+    if (exists()) {
+      const cell = getActiveCell();
+      const caret = replaceSelection(editor, cell && getCells().includes(cell) ? cell : null);
+      setActive(caret?.startContainer, tdFor(caret?.startContainer));
+      return;
+    }
+    const range = editor.getRange();
+    if (!range || range.collapsed) return;
+    if ([range.startContainer, range.endContainer].some(node => closest(node, 'vq-table.selected')))
+      replaceSelection(editor);
+  }
+
+  override handleMouseDown(): void {
+    this.arrow = null;
+  }
+
+  override handleCompositionStart(): void {
+    this.makeRoom();
+  }
+
+  /** Keyboards on glass and dictation would write at the parked caret. */
+  private prepareInput({ inputType, target }: InputEvent): void {
+    const editor = this.editor!;
+    if (!inputType.startsWith('insert') || inputType === 'insertFromDrop') return;
+    if (!editor.field.contains(target as Node)) return;
+    const wasSelected = exists();
+    this.makeRoom();
+    if (!wasSelected) return;
+    this.writtenCell = getActiveCell();
+    // No input is told of text that a plugin has written in the browser's place.
+    editor.life.setTimeout(() => {
+      this.handleInput();
+      this.writtenCell = null;
+    });
+  }
+
+  /** The browser's own shortcuts would act on the parked caret. */
+  override handleBeforeInput(event: InputEvent): boolean {
+    const editor = this.editor!;
+    const { inputType } = event;
+    if (!exists() || inputType.startsWith('history')) return false;
+    // What the browser has cut or dragged by itself was not the cells' content, and a composition makes its own room.
+    const deletes = inputType.startsWith('delete') && !/By(?:Cut|Drag|Composition)$/.test(inputType);
+    const command = deletes ? 'delete' : formatCommands[inputType];
+    event.preventDefault();
+    if (command) editor.execCommand(command, undefined, undefined, true);
+    return true;
+  }
+
+  /** After a keyboard on glass has written, the browser counts the caret on from where it was parked. */
+  override handleInput(): void {
+    const cell = this.writtenCell;
+    if (cell?.isConnected && !cell.contains(this.editor!.getRange()?.startContainer ?? null))
+      this.editor!.selectEnd(cell);
+  }
+
+  private isInList(): boolean {
+    const { anchorNode, focusNode } = document.getSelection() ?? {};
+    return [anchorNode, focusNode].every(node => closest(node, 'li, td, th')?.matches('li'));
+  }
+
+  private goToCell(cell: Cell, back: boolean): void {
+    let target = back ? prevCell(cell, true) : nextCell(cell, true);
+    if (!target && !back) {
+      this.editor!.execCommand('inserttablerow', 'after');
+      target = nextCell(cell, true);
+    }
+    if (!target) return;
+    selectText(target);
+    setActive(target, target);
+    scrollCellIntoView(target);
+  }
+
+  override handleKeyUp({ key }: KeyboardEvent): boolean {
+    const cell = getActiveCell();
+    if (this.editor!.readOnly || !cell || !['Backspace', 'Delete'].includes(key)) return false;
+    const [line, ...others] = cell.children;
+    const [left, ...more] = line?.children ?? [];
+    const isLeftOver =
+      !others.length &&
+      !more.length &&
+      line?.matches('div') &&
+      left?.matches('span') &&
+      !left.querySelector('*');
+    if (isLeftOver && !cell.textContent?.replaceAll(zeroWidthSpace, '')) {
+      cell.replaceChildren();
+      resetTd(cell);
+      this.editor!.selectStart(cell);
+    }
+    return false;
+  }
+
+  override handleNativeSelectionChange(): void {
+    const { state } = this;
+    const editor = this.editor!;
+    const range = editor.getRange();
+    if (!range || isParked(range)) return;
+    if (editor.readOnly) {
+      clear();
+      return;
+    }
+    const { arrow, caretX } = this;
+    this.caretX = null;
+    if (arrow && ((caretX && enterColumn(range, arrow, caretX)) || stepOverFrame(range, arrow))) {
+      this.lastKeyState = null;
+      return;
+    }
+    const clickedCell = state.activeCellCandidate;
+    state.activeCellCandidate = null;
+    const isAstray = clickedCell && range.collapsed && !clickedCell.contains(range.startContainer);
+    if (isAstray && editor.field.contains(clickedCell)) editor.selectStart(clickedCell);
+    else if (state.isExtending && exists()) parkCaret();
+    else if (leaveFrame(range)) return;
+    else if (!isPending() && !isProcessedRange(range, state.lastRangeState)) this.followSelection(range);
+  }
+
+  private followSelection(range: Range): void {
+    const key = this.lastKeyState;
+    this.lastKeyState = null;
+    const state = processRange(
+      range,
+      this.tables,
+      this.state.clicked ? 'multiclick' : key ? 'arrowkey' : null,
+    );
+    // The same range again, once the caret has been parked, means something new.
+    this.state.lastRangeState = state.isSelection && !touching() ? null : state;
+    const hasLeftCell = key && !key.shiftKey && state.cell && state.cell !== key.cell;
+    if (hasLeftCell && navigateByKeyState(key)) return;
+    clear();
+    setActive(state.vqTable, state.cell);
+    if (!this.selectable || !state.isSelection || !state.vqTable) return;
+    const focus = (key?.shiftKey && navigatedFocusSelectionCell(key)) || state.focusCell;
+    create(state.vqTable, this.editor!.multirange, state.cell, focus);
+  }
+
+  override handleBeforeExecCommand({ command }: CommandEvent): void {
+    if (command !== 'undo' && command !== 'redo') return;
+    this.tableOffsets = this.tables.map(table => table.querySelector('.container')?.scrollLeft ?? 0);
+    clear();
+    this.state.lastRangeState = null;
+    this.selectable = false;
+  }
+
+  override handleAfterExecCommand({ command }: CommandEvent): void {
+    if (this.editor!.readOnly) clear();
+    if (command === 'undo' || command === 'redo') this.editor!.life.setTimeout(() => this.restoreTables());
+  }
+
+  /** What an undo brings back are new elements. */
+  private restoreTables(): void {
+    if (!exists()) for (const proxy of document.querySelectorAll('cursor-proxy')) proxy.remove();
+    this.selectable = true;
+    const { tables, tableOffsets } = this;
+    // The marks of the active table were taken back, too.
+    const active = getActive();
+    for (const table of tables) {
+      table.classList.toggle('active', table === active);
+      table.classList.remove('selecting', 'xline-visible', 'yline-visible');
+      if (!exists(table)) table.classList.remove('multirange');
+    }
+    layout(active, true);
+    const marked = tables.flatMap(cellsForNode).find(cell => cell.classList.contains('selected'));
+    const table = vqTablefor(marked);
+    const caret = this.editor!.getRange();
+    if (marked && table) {
+      setActive(table, marked);
+      create(table, this.editor!.multirange);
+    } else if (caret) leaveFrame(caret);
+    if (tableOffsets?.length !== tables.length) return;
+    for (const [at, each] of tables.entries())
+      each.querySelector('.container')!.scrollLeft = tableOffsets[at];
+    this.tableOffsets = null;
+  }
+}

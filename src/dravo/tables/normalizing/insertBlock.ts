@@ -1,0 +1,31 @@
+import { isEmptyContent } from '../../base/dom/emptiness';
+import type { Editor } from '../../base/editor/Editor';
+import { paragraphFor } from '../../base/paragraphs/paragraph';
+import { replaceSelection } from '../../base/range/selected';
+import { itemAllowedInRange } from '../../base/structure/structureRules';
+import { clearPendingStyles, createPendingStyles } from '../../base/styles/pendingStyles';
+import { normalizeDOMPlacement } from './normalizeTable';
+
+/** Whether a block that is no text may come in at the selection. */
+export function isBlockAllowed(editor: Editor): boolean {
+  const range = editor.getRange();
+  if (editor.readOnly || !range || !editor.field.contains(range.commonAncestorContainer)) return false;
+  return itemAllowedInRange('TABLE', range);
+}
+
+/** Puts the block into an empty paragraph at the caret, and parts a line around it. `fill` runs while the caret's formats are pending. */
+export function insertBlock(editor: Editor, block: HTMLElement, fill?: () => void): void {
+  editor.enterEditMode();
+  replaceSelection(editor);
+  createPendingStyles(editor);
+  fill?.();
+  clearPendingStyles(editor);
+  const paragraph = () => paragraphFor(editor.getRange()?.startContainer);
+  for (const cursorPosition of ['original', 'new'])
+    if (!isEmptyContent(paragraph())) editor.execCommand('insertparagraph', { cursorPosition });
+  const place = paragraph();
+  if (!place || place === editor.field) editor.field.append(block);
+  else if (isEmptyContent(place)) place.replaceWith(block);
+  else place.after(block);
+  normalizeDOMPlacement(block);
+}

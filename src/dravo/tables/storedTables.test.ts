@@ -1,0 +1,83 @@
+import { afterEach, expect, test } from 'vitest';
+import type { Editor } from '../base/editor/Editor';
+import { savedContent, startEditor } from '../shell/testing/startEditor';
+
+let editor: Editor;
+afterEach(() => editor?.cleanup());
+
+const td = (text: string, attributes = '') => `<td${attributes}><div>${text}</div></td>`;
+const parse = (markup: string) => new DOMParser().parseFromString(markup, 'text/html').body;
+
+const smart = `<table style="--vq-type:smarttable; --vq-headInfos:[{&quot;text&quot;:&quot;A&quot;}];"><colgroup><col style="width: 190px;" /></colgroup><thead><tr style="--vq-compatible:true"><td>A</td></tr></thead><tbody><tr>${td('42', ' style="--vq-createTime:1;"')}</tr></tbody></table>`;
+
+test.each([
+  ['with merged cells', `<tr>${td('a', ' rowspan="2"')}${td('b')}</tr><tr>${td('c')}</tr>`, true],
+  [
+    'with a head and a foot',
+    '<thead><tr><th>a</th></tr></thead><tfoot><tr><td>c</td></tr></tfoot><tbody><tr><td>b</td></tr></tbody>',
+    true,
+  ],
+  ['in a table', `<tr><td>a<table><tr>${td('b')}${td('c')}</tr></table>d</td></tr>`, false],
+  [
+    'with lists, files and check boxes',
+    `<tr><td><ul><li><div>a</div></li></ul></td><td><div><vq-media hash="a1" type="x/y" /></div></td><td><div><vq-todo checked="true" />b</div></td></tr>`,
+    true,
+  ],
+  ['without cells', '<tr></tr>', true],
+  [
+    'with cells of its own colours',
+    `<tr>${td('a', ' style="background-color: rgb(255, 0, 0); border-color: blue; vertical-align: middle;"')}</tr>`,
+    true,
+  ],
+])('a table %s keeps its content', async (_, rows, isEdited) => {
+  editor = await startEditor(`<vq-note><div>x</div><table>${rows}</table><div>y</div></vq-note>`);
+  expect(editor.field.querySelector('vq-table') !== null).toBe(isEdited);
+  const once = savedContent(editor);
+  const before = parse(`<table>${rows}</table>`);
+  const after = parse(once);
+  for (const text of before.textContent!.trim()) expect(after.textContent).toContain(text);
+  for (const kind of ['vq-media', 'vq-todo', 'li', 'table', '[rowspan]'])
+    expect(after.querySelectorAll(kind)).toHaveLength(before.querySelectorAll(kind).length);
+  expect(once).not.toMatch(/vq-table|adornments|handle/);
+  editor.execCommand('content', `<vq-note>${once}</vq-note>`);
+  expect(savedContent(editor)).toBe(once);
+});
+
+test('colours, widths and what the newer editor says of a cell stay', async () => {
+  const cell =
+    ' style="--vq-typeInfo:{&quot;type&quot;:&quot;text&quot;}; background-color: rgb(255, 0, 0);"';
+  editor = await startEditor(
+    `<vq-note><table style="margin-left: auto; margin-right: auto;"><colgroup><col style="width: 130px;"/><col style="width: 70px;"/></colgroup><tbody><tr>${td('a', `${cell} colspan="2"`)}</tr></tbody></table></vq-note>`,
+  );
+  const table = parse(savedContent(editor)).querySelector('table')!;
+  const { style } = table.rows[0].cells[0];
+  expect(style.width).toBe('200px');
+  expect(style.backgroundColor).toBe('rgb(255, 0, 0)');
+  expect(JSON.parse(style.getPropertyValue('--vq-typeInfo'))).toEqual({ type: 'text' });
+  expect(table.style.marginLeft).toBe('auto');
+});
+
+test('a table whose kind only the newer editor knows comes back as it was', async () => {
+  editor = await startEditor(`<vq-note><div>x</div>${smart}<div>y</div></vq-note>`);
+  expect(savedContent(editor)).toBe(`<div>x</div>${smart}<div>y</div>`);
+});
+
+test.each(['', ' cellpadding="4"'])('a caption becomes the line above its table%s', async attributes => {
+  editor = await startEditor(
+    `<vq-note><table${attributes}><caption>Prices</caption><tr>${td('a')}</tr></table></vq-note>`,
+  );
+  expect(savedContent(editor)).toMatch(/^<div>Prices<\/div><table/);
+});
+
+test('an empty line before a table stays', async () => {
+  editor = await startEditor(
+    `<vq-note><div>x</div><div><br/></div><table><tr>${td('a')}</tr></table></vq-note>`,
+  );
+  expect(savedContent(editor)).toMatch(/^<div>x<\/div><div><br \/><\/div><table/);
+});
+
+test('what the browser has put beside a table in its frame is saved', async () => {
+  editor = await startEditor(`<vq-note><table><tr>${td('a')}</tr></table></vq-note>`);
+  editor.field.querySelector('vq-table')!.append('stray');
+  expect(savedContent(editor)).toContain('</table><div>stray</div>');
+});

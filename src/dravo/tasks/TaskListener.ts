@@ -1,0 +1,83 @@
+import type { Editor } from '../base/editor/Editor';
+import { EventType } from '../base/field/eventTypes';
+import { BasePlugin, type CommandEvent } from '../base/plugins/BasePlugin';
+import { convert, hoverCandidate, markCandidate, unmarkCandidate } from './candidate';
+import { draw } from './layout';
+import { selectByRange } from './selectTasks';
+import { sync } from './sync';
+import './tasks.css';
+
+/** Keeps the task lists at their places, and offers to make a task of a line with a check box. */
+export class TaskListener extends BasePlugin {
+  override readonly activeOnUneditableFields = true;
+
+  constructor() {
+    super('dravo.listeners.TaskListener');
+  }
+
+  override registerFieldObject(editor: Editor): void {
+    super.registerFieldObject(editor);
+    if (!editor.config.tasks) return;
+    const { field, life, context } = editor;
+    const follow = () => sync(editor);
+    // Any change of the note may move a list: a letter, a size, the zoom.
+    const changes = new MutationObserver(follow);
+    changes.observe(field, { subtree: true, childList: true, characterData: true, attributes: true });
+    // So may what stands before the note. Laying out changes sizes, which isn't allowed while they are reported.
+    const sizes = new ResizeObserver(() => context.tasks.nonce && life.requestFrame(follow));
+    for (const element of [field, document.body]) sizes.observe(element);
+    life.listen(window, 'resize', follow);
+    // A picture that has come moves what is below it, and a wide table what is in it.
+    for (const name of ['load', 'scroll']) life.listen(field, name, follow, true);
+    editor.on(EventType.EDIT_MODE_CHANGED, follow);
+    life.onEnd(() => {
+      changes.disconnect();
+      sizes.disconnect();
+      for (const { waitTimer } of Object.values(context.tasks.lists)) clearTimeout(waitTimer ?? undefined);
+    });
+  }
+
+  override handleAfterExecCommand({ command }: CommandEvent): void {
+    const editor = this.editor!;
+    if (editor.config.tasks && ['content', 'undo', 'redo', 'active', 'printpreview'].includes(command))
+      sync(editor, { isReload: command === 'content' });
+    // Of rows that are selected by themselves the command knows nothing; cutting runs it too.
+    if (command === 'delete' && !editor.getRange()?.intersectsNode(editor.field))
+      editor.context.tasks.dispatch?.('removeSelection');
+  }
+
+  override handleMouseOver(event: MouseEvent): void {
+    const editor = this.editor!;
+    if (editor.config.tasks && editor.inEditMode())
+      draw(editor, () => markCandidate(event, editor.context.tasks, editor.field));
+  }
+
+  override handleMouseOut(event: MouseEvent): void {
+    const editor = this.editor!;
+    if (editor.config.tasks) draw(editor, () => unmarkCandidate(event, editor.context.tasks));
+  }
+
+  override handleWindowMouseMove(event: MouseEvent): void {
+    const editor = this.editor!;
+    const { tasks } = editor.context;
+    if (tasks.candidate.node) draw(editor, () => hoverCandidate(event, tasks));
+  }
+
+  override handleClick({ target }: MouseEvent): void {
+    const editor = this.editor!;
+    const { tasks } = editor.context;
+    const { node, rect } = tasks.candidate;
+    if (!rect || target !== node || !editor.inEditMode()) return;
+    editor.dispatchBeforeChange();
+    if (!convert(editor, tasks)) return;
+    editor.dispatchChange();
+    sync(editor);
+  }
+
+  override handleNativeSelectionChange(): void {
+    const editor = this.editor!;
+    const range = editor.getRange();
+    if (editor.config.tasks && range && editor.field.contains(range.commonAncestorContainer))
+      selectByRange(editor.context.tasks, range, editor);
+  }
+}

@@ -1,0 +1,449 @@
+import { useSyncExternalStore } from 'react';
+import { createRoot, type Root } from 'react-dom/client';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { windowRect } from '../base/dom/zoom';
+import type { Editor } from '../base/editor/Editor';
+import { store } from '../base/store/pageStore';
+import { placeCaret, savedContent, startEditor } from '../shell/testing/startEditor';
+import { TaskListOverlay } from './interface/TaskListOverlay';
+import { allPlaceholders } from './placeholder';
+import { selectTasks } from './selectTasks';
+import { plainify } from './taskData';
+
+let editor: Editor;
+let root: Root;
+const notify = vi.fn();
+/** What the host heard of tasks since the last look. */
+const heard = () =>
+  notify.mock.calls
+    .splice(0)
+    .filter(([name]) => name === 'task')
+    .map(([, info]) => info);
+/** Rows are drawn, measured and placed in turn, a frame apart at most. */
+async function settle(): Promise<void> {
+  for (let turn = 0; turn < 3; turn++)
+    await new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve)));
+}
+
+function Overlay() {
+  const { tasks } = useSyncExternalStore(store.subscribe, store.getState);
+  return tasks && <TaskListOverlay {...tasks} />;
+}
+
+beforeEach(() => {
+  notify.mockClear();
+  vi.stubGlobal('VQ', { notify, notifyAsync: notify });
+  const container = document.createElement('div');
+  container.id = 'overlay';
+  document.body.append(container);
+  root = createRoot(container);
+  root.render(<Overlay />);
+});
+
+afterEach(() => {
+  root.unmount();
+  document.getElementById('overlay')!.remove();
+  editor.cleanup();
+  store.dispatch({ type: 'RESET_STORE' } as never);
+  vi.unstubAllGlobals();
+});
+
+const stored = (ids: string) => `<div><img src="x.png" style="-vq-tasks: ${ids};" /></div>`;
+const record = (id: string, more = {}) => ({ id, title: id, created: 1000, updated: 2000, ...more });
+
+async function start(vqml: string, payload = {}) {
+  editor = await startEditor(vqml, { tasks: true, ...payload });
+  editor.enterEditMode();
+  await settle();
+}
+
+async function startWithTasks(ids: string, more: Record<string, object> = {}) {
+  await start(`<div>before</div>${stored(ids)}<div>after</div>`);
+  const data = ids.split(',').map(id => record(id, more[id]));
+  editor.execCommand('task', { action: 'update', data });
+  await settle();
+  heard();
+}
+
+const titles = () => [...document.querySelectorAll<HTMLTextAreaElement>('#overlay textarea')];
+const sequences = () => Object.values(editor.context.tasks.lists).map(({ sequence }) => sequence.join());
+
+test('a stored list asks the host for its tasks, shows them in its place, and is stored again', async () => {
+  await start(`<div>before</div>${stored('a, b')}`);
+  expect(heard()).toEqual([{ action: 'get', data: ['a', 'b'] }]);
+  expect(document.querySelectorAll('#overlay [aria-busy]')).toHaveLength(2);
+  editor.execCommand('task', { action: 'update', data: [record('a'), record('b')] });
+  await settle();
+  expect(titles().map(({ value }) => value)).toEqual(['a', 'b']);
+  const [placeholder] = allPlaceholders(editor.field);
+  const place = placeholder.getBoundingClientRect();
+  const drawn = titles()[0].closest('[data-checked]')!.getBoundingClientRect();
+  expect([drawn.left, drawn.top, drawn.width]).toEqual([place.left, Math.round(place.top), place.width]);
+  expect(place.height).toBe(2 * 36 + 2 * 8 - 6);
+  const content = savedContent(editor);
+  expect(content).toMatch(
+    /<img src="data:image\/png[^>]*style="width: 289px; height: 70px; ?-+vq-tasks: ?a,b;?"/,
+  );
+  expect(content).not.toContain('data-ref');
+});
+
+test('loading another note deletes no tasks of the last one', async () => {
+  await startWithTasks('a,b');
+  editor.execCommand('content', { type: 'vqml', content: '<vq-note><div>other</div></vq-note>' });
+  await settle();
+  expect(heard()).toEqual([]);
+  expect(editor.context.tasks.lists).toEqual({});
+});
+
+test('a list that is deleted in the note is deleted by the host', async () => {
+  await startWithTasks('a,b');
+  allPlaceholders(editor.field)[0].parentElement!.remove();
+  await settle();
+  expect(heard()).toEqual([{ action: 'remove', data: ['a', 'b'] }]);
+  expect(titles()).toEqual([]);
+});
+
+test('a copied list is pasted as tasks of its own', async () => {
+  await startWithTasks('a', { a: { checked: true, dueDate: 5000 } });
+  document.getSelection()!.setBaseAndExtent(editor.field.children[1], 0, editor.field.children[2], 1);
+  const { html } = editor.queryCommandValue('copy') as { html: string };
+  placeCaret(editor, 'after');
+  editor.execCommand('paste', { type: 'html', value: html });
+  await settle();
+  const [created] = heard();
+  expect(created).toMatchObject({ action: 'create', data: [{ title: 'a', checked: true, dueDate: 5000 }] });
+  expect(created.data[0].id).not.toBe('a');
+  expect(sequences()).toEqual(['a', created.data[0].id]);
+  expect(editor.context.tasks.lists[created.data[0].reference]).toBeDefined();
+});
+
+test('selected tasks are copied as tasks, and as lines of text', async () => {
+  await startWithTasks('a,b,c', { c: { checked: true } });
+  for (const id of ['a', 'c']) selectTasks(editor.context.tasks, editor, 'toggle', id);
+  const { html, plain } = editor.queryCommandValue('copy') as { html: string; plain: string };
+  expect(plain).toBe('- [ ] a\n- [x] c');
+  expect(editor.queryCommandValue('content', { type: 'plain' })).toMatchObject({
+    value: 'before\n- [ ] a\n- [ ] b\n- [x] c\nafter',
+  });
+  placeCaret(editor, 'after');
+  editor.execCommand('paste', html);
+  expect(heard()).toMatchObject([{ action: 'create', data: [{ title: 'a' }, { title: 'c' }] }]);
+});
+
+test('a new list at the caret is written, continued by Enter and ended by Enter', async () => {
+  await start('<div>text</div>');
+  placeCaret(editor, 'text');
+  expect(editor.execCommand('task')).toBe(true);
+  await settle();
+  await userEvent.keyboard('milk{Enter}');
+  await settle();
+  await userEvent.keyboard('bread');
+  expect(titles().map(({ value }) => value)).toEqual(['milk', 'bread']);
+  await userEvent.keyboard('{Enter}');
+  await settle();
+  await userEvent.keyboard('{Enter}');
+  await settle();
+  await userEvent.keyboard('x');
+  expect([...editor.field.children].map(line => line.textContent)).toEqual(['text', '', 'x', '']);
+  const actions = heard().map(({ action }) => action);
+  expect(actions.filter(action => action !== 'update')).toEqual(['create', 'create', 'create', 'remove']);
+});
+
+test('the arrow keys leave a title at its first and its last line only', async () => {
+  await startWithTasks('a,b', { b: { title: 'word '.repeat(150) } });
+  const focused = () => titles().indexOf(document.activeElement as HTMLTextAreaElement);
+  await userEvent.click(titles()[0]);
+  for (const [keys, title] of [
+    ['{ArrowDown}', 1],
+    ['{ArrowDown}{ArrowUp}', 1],
+    ['{ArrowUp}', 0],
+  ] as const) {
+    await userEvent.keyboard(keys);
+    await expect.poll(focused).toBe(title);
+  }
+});
+
+test('Enter in an empty task between others splits the list', async () => {
+  await startWithTasks('a,b,c', { b: { title: '' } });
+  editor.context.tasks.dispatch!('break', { id: 'b' });
+  await settle();
+  expect(heard()).toEqual([{ action: 'remove', data: ['b'] }]);
+  expect(sequences()).toEqual(['a', 'c']);
+  const blocks = [...editor.field.children].map(block =>
+    block.querySelector('img') ? 'list' : block.textContent,
+  );
+  expect(blocks).toEqual(['before', 'list', '', 'list', 'after']);
+});
+
+test('selected tasks are deleted, unless something is typed elsewhere', async () => {
+  await startWithTasks('a,b,c');
+  const { dispatch } = editor.context.tasks;
+  dispatch!('select', { id: 'a', type: 'single' });
+  dispatch!('select', { id: 'b', type: 'range' });
+  await settle();
+  const box = document.createElement('input');
+  document.body.append(box);
+  box.focus();
+  await userEvent.keyboard('{Backspace}');
+  box.remove();
+  expect(sequences()).toEqual(['a,b,c']);
+  await userEvent.keyboard('{Delete}');
+  await settle();
+  expect(heard()).toEqual([{ action: 'remove', data: ['a', 'b'] }]);
+  expect(sequences()).toEqual(['c']);
+});
+
+test('all of a list is selected first, then all of the note', async () => {
+  await startWithTasks('a,b,c');
+  const { tasks } = editor.context;
+  tasks.dispatch!('select', { id: 'b', type: 'toggle' });
+  tasks.dispatch!('select', { type: 'all' });
+  expect([...tasks.selection.selected]).toEqual(['a', 'b', 'c']);
+  tasks.dispatch!('select', { type: 'all' });
+  expect(tasks.selection.selected.size).toBe(0);
+  expect(String(document.getSelection())).toContain('before');
+});
+
+test('a due date is chosen and taken back', async () => {
+  await startWithTasks('a');
+  await page.getByRole('button', { name: /截止日期|Due date/ }).click();
+  const before = Date.now();
+  await page.getByRole('button', { name: 'Tomorrow', exact: true }).click();
+  const [{ data }] = heard();
+  const chosenAt = data[0].dueDate - 86_400_000;
+  expect(chosenAt).toBeGreaterThanOrEqual(before);
+  expect(chosenAt).toBeLessThanOrEqual(Date.now());
+  await page.getByRole('button', { name: /明天|Tomorrow/ }).click();
+  await page.getByRole('button', { name: 'Clear' }).click();
+  expect(heard()).toMatchObject([{ action: 'update', data: [{ id: 'a', dueDate: null }] }]);
+});
+
+test('a task is given to somebody whom the host knows', async () => {
+  await start(`<div>before</div>${stored('a')}`, { lookup: 1 });
+  editor.execCommand('task', { action: 'update', data: [record('a')] });
+  await settle();
+  await page.getByRole('button', { name: /添加负责人|Add assignee/ }).click();
+  await userEvent.keyboard('an');
+  expect(notify).toHaveBeenCalledWith('lookup', { query: 'an' });
+  editor.execCommand('lookup', {
+    data: [
+      { id: 7, title: 'Ann' },
+      { id: 8, title: 'Ian' },
+    ],
+  });
+  await settle();
+  heard();
+  await userEvent.keyboard('{ArrowDown}{Enter}');
+  expect(heard()).toMatchObject([{ action: 'update', data: [{ assigneeId: 8, assigneeName: 'Ian' }] }]);
+});
+
+test('a line with a check box becomes a task', async () => {
+  await start('<div>before</div><div><vq-todo checked="true" />Pay rent</div><div>after</div>');
+  const line = editor.field.children[1] as HTMLElement;
+  await userEvent.hover(line);
+  expect(line.dataset.taskCandidate).toBe('');
+  const { left, top } = line.getBoundingClientRect();
+  const at = { clientX: left - 10, clientY: top + 10, bubbles: true };
+  window.dispatchEvent(new MouseEvent('mousemove', at));
+  expect(line.dataset.taskCandidate).toBe('hover');
+  line.dispatchEvent(new MouseEvent('click', at));
+  await settle();
+  expect(heard()).toMatchObject([{ action: 'create', data: [{ title: 'Pay rent', checked: true }] }]);
+  expect(editor.field.children).toHaveLength(3);
+});
+
+test.each([
+  '<ul><li><div><vq-todo />a</div></li></ul>',
+  '<div><vq-todo />a<vq-todo />b</div>',
+  '<div>a<vq-todo />b</div>',
+])('no task is made of %s', async line => {
+  await start(`<div>before</div>${line}`);
+  await userEvent.hover(editor.field.querySelector('.vq-todo')!);
+  expect(editor.field.querySelector('[data-task-candidate]')).toBeNull();
+});
+
+test('an update deletes a task only where all others of its list are known', async () => {
+  await startWithTasks('a,b');
+  editor.execCommand('task', { action: 'update', data: [{ id: 'a', removed: true }] });
+  expect(sequences()).toEqual(['b']);
+  expect(plainify(editor.context.tasks.data, ['a', 'b'])).toBe('- [ ] b');
+});
+
+test('a read-only note shows what the host tells of its tasks, and nothing changes them', async () => {
+  await start(stored('a,b'));
+  editor.execCommand('diffmode');
+  const before = savedContent(editor);
+  expect(editor.execCommand('task', { action: 'update', data: [record('a'), record('b')] })).toBe(true);
+  expect(editor.execCommand('task')).toBe(false);
+  await expect.poll(() => titles().length).toBe(2);
+  heard();
+  await page.getByRole('button', { name: 'a', exact: true }).click();
+  await userEvent.click(titles()[0]);
+  await userEvent.keyboard('x{Enter}');
+  editor.context.tasks.dispatch!('select', { id: 'a', type: 'single' });
+  await expect.poll(selectedRows).toBe(1);
+  await userEvent.keyboard('{Delete}');
+  editor.execCommand('task', { action: 'update', data: [{ id: 'b', removed: true }] });
+  await expect.poll(() => titles().map(({ value }) => value)).toEqual(['a']);
+  expect(heard()).toEqual([]);
+  expect(editor.queryCommandValue('changes')).toBe(false);
+  expect(savedContent(editor)).toBe(before);
+});
+
+const selectedRows = () => document.querySelectorAll('#overlay [data-selected="true"]').length;
+const storedIds = () => [...savedContent(editor).matchAll(/vq-tasks: ?([^;"]*)/g)].map(([, ids]) => ids);
+/** Each action with the ids that it was about. */
+const told = () =>
+  heard().map(({ action, data }) => `${action} ${data.map((task: { id?: string }) => task.id ?? task)}`);
+
+test.each([
+  [
+    'Enter in an empty task',
+    async () => {
+      await userEvent.click(titles()[1]);
+      await userEvent.keyboard('{Enter}');
+    },
+    'b',
+    ['a', 'c'],
+  ],
+  [
+    'deleting selected rows',
+    async () => {
+      for (const id of ['a', 'c']) selectTasks(editor.context.tasks, editor, 'toggle', id);
+      await expect.poll(selectedRows).toBe(2);
+      await userEvent.keyboard('{Delete}');
+    },
+    'a,c',
+    ['b'],
+  ],
+  [
+    'cutting a row',
+    async () => {
+      selectTasks(editor.context.tasks, editor, 'single', 'c');
+      expect(editor.queryCommandValue('cut')).toMatchObject({ plain: '- [ ] c' });
+    },
+    'c',
+    ['a,b'],
+  ],
+  [
+    'deleting text across the list',
+    async () => {
+      editor.field.focus();
+      editor.select(editor.field.children[0].firstChild, 2, editor.field.children[2].firstChild!, 2);
+      await expect.poll(selectedRows).toBe(3);
+      await userEvent.keyboard('{Backspace}');
+    },
+    'a,b,c',
+    [],
+  ],
+])('%s is a change, which undo and redo tell the host exactly', async (_, act, ids, left) => {
+  await startWithTasks('a,b,c', { b: { title: '' } });
+  const before = savedContent(editor);
+  await act();
+  expect(editor.queryCommandValue('changes')).toBe(true);
+  expect([told(), storedIds()]).toEqual([[`remove ${ids}`], left]);
+  editor.execCommand('undo');
+  expect([told(), savedContent(editor).slice(0, before.length)]).toEqual([[`create ${ids}`], before]);
+  await expect.poll(() => titles().map(({ value }) => value)).toEqual(['a', '', 'c']);
+  editor.execCommand('redo');
+  expect([told(), storedIds()]).toEqual([[`remove ${ids}`], left]);
+});
+
+test('a new task is stored and can be undone; one that the host deleted stays away', async () => {
+  await startWithTasks('a,b');
+  await userEvent.click(titles()[0]);
+  await userEvent.keyboard('{Enter}');
+  const [{ id }] = heard()[0].data;
+  expect([editor.queryCommandValue('changes'), storedIds()]).toEqual([true, [`a,${id},b`]]);
+  editor.execCommand('task', { action: 'update', data: [{ id: 'b', removed: true }] });
+  expect([editor.queryCommandValue('changes'), storedIds()]).toEqual([true, [`a,${id}`]]);
+  editor.execCommand('undo');
+  expect([told(), storedIds()]).toEqual([[`remove ${id}`], ['a']]);
+});
+
+test('the rows of a closed note are gone, and tell the host nothing', async () => {
+  await startWithTasks('a,b');
+  const { dispatch } = editor.context.tasks;
+  editor.cleanup();
+  dispatch!('layout', { a: 60 });
+  await expect.poll(titles).toEqual([]);
+  expect(heard()).toEqual([]);
+});
+
+test.each([
+  ['setDefaultFont', { fontSize: '40px' }],
+  ['zoomscale', 1.5],
+])('the rows keep their place after %s', async (command, value) => {
+  await startWithTasks('a,b');
+  editor.execCommand(command, value);
+  const distance = () => {
+    const place = windowRect(allPlaceholders(editor.field)[0]);
+    const [first, last] = titles().map(title => title.closest('[data-checked]')!.getBoundingClientRect());
+    return Math.max(
+      ...[first.top - place.top, last.bottom - place.bottom, last.right - place.right].map(Math.abs),
+    );
+  };
+  await expect.poll(distance).toBeLessThan(5);
+});
+
+test('on paper, in a document and as plain text a list is its titles', async () => {
+  await startWithTasks('milk,bread', { milk: { checked: true } });
+  editor.execCommand('printpreview');
+  const printed = document.getElementById('print-container')!;
+  expect([printed.textContent, printed.querySelectorAll('.checked').length]).toEqual([
+    'beforemilkbreadafter',
+    1,
+  ]);
+  await expect.poll(titles).toEqual([]);
+  editor.execCommand('printpreview', null, { disable: true });
+  await expect.poll(() => titles().length).toBe(2);
+  expect((editor.queryCommandValue('exportWord') as { document: string }).document).toContain('>bread<');
+  expect(heard()).toEqual([]);
+  editor.execCommand('plaintext');
+  expect([...editor.field.children].map(line => line.textContent)).toEqual([
+    'before',
+    '- [x] milk',
+    '- [ ] bread',
+    'after',
+  ]);
+});
+
+test.each([
+  ['after', 'before', '{Backspace}'],
+  ['before', 'after', '{Delete}'],
+] as const)(
+  'from the line "%s" a key selects the list, and only then deletes it',
+  async (text, side, key) => {
+    await startWithTasks('x,y');
+    editor.field.focus();
+    placeCaret(editor, text, side);
+    const before = savedContent(editor);
+    await userEvent.keyboard(key);
+    await expect.poll(() => editor.context.tasks.selection.selected.size).toBe(2);
+    expect([savedContent(editor), heard()]).toEqual([before, []]);
+    await userEvent.keyboard(key);
+    await settle();
+    expect([editor.field.textContent, heard()]).toEqual([
+      'beforeafter',
+      [{ action: 'remove', data: ['x', 'y'] }],
+    ]);
+  },
+);
+
+test('the browser’s own cut across a list takes the tasks along', async () => {
+  await startWithTasks('milk,bread');
+  editor.field.focus();
+  editor.execCommand('selectall');
+  await expect.poll(() => editor.context.tasks.selection.selected.size).toBe(2);
+  const clipboardData = new DataTransfer();
+  editor.field.dispatchEvent(new ClipboardEvent('cut', { clipboardData, bubbles: true, cancelable: true }));
+  await settle();
+  editor.execCommand('paste', { values: [{ type: 'text/html', value: clipboardData.getData('text/html') }] });
+  await expect
+    .poll(heard)
+    .toMatchObject([
+      { action: 'remove' },
+      { action: 'create', data: [{ title: 'milk' }, { title: 'bread' }] },
+    ]);
+});

@@ -1,0 +1,32 @@
+import { renderTasks } from '../base/store/ComponentManager';
+import type { TasksState } from '../base/tasks/TasksState';
+import { createTask, type TaskInput } from './createTask';
+
+/** Takes over what the host says of tasks. Those that it has deleted leave the note at the next layout. */
+export function updateData(tasks: TasksState, records: TaskInput[]): void {
+  const data = { ...tasks.data };
+  const lists = { ...tasks.lists };
+  const { withdrawn } = tasks;
+  const seen = new Set<string>();
+  for (const record of records) {
+    const id = record.id as string;
+    if (!record.removed) {
+      const task = createTask(record);
+      data[task.id] = task;
+      withdrawn.delete(task.id);
+    } else if (data[id]) {
+      delete data[id];
+      withdrawn.add(id);
+    }
+    seen.add(id);
+  }
+  for (const list of Object.values(lists)) {
+    const sequence = list.sequence.filter(id => !withdrawn.has(id));
+    if (!list.sequence.some(id => seen.has(id)) || !sequence.every(id => data[id])) continue;
+    clearTimeout(list.waitTimer ?? undefined);
+    lists[list.ref] = { ...list, retry: false, skeleton: false, waitTimer: null };
+  }
+  tasks.data = data;
+  tasks.lists = lists;
+  renderTasks(tasks);
+}

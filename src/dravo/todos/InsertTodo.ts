@@ -1,0 +1,93 @@
+import { zeroWidthSpace } from '../base/dom/emptiness';
+import { liftOutOf } from '../base/dom/liftOutOf';
+import { linkFor } from '../base/dom/links';
+import { isBr, isInlineNode, isTextNode, isWhitespaceNode, matches } from '../base/dom/nodeKinds';
+import { closest } from '../base/dom/walkNodes';
+import { Mode } from '../base/plugins/EditorMultiRange';
+import { SingleCommand } from '../base/plugins/SingleCommand';
+import { nodesIn } from '../base/range/nodesIn';
+import { normalize, truncateTrailingOpenTag } from '../base/range/normalize';
+import { placeCaretAfter } from '../base/range/rangePoints';
+import { itemAllowedInRange } from '../base/structure/structureRules';
+import { withPendingStyles } from '../base/styles/pendingStyles';
+import { removeTodo } from './removeTodo';
+import { createTodo, isTodo, toggle } from './todo';
+
+const hasContent = (line: HTMLElement) =>
+  Boolean(line.textContent?.trim() || line.querySelector('img:not(.tasklist), embed, object'));
+
+/** Inside the formatting of the line's first words, so that the box is as large as they are. */
+function addTodo(line: HTMLElement): void {
+  let first: Node = line;
+  for (;;) {
+    const child = [...first.childNodes].find(node => !isWhitespaceNode(node));
+    if (!child) break;
+    first = child;
+  }
+  if (first === line) line.append(createTodo());
+  else (linkFor(first) ?? (first as ChildNode)).before(createTodo());
+}
+
+/** Puts a check box at the caret, or one before each selected line; where there are some, it takes them out. */
+export class InsertTodo extends SingleCommand {
+  override readonly multiRangeMode = Mode.ALL;
+  override readonly activeOnRangeOutsideOfEditor = false;
+
+  constructor() {
+    super('InsertTodo', 'inserttodo');
+  }
+
+  override queryCommandEnabled(): boolean {
+    const range = this.editor!.getRange();
+    return Boolean(range && itemAllowedInRange('CMD_TODO', range));
+  }
+
+  override execCommandInternal(_: string, value?: unknown): unknown {
+    const range = this.editor!.getRange()!;
+    if (value === 'toggle') return this.toggleBefore(range);
+    if (range.collapsed) this.insertAtCaret();
+    else this.changeLines(range);
+  }
+
+  private toggleBefore({ startContainer: node, startOffset }: Range): boolean {
+    const nearest = isTextNode(node) ? node.previousSibling : node.childNodes[startOffset - 1];
+    for (let before: Node | null = nearest ?? null; before; before = before.previousSibling)
+      if (isTodo(before)) {
+        toggle(before);
+        return true;
+      }
+    return false;
+  }
+
+  private insertAtCaret(): void {
+    const insert = (range: Range) => {
+      const checkbox = createTodo();
+      normalize(range).insertNode(checkbox);
+      const link = linkFor(checkbox);
+      if (link) liftOutOf(link, checkbox);
+      checkbox.parentNode?.normalize();
+      const { previousSibling: before, nextSibling: after } = checkbox;
+      if (isBr(after)) after.remove();
+      if (isBr(before) || before?.textContent === zeroWidthSpace) (before as ChildNode).remove();
+      placeCaretAfter(checkbox);
+      return { result: true, dontApplyStyles: true };
+    };
+    // The check box stands in the formatting at the caret, so that goes on after it.
+    withPendingStyles(this.editor!, insert, { delayClearStyles: true });
+  }
+
+  private changeLines(range: Range): void {
+    const present = nodesIn(range).filter(isTodo);
+    for (const checkbox of present) removeTodo(checkbox);
+    if (present.length) return;
+    const { endContainer, endOffset } = range;
+    const selected = truncateTrailingOpenTag(range);
+    const around = closest(selected.commonAncestorContainer, 'div, li');
+    const lines = [around, ...nodesIn(selected)].filter(
+      (line): line is HTMLElement =>
+        matches(line, 'div, li') && [...line.childNodes].every(isInlineNode) && hasContent(line),
+    );
+    for (const line of lines) addTodo(line);
+    if (lines.length) this.editor!.select(lines[0], 0, endContainer, endOffset);
+  }
+}

@@ -1,0 +1,61 @@
+import { emptyParagraph, hasVisibleContent, paragraphFor } from '../base/paragraphs/paragraph';
+import { BasePlugin } from '../base/plugins/BasePlugin';
+import { clearPendingStyles, createPendingStyles } from '../base/styles/pendingStyles';
+import { cleanCandidateMarks } from '../base/tasks/candidateMark';
+import { getLeadingTodo } from './getLeadingTodo';
+import { todoVariant } from './todoVariants';
+
+/** Enter continues a list of check boxes, line by line, and ends it at an empty one. */
+export class TodoListListener extends BasePlugin {
+  constructor() {
+    super('dravo.listeners.TodoListListener');
+  }
+
+  override handleKeyDown(event: KeyboardEvent): boolean {
+    if (event.key !== 'Enter' || event.isComposing || event.shiftKey) return false;
+    const editor = this.editor!;
+    if (event.altKey) editor.execCommand('inserttodo');
+    else if (!this.continueList()) return false;
+    if (!editor.context.pendingTodo) {
+      event.preventDefault();
+      event.stopPropagation();
+    }
+    return true;
+  }
+
+  /** Some keyboards on screen don't say which key went up. */
+  override handleKeyUp({ keyCode }: KeyboardEvent): void {
+    const { context } = this.editor!;
+    if (!context.pendingTodo || (keyCode !== 13 && keyCode !== 0)) return;
+    context.pendingTodo = false;
+    this.editor!.execCommand('inserttodo');
+  }
+
+  private continueList(): boolean {
+    const editor = this.editor!;
+    const range = editor.getRange();
+    const paragraph = paragraphFor(range?.startContainer);
+    const todo = paragraph && getLeadingTodo(paragraph);
+    if (!range || !todo) return false;
+    // Before the check box, Enter makes room above the line.
+    const beforeTodo = document.createRange();
+    beforeTodo.setStartBefore(todo);
+    if (range.compareBoundaryPoints(Range.START_TO_START, beforeTodo) <= 0) return false;
+    editor.dispatchBeforeChange();
+    if (hasVisibleContent(paragraph, { excluding: todo })) {
+      const insertNext = () => {
+        editor.context.pendingTodo = !todoVariant().tryToInsertTodo(editor);
+      };
+      if (editor.undoRedo) editor.undoRedo.asOneStep(insertNext);
+      else insertNext();
+    } else {
+      createPendingStyles(editor);
+      emptyParagraph(paragraph, editor);
+      clearPendingStyles(editor);
+      editor.selectStart(paragraph);
+    }
+    cleanCandidateMarks(editor.context.tasks, editor.field);
+    editor.dispatchChange();
+    return true;
+  }
+}

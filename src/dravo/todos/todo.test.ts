@@ -1,0 +1,145 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import type { Editor } from '../base/editor/Editor';
+import { format } from '../base/editor/format';
+import { placeCaret, savedContent, startEditor } from '../shell/testing/startEditor';
+import { removeTodo } from './removeTodo';
+import { allTodos } from './todo';
+import { setClient } from './todoVariants';
+
+let editor: Editor;
+
+beforeEach(() => setClient('generic'));
+afterEach(() => editor.cleanup());
+
+async function start(vqml: string, client = 'web') {
+  editor = await startEditor(vqml, { env: { client } });
+  editor.enterEditMode();
+}
+
+const box = (checked = false) => `<vq-todo checked="${checked}" />`;
+const line = (text: string, checked = false) => `<div>${box(checked)}${text}</div>`;
+const selectLines = (from: number, to: number) => {
+  const { children } = editor.field;
+  editor.select(children[from], 0, children[to], children[to].childNodes.length);
+};
+/** Without the line breaks that only keep a line open. */
+const saved = () => savedContent(editor).replaceAll('<br />', '');
+
+test.each([
+  ['mac', '<img class="vq-todo vq-todo-checked">', '<img class="vq-todo">'],
+  ['win', '<img src="vq-resource://database/check1:0">', '<img src="vq-resource://database/check0:0">'],
+])('the HTML of the client %s has its own check boxes', async (client, checked, unchecked) => {
+  await start('', client);
+  editor.execCommand('content', { type: 'html', content: `<div>${checked}a</div><div>${unchecked}b</div>` });
+  expect(savedContent(editor)).toBe(line('a', true) + line('b'));
+  editor.context.format = format.CLIENT_HTML;
+  const written = editor.exportContents(editor.field.cloneNode(true) as HTMLElement);
+  expect(written).toContain(checked.slice(0, -1));
+  expect(written).toContain(unchecked.slice(0, -1));
+});
+
+test.each([
+  ['[x]', true],
+  ['[]', false],
+  ['[X]', false],
+  ['[ x ]', false],
+])('a pasted check box that reads %s', async (text, checked) => {
+  await start('<div>a</div>');
+  editor.context.format = format.CLIPBOARD;
+  const pasted = editor.importContents(`<div><span data-vq-todo="true">${text}</span>b</div>`);
+  expect(pasted.querySelector('.vq-todo')?.getAttribute('checked') === 'true').toBe(checked);
+});
+
+test('a cell that held only a check box can still be written in', () => {
+  const cell = document.createElement('td');
+  cell.innerHTML = '<img class="vq-todo"> \u00a0 ';
+  removeTodo(cell.querySelector('img'));
+  expect(cell.innerHTML).toBe('<div><br></div>');
+});
+
+test('a selection gets check boxes on its written lines, and loses those it has', async () => {
+  await start('<div>a</div><div><br /></div><div><b>b</b></div><div>c</div>');
+  selectLines(0, 2);
+  editor.execCommand('inserttodo');
+  expect(allTodos(editor.field).map(({ parentElement }) => parentElement?.textContent)).toEqual(['a', 'b']);
+  expect(String(document.getSelection())).toMatch(/^a\s+b$/);
+  selectLines(2, 3);
+  editor.execCommand('inserttodo');
+  expect(allTodos(editor.field)).toHaveLength(1);
+});
+
+test('an empty line holds only the new check box, with the caret after it', async () => {
+  await start('<div>a</div><div><br /></div>');
+  editor.selectStart(editor.field.children[1]);
+  editor.execCommand('inserttodo');
+  await userEvent.keyboard('b');
+  expect(savedContent(editor)).toBe(`<div>a</div>${line('b')}`);
+});
+
+test('the check box before the caret is switched', async () => {
+  await start(`<div>${box(true)}a<b>bold</b></div>`);
+  placeCaret(editor, 'a', 'before');
+  expect(editor.execCommand('inserttodo', 'toggle')).toBe(true);
+  expect(savedContent(editor)).toContain(box(false));
+  placeCaret(editor, 'bold');
+  expect(editor.execCommand('inserttodo', 'toggle')).toBe(false);
+});
+
+test('the host checks all boxes, or the selected ones', async () => {
+  await start(line('a', true) + line('b') + line('c'));
+  selectLines(0, 1);
+  editor.execCommand('controltodos', 'toggle');
+  expect(savedContent(editor)).toBe(line('a') + line('b', true) + line('c'));
+  placeCaret(editor, 'c');
+  editor.execCommand('controltodos', 'on');
+  expect(savedContent(editor)).toBe(line('a', true) + line('b', true) + line('c', true));
+});
+
+test('on a phone where the browser breaks the line, the check box follows once the key is up', async () => {
+  await start(line('milk'), 'ios');
+  placeCaret(editor, 'milk');
+  await userEvent.keyboard('{Enter}');
+  await userEvent.keyboard('x');
+  expect(saved()).toBe(line('milk') + line('x'));
+});
+
+test('Enter before a check box makes room above it', async () => {
+  await start(line('milk'));
+  editor.select(editor.field.firstElementChild, 0);
+  await userEvent.keyboard('{Enter}');
+  expect(allTodos(editor.field)).toHaveLength(1);
+  expect(saved()).toBe(`<div></div>${line('milk')}`);
+});
+
+test('Alt and Enter put a check box at the caret', async () => {
+  await start('<div>ab</div>');
+  placeCaret(editor, 'a');
+  await userEvent.keyboard('{Alt>}{Enter}{/Alt}');
+  expect(savedContent(editor)).toBe(`<div>a${box()}b</div>`);
+});
+
+test('checking a box on Android needs no keyboard', async () => {
+  await start(line('milk'), 'android');
+  editor.field.focus();
+  const blurred = vi.fn();
+  editor.field.addEventListener('blur', blurred);
+  allTodos(editor.field)[0].click();
+  expect(savedContent(editor)).toBe(line('milk', true));
+  expect(blurred).toHaveBeenCalled();
+});
+
+test('the host checks all boxes before there is a caret', async () => {
+  await start(line('a') + line('b'));
+  document.getSelection()!.removeAllRanges();
+  editor.execCommand('controltodos', 'on');
+  expect(savedContent(editor)).toBe(line('a', true) + line('b', true));
+});
+
+test('Enter before the check box of a list item makes room, and no second box', async () => {
+  await start(`<ul><li>${line('one', true)}</li></ul>`);
+  editor.field.focus();
+  editor.select(allTodos(editor.field)[0].parentNode, 0);
+  await userEvent.keyboard('{Enter}');
+  expect(saved()).toBe(`<ul><li><div></div></li><li>${line('one', true)}</li></ul>`);
+});
