@@ -33,7 +33,7 @@ export function FloatingPanel({
   onEscape = onClose,
   children,
 }: FloatingPanelProps) {
-  const { refs, floatingStyles, update } = useFloating({
+  const { refs, floatingStyles, update, isPositioned } = useFloating({
     placement,
     middleware: [
       offset(8),
@@ -56,6 +56,11 @@ export function FloatingPanel({
     refs.setPositionReference({ getBoundingClientRect: () => measure(), contextElement: context });
     update();
   }, [refs, update, context]);
+
+  // Out of the window's frame and into the page's: the place is another one if the page's parts are offset.
+  useLayoutEffect(() => {
+    if (isPositioned) update();
+  }, [isPositioned, update]);
 
   useEffect(() => {
     const onKey = (event: KeyboardEvent) => {
@@ -88,7 +93,9 @@ export function FloatingPanel({
       role="dialog"
       aria-label={label}
       className={`${classes.panel} ${className}`}
-      style={floatingStyles}
+      // Where it lies before it has its place must not count: a field in it takes the focus at once, and a
+      // browser would scroll the page there.
+      style={isPositioned ? floatingStyles : { ...floatingStyles, position: 'fixed', opacity: 0 }}
     >
       {children}
     </div>
