@@ -144,7 +144,12 @@ export class EditorPlugins extends EditorSelection {
         (content, plugin) => plugin.prepareContentsHtml?.(content) ?? content,
         markup,
       );
-      const content = parseSafely(text, source);
+      const files = source === format.CLIENT_HTML ? Object.values(this.self.context.resources) : [];
+      const content = parseSafely(
+        text,
+        source,
+        files.map(file => file?.url),
+      );
       for (const plugin of this.importDomFilters) plugin.prepareContentsDom?.(content);
       return content;
     });

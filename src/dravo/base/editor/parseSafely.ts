@@ -14,15 +14,16 @@ const editorForms = {
 const isServedByHost = (address: string | null) =>
   /^(?:corvantacid|vq-resource|content):/i.test(address ?? '');
 
-/** What is embedded would run: only the host's own files are. */
-function keepHostFiles(content: DocumentFragment): void {
+/** What is embedded would run: only the host's own files are, by its schemes or by what it told of the note. */
+function keepHostFiles(content: DocumentFragment, told: readonly unknown[]): void {
   for (const param of content.querySelectorAll('param')) {
     const isKnown = param.name === 'filename' || (param.name === 'data' && isServedByHost(param.value));
     if (!isKnown || param.parentElement?.localName !== 'object') param.remove();
   }
   for (const element of content.querySelectorAll('embed, object')) {
     for (const name of ['src', 'data'])
-      if (!isServedByHost(element.getAttribute(name))) element.removeAttribute(name);
+      if (!isServedByHost(element.getAttribute(name)) && !told.includes(element.getAttribute(name)))
+        element.removeAttribute(name);
     if (
       element.matches('[src], [data], [id^="vq-media"], .vq-media') ||
       element.querySelector('param[name="data"]')
@@ -33,11 +34,18 @@ function keepHostFiles(content: DocumentFragment): void {
   }
 }
 
-/** Markup from outside, without what could run in it. It loads nothing until it is in the page. */
-export function parseSafely(markup: string, source: ContentFormat = format.CLIENT_HTML): DocumentFragment {
+/**
+ * Markup from outside, without what could run in it. It loads nothing until it is in the page.
+ * `hostFiles` are the addresses under which the host serves the note's files.
+ */
+export function parseSafely(
+  markup: string,
+  source: ContentFormat = format.CLIENT_HTML,
+  hostFiles: readonly unknown[] = [],
+): DocumentFragment {
   const clean = source === format.CLIPBOARD ? cleanForeignMarkup : cleanStoredMarkup;
   const content = clean(markup, source === format.VQML ? { tags: controls } : editorForms);
   for (const control of content.querySelectorAll(controls.join())) control.remove();
-  keepHostFiles(content);
+  keepHostFiles(content, hostFiles);
   return content;
 }

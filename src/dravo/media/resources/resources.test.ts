@@ -172,6 +172,40 @@ test.each([
   expect(files()).toEqual(before);
 });
 
+test.each([
+  ['mac', false],
+  ['mac', true],
+  ['win', false],
+])('what %s (newer web view: %s) gets as its own HTML comes back whole', async (client, isWKWebview) => {
+  const records = {
+    aa11: { ...resources.aa11, url: 'corvantacid:aa11' },
+    bb22: resources.bb22,
+    ee55: { hash: 'ee55', mime: 'application/zip', url: 'corvantacid:ee55', filename: 'all.zip' },
+  };
+  const files = [
+    'aa11" type="image/png" width="40',
+    'bb22" type="application/pdf',
+    'ee55" type="application/zip',
+  ];
+  const setup = (rte: object) =>
+    startEditor(undefined, {
+      env: { client, isWKWebview },
+      rte: { resources: structuredClone(records), ...rte },
+    });
+  const saved = () => savedContent(editor).match(/<vq-media[^>]*(?= \/>)/g);
+  editor = await setup({
+    vqml: `<vq-note>${files.map(file => `<div>a<vq-media hash="${file}" /></div>`).join('')}</vq-note>`,
+  });
+  const before = saved();
+  expect(before).toHaveLength(3);
+  const { value: html } = editor.queryCommandValue('content', { type: 'html' }) as { value: string };
+  editor.execCommand('content', { type: 'html', content: html });
+  expect(saved()).toEqual(before);
+  editor.cleanup();
+  editor = await setup({ vqml: undefined, html });
+  expect(saved()).toEqual(before);
+});
+
 test('on Android a column makes room for a tile of the loaded note', async () => {
   await open(
     `<table><colgroup><col style="width: 100px"/></colgroup><tr><td><div>${stored[2]}</div></td></tr></table>`,

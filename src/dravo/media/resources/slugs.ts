@@ -5,7 +5,7 @@ import type { EditorContext, ResourceDict } from '../../base/editor/EditorContex
 import { type ContentFormat, format } from '../../base/editor/format';
 import { EditorLogger } from '../../base/log/editorLog';
 import { isMetadataAttribute } from '../../base/styles/metadata';
-import { setStyle } from '../../base/styles/styleText';
+import { removeStyle, setStyle } from '../../base/styles/styleText';
 import type { ResourceProps } from './ResourceProps';
 import { isImage, isPdf } from './resource';
 import { variant } from './variants/variant';
@@ -150,14 +150,26 @@ export function createMediaFromDict({ mime, hash, style, width, height }: Resour
   return media;
 }
 
+/** What the client's own HTML says of a file, which is little, and what the host has told of it. */
+function dictOfClientElement(element: HTMLElement, { resources }: EditorContext): ResourceDict | undefined {
+  const said = variant().dictFromElement(element);
+  const addresses = ['src', 'data'].map(name => element.getAttribute(name));
+  const known = Object.values(resources);
+  const record =
+    known.find(dict => dict?.hash && dict.hash === said?.hash) ??
+    known.find(dict => dict?.url && addresses.includes(dict.url));
+  return record ? { ...said, ...present(record), reference: said?.reference } : said;
+}
+
 /** An element of the client's own HTML becomes the slug itself. */
 export function convertClientElementToSlug(element: HTMLElement, editor: Editor): void {
-  const dict = variant().dictFromElement(element);
-  const props = propsFromDict(dict);
+  const props = propsFromDict(dictOfClientElement(element, editor.context));
   props.reference ||= element.getAttribute('data-reference') || createUid();
   element.setAttribute(hookAttribute, 'vq-resource');
   const hasSize = element.hasAttribute('height') && element.hasAttribute('width');
   if (isImage(props.type) && hasSize && !editor.hasForeignSource()) element.removeAttribute('height');
+  // That of the window, which the page gives an embedded document.
+  if (element.matches('object')) removeStyle(element, 'height');
   for (const name of ['style', 'width'])
     if (element.hasAttribute(name)) element.setAttribute(`data-${name}`, element.getAttribute(name)!);
   addMetaData(element, props);

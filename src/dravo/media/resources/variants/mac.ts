@@ -29,7 +29,8 @@ const findResources = (root: ParentNode): Element[] => {
   const pictures = pastedPictures(root).filter(
     image => image.hasAttribute('data-url') || image.getAttribute('src')?.startsWith(hostLinks),
   );
-  return [...pictures, ...root.querySelectorAll('embed[id^="vq-media"]')];
+  const named = root.querySelectorAll('embed[id^="vq-media"], img[id^="vq-media:"]');
+  return [...new Set([...pictures, ...named])];
 };
 
 function dictFromElement(element: Element): ResourceDict | undefined {
@@ -56,11 +57,12 @@ export const mac: ResourceVariant = {
   findResourcesInClipboardHtml: findResources,
   createSlug(props, editor) {
     const isComing = props.state === STATES.LOADING || props.state === STATES.MOCK;
-    if (!isComing && isShownWithScans(props.type ?? '')) {
-      props.elementId ||= getElementId(props);
-      return createImageSlug(props, editor);
-    }
-    const slug = isComing || editor.config.isWKWebview ? renderByMac(props, editor) : createEmbed(props);
+    const isPicture = !isComing && isShownWithScans(props.type ?? '');
+    const isTile = isComing || editor.config.isWKWebview;
+    // In the client's HTML nothing else tells a picture, or that of a tile, from any other.
+    if (isPicture || isTile) props.elementId ||= getElementId(props);
+    if (isPicture) return createImageSlug(props, editor);
+    const slug = isTile ? renderByMac(props, editor) : createEmbed(props);
     if (props.elementId) slug.id = props.elementId;
     return slug;
   },
