@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { NoteLives } from '../note/NoteLives';
 import type { SetupConfig } from './mediator/SetupConfig';
-import { TemplateManagerLink } from './TemplateManagerLink';
+import { type TemplateManagerCommands, TemplateManagerLink } from './TemplateManagerLink';
 
 let calls: string[];
 let given: SetupConfig | undefined;
@@ -15,6 +15,9 @@ beforeEach(() => {
   payload = { note: { title: 'One' }, rte: { vqml: 'SECRET', aiConfig: Object({ token: 'SECRET' }) } };
   link = new TemplateManagerLink(() => payload, lives);
   vi.stubGlobal('TM', {
+    get config() {
+      return given;
+    },
     isEnabled: () => given !== undefined,
     setup: (config: SetupConfig) => {
       given = config;
@@ -41,6 +44,13 @@ test('the manager works for the open note, learns a late guid, and gets no secre
   link.showCreateDialog(request);
   vi.runAllTimers();
   expect(calls).toEqual(['template-apply for One g1', 'template-dialog for Two g2']);
+});
+
+test('a manager that the host has set up for another note works for the open one', () => {
+  (globalThis as unknown as { TM: TemplateManagerCommands }).TM.setup({ note: { title: 'Old', guid: 'n1' } });
+  payload = { note: { title: 'Two', guid: 'g2' } };
+  link.run('template-apply', {});
+  expect(calls).toEqual(['template-apply for Two g2']);
 });
 
 test('a dialog asked for by a note that has gone stays shut', () => {

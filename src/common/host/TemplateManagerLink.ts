@@ -5,6 +5,8 @@ import type { SetupConfig } from './mediator/SetupConfig';
 
 /** The page's `TM`, as far as an editor uses it. */
 export interface TemplateManagerCommands {
+  /** What it was last set up with, by whomever. */
+  readonly config?: SetupConfig;
   isEnabled(app: string): boolean;
   setup(config: SetupConfig): unknown;
   cleanup(): unknown;
@@ -39,7 +41,8 @@ export class TemplateManagerLink implements MediatorApp {
     private readonly lives: NoteLives,
   ) {
     lives.onEveryEnd(() => {
-      if (this.given) pageManager()?.cleanup();
+      const manager = pageManager();
+      if (this.given && manager?.config === this.given) manager.cleanup();
       this.given = undefined;
       this.lateGuid = undefined;
     });
@@ -91,9 +94,10 @@ export class TemplateManagerLink implements MediatorApp {
       defaultApp: managerApp,
       enabledApps: [],
     };
-    // A host may have set it up by itself.
-    if (manager.isEnabled(managerApp) && (!this.given || deepEqual(config, this.given))) return manager;
-    if (this.given) manager.cleanup();
+    // A host may have set it up by itself, for whichever note.
+    const isOurs = manager.isEnabled(managerApp) && manager.config === this.given;
+    if (isOurs && deepEqual(config, this.given)) return manager;
+    if (manager.isEnabled(managerApp)) manager.cleanup();
     manager.setup(config);
     this.given = config;
     return manager;
