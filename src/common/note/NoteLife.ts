@@ -1,3 +1,7 @@
+import { Access } from './Access';
+import { OpenEdits } from './OpenEdits';
+import { runAll } from './runAll';
+
 export type NoteState = 'loading' | 'standing' | 'unreadable' | 'closed';
 
 /** Takes back what was tied to a life. Calling it twice, or after the life, does no harm. */
@@ -10,8 +14,17 @@ export type Untie = () => void;
  */
 export class NoteLife {
   private readonly controller = new AbortController();
+  private readonly lastWords = new Set<() => void>();
   private readonly endings = new Set<() => void>();
   private currentState: NoteState = 'loading';
+  private isEnding = false;
+
+  /** What a person is writing beside the text: the host's save has it written, the note's end closes it. */
+  readonly edits = new OpenEdits();
+  readonly access = new Access(
+    () => this.stands,
+    () => this.edits.close(),
+  );
 
   /** For requests, streams and `addEventListener`. */
   readonly signal: AbortSignal = this.controller.signal;
@@ -30,29 +43,38 @@ export class NoteLife {
   }
 
   stand(): void {
-    if (!this.isOver) this.currentState = 'standing';
+    this.become('standing');
   }
 
   /** The note can't be read: what the page shows must never be saved over it. */
   fail(): void {
-    if (!this.isOver) this.currentState = 'unreadable';
+    this.become('unreadable');
+  }
+
+  private become(state: NoteState): void {
+    if (this.isOver) return;
+    this.currentState = state;
+    this.access.changed();
   }
 
   close(): void {
-    if (this.isOver) return;
-    this.currentState = 'closed';
+    // What is told on the way may make the host clean up.
+    if (this.isOver || this.isEnding) return;
+    this.isEnding = true;
+    // While the note can still be written, and then read.
+    this.edits.close();
+    runAll(this.lastWords);
+    this.become('closed');
     this.controller.abort();
     // The latest first, since it may rest on what came before.
-    for (const end of [...this.endings].reverse()) {
-      try {
-        if (this.endings.delete(end)) end();
-      } catch (error) {
-        // One menu that fails to close must not keep the rest of the note alive.
-        setTimeout(() => {
-          throw error;
-        });
-      }
-    }
+    runAll([...this.endings].reverse().map(end => () => this.endings.delete(end) && end()));
+  }
+
+  /** For what must be told or written while the note still stands. */
+  beforeEnd(run: () => void): Untie {
+    const last = () => run();
+    this.lastWords.add(last);
+    return () => void this.lastWords.delete(last);
   }
 
   /** For menus, overlays, marks and subscriptions. Runs `end` at once if the life is over. */

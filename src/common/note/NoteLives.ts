@@ -12,7 +12,10 @@ export class NoteLives {
 
   /** At `setup`: ends the note before, whether or not the host cleaned up. */
   begin(): NoteLife {
-    this.life.close();
+    const before = this.life;
+    before.close();
+    // What it told the host may have made that set up another note: that one has gone by now, too.
+    if (this.life !== before) this.life.close();
     this.life = new NoteLife();
     for (const watcher of [...this.watchers]) watcher(this.life);
     return this.life;
@@ -23,11 +26,11 @@ export class NoteLives {
     this.life.close();
   }
 
-  /** For what lives as long as the page but holds something of each note: `reset` runs whenever one ends. */
-  onEveryEnd(reset: () => void): Untie {
+  /** For what lives as long as the page: `meet` gets the open note, and each later one as it begins. */
+  each(meet: (life: NoteLife) => Untie): Untie {
     let untie: Untie | undefined;
     const watcher = (life: NoteLife) => {
-      untie = life.onEnd(reset);
+      untie = meet(life);
     };
     if (!this.life.isOver) watcher(this.life);
     this.watchers.add(watcher);
@@ -35,5 +38,15 @@ export class NoteLives {
       this.watchers.delete(watcher);
       untie?.();
     };
+  }
+
+  /** For what lives as long as the page but holds something of each note: `reset` runs whenever one ends. */
+  onEveryEnd(reset: () => void): Untie {
+    return this.each(life => life.onEnd(reset));
+  }
+
+  /** Hears whenever the page's note may be written in, or no longer. */
+  onAccess(hear: () => void): Untie {
+    return this.each(life => life.access.onChange(hear));
   }
 }

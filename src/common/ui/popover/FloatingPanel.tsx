@@ -1,6 +1,7 @@
 import { autoUpdate, flip, offset, type Placement, shift, size, useFloating } from '@floating-ui/react';
 import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect } from 'react';
 import { flushSync } from 'react-dom';
+import { isInputMethodKey } from '../../dom/inputMethod';
 import classes from './popover.module.css';
 
 export interface FloatingPanelProps {
@@ -65,7 +66,7 @@ export function FloatingPanel({
   useEffect(() => {
     const onKey = (event: KeyboardEvent) => {
       // Escape also ends a composition, which is the field's own business.
-      if (event.key !== 'Escape' || event.isComposing) return;
+      if (event.key !== 'Escape' || isInputMethodKey(event)) return;
       event.preventDefault();
       event.stopPropagation();
       cancel();

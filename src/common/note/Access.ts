@@ -1,0 +1,56 @@
+import type { Untie } from './NoteLife';
+import { runAll } from './runAll';
+
+/** Whether a person may write in the note. Every tool, menu and gesture asks here, also halfway. */
+export class Access {
+  private byHost = false;
+  private readonly locks = new Set<object>();
+  private readonly hearers = new Set<() => void>();
+  private told = false;
+
+  /** `beforeLocking` runs while the note can still be written. */
+  constructor(
+    private readonly stands: () => boolean,
+    private readonly beforeLocking: () => void,
+  ) {}
+
+  /** The note stands, the host allows it, and nothing locks it. */
+  get canWrite(): boolean {
+    return this.byHost && this.locks.size === 0 && this.stands();
+  }
+
+  /** What the host said last, whatever locks the note for a while. */
+  get isEditable(): boolean {
+    return this.byHost;
+  }
+
+  setByHost(editable: boolean): void {
+    if (!editable && this.canWrite) this.beforeLocking();
+    this.byHost = editable;
+    this.changed();
+  }
+
+  /** For a while: during a search, or while a snapshot or an older version shows. */
+  lock(): Untie {
+    if (this.canWrite) this.beforeLocking();
+    const lock = {};
+    this.locks.add(lock);
+    this.changed();
+    return () => {
+      if (this.locks.delete(lock)) this.changed();
+    };
+  }
+
+  onChange(hear: () => void): Untie {
+    const hearer = () => hear();
+    this.hearers.add(hearer);
+    return () => void this.hearers.delete(hearer);
+  }
+
+  /** Tells the hearers, if the answer is another one now. */
+  changed(): void {
+    if (this.told === this.canWrite) return;
+    this.told = this.canWrite;
+    runAll([...this.hearers]);
+  }
+}

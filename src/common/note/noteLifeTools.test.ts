@@ -1,0 +1,90 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ChangeNotice } from './ChangeNotice';
+import { NoteLives } from './NoteLives';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+/** A page with one note, a title that somebody writes in, and a host that saves when it is told of a change. */
+function page() {
+  const lives = new NoteLives();
+  const note = { text: '' };
+  const saves: string[] = [];
+  const notice = new ChangeNotice<string>(
+    lives,
+    () => {
+      lives.current.edits.write();
+      saves.push(note.text);
+    },
+    { wait: 250 },
+  );
+  const field = { text: '', isOpen: false };
+  const open = () => {
+    field.isOpen = true;
+    const untie = lives.current.edits.open({
+      write() {
+        if (note.text === field.text) return;
+        expect(lives.current.stands).toBe(true);
+        note.text = field.text;
+        notice.note('title');
+      },
+      close() {
+        field.isOpen = false;
+        untie();
+      },
+    });
+  };
+  const begin = () => {
+    lives.begin().access.setByHost(true);
+    lives.current.stand();
+  };
+  begin();
+  open();
+  return { lives, note, saves, notice, field, begin, open };
+}
+
+test('a save holds what is being written, and leaves its field open', () => {
+  const { lives, note, field } = page();
+  field.text = 'Bees';
+  lives.current.edits.write();
+  expect([note.text, field.isOpen]).toEqual(['Bees', true]);
+});
+
+test.each(['another note', 'cleanup', 'the host makes it read-only', 'a search locks it'])(
+  'what is being written when the note goes is written, closed and told: %s',
+  async way => {
+    const { lives, note, saves, field, begin } = page();
+    field.text = 'Bees';
+    if (way === 'another note') begin();
+    else if (way === 'cleanup') lives.end();
+    else if (way === 'a search locks it') lives.current.access.lock();
+    else lives.current.access.setByHost(false);
+    expect([note.text, field.isOpen]).toEqual(['Bees', false]);
+    await vi.advanceTimersByTimeAsync(300);
+    expect(saves).toEqual(['Bees']);
+  },
+);
+
+test('a burst is told once, and not at all when the host has read the note meanwhile', async () => {
+  const { notice, saves } = page();
+  notice.note('a');
+  notice.note('b');
+  await vi.advanceTimersByTimeAsync(300);
+  notice.note('c');
+  notice.saved();
+  await vi.advanceTimersByTimeAsync(300);
+  expect(saves).toHaveLength(1);
+});
+
+test('whoever asks hears each time the answer is another one, for each note', () => {
+  const { lives, begin } = page();
+  const heard: boolean[] = [];
+  lives.onAccess(() => heard.push(lives.current.access.canWrite));
+  const { access } = lives.current;
+  const unlock = access.lock();
+  access.setByHost(false);
+  unlock();
+  access.setByHost(true);
+  begin();
+  expect(heard).toEqual([false, true, false, true]);
+});
