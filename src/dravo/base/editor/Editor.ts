@@ -13,6 +13,7 @@ import * as touch from '../input/touch';
 import { loc } from '../l10n/loc';
 import type { BasePlugin } from '../plugins/BasePlugin';
 import { Mode } from '../plugins/EditorMultiRange';
+import { RememberedSelection } from '../range/RememberedSelection';
 import { containerElement, equal, selectRange } from '../range/rangePoints';
 import { closeNote } from '../store/actions';
 import { renderCounter, renderNavbar, renderPlaceholder } from '../store/ComponentManager';
@@ -63,6 +64,7 @@ export class Editor extends EditorPlugins {
   showVirtualKeyboardOnFocus = true;
   private readonly recordCommand?: CommandRecorder;
   private readonly toolbar = new ToolbarState(this);
+  private readonly selectionLeft = new RememberedSelection(this);
   private waitingTasks: [action: string, data: unknown][] = [];
   private isLoadDue = false;
 
@@ -196,18 +198,13 @@ export class Editor extends EditorPlugins {
 
   enterEditMode({ range, focus = true }: { range?: Range | true | null; focus?: boolean } = {}): void {
     if (this.readOnly) return;
-    const { field, context } = this;
+    const { field } = this;
     const isEntering = !this.inEditMode();
     if (isEntering) {
       field.setAttribute('contenteditable', 'true');
       field.classList.replace('viewmode', 'editmode') || field.classList.add('editmode');
       this.enablePlugins();
       if (range) this.restoreRange(range);
-      const { precopyRange } = context;
-      if (precopyRange && !precopyRange.collapsed && this.getRange()?.collapsed) {
-        selectRange(precopyRange);
-        context.precopyRange = undefined;
-      }
     }
     if (focus) {
       field.focus();
@@ -222,6 +219,7 @@ export class Editor extends EditorPlugins {
   leaveEditMode(force = false): void {
     const { field, config } = this;
     if (!this.readOnly && force !== true && !(this.inEditMode() && !config.stayInEditMode)) return;
+    if (this.inEditMode()) this.selectionLeft.keep();
     field.removeAttribute('contenteditable');
     field.classList.replace('editmode', 'viewmode') || field.classList.add('viewmode');
     this.disablePlugins();
@@ -229,15 +227,10 @@ export class Editor extends EditorPlugins {
     this.dispatchEvent(EventType.EDIT_MODE_CHANGED);
   }
 
-  /** Keeps the range, or the current one, for `restoreRange(true)`. */
-  saveRange(range = this.getRange()): Range | null {
-    if (range) this.context.savedRanges = [range.cloneRange()];
-    return range;
-  }
-
+  /** True: the selection that the field had when it last left the edit mode. */
   restoreRange(range: Range | true): void {
-    const saved = range === true ? this.context.savedRanges.at(-1) : range;
-    if (saved) selectRange(saved);
+    if (range === true) this.selectionLeft.giveBack();
+    else selectRange(range);
   }
 
   /** The text box of a panel that has the focus. */

@@ -90,7 +90,6 @@ function initialContext(payload: FilledPayload, config: DravoEditorConfig, readO
     },
     /** By hash. */
     resources: rte.resources || {},
-    savedRanges: [] as Range[],
     style: { state: {}, value: {}, enabled: {} } as Required<StyleChange> & {
       hasChanges?: boolean;
       /** Holds styles that were chosen for text not yet typed. */
@@ -111,9 +110,6 @@ function initialContext(payload: FilledPayload, config: DravoEditorConfig, readO
     },
     isComposing: false,
     fullsize: undefined as FullSize | undefined,
-    /** The selection from before a copy, and from before a paste. */
-    precopyRange: undefined as Range | undefined,
-    prepasteRange: undefined as Range | undefined,
     /** State queries may answer without looking at everything that is selected. */
     isLargeNote: false,
     pastingInPartialTypebehind: false,

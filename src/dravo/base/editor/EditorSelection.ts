@@ -12,8 +12,7 @@ import { endContent, getNodeLength, startContent } from '../dom/walkNodes';
 import { EditableField } from '../field/EditableField';
 import { nextParagraph, paragraphFor, prevParagraph, segment } from '../paragraphs/paragraph';
 import { normalize } from '../range/normalize';
-import { fromInfo, type RangePoint, selectRange } from '../range/rangePoints';
-import { type SavedCursor, saveCursor } from '../range/saveCursor';
+import { fromInfo, selectRange } from '../range/rangePoints';
 import { getCustomProperties } from '../styles/nodeStyle';
 import { applyPendingStyles, createPendingStyles } from '../styles/pendingStyles';
 import type { Editor } from './Editor';
@@ -105,17 +104,8 @@ function insertInText(text: Text, offset: number, node: Node, paragraph: Node | 
   }
 }
 
-const pointsOf = (range: Range): [RangePoint, RangePoint] => [
-  { container: range.startContainer, offset: range.startOffset },
-  { container: range.endContainer, offset: range.endOffset },
-];
-
 /** Places the caret, tells what is around it, and keeps it across changes. */
 export class EditorSelection extends EditableField {
-  savedRange: SavedCursor | [RangePoint, RangePoint] | null = null;
-  /** The range that was saved last. */
-  currentRange: Range | null = null;
-
   /** A caret, or a range when an end is given. */
   select(node: Node | null | undefined, offset = 0, endNode?: Node, endOffset = 0): boolean {
     if (!node) return false;
@@ -202,34 +192,6 @@ export class EditorSelection extends EditableField {
     for (const [name, value] of Object.entries(isElementNode(at) ? getCustomProperties(at) : {}))
       styled.style.setProperty(name, value);
     return styled;
-  }
-
-  saveSelection(useCaretMarkers = false, given?: Range): EditorSelection['savedRange'] {
-    const range = given ?? this.getRange();
-    if (!range) return null;
-    this.savedRange = useCaretMarkers ? saveCursor(range) : pointsOf(range);
-    this.currentRange = range.cloneRange();
-    return this.savedRange;
-  }
-
-  restoreSelection(range?: Range): void {
-    if (range) {
-      selectRange(range);
-      return;
-    }
-    const { savedRange } = this;
-    this.savedRange = null;
-    if (!savedRange) return;
-    try {
-      const restored = Array.isArray(savedRange) ? fromInfo(...savedRange) : savedRange.restore();
-      if (!restored) return;
-      selectRange(restored);
-      // The selection follows its texts as they are joined.
-      for (const end of [restored.startContainer, restored.endContainer])
-        (isTextNode(end) ? end.parentNode : end)?.normalize();
-    } catch {
-      // What it pointed at is gone; the caret stays where it is.
-    }
   }
 
   /** Whether the element holds nothing but styles chosen for what comes next. */

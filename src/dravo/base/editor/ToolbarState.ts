@@ -39,7 +39,7 @@ export class ToolbarState {
     if (!this.editor.multirange.isEmpty() && !force) return;
     const { style } = this.editor.context;
     let change = given;
-    if (force || !change || this.hasMoved()) {
+    if (force || !change) {
       const found = this.calculateNewStyle(this.editor.config.trackchanges, style);
       if (!found.hasChanges) return;
       change = found.style;
@@ -62,17 +62,5 @@ export class ToolbarState {
     if (text && text === this.styledText) return;
     this.styledText = text;
     this.dispatchStyleChange();
-  }
-
-  private hasMoved(): boolean {
-    const { currentRange: saved } = this.editor;
-    const range = this.editor.getRange();
-    if (!saved || !range) return false;
-    const isInText = [saved.startContainer, saved.endContainer].every(
-      node => node.nodeType === Node.TEXT_NODE,
-    );
-    return (
-      range.startContainer !== saved.startContainer || range.endContainer !== saved.endContainer || !isInText
-    );
   }
 }

@@ -5,7 +5,7 @@ const image = 'height width usemap align border hspace vspace longdesc alt';
 const focus = 'accesskey tabindex';
 
 const formatting =
-  'acronym address b bdo big center cite code dd dfn dt em i kbd s samp small span strike strong sub sup tt u var';
+  'abbr acronym address b bdo big center cite code dd dfn dt em i kbd s samp small span strike strong sub sup tt u var';
 const blocks = 'caption div h1 h2 h3 h4 h5 h6 p';
 
 const each = (tags: string, attributes: string) =>

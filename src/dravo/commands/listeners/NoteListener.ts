@@ -92,15 +92,14 @@ export class NoteListener extends BasePlugin {
       return;
     }
     if (detail >= 3) keepInParagraph(editor.getRange(), target as Node);
-    const restores = !editor.config.stayInEditMode || !editor.field.contains(target as Node);
-    if (restores && !editor.inEditMode()) {
-      // What was dragged over stays selected; on iOS a tap into what can't be edited moves no selection.
-      const range = editor.getRange();
-      const isDragged = range && !range.collapsed && editor.field.contains(range.commonAncestorContainer);
-      const keeps = isDragged && editor.config.client !== 'ios';
-      editor.saveRange(keeps ? range : (createFromPoints(clientX, clientY) ?? range));
-    }
-    editor.enterEditMode({ range: restores || undefined, focus: restores });
+    const focus = !editor.config.stayInEditMode || !editor.field.contains(target as Node);
+    // What was dragged over stays selected; on iOS a tap into what can't be edited moves no selection.
+    const selected = editor.getRange();
+    const isDragged =
+      selected?.collapsed === false && editor.field.contains(selected.commonAncestorContainer);
+    const keeps = isDragged && editor.config.client !== 'ios';
+    const range = focus && !keeps ? createFromPoints(clientX, clientY) : null;
+    editor.enterEditMode({ range, focus });
   }
 
   override handleDelayedChange(): void {

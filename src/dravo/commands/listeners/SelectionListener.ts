@@ -45,17 +45,13 @@ export class SelectionListener extends BasePlugin {
     const range = this.editor!.getRange();
     if (!range) return;
     const { startContainer } = range;
-    const { style, precopyRange } = context;
+    const { style } = context;
     if (isTextNode(startContainer) && startContainer.data === zeroWidthSpace)
       style.pendingNode = startContainer.parentElement;
     else if (style.pendingNode) {
       removePlaceholders(style.pendingNode.firstChild);
       style.pendingNode.normalize();
       style.pendingNode = null;
-    }
-    if (precopyRange && !precopyRange.collapsed && range.collapsed) {
-      context.precopyRange = undefined;
-      selectRange(precopyRange);
     }
   }
 

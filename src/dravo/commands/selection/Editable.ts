@@ -15,7 +15,7 @@ export class Editable extends SingleCommand {
     if (isWanted === editor.inEditMode()) return true;
     if (isWanted) {
       editor.showVirtualKeyboardOnFocus = false;
-      editor.enterEditMode({ range: editor.saveRange(), focus: false });
+      editor.enterEditMode({ range: editor.getRange(), focus: false });
       editor.showVirtualKeyboardOnFocus = true;
     } else editor.leaveEditMode();
     return true;

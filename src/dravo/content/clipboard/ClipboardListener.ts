@@ -1,6 +1,8 @@
 import type { Editor } from '../../base/editor/Editor';
+import { EventType } from '../../base/field/eventTypes';
 import { pageCommands } from '../../base/host/pageCommands';
-import { BasePlugin } from '../../base/plugins/BasePlugin';
+import { BasePlugin, type CommandEvent } from '../../base/plugins/BasePlugin';
+import { RememberedSelection } from '../../base/range/RememberedSelection';
 import type { ClipboardPayload } from './copy';
 
 const noteLink = /(<a\b[^>]*?\shref=")\s*(corvanta:\/\/[^"]*?)\s*"/gi;
@@ -16,6 +18,10 @@ export class ClipboardListener extends BasePlugin {
   override readonly activeOnUneditableFields = true;
   /** A paste event doesn't say which keys are held. */
   private isPlainKey = false;
+  /** On phones a copy takes the selection away. */
+  private copied?: RememberedSelection;
+  /** What the host's answer to a paste is going to replace. */
+  private pasted?: RememberedSelection;
 
   constructor() {
     super('dravo.listeners.ClipboardListener');
@@ -23,6 +29,9 @@ export class ClipboardListener extends BasePlugin {
 
   override registerFieldObject(editor: Editor): void {
     super.registerFieldObject(editor);
+    this.copied = new RememberedSelection(editor);
+    this.pasted = new RememberedSelection(editor);
+    editor.on(EventType.EDIT_MODE_CHANGED, () => this.giveBackCopied());
     // Selected tasks are drawn beside the field, which hears nothing of them.
     editor.listen(document, 'copy', (event: ClipboardEvent) => {
       const isOutside = !editor.field.contains(event.target as Node) && !editor.getFormField();
@@ -58,7 +67,7 @@ export class ClipboardListener extends BasePlugin {
   }
 
   override handleCopy(event: ClipboardEvent): void {
-    if (this.intercepts) this.editor!.context.precopyRange = this.editor!.getRange()?.cloneRange();
+    if (this.intercepts) this.copied?.keep();
     if (this.fills) this.fill(event, 'copy');
   }
 
@@ -78,10 +87,29 @@ export class ClipboardListener extends BasePlugin {
   override handlePaste(event: ClipboardEvent): boolean {
     event.preventDefault();
     if (this.intercepts) {
-      this.editor!.context.prepasteRange = this.editor!.getRange()?.cloneRange();
+      this.pasted?.keep();
       pageCommands().notifyAsync('pasteRequested', { plain: this.isPlainKey });
     }
     this.isPlainKey = false;
     return true;
+  }
+
+  override handleNativeSelectionChange(): void {
+    this.giveBackCopied();
+  }
+
+  private giveBackCopied(): void {
+    const editor = this.editor!;
+    if (editor.inEditMode() && editor.getRange()?.collapsed) this.copied?.giveBack();
+  }
+
+  /** The host has answered: the selection is the one from when it was asked. */
+  override handleBeforeExecCommand({ command }: CommandEvent): void {
+    if (command === 'paste' && this.editor!.getRange()?.collapsed) this.pasted?.giveBack();
+    else this.pasted?.forget();
+  }
+
+  override handleAfterExecCommand(): void {
+    this.copied?.forget();
   }
 }

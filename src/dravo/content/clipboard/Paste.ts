@@ -5,8 +5,7 @@ import { closest } from '../../base/dom/walkNodes';
 import { format } from '../../base/editor/format';
 import { parseSafely } from '../../base/editor/parseSafely';
 import { createParagraph } from '../../base/paragraphs/paragraph';
-import { BasePlugin, type CommandEvent } from '../../base/plugins/BasePlugin';
-import { selectRange } from '../../base/range/rangePoints';
+import { BasePlugin } from '../../base/plugins/BasePlugin';
 import { scrollSelectionIntoView } from '../../base/range/scrollSelectionIntoView';
 import { replaceSelection, selectedCells } from '../../base/range/selected';
 import { handlePaste } from '../drag/drop';
@@ -58,26 +57,9 @@ export class Paste extends BasePlugin {
     return true;
   }
 
-  /** The host has answered: the selection is the one from when it was asked. */
-  override handleBeforeExecCommand({ command }: CommandEvent): void {
-    const { context } = this.editor!;
-    const { prepasteRange } = context;
-    if (
-      command !== 'paste' ||
-      !prepasteRange ||
-      prepasteRange.collapsed ||
-      !this.editor!.getRange()?.collapsed
-    )
-      return;
-    context.prepasteRange = undefined;
-    selectRange(prepasteRange);
-  }
-
   override execCommand(_: string, given: PasteOptions): boolean {
     const editor = this.editor!;
     const { context } = editor;
-    // Its ends would move with what comes in, and a later paste would replace that.
-    context.prepasteRange = undefined;
     if (!editor.getRange()) editor.placeCursorAtEnd();
     const options = normalizeOptions(given, context);
     const range = editor.getRange();

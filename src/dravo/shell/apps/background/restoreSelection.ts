@@ -1,21 +1,21 @@
 import { isRecord } from '../../../../common/data/isRecord';
-import { noteLives } from '../../../base/editor/noteLives';
+import type { Editor } from '../../../base/editor/Editor';
+import { RememberedSelection } from '../../../base/range/RememberedSelection';
+import { fromInfo, selectRange } from '../../../base/range/rangePoints';
 import type { BackgroundModule } from '../BackgroundApp';
-
-let saved: unknown;
 
 /** Takes a selection away for a moment, so that the host's own menu doesn't open over it. */
 export const restoreSelection: BackgroundModule = {
   execCommand(value, mediator) {
-    const answer = String(mediator.queryCommandValue('selection'));
-    if (answer.startsWith('{')) {
-      const { endNode, endOffset } = JSON.parse(answer);
-      saved = JSON.parse(answer);
-      const caret = { startNode: endNode, startOffset: endOffset, endNode, endOffset };
-      mediator.execCommand('selection', caret);
-      const time = Number(isRecord(value) && value.time) || 500;
-      noteLives.current.setTimeout(() => mediator.execCommand('selection', saved), time);
-    }
+    const editor = mediator.getEditor('dravo') as Editor | undefined;
+    const range = editor?.getRange();
+    if (!editor || !range || range.collapsed || !editor.field.contains(range.commonAncestorContainer))
+      return true;
+    const selection = new RememberedSelection(editor);
+    selection.keep(range);
+    selectRange(fromInfo({ container: range.endContainer, offset: range.endOffset }));
+    const time = Number(isRecord(value) && value.time) || 500;
+    editor.life.setTimeout(() => selection.giveBack(), time);
     return true;
   },
 };
