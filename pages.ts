@@ -41,8 +41,8 @@ export const pages: Record<string, Page> = {
     copies: ['vq-android'],
   },
   math_mobile_preview: {
-    script: './src/kordo/blocks/formulaPreview/page.ts',
-    template: './src/kordo/blocks/formulaPreview/math_mobile_preview.html',
+    script: './src/kordo/cards/formulaPreview/page.ts',
+    template: './src/kordo/cards/formulaPreview/math_mobile_preview.html',
     scriptLoading: 'defer',
   },
   'ai_media/index': {

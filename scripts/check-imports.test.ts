@@ -16,8 +16,8 @@ function house(files: Record<string, string>): string[] {
 
 test.each([
   ['common using a program', 'src/common/a.ts', 'src/kordo/base/b.ts'],
-  ['a lower floor using a higher one', 'src/kordo/base/a.ts', 'src/kordo/commands/b.ts'],
-  ['a feature using its neighbour', 'src/kordo/blocks/a.ts', 'src/kordo/commands/b.ts'],
+  ['a lower floor using a higher one', 'src/kordo/base/a.ts', 'src/kordo/links/b.ts'],
+  ['a feature using its neighbour', 'src/kordo/search/a.ts', 'src/kordo/links/b.ts'],
   ['a program using another', 'src/clipper/a.ts', 'src/kordo/base/b.ts'],
   ['src using the host app', 'src/kordo/shell/a.ts', 'host/b.ts'],
   ['an upward import in the gallery', 'src/brimPattern/store/a.ts', 'src/brimPattern/pages/b.ts'],
@@ -60,8 +60,8 @@ test.each([
 test('lets floors look down', () => {
   expect(
     house({
-      'src/kordo/shell/a.ts': "import { b } from '../commands/b';",
-      'src/kordo/commands/b.ts': "import { c } from '../base/c';\nexport const b = c;",
+      'src/kordo/shell/a.ts': "import { b } from '../links/b';",
+      'src/kordo/links/b.ts': "import { c } from '../base/c';\nexport const b = c;",
       'src/kordo/base/c.ts': "import { d } from '../../common/d';\nexport const c = d;",
       'src/common/d.ts': 'export const d = 1;',
     }),

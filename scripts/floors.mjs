@@ -1,6 +1,13 @@
 /** Each program's rooms, from the ground floor up. A room may use the floors below it, and `src/common`. */
 export const floors = {
-  kordo: [['base'], ['editing', 'commands', 'blocks', 'tables', 'media', 'collab', 'ai'], ['shell']],
+  kordo: [
+    ['base'],
+    [
+      ...['text', 'links', 'search', 'code', 'tables', 'media', 'cards', 'callout', 'marker', 'crypt'],
+      ...['clipboard', 'menus', 'outline', 'export', 'note', 'collab', 'ai'],
+    ],
+    ['shell'],
+  ],
   dravo: [
     ['base'],
     ['content', 'commands', 'tables', 'todos', 'comments', 'contactCards', 'realtime'],

@@ -1,39 +1,27 @@
+import { inUndoSteps } from '../base/commands/undoSteps';
 import type { EditorFeature } from '../base/editor/EditorFeature';
 import { fullsizeHandlers } from '../base/editor/fullsizeHandlers';
 import { lateComponent } from '../base/views/lateComponent';
+import { mediaNodeView } from '../base/views/mediaNodeView';
 import { pressesPlugin } from '../base/views/oncePerPress';
-import { mobileMenuRegistry } from '../base/widgets/sheet/mobileMenuRegistry';
-import { cloudDriveCardPlugin } from './cards/cloudDriveCardPlugin';
-import { mapCardPlugin } from './cards/mapCardPlugin';
-import { meetingCardPlugin, updateWemeetBlock } from './cards/meeting';
-import { dateChipPlugin, dateNodeView } from './dates/dateChipPlugin';
 import { filesPlugin } from './files/filesPlugin';
 import { windowsDropUpload } from './files/windowsDropUpload';
-import { ForeignContentView } from './foreign/ForeignContentView';
-import { mediaNodeView } from './frame/mediaNodeView';
 import { imageCaretPlugin } from './images/imageCaretPlugin';
 import { closeImageGallery, openImageGallery } from './images/imageGallery';
 import { imageNodeView, imagesPlugin } from './images/imagesPlugin';
-import { lineHeightPastePlugin } from './minor/lineHeightPaste';
-import { ruleNodeView, unsupportedNodeView } from './minor/ruleViews';
+import {
+  attachmentStatusCommand,
+  audioDurationCommand,
+  audioWaveDataCommand,
+  playAudioCommand,
+  renameAttachmentCommand,
+  uploadProgressCommand,
+} from './mediaCommands';
+import { resourcesCommand } from './resources/resourcesCommand';
 import { resourcesPlugin } from './resources/resourcesPlugin';
-import './cards/cards.css';
 import './resources/resources.css';
 import './files/files.css';
 
-const CloudDriveCard = lateComponent(
-  async () => (await import(/* webpackChunkName: 'components' */ './cards/CloudDriveCard')).CloudDriveCard,
-);
-const MapCard = lateComponent(
-  async () => (await import(/* webpackChunkName: 'components' */ './cards/MapCard')).MapCard,
-);
-const MeetingCard = lateComponent(
-  async () => (await import(/* webpackChunkName: 'components' */ './cards/MeetingCard')).MeetingCard,
-);
-const OnlineVideoBlockView = lateComponent(
-  async () =>
-    (await import(/* webpackChunkName: 'components' */ './cards/OnlineVideoBlockView')).OnlineVideoBlockView,
-);
 const FileBlock = lateComponent(
   async () => (await import(/* webpackChunkName: 'components' */ './files/FileBlock')).FileBlock,
 );
@@ -45,27 +33,24 @@ const VideoBlock = lateComponent(
 );
 
 fullsizeHandlers.preview = { open: openImageGallery, close: closeImageGallery };
-mobileMenuRegistry.mobileDateTimeComponent = async () =>
-  (await import('./sheets/MobileDateTimePicker')).default;
-mobileMenuRegistry.mobileMenusComponent = async () => (await import('./sheets/MobileMenus')).default;
 
-/** Pictures, files, dates, cards of other services and foreign markup. */
+/** Pictures, recordings, videos and other files that belong to the note. */
 export const mediaFeature: EditorFeature = {
-  commands: { updateWemeetBlock },
+  commands: inUndoSteps({
+    resources: resourcesCommand,
+    renameattachment: renameAttachmentCommand,
+    setResourceUploadProgress: uploadProgressCommand,
+    playaudio: playAudioCommand,
+    attachmentstatuschanged: attachmentStatusCommand,
+    audiowavedata: audioWaveDataCommand,
+    audioDuration: audioDurationCommand,
+  }),
   nodeViews: {
-    wemeet: mediaNodeView(MeetingCard, { class: 'wemeet-container' }),
-    baidupan: mediaNodeView(CloudDriveCard, { class: 'baidupan-container readonly' }),
-    baidumap: mediaNodeView(MapCard, { class: 'map-container' }),
-    onlinevideo: mediaNodeView(OnlineVideoBlockView, { class: 'online-video-container' }),
     image: imageNodeView,
     img: imageNodeView,
     file: mediaNodeView(FileBlock),
     audio: mediaNodeView(AudioBlock, { style: 'display:flex;flex-direction: column;' }),
     video: mediaNodeView(VideoBlock),
-    date: dateNodeView,
-    hr: ruleNodeView,
-    fallback: unsupportedNodeView,
-    foreigncontent: (node, view, getPos) => new ForeignContentView(node, view, getPos),
   },
   panels: {
     imageLinkMenu: {
@@ -76,25 +61,12 @@ export const mediaFeature: EditorFeature = {
       isShown: state => state.preview !== null,
       load: async () => (await import('./images/GalleryView')).GalleryView,
     },
-    mobileContainer: {
-      isShown: state => state.mobileContainer.menus.state === 'on',
-      load: async () => (await import('./sheets/MobileContainer')).MobileContainer,
-    },
-    datetimePopover: {
-      isShown: state => state.datetimePopover.show,
-      load: async () => (await import('./dates/DatePopover')).DatePopover,
-    },
   },
   plugins: () => [
     pressesPlugin(),
     imagesPlugin(),
     imageCaretPlugin(),
     filesPlugin(),
-    dateChipPlugin(),
-    meetingCardPlugin(),
-    cloudDriveCardPlugin(),
-    mapCardPlugin(),
-    lineHeightPastePlugin(),
     windowsDropUpload(),
     resourcesPlugin(),
   ],

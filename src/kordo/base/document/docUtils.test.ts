@@ -2,10 +2,10 @@ import { type Node, Schema } from 'prosemirror-model';
 import { EditorState, Plugin, SelectionRange, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { describe, expect, it } from 'vitest';
+import { VirtualView } from '../../tables/shared/VirtualView';
 import { canDropSlice, findAncestorPos, findDescendants, findInRange, unwrapSlice } from './docUtils';
 import { commonMarkAttr, markExtentAt, rangesAllHaveMark } from './markUtils';
 import { changedRanges, trimSelectionRange } from './selectionRanges';
-import { VirtualView } from './VirtualView';
 
 const schema = new Schema({
   nodes: {

@@ -1,8 +1,8 @@
 import type { Node, Schema } from 'prosemirror-model';
 import { EditorState, type Plugin, Selection, TextSelection } from 'prosemirror-state';
 import { EditorView } from 'prosemirror-view';
-import { calloutBox } from '../../blocks/callout/calloutBox';
-import { quoteBox } from '../../blocks/text/quotes/quoteBox';
+import { calloutBox } from '../../callout/calloutBox';
+import { quoteBox } from '../../text/quotes/quoteBox';
 import { setBoxKinds } from '../blocks/boxKinds';
 import { type EditorFeature, pluginsOf } from '../editor/EditorFeature';
 import { createSchema } from '../schema/createSchema';

@@ -3,11 +3,11 @@ import type { ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import ToastContainer from '../../shell/panels/ToastContainer';
+import { MenuItem } from '../../shell/toolbar/MenuItem';
 import { createToast, resetContext } from '../store/actions';
 import { dispatchToStore, editorStore } from '../store/editorStore';
 import { HoverMenu } from './chrome/HoverMenu';
-import { MenuItem } from './MenuItem';
-import ToastContainer from './ToastContainer';
 
 let unmount = () => {};
 afterEach(() => {

@@ -1,8 +1,8 @@
 import type { MarkType, NodeType } from 'prosemirror-model';
 import { addressRuns, sourceRuns } from '../../../common/trust/addresses';
 import { cleanStyle } from '../../../common/trust/noteStyles';
-import { checkedValue } from '../../base/schema/checkedValue';
 import type { AttrSpec, Attrs } from '../../base/schema/specTypes';
+import { checkedValue } from './checkedValue';
 
 const links = ['href', 'cite', 'link', 'meetingLink', 'baiduLink', 'path'];
 const sources = ['src', 'url', 'avatar', 'thumbnail', 'icon'];

@@ -3,7 +3,7 @@ import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { editorStore } from '../../base/store/editorStore';
 import { commentMenuItem } from '../../base/widgets/chrome/blockComments';
-import { numbered } from '../frame/blockMenus';
+import { numbered } from '../../base/widgets/chrome/blockMenus';
 import { type ResourceBlock, resourceMenuActions } from '../resources/resourceMenuActions';
 import { downloadItem, playerMenuItems } from '../resources/resourceMenuItems';
 import type { Rename } from '../resources/useRename';

@@ -4,13 +4,9 @@ import { usePlayback } from '../../../common/ui/player/usePlayback';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { getLogger } from '../../base/log/logging';
-import {
-  makeLocalAudioWave,
-  requestAudioDuration,
-  requestAudioWaveData,
-} from '../../base/resources/audioDataRequests';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { holdsItsData, usePlayableAddress } from '../resources/usePlayableAddress';
+import { makeLocalAudioWave, requestAudioDuration, requestAudioWaveData } from './audioDataRequests';
 
 /** After this long, Play is offered on clients that load nothing of a recording before it plays. */
 const patience = 10_000;

@@ -11,8 +11,8 @@ import type { DragImage } from '../../base/editor/viewHooks';
 import { wholeRect } from '../../base/geometry/wholeRect';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { openResource } from '../../base/resources/openResource';
+import { isBlockControl } from '../../base/views/mediaNodeView';
 import { oncePerPress } from '../../base/views/oncePerPress';
-import { isBlockControl } from '../frame/mediaNodeView';
 
 /** Pictures have rules of their own. */
 const isAttached = (node: DocNode) => isInGroup(node, 'resource') && !isInGroup(node, 'image');

@@ -4,8 +4,8 @@ import { Icon } from '../../../common/ui/icons/Icon';
 import { kordoL10n } from '../../base/l10n/localizer';
 import type { NodeViewProps } from '../../base/views/BaseNodeView';
 import { BlockBorder } from '../../base/widgets/chrome/BlockBorder';
+import { BlockControls } from '../../base/widgets/chrome/BlockControls';
 import type { HoverMenuItem } from '../../base/widgets/chrome/HoverMenu';
-import { BlockControls } from '../frame/BlockControls';
 
 interface ResourceFrameProps extends HTMLAttributes<HTMLElement> {
   block: NodeViewProps;

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
-import { sidePaddings } from '../../base/geometry/notePadding';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { LazyRoot } from '../../base/views/LazyRoot';
+import { sidePaddings } from '../editor/notePadding';
 import { ComponentErrorBoundary } from '../portal/ComponentErrorBoundary';
 import { ContextInfoPanel } from './ContextInfoPanel';
 import { ContextRecommendPanel } from './ContextRecommendPanel';

@@ -4,9 +4,9 @@ import { parseAIMarkdownResult } from '../../ai/answer/parseAIMarkdownResult';
 import { editorConfig } from '../../base/config/editorConfig';
 import { openNote, p, shape } from '../../base/testing/noteView';
 import { getVQML } from '../../base/vqml/vqmlWriter';
-import { codeBlockFeature } from '../../blocks/code/codeBlockFeature';
-import { ClipboardParser } from '../../editing/clipboard/ClipboardParser';
-import { clipboardFeature } from '../../editing/clipboard/clipboardFeature';
+import { ClipboardParser } from '../../clipboard/ClipboardParser';
+import { clipboardFeature } from '../../clipboard/clipboardFeature';
+import { codeBlockFeature } from '../../code/codeBlockFeature';
 
 const answer = `a
 b

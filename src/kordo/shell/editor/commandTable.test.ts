@@ -14,7 +14,7 @@ import { HostNotifier } from '../../base/host/hostNotifier';
 import { createSchema } from '../../base/schema/createSchema';
 import { resetContext, setContentLoaded, setNoteInformation } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
-import { buildCommandTable } from '../../commands/table/buildCommandTable';
+import { buildCommandTable } from './buildCommandTable';
 import { featureBoxes, featureCommands } from './features';
 
 const modules: CommandModules = Object.assign({}, ...featureCommands);

@@ -11,10 +11,10 @@ import { createSchema } from '../../base/schema/createSchema';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
 import { getVQML } from '../../base/vqml/vqmlWriter';
-import { BlockNoteWriter } from '../../commands/export/blockNote/BlockNoteWriter';
-import { wordExport } from '../../commands/export/word/wordExport';
-import { ClipboardParser } from '../../editing/clipboard/ClipboardParser';
-import { ClipboardSerializer } from '../../editing/clipboard/ClipboardSerializer';
+import { ClipboardParser } from '../../clipboard/ClipboardParser';
+import { ClipboardSerializer } from '../../clipboard/ClipboardSerializer';
+import { BlockNoteWriter } from '../../export/blockNote/BlockNoteWriter';
+import { wordExport } from '../../export/word/wordExport';
 import { featureBoxes } from './features';
 
 editorConfig.init({ env: { client: 'mac' }, rte: {}, user: {} } as never);

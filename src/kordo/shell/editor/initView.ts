@@ -13,12 +13,12 @@ import { ptToPx } from '../../base/looks/fontUtils';
 import { createSchema } from '../../base/schema/createSchema';
 import { setLocale, updateTopMenu } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
-import { NoteView } from '../../base/views/NoteView';
-import { ClipboardParser } from '../../editing/clipboard/ClipboardParser';
-import { ClipboardSerializer } from '../../editing/clipboard/ClipboardSerializer';
+import { ClipboardParser } from '../../clipboard/ClipboardParser';
+import { ClipboardSerializer } from '../../clipboard/ClipboardSerializer';
 import { mountPortalRoot } from '../portal/mountPortalRoot';
 import { featureBoxes, features } from './features';
 import { bindMobileCustomBlur, initMobileTapEvent } from './mobileTouch';
+import { NoteView } from './NoteView';
 
 /** What the view needs of the editor that it belongs to. */
 interface ViewOwner {

@@ -5,7 +5,7 @@ import { noteLives } from '../../base/editor/noteLives';
 import { getLogger } from '../../base/log/logging';
 import { type NoteInformation, setContentLoaded } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
-import { initSharedForms } from '../../commands/handlers/content/savedForms';
+import { initSharedForms } from '../../note/content/savedForms';
 import { notePlugins } from './features';
 import { hideUnreadableNotice, showUnreadableNotice } from './unreadableNotice';
 

@@ -1,11 +1,11 @@
 import type { EditorView } from 'prosemirror-view';
 import { debounce } from '../../../common/timing/debounce';
 import { NOTE_WIDTH_CHANGE, noteWidthEmitter, storeNoteLayout } from '../../base/geometry/noteLayout';
-import { applyNotePadding } from '../../base/geometry/notePadding';
 import { putOffLayout } from '../../base/geometry/pendingLayout';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { hideSelectMenu } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
+import { applyNotePadding } from './notePadding';
 
 interface SizedEditor {
   readonly view: EditorView;

@@ -1,15 +1,15 @@
 import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { storeNoteLayout } from '../../base/geometry/noteLayout';
-import { applyNotePadding } from '../../base/geometry/notePadding';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import * as actions from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { storeSelectors } from '../../base/store/storeSelectors';
 import { watchLayout, watchStore } from '../../base/store/watchStore';
-import { mountBookCover, unmountBookCover } from '../../blocks/marker/markerFeature';
-import { closeInsertMenu } from '../../commands/tools/insertMenu/insertMenuPlugin';
+import { mountBookCover, unmountBookCover } from '../../marker/markerFeature';
+import { closeInsertMenu } from '../../menus/insertMenu/insertMenuPlugin';
 import type { KordoEditor } from './KordoEditor';
+import { applyNotePadding } from './notePadding';
 
 function zoomTo(editor: KordoEditor, zoom: number): void {
   const value = zoom === 1 ? '' : String(zoom);

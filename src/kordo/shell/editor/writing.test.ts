@@ -5,7 +5,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vi
 import { cdp, userEvent } from 'vitest/browser';
 import { hideInsertMenu } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
-import { make, marked, p } from '../../commands/testing/testEditor';
+import { make, marked, p } from '../../base/testing/testEditor';
 import { entryObject } from '../entry/entryObject';
 import { notePlugins } from './features';
 import { KordoEditor } from './KordoEditor';

@@ -10,7 +10,7 @@ import { filterLogObject } from '../../base/host/redaction';
 import { nativeLog } from '../../base/log/nativeLog';
 import { perfEnd, perfStart } from '../../base/log/performanceMarks';
 import { editorStore } from '../../base/store/editorStore';
-import type { ContentSnapshot } from '../../commands/handlers/content/contentCommand';
+import type { ContentSnapshot } from '../../note/content/contentCommand';
 import { KordoEditor } from '../editor/KordoEditor';
 import type { SetupOption } from '../editor/setupOption';
 import type { EditorMediatorApp } from './EditorMediatorApp';

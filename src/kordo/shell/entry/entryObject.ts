@@ -2,10 +2,10 @@ import { getLogger } from '../../../common/log/loggers';
 import { editorConfig } from '../../base/config/editorConfig';
 import type { InitConfig } from '../../base/config/initConfig';
 import { platform } from '../../base/config/platform';
-import { applyNotePadding } from '../../base/geometry/notePadding';
 import { filterLogObject } from '../../base/host/redaction';
 import { nativeLog } from '../../base/log/nativeLog';
 import { perfEnd, perfStart } from '../../base/log/performanceMarks';
+import { applyNotePadding } from '../editor/notePadding';
 import { type FullSetupConfig, toInitConfig, toSetupOption } from './fullSetup';
 import { startEditor } from './startEditor';
 

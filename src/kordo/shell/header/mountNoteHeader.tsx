@@ -1,11 +1,11 @@
 import { editorConfig } from '../../base/config/editorConfig';
 import { noteHeader } from '../../base/editor/noteHeader';
-import { sidePaddings } from '../../base/geometry/notePadding';
 import { parentDocument } from '../../base/page/domUtils';
 import { editorStore, type StoreState } from '../../base/store/editorStore';
 import { watchLayout } from '../../base/store/watchStore';
 import { LazyRoot } from '../../base/views/LazyRoot';
 import { lateComponent } from '../../base/views/lateComponent';
+import { sidePaddings } from '../editor/notePadding';
 import './titleRow.css';
 
 const NoteHeader = lateComponent(

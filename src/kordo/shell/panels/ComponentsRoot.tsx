@@ -7,8 +7,8 @@ import { hasTopToolbar } from './toolbarRoom';
 const TopToolbarContainer = lazy(() =>
   import('../toolbar/TopToolbarContainer').then(module => ({ default: module.TopToolbarContainer })),
 );
-const ToastContainer = lazy(() => import('../../base/widgets/ToastContainer'));
-const CharacterCounter = lazy(() => import('../../base/widgets/CharacterCounter'));
+const ToastContainer = lazy(() => import('./ToastContainer'));
+const CharacterCounter = lazy(() => import('./CharacterCounter'));
 
 /** The toolbar, the toasts and the counter. */
 export function ComponentsRoot() {

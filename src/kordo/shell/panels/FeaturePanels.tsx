@@ -1,9 +1,9 @@
 import { type ComponentType, useEffect, useState } from 'react';
 import type { EditorFeature } from '../../base/editor/EditorFeature';
 import { useStoreValue } from '../../base/store/useStoreValue';
-import { PageMenus } from '../../base/widgets/PageMenus';
 import { features } from '../editor/features';
 import { ComponentErrorBoundary } from '../portal/ComponentErrorBoundary';
+import { PageMenus } from './PageMenus';
 
 const panels = features.flatMap((feature: EditorFeature) =>
   Object.entries(feature.panels ?? {}).map(([name, panel]) => ({ name, ...panel })),

@@ -3,7 +3,7 @@ import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
 import { kordoL10n } from '../../base/l10n/localizer';
-import { MenuItem } from '../../base/widgets/MenuItem';
+import { MenuItem } from './MenuItem';
 import classes from './toolbar.module.css';
 
 /**

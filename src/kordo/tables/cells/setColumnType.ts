@@ -4,8 +4,8 @@ import type { EditorView } from 'prosemirror-view';
 import { deepEqual } from '../../../common/data/deepEqual';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { type CellTypeInfo, readTypeInfo, typeInfoOf } from '../../base/tables/cellTypeInfo';
-import { getColumnCellOffsets } from '../../base/tables/tableStructure';
 import { SetAttrsStep } from '../../base/views/SetAttrsStep';
+import { getColumnCellOffsets } from '../shared/tableStructure';
 import { canTransformWithoutConfirm, convertCell } from './convertCell';
 import { rowCreateTime } from './smartTableFormats';
 

@@ -22,8 +22,8 @@ import {
   getSelectedCellInfo,
   selectAfterDelete,
 } from '../../base/tables/tableSelection';
-import { deleteColumns, deleteRows, insertColumn, insertRow } from '../../base/tables/tableStructure';
 import { SetAttrsStep } from '../../base/views/SetAttrsStep';
+import { deleteColumns, deleteRows, insertColumn, insertRow } from '../shared/tableStructure';
 import { selectedArea, type TableTask, tableAround, tableCommand } from './tableCommand';
 
 const log = getLogger('tables');

@@ -11,10 +11,8 @@ import { type AwarenessRecord, collectDecorationAwareness } from '../../base/doc
 import { NOTE_WIDTH_CHANGE, noteWidthEmitter } from '../../base/geometry/noteLayout';
 import { editorStore } from '../../base/store/editorStore';
 import { getColumnWidths, type WidthChange } from '../../base/tables/columnWidths';
-import { hasSameGrid } from '../../base/tables/tableGrid';
 import { kindOf, type TableKind } from '../../base/tables/tableKinds';
 import { type SelectedCellInfo, selectTable } from '../../base/tables/tableSelection';
-import { insertColumn, insertRow } from '../../base/tables/tableStructure';
 import { LazyRoot } from '../../base/views/LazyRoot';
 import { VisibilityObserver } from '../../base/views/VisibilityObserver';
 import { BlockPresence } from '../../base/widgets/chrome/BlockPresence';
@@ -22,6 +20,8 @@ import { EdgeAutoScroller } from './EdgeAutoScroller';
 import { holdHandle } from './holdHandle';
 import { measureAhead } from './measureAhead';
 import { resizeKeys } from './resizeKeys';
+import { hasSameGrid } from './tableGrid';
+import { insertColumn, insertRow } from './tableStructure';
 
 export type LineKind = 'column' | 'row';
 

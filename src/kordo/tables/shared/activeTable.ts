@@ -4,8 +4,8 @@ import { CellSelection } from 'prosemirror-tables';
 import { Decoration, DecorationSet } from 'prosemirror-view';
 import { editorStore } from '../../base/store/editorStore';
 import type { TableInfo } from '../../base/tables/tableFinders';
-import { hasSameGrid } from '../../base/tables/tableGrid';
 import { getSelectedCellInfo, type SelectedCellInfo } from '../../base/tables/tableSelection';
+import { hasSameGrid } from './tableGrid';
 
 /** The class and the marks of one decoration of the table. */
 export type TableSpec = readonly [className: string, marks: object];

@@ -4,16 +4,16 @@ import { CellSelection, type Rect, TableMap } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { canDropSlice } from '../../base/document/docUtils';
-import type { VirtualView } from '../../base/document/VirtualView';
 import { typeInfoOf } from '../../base/tables/cellTypeInfo';
 import { findAnyCell, findAnyTable } from '../../base/tables/tableFinders';
 import { cellRectAt, selectedRect } from '../../base/tables/tableSelection';
-import { insertColumn, insertRow, setColumnTypeInfo, typeOfColumn } from '../../base/tables/tableStructure';
 import { SetAttrsStep } from '../../base/views/SetAttrsStep';
 import { acceptsDrops, mostOptions } from '../cells/cellTypes';
 import { isSelect, optionsIn, recordOf } from '../cells/cellValues';
 import { fitCell } from '../cells/convertCell';
 import { type CellGrid, columnsOf, repeatGrid, sliceToCellGrid } from './sliceToCellGrid';
+import { insertColumn, insertRow, setColumnTypeInfo, typeOfColumn } from './tableStructure';
+import type { VirtualView } from './VirtualView';
 
 /** A select column gets the options that cells bring along, as far as it has room. */
 function adoptOptions(tr: Transaction, pos: number, column: number, cells: readonly Node[]): void {

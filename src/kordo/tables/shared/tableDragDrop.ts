@@ -3,7 +3,6 @@ import { NodeSelection, type Selection } from 'prosemirror-state';
 import { CellSelection, type Rect, TableMap } from 'prosemirror-tables';
 import { dropPoint } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
-import { VirtualView } from '../../base/document/VirtualView';
 import { dragOf } from '../../base/editor/frameworkInternals';
 import type {
   DragImage,
@@ -16,16 +15,11 @@ import { getColumnWidths, syncColumnWidths } from '../../base/tables/columnWidth
 import { findAnyTable, findDataCell, type TableInfo } from '../../base/tables/tableFinders';
 import type { TableKind } from '../../base/tables/tableKinds';
 import { cellRectAt, selectedRect } from '../../base/tables/tableSelection';
-import {
-  deleteColumns,
-  deleteRows,
-  insertColumn,
-  insertRow,
-  typeOfColumn,
-} from '../../base/tables/tableStructure';
 import { arrivesWhole, carryCell, fitCell } from '../cells/convertCell';
 import { pasteCellGrid } from './cellGrid';
 import { type CellGrid, columnsOf, sliceToCellGrid } from './sliceToCellGrid';
+import { deleteColumns, deleteRows, insertColumn, insertRow, typeOfColumn } from './tableStructure';
+import { VirtualView } from './VirtualView';
 import './dragGhosts.css';
 
 export type TableDrag = Partial<DragRecord>;

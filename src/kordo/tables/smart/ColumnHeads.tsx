@@ -2,13 +2,13 @@ import { platform } from '../../base/config/platform';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { storeSelectors } from '../../base/store/storeSelectors';
 import { useStoreValue } from '../../base/store/useStoreValue';
-import { typeOfColumn } from '../../base/tables/tableStructure';
 import { columnLetters } from '../../base/text/textCodecUtils';
-import { SmartTableTypeIcon } from '../../base/widgets/chrome/SmartTableTypeIcon';
 import { classes, join } from '../shared/controls/tableClasses';
+import { typeOfColumn } from '../shared/tableStructure';
 import { headLooks } from './headLooks';
 import type { HeadEdit } from './SmartTableAdornments';
 import type { SmartTableNodeView } from './SmartTableNodeView';
+import { SmartTableTypeIcon } from './SmartTableTypeIcon';
 import { desktopMenus } from './smartInterface';
 
 interface Props {

@@ -21,7 +21,6 @@ import {
   readHeadInfos,
 } from '../../base/tables/headInfos';
 import { forEachSelectedCell } from '../../base/tables/tableSelection';
-import { typeOfColumn } from '../../base/tables/tableStructure';
 import { lateComponent } from '../../base/views/lateComponent';
 import { publishCell, publishTablePart } from '../cells/behaviors/cellAwareness';
 import { alignContent } from '../cells/behaviors/cellDisplay';
@@ -30,6 +29,7 @@ import { needsConfirm, setColumnType } from '../cells/setColumnType';
 import { getCellTypeRecord } from '../cells/smartTableFormats';
 import { columnTitleRequest } from '../commands/columnHeadCommands';
 import { type LineKind, make, TableFrame } from '../shared/TableFrame';
+import { typeOfColumn } from '../shared/tableStructure';
 import { type ColumnStatistics, columnStatistics } from './columnStatistics';
 import { desktopMenus, phoneSheets, smartControls } from './smartInterface';
 import { blurCell } from './smartTableCellPlugin';

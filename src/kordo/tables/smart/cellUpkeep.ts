@@ -6,11 +6,11 @@ import { pluginKeys } from '../../base/editor/pluginKeys';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { typeInfoOf } from '../../base/tables/cellTypeInfo';
 import { findDataCell, findSmartTable, type TableInfo } from '../../base/tables/tableFinders';
-import { getColumnCellOffsets, typeOfColumn } from '../../base/tables/tableStructure';
 import { isEmpty } from '../cells/cellValues';
 import { carryCell, convertCell } from '../cells/convertCell';
 import { rewriteCell } from '../cells/setColumnType';
 import { rowCreateTime } from '../cells/smartTableFormats';
+import { getColumnCellOffsets, typeOfColumn } from '../shared/tableStructure';
 
 /** What two collaborators pick, or tick, at once stands in a cell twice. */
 function dropDoubles(tr: Transaction): void {

@@ -12,11 +12,10 @@ import { dispatchToStore } from '../../base/store/editorStore';
 import type { CellOption, CellTypeData, CellTypeInfo } from '../../base/tables/cellTypeInfo';
 import { createSmartTable } from '../../base/tables/createSmartTable';
 import type { HeadInfo } from '../../base/tables/headInfos';
-import { insertColumn, insertRow } from '../../base/tables/tableStructure';
 import { block, openNote, p, schema } from '../../base/testing/noteView';
-
 import { needsConfirm, setColumnType } from '../cells/setColumnType';
 import { pasteIntoCells } from '../shared/cellGrid';
+import { insertColumn, insertRow } from '../shared/tableStructure';
 import { tablesFeature } from '../tablesFeature';
 import { columnStatistics } from './columnStatistics';
 import { smartTableDropHandler } from './smartTableDragDrop';

@@ -9,7 +9,7 @@ import { editorStore } from '../../../base/store/editorStore';
 import { type CellOption, typeInfoOf } from '../../../base/tables/cellTypeInfo';
 import { findSmartTable } from '../../../base/tables/tableFinders';
 import { cellRectAt } from '../../../base/tables/tableSelection';
-import { setColumnTypeInfo } from '../../../base/tables/tableStructure';
+import { setColumnTypeInfo } from '../../shared/tableStructure';
 import { capsules, optionsIn } from '../cellValues';
 import {
   type CellClick,

@@ -1,9 +1,7 @@
 import form from '../../../../common/ui/controls/form.module.css';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import type { CellTypeData, CellTypeInfo } from '../../../base/tables/cellTypeInfo';
-import { SmartTableTypeIcon } from '../../../base/widgets/chrome/SmartTableTypeIcon';
-import { ItemInput } from '../../../base/widgets/forms/ItemInput';
-import { NumberInput } from '../../../base/widgets/forms/NumberInput';
+import { SmartTableTypeIcon } from '../../smart/SmartTableTypeIcon';
 import { cellTypeTable, mostOptions } from '../cellTypes';
 import { progressBounds } from '../cellValues';
 import { DEGREE_ICON_MAP, getIconByName } from '../degreeIcons';
@@ -14,6 +12,8 @@ import {
   getDecimalRecord,
 } from '../smartTableFormats';
 import { DropDown } from './DropDown';
+import { ItemInput } from './ItemInput';
+import { NumberInput } from './NumberInput';
 import classes from './popups.module.css';
 
 export const withOptions = ({ type, data }: CellTypeInfo): CellTypeInfo => ({

@@ -5,9 +5,9 @@ import { closeContact } from '../../../base/store/actions';
 import { dispatchToStore, type StoreState } from '../../../base/store/editorStore';
 import type { PopupEntry } from '../../../base/store/slices/popups/registry';
 import { useStoreValue } from '../../../base/store/useStoreValue';
-import { MODE, Option, OptionSelect } from '../../../base/widgets/forms/OptionSelect';
 import type { Member, MemberReport } from '../behaviors/memberBehavior';
 import { type ContactOption, fetchContacts } from './fetchContacts';
+import { MODE, Option, OptionSelect } from './OptionSelect';
 import { type PopupPlace, PositionedPopup } from './PositionedPopup';
 import classes from './popups.module.css';
 

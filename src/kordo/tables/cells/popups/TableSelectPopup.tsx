@@ -7,10 +7,10 @@ import type { PopupEntry } from '../../../base/store/slices/popups/registry';
 import { useStoreValue } from '../../../base/store/useStoreValue';
 import type { CellOption } from '../../../base/tables/cellTypeInfo';
 import { capsulePalette, getNextStyleIndex, getStyleIndex } from '../../../base/widgets/forms/capsulePalette';
-import { JellyColorStyles } from '../../../base/widgets/forms/JellyColorStyles';
-import { MODE, Option, OptionSelect } from '../../../base/widgets/forms/OptionSelect';
 import type { SelectReport } from '../behaviors/selectBehavior';
 import { mostOptions } from '../cellTypes';
+import { JellyColorStyles } from './JellyColorStyles';
+import { MODE, Option, OptionSelect } from './OptionSelect';
 import { type PopupPlace, PositionedPopup } from './PositionedPopup';
 import classes from './popups.module.css';
 

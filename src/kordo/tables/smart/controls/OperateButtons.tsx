@@ -3,9 +3,9 @@ import { commonIcons } from '../../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../../common/ui/icons/Icon';
 import { defineIcon, type IconSymbol } from '../../../../common/ui/icons/iconSprite';
 import { kordoL10n } from '../../../base/l10n/localizer';
-import { smartTableIcons } from '../../../base/widgets/chrome/smartTableIcons';
 import { classes } from '../../shared/controls/tableClasses';
 import type { SmartTableNodeView } from '../SmartTableNodeView';
+import { smartTableIcons } from '../smartTableIcons';
 
 const fitIcon = defineIcon('table-fit', '<path d="M4 5v14M20 5v14M7 12h10M10 9l-3 3 3 3M14 9l3 3-3 3"/>');
 

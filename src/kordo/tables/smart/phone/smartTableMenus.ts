@@ -11,7 +11,6 @@ import { dispatchToStore } from '../../../base/store/editorStore';
 import type { CellTypeInfo } from '../../../base/tables/cellTypeInfo';
 import { defaultHeadBackground, headInfosOf } from '../../../base/tables/headInfos';
 import { findAnyCell, findSmartTable } from '../../../base/tables/tableFinders';
-import { typeOfColumn } from '../../../base/tables/tableStructure';
 import { MobileComponentKeys } from '../../../base/widgets/MobileComponentKeys';
 import { cellSheetTitle, closeSheet, leaveField, openSheet } from '../../cells/cellSheets';
 import { recordOf } from '../../cells/cellValues';
@@ -21,6 +20,7 @@ import { columnTitleRequest } from '../../commands/columnHeadCommands';
 import { smartTable } from '../../commands/smartTableCommands';
 import { selectedArea } from '../../commands/tableCommand';
 import { runTableMenuCommand } from '../../shared/runTableMenuCommand';
+import { typeOfColumn } from '../../shared/tableStructure';
 import type { StatisticsEntry } from '../StatisticsLine';
 import {
   alignmentRows,

@@ -1,0 +1,132 @@
+import type { Node } from 'prosemirror-model';
+import type { Transaction } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { addressRuns } from '../../../common/trust/addresses';
+import { HostNotifier } from '../host/hostNotifier';
+import { parseLinkUrl } from '../text/linkUrl';
+import { type MarkExtent, markExtentAt } from './markUtils';
+
+export function linkHrefOfNode(node: Node | null | undefined): string | undefined {
+  return node?.isText ? node.marks.find(mark => mark.type.name === 'link')?.attrs.href : undefined;
+}
+
+export function canCarryLink(node: Node | null | undefined): boolean {
+  if (!node) return false;
+  return node.type.spec.isLinkable === true || node.type.allowsMarkType(node.type.schema.marks.link);
+}
+
+export function selectionHasLink({ doc, selection }: Pick<Transaction, 'doc' | 'selection'>): boolean {
+  const { link } = doc.type.schema.marks;
+  return selection.ranges.some(({ $from, $to }) => {
+    let found = false;
+    doc.nodesBetween($from.pos, $to.pos, node => {
+      found ||= !!link.isInSet(node.marks);
+      return !found;
+    });
+    return found;
+  });
+}
+
+/** The link that holds both ends of the selection. */
+export function linkAroundSelection({
+  doc,
+  selection,
+}: Pick<Transaction, 'doc' | 'selection'>): MarkExtent | null {
+  const extent = markExtentAt(selection.$from, doc.type.schema.marks.link);
+  return extent && selection.to <= extent.to ? extent : null;
+}
+
+/** Tells the host when the last link to an address is about to go from the note. */
+function noticeLastLink(extent: MarkExtent | null, { state }: EditorView): void {
+  const href = extent?.mark.attrs.href;
+  if (!href) return;
+  let count = 0;
+  state.doc.descendants(node => {
+    if (count < 2 && linkHrefOfNode(node) === href) count++;
+    return count < 2;
+  });
+  if (count === 1) HostNotifier.send('removeBiDirectionalLink', { href });
+}
+
+/** A text that showed the old address follows the new one, in the same form. */
+function titleFor(title: string, oldHref: string | undefined, url: { full: string; path: string }): string {
+  const old = parseLinkUrl(oldHref);
+  if (!old || old.full === url.full) return title;
+  if (title === old.full) return url.full;
+  return title === old.path ? url.path : title;
+}
+
+/** Pictures and other things without text of their own: no text takes their place. */
+function holdsLeaf(doc: Node, from: number, to: number): boolean {
+  let found = false;
+  doc.nodesBetween(from, to, node => {
+    found ||= node.isLeaf && !node.isText;
+    return !found;
+  });
+  return found;
+}
+
+function applyLink(tr: Transaction, from: number, to: number, text: string, title: string): void {
+  const url = parseLinkUrl(text);
+  if (!url) return;
+  const { link, comment, forecolor } = tr.doc.type.schema.marks;
+  const $from = tr.doc.resolve(from);
+  const existing = markExtentAt($from, link);
+  const newTitle = title && titleFor(title, existing?.mark.attrs.href, url);
+  const isComment = (type: unknown) => type === comment;
+  const before = tr.steps.length;
+  const current = from < to ? tr.doc.textBetween(from, to, '\n') : '';
+  if (newTitle && newTitle !== current) {
+    const marks = ($from.parentOffset ? ($from.nodeBefore?.marks ?? []) : []).filter(
+      ({ type }) => !isComment(type),
+    );
+    const comments = ($from.nodeAfter?.marks ?? []).filter(({ type }) => isComment(type));
+    const kept = comments.reduce(
+      (set, mark) => mark.addToSet(set),
+      marks as readonly (typeof marks)[number][],
+    );
+    tr.replaceWith(from, to, tr.doc.type.schema.text(newTitle, kept));
+  } else if (!current.replaceAll('\n', '') && !holdsLeaf(tr.doc, from, to)) {
+    tr.replaceWith(from, to, tr.doc.type.schema.text(text, $from.marks()));
+  }
+  const replaced = tr.mapping.slice(before);
+  const start = replaced.map(from, -1);
+  const end = replaced.map(to, 1);
+  if (!existing) tr.removeMark(start, end, forecolor);
+  tr.removeMark(start, end, link).addMark(start, end, link.create({ href: url.full }));
+}
+
+/** Links every range of the selection; a link that a range touches takes the new address whole. */
+export function createOrUpdateLink(
+  tr: Transaction,
+  url: string,
+  title: string,
+  view: EditorView,
+): Transaction {
+  if (addressRuns(url)) return tr;
+  const { link } = tr.doc.type.schema.marks;
+  const before = tr.steps.length;
+  for (const { $from, $to } of tr.selection.ranges) {
+    const added = tr.mapping.slice(before);
+    const from = added.map($from.pos, -1);
+    const to = added.map($to.pos, 1);
+    // The end counts for the text before it: a link that only follows the selection stays as it is.
+    const end = to > from ? to - 1 : to;
+    const extent = markExtentAt(tr.doc.resolve(from), link) ?? markExtentAt(tr.doc.resolve(end), link);
+    noticeLastLink(extent, view);
+    applyLink(tr, extent?.from ?? from, extent?.to ?? to, url, title);
+  }
+  return tr;
+}
+
+/** Takes off the links that the selection touches, whole. */
+export function removeLink(tr: Transaction, view: EditorView): Transaction {
+  const { link } = tr.doc.type.schema.marks;
+  for (const { $from, $to } of tr.selection.ranges) {
+    const first = markExtentAt($from, link);
+    const last = markExtentAt($to.pos > $from.pos ? tr.doc.resolve($to.pos - 1) : $to, link);
+    noticeLastLink(first ?? last, view);
+    tr.removeMark(first?.from ?? $from.pos, last?.to ?? $to.pos, link);
+  }
+  return tr;
+}

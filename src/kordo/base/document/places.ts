@@ -1,0 +1,29 @@
+import type { Node, ResolvedPos } from 'prosemirror-model';
+import { type Selection, TextSelection } from 'prosemirror-state';
+import { isList } from '../lists/listHelpers';
+
+/** Where the caret stands in text; null for every other selection. */
+export function caretIn(selection: Selection): ResolvedPos | null {
+  return selection instanceof TextSelection ? selection.$cursor : null;
+}
+
+export const isAtStart = ({ parentOffset }: ResolvedPos): boolean => parentOffset === 0;
+
+export const isAtEnd = ({ parent, parentOffset }: ResolvedPos): boolean =>
+  parentOffset === parent.content.size;
+
+/** Text, a part of it or a caret, in one text block. */
+export const isInOneTextblock = (selection: Selection): boolean =>
+  selection instanceof TextSelection &&
+  selection.$from.sameParent(selection.$to) &&
+  selection.$from.parent.isTextblock;
+
+/** Whether a block's first text can go on in the line before: not out of a table, nor past a picture. */
+export const startsWithLine = (block: Node | null): boolean =>
+  !!block && (block.isTextblock ? !block.type.spec.isolating : isList(block));
+
+/** What goes over the edge of a text block; the web view may delete within a line as it likes. */
+export const leavesLine = (selection: Selection, isAtEdge: typeof isAtStart): boolean => {
+  const $caret = caretIn(selection);
+  return $caret ? isAtEdge($caret) : !selection.$from.sameParent(selection.$to) || 'node' in selection;
+};

@@ -1,0 +1,30 @@
+import type { NodeViewConstructor } from 'prosemirror-view';
+import type { ComponentType } from 'react';
+import { BaseNodeView, type NodeViewProps } from './BaseNodeView';
+
+const controls =
+  'button:not([data-attachment-menu]), input, video, object, .nestedSelectable, .audio-wave, .audio-marks';
+
+/** A part of a block that has its own use for presses and keys: to the note they mean nothing. */
+export function isBlockControl(target: EventTarget | null): boolean {
+  const element = target instanceof Text ? target.parentElement : target;
+  if (!(element instanceof Element) || element.closest('[vq-hover-menu]')) return false;
+  return element.closest(controls) !== null;
+}
+
+/** Something may be dropped on a control as on the rest of its block. */
+const isDrop = ({ type }: Event) => ['dragenter', 'dragover', 'drop'].includes(type);
+
+export const mediaNodeView =
+  (component: ComponentType<NodeViewProps>, domAttrs: Record<string, string> = {}): NodeViewConstructor =>
+  (node, view, getPos, decorations) =>
+    new BaseNodeView({
+      node,
+      view,
+      getPos,
+      decorations,
+      component,
+      domAttrs: { contenteditable: 'false', spellcheck: 'false', ...domAttrs },
+      stopEvent: event => !isDrop(event) && isBlockControl(event.target),
+      ignoreMutation: ({ type, target }) => type !== 'selection' || isBlockControl(target),
+    });

@@ -1,0 +1,39 @@
+import type { MouseEvent } from 'react';
+import { analyticsHelper } from '../../analytics/analyticsPlugin';
+import { showContextMenu } from '../../store/actions';
+import { dispatchToStore } from '../../store/editorStore';
+import type { HoverMenuItem } from './HoverMenu';
+
+/** An item, or what the condition in front of it came to. */
+export type OfferedItem = HoverMenuItem | false | null | undefined;
+
+export const shownItems = (items: readonly OfferedItem[]): HoverMenuItem[] =>
+  items.filter((item): item is HoverMenuItem => Boolean(item));
+
+/** Items are numbered by their place among all that the menu can offer. */
+export const numbered = (items: readonly OfferedItem[]): HoverMenuItem[] =>
+  shownItems(items.map((item, index) => item && { ...item, id: String(index + 1) }));
+
+export function cancel(event: Pick<Event, 'preventDefault' | 'stopPropagation'>): void {
+  event.preventDefault();
+  event.stopPropagation();
+}
+
+/** For blocks with a menu of their own at a right click: the press leaves the selection alone. */
+export function cancelRightPress(event: MouseEvent): void {
+  if (event.button === 2) cancel(event);
+}
+
+export function openContextMenu(event: MouseEvent, items: readonly OfferedItem[]): void {
+  cancel(event);
+  const menus = numbered(items).map(({ id = '', tip = '', disabled, action, eventLabel }) => ({
+    id,
+    text: tip,
+    inactive: disabled,
+    action() {
+      action?.();
+      if (eventLabel) analyticsHelper(eventLabel, 'rightclick');
+    },
+  }));
+  dispatchToStore(showContextMenu({ pos: { left: event.pageX, top: event.pageY }, menus }));
+}

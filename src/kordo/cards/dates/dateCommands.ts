@@ -1,0 +1,83 @@
+import { type Selection, TextSelection } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import type { CommandModule } from '../../base/commands/commandModule';
+import { platform } from '../../base/config/platform';
+import { findDateByTask, makeDatePickedCallback, updateTaskMap } from '../../base/dates/dateChips';
+import { noteLives } from '../../base/editor/noteLives';
+import { hasRole } from '../../base/schema/nodeRoles';
+import { showDateTimePopover } from '../../base/store/actions';
+import { dispatchToStore } from '../../base/store/editorStore';
+import { openMobileDatePicker } from './openMobileDatePicker';
+
+const inText = (selection: Selection) =>
+  selection instanceof TextSelection && hasRole(selection.$from.parent, 'line');
+
+/** Opens the picker for a chip that was just inserted before the caret. */
+function openPicker(view: EditorView): void {
+  if (view.isDestroyed) return;
+  const { to, $to } = view.state.selection;
+  const chip = $to.nodeBefore;
+  if (chip?.type.name !== 'date') return;
+  const pos = to - chip.nodeSize;
+  const { type, timestamp, task, newly } = chip.attrs;
+  if (platform.getIsMobile()) {
+    view.dom.blur();
+    openMobileDatePicker({ view, timeStamp: Date.now(), guid: null, pos, newly });
+    return;
+  }
+  const { left, top } = view.coordsAtPos(pos);
+  dispatchToStore(
+    showDateTimePopover({
+      pos: { left, top: top + 28 + (document.documentElement.scrollTop || document.body.scrollTop) },
+      type,
+      timestamp,
+      task,
+      newly,
+      callback: makeDatePickedCallback(view, pos),
+    }),
+  );
+}
+
+export const dateCommand: CommandModule = {
+  execCommand({ state: { selection, schema, tr }, dispatch, view }) {
+    if (!inText(selection)) return false;
+    if (!dispatch) return true;
+    const chip = schema.nodes.date.create({ timestamp: Date.now(), newly: true });
+    const after = selection.to + chip.nodeSize;
+    tr.insert(selection.to, chip).setSelection(TextSelection.create(tr.doc, after));
+    dispatch(tr);
+    noteLives.current.setTimeout(() => openPicker(view), 100);
+    return true;
+  },
+  queryCommandValue: ({ state: { selection } }) => inText(selection),
+};
+
+export const deleteDateTaskCommand: CommandModule<{ guid: string }> = {
+  execCommand({ value, state: { tr }, dispatch, view }) {
+    if (!value) return false;
+    const { node, pos } = findDateByTask(view, value.guid);
+    if (!dispatch || !node || pos === null) return false;
+    dispatch(tr.setNodeMarkup(pos, null, { ...node.attrs, task: null }));
+    return true;
+  },
+};
+
+export const selectDateTaskCommand: CommandModule<{ guid: string }> = {
+  execCommand({ value, state: { tr }, dispatch, view }) {
+    if (!value) return false;
+    const { pos } = findDateByTask(view, value.guid);
+    if (!dispatch || pos === null) return false;
+    dispatch(tr.setSelection(TextSelection.create(tr.doc, pos + 1)).scrollIntoView());
+    view.focus();
+    return true;
+  },
+};
+
+export const dateTaskInfoCommand: CommandModule<{ guid: string; title: string }> = {
+  execCommand({ value, dispatch }) {
+    if (!dispatch) return true;
+    if (!value) return false;
+    updateTaskMap(null, { [value.guid]: { syncStatus: 1, title: value.title } });
+    return true;
+  },
+};

@@ -1,0 +1,21 @@
+import type { DateChipType } from '../../base/dates/dateChips';
+import { kordoL10n } from '../../base/l10n/localizer';
+
+const two = (value: number) => String(value).padStart(2, '0');
+
+/** What a date chip shows, in the page's language and the device's time zone. */
+export function formatDateChipText(timestamp: number | string, type: DateChipType): string {
+  const date = new Date(Number(timestamp));
+  if (Number.isNaN(date.getTime())) return '';
+  const now = new Date();
+  const year = date.getFullYear();
+  const isToday = date.toDateString() === now.toDateString();
+  const parts = {
+    year,
+    month: kordoL10n.t(`date month ${date.getMonth() + 1}`),
+    date: two(date.getDate()),
+  };
+  let day = kordoL10n.t('date today');
+  if (!isToday) day = kordoL10n.t(year === now.getFullYear() ? 'date short value' : 'date value', parts);
+  return type === 'datetime' ? `${day} ${two(date.getHours())}:${two(date.getMinutes())}` : day;
+}

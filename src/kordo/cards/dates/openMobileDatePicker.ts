@@ -1,0 +1,72 @@
+import type { EditorView } from 'prosemirror-view';
+import { uniqueKey } from '../../../common/store/uniqueKey';
+import { editorConfig } from '../../base/config/editorConfig';
+import { platform } from '../../base/config/platform';
+import { dateChipAt } from '../../base/dates/dateChips';
+import { HostNotifier } from '../../base/host/hostNotifier';
+import { kordoL10n } from '../../base/l10n/localizer';
+import { hideMobileContainer, showMobileContainerWithData } from '../../base/store/actions';
+import { dispatchToStore, editorStore, type StoreState } from '../../base/store/editorStore';
+import { MobileComponentKeys } from '../../base/widgets/MobileComponentKeys';
+
+export interface DatePickerRequest {
+  view: EditorView;
+  timeStamp: number;
+  /** Where the chip stands. */
+  pos: number;
+  /** The task that it is connected with. */
+  guid: string | null;
+  newly: boolean;
+}
+
+/** Opens the phone's date sheet for a chip. Dates apply at once, a new task when the sheet is confirmed. */
+export function openMobileDatePicker({ view, timeStamp, pos, guid, newly }: DatePickerRequest): void {
+  let current = guid;
+  let shownTitle = '';
+  const taskIn = ({ datetimePopover }: StoreState) =>
+    current ? datetimePopover.taskMap[current] : undefined;
+  const setAttrs = (attrs: object) => {
+    const node = dateChipAt(view, pos);
+    if (node) view.dispatch(view.state.tr.setNodeMarkup(pos, null, { ...node.attrs, ...attrs }));
+  };
+  const confirm = () => {
+    const task = taskIn(editorStore.getState());
+    const chip = dateChipAt(view, pos);
+    if (task && chip && chip.attrs.task !== current) {
+      HostNotifier.send('createTaskSuccess', { title: task.title, timeStamp, guid: current });
+      setAttrs({ task: current });
+    }
+    dispatchToStore(hideMobileContainer());
+  };
+  dispatchToStore(
+    showMobileContainerWithData({
+      title: '',
+      type: 'auto',
+      name: MobileComponentKeys.mobileDateTimeComponent,
+      mapStateToProps(state: StoreState) {
+        const task = taskIn(state);
+        const { locale, env } = editorConfig.getConfig();
+        shownTitle = task?.title ?? '';
+        return {
+          type: 'date',
+          locale,
+          taskInfo: task ? { id: current, value: task.title } : {},
+          newly,
+          defaultValue: timeStamp,
+          darkModeEnabled: true,
+          showCreateTask: !env.isSabrotel && !platform.getIsApplet(),
+          onChange: (timestamp: number) => setAttrs({ timestamp, type: 'datetime' }),
+          onCreateTaskClick() {
+            current = uniqueKey();
+            HostNotifier.send('createTask', { guid: current, taskName: shownTitle });
+          },
+        };
+      },
+      rightButtonConfig: { text: kordoL10n.t('date popover ok'), handler: confirm },
+      leftButtonConfig: {
+        text: kordoL10n.t('date popvoer cancel'),
+        handler: () => dispatchToStore(hideMobileContainer()),
+      },
+    }),
+  );
+}

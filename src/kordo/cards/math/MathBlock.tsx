@@ -1,0 +1,113 @@
+import { createElement, lazy, Suspense, useLayoutEffect, useState } from 'react';
+import { commonIcons } from '../../../common/ui/icons/commonIcons';
+import { editorConfig } from '../../base/config/editorConfig';
+import { platform } from '../../base/config/platform';
+import { kordoL10n } from '../../base/l10n/localizer';
+import type { StoreState } from '../../base/store/editorStore';
+import { useStoreValue } from '../../base/store/useStoreValue';
+import type { NodeViewProps } from '../../base/views/BaseNodeView';
+import { blockAt, copyBlock, deleteBlock, selectBlock } from '../../base/views/blockActions';
+import { VisibilityObserver } from '../../base/views/VisibilityObserver';
+import { NodeAwareness } from '../../base/widgets/awareness/NodeAwareness';
+import { BlockBorder } from '../../base/widgets/chrome/BlockBorder';
+import { BlockHandles } from '../../base/widgets/chrome/BlockHandles';
+import { commentMenuItem } from '../../base/widgets/chrome/blockComments';
+import { HoverMenu, type HoverMenuItem } from '../../base/widgets/chrome/HoverMenu';
+import { hoverMenuIcons } from '../../base/widgets/chrome/hoverMenuIcons';
+import { useBlockHover } from '../../base/widgets/chrome/useBlockHover';
+import { mathBlockCommand } from './mathBlockCommand';
+
+/** Brings the typesetter, which notes without formulas don't need. */
+const MathBlockRenderer = lazy(() => import('./MathBlockRenderer'));
+
+const isDialogShown = (state: StoreState) => state.mathDialog.show;
+
+function editBlock(block: NodeViewProps): void {
+  if (!selectBlock(block)) return;
+  const { view } = block;
+  const { state, dispatch } = view;
+  mathBlockCommand.execCommand?.({ name: 'mathblock', value: { type: 'edit' }, state, dispatch, view });
+}
+
+/** Typesetting takes its time: a formula waits until it comes on screen, or the note is printed. */
+function useSeen(dom: HTMLElement): boolean {
+  const [isSeen, setSeen] = useState(() => document.body.classList.contains('printMode'));
+  useLayoutEffect(() => {
+    VisibilityObserver.observe(dom, () => setSeen(true), true, true);
+    return () => VisibilityObserver.unobserve(dom);
+  }, [dom]);
+  return isSeen;
+}
+
+function menuOf(block: NodeViewProps): HoverMenuItem[] {
+  const { view } = block;
+  const item = (name: 'edit' | 'copy' | 'delete', icon: HoverMenuItem['icon'], action: () => void) => ({
+    id: `mathblock-${name}`,
+    tip: kordoL10n.t(`Mathblock.${name}`),
+    eventLabel: `${name}_block`,
+    icon,
+    action,
+  });
+  const edit = item('edit', commonIcons.pencil, () => {
+    editBlock(block);
+    view.focus();
+  });
+  return [
+    ...(editorConfig.getConfig().env.isSabrotel ? [] : [edit]),
+    item('copy', hoverMenuIcons.copy, () => copyBlock(block)),
+    item('delete', hoverMenuIcons.del, () => {
+      deleteBlock(block);
+      view.focus();
+    }),
+    ...commentMenuItem(block),
+  ];
+}
+
+/** Keeps the height of a line until the typesetter has come. */
+const placeholder = createElement(
+  'vq-mathblock',
+  null,
+  <span aria-hidden="true" style={{ visibility: 'hidden' }}>
+    6
+  </span>,
+);
+
+export function MathBlock(block: NodeViewProps) {
+  const { view, node, dom, selected, decorations, getPos } = block;
+  const [formula, setFormula] = useState<HTMLElement | null>(null);
+  const isHovered = useBlockHover(dom);
+  const isEdited = useStoreValue(isDialogShown);
+  const isSeen = useSeen(dom);
+  const hasControls = view.editable && (isHovered || selected);
+  const onClick = () => {
+    if (view.editable && platform.getIsDesktop()) editBlock(block);
+  };
+  return (
+    <>
+      {hasControls && platform.getIsDesktop() && (
+        <div className="block-hover-button-warp">
+          <BlockHandles view={view} getPos={getPos} node={node} />
+        </div>
+      )}
+      <div className={`kordo-block-inner mathblockOuter ${selected ? 'selected' : ''}`}>
+        {hasControls && !platform.getIsMobile() && formula && (
+          <HoverMenu
+            menus={menuOf(block)}
+            pos={view.state.doc.resolve(blockAt(block)?.pos ?? 0)}
+            el={formula}
+            selected={selected && !isEdited}
+          />
+        )}
+        <BlockBorder node={node} selected={selected} />
+        <Suspense fallback={placeholder}>
+          {isSeen ? (
+            <MathBlockRenderer node={node} container={setFormula} handleClick={onClick} />
+          ) : (
+            placeholder
+          )}
+        </Suspense>
+      </div>
+      <NodeAwareness decorations={decorations} />
+    </>
+  );
+}

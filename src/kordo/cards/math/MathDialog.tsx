@@ -1,0 +1,137 @@
+import { type FormEvent, useMemo, useRef, useState } from 'react';
+import { typesetFormula } from '../../../common/formula/typesetFormula';
+import form from '../../../common/ui/controls/form.module.css';
+import { FloatingPanel } from '../../../common/ui/popover/FloatingPanel';
+import { getEditorInstance } from '../../base/editor/editorInstance';
+import { selectionRect } from '../../base/geometry/selectionRect';
+import { HostNotifier } from '../../base/host/hostNotifier';
+import { kordoL10n } from '../../base/l10n/localizer';
+import { hideMathDialog } from '../../base/store/actions';
+import { dispatchToStore, type StoreState } from '../../base/store/editorStore';
+import { useStoreValue } from '../../base/store/useStoreValue';
+import { type Snippet, sampleFormulas, symbolTabs } from './formulaSnippets';
+import classes from './mathDialog.module.css';
+
+const dialogOf = (state: StoreState) => state.mathDialog;
+const t = (key: string) => kordoL10n.t(`MathDialog.${key}`);
+
+function close(): void {
+  dispatchToStore(hideMathDialog());
+  getEditorInstance()?.view.focus();
+}
+
+/** The list of all that the typesetter understands. */
+const showHelp = () =>
+  HostNotifier.send('openLink', {
+    action: 'open',
+    module: 'link',
+    href: 'https://katex.org/docs/supported.html',
+  });
+
+/** Where a formula is written, with its picture below. */
+export function MathDialog() {
+  const { show, type, latexText } = useStoreValue(dialogOf);
+  const view = getEditorInstance()?.view;
+  if (!show || !view) return null;
+  return (
+    <FloatingPanel label={t('title')} anchor={() => selectionRect(view)} context={view.dom} onClose={close}>
+      <FormulaForm key={`${type} ${latexText}`} type={type || 'insert'} latexText={latexText} />
+    </FloatingPanel>
+  );
+}
+
+const tabs = [...Object.keys(symbolTabs), 'function'];
+const snippetsOf = (tab: string): readonly Snippet[] =>
+  symbolTabs[tab] ?? Object.entries(sampleFormulas).map(([title, tex]) => [t(`latex.title.${title}`), tex]);
+
+function FormulaForm({ type, latexText }: { type: string; latexText: string }) {
+  const field = useRef<HTMLTextAreaElement>(null);
+  const [tex, setTex] = useState(latexText);
+  const [tab, setTab] = useState(tabs[0]);
+  const formula = useMemo(() => typesetFormula(tex, t('parseError')), [tex]);
+  const isReady = tex.trim() !== '' && formula.isValid;
+
+  const write = (snippet: string) => {
+    const { selectionStart, selectionEnd } = field.current!;
+    field.current!.setRangeText(snippet, selectionStart, selectionEnd, 'end');
+    field.current!.focus();
+    setTex(field.current!.value);
+  };
+  const submit = (event?: FormEvent) => {
+    event?.preventDefault();
+    if (!isReady) return;
+    getEditorInstance()?.execCommand('mathblock', { type, latex: tex });
+    close();
+  };
+
+  return (
+    <form className={`${form.form} ${classes.dialog}`} onSubmit={submit}>
+      <h2 className={form.title}>{t('title')}</h2>
+      <textarea
+        ref={field}
+        // biome-ignore lint/a11y/noAutofocus: the writer asked for the dialog to write a formula.
+        autoFocus
+        className={`${form.input} ${classes.source}`}
+        rows={3}
+        spellCheck={false}
+        aria-label={t('inputPlaceholder')}
+        placeholder={t('inputPlaceholder')}
+        value={tex}
+        onChange={event => setTex(event.target.value)}
+        onKeyDown={event => {
+          if (event.key === 'Enter' && (event.ctrlKey || event.metaKey)) submit();
+        }}
+      />
+      <div role="tablist" className={classes.tabs}>
+        {tabs.map(name => (
+          <button
+            key={name}
+            type="button"
+            role="tab"
+            aria-selected={name === tab}
+            className={name === tab ? `${classes.tab} ${classes.current}` : classes.tab}
+            onClick={() => setTab(name)}
+          >
+            {t(`tabs.${name}`)}
+          </button>
+        ))}
+      </div>
+      <div role="tabpanel" aria-label={t(`tabs.${tab}`)} className={classes.snippets}>
+        {snippetsOf(tab).map(([label, snippet]) => (
+          <button
+            key={label + snippet}
+            type="button"
+            className={classes.snippet}
+            title={snippet}
+            onMouseDown={event => event.preventDefault()}
+            onClick={() => write(snippet)}
+          >
+            {label}
+          </button>
+        ))}
+      </div>
+      <output className={classes.preview} aria-label={t('previewTitle')}>
+        {tex.trim() ? (
+          <span
+            className={formula.isValid ? undefined : form.error}
+            // biome-ignore lint/security/noDangerouslySetInnerHtml: the typesetter's own markup.
+            dangerouslySetInnerHTML={{ __html: formula.html }}
+          />
+        ) : (
+          <span className={form.hint}>{t('previewPlaceholder')}</span>
+        )}
+      </output>
+      <div className={form.actions}>
+        <button type="button" className={`${form.button} ${classes.help}`} onClick={showHelp}>
+          {t('btn.help')}
+        </button>
+        <button type="button" className={form.button} onClick={close}>
+          {t('btn.cancel')}
+        </button>
+        <button type="submit" className={`${form.button} ${form.primary}`} disabled={!isReady}>
+          {t('btn.confirm')}
+        </button>
+      </div>
+    </form>
+  );
+}

@@ -1,0 +1,61 @@
+import { NodeSelection, Plugin } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import type { Gesture } from '../../../common/dom/touchGestures';
+import { pluginKeys } from '../../base/editor/pluginKeys';
+import { showsShared } from '../../base/editor/sharedMetas';
+import { HostNotifier } from '../../base/host/hostNotifier';
+import { findAncestorElement } from '../../base/page/domUtils';
+import { hideMathDialog, showMathDialog } from '../../base/store/actions';
+import { dispatchToStore, editorStore } from '../../base/store/editorStore';
+import { decodeLatex } from '../../base/text/latexCodec';
+import { mathBlockKey } from './mathBlockKey';
+
+interface Request {
+  clearSelection?: boolean;
+  type?: 'insert' | 'update';
+  latex?: string;
+}
+
+function answer({ clearSelection, type, latex = '' }: Request): void {
+  if (!clearSelection && !type) return;
+  dispatchToStore(hideMathDialog());
+  if (!clearSelection) dispatchToStore(showMathDialog({ latexText: latex, type }));
+}
+
+/** Has the host edit the formula. */
+function doubleTap(view: EditorView, { target }: Gesture): boolean {
+  const isFormula = (element: Element) => element.localName === 'vq-mathblock';
+  const element = findAncestorElement(target as Node, isFormula, 'VQ-NOTE', true);
+  if (!element) return false;
+  const pos = view.posAtDOM(element, 0);
+  const node = pos >= 0 ? view.state.doc.nodeAt(pos) : null;
+  if (node?.type.name !== 'mathblock') return true;
+  view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, pos)));
+  if (view.editable) HostNotifier.send('mathblock', { type: 'update', latex: decodeLatex(node.attrs.latex) });
+  return true;
+}
+
+/** Opens and closes the dialog in which formulas are written. */
+export function mathBlockPlugin(): Plugin {
+  return new Plugin({
+    key: mathBlockKey,
+    state: {
+      init: () => null,
+      apply(tr, _, before, after) {
+        if (showsShared(tr)) return null;
+        const wasEditable = pluginKeys.editor.getState(before)?.editable;
+        const request: Request | undefined = tr.getMeta(mathBlockKey);
+        if (wasEditable && !pluginKeys.editor.getState(after)?.editable) dispatchToStore(hideMathDialog());
+        else if (request) answer(request);
+        const isMoved =
+          before.selection.from !== after.selection.from || before.selection.to !== after.selection.to;
+        if (isMoved && editorStore.getState().mathDialog.show) dispatchToStore(hideMathDialog());
+        return null;
+      },
+    },
+    props: {
+      convertButtonClickPosHandler: (view, pos) => view.state.doc.nodeAt(pos)?.type.name === 'mathblock',
+      doubleTap,
+    },
+  });
+}

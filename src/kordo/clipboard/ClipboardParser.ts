@@ -1,0 +1,98 @@
+import { type Node as DocNode, Fragment, type ResolvedPos, type Schema, Slice } from 'prosemirror-model';
+import { cleanBoxedMarkup } from '../../common/trust/sanitizer';
+import { getColumnWidths } from '../base/tables/columnWidths';
+import { findAnyTable } from '../base/tables/tableFinders';
+import { ListRepairingParser, orderedRules } from '../base/vqml/ListRepairingParser';
+import type { MarkupParseOptions } from '../base/vqml/parser/ParseContext';
+import { checkboxSpansToTodoLists } from './checkLists';
+import { cleanClipboard, removeClipboardMarkers } from './cleanClipboard';
+import { isOwnHtml, normalizeForeignMarkup, spaceEmbedBlocks } from './foreignHtml';
+
+/** How far a slice read from foreign HTML may join the text around it. */
+export interface OpenDepths {
+  openStart: number;
+  openEnd: number;
+}
+
+let pending: OpenDepths | null = null;
+
+/** Hands the depths of the last read over, once. */
+export function takePendingOpenDepths(): OpenDepths | null {
+  const depths = pending;
+  pending = null;
+  return depths;
+}
+
+/** These arrive as blocks of their own instead of joining the paragraph at the caret. */
+const staysWhole = (element: Element) =>
+  /^(?:H[1-6]|OL|TABLE|UL)$/.test(element.nodeName) ||
+  element.getAttribute('data-vq-codeblock') === 'true' ||
+  element.getAttribute('data-vq-todo') === 'true';
+
+function chainLength(node: Node | null, next: 'firstChild' | 'lastChild'): number {
+  let length = 0;
+  for (let step = node; step; step = step[next]) length++;
+  return length;
+}
+
+function openDepthsOf({ firstChild: first, lastChild: last }: Node): OpenDepths {
+  if (!(first instanceof Element)) return { openStart: 0, openEnd: 0 };
+  const openStart = staysWhole(first) ? 0 : chainLength(first, 'firstChild');
+  return { openStart, openEnd: first === last && !openStart ? 0 : chainLength(last, 'lastChild') };
+}
+
+/** Cells copied out of a table tell their widths themselves; their new table keeps them. */
+function withColumns(table: DocNode): DocNode {
+  if (table.attrs.cols?.length || !table.firstChild?.children.some(cell => cell.attrs.colwidth)) return table;
+  const cols = getColumnWidths(table);
+  const width = `${cols.reduce((sum, col) => sum + col.width, 0)}px`;
+  return table.type.create({ ...table.attrs, cols, width }, table.content, table.marks);
+}
+
+const cleaned = (fragment: Fragment): Fragment =>
+  Fragment.fromArray(
+    fragment.content.map((node: DocNode) => {
+      if (node.type.name === 'foreigncontent')
+        return node.type.create(
+          { ...node.attrs, vqml: cleanBoxedMarkup(node.attrs.vqml ?? '') },
+          null,
+          node.marks,
+        );
+      if (node.isTextblock || node.isLeaf) return node;
+      const whole = node.copy(cleaned(node.content));
+      return node.type.spec.tableRole === 'table' ? withColumns(whole) : whole;
+    }),
+  );
+
+/** Rows are read alone where they can join a table; elsewhere their own table comes with them. */
+function withTable(dom: Element | DocumentFragment, $context: ResolvedPos | null | undefined) {
+  if (!(dom instanceof Element) || findAnyTable($context)) return dom;
+  return dom.closest('table')?.parentElement ?? dom;
+}
+
+/** Reads clipboard HTML into a slice of the note. */
+export class ClipboardParser extends ListRepairingParser {
+  static fromSchema(schema: Schema): ClipboardParser {
+    schema.cached.clipboardParser ??= new ClipboardParser(schema, ClipboardParser.schemaRules(schema));
+    return schema.cached.clipboardParser;
+  }
+
+  static schemaRules(schema: Schema) {
+    return orderedRules(schema, spec => spec.parseClipboard);
+  }
+
+  parseSlice(copied: Element | DocumentFragment, options: MarkupParseOptions = {}): Slice {
+    const whole = withTable(copied, options.context);
+    const dom = cleanClipboard(whole, this.schema, isOwnHtml(whole));
+    spaceEmbedBlocks(dom);
+    removeClipboardMarkers(dom);
+    const root = normalizeForeignMarkup(dom, options.context);
+    checkboxSpansToTodoLists(root);
+    if (!root.querySelector('[data-pm-slice]')) pending = openDepthsOf(root);
+    const { content, openStart, openEnd } = super.parseSlice(root, {
+      ...options,
+      preserveWhitespace: 'full',
+    });
+    return new Slice(cleaned(content), openStart, openEnd);
+  }
+}

@@ -1,0 +1,67 @@
+import type { Schema } from 'prosemirror-model';
+import { inertDocument } from '../../common/dom/inertDocument';
+import { cleanForeignMarkup, cleanStoredMarkup, type Further } from '../../common/trust/cleanMarkup';
+import { removeStyleProperty } from '../base/vqml/styleUtils';
+import { updateStyle } from './updateStyle';
+
+const tags = 'vq-media vq-todo vq-crypt embed callout foreign-content ychange'.split(' ');
+
+/** Beyond what documents are made of, all that the rules of the schema read. */
+function furtherOf({ nodes, marks }: Schema): Further {
+  const names = [...Object.values(nodes), ...Object.values(marks)].flatMap(({ spec }) =>
+    Object.keys(spec.attrs ?? {}),
+  );
+  const attributes = [
+    'data-*',
+    'class',
+    'id',
+    'thread-id',
+    'thread-status',
+    ...names.map(name => name.toLowerCase()),
+  ];
+  return { tags, attributes };
+}
+
+/** A file that is pasted is a resource of the note; any other embedded address would be a page in the page. */
+function removeForeignEmbeds(root: Element): void {
+  for (const embed of root.querySelectorAll('embed')) {
+    if (!embed.getAttribute('data-hash') && !embed.getAttribute('hash') && !embed.id) embed.remove();
+    for (const name of ['src', 'url', 'data-url'])
+      if (/^\s*(?:https?:|\/\/)/i.test(embed.getAttribute(name) ?? '')) embed.removeAttribute(name);
+  }
+}
+
+/** Formulas and drawings of other programs arrive as the text that they show. */
+function keepDrawnText(root: ParentNode): void {
+  for (const drawn of root.querySelectorAll('math, svg')) {
+    // A typesetter writes a formula twice: for the eye, and for screen readers.
+    if (drawn.closest('.katex-mathml')) continue;
+    const isFormula = drawn.localName === 'math';
+    const pieces = drawn.querySelectorAll(isFormula ? 'mi, mn, mo, ms, mtext' : 'text');
+    drawn.replaceWith(Array.from(pieces, piece => piece.textContent).join(isFormula ? '' : ' '));
+  }
+}
+
+/** The content of clipboard markup with nothing but what a note can hold. `isOwn`: it says that this editor wrote it. */
+export function cleanClipboard(dom: Element | DocumentFragment, schema: Schema, isOwn: boolean): Element {
+  // Markup that is shown as it came has a cleaner of its own, which leaves it its layout.
+  for (const block of dom.querySelectorAll('[data-foreigncontent]'))
+    block.setAttribute('vqml', block.innerHTML);
+  keepDrawnText(dom);
+  schema.cached.clipboardFurther ??= furtherOf(schema);
+  const clean = isOwn ? cleanStoredMarkup : cleanForeignMarkup;
+  const content = inertDocument.createDocumentFragment();
+  content.append(...dom.childNodes);
+  const root = inertDocument.createElement('div');
+  root.append(clean(content, schema.cached.clipboardFurther));
+  removeForeignEmbeds(root);
+  return root;
+}
+
+/** A picture keeps the style that it is read with. */
+export function removeClipboardMarkers(root: ParentNode): void {
+  for (const picture of root.querySelectorAll('img[style*="-vq-clipboard"]'))
+    updateStyle(picture, style =>
+      removeStyleProperty(removeStyleProperty(style, '--vq-clipboard'), '--vq-pm-slice'),
+    );
+}

@@ -1,0 +1,420 @@
+import { history, undo } from 'prosemirror-history';
+import { AllSelection, EditorState, NodeSelection, Plugin, TextSelection } from 'prosemirror-state';
+import { CellSelection } from 'prosemirror-tables';
+import { EditorView } from 'prosemirror-view';
+import { afterEach, describe, expect, test, vi } from 'vitest';
+import { parseInert } from '../../common/dom/inertDocument';
+import { platform } from '../base/config/platform';
+import { HostNotifier } from '../base/host/hostNotifier';
+import { ResourceManager } from '../base/resources/ResourceManager';
+import { createSchema } from '../base/schema/createSchema';
+import { afterFailedLoads } from '../base/testing/afterFailedLoads';
+import { generateNoteDoc } from '../base/vqml/generateNoteDoc';
+import { transformPastedHTML } from '../code/pastedCode';
+import { ClipboardParser } from './ClipboardParser';
+import { ClipboardSerializer } from './ClipboardSerializer';
+import { clipboardPlugin } from './clipboardPlugin';
+import { copyCommand } from './copyCommand';
+import { pasteCommand } from './pasteCommand';
+import type { PasteRequest } from './pasteRequest';
+import type { ClipboardPayload } from './serializeSelection';
+
+const schema = createSchema();
+const views: EditorView[] = [];
+
+/** An editor with a note; the caret stands at its start. */
+function editor(markup = ''): EditorView {
+  const view = new EditorView(document.body.appendChild(document.createElement('vq-note')), {
+    state: EditorState.create({
+      doc: generateNoteDoc(markup, schema),
+      plugins: [history(), clipboardPlugin(), new Plugin({ props: { transformPastedHTML } })],
+    }),
+    clipboardParser: ClipboardParser.fromSchema(schema),
+    clipboardSerializer: ClipboardSerializer.fromSchema(schema),
+  });
+  views.push(view);
+  return view;
+}
+
+function paste(view: EditorView, request: PasteRequest): string {
+  pasteCommand.execCommand!({
+    name: 'paste',
+    value: request,
+    state: view.state,
+    dispatch: tr => view.dispatch(tr),
+    view,
+  });
+  return view.state.doc.toString();
+}
+
+function copy(view: EditorView, from: number, to: number, name = 'copy'): ClipboardPayload {
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, from, to)));
+  return copyCommand.execCommand!({
+    name,
+    value: {},
+    state: view.state,
+    dispatch: tr => view.dispatch(tr),
+    view,
+  }) as ClipboardPayload;
+}
+
+afterEach(() => {
+  for (const view of views.splice(0)) {
+    const place = view.dom.parentElement!;
+    view.destroy();
+    place.remove();
+  }
+  ResourceManager.clear();
+});
+
+test('a cut that leaves no text leaves a caret, so that the next paste replaces nothing', () => {
+  const view = editor('<hr/><hr/>');
+  view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, 1)));
+  copyCommand.execCommand!({ name: 'cut', value: {}, state: view.state, dispatch: view.dispatch, view });
+  expect(paste(view, '<p>a</p>')).toBe('doc(hr, p("a"))');
+});
+
+const wordItem = (level: number, marker: string, text: string) =>
+  `<p class=MsoListParagraph style='mso-list:l0 level${level} lfo1'><span style='mso-list:Ignore'>${marker}</span>${text}</p>`;
+
+test.each([
+  ['text joins the paragraph', '<p>a <b>b</b></p>', 'doc(p("a ", bold("b")))'],
+  ['white space is that of a browser', '<p>a\n   b </p>\n<p>\tc</p>', 'doc(p("a b"), p("c"))'],
+  [
+    'formulas and drawings leave their text',
+    '<p>a <math><mi>x</mi><mo>=</mo><mn>1</mn><annotation>x=1</annotation></math> <svg><title>icon</title><text>b</text></svg></p>',
+    'doc(p("a x=1 b"))',
+  ],
+  ['colours and fonts stay outside', '<p><span style="color:red;font-family:x">a</span></p>', 'doc(p("a"))'],
+  ['lines of a paragraph are paragraphs', '<p>x</p><p>a<br>b<br></p>', 'doc(p("x"), p("a"), p("b"))'],
+  [
+    'a list of a word processor',
+    wordItem(1, '1.', 'a') + wordItem(2, 'o', 'b') + wordItem(1, '2.', 'c'),
+    'doc(ol(li(p("a")), ul(li(p("b"))), li(p("c"))))',
+  ],
+  [
+    'a list of an online document',
+    '<b style="font-weight:normal" id="docs-internal-guid-1"><ul><li><p>a</p></li><ul><li><p>b</p></li></ul></ul></b>',
+    'doc(ul(li(p("a")), ul(li(p("b")))))',
+  ],
+  [
+    'an empty line of a word processor',
+    '<p>a</p><p class=MsoNormal><span lang=EN><o:p>&nbsp;</o:p></span></p><p>b</p>',
+    'doc(p("a"), p, p("b"))',
+  ],
+  [
+    'a table of a spreadsheet',
+    '<style>td{color:red}</style><table style="width:0px"><col width=50><tr><td>1<td style="font-weight:bold">2</table>',
+    'doc(table(tr(td(p("1")), td(p(fontweight("2"))))))',
+  ],
+  [
+    'code of a code editor',
+    '<div style="font-family:Menlo,monospace;white-space:pre"><div><span>if a:</span></div><div>\u00a0\u00a0b</div></div>',
+    'doc(codeblock("if a:\\n  b"))',
+  ],
+  [
+    'an article with a layout',
+    '<article><div style="display:flex"><div style="flex:1"><h1>a</h1><blockquote>b</blockquote><pre>c\nd</pre></div></div></article>',
+    'doc(h("a"), blockquote(p("b")), codeblock("c\\nd"))',
+  ],
+  [
+    'a list with headings',
+    '<ul><li><h3>a</h3><p>b</p></li><li><div><h4>c</h4></div></li></ul>',
+    'doc(ul(li(p("a"), p("b")), li(p("c"))))',
+  ],
+  ['a form', '<form><p>a<input name="childNodes"><input name="nodeName"></p></form>', 'doc(p("a"))'],
+  [
+    'a list with code in an item',
+    '<ul><li>a<pre>b</pre></li><li>c</li></ul>',
+    'doc(ul(li(p("a"))), codeblock("b"), ul(li(p("c"))))',
+  ],
+  ['hidden parts', '<p>a<span style="display:none">b</span></p>', 'doc(p("a"))'],
+])('%s', (_, html, expected) => {
+  expect(paste(editor(), html)).toBe(expected);
+});
+
+test.each([
+  ['a\n\nb  c', 'doc(p("a"), p, p("b  c"))'],
+  ['# a\n1. b\n2. c', 'doc(h("a"), ol(li(p("b")), li(p("c"))))'],
+  ['- [ ] a\n- [ ] b\n- [x] c', 'doc(todolist(li(p("a")), li(p("b"))), todolist(li(p("c"))))'],
+  ['3. a\n4. b', 'doc(ol(li(p("a")), li(p("b"))))'],
+  [
+    'a ~~b~~ H~2~O x^2^ ==c==',
+    'doc(p("a ", strikethrough("b"), " H", subscript("2"), "O x", superscript("2"), " ", highlight("c")))',
+  ],
+  ['x^2 + y^2', 'doc(p("x^2 + y^2"))'],
+  ['~/a and ~/b', 'doc(p("~/a and ~/b"))'],
+  ['a $$x$$ b', 'doc(p("a "), mathblock, p(" b"))'],
+  ['a ![b]() c', 'doc(p("a "), img, p(" c"))'],
+  ['===', 'doc(hr, p)'],
+  ['Text:\n```js\na\n  b\n```', 'doc(p("Text:"), codeblock("a\\n  b"))'],
+  ['~~~\na\n~~~', 'doc(p("~~~"), p("a"), p("~~~"))'],
+  ['<img src="x">', 'doc(p("<img src=\\"x\\">"))'],
+  [
+    '# a\nif b:\n    c  = 1\n\n\n\t# d\n[1]: http://a.test\n',
+    'doc(h("a"), p("if b:"), p("    c  = 1"), p, p, p("\\t# d"), p("[1]: http://a.test"))',
+  ],
+  ['- a\n\n- b\n\nc', 'doc(ul(li(p("a")), li(p("b"))), p, p("c"))'],
+  ['> a\n>\n> b', 'doc(blockquote(p("a"), p, p("b")))'],
+  ['``a`b`` `c', 'doc(p(code("a`b"), " `c"))'],
+  ['list[] = 1', 'doc(p("list[] = 1"))'],
+])('text with markdown: %j', (value, expected) => {
+  expect(paste(editor(), { type: 'plain', value })).toBe(expected);
+});
+
+test('text that is to match its place arrives as it is', () => {
+  const value = '# one *two* C:\\_me\\*.txt __init__.py';
+  const view = editor();
+  paste(view, { type: 'plain', value, matchStyle: true });
+  expect([view.state.doc.firstChild?.type.name, view.state.doc.textContent]).toEqual(['p', value]);
+});
+
+test('a pasted task list is reported as one', async () => {
+  const send = vi.spyOn(HostNotifier, 'send').mockReturnValue(true);
+  paste(editor(), { type: 'plain', value: '- [ ] a' });
+  await expect
+    .poll(() => send.mock.calls)
+    .toContainEqual(['analytics', expect.objectContaining({ label: 'md_task_list' })]);
+  send.mockRestore();
+});
+
+test('a phrase from elsewhere leaves its style behind', () => {
+  const view = editor();
+  paste(view, '<p><abbr style="position:fixed;color:red;font-size:90px">a</abbr></p>');
+  expect(view.dom.querySelector('abbr')?.getAttribute('style')).toBeNull();
+});
+
+test('a list in markdown is paragraphs inside a quote', () => {
+  const view = editor('<div style="--vq-blockquote:true"><p>q</p></div>');
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 3)));
+  expect(paste(view, { type: 'plain', value: '- a\n- **b**' })).toBe(
+    'doc(blockquote(p("q- a"), p("- ", bold("b"))))',
+  );
+});
+
+describe('into places that must not split', () => {
+  const cell = '<table><tbody><tr><td><p>x</p></td></tr></tbody></table>';
+  test.each([
+    [
+      'a heading and a rule into a cell',
+      cell,
+      5,
+      '<h1>a</h1><hr><p>b</p>',
+      'doc(table(tr(td(p("x"), p("a"), p("b")))))',
+    ],
+    [
+      'a picture into a quote comes below it',
+      '<div style="--vq-blockquote:true"><p>x</p></div>',
+      3,
+      '<p data-vq-clipboard="true">a</p><img src="http://a.test/a.png">',
+      'doc(blockquote(p("x"), p("a")), img)',
+    ],
+    [
+      'a list into a callout',
+      '<div style="--vq-callout:true"><p>x</p></div>',
+      3,
+      '<ul><li>a</li><li>b</li></ul>',
+      'doc(callout(p("x"), p("a"), p("b")))',
+    ],
+  ])('%s', (_, markup, at, html, expected) => {
+    const view = editor(markup);
+    view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, at)));
+    expect(paste(view, html)).toBe(expected);
+  });
+});
+
+test.each([
+  '<img src=x onerror="window.ran=1">',
+  '<svg onload="window.ran=1"></svg>',
+  '<iframe srcdoc="<script>parent.ran=1</script>"></iframe>',
+  '<a href="java&#10;script:window.ran=1">b</a>',
+  '<div data-foreigncontent="true" vqml="<img src=x onerror=window.ran=1>"><img src=x onerror="window.ran=1"></div>',
+  '<p data-pm-slice="1 1 []">b<img class="vq-crypt" data-plaintext="<img src=x onerror=window.ran=1>" data-revealed="true"></p>',
+  '<foreign-content vqml="<script>window.ran=1</script><img src=x onerror=window.ran=1>"></foreign-content>',
+  `<p data-pm-slice='0 0 ["foreigncontent",{"vqml":"<img src=x onerror=window.ran=1>"}]'>b</p>`,
+  '<math><mtext><table><mglyph><style><img src=x onerror=window.ran=1></style></table></mtext></math>',
+  '<form><input formaction="javascript:window.ran=1"></form><embed src="https://foreign.example/">',
+])('nothing hostile comes in: %s', async html => {
+  const view = editor();
+  paste(view, `<p>a</p>${html}`);
+  await afterFailedLoads();
+  expect(window).not.toHaveProperty('ran');
+  expect(JSON.stringify(view.state.doc.toJSON())).not.toMatch(
+    /onerror|onload|script:|srcdoc|https:\/\/foreign/i,
+  );
+});
+
+test.each<[string, string, PasteRequest, string]>([
+  [
+    'foreign text looks like the text before it',
+    '<p><b>x</b></p>',
+    '<p>a<i>b</i></p>',
+    'doc(p(bold("xa"), bold(italic("b"))))',
+  ],
+  [
+    'to match the place, it has no format of its own',
+    '<p>x</p>',
+    { value: '<p><b>a</b> <a href="u">b</a></p>', matchStyle: true },
+    'doc(p("xa b"))',
+  ],
+  [
+    'a copy from this editor keeps its colours',
+    '<p>x</p>',
+    '<p data-pm-slice="1 1 []" data-vq-clipboard="true"><span style="color:#ff0000">a</span></p>',
+    'doc(p("x", forecolor("a")))',
+  ],
+])('%s', (_, markup, request, expected) => {
+  const view = editor(markup);
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 2)));
+  expect(paste(view, request)).toBe(expected);
+});
+
+test('what the Windows client wraps is still a copy from this editor', () => {
+  const { client } = platform;
+  platform.init('win');
+  try {
+    const source = editor('<ul><li>a</li><li>b</li></ul>');
+    const { html } = copy(source, 3, 8);
+    expect(html).toMatch(/--vq-pm-slice:/);
+    const wrapped = `<span>${html.replace(/ data-pm-slice="[^"]*"/, '')}</span>`;
+    expect(paste(editor(), wrapped)).toBe(paste(editor(), html));
+  } finally {
+    platform.init(client);
+  }
+});
+
+test('a table is pasted into the cells of another', () => {
+  const row = (...cells: string[]) => `<tr>${cells.map(cell => `<td>${cell}</td>`).join('')}</tr>`;
+  const view = editor(`<table><tbody>${row('a', 'b')}${row('c', 'd')}</tbody></table>`);
+  view.dispatch(view.state.tr.setSelection(TextSelection.near(view.state.doc.resolve(4))));
+  paste(view, `<table>${row('1')}${row('2')}</table>`);
+  expect(view.state.doc.textContent).toBe('1b2d');
+});
+
+test('the caret stays behind a pasted list that has joined another', () => {
+  const view = editor('<ul><li>x</li><li>y</li></ul>');
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 4)));
+  paste(view, '<ul><li>a</li></ul>');
+  view.dispatch(view.state.tr.insertText('|'));
+  expect(view.state.doc.textContent).toBe('xa|y');
+});
+
+test('only images that the host knows are pasted', () => {
+  ResourceManager.setResource({ hash: 'h1', mime: 'image/png', url: 'file:///1' });
+  const image = (id: string) => `<img id="vq-media:image/png:${id}">`;
+  expect(paste(editor(), `<p>a</p>${image('h1')}${image('h2')}`)).toBe('doc(p("a"), image, p)');
+  const resources = [{ hash: 'h3', mime: 'image/png', url: 'file:///3' }];
+  const values = [{ type: 'text/html', value: `<p>a</p>${image('h3')}` }];
+  expect(paste(editor(), { values, resources })).toBe('doc(p("a"), image, p)');
+});
+
+describe('copying', () => {
+  test('text carries the marker of this editor and of its slice', () => {
+    const { html, plain } = copy(editor('<p>abc</p>'), 1, 3);
+    expect(html).toMatch(/^<p [^>]*data-pm-slice="1 1 \[\]"/);
+    expect(html).toMatch(/--vq-clipboard:true;.*data-vq-clipboard="true"/);
+    expect(plain).toBe('ab');
+  });
+
+  test('chips say in plain text what they show', () => {
+    const chip = '<span style="--vq-name:Ann;--vq-memberCapsule:true;">Ann</span>';
+    const view = editor(`<vq-note><div>ask ${chip} today</div></vq-note>`);
+    expect(copy(view, 1, view.state.doc.content.size - 1).plain).toBe('ask Ann today');
+  });
+
+  test('parts of several items are paragraphs', () => {
+    const { html } = copy(editor('<ul><li>ab</li><li>cd</li><li>ef</li></ul>'), 4, 16);
+    expect(Array.from(parseInert(html).children, child => `${child.localName}:${child.textContent}`)).toEqual(
+      ['div:b', 'div:cd', 'div:e'],
+    );
+  });
+
+  test('check boxes are text elsewhere, and come back as a check list', () => {
+    const list =
+      '<ul><li><div><vq-todo checked="true"/>a</div></li><li><div><vq-todo checked="false"/>b</div></li></ul>';
+    const source = editor(`<p>x</p>${list}`);
+    const { html } = copy(source, 1, source.state.doc.content.size - 3);
+    expect(parseInert(html).textContent).toBe('x[x]a[]b');
+    expect(html).not.toMatch(/--vq-checked|data-todo/);
+    expect(paste(editor(), html)).toBe('doc(p("x"), todolist(li(p("a")), li(p("b"))))');
+  });
+
+  test('a code block copies as itself, with its text', () => {
+    const view = editor('<div style="--vq-codeblock:true">a  b\nc</div>');
+    view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, 0)));
+    const { html, plain } = copyCommand.execCommand!({
+      name: 'copy',
+      value: {},
+      state: view.state,
+      view,
+    }) as ClipboardPayload;
+    expect(plain).toBe('a  b\nc');
+    expect(html).toContain('>a&nbsp;&nbsp;b<br>c</div>');
+    expect(paste(editor(), html)).toBe('doc(codeblock("a  b\\nc"))');
+  });
+
+  test.each([0, 2])('a selection that only begins with code keeps all of its blocks: from %i', from => {
+    const source = editor('<div style="--vq-codeblock:true">abc</div><h1>d</h1><ul><li>e</li></ul>');
+    const { doc, tr } = source.state;
+    const selection = from ? TextSelection.create(doc, from, doc.content.size - 3) : new AllSelection(doc);
+    source.dispatch(tr.setSelection(selection));
+    const { html } = copyCommand.execCommand!({
+      name: 'copy',
+      value: {},
+      state: source.state,
+      view: source,
+    }) as ClipboardPayload;
+    expect(paste(editor(), html)).toBe(`doc(codeblock("${from ? 'bc' : 'abc'}"), h("d"), ul(li(p("e"))))`);
+  });
+
+  test.each([
+    ['table', ''],
+    ['smarttable', `--vq-type:smarttable;--vq-headInfos:[{"text":"A"},{"text":"B"}]`],
+  ])('a column of a %s is a table of the same kind elsewhere', (type, style) => {
+    const source = editor(
+      `<table style='${style}'><colgroup><col style="width:50px"/><col style="width:90px"/></colgroup>` +
+        '<tr><td>a</td><td>b</td></tr><tr><td>c</td><td>d</td></tr></table>',
+    );
+    const cells: number[] = [];
+    source.state.doc.descendants((node, pos) => {
+      if (node.type.name === 'td') cells.push(pos);
+    });
+    const column = CellSelection.create(source.state.doc, cells[1], cells[3]);
+    source.dispatch(source.state.tr.setSelection(column));
+    const { html } = copyCommand.execCommand!({
+      name: 'copy',
+      value: {},
+      state: source.state,
+      view: source,
+    }) as ClipboardPayload;
+    const target = editor();
+    expect(paste(target, html)).toBe(`doc(${type}(tr(td(p("b"))), tr(td(p("d")))))`);
+    const { cols, headInfos } = target.state.doc.firstChild!.attrs;
+    expect(cols).toEqual([{ width: 90 }]);
+    if (type === 'smarttable') expect(headInfos).toMatchObject([{ text: 'B' }]);
+  });
+
+  test.each([
+    '<p>ab</p><img src="http://a.test/a.png"/><vq-media type="image/png" hash="unknown"/><p>cd</p>',
+    '<div style="--vq-callout:true"><p>k1    wide</p></div>',
+  ])('what is cut comes back: %s', markup => {
+    const view = editor(markup);
+    const { doc } = view.state;
+    const { html } = copy(view, TextSelection.atStart(doc).from, TextSelection.atEnd(doc).to - 1, 'cut');
+    expect(paste(view, html)).toBe(String(doc));
+  });
+
+  test('cutting deletes the selection', () => {
+    const view = editor('<p>abc</p>');
+    expect(copy(view, 1, 3, 'cut').plain).toBe('ab');
+    expect(view.state.doc.toString()).toBe('doc(p("c"))');
+  });
+});
+
+test('foreign markup becomes ordinary blocks in a step of its own', () => {
+  const view = editor();
+  paste(view, '<div><p style="float:left">a</p></div>');
+  expect(view.state.doc.toString()).toBe('doc(p("a"))');
+  undo(view.state, view.dispatch);
+  expect(view.state.doc.toString()).toBe('doc(foreigncontent)');
+});

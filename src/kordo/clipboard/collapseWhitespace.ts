@@ -1,0 +1,53 @@
+import { isInCodeBlock } from '../base/vqml/staging/codeBlocks';
+
+const blockNames =
+  /^(?:ADDRESS|ARTICLE|ASIDE|BLOCKQUOTE|BODY|BR|CAPTION|CENTER|DD|DETAILS|DIV|DL|DT|FIELDSET|FIGCAPTION|FIGURE|FOOTER|FORM|H[1-6]|HEADER|HGROUP|HR|LI|MAIN|NAV|OL|P|PRE|SECTION|SUMMARY|TABLE|TBODY|TD|TFOOT|TH|THEAD|TR|COL|COLGROUP|UL)$/;
+
+/**
+ * Spaces and line ends in HTML are as a browser shows them: one space for a run, none at the edges of a
+ * line. Preformatted text keeps its own.
+ */
+export function collapseWhitespace(root: Node): void {
+  let last: Text | null = null;
+  let atStart = true;
+  const endLine = () => {
+    if (last?.data.endsWith(' ')) last.data = last.data.slice(0, -1);
+    last = null;
+    atStart = true;
+  };
+  const walk = (node: Node, preformatted: boolean) => {
+    for (const child of Array.from(node.childNodes)) {
+      if (child.nodeType === Node.COMMENT_NODE) child.remove();
+      else if (child.nodeType === Node.TEXT_NODE) {
+        const text = child as Text;
+        if (preformatted) {
+          last = null;
+          atStart = false;
+          continue;
+        }
+        let data = text.data.replace(/[ \t\r\n\f]+/g, ' ');
+        if (atStart || (last as Text | null)?.data.endsWith(' ')) data = data.replace(/^ /, '');
+        text.data = data;
+        if (data) {
+          last = text;
+          atStart = false;
+        } else text.remove();
+      } else if (child.nodeType === Node.ELEMENT_NODE) {
+        const { whiteSpace } = (child as HTMLElement).style ?? {};
+        const pre = whiteSpace
+          ? whiteSpace.startsWith('pre')
+          : preformatted || child.nodeName === 'PRE' || isInCodeBlock(child as Element);
+        const block = blockNames.test(child.nodeName);
+        if (block) endLine();
+        else if (!child.firstChild) {
+          last = null;
+          atStart = false;
+        }
+        walk(child, pre);
+        if (block) endLine();
+      }
+    }
+  };
+  walk(root, false);
+  endLine();
+}

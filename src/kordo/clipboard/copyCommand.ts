@@ -1,0 +1,114 @@
+import { NodeSelection, Selection, type Transaction } from 'prosemirror-state';
+import { CellSelection, TableMap } from 'prosemirror-tables';
+import { EventAction, EventCategory, track } from '../base/analytics/analyticsTracker';
+import { isInCodeBlckTool } from '../base/blocks/codeBlocks';
+import type { CommandCall, CommandModule } from '../base/commands/commandModule';
+import { platform } from '../base/config/platform';
+import { anchorChildNode, findAncestorElement } from '../base/page/domUtils';
+import {
+  copyFromTextInput,
+  deleteTextInputSelection,
+  findTextInput,
+  isInsideTextInput,
+} from '../base/page/inputHelpers';
+import { onceOnWindow, selectLastClickedPoint } from '../base/page/lastClick';
+import { findSmartTable } from '../base/tables/tableFinders';
+import { clipboardPlainText } from './clipboardText';
+import { domSelectionMarkup } from './domSelectionMarkup';
+import { rememberCut } from './lastCut';
+import {
+  type ClipboardPayload,
+  type CopyKind,
+  type CopyOptions,
+  findCodeBlock,
+  serializeSelection,
+} from './serializeSelection';
+
+const hasClass = (name: string) => (element: Element) => element.classList.contains(name);
+
+/** The head records of the columns that a selection of whole columns covers. */
+function copiedHeadInfos(selection: CellSelection): unknown[] {
+  const table = findSmartTable(selection.$anchorCell);
+  if (!table || !selection.isColSelection()) return [];
+  const start = table.pos + 1;
+  const { left, right } = TableMap.get(table.node).rectBetween(
+    selection.$anchorCell.pos - start,
+    selection.$headCell.pos - start,
+  );
+  return structuredClone(table.node.attrs.headInfos ?? []).slice(left, right);
+}
+
+/** What of the page, not of the document, is selected: a field, a code block's bar, markup shown as it came. */
+function copyBesideDocument(
+  { html, plain }: CopyOptions,
+  selection: globalThis.Selection | null,
+  cutting: boolean,
+): ClipboardPayload | null {
+  const anchor = anchorChildNode(selection);
+  if (isInsideTextInput(anchor) && !findAncestorElement(anchor, hasClass('codeblock-root'), 'BODY', true)) {
+    const field = findTextInput(anchor);
+    const payload = copyFromTextInput(field);
+    if (cutting) deleteTextInputSelection(field);
+    return payload;
+  }
+  if (!findAncestorElement(anchor, hasClass('nestedSelectable'))) return null;
+  const markup = domSelectionMarkup(selection);
+  return { resources: [], html: html ? markup : '', plain: plain ? clipboardPlainText(markup) : '' };
+}
+
+/** The block beside a cut isn't left selected: the next paste would take its place. */
+function cutOut(tr: Transaction): Transaction {
+  const { selection } = tr.deleteSelection();
+  if (!(selection instanceof NodeSelection)) return tr;
+  const caret = Selection.findFrom(selection.$from, -1, true) ?? Selection.findFrom(selection.$to, 1, true);
+  if (caret) return tr.setSelection(caret);
+  const end = tr.doc.content.size;
+  tr.insert(end, tr.doc.type.schema.nodes.p.create());
+  return tr.setSelection(Selection.atEnd(tr.doc));
+}
+
+function copy({
+  name,
+  value,
+  state,
+  dispatch,
+  view,
+}: CommandCall<Partial<CopyOptions> | null>): ClipboardPayload {
+  const options: CopyOptions = { html: true, plain: true, resources: true, ...value };
+  const { selection } = state;
+  const domSelection = getSelection();
+  const anchor = anchorChildNode(domSelection);
+  const cutting = name === 'cut' && !!dispatch && view.editable;
+
+  let kind: CopyKind = '';
+  let headInfos: unknown[] = [];
+  if (selection instanceof CellSelection && findSmartTable(selection.$from)) {
+    kind = 'smarttable';
+    headInfos = copiedHeadInfos(selection);
+  }
+  if (selection instanceof NodeSelection && selection.node.type.name === 'mathblock') kind = 'mathblock';
+  const inCodeTools = isInCodeBlckTool(domSelection);
+  if (inCodeTools || findCodeBlock(selection)) {
+    kind = 'codeblock';
+    const inTitle = anchor instanceof Element && anchor.classList.contains('cm-title');
+    if (!(selection instanceof NodeSelection) && (inTitle || inCodeTools)) {
+      const text = String(domSelection ?? '');
+      return { resources: [], html: text, plain: text };
+    }
+  }
+
+  const beside = copyBesideDocument(options, domSelection, cutting);
+  if (beside) return beside;
+
+  const payload = serializeSelection(options, state, view, kind, headInfos);
+  if (cutting) {
+    dispatch(cutOut(state.tr).scrollIntoView());
+    rememberCut(payload.html, state, view.state);
+  }
+  if (name === 'copy' && kind === 'codeblock' && platform.getIsMobileClient())
+    onceOnWindow(() => selectLastClickedPoint(view), ['mousedown', 'contextmenu']);
+  if (dispatch) track(EventCategory.NoteCopy, name === 'cut' ? EventAction.CopyCut : EventAction.CopyNormal);
+  return payload;
+}
+
+export const copyCommand: CommandModule<Partial<CopyOptions> | null> = { execCommand: copy };

@@ -1,0 +1,201 @@
+import { NodeSelection, Plugin } from 'prosemirror-state';
+import { CellSelection } from 'prosemirror-tables';
+import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
+import { dropPointAt } from '../../base/clipboard/dropPointAt';
+import { platform } from '../../base/config/platform';
+import { findInSelection } from '../../base/document/docUtils';
+import { dragOf, setDrag } from '../../base/editor/frameworkInternals';
+import { pluginKeys } from '../../base/editor/pluginKeys';
+import { getLogger } from '../../base/log/logging';
+import { isInSmartTable, isInTable } from '../../base/tables/tableFinders';
+import { buildDragImage, clearDragImage, dragImageOffset, placeDragImage } from './dragImages';
+import {
+  type DragState,
+  dragDropKey,
+  dropRemovesProtectedNode,
+  forgetSlices,
+  getDropContext,
+  idle,
+  setDragState,
+} from './dragState';
+import { handleDrop, transformForDrop } from './handleDrop';
+import { startDrag } from './startDrag';
+
+const log = getLogger('dragdrop');
+
+/** Larger slices aren't tried out while they are dragged about. */
+const largestTried = 100_000;
+
+/** Whether a position refuses the drag that is under way. */
+let refusals: Map<string, boolean> | undefined;
+
+function endDrag(view: EditorView): void {
+  refusals = undefined;
+  forgetSlices();
+  clearDragImage();
+  setDragState(view, idle);
+}
+
+function onDragStart(view: EditorView, event: DragEvent): boolean {
+  refusals = new Map();
+  const { selection } = view.state;
+  if (selection instanceof CellSelection) {
+    const $pos = getDropContext(view, event);
+    if (!$pos) return true;
+    // Cells are dragged by the table's handles.
+    const isInCell = isInTable($pos) || isInSmartTable($pos);
+    const target = event.target as Element;
+    if (isInCell && target.closest?.('td, th')) {
+      event.preventDefault();
+      return true;
+    }
+  }
+  startDrag(view, event);
+  const image = buildDragImage(view, event);
+  placeDragImage(image.element);
+  event.dataTransfer?.setDragImage(image.element, dragImageOffset('x', image), dragImageOffset('y', image));
+  const table = (event.target as Element).closest?.('vq-smarttable, vq-table');
+  if (table) event.dataTransfer?.setData('draggedNode', table.nodeName);
+  return true;
+}
+
+/** The drag's record; one from outside gets its own when it comes over the note. */
+function currentDrag(view: EditorView, { dataTransfer }: DragEvent) {
+  let drag = dragOf(view);
+  if (!drag) {
+    const types = dataTransfer?.types ?? [];
+    const tableDrag = (['column', 'row'] as const).find(kind => types.includes(`x.drop-as/${kind}`));
+    drag = { move: false, slice: null, tableDrag };
+    setDrag(view, drag);
+  }
+  return drag;
+}
+
+function onDragOver(view: EditorView, event: DragEvent): boolean {
+  const drag = currentDrag(view, event);
+  const $pos = getDropContext(view, event);
+  // At one position a block lands above or below the line, by the pointer's height.
+  const place = $pos && `${$pos.pos} ${drag.slice && dropPointAt(view, event, $pos.pos, drag.slice)}`;
+  let isRefused = place ? refusals?.get(place) : undefined;
+  if (isRefused === undefined) {
+    isRefused = view.someProp('handleDragOver', handle => handle(view, event, drag.slice, $pos)) === true;
+    if (place) refusals?.set(place, isRefused);
+  }
+  if (event.dataTransfer && !platform.getIsMac()) {
+    try {
+      event.dataTransfer.dropEffect = isRefused ? 'none' : drag.move || !drag.slice ? 'move' : 'copy';
+    } catch (error) {
+      log.error('dragover: 设置 dropEffect 失败', error);
+    }
+  }
+  drag.preventingDrop = isRefused;
+  setDragState(view, { dragging: true, preventingDrop: isRefused });
+  return false;
+}
+
+function onDragEnter(view: EditorView, event: DragEvent): boolean {
+  const drag = dragOf(view);
+  const $pos = drag && getDropContext(view, event);
+  if (!drag?.slice || !$pos || drag.slice.size >= largestTried) return false;
+  const { slice } = drag;
+  const processed = transformForDrop(view, slice, $pos, drag);
+  drag.processedSlice = processed;
+  const isRefused =
+    dropRemovesProtectedNode(view, slice, processed) ||
+    view.someProp('handleDragEnter', handle => handle(view, event, slice, $pos)) === true;
+  drag.preventingDrop = isRefused;
+  setDragState(view, { dragging: true, preventingDrop: isRefused });
+  return false;
+}
+
+/** Tables don't go into tables, nor a smart table into a code block. */
+function isTableInWrongPlace({ dataTransfer, target }: DragEvent): boolean {
+  const dragged = dataTransfer?.getData('draggedNode');
+  const over = (selector: string) => (target as Element).closest?.(selector) != null;
+  if (dragged === 'VQ-SMARTTABLE') return over('vq-codeblock, vq-table');
+  return dragged === 'VQ-TABLE' && over('vq-smarttable');
+}
+
+function onDrop(view: EditorView, event: DragEvent): boolean {
+  if (isTableInWrongPlace(event)) {
+    event.preventDefault();
+    setDrag(view, null);
+    endDrag(view);
+    return true;
+  }
+  setDragState(view, { dropping: true });
+  let isHandled = true;
+  try {
+    isHandled = handleDrop(view, event);
+  } finally {
+    endDrag(view);
+  }
+  return isHandled;
+}
+
+/** A file that nobody takes would open in place of the page, and the note with its last words be gone. */
+function keepPage(event: DragEvent): void {
+  if (event.dataTransfer?.files.length && !event.defaultPrevented) event.preventDefault();
+}
+
+/** Drags and drops inside the note. Other plugins refine it through the hooks of the view. */
+export function dragDropPlugin(): Plugin<DragState> {
+  return new Plugin<DragState>({
+    key: dragDropKey,
+    state: {
+      init: () => idle,
+      apply(tr, state) {
+        const isOver =
+          tr.getMeta('paste') === true ||
+          tr.getMeta('resources-updated') === true ||
+          tr.getMeta('uiEvent') === 'drop' ||
+          tr.getMeta(pluginKeys.caretLocation);
+        return isOver ? idle : (tr.getMeta(dragDropKey) ?? state);
+      },
+    },
+    view(view) {
+      const { ownerDocument } = view.dom;
+      const { classList } = ownerDocument.body;
+      const show = ({ dragging, preventingDrop }: DragState) => {
+        classList.toggle('kordo-dragging', dragging);
+        classList.toggle('kordo-preventingDrop', preventingDrop);
+      };
+      ownerDocument.addEventListener('drop', keepPage);
+      return {
+        update(_, before) {
+          const state = dragDropKey.getState(view.state);
+          if (state && state !== dragDropKey.getState(before)) show(state);
+        },
+        destroy() {
+          ownerDocument.removeEventListener('drop', keepPage);
+          show(idle);
+        },
+      };
+    },
+    props: {
+      decorations(state) {
+        const dragState = dragDropKey.getState(state);
+        const { selection, doc } = state;
+        // Without a drag there is nothing that a block could show.
+        if (!dragState || dragState === idle || !(selection instanceof NodeSelection)) return null;
+        const nodes = findInSelection(selection, node => !node.isText);
+        return DecorationSet.create(
+          doc,
+          nodes.map(({ pos, nodeAfter }) =>
+            Decoration.node(pos, pos + nodeAfter!.nodeSize, {}, { dragState }),
+          ),
+        );
+      },
+      handleDOMEvents: {
+        dragstart: onDragStart,
+        dragover: onDragOver,
+        dragenter: onDragEnter,
+        dragend: view => {
+          endDrag(view);
+          return false;
+        },
+        drop: onDrop,
+      },
+    },
+  });
+}

@@ -1,0 +1,107 @@
+import type { Node, ResolvedPos, Slice } from 'prosemirror-model';
+import { NodeSelection, Selection, type Transaction } from 'prosemirror-state';
+import { CellSelection, TableMap } from 'prosemirror-tables';
+import type { EditorView } from 'prosemirror-view';
+import { dropPointAt } from '../../base/clipboard/dropPointAt';
+import { transformPastedSliceChain } from '../../base/clipboard/sliceTransforms';
+import { dragOf, setDrag } from '../../base/editor/frameworkInternals';
+import { writeBlocksAnew } from '../../base/editor/sharedMetas';
+import type { DragRecord } from '../../base/editor/viewHooks';
+import { isInSmartTable } from '../../base/tables/tableFinders';
+import { readOutsideHtml } from '../pastedHtml';
+import { textSlice } from '../textSlice';
+import { dropRemovesProtectedNode, getDropContext } from './dragState';
+
+/** The content as the place takes it. */
+export function transformForDrop(
+  view: EditorView,
+  slice: Slice,
+  $context: ResolvedPos,
+  dragging: DragRecord | null,
+): Slice {
+  const vqclipboard = !!dragging?.slice;
+  return transformPastedSliceChain(slice, view.state, {
+    vqclipboard,
+    dragging,
+    $context,
+    drop: true,
+  });
+}
+
+/** What was dragged in from outside; null for files, which are others' business. */
+function outsideContent(view: EditorView, data: DataTransfer, $context: ResolvedPos): Slice | null {
+  const html = data.getData('text/html');
+  const text = data.getData('text/plain');
+  if (!html && !text) return null;
+  const isCode = $context.parent.type.name === 'codeblock';
+  return html && !(isCode && text)
+    ? readOutsideHtml(view, html, $context, { drop: true })
+    : textSlice(text, $context);
+}
+
+function selectDropped(tr: Transaction, pos: number, single: Node | null, content: Slice): void {
+  const $pos = tr.doc.resolve(pos);
+  const first = content.content.firstChild;
+  const isSmartTable = first?.type.name === 'smarttable';
+  const dropped = $pos.nodeAfter;
+  if (isSmartTable && !isInSmartTable($pos) && dropped?.type.name === 'smarttable') {
+    const { map } = TableMap.get(dropped);
+    const start = pos + 1;
+    tr.setSelection(CellSelection.create(tr.doc, start + map[0], start + map[map.length - 1]));
+    return;
+  }
+  if (single && NodeSelection.isSelectable(single) && dropped?.sameMarkup(single)) {
+    tr.setSelection(new NodeSelection($pos));
+    return;
+  }
+  let end = pos;
+  tr.mapping.maps[tr.mapping.maps.length - 1].forEach((_from, _to, _newFrom, newTo) => {
+    end = newTo;
+  });
+  tr.setSelection(Selection.near(tr.doc.resolve(end), -1));
+}
+
+/** Puts what was dragged where it was dropped. False when the drop is for others: it brings files. */
+export function handleDrop(view: EditorView, event: DragEvent): boolean {
+  if (!view.editable) return false;
+  const dragging = dragOf(view);
+  setDrag(view, null);
+  const data = event.dataTransfer;
+  const $drop = getDropContext(view, event);
+  if (!data || !$drop) return false;
+  const { selection } = view.state;
+  // Only the selection that is being dragged can't take what is dropped.
+  if (dragging?.slice && $drop.pos > selection.from && $drop.pos < selection.to) {
+    event.preventDefault();
+    return true;
+  }
+  const original = dragging?.slice ?? outsideContent(view, data, $drop);
+  if (!original) return false;
+  event.preventDefault();
+  const processed = transformForDrop(view, original, $drop, dragging);
+  if (dropRemovesProtectedNode(view, original, processed)) return true;
+
+  const answer = view.someProp('handleDropEvent', handle =>
+    handle(view, event, processed, dragging ?? {}, $drop, original),
+  );
+  if (answer === true) return true;
+  const { insertPos, insertTo, tr = view.state.tr, slice = processed } = answer || {};
+  const from = insertPos ?? dropPointAt(view, event, $drop.pos, slice);
+  const to = insertTo ?? from;
+
+  const stepsBefore = tr.steps.length;
+  if (dragging?.move) tr.deleteSelection();
+  const mapping = tr.mapping.slice(stepsBefore);
+  const [start, end] = [mapping.map(from), mapping.map(to)];
+  const isClosed = slice.openStart === 0 && slice.openEnd === 0;
+  const single = isClosed && slice.content.childCount === 1 ? slice.content.firstChild : null;
+  const before = tr.doc;
+  if (single) tr.replaceRangeWith(start, end, single);
+  else tr.replaceRange(start, end, slice);
+  if (tr.doc.eq(before)) return true;
+
+  selectDropped(tr, start, single, slice);
+  view.focus();
+  view.dispatch(writeBlocksAnew(tr).setMeta('uiEvent', 'drop'));
+  return true;
+}

@@ -1,0 +1,99 @@
+import { NodeSelection } from 'prosemirror-state';
+import { CellSelection } from 'prosemirror-tables';
+import type { EditorView } from 'prosemirror-view';
+import { browserChecks } from '../../../common/dom/browserChecks';
+import { platform } from '../../base/config/platform';
+import { drawnBy, finishPress, setDrag } from '../../base/editor/frameworkInternals';
+import type { DragRecord } from '../../base/editor/viewHooks';
+import { hasRole } from '../../base/schema/nodeRoles';
+import { headInfosOf } from '../../base/tables/headInfos';
+import { getTableCellRect } from '../../base/tables/tableCellRect';
+import { findSmartTable } from '../../base/tables/tableFinders';
+
+function selectNode(view: EditorView, pos: number): void {
+  const { doc, tr } = view.state;
+  view.dispatch(tr.setSelection(NodeSelection.create(doc, pos)));
+}
+
+/** The draggable node whose element the event came from. */
+function draggableNodeAt(view: EditorView, target: EventTarget | null): number | null {
+  for (
+    let element = target as HTMLElement | null;
+    element && element !== view.dom;
+    element = element.parentElement
+  ) {
+    const desc = drawnBy(element);
+    if (desc?.node) return desc.node.type.spec.draggable ? desc.posBefore : null;
+  }
+  return null;
+}
+
+/** Says of dragged cells which table they are from, and whether they are whole columns or rows of it. */
+function describeCells(view: EditorView, selection: CellSelection): Partial<DragRecord> {
+  const smartTable = findSmartTable(selection.$anchorCell);
+  const drag: Partial<DragRecord> = { tableType: smartTable ? 'smarttable' : 'table' };
+  const handle = view.tableHandlePressed;
+  view.tableHandlePressed = null;
+  const [isColumns, isRows] = [selection.isColSelection(), selection.isRowSelection()];
+  if (handle === 'table' && isColumns && isRows) drag.tableDrag = 'table';
+  const { left, right, top, bottom } = getTableCellRect(selection.$anchorCell, selection.$headCell).rect;
+  if (handle === 'column' && isColumns) {
+    drag.tableDrag = 'column';
+    drag.tableDragCount = right - left;
+    if (smartTable) drag.tableHeadInfos = headInfosOf(smartTable.node).slice(left, right);
+  }
+  if (handle === 'row' && isRows) {
+    drag.tableDrag = 'row';
+    drag.tableDragCount = bottom - top;
+  }
+  return drag;
+}
+
+/** Makes the dragged thing the selection and says what is known of it; null when there is nothing to drag. */
+function takeHold(view: EditorView, event: DragEvent, pressed: number | null): Partial<DragRecord> | null {
+  const { selection } = view.state;
+  if (selection instanceof CellSelection) return describeCells(view, selection);
+  const at = selection.empty ? null : view.posAtCoords({ left: event.clientX, top: event.clientY });
+  const end = selection instanceof NodeSelection ? selection.to - 1 : selection.to;
+  if (at && at.pos >= selection.from && at.pos <= end) return {};
+  const node = pressed ?? draggableNodeAt(view, event.target);
+  if (node === null) return null;
+  selectNode(view, node);
+  return {};
+}
+
+/** Lets the user drop a media file of the note outside the application. */
+function offerDownload(view: EditorView, event: DragEvent, data: DataTransfer): void {
+  if (!platform.getIsWin() && !platform.getIsWeb()) return;
+  const node = view.state.doc.nodeAt(view.posAtDOM(event.target as Node, 0));
+  const around = view.state.selection instanceof NodeSelection ? view.state.selection.node : node;
+  const media = [node, around].find(candidate => hasRole(candidate, 'attachment', 'picture'));
+  const url = media?.attrs.url || media?.attrs.src;
+  if (!media || !url) return;
+  const isPlainImage = media.type.name === 'img';
+  const mime: string = media.attrs.mime || (isPlainImage ? 'image/jpeg' : 'application/octet-stream');
+  const extension = isPlainImage ? 'jpg' : media.attrs.mime?.split('/')[1] || 'unknown';
+  const name: string = media.attrs.filename || media.attrs.name || `${Date.now()}.${extension}`;
+  data.setData('DownloadURL', `${mime}:${name.replaceAll(':', '-')}:${new URL(url, document.baseURI).href}`);
+}
+
+/** Decides what is dragged, and puts it into the drag's data. */
+export function startDrag(view: EditorView, event: DragEvent): void {
+  const pressed = finishPress(view);
+  const data = event.dataTransfer;
+  if (!data) return;
+  const hold = takeHold(view, event, pressed);
+  if (!hold) return;
+  const { dom, text, slice } = view.serializeForClipboard(view.state.selection.content());
+  if (!data.files.length) data.clearData();
+  data.effectAllowed = 'copyMove';
+  data.setData('text/html', dom.innerHTML);
+  data.setData('text/plain', text);
+  if (hold.tableDrag === 'column' || hold.tableDrag === 'row') {
+    const type = `x.drop-as/${hold.tableDrag}`;
+    data.setData(type, type);
+  }
+  const isCopy = browserChecks.isMac ? event.metaKey : event.ctrlKey;
+  setDrag(view, { ...hold, move: !isCopy, slice });
+  offerDownload(view, event, data);
+}

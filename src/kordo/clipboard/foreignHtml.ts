@@ -1,0 +1,39 @@
+import type { ResolvedPos } from 'prosemirror-model';
+import { findAncestorPos } from '../base/document/docUtils';
+import { removeZeroWidthSpaces } from '../base/page/domUtils';
+import { normalizeDoc } from '../base/vqml/markupNormalizer';
+import { normalizeMarkup } from '../base/vqml/readMarkup';
+import { collapseWhitespace } from './collapseWhitespace';
+import { repairSourceQuirks, tidyEmptyElements } from './sourceQuirks';
+
+/** A block that holds nothing but embedded files gets a character for the paragraph around them. */
+export function spaceEmbedBlocks(root: ParentNode): void {
+  for (const block of root.querySelectorAll('[style*="-vq-clipboard"]'))
+    if (block.firstChild && Array.from(block.childNodes).every(child => child.nodeName === 'EMBED'))
+      block.prepend('\u3000');
+}
+
+/** Whether this editor wrote the HTML. A copy out of a callout has only half the marker of a slice. */
+export const isOwnHtml = (root: ParentNode): boolean =>
+  !!root.querySelector('[data-vq-clipboard="true"]') ||
+  Array.from(root.querySelectorAll('[data-pm-slice]')).some(element =>
+    /^\d+ \d+ /.test(element.getAttribute('data-pm-slice')!),
+  );
+
+/** Brings HTML from elsewhere into the shape of note markup; inside an unsplittable block it stays as it is. */
+export function normalizeForeignMarkup(
+  node: Element | DocumentFragment,
+  $context?: ResolvedPos,
+): Element | DocumentFragment {
+  if (isOwnHtml(node)) return node;
+  repairSourceQuirks(node);
+  collapseWhitespace(node);
+  tidyEmptyElements(node);
+  if ($context && findAncestorPos($context, ancestor => !!ancestor.type.spec.unsplittable)) return node;
+  const fragment = normalizeMarkup(node, doc => normalizeDoc(doc, false, true));
+  removeZeroWidthSpaces(fragment);
+  // What was set aside becomes ordinary blocks right after the paste.
+  for (const aside of fragment.querySelectorAll('foreign-content'))
+    aside.setAttribute('data-simplify-on-paste', 'true');
+  return fragment;
+}

@@ -1,0 +1,59 @@
+import type { ResolvedPos, Slice } from 'prosemirror-model';
+import type { EditorView } from 'prosemirror-view';
+import { parseInert } from '../../../common/dom/inertDocument';
+import { trackMarkdownInHtml } from '../../base/analytics/markdownUsage';
+import { parseClipboardHtml } from '../../base/clipboard/parseClipboardHtml';
+import { findAncestorPos } from '../../base/document/docUtils';
+import { parseLinkUrl } from '../../base/text/linkUrl';
+import { encodeBase64Text } from '../../base/text/textCodecUtils';
+import { ClipboardSerializer } from '../ClipboardSerializer';
+import { linesOf, textSlice } from '../textSlice';
+import { createMarkdownParser } from './markdownParser';
+
+/** In a quote only its paragraphs' own formats make sense. */
+const notInQuotes = ['blockquote', 'list', 'image', 'heading'];
+
+let parser: ReturnType<typeof createMarkdownParser> | undefined;
+
+/** Completes what markup needs to stand in a note. */
+export function tidyMarkdownHtml(html: string): string {
+  const root = parseInert(html);
+  for (const empty of root.querySelectorAll('blockquote, li'))
+    if (!empty.firstElementChild) empty.append(root.ownerDocument.createElement('p'));
+  for (const link of root.querySelectorAll('a[href]')) {
+    const full = parseLinkUrl(link.getAttribute('href'))?.full;
+    if (full) link.setAttribute('href', full);
+  }
+  return root.innerHTML;
+}
+
+/** The HTML of a text that has markdown in it; nothing when it is only lines of text. */
+function renderMarkdown(text: string, view: EditorView, $context: ResolvedPos): string | null {
+  const { schema } = view.state;
+  parser ??= createMarkdownParser(source => {
+    const formula = schema.nodes.mathblock.create({ latex: encodeBase64Text(source) });
+    return (ClipboardSerializer.fromSchema(schema).serializeNode(formula) as Element).outerHTML;
+  });
+  const inQuote = !!findAncestorPos($context, node => node.type.name === 'blockquote');
+  if (inQuote) parser.disable(notInQuotes);
+  try {
+    const tokens = parser.parse(text, {});
+    const isPlain = tokens.every(
+      ({ type, children }) =>
+        /^(?:paragraph_(?:open|close)|inline|blank_line)$/.test(type) &&
+        (children ?? []).every(child => /^text(?:_special)?$/.test(child.type)),
+    );
+    if (isPlain) return null;
+    const html = parser.renderer.render(tokens, parser.options, {}).replace(/\n(?=<[ou]l)/g, '');
+    setTimeout(() => trackMarkdownInHtml(html));
+    return tidyMarkdownHtml(html);
+  } finally {
+    if (inQuote) parser.enable(notInQuotes);
+  }
+}
+
+/** Plain text as a slice: markdown as what it says, other text as one paragraph a line. */
+export function markdownSlice(text: string, view: EditorView, $context: ResolvedPos): Slice {
+  const html = renderMarkdown(linesOf(text).join('\n'), view, $context);
+  return html ? parseClipboardHtml(view, html, $context) : textSlice(text, $context);
+}

@@ -1,0 +1,101 @@
+import type { PasteOptions } from '../base/clipboard/pasteOptions';
+import type { ResourceRecord } from '../base/resources/ResourceManager';
+import { renderedText } from './clipboardText';
+
+interface ClipboardValue {
+  type?: string;
+  value?: string;
+}
+
+/** What the host sends with the command `paste`: HTML, one value, or all that its clipboard offers. */
+export type PasteRequest =
+  | string
+  | {
+      value?: string;
+      type?: string;
+      values?: ClipboardValue[];
+      resources?: ResourceRecord[];
+      /** Marks of audio resources, by hash. */
+      mark?: Record<string, unknown[]>;
+      matchStyle?: boolean;
+      retainStyle?: boolean;
+    };
+
+/** The whole content is one image or file: a piece of this editor's clipboard without its marker. */
+const singleElement = /^<(?:img|embed)\b[^<>]*\/?>$/;
+
+const wrapper = '<div style="--vq-clipboard:true;--vq-pm-slice:1 1 [];">';
+
+const wrapped = (html: string) => (singleElement.test(html.trim()) ? `${wrapper}${html.trim()}</div>` : html);
+
+const isOwnClipboard = (value: string) => /data-vq-clipboard="true"|-vq-clipboard:\s*true;/.test(value);
+
+/** Whether the marker came from a copy in this editor, and not with that wrapper. */
+export const wasCopiedHere = (html: string): boolean => isOwnClipboard(html.replace(wrapper, ''));
+
+type Values = NonNullable<PasteOptions['values']>;
+
+export function normalizePasteRequest(
+  request: PasteRequest | null | undefined,
+): Required<
+  Pick<
+    PasteOptions,
+    | 'values'
+    | 'matchStyle'
+    | 'retainStyle'
+    | 'select'
+    | 'vqclipboard'
+    | 'pasteValue'
+    | 'type'
+    | 'tableType'
+    | 'resources'
+  >
+> {
+  const values: Values = [];
+  let pasteValue = '';
+  let type = '';
+  let resources: ResourceRecord[] = [];
+  const record = request && typeof request === 'object' ? request : {};
+  const offered = Array.isArray(record.values) ? record.values : [];
+
+  if (typeof request === 'string') {
+    if (request) {
+      values.push({ type: 'text/html', value: request });
+      pasteValue = request;
+      type = 'text/html';
+    }
+  } else if (offered.some(entry => entry?.value && /^text\/(?:html|plain)$/.test(entry.type ?? ''))) {
+    for (const entry of offered.slice().reverse()) {
+      if (!entry?.type || typeof entry.value !== 'string' || !entry.value) continue;
+      const value = entry.type === 'text/html' ? wrapped(entry.value) : entry.value;
+      values.push({ type: entry.type, value });
+      if (entry.type !== 'text/html') continue;
+      pasteValue = value;
+      type = 'text/html';
+    }
+    if (!type) pasteValue = values.find(entry => entry.type === 'text/plain')?.value ?? '';
+    if (Array.isArray(record.resources)) resources = record.resources;
+    const marks = record.mark ?? {};
+    resources = resources.map(resource =>
+      marks[resource.hash] ? { ...resource, marks: marks[resource.hash] } : resource,
+    );
+  } else if (typeof record.value === 'string' && record.value) {
+    type = record.type === 'plain' ? 'text/plain' : 'text/html';
+    pasteValue = type === 'text/html' ? wrapped(record.value) : record.value;
+    values.push({ type, value: pasteValue });
+    if (record.type === 'html') values.push({ type: 'text/plain', value: renderedText(pasteValue) });
+    if (Array.isArray(record.resources)) resources = record.resources;
+  }
+
+  return {
+    values,
+    matchStyle: !!record.matchStyle,
+    retainStyle: !!record.retainStyle,
+    select: false,
+    vqclipboard: isOwnClipboard(pasteValue),
+    pasteValue,
+    type,
+    tableType: '',
+    resources,
+  };
+}

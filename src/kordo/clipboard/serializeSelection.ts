@@ -1,0 +1,161 @@
+import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model';
+import type { EditorState, Selection } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { platform } from '../base/config/platform';
+import { findAncestorNode, findAncestorPos } from '../base/document/docUtils';
+import { collectResourceRecords, type ResourceRectRecord } from '../base/resources/collectResourceRecords';
+import { isClosedBox } from '../base/schema/nodeRoles';
+import { decodeBase64Text } from '../base/text/textCodecUtils';
+import { removeStyleProperty, setStyleProperty } from '../base/vqml/styleUtils';
+import { ClipboardSerializer } from './ClipboardSerializer';
+import { todoListsToCheckboxSpans } from './checkLists';
+import { updateStyle } from './updateStyle';
+
+/** The selection as the host puts it on the system's clipboard. */
+export interface ClipboardPayload {
+  resources: ResourceRectRecord[];
+  html: string;
+  plain: string;
+}
+
+export interface CopyOptions {
+  html: boolean;
+  plain: boolean;
+  resources: boolean;
+}
+
+export type CopyKind = '' | 'smarttable' | 'mathblock' | 'codeblock';
+
+const sliceMarker = /^(\d+) (\d+) (.*)/s;
+
+/** The paragraph that a chain of single children leads to; the node itself when they branch. */
+function innerParagraph(node: Node): Node {
+  let inner = node;
+  while (!inner.isTextblock && inner.childCount === 1) inner = inner.firstChild!;
+  return inner.type.name === 'p' ? inner : node;
+}
+
+/** A copy from inside an item, cell, quote or callout is its paragraphs, not the container. */
+function trimToParagraphs(slice: Slice, $from: ResolvedPos): Slice {
+  if (!slice.openStart || $from.depth < 2 || $from.parentOffset === 0) return slice;
+  let { content } = slice;
+  for (let step = 0; step < $from.depth - 1; step++) {
+    if (content.childCount !== 1) {
+      const last = content.childCount - 1;
+      const paragraphs = content.content.map((node, i) =>
+        step > 0 || i === 0 || i === last ? innerParagraph(node) : node,
+      );
+      return new Slice(Fragment.fromArray(paragraphs), 1, 1);
+    }
+    if (content.firstChild!.isTextblock) return slice;
+    content = content.firstChild!.content;
+  }
+  return new Slice(content, 1, 1);
+}
+
+const codeMarkup = (text: string) =>
+  text
+    .replace(/&/g, '&amp;')
+    .replace(/</g, '&lt;')
+    .replace(/>/g, '&gt;')
+    .replace(/\n/g, '<br>')
+    .replace(/\t/g, '&nbsp;&nbsp;&nbsp;&nbsp;')
+    .replace(/ /g, '&nbsp;');
+
+export interface FoundBlock {
+  pos: number;
+  node: Node;
+}
+
+/** The code block that all of the selection lies in. */
+export function findCodeBlock({ $from, to }: Selection): FoundBlock | null {
+  const isCode = (node: Node | null) => node?.type.name === 'codeblock';
+  const $block = isCode($from.nodeAfter) ? $from : findAncestorPos($from, isCode);
+  const node = $block?.nodeAfter;
+  return node && to <= $block.pos + node.nodeSize ? { pos: $block.pos, node } : null;
+}
+
+/** A copy of code is the code block alone, with the copied text as its code. */
+function codeElement({ doc, selection }: EditorState, text: string): Element | null {
+  const block = findCodeBlock(selection);
+  if (!block) return null;
+  const isWhole = selection.from <= block.pos && selection.to >= block.pos + block.node.nodeSize;
+  const source = isWhole ? block.node.textContent : text;
+  const copy = block.node.copy(source ? Fragment.from(doc.type.schema.text(source)) : Fragment.empty);
+  const element = ClipboardSerializer.fromSchema(doc.type.schema).serializeNode(copy) as Element;
+  element.innerHTML = codeMarkup(source);
+  return element;
+}
+
+/** The declaration that marks the box around a position in markup. */
+function boxMarker($pos: ResolvedPos): string | undefined {
+  const box = findAncestorNode($pos, isClosedBox);
+  return box ? `--vq-${box.type.name}` : undefined;
+}
+
+/** A box that the selection cuts doesn't travel as one. */
+function dropCutBoxes(wrapper: Element, { $from, $to }: EditorState['selection']): void {
+  const [atStart, atEnd] = [boxMarker($from), boxMarker($to)];
+  if (atStart) {
+    const marked = wrapper.querySelector('[data-pm-slice]');
+    const marker = sliceMarker.exec(marked?.getAttribute('data-pm-slice') ?? '');
+    if (marked && marker) marked.setAttribute('data-pm-slice', `${marker[1]} ${marker[2]}`);
+    if (marked) updateStyle(marked, style => removeStyleProperty(style, atStart));
+  }
+  if (atEnd) {
+    const last = Array.from(wrapper.querySelectorAll(`[style^="${atEnd}"]`)).pop();
+    if (last) updateStyle(last, style => removeStyleProperty(style, atEnd));
+  }
+}
+
+export function serializeSelection(
+  options: CopyOptions,
+  state: EditorState,
+  view: EditorView,
+  kind: CopyKind = '',
+  headInfos: unknown[] = [],
+): ClipboardPayload {
+  const { selection } = state;
+  if (selection.empty) return { resources: [], html: '', plain: '' };
+  const slice = trimToParagraphs(selection.content(), selection.$from);
+  const { dom: wrapper, text } = view.serializeForClipboard(slice);
+  let plain = text;
+
+  todoListsToCheckboxSpans(wrapper);
+  if (platform.getIsWin())
+    for (const code of wrapper.querySelectorAll('[style*="--vq-codeblock:true"]'))
+      code.innerHTML = codeMarkup(code.textContent!);
+
+  const first = wrapper.firstElementChild;
+  if (first) {
+    updateStyle(first, style => setStyleProperty(style, '--vq-clipboard', 'true'));
+    first.setAttribute('data-vq-clipboard', 'true');
+    const marker = first.getAttribute('data-pm-slice');
+    if (marker && platform.getIsWin())
+      updateStyle(first, style => setStyleProperty(style, '--vq-pm-slice', marker));
+    if (kind === 'smarttable')
+      updateStyle(first, style =>
+        setStyleProperty(
+          setStyleProperty(style, '--vq-headInfos', JSON.stringify(headInfos)),
+          '--vq-type',
+          'smarttable',
+        ),
+      );
+  }
+  if (kind === 'mathblock') plain = decodeBase64Text(selection.$from.nodeAfter?.attrs.latex ?? '');
+  if (kind === 'codeblock') {
+    const element = codeElement(state, text);
+    if (element) wrapper.replaceChildren(element);
+  }
+  dropCutBoxes(wrapper, selection);
+
+  if (!plain) plain = wrapper.textContent ?? '';
+  if (kind === 'codeblock') plain = plain.replace(/[^\S\r\n\t]/g, ' ');
+  return {
+    resources: options.resources
+      ? selection.ranges.flatMap(range => collectResourceRecords(view, range))
+      : [],
+    html: options.html ? wrapper.innerHTML : '',
+    plain: options.plain ? plain : '',
+  };
+}

@@ -1,0 +1,79 @@
+import { inertDocument } from '../../common/dom/inertDocument';
+import { fragmentToHtml, htmlToFragment, replaceElementTag } from '../base/page/domUtils';
+import { getStyleProperty, removeStyleProperty } from '../base/vqml/styleUtils';
+
+/** Links that are drawn as a picture under a transparent gradient. */
+export function repairGradientLinks(html: string): string {
+  if (!html.includes('linear-gradient')) return html;
+  const fragment = htmlToFragment(html);
+  let changed = false;
+  for (const link of fragment.querySelectorAll('a[style*="background: linear-gradient"]')) {
+    const background = getStyleProperty(link.getAttribute('style'), 'background') ?? '';
+    const parts = /^linear-gradient\(transparent, transparent\)([^,]+),\s*(url\(.*\))$/.exec(background);
+    if (!parts) continue;
+    (link as HTMLElement).style.background = parts[2] + parts[1];
+    const space = inertDocument.createElement('span');
+    space.setAttribute('style', 'white-space: normal;');
+    space.textContent = ' \u00a0';
+    link.after(space);
+    changed = true;
+  }
+  return changed ? fragmentToHtml(fragment) : html;
+}
+
+const shows = 'img, embed, br, hr, vq-media, vq-todo, vq-crypt, td, th, svg, video, audio, input';
+const emptied = 'span, a, b, strong, i, em, u, s, sub, sup, font, p, div, h1, h2, h3, h4, h5, h6, li, ul, ol';
+
+/** Removes elements that show nothing, and writes lines that hold only a placeholder as empty lines. */
+export function tidyEmptyElements(root: Element | DocumentFragment): void {
+  const isAllBlank = !/[^\s\u00a0]/.test(root.textContent!);
+  for (const element of Array.from(root.querySelectorAll(emptied)).reverse()) {
+    const text = element.textContent!;
+    if (/[^ \t\r\n\f\u00a0]/.test(text) || element.querySelector(shows)) continue;
+    const href = element.getAttribute('href');
+    // The link of a picture that was left out: an address among text says nothing.
+    if (href && isAllBlank) element.textContent = href;
+    else if (!text || href) element.remove();
+    else if (/^(?:P|DIV|H[1-6])$/.test(element.nodeName) && text.includes('\u00a0')) {
+      element.replaceChildren(inertDocument.createElement('br'));
+      replaceElementTag(element, 'p');
+    }
+  }
+}
+
+/** Declarations that only repeat what text looks like anyway. */
+function removeIdleDeclarations(element: Element): void {
+  const style = element.getAttribute('style')!;
+  let rest = style;
+  if (/^(?:normal|[1-4]00)$/.test(getStyleProperty(rest, 'font-weight') ?? ''))
+    rest = removeStyleProperty(rest, 'font-weight');
+  if (/^(?:start|left|initial|auto|-webkit-auto)$/.test(getStyleProperty(rest, 'text-align') ?? ''))
+    rest = removeStyleProperty(rest, 'text-align');
+  // Links are underlined by the editor itself.
+  if (element.closest('a[href]')) rest = removeStyleProperty(rest, 'text-decoration');
+  if (rest !== style) element.setAttribute('style', rest);
+}
+
+/** What other programs write to say something else than they seem to. */
+export function repairSourceQuirks(root: ParentNode): void {
+  // An online editor wraps all that is copied in a "bold" element that isn't.
+  for (const wrapper of root.querySelectorAll('b[style*="font-weight"], strong[style*="font-weight"]'))
+    if (/^(?:normal|[1-4]00)$/.test(getStyleProperty(wrapper.getAttribute('style'), 'font-weight') ?? ''))
+      wrapper.replaceWith(...wrapper.childNodes);
+  for (const element of root.querySelectorAll('[style*="display"], [style*="mso-hide"]')) {
+    const style = element.getAttribute('style');
+    if (getStyleProperty(style, 'display') === 'none' || getStyleProperty(style, 'mso-hide') === 'all')
+      element.remove();
+  }
+  for (const element of root.querySelectorAll('[style]')) removeIdleDeclarations(element);
+  for (const underline of root.querySelectorAll('a[href] u')) underline.replaceWith(...underline.childNodes);
+  // An item holds lines of text: a heading would end its list, and leave an empty item behind.
+  for (const heading of root.querySelectorAll('li :is(h1, h2, h3, h4, h5, h6)'))
+    replaceElementTag(heading, 'p');
+  for (const column of root.querySelectorAll<HTMLElement>('col[width]'))
+    column.style.width ||= `${column.getAttribute('width')}px`;
+  // A spreadsheet gives its tables no width but that of their columns.
+  for (const table of root.querySelectorAll<HTMLElement>('table[style*="width"]'))
+    if (Number.parseInt(table.style.width, 10) === 0) table.style.width = '';
+  for (const br of root.querySelectorAll('br.Apple-interchange-newline')) br.remove();
+}

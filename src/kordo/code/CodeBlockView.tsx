@@ -1,0 +1,414 @@
+import type { Node } from 'prosemirror-model';
+import { NodeSelection, TextSelection } from 'prosemirror-state';
+import type { Decoration, DecorationSource, EditorView, NodeView } from 'prosemirror-view';
+import { analyticsHelper, EventAction, EventLabel } from '../base/analytics/analyticsTracker';
+import { codeText } from '../base/blocks/codeBlocks';
+import { FoldState } from '../base/blocks/foldedBlocks';
+import { editorConfig } from '../base/config/editorConfig';
+import { eventBus } from '../base/config/eventBus';
+import { platform } from '../base/config/platform';
+import { AwarenessInfoType } from '../base/document/decorationAwareness';
+import { pageCommands } from '../base/editor/pageCommands';
+import { pluginKeys } from '../base/editor/pluginKeys';
+import { HostNotifier } from '../base/host/hostNotifier';
+import { getLogger } from '../base/log/logging';
+import { editorStore } from '../base/store/editorStore';
+import { storeSelectors } from '../base/store/storeSelectors';
+import type { CodeBlockInstance, CodeFragment } from '../base/views/codeLines';
+import { handledBlocks, isInBlockHandle, stopsHandleEvent } from '../base/views/handledBlocks';
+import { LazyRoot } from '../base/views/LazyRoot';
+import { makeElement } from '../base/views/makeElement';
+import { nodeViewInstances } from '../base/views/nodeViewInstances';
+import { VisibilityObserver } from '../base/views/VisibilityObserver';
+import { BlockPresence } from '../base/widgets/chrome/BlockPresence';
+import { codeBlockKey } from './codeBlockKey';
+import type { LoadedCodeEditor } from './editor/codeEditor';
+import type { CodeEditorSettings } from './editor/createEmbeddedCodeEditor';
+import type { HistoryDirection } from './editor/historySteps';
+import type { TextChange } from './editor/textDiff';
+import { PlainCode } from './PlainCode';
+import { markTheme } from './themes/codeThemes';
+import { WaitingField } from './WaitingField';
+
+const log = getLogger('codeblock');
+
+type Toolbox = typeof import('./toolbox/CodeBlockToolbox');
+
+/** A code block: plain text until it comes on screen, then a code editor of its own with a toolbar. */
+export class CodeBlockView implements NodeView, CodeBlockInstance {
+  readonly dom = makeElement('div', 'kordo-block code-block');
+  private readonly layer = makeElement('div', 'code-layer');
+  private readonly container = makeElement('div', 'codeblock-root');
+  private readonly toolbar = makeElement('div', 'cm-tools');
+  private readonly presence = new BlockPresence(this.layer);
+  private plain?: PlainCode = new PlainCode();
+  private code?: LoadedCodeEditor;
+  private loading?: Promise<void>;
+  private waitingField?: WaitingField;
+  /** In print mode it stands in for the editor, which draws only what is on screen. */
+  private printed?: HTMLElement;
+  private toolbox?: Toolbox;
+  private readonly toolbarRoot = new LazyRoot(this.toolbar);
+  /** The view learns of a change only after its blocks have. */
+  private editable: boolean;
+  private selected = false;
+  private destroyed = false;
+
+  constructor(
+    public node: Node,
+    readonly view: EditorView,
+    readonly getPos: () => number | undefined,
+    private decorations: readonly Decoration[],
+    private innerDecorations?: DecorationSource,
+  ) {
+    this.editable = view.editable;
+    this.dom.spellcheck = false;
+    this.dom.setAttribute('codeblock', 'true');
+    this.toolbar.setAttribute('preventhidekeyboard', 'true');
+    this.toolbar.tabIndex = 1;
+    this.layer.tabIndex = -1;
+    this.themePlainCode();
+    this.container.append(this.toolbar, this.plain!.dom);
+    this.dom.append(this.layer, this.container);
+    this.layer.addEventListener('click', this.onLayerClick);
+    handledBlocks.set(this.dom, this);
+    nodeViewInstances.add(this, getPos);
+    eventBus.on('editableChange', this.onEditableChange);
+    eventBus.on('codeLooksChange', this.themePlainCode);
+    this.draw();
+    if (node.attrs.printMode) void this.load();
+    else VisibilityObserver.observe(this.dom, () => void this.load(), true, true);
+  }
+
+  /** The code editor sees to its own colours. */
+  private readonly themePlainCode = (): void => {
+    if (!this.code)
+      markTheme(this.container, this.node.attrs.meta?.theme, storeSelectors.isDarkmodeEnabled());
+  };
+
+  /** The code editor; until it is there, the plain text answers where an offset is in the page. */
+  get cm() {
+    return this.code?.editor ?? this.plain;
+  }
+
+  update(node: Node, decorations: readonly Decoration[], innerDecorations?: DecorationSource): boolean {
+    if (node.type !== this.node.type) return false;
+    const { attrs } = this.node;
+    this.node = node;
+    this.decorations = decorations;
+    this.innerDecorations = innerDecorations;
+    const isRemote = !!codeBlockKey.getState(this.view.state)?.isRemote;
+    this.waitingField?.show(codeText(node));
+    this.code?.update(node, isRemote);
+    this.code?.marks.update(decorations, innerDecorations);
+    // Typing changes no more than the text.
+    if (node.attrs !== attrs || !this.code) this.draw();
+    else this.drawPresence();
+    if (node.attrs.printMode) void this.load();
+    return true;
+  }
+
+  /** The note's selection comes into the block, and the focus with it. */
+  setSelection(anchor: number, head: number): void {
+    const { code } = this;
+    if (!code || this.waitingField) {
+      this.focus();
+      this.waitingField?.select(anchor, head);
+      return;
+    }
+    const { main } = code.editor.state.selection;
+    if (main.anchor !== anchor || main.head !== head)
+      code.editor.dispatch({ selection: { anchor, head }, scrollIntoView: true });
+    if (code.editor.hasFocus) return;
+    const focus = () => {
+      if (!this.destroyed && this.holdsSelection()) code.editor.focus();
+    };
+    // At once: the next key may be waiting already.
+    focus();
+    setTimeout(focus);
+  }
+
+  /** A command has moved the selection inside the block. The view passes that on only while it has the focus itself. */
+  followSelection(): void {
+    const { $from, $to } = this.view.state.selection;
+    const [from, to] = [$from.parentOffset, $to.parentOffset];
+    const editor = this.code?.editor;
+    if (this.waitingField) this.waitingField.select(from, to);
+    else if (editor?.hasFocus) {
+      const { main } = editor.state.selection;
+      if (main.from !== from || main.to !== to) editor.dispatch({ selection: { anchor: from, head: to } });
+    }
+  }
+
+  /** The code editor keeps its caret through a change of the note; the field that waits for it puts it at its end. */
+  followChange(): void {
+    if (this.waitingField) this.followSelection();
+  }
+
+  selectNode(): void {
+    if (!this.view.editable || this.selected) return;
+    this.selected = true;
+    this.dom.classList.add('selected');
+    this.drawPresence();
+  }
+
+  deselectNode(): void {
+    if (!this.selected) return;
+    this.selected = false;
+    this.dom.classList.remove('selected', 'covered');
+    this.drawPresence();
+  }
+
+  /** All of the note is selected: a click on the code ends that first. */
+  cover(): void {
+    this.selectNode();
+    this.dom.classList.add('covered');
+  }
+
+  stopEvent(event: Event): boolean {
+    return isInBlockHandle(event.target) ? stopsHandleEvent(event) : event.type !== 'dragstart';
+  }
+
+  ignoreMutation(): boolean {
+    return true;
+  }
+
+  destroy(): void {
+    this.destroyed = true;
+    VisibilityObserver.unobserve(this.dom);
+    eventBus.off('editableChange', this.onEditableChange);
+    eventBus.off('codeLooksChange', this.themePlainCode);
+    nodeViewInstances.remove(this);
+    this.presence.destroy();
+    if (this.code) {
+      const { editor, destroy } = this.code;
+      const { view } = this;
+      // The writer goes on where the note's caret is.
+      if (editor.hasFocus)
+        queueMicrotask(() => {
+          if (!view.isDestroyed && document.activeElement === document.body) view.focus();
+        });
+      destroy();
+      editor.destroy();
+    }
+    this.toolbarRoot.destroy();
+  }
+
+  focus(): void {
+    if (this.code && !this.waitingField) {
+      this.code.editor.focus();
+      return;
+    }
+    this.waitingField ??= new WaitingField(this.container, codeText(this.node), this.writeWhileWaiting);
+    this.waitingField.focus();
+    void this.load();
+  }
+
+  step(direction: HistoryDirection): void {
+    if (this.code) this.code.step(direction);
+    else void this.load().then(() => this.code?.step(direction));
+  }
+
+  selectAll(): void {
+    if (this.code?.editor.hasFocus) this.code.selectAll();
+  }
+
+  /** The note's caret has gone elsewhere. */
+  leave(): void {
+    const { code, view, waitingField } = this;
+    // A command has moved the caret: what is typed next belongs where it is now.
+    // The code editor says that it has no focus while a dialog of the host has the window's, yet gets it back.
+    const getsKeys = code?.editor.contentDOM === document.activeElement || waitingField?.hasFocus;
+    if (getsKeys && !this.holdsSelection()) view.focus();
+    setTimeout(() => {
+      if (code && !this.destroyed && !code.editor.hasFocus) code.resetCaret();
+    });
+  }
+
+  scrollToCaret(): void {
+    this.code?.scrollToCaret();
+  }
+
+  codeLines(): CodeFragment[][] | undefined {
+    return this.code?.codeLines();
+  }
+
+  codeRows(): number[] | undefined {
+    return this.code?.codeRows();
+  }
+
+  formatCode = async (): Promise<void> => {
+    const { code, node } = this;
+    if (platform.getIsMobile() || !code || !this.editable) return;
+    this.track(EventLabel.CodeFormatting);
+    try {
+      const { formatCode } = await import('./format/formatCode');
+      const formatted = await formatCode(node.attrs.meta?.lang, codeText(node));
+      if (!this.destroyed && this.editable && this.node === node) code.setContent(formatted);
+    } catch (error) {
+      log.error('formatCode 失败', error);
+    }
+  };
+
+  private track(label: string): void {
+    analyticsHelper(label, EventAction.BlockEditorCode);
+  }
+
+  private holdsSelection(): boolean {
+    const { $from, $to } = this.view.state.selection;
+    // An equal node may have taken the place of ours, unnoticed.
+    return $from.depth > 0 && $from.sameParent($to) && $from.before() === this.getPos();
+  }
+
+  /** Fetches the code editor, once, and its toolbar. */
+  private load(): Promise<void> {
+    this.loading ??= import('./editor/codeEditor').then(
+      ({ openCodeEditor }) => this.open(openCodeEditor),
+      error => {
+        this.loading = undefined;
+        log.error('code editor not loaded', error);
+      },
+    );
+    return this.loading;
+  }
+
+  private open(openCodeEditor: typeof import('./editor/codeEditor').openCodeEditor): void {
+    if (this.destroyed) return;
+    const settings = {
+      readOnly: !this.editable,
+      dom: this.container,
+      toolbar: this.toolbar,
+      domEventHandlers: this.editorEvents(),
+      onDispatch: this.publishCaret,
+      onLanguage: () => {
+        if (this.printed) this.draw();
+      },
+    };
+    this.code = openCodeEditor(settings, this.node, this.view, this.getPos);
+    this.plain?.dom.remove();
+    this.plain = undefined;
+    this.code.marks.update(this.decorations, this.innerDecorations);
+    this.draw();
+    void this.endWaiting();
+    import('./toolbox/CodeBlockToolbox').then(
+      toolbox => {
+        this.toolbox = toolbox;
+        if (!this.destroyed) this.draw();
+      },
+      error => log.error('code toolbar not loaded', error),
+    );
+  }
+
+  private readonly writeWhileWaiting = ({ from, to, text }: TextChange, caret: number) => {
+    const pos = this.getPos();
+    const { tr, schema } = this.view.state;
+    if (pos === undefined || !this.editable) {
+      this.waitingField?.show(codeText(this.node));
+      return;
+    }
+    const start = pos + 1;
+    tr.replaceWith(start + from, start + to, text ? schema.text(text) : []);
+    this.view.dispatch(tr.setSelection(TextSelection.create(tr.doc, start + caret)));
+  };
+
+  private async endWaiting(): Promise<void> {
+    const { waitingField, code } = this;
+    if (!waitingField || !code) return;
+    const { anchor, head, hadFocus } = await waitingField.leave();
+    this.waitingField = undefined;
+    if (this.destroyed) return;
+    code.editor.dispatch({ selection: { anchor, head } });
+    // The note's caret may have gone on while the code editor was on its way.
+    if (hadFocus) (this.holdsSelection() ? code.editor : this.view).focus();
+  }
+
+  private editorEvents() {
+    // Where the app owns the clipboard, it hears of the keys and comes back with a command.
+    const askHost = (name: 'copy' | 'cut' | 'pasteRequested') => (event: ClipboardEvent) => {
+      if (!editorConfig.getConfig().clipboard.intercept) return false;
+      event.preventDefault();
+      HostNotifier.send(name, name === 'pasteRequested' ? { plain: true } : undefined);
+      return true;
+    };
+    return {
+      focus: () => {
+        pageCommands()?.execCommand('virtualselection', false);
+        return false;
+      },
+      // Code in which the note's selection begins takes no focus, so a click has to end that selection first.
+      mousedown: ({ button }: MouseEvent) => {
+        const { tr, doc, selection } = this.view.state;
+        if (button === 0 && this.dom.classList.contains('selection-start'))
+          this.view.dispatch(tr.setSelection(TextSelection.create(doc, selection.from)));
+        return false;
+      },
+      copy: askHost('copy'),
+      cut: askHost('cut'),
+      paste: askHost('pasteRequested'),
+    };
+  }
+
+  /** Others see where in the code the writer is. */
+  private readonly publishCaret: CodeEditorSettings['onDispatch'] = ({ state }, tr) => {
+    const pos = this.getPos();
+    if (pos === undefined || !editorStore.getState().noteInformation.realtime) return;
+    const { anchor, head } = state.selection.main;
+    tr.setMeta(pluginKeys.remoteCursor, {
+      localAwarenessInfo: {
+        anchor: pos,
+        head: pos + (tr.doc.nodeAt(pos)?.nodeSize ?? 0),
+        type: AwarenessInfoType.NODE,
+        detail: { cmSelectionAnchor: anchor, cmSelectionHead: head },
+      },
+    });
+  };
+
+  private readonly onEditableChange = (editable: boolean) => {
+    this.editable = editable;
+    this.code?.readOnly(!editable);
+    this.draw();
+  };
+
+  private readonly onLayerClick = ({ clientX, clientY, target }: MouseEvent) => {
+    const { code, view } = this;
+    if (isInBlockHandle(target) || !code) return;
+    if (code.editor.hasFocus && !(view.state.selection instanceof NodeSelection)) return;
+    const anchor = code.editor.posAtCoords({ x: clientX, y: clientY }, false);
+    code.editor.dispatch({ selection: { anchor } });
+    code.editor.focus();
+  };
+
+  private draw(): void {
+    const { node, dom, view } = this;
+    const { opened, printMode, aiRequestId, aiBlockId, meta } = node.attrs;
+    dom.classList.toggle('collapsed', opened === FoldState.Close && !printMode);
+    dom.classList.toggle('printMode', !!printMode);
+    for (const [name, id] of Object.entries({ airequestid: aiRequestId, aiblockid: aiBlockId })) {
+      if (id) dom.setAttribute(name, id);
+    }
+    const { lineWrap, showLine } = { lineWrap: false, showLine: true, ...meta };
+    this.plain?.update(codeText(node), { lineWrap: !!lineWrap || !!printMode, showLine: !!showLine });
+    this.drawPresence();
+    this.printed?.remove();
+    this.printed = printMode ? this.code?.printed(!!showLine) : undefined;
+    if (this.printed) this.container.append(this.printed);
+    if (!this.toolbox || !this.code) return;
+    const { CodeBlockToolbox } = this.toolbox;
+    this.toolbarRoot.render(
+      <CodeBlockToolbox
+        view={view}
+        node={node}
+        getPos={this.getPos}
+        cm={this.code}
+        editable={this.editable}
+        formatCode={this.formatCode}
+      />,
+    );
+  }
+
+  private drawPresence(): void {
+    // A caret inside the code is drawn there.
+    const decorations = this.decorations.filter(({ spec }) => !spec.awareness?.localAwarenessInfo?.detail);
+    this.presence.update({ node: this.node, decorations, selected: this.selected });
+  }
+}

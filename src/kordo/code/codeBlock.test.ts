@@ -1,0 +1,231 @@
+import { history, redo, undo } from 'prosemirror-history';
+import { TextSelection } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest';
+import { cdp, userEvent } from 'vitest/browser';
+import { editorConfig } from '../base/config/editorConfig';
+import { eventBus } from '../base/config/eventBus';
+import { platform } from '../base/config/platform';
+import { pluginKeys } from '../base/editor/pluginKeys';
+import { setSearchAndReplaceDialog } from '../base/store/actions';
+import { dispatchToStore } from '../base/store/editorStore';
+import { block, openNote, p, shape } from '../base/testing/noteView';
+import { computeSearchHighlights } from '../search/computeSearchHighlights';
+import { codeBlockFeature } from './codeBlockFeature';
+
+beforeEach(() => {
+  localStorage.clear();
+  editorConfig.init({ env: { client: 'web' }, rte: { locale: 'en' }, user: {} } as never);
+  platform.init('web');
+});
+
+const code = (text: string, meta = {}) => block('codeblock', { meta: { lang: 'Plain Text', ...meta } }, text);
+
+let opened: EditorView | undefined;
+afterEach(() => opened?.destroy());
+
+function openPlain(...blocks: Parameters<typeof openNote>[1]): EditorView {
+  opened = openNote([codeBlockFeature], blocks, [history()]);
+  return opened;
+}
+
+/** A note whose code editors stand. */
+async function open(...blocks: Parameters<typeof openNote>[1]): Promise<EditorView> {
+  const view = openPlain(...blocks);
+  const count = blocks.filter(({ type }) => type.name === 'codeblock').length;
+  await expect.poll(() => view.dom.querySelectorAll('.cm-editor').length, { timeout: 10_000 }).toBe(count);
+  return view;
+}
+
+const content = () => document.querySelector<HTMLElement>('.cm-content')!;
+const shownCode = () => [...document.querySelectorAll('.cm-line')].map(line => line.textContent).join('\n');
+
+async function putCaret(view: EditorView, offset: number): Promise<void> {
+  const start = view.state.doc.child(0).nodeSize + 1;
+  view.focus();
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, start + offset)));
+  await expect.poll(() => document.activeElement).toBe(content());
+}
+
+describe('a code block', () => {
+  test.each([
+    ['typing', 'x{Enter}y', 1, 'p(above) codeblock(ax\ny|b\ncd) p(below)'],
+    ['a blank indents by a tab', '{Tab}', 0, 'p(above) codeblock(\t|ab\ncd) p(below)'],
+    ['nothing before the code goes', '{Backspace}', 0, 'p(above) codeblock(|ab\ncd) p(below)'],
+    ['up from the first line', '{ArrowUp}', 1, 'p(above|) codeblock(ab\ncd) p(below)'],
+    ['up inside', '{ArrowUp}', 4, 'p(above) codeblock(a|b\ncd) p(below)'],
+    ['down from the last line', '{ArrowDown}', 4, 'p(above) codeblock(ab\ncd) p(|below)'],
+    ['left from the start', '{ArrowLeft}', 0, 'p(above|) codeblock(ab\ncd) p(below)'],
+    ['right inside the last line', '{ArrowRight}', 4, 'p(above) codeblock(ab\ncd|) p(below)'],
+    ['right from the end', '{ArrowRight}', 5, 'p(above) codeblock(ab\ncd) p(|below)'],
+  ])('%s', async (_, keys, offset, expected) => {
+    const view = await open(p('above'), code('ab\ncd'), p('below'));
+    await putCaret(view, offset);
+    await userEvent.keyboard(keys);
+    expect(shape(view)).toBe(expected);
+  });
+
+  it('lets the writer go on below when it ends the note', async () => {
+    const view = await open(p('above'), code('ab'));
+    await putCaret(view, 2);
+    await userEvent.keyboard('{ArrowDown}x');
+    expect(shape(view)).toBe('p(above) codeblock(ab) p(x|)');
+  });
+
+  it('selects its text first, then all of the note', async () => {
+    const view = await open(p('above'), code('ab'), p('below'));
+    await putCaret(view, 1);
+    await userEvent.keyboard('{Control>}a{/Control}');
+    expect(shape(view)).toBe('p(above) codeblock(|ab|) p(below)');
+    await userEvent.keyboard('{Control>}a{/Control}');
+    expect(view.state.selection.toJSON()).toEqual({ type: 'all' });
+    expect(document.activeElement).toBe(view.dom);
+  });
+
+  it('undoes its own edits first, then those of the note', async () => {
+    const view = await open(p('above'), code('ab'), p('below'));
+    view.dispatch(view.state.tr.insertText('1', 1));
+    await putCaret(view, 1);
+    await userEvent.keyboard('x');
+    view.dispatch(view.state.tr.insertText('2', 1));
+    const undoHere = () => eventBus.trigger('codeblockUndo', view.state.doc.child(0).nodeSize);
+    undoHere();
+    expect(shape(view)).toBe('p(21above) codeblock(a|b) p(below)');
+    undoHere();
+    expect(shape(view)).toBe('p(21above) codeblock(a|b) p(below)');
+    // The note's own undo takes back what was undone last, and the code follows.
+    undo(view.state, view.dispatch);
+    expect(shownCode()).toBe('axb');
+  });
+
+  it('steps back with the note through the same edits', async () => {
+    const view = await open(p('above'), code('ab'), p('below'));
+    view.dispatch(view.state.tr.insertText('1', 1));
+    await putCaret(view, 1);
+    await userEvent.keyboard('x');
+    const step = (event: string) => eventBus.trigger(event, view.state.doc.child(0).nodeSize);
+    step('codeblockUndo');
+    step('codeblockUndo');
+    expect(view.state.doc.textContent).toBe('aboveabbelow');
+    redo(view.state, view.dispatch);
+    redo(view.state, view.dispatch);
+    expect(view.state.doc.textContent).toBe('1aboveaxbbelow');
+    step('codeblockUndo');
+    expect([shownCode(), view.state.doc.textContent]).toEqual(['ab', '1aboveabbelow']);
+  });
+
+  it('takes back what changed it together with other blocks as one step', async () => {
+    const view = await open(p('above'), code('above'), p('below'));
+    await putCaret(view, 1);
+    view.dispatch(view.state.tr.insertText('1', 8).insertText('22', 1));
+    expect(view.state.doc.textContent).toBe('22above1abovebelow');
+    eventBus.trigger('codeblockUndo', view.state.doc.child(0).nodeSize);
+    expect([view.state.doc.textContent, shownCode()]).toEqual(['aboveabovebelow', 'above']);
+    eventBus.trigger('codeblockRedo', view.state.doc.child(0).nodeSize);
+    expect([view.state.doc.textContent, shownCode()]).toEqual(['22above1abovebelow', '1above']);
+  });
+
+  it('takes over what others change, keeps the caret, and leaves it to them to undo', async () => {
+    const view = await open(p('above'), code('hello'), p('below'));
+    await putCaret(view, 5);
+    const dispatch = vi.spyOn(view, 'dispatch');
+    const start = view.state.doc.child(0).nodeSize + 1;
+    const remote = view.state.tr.insertText('p', start + 3, start + 5);
+    view.dispatch(remote.setMeta(pluginKeys.ySync, { isChangeOrigin: true }).setMeta('addToHistory', false));
+    expect(shownCode()).toBe('help');
+    expect(dispatch).toHaveBeenCalledTimes(1);
+    await userEvent.keyboard('!');
+    eventBus.trigger('codeblockUndo', start - 1);
+    eventBus.trigger('codeblockUndo', start - 1);
+    expect(view.state.doc.child(1).textContent).toBe('help');
+  });
+
+  it('writes the smallest change, and never half a character', async () => {
+    const view = await open(p('above'), code('a😀b\nc'), p('below'));
+    await putCaret(view, 0);
+    const steps: unknown[] = [];
+    const dispatch = view.dispatch.bind(view);
+    view.dispatch = tr => {
+      steps.push(...tr.steps.map(step => step.toJSON()));
+      dispatch(tr);
+    };
+    await userEvent.keyboard('{Control>}a{/Control}');
+    document.execCommand('insertText', false, 'a😁b');
+    const start = view.state.doc.child(0).nodeSize + 1;
+    await expect.poll(() => view.state.doc.child(1).textContent).toBe('a😁b');
+    expect(steps).toMatchObject([{ from: start + 1, slice: { content: [{ text: '😁b' }] } }]);
+  });
+
+  it('is written by an input method', async () => {
+    const view = await open(p('above'), code('ab'), p('below'));
+    await putCaret(view, 1);
+    const compose = (text: string) =>
+      cdp().send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length });
+    await compose('n');
+    await compose('ni');
+    // Somebody else writes meanwhile.
+    view.dispatch(view.state.tr.insertText('1', 1).setMeta(pluginKeys.ySync, { isChangeOrigin: true }));
+    await compose('nih');
+    await cdp().send('Input.insertText', { text: '你好' });
+    await expect.poll(() => shape(view)).toBe('p(1above) codeblock(a你好|b) p(below)');
+    expect(shownCode()).toBe('a你好b');
+  });
+
+  it('keeps what is typed before its editor is there', async () => {
+    const view = openPlain(p('above'), code('ab'), p('below'));
+    view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 9)));
+    expect(document.activeElement).not.toBe(view.dom);
+    await userEvent.keyboard('xy');
+    await expect.poll(() => shape(view)).toBe('p(above) codeblock(axy|b) p(below)');
+  });
+
+  it("can't be written in a note that can't", async () => {
+    const view = await open(p('above'), code('ab'), p('below'));
+    view.setProps({ editable: () => false });
+    eventBus.trigger('editableChange', false);
+    content().focus();
+    await userEvent.keyboard('x{Backspace}{Control>}z{/Control}');
+    expect(view.state.doc.child(1).textContent).toBe('ab');
+    await expect.poll(() => view.dom.querySelector('.cm-tools')?.textContent).not.toContain('More');
+    expect(view.dom.querySelector('.cm-tools [aria-haspopup="menu"]')).toBeNull();
+  });
+
+  it('is marked while the selection covers it', async () => {
+    const view = await open(p('above'), code('ab'), p('below'));
+    const isSelected = () => view.dom.querySelector('.code-block')!.classList.contains('selected');
+    const select = (from: number, to: number) =>
+      view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, from, to)));
+    select(3, 13);
+    expect(isSelected()).toBe(true);
+    select(1, 3);
+    expect(isSelected()).toBe(false);
+  });
+});
+
+describe('search', () => {
+  beforeEach(() => dispatchToStore(setSearchAndReplaceDialog({ search: '', focusedIndex: 0 })));
+
+  test.each([
+    ['a.b', false, ['a.b']],
+    ['go', false, ['go', 'GO', 'Go']],
+    ['Go', true, ['Go']],
+  ])('finds %s', (searchQuery, caseSensitive, found) => {
+    const { doc } = openNote([], [p('a.b axb go'), p('GO'), p('Go')]).state;
+    const { decorations, matchesCount } = computeSearchHighlights({ doc, searchQuery, caseSensitive });
+    expect(decorations.find().map(({ from, to }) => doc.textBetween(from, to))).toEqual(found);
+    expect(matchesCount).toBe(found.length);
+  });
+
+  it('shows its matches in code', async () => {
+    const view = await open(p('ab'), code('x ab'), p('below'));
+    const { decorations } = computeSearchHighlights({
+      doc: view.state.doc,
+      searchQuery: 'ab',
+      caseSensitive: false,
+    });
+    view.setProps({ decorations: () => decorations });
+    expect(view.dom.querySelector('.cm-line .search-match')?.textContent).toBe('ab');
+    view.setProps({ decorations: undefined });
+    expect(view.dom.querySelector('.search-match')).toBeNull();
+  });
+});

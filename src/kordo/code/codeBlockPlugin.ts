@@ -1,0 +1,162 @@
+import {
+  AllSelection,
+  type EditorState,
+  NodeSelection,
+  Plugin,
+  type Selection,
+  TextSelection,
+} from 'prosemirror-state';
+import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
+import { browserChecks } from '../../common/dom/browserChecks';
+import { codeBlockFor, inCodeblock, isCodeblock } from '../base/blocks/codeBlocks';
+import { eventBus } from '../base/config/eventBus';
+import { platform } from '../base/config/platform';
+import { pluginKeys } from '../base/editor/pluginKeys';
+import { getLogger } from '../base/log/logging';
+import { storeSelectors } from '../base/store/storeSelectors';
+import { nodeViewInstances } from '../base/views/nodeViewInstances';
+import type { CodeBlockView } from './CodeBlockView';
+import { codeBlockViewFor, setCodeBlockFocusForPos } from './codeBlockHelpers';
+import { type CodeBlockState, codeBlockKey } from './codeBlockKey';
+import { transformPastedHTML } from './pastedCode';
+
+const log = getLogger('codeblock');
+
+const viewAt = (pos: number) => nodeViewInstances.getInstances<CodeBlockView>(pos)?.instance;
+
+function blockWithCaret(selection: Selection): CodeBlockView | undefined {
+  const { $from, $to } = selection;
+  const inside = !(selection instanceof NodeSelection) && $from.sameParent($to) && codeBlockFor($from, false);
+  return inside ? viewAt(inside.pos) : undefined;
+}
+
+function activeBlock({ $from, $to }: Selection): DecorationSet {
+  if (!inCodeblock($from) || !inCodeblock($to)) return DecorationSet.empty;
+  const { node, pos } = codeBlockFor($from, false)!;
+  return DecorationSet.create($from.doc, [Decoration.node(pos, pos + node.nodeSize, { class: 'active' })]);
+}
+
+/** The block in which a selection begins that goes on below it. */
+function leftBlock({ $from, $to }: Selection): DecorationSet | null {
+  if (!isCodeblock($from.parent) || $from.sameParent($to)) return null;
+  const mark = Decoration.node($from.before(), $from.after(), { class: 'selection-start' });
+  return DecorationSet.create($from.doc, [mark]);
+}
+
+/** What happens to the whole note, told to the code blocks that it concerns. */
+class CodeBlocksOfNote {
+  /** Blocks that lie inside the selection. */
+  private covered = new Set<CodeBlockView>();
+  /** The block that the caret is in. */
+  private current?: CodeBlockView;
+  private editable: boolean;
+  private isDark = storeSelectors.isDarkmodeEnabled();
+
+  constructor(private readonly view: EditorView) {
+    this.editable = view.editable;
+    this.current = blockWithCaret(view.state.selection);
+    for (const [event, handler] of Object.entries(this.handlers)) eventBus.on(event, handler);
+    eventBus.on('selectionChange', this.followSelection);
+  }
+
+  update(view: EditorView, before: EditorState): void {
+    const { selection } = view.state;
+    const left = this.current;
+    this.current = blockWithCaret(selection);
+    if (left !== this.current) left?.leave();
+    if (view.state.doc !== before.doc) this.current?.followChange();
+    if (!selection.eq(before.selection)) {
+      if (view.state.doc === before.doc) this.current?.followSelection();
+      eventBus.trigger('selectionChange', selection);
+    }
+    if (storeSelectors.isDarkmodeEnabled() !== this.isDark) {
+      this.isDark = !this.isDark;
+      eventBus.trigger('codeLooksChange');
+    }
+    // A note that is being opened becomes editable without a command.
+    if (view.editable !== this.editable) {
+      this.editable = view.editable;
+      eventBus.trigger('editableChange', view.editable);
+    }
+  }
+
+  destroy(): void {
+    for (const [event, handler] of Object.entries(this.handlers)) eventBus.off(event, handler);
+    eventBus.off('selectionChange', this.followSelection);
+  }
+
+  private readonly handlers: { [event: string]: (pos: number) => void } = {
+    codeblockUndo: pos => viewAt(pos)?.step('undo'),
+    codeblockRedo: pos => viewAt(pos)?.step('redo'),
+    codeblockCtrlA: pos => viewAt(pos)?.selectAll(),
+    focusCodeblock: pos => setCodeBlockFocusForPos(this.view, this.view.state.doc.resolve(pos)),
+  };
+
+  private readonly followSelection = (selection: Selection): void => {
+    if (selection !== this.view.state.selection) return;
+    const inside = codeBlockFor(selection.$from, false);
+    const covered = new Set<CodeBlockView>();
+    if (!selection.empty && !(selection instanceof NodeSelection) && !inside) {
+      const { from, to } = selection;
+      this.view.state.doc.nodesBetween(from, to, (node, pos) => {
+        const block = isCodeblock(node) && pos >= from && pos + node.nodeSize <= to && viewAt(pos);
+        if (block) covered.add(block);
+        return !node.isTextblock;
+      });
+    }
+    for (const block of this.covered) if (!covered.has(block)) block.deselectNode();
+    for (const block of covered) selection instanceof AllSelection ? block.cover() : block.selectNode();
+    this.covered = covered;
+  };
+}
+
+export function onBlockConvertDone(
+  view: EditorView,
+  { targetNodeTypeName, start }: { targetNodeTypeName: string; start: number },
+): true | undefined {
+  if (targetNodeTypeName !== 'codeblock' || platform.getIsMobileClient()) return;
+  const node = view.state.doc.nodeAt(start);
+  if (!node) return;
+  const end = start + node.nodeSize - 1;
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, end)));
+  eventBus.trigger('focusCodeblock', start);
+  return true;
+}
+
+export function codeBlockPlugin(): Plugin<CodeBlockState> {
+  return new Plugin<CodeBlockState>({
+    key: codeBlockKey,
+    state: {
+      init: () => ({ activeDeco: DecorationSet.empty, isRemote: false }),
+      apply(tr, state, before, { selection }) {
+        const shared = tr.getMeta(pluginKeys.ySync);
+        const isRemote = !!shared?.isChangeOrigin && !shared.isUndoRedoOperation;
+        const isMoved = tr.docChanged || !selection.eq(before.selection);
+        if (!isMoved && isRemote === state.isRemote) return state;
+        return { activeDeco: activeBlock(selection), isRemote };
+      },
+    },
+    view: view => new CodeBlocksOfNote(view),
+    props: {
+      decorations: state =>
+        (browserChecks.isWebKit && leftBlock(state.selection)) ||
+        (platform.getIsMobile() ? codeBlockKey.getState(state)?.activeDeco : null),
+      transformPastedHTML,
+      onBlockConvertDone,
+      // The code editor shows its own.
+      handleDropCursor: (_view, _candidate, x, y) =>
+        document.elementFromPoint(x, y)?.closest('.cm-editor') ? { target: null } : undefined,
+      handleScrollToSelection(view) {
+        try {
+          const { $from } = view.state.selection;
+          if (!inCodeblock($from)) return false;
+          codeBlockViewFor(view.state.doc.resolve($from.before()))?.scrollToCaret();
+          return true;
+        } catch (error) {
+          log.error(`codeblock plugin handleScrollToSelection Error: ${(error as Error).message}`);
+          return false;
+        }
+      },
+    },
+  });
+}

@@ -1,0 +1,75 @@
+import { EditorView as CodeView } from '@codemirror/view';
+import type { Node } from 'prosemirror-model';
+import type { EditorView } from 'prosemirror-view';
+import type { CodeFragment } from '../../base/views/codeLines';
+import { languageLoaders, legacyLanguageLoaders } from '../languages/languageLoaders';
+import { componentThemes } from '../themes/componentThemes';
+import { blurMark } from './CodeSync';
+import { CodeMarks } from './codeMarks';
+import {
+  type CodeEditorSettings,
+  createEmbeddedCodeEditor,
+  type EmbeddedCodeEditor,
+} from './createEmbeddedCodeEditor';
+import { onDragEnter, onDrop } from './dropIntoCode';
+import { codeLines, printedCode } from './highlightedLines';
+
+export interface LoadedCodeEditor extends EmbeddedCodeEditor {
+  readonly marks: CodeMarks;
+  /** Forgets the caret, when the note's has gone elsewhere. */
+  resetCaret(): void;
+  /** Leaves some lines in view around the caret. */
+  scrollToCaret(): void;
+  codeLines(): CodeFragment[][];
+  codeRows(): number[];
+  /** The whole code as elements, for print. */
+  printed(showLine: boolean): HTMLElement;
+}
+
+/** All that a code block fetches when it first comes on screen. */
+export function openCodeEditor(
+  settings: Omit<CodeEditorSettings, 'languageLoaders' | 'themes'>,
+  node: Node,
+  view: EditorView,
+  getPos: () => number | undefined,
+): LoadedCodeEditor {
+  const loaders = { ...languageLoaders, ...legacyLanguageLoaders };
+  const domEventHandlers: CodeEditorSettings['domEventHandlers'] = {
+    ...settings.domEventHandlers,
+    dragstart({ dataTransfer }) {
+      // The web view's own markup would bring the code's colours along.
+      dataTransfer?.clearData('text/html');
+      return false;
+    },
+    dragenter: () => onDragEnter(view),
+    drop: (event, code) => onDrop(view, code, event, getPos()),
+  };
+  const create = createEmbeddedCodeEditor({
+    ...settings,
+    domEventHandlers,
+    languageLoaders: loaders,
+    themes: componentThemes,
+  });
+  const code = create(node, view, getPos);
+  const { editor } = code;
+  return {
+    ...code,
+    marks: new CodeMarks(editor),
+    resetCaret: () => editor.dispatch({ selection: { anchor: 0 }, annotations: blurMark.of(true) }),
+    scrollToCaret() {
+      const [first] = editor.state.selection.ranges;
+      editor.dispatch({ effects: CodeView.scrollIntoView(first, { y: 'nearest', yMargin: 100 }) });
+    },
+    codeLines: () => codeLines(editor.state),
+    codeRows() {
+      const rows: number[] = [];
+      const { doc } = editor.state;
+      for (let line = 1; line <= doc.lines; line++) {
+        const { height } = editor.lineBlockAt(doc.line(line).from);
+        rows.push(Math.max(1, Math.round(height / editor.defaultLineHeight)));
+      }
+      return rows;
+    },
+    printed: showLine => printedCode(editor.state, showLine),
+  };
+}

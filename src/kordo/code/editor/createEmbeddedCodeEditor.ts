@@ -1,0 +1,200 @@
+import { closeBrackets } from '@codemirror/autocomplete';
+import { history, selectAll } from '@codemirror/commands';
+import {
+  bracketMatching,
+  defaultHighlightStyle,
+  indentOnInput,
+  indentUnit,
+  syntaxHighlighting,
+} from '@codemirror/language';
+import { Compartment, EditorState, type Extension } from '@codemirror/state';
+import {
+  EditorView as CodeView,
+  type DOMEventHandlers,
+  drawSelection,
+  dropCursor,
+  highlightSpecialChars,
+  lineNumbers,
+} from '@codemirror/view';
+import type { Node } from 'prosemirror-model';
+import type { Transaction as NoteTransaction } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { codeText } from '../../base/blocks/codeBlocks';
+import { getLogger } from '../../base/log/logging';
+import type { CodeBlockMeta } from '../../base/schema/codeBlockMeta';
+import { editorStore } from '../../base/store/editorStore';
+import { storeSelectors } from '../../base/store/storeSelectors';
+import type { LanguageLoaders } from '../languages/languageLoaders';
+import { markTheme } from '../themes/codeThemes';
+import type { ComponentTheme } from '../themes/componentThemes';
+import { CodeHistory } from './CodeHistory';
+import { CodeSync } from './CodeSync';
+import { codeKeys } from './codeKeys';
+import { highlightLayers } from './highlightLayers';
+import type { HistoryDirection } from './historySteps';
+
+const log = getLogger('codeblock');
+
+export interface CodeEditorSettings {
+  readOnly: boolean;
+  languageLoaders: LanguageLoaders;
+  themes: readonly ComponentTheme[];
+  /** Where the editor goes, behind the toolbar. */
+  dom: HTMLElement;
+  toolbar?: HTMLElement;
+  domEventHandlers: DOMEventHandlers<unknown>;
+  /** Further steps for the note's transaction that follows a change here. */
+  onDispatch?: (editor: CodeView, tr: NoteTransaction) => void;
+  /** The mode of the code's language is there. */
+  onLanguage?: () => void;
+}
+
+/** The code editor of one block, which keeps its text and the note's the same. */
+export interface EmbeddedCodeEditor {
+  readonly dom: HTMLElement;
+  readonly editor: CodeView;
+  /** False when the node is of another type. `isRemote`: others made the change, it isn't ours to undo. */
+  update(node: Node, isRemote?: boolean): boolean;
+  readOnly(flag: boolean): void;
+  setContent(text: string): void;
+  selectAll(): void;
+  step(direction: HistoryDirection): void;
+  destroy(): void;
+}
+
+const wrapping = (on: boolean): Extension => (on ? CodeView.lineWrapping : []);
+const numbering = (on: boolean): Extension => (on ? lineNumbers() : []);
+
+export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
+  return (block: Node, view: EditorView, getPos: () => number | undefined): EmbeddedCodeEditor => {
+    const { dom, toolbar, themes, languageLoaders } = settings;
+    const slots = {
+      readOnly: new Compartment(),
+      editable: new Compartment(),
+      lineNumbers: new Compartment(),
+      language: new Compartment(),
+      theme: new Compartment(),
+      lineWrap: new Compartment(),
+    };
+    let node = block;
+    const edits = new CodeHistory(view, getPos);
+    const sync = new CodeSync(view, getPos, edits, settings.onDispatch);
+    const step = (direction: HistoryDirection): void => edits.step(editor, direction);
+    let isDark = storeSelectors.isDarkmodeEnabled();
+
+    const meta = (): Partial<CodeBlockMeta> => node.attrs.meta ?? {};
+    const editability = (readOnly: boolean): Extension => [
+      CodeView.editable.of(!readOnly),
+      // Code that can't be changed can still be selected and copied by keyboard.
+      readOnly ? CodeView.contentAttributes.of({ tabindex: '0' }) : [],
+    ];
+    const wraps = () => !!meta().lineWrap || !!node.attrs.printMode;
+
+    dom.setAttribute('preventhidekeyboard', 'false');
+    dom.classList.add('codeblock-root');
+    if (toolbar) dom.prepend(toolbar);
+
+    const editor = new CodeView({
+      state: EditorState.create({
+        doc: codeText(node),
+        extensions: [
+          slots.readOnly.of(EditorState.readOnly.of(settings.readOnly)),
+          slots.editable.of(editability(settings.readOnly)),
+          slots.lineNumbers.of(numbering(!!meta().showLine)),
+          // Offsets here are places in the note: no character may be taken for another.
+          EditorState.lineSeparator.of('\n'),
+          CodeView.clipboardInputFilter.of(text => text.replace(/\r\n?/g, '\n')),
+          highlightSpecialChars(),
+          dropCursor(),
+          indentOnInput(),
+          bracketMatching(),
+          closeBrackets(),
+          history(),
+          drawSelection({ cursorBlinkRate: 1000 }),
+          EditorState.allowMultipleSelections.of(true),
+          syntaxHighlighting(defaultHighlightStyle, { fallback: true }),
+          slots.language.of([]),
+          highlightLayers,
+          CodeView.domEventHandlers(settings.domEventHandlers),
+          indentUnit.of('\t'),
+          codeKeys(view, getPos, step),
+          slots.theme.of([]),
+          slots.lineWrap.of(wrapping(wraps())),
+          CodeView.updateListener.of(update => {
+            if (update.docChanged || update.selectionSet || update.focusChanged) sync.toNote(update);
+          }),
+        ],
+      }),
+      parent: dom,
+    });
+
+    async function applyLanguage(): Promise<void> {
+      const { lang = '' } = meta();
+      if (!Object.hasOwn(languageLoaders, lang)) return;
+      try {
+        const language = await languageLoaders[lang]();
+        // Another one may have been chosen meanwhile.
+        if (!language || meta().lang !== lang) return;
+        editor.dispatch({ effects: slots.language.reconfigure(language) });
+        settings.onLanguage?.();
+      } catch (error) {
+        log.warn('language mode not loaded', lang, error);
+      }
+    }
+
+    function applyTheme(): void {
+      const name = markTheme(dom, meta().theme, isDark);
+      const theme = themes.find(candidate => candidate.name.toLowerCase() === name.toLowerCase());
+      if (theme) editor.dispatch({ effects: slots.theme.reconfigure(theme.extension) });
+    }
+
+    const stopFollowing = editorStore.subscribe(() => {
+      const next = storeSelectors.isDarkmodeEnabled();
+      if (next === isDark || document.body.classList.contains('snapshotShare')) return;
+      isDark = next;
+      applyTheme();
+    });
+
+    void applyLanguage();
+    applyTheme();
+
+    function follow(next: Node): void {
+      const before = meta();
+      const wrapped = wraps();
+      node = next;
+      const now = meta();
+      if (now.lang !== before.lang) void applyLanguage();
+      if (now.theme !== before.theme) applyTheme();
+      const effects = [];
+      if (wraps() !== wrapped) effects.push(slots.lineWrap.reconfigure(wrapping(wraps())));
+      if (now.showLine !== before.showLine)
+        effects.push(slots.lineNumbers.reconfigure(numbering(!!now.showLine)));
+      if (effects.length) editor.dispatch({ effects });
+    }
+
+    return {
+      dom,
+      editor,
+      update(next, isRemote = false) {
+        if (next.type !== node.type) return false;
+        sync.fromNote(editor, next, isRemote, () => follow(next));
+        return true;
+      },
+      readOnly(flag) {
+        if (flag === editor.state.readOnly) return;
+        editor.dispatch({
+          effects: [
+            slots.readOnly.reconfigure(EditorState.readOnly.of(flag)),
+            slots.editable.reconfigure(editability(flag)),
+          ],
+        });
+      },
+      setContent(text) {
+        editor.dispatch({ changes: { from: 0, to: editor.state.doc.length, insert: text } });
+      },
+      selectAll: () => void selectAll(editor),
+      step,
+      destroy: stopFollowing,
+    };
+  };
+}

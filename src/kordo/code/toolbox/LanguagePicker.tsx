@@ -1,0 +1,142 @@
+import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
+import { commonIcons } from '../../../common/ui/icons/commonIcons';
+import { Icon } from '../../../common/ui/icons/Icon';
+import { kordoL10n } from '../../base/l10n/localizer';
+import { searchLanguages } from './searchLanguages';
+import { ToolPopover } from './ToolPopover';
+import classes from './toolbox.module.css';
+
+interface LanguagePickerProps {
+  lang: string;
+  options: readonly string[];
+  /** Those that stand first. */
+  hot: readonly string[];
+  disabled: boolean;
+  onChoose: (language: string) => void;
+  /** The keyboard goes on in the code. */
+  onChosenByKey: () => void;
+  onOpenChange: (isOpen: boolean) => void;
+}
+
+type PanelProps = Pick<LanguagePickerProps, 'lang' | 'options' | 'hot' | 'onChoose' | 'onChosenByKey'>;
+
+function LanguagePanel({ lang, options, hot, onChoose, onChosenByKey }: PanelProps) {
+  const [text, setText] = useState('');
+  const [focused, setFocused] = useState(0);
+  const focusedRow = useRef<HTMLButtonElement>(null);
+  const results = searchLanguages(options, text);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the row that is focused now.
+  useLayoutEffect(() => {
+    focusedRow.current?.scrollIntoView({ block: 'nearest' });
+  }, [focused, text]);
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (!results.length || event.nativeEvent.isComposing) return;
+    const moved = { ArrowDown: focused + 1, ArrowUp: focused - 1 }[event.key];
+    if (moved !== undefined) {
+      event.preventDefault();
+      setFocused(Math.max(0, Math.min(moved, results.length - 1)));
+    }
+    if (event.key !== 'Enter') return;
+    event.preventDefault();
+    onChoose(results[focused]);
+    onChosenByKey();
+  };
+  const row = (name: string, isFocused = false) => (
+    <button
+      key={name}
+      ref={isFocused ? focusedRow : undefined}
+      type="button"
+      aria-current={name === lang || undefined}
+      className={`${classes.menuItem} ${isFocused ? classes.focusedLang : ''} ${name === lang ? classes.langSelected : ''}`}
+      onMouseDown={event => event.preventDefault()}
+      onClick={() => onChoose(name)}
+    >
+      <span className={classes.label}>{name}</span>
+      {name === lang && <Icon icon={commonIcons.check} size={16} className={classes.tick} />}
+    </button>
+  );
+  const title = (words: string) => <div className={classes.langGroupTitle}>{words}</div>;
+  return (
+    <>
+      <div className={classes.langFilter}>
+        <Icon icon={commonIcons.search} size={16} />
+        <input
+          // biome-ignore lint/a11y/noAutofocus: the panel opens for a search.
+          autoFocus
+          value={text}
+          placeholder={kordoL10n.t('Code Language Search')}
+          aria-label={kordoL10n.t('Code Language Search')}
+          onChange={event => {
+            setText(event.target.value);
+            setFocused(0);
+          }}
+          onKeyDown={onKeyDown}
+        />
+      </div>
+      <div className={classes.languages}>
+        {text ? (
+          <>
+            {title(
+              results.length
+                ? `${results.length} ${kordoL10n.t('Code Language Search Results')}`
+                : kordoL10n.t('Code Language Search Fail'),
+            )}
+            {results.map((name, index) => row(name, index === focused))}
+          </>
+        ) : (
+          <>
+            {title(kordoL10n.t('Code Language Pin'))}
+            {hot.map(name => row(name))}
+            <hr className={classes.divider} />
+            {title(kordoL10n.t('Code Language All'))}
+            {options.map(name => row(name))}
+          </>
+        )}
+      </div>
+    </>
+  );
+}
+
+/** The code's language, and the way to another. */
+export function LanguagePicker({ disabled, onOpenChange, onChoose, ...panel }: LanguagePickerProps) {
+  const button = useRef<HTMLButtonElement>(null);
+  const [isOpen, setOpen] = useState(false);
+  const show = (shown: boolean) => {
+    setOpen(shown);
+    onOpenChange(shown);
+  };
+  return (
+    <>
+      <button
+        ref={button}
+        type="button"
+        className={`${classes.btn} ${classes.lang}`}
+        disabled={disabled}
+        aria-haspopup="dialog"
+        aria-expanded={isOpen}
+        onClick={() => show(!isOpen)}
+      >
+        {panel.lang}
+        <Icon icon={commonIcons.chevronDown} size={12} />
+      </button>
+      {isOpen && button.current && (
+        <ToolPopover
+          anchor={button.current}
+          label={kordoL10n.t('Code Language')}
+          placement="top-start"
+          className={classes.languageSelectPanel}
+          onClose={() => show(false)}
+        >
+          <LanguagePanel
+            {...panel}
+            onChoose={language => {
+              onChoose(language);
+              show(false);
+            }}
+          />
+        </ToolPopover>
+      )}
+    </>
+  );
+}

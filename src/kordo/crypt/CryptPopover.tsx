@@ -1,0 +1,256 @@
+import { type FormEvent, type ReactNode, useState } from 'react';
+import form from '../../common/ui/controls/form.module.css';
+import { FloatingPanel } from '../../common/ui/popover/FloatingPanel';
+import { getEditorInstance } from '../base/editor/editorInstance';
+import { selectionRect } from '../base/geometry/selectionRect';
+import { kordoL10n } from '../base/l10n/localizer';
+import { getLogger } from '../base/log/logging';
+import {
+  type CryptPopoverState,
+  dismissCryptPopover,
+  showConfirmCryptPopover,
+  showDeCryptPopover,
+  showFullCryptPopover,
+  showReCryptPopover,
+} from '../base/store/actions';
+import { dispatchToStore, type StoreState } from '../base/store/editorStore';
+import { useStoreValue } from '../base/store/useStoreValue';
+import { lockedBefore, lockSelection, markupShownBy, restoreText, showText, unlock } from './lockedText';
+import { passphraseMemory } from './passphraseMemory';
+
+const popoverOf = (state: StoreState) => state.cryptPopover;
+const t = (key: string, params?: Record<string, unknown>) => kordoL10n.t(key, params);
+
+function close(): void {
+  dispatchToStore(dismissCryptPopover());
+  getEditorInstance()?.view.focus();
+}
+
+/** Asks for what locks and unlocks text in the note. */
+export function CryptPopover() {
+  const popover = useStoreValue(popoverOf);
+  const view = getEditorInstance()?.view;
+  if (!popover.show || !view) return null;
+  const Content = contents[popover.type ?? 'FULL_POPOVER'];
+  const label = popover.title || t('Encrypt note content');
+  return (
+    <FloatingPanel
+      label={label}
+      anchor={() => selectionRect(view)}
+      context={view.dom}
+      toggle=".svgarrowblock"
+      onClose={close}
+    >
+      <Content key={popover.type} {...popover} />
+    </FloatingPanel>
+  );
+}
+
+/** What a locked block's arrow offers. */
+function Choices({ to = 0, hint, ciphertext, options = [] }: CryptPopoverState) {
+  const choose = (type: CryptPopoverState['type']) => {
+    const view = getEditorInstance()!.view;
+    const shown = markupShownBy(lockedBefore(view, to));
+    if (type === 'DECRYPT_RECRYPT_POPOVER') showText(view, to, null);
+    else if (shown !== undefined) restoreText(view, to, shown);
+    else {
+      dispatchToStore(
+        showDeCryptPopover({ type, to, hint, ciphertext, title: t('Enter decryption passphrase') }),
+      );
+      return;
+    }
+    close();
+  };
+  return (
+    <div
+      role="menu"
+      tabIndex={-1}
+      className={form.choices}
+      onKeyDown={({ key, target }) => {
+        const next = { ArrowDown: 'nextElementSibling', ArrowUp: 'previousElementSibling' } as const;
+        if (key === 'ArrowDown' || key === 'ArrowUp')
+          ((target as Element)[next[key]] as HTMLElement | null)?.focus();
+      }}
+    >
+      {options.map(({ type, text }, index) => (
+        <button
+          key={type}
+          type="button"
+          role="menuitem"
+          // biome-ignore lint/a11y/noAutofocus: the menu was opened to choose from it.
+          autoFocus={index === 0}
+          className={form.button}
+          onClick={() => choose(type)}
+        >
+          {text}
+        </button>
+      ))}
+    </div>
+  );
+}
+
+interface PassphraseFormProps {
+  title?: string;
+  confirm: string;
+  children?: ReactNode;
+  /** Answers what is wrong, if anything. */
+  submit: (passphrase: string) => Promise<string | undefined>;
+}
+
+function PassphraseForm({ title, confirm, children, submit }: PassphraseFormProps) {
+  const [passphrase, setPassphrase] = useState('');
+  const [problem, setProblem] = useState<string>();
+  const [isBusy, setBusy] = useState(false);
+  const onSubmit = async (event: FormEvent) => {
+    event.preventDefault();
+    if (!passphrase || isBusy) return;
+    setBusy(true);
+    try {
+      setProblem(await submit(passphrase));
+    } catch {
+      getLogger('crypt').error('the text could not be locked or unlocked');
+      setProblem(t('Unknown Error'));
+    }
+    setBusy(false);
+  };
+  return (
+    <form className={form.form} style={{ width: 320 }} onSubmit={onSubmit} aria-busy={isBusy}>
+      <h2 className={form.title}>{title}</h2>
+      <input
+        type="password"
+        // biome-ignore lint/a11y/noAutofocus: the form was opened to give a pass phrase.
+        autoFocus
+        autoComplete="off"
+        className={form.input}
+        aria-label={t('Please enter passphrase')}
+        aria-invalid={Boolean(problem)}
+        placeholder={t('Please enter passphrase')}
+        value={passphrase}
+        onChange={event => setPassphrase(event.target.value)}
+      />
+      {children}
+      {problem && (
+        <p role="alert" className={form.error}>
+          {problem}
+        </p>
+      )}
+      <div className={form.actions}>
+        <button type="button" className={form.button} onClick={close}>
+          {t('Cancel')}
+        </button>
+        <button type="submit" className={`${form.button} ${form.primary}`} disabled={!passphrase || isBusy}>
+          {confirm}
+        </button>
+      </div>
+    </form>
+  );
+}
+
+function Hint({ hint }: { hint?: string | false | null }) {
+  return hint ? <p className={form.hint}>{t('crypto-hint-plain', { HINT: hint })}</p> : null;
+}
+
+/** A new pass phrase, given twice, with a hint. */
+function NewPassphrase({ title }: CryptPopoverState) {
+  const [again, setAgain] = useState('');
+  const [hint, setHint] = useState('');
+  const submit = async (key: string) => {
+    if (again !== key) return t('Not match');
+    if (!(await lockSelection(getEditorInstance()!.view, key, hint))) return t('Unknown Error');
+    await passphraseMemory({ type: 'set', options: { key, hint } })();
+    close();
+  };
+  return (
+    <PassphraseForm title={title} confirm={t('Confirm')} submit={submit}>
+      <input
+        type="password"
+        autoComplete="off"
+        className={form.input}
+        aria-label={t('Re-enter passphrase')}
+        placeholder={t('Re-enter passphrase')}
+        value={again}
+        onChange={event => setAgain(event.target.value)}
+      />
+      <input
+        className={form.input}
+        aria-label={t('Input hint')}
+        placeholder={t('Input hint')}
+        value={hint}
+        onChange={event => setHint(event.target.value)}
+      />
+      <p className={form.hint}>{t('CRYPT_WARNING')}</p>
+    </PassphraseForm>
+  );
+}
+
+/** The pass phrase that the user has chosen before. */
+function KnownPassphrase({ title, ...request }: CryptPopoverState) {
+  const hint = passphraseMemory({ type: 'hint' });
+  const submit = async (key: string) => {
+    if (await passphraseMemory({ type: 'verify', options: { key } })()) {
+      if (!(await lockSelection(getEditorInstance()!.view, key, hint || ''))) return t('Unknown Error');
+      close();
+    } else dispatchToStore(showConfirmCryptPopover(request));
+    return undefined;
+  };
+  return (
+    <PassphraseForm title={title} confirm={t('Confirm')} submit={submit}>
+      <Hint hint={hint} />
+    </PassphraseForm>
+  );
+}
+
+/** Another pass phrase than before may be a slip. */
+function OtherPassphrase({ title, ...request }: CryptPopoverState) {
+  return (
+    <div className={form.form} style={{ width: 320 }}>
+      <h2 className={form.title}>{title}</h2>
+      <p className={form.hint}>{t('The encryption passphrase you entered is different')}</p>
+      <button
+        type="button"
+        // biome-ignore lint/a11y/noAutofocus: the question was put to be answered.
+        autoFocus
+        className={`${form.button} ${form.primary}`}
+        onClick={() => dispatchToStore(showReCryptPopover(request))}
+      >
+        {t('Try to enter the passphrase again')}
+      </button>
+      <button
+        type="button"
+        className={form.button}
+        onClick={() => dispatchToStore(showFullCryptPopover(request))}
+      >
+        {t('Use a new passphrase')} ({t('NOT RECOMMENDED')})
+      </button>
+    </div>
+  );
+}
+
+function Unlock({ type, title, to = 0, hint }: CryptPopoverState) {
+  const isForGood = type === 'DECRYPT_PERMANENT_POPOVER';
+  const submit = async (passphrase: string) => {
+    const view = getEditorInstance()!.view;
+    const node = lockedBefore(view, to);
+    const text = node && (await unlock(node, passphrase));
+    if (text === null) return t('Invalid');
+    // The note may have changed while the text was being unlocked.
+    if (lockedBefore(view, to)?.attrs.ciphertext === node?.attrs.ciphertext)
+      (isForGood ? restoreText : showText)(view, to, text);
+    close();
+  };
+  return (
+    <PassphraseForm title={title} confirm={t(isForGood ? 'Decrypt' : 'Reveal')} submit={submit}>
+      <Hint hint={hint} />
+    </PassphraseForm>
+  );
+}
+
+const contents = {
+  OPTIONS_POPOVER: Choices,
+  FULL_POPOVER: NewPassphrase,
+  RECRYPT_POPOVER: KnownPassphrase,
+  CONFIRM_POPOVER: OtherPassphrase,
+  DECRYPT_REVEAL_POPOVER: Unlock,
+  DECRYPT_PERMANENT_POPOVER: Unlock,
+  DECRYPT_RECRYPT_POPOVER: Unlock,
+};

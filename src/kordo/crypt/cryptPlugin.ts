@@ -1,0 +1,151 @@
+import type { Node as DocNode } from 'prosemirror-model';
+import { type EditorState, NodeSelection, Plugin, type Transaction } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { platform } from '../base/config/platform';
+import { pluginKeys } from '../base/editor/pluginKeys';
+import { wholeRect } from '../base/geometry/wholeRect';
+import { HostNotifier } from '../base/host/hostNotifier';
+import { kordoL10n } from '../base/l10n/localizer';
+import { findAncestorElement } from '../base/page/domUtils';
+import {
+  dismissCryptPopover,
+  hideSelectMenu,
+  showDeCryptPopover,
+  showFullCryptPopover,
+  showOptionsCryptPopover,
+  showReCryptPopover,
+} from '../base/store/actions';
+import { dispatchToStore, editorStore } from '../base/store/editorStore';
+
+const key = pluginKeys.crypt;
+
+interface Request {
+  type?:
+    | 'CREATE_OPTIONS_POPOVER'
+    | 'CREATE_FULL_POPOVER'
+    | 'CREATE_DECRYPT_POPOVER'
+    | 'CREATE_RECRYPT_POPOVER';
+  /** What is to be encrypted. */
+  text?: string;
+  options?: Record<string, unknown>;
+  clearSelection?: boolean;
+}
+
+const forms = {
+  CREATE_FULL_POPOVER: showFullCryptPopover,
+  CREATE_DECRYPT_POPOVER: showDeCryptPopover,
+  CREATE_RECRYPT_POPOVER: showReCryptPopover,
+};
+
+const isCrypt = (node: DocNode | null | undefined) => node?.type.name === 'crypt';
+const isShown = () => Boolean(editorStore.getState().cryptPopover.show);
+
+function dismiss(): void {
+  if (isShown()) dispatchToStore(dismissCryptPopover());
+}
+
+function selectedCrypt({ selection }: Pick<EditorState, 'selection'>): DocNode | null {
+  return selection instanceof NodeSelection && isCrypt(selection.node) ? selection.node : null;
+}
+
+/** What can be done with a block. */
+function choicesOf({ attrs: { revealed } }: DocNode) {
+  const first = revealed
+    ? ({ type: 'DECRYPT_RECRYPT_POPOVER', text: 'Hide content' } as const)
+    : ({ type: 'DECRYPT_REVEAL_POPOVER', text: 'Reveal encrypted content' } as const);
+  const second = { type: 'DECRYPT_PERMANENT_POPOVER', text: 'Decrypt permanently' } as const;
+  return [first, second].map(({ type, text }) => ({ type, text: kordoL10n.t(text) }));
+}
+
+function answer({ type, text, options }: Request, tr: Transaction): void {
+  const { to } = tr.selection;
+  if (type === 'CREATE_OPTIONS_POPOVER') {
+    const node = selectedCrypt(tr);
+    if (!node) return;
+    const { hint, ciphertext } = node.attrs;
+    dispatchToStore(
+      showOptionsCryptPopover({ to, text, ...options, hint, ciphertext, options: choicesOf(node) }),
+    );
+  } else if (type) dispatchToStore(forms[type]({ to, text, ...options }));
+  dispatchToStore(hideSelectMenu());
+}
+
+/** The host asks for the pass phrase itself, and answers with the command `crypt`. */
+function requestDecryption(element: Element, pos: number, { attrs }: DocNode): void {
+  const { length, cipher, hint, ciphertext, plaintext, revealed } = attrs;
+  const rect = wholeRect(element);
+  HostNotifier.send('decrypt', {
+    id: `${pos}-${ciphertext}`,
+    src: '',
+    length,
+    cipher,
+    hint,
+    cipherText: ciphertext,
+    plainText: plaintext,
+    hash: '',
+    revealed,
+    boundingbox: { ...rect, top: rect.top + Math.trunc(window.scrollY) },
+  });
+}
+
+function onClick(view: EditorView, event: MouseEvent): boolean {
+  if (!view.editable) return false;
+  const target = event.target as Element;
+  if (platform.getIsMobile()) {
+    const block = findAncestorElement(
+      target,
+      element => element.classList.contains('crypt'),
+      'VQ-NOTE',
+      true,
+    );
+    if (block) {
+      const pos = view.posAtDOM(block, 0);
+      const node = view.state.doc.nodeAt(pos);
+      if (node && isCrypt(node) && !node.attrs.revealed) requestDecryption(block, pos, node);
+      return true;
+    }
+  }
+  const arrow = target.closest('.svgarrowblock');
+  const node = view.state.selection.$from.nodeAfter;
+  if (arrow && node && isCrypt(node)) {
+    const { revealed } = node.attrs;
+    if (revealed) arrow.classList.toggle('node-view-svg', !isShown());
+    if (isShown()) dispatchToStore(dismissCryptPopover());
+    else view.dispatch(view.state.tr.setMeta(key, { type: 'CREATE_OPTIONS_POPOVER', options: { revealed } }));
+    return true;
+  }
+  for (const element of view.dom.querySelectorAll('.svgarrowblock.node-view-svg'))
+    element.classList.remove('node-view-svg');
+  dismiss();
+  return false;
+}
+
+/** Opens and closes the popovers around encrypted text. It never sees a pass phrase. */
+export function cryptPlugin(): Plugin {
+  return new Plugin({
+    key,
+    state: {
+      init: () => null,
+      apply(tr, _, before, after) {
+        const request: Request | undefined = tr.getMeta(key);
+        const isMoved =
+          before.selection.from !== after.selection.from || before.selection.to !== after.selection.to;
+        if (request?.type) answer(request, tr);
+        else if (request?.clearSelection || tr.docChanged || isMoved) dismiss();
+        return null;
+      },
+    },
+    props: {
+      handleClick: (view, _pos, event) => onClick(view, event),
+      handleKeyDown(view, event) {
+        if (event.key !== ' ' || !view.editable || !selectedCrypt(view.state)) return false;
+        view.dispatch(view.state.tr.setMeta(key, { type: 'CREATE_OPTIONS_POPOVER' }));
+        return true;
+      },
+      handleVisibilityChange(view) {
+        if (document.hidden && selectedCrypt(view.state)) dismiss();
+        return false;
+      },
+    },
+  });
+}

@@ -1,0 +1,82 @@
+import { EditorState, NodeSelection, TextSelection } from 'prosemirror-state';
+import { EditorView } from 'prosemirror-view';
+import { afterEach, expect, it } from 'vitest';
+import { createSchema } from '../base/schema/createSchema';
+import { lockedBefore, lockSelection, markupShownBy, restoreText, showText, unlock } from './lockedText';
+
+const schema = createSchema();
+const p = (text: string) => schema.nodes.p.create(null, text ? schema.text(text) : null);
+let view: EditorView;
+afterEach(() => view.destroy());
+
+function open(...lines: string[]) {
+  view = new EditorView(null, {
+    state: EditorState.create({ doc: schema.topNodeType.create(null, lines.map(p)) }),
+  });
+}
+const select = (from: number, to: number) =>
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, from, to)));
+const lines = () => view.state.doc.children.map(({ textContent }) => textContent);
+
+it('keeps the lines of what it locks', async () => {
+  open('a <b>one', 'two & three', 'end');
+  select(3, 13);
+  const locked = view.state.doc.textBetween(3, 13, '\n');
+  expect(await lockSelection(view, 'pass', 'hint')).toBe(true);
+  const end = 4;
+  const node = lockedBefore(view, end)!;
+  expect(node.attrs.ciphertext).not.toContain('two');
+  expect(await unlock(node, 'wrong')).toBeNull();
+  const text = await unlock(node, 'pass');
+
+  showText(view, end, text);
+  expect(lockedBefore(view, end)?.attrs).toMatchObject({ revealed: true, plaintext: locked });
+  showText(view, end, null);
+  expect(lockedBefore(view, end)?.attrs).toMatchObject({ revealed: false, plaintext: '' });
+
+  restoreText(view, end, text!);
+  expect(lines()).toEqual(['a <b>one', 'two & three', 'end']);
+  view.state.doc.check();
+});
+
+it('locks the text although somebody writes elsewhere meanwhile', async () => {
+  open('first', 'secret');
+  select(8, 14);
+  const locking = lockSelection(view, 'pass', '');
+  view.dispatch(view.state.tr.insertText('the ', 1));
+  expect(await locking).toBe(true);
+  expect(lockedBefore(view, 13)).not.toBeNull();
+  expect(lines().join()).not.toContain('secret');
+});
+
+it('locks nothing once the selection has moved on', async () => {
+  open('secret');
+  select(1, 7);
+  const locking = lockSelection(view, 'pass', '');
+  select(1, 3);
+  expect(await locking).toBe(false);
+  expect(lines()).toEqual(['secret']);
+  expect(view.state.selection).not.toBeInstanceOf(NodeSelection);
+});
+
+it('gives back the links, tables and lists of what was locked', async () => {
+  const link = schema.text('a  link', [schema.marks.link.create({ href: 'https://a.test/?a&b' })]);
+  open('before after');
+  view.dispatch(view.state.tr.insert(8, link));
+  const { doc } = view.state;
+  select(8, 15);
+  await lockSelection(view, 'pass', '');
+  restoreText(view, 9, (await unlock(lockedBefore(view, 9)!, 'pass'))!);
+  expect(view.state.doc.textContent).toBe(doc.textContent);
+  expect(view.state.doc.nodeAt(8)?.marks[0].attrs.href).toBe('https://a.test/?a&b');
+
+  select(8, 15);
+  await lockSelection(view, 'pass', '');
+  const markup = '<table><tr><td>user</td><td>4711</td></tr></table><ul><li>x<script>1</script></li></ul>';
+  showText(view, 9, markup);
+  expect(lockedBefore(view, 9)?.attrs.plaintext).toBe('user\t4711\nx');
+  restoreText(view, 9, markupShownBy(lockedBefore(view, 9))!);
+  view.state.doc.check();
+  expect(view.state.doc.children.map(({ type }) => type.name)).toEqual(['p', 'table', 'ul', 'p']);
+  expect(lines()).toEqual(['before ', 'user4711', 'x', 'after']);
+});

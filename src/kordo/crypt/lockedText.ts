@@ -1,0 +1,91 @@
+import { type Fragment, type Node, type Schema, Slice } from 'prosemirror-model';
+import { EditorState, TextSelection } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { cleanForeignMarkup } from '../../common/trust/cleanMarkup';
+import { textBetween } from '../base/blocks/blockLines';
+import { asUndoStep } from '../base/commands/undoSteps';
+import { linkHrefOfNode } from '../base/document/linkMarks';
+import { noteLives } from '../base/editor/noteLives';
+import { pluginKeys } from '../base/editor/pluginKeys';
+import { escapeHtml } from '../base/page/domUtils';
+import { markupText } from '../base/text/readableText';
+import { SetAttrsStep } from '../base/views/SetAttrsStep';
+import { fixTables, simplifyForeignContent } from '../base/vqml/foreignContent';
+import { readBlocks } from '../base/vqml/generateNoteDoc';
+import { decryptText, encryptText } from './cipher/textCipher';
+
+function pieceMarkup(piece: Node): string {
+  const text = escapeHtml(piece.text ?? '').replaceAll('\n', '<br/>');
+  const href = linkHrefOfNode(piece);
+  return href ? `<a href="${escapeHtml(href)}">${text}</a>` : text;
+}
+
+/** Text is locked as markup, with its links, its lines apart. */
+function selectedMarkup({ state: { doc, selection } }: EditorView): string {
+  const lines = textBetween(doc, selection.from, selection.to);
+  return lines.map(({ content }) => content.content.map(pieceMarkup).join('')).join('<br/>');
+}
+
+/** The markup behind what revealed blocks show, by their cipher text: they show its text only. */
+const revealedMarkup = new Map<string, string>();
+noteLives.onEveryEnd(() => revealedMarkup.clear());
+
+/** What a block holds that is revealed. */
+export const markupShownBy = (node: Node | null): string | undefined =>
+  node?.attrs.revealed ? revealedMarkup.get(node.attrs.ciphertext) : undefined;
+
+/** The blocks of a decrypted markup, which other editors have made of whatever was selected. */
+function blocksOf(markup: string, schema: Schema): Fragment {
+  const content = cleanForeignMarkup(markup);
+  const holder = content.ownerDocument.createElement('div');
+  holder.append(content);
+  const isText = !holder.querySelector('div, p, li, table, pre, blockquote, h1, h2, h3, h4, h5, h6');
+  const lines = isText ? holder.innerHTML.split(/<br>|\r?\n/) : [];
+  const blocks = isText ? lines.map(line => `<div>${line || '<br>'}</div>`).join('') : holder.innerHTML;
+  return simplifyForeignContent(fixTables(EditorState.create({ doc: readBlocks(blocks, schema) }))).doc
+    .content;
+}
+
+/** Puts a lock on the selected text. False when something else is selected by the time it is ready. */
+export async function lockSelection(view: EditorView, passphrase: string, hint: string): Promise<boolean> {
+  const selected = view.state.selection.content();
+  const ciphertext = await encryptText(passphrase, selectedMarkup(view));
+  if (view.isDestroyed || !view.editable || !selected.size || !view.state.selection.content().eq(selected))
+    return false;
+  const { tr, schema } = view.state;
+  const block = schema.nodes.crypt.create({ ciphertext, hint: hint || null, cipher: 'AES', length: '128' });
+  view.dispatch(asUndoStep(tr.replaceSelectionWith(block, false).scrollIntoView()));
+  return true;
+}
+
+/** The locked block that ends at a position. */
+export function lockedBefore({ state: { doc } }: EditorView, end: number): Node | null {
+  const node = end > 0 && end <= doc.content.size ? doc.nodeAt(end - 1) : null;
+  return node?.type.name === 'crypt' ? node : null;
+}
+
+/** The markup that a block holds; null when the pass phrase isn't the right one. */
+export const unlock = ({ attrs }: Node, passphrase: string): Promise<string | null> =>
+  decryptText(passphrase, attrs.ciphertext);
+
+/** Shows what a block's markup says, or hides it again. None of it is part of the note, nor of its history. */
+export function showText(view: EditorView, end: number, markup: string | null): void {
+  const node = lockedBefore(view, end);
+  if (!node) return;
+  if (markup !== null) revealedMarkup.set(node.attrs.ciphertext, markup);
+  else revealedMarkup.delete(node.attrs.ciphertext);
+  const attrs = { ...node.attrs, plaintext: markupText(markup ?? ''), revealed: markup !== null };
+  const tr = view.state.tr.step(new SetAttrsStep(end - 1, attrs));
+  view.dispatch(tr.setMeta(pluginKeys.changes, { ignoreChanged: true }).setMeta('addToHistory', false));
+}
+
+/** Puts what the markup holds in the place of the block; its first and last line join the text around it. */
+export function restoreText(view: EditorView, end: number, markup: string): void {
+  if (!lockedBefore(view, end) || !view.editable) return;
+  const { tr, schema } = view.state;
+  const blocks = blocksOf(markup, schema);
+  const open = (edge: Node | null) => (edge?.type === schema.nodes.p ? 1 : 0);
+  tr.replace(end - 1, end, new Slice(blocks, open(blocks.firstChild), open(blocks.lastChild)));
+  const after = tr.mapping.map(end);
+  view.dispatch(asUndoStep(tr.setSelection(TextSelection.near(tr.doc.resolve(after), -1)).scrollIntoView()));
+}

@@ -1,9 +1,0 @@
-import type { EditorFeature } from '../../base/editor/EditorFeature';
-import { clipboardPlugin } from './clipboardPlugin';
-import { copyCommand } from './copyCommand';
-import { pasteCommand } from './pasteCommand';
-
-export const clipboardFeature: EditorFeature = {
-  commands: { copy: copyCommand, cut: copyCommand, paste: pasteCommand },
-  plugins: () => [clipboardPlugin()],
-};

@@ -1,0 +1,49 @@
+import type { Node } from 'prosemirror-model';
+import type { Transaction } from 'prosemirror-state';
+import { applyFoldedBlocks, FoldState, foldedBlockIds } from '../../base/blocks/foldedBlocks';
+import type { CommandModule } from '../../base/commands/commandModule';
+import { noteLives } from '../../base/editor/noteLives';
+import { pluginKeys } from '../../base/editor/pluginKeys';
+import { pageLayers, showPageLayers } from '../../base/page/pageLayers';
+import { SetAttrsStep } from '../../base/views/SetAttrsStep';
+import { VisibilityObserver } from '../../base/views/VisibilityObserver';
+
+/** The blocks that print mode has opened, to be folded again when it ends. */
+let opened: string[] = [];
+
+// The next note is shown as any other.
+noteLives.onEveryEnd(() => {
+  opened = [];
+  document.body.classList.remove('printMode');
+  showPageLayers(true);
+  VisibilityObserver.stopShowingAll();
+});
+
+function setPrintMode(tr: Transaction, doc: Node, printMode: boolean): void {
+  doc.forEach((node, pos) => {
+    const { attrs } = tr.doc.nodeAt(pos) ?? node;
+    if ('printMode' in attrs && attrs.printMode !== printMode)
+      tr.step(new SetAttrsStep(pos, { ...attrs, printMode }));
+  });
+}
+
+/** The note as it is printed: nothing folded, no panels, tables and code as wide as the page. */
+export const printModeCommand: CommandModule = {
+  execCommand({ value, state, dispatch }) {
+    if (!dispatch) return true;
+    const isOn = value === true || value === 'true';
+    const { tr, doc } = state;
+    document.body.classList.toggle('printMode', isOn);
+    showPageLayers(!isOn);
+    if (isOn) opened = [...new Set([...opened, ...foldedBlockIds(state)])];
+    applyFoldedBlocks(tr, opened, isOn ? FoldState.Open : FoldState.Close);
+    if (!isOn) opened = [];
+    setPrintMode(tr, doc, isOn);
+    // How the note is shown is no change of it, and nothing to undo.
+    dispatch(tr.setMeta(pluginKeys.changes, { ignoreChanged: true }).setMeta('addToHistory', false));
+    if (isOn) VisibilityObserver.showAll();
+    else VisibilityObserver.stopShowingAll();
+    return true;
+  },
+  queryCommandValue: () => pageLayers()[0]?.style.display === 'none',
+};

@@ -1,0 +1,85 @@
+import type { Attrs } from 'prosemirror-model';
+import {
+  type Property,
+  properties,
+  property,
+  shading,
+  textColor,
+  textSize,
+} from '../../../common/word/properties';
+import { checkBoxRuns, hyperlink, linkStyle, textFont, wordRun, wordText } from '../../../common/word/runs';
+import { isBoldWeight } from '../../base/schema/boldMarks';
+import type { ExportNode } from './exportNode';
+import { formatSmartCellValue } from './formatSmartCellValue';
+import { wordBoxBorders } from './wordParagraphProperties';
+
+type MarkWriter = (attrs: Attrs, node?: ExportNode) => (Property | null)[];
+
+const markWriters: { readonly [mark: string]: MarkWriter } = {
+  forecolor: ({ color }) => [textColor(color)],
+  underline: () => [property('u', { val: 'single' })],
+  italic: () => [property('i')],
+  strikethrough: () => [property('strike')],
+  bold: () => [property('b')],
+  fontweight: attrs => [isBoldWeight(attrs) ? property('b') : null],
+  fontsize: ({ value }) => textSize(value),
+  highlight: ({ bgColor }, node) => [node?.parent?.attrs?.summary ? null : shading(bgColor)],
+  code: () => [shading('F2F2F7')],
+  fontname: ({ fontname }) => [textFont(fontname)],
+};
+
+export const wordRunProperties = (marks: ExportNode['marks'] = [], node?: ExportNode): (Property | null)[] =>
+  marks.flatMap(({ type, attrs = {} }) => markWriters[type]?.(attrs, node) ?? []);
+
+const small = (color: string) => [
+  textColor(color),
+  property('sz', { val: 18 }),
+  property('szCs', { val: 18 }),
+];
+const finished = [property('strike'), textColor('94999d')];
+
+export function wordTextRun(node: ExportNode): string {
+  const around = node.parent?.parent;
+  const text = around?.type === 'td' ? formatSmartCellValue(node) : node.text;
+  return wordRun(
+    [
+      ...(around?.type === 'li' && around.attrs?.checked ? finished : []),
+      ...(around?.look?.smallTextColor ? small(around.look.smallTextColor) : []),
+      ...wordRunProperties(node.marks, node),
+    ],
+    wordText(text),
+  );
+}
+
+export const wordHyperlinkRun = ({ text, marks }: Pick<ExportNode, 'text' | 'marks'>, id: string): string =>
+  hyperlink(id, wordRun([linkStyle, ...wordRunProperties(marks)], wordText(text)));
+
+/** What the writer has opened stands in a box; what is still closed isn't given away. */
+export function wordCryptRun({ attrs = {} }: ExportNode): string {
+  if (!attrs.revealed) return wordRun([], wordText('******'));
+  const box = properties('pPr', [wordBoxBorders(), shading('f2f2f2')]);
+  return `</w:p><w:p>${box}${wordRun([], wordText(attrs.plaintext))}</w:p><w:p>`;
+}
+
+const two = (number: number) => String(number).padStart(2, '0');
+const monthAndDay = (date: Date) => `${two(date.getMonth() + 1)}月${two(date.getDate())}日`;
+
+export function wordDateRun({ attrs = {} }: ExportNode, now = new Date()): string {
+  const date = new Date(Number(attrs.timestamp));
+  const type = attrs.type ?? 'date';
+  if (Number.isNaN(date.getTime()) || !['date', 'datetime'].includes(type)) return '';
+  const isThisYear = date.getFullYear() === now.getFullYear();
+  let text = monthAndDay(date);
+  if (!isThisYear) text = `${date.getFullYear()}年${text}`;
+  else if (text === monthAndDay(now)) text = '今天';
+  if (type === 'datetime') text += ` ${two(date.getHours())}:${two(date.getMinutes())}`;
+  return wordRun([], wordText(text));
+}
+
+export const wordTodoSymbol = ({ attrs = {} }: ExportNode): string => checkBoxRuns(attrs.checked);
+
+export const wordCapsuleRun = ({ attrs = {} }: ExportNode): string =>
+  wordRun([shading(attrs.backgroundColor), textColor(attrs.color)], wordText(attrs.title), '<w:br/>');
+
+export const wordMemberRun = ({ attrs = {} }: ExportNode): string =>
+  wordRun([], wordText(`@${attrs.name ?? ''} `));

@@ -1,0 +1,85 @@
+import { type EditorState, NodeSelection } from 'prosemirror-state';
+import { addressRuns } from '../../common/trust/addresses';
+import { isCodeblock } from '../base/blocks/codeBlocks';
+import type { CommandModule } from '../base/commands/commandModule';
+import { platform } from '../base/config/platform';
+import { childrenText, findInSelection, isInGroup } from '../base/document/docUtils';
+import {
+  canCarryLink,
+  createOrUpdateLink,
+  linkAroundSelection,
+  linkHrefOfNode,
+} from '../base/document/linkMarks';
+import { markExtentAt, rangesShareMarks } from '../base/document/markUtils';
+import { pluginKeys } from '../base/editor/pluginKeys';
+import {
+  LINK_CREATE_HREF_ONLY,
+  LINK_CREATE_TEXT_AND_HREF,
+  LINK_EDIT_EXISTING,
+  type LinkMeta,
+} from './linkPopoverPlugin';
+
+/** Whether the selection can be asked about a link: it lies in one, or one can stand there. */
+function takesLink(state: EditorState): boolean {
+  const { selection, schema } = state;
+  if (linkAroundSelection(state)) return true;
+  if (selection.empty) return selection.$from.parent.type.allowsMarkType(schema.marks.link);
+  return selection.ranges.every(({ $from, $to }) => {
+    let takes = true;
+    $from.doc.nodesBetween($from.pos, $to.pos, node => {
+      takes &&= linkHrefOfNode(node) === undefined && canCarryLink(node);
+      return takes;
+    });
+    return takes;
+  });
+}
+
+/** The form in which the popover opens: the text can be edited where all of it lies in one block. */
+function popoverKind(state: EditorState): string {
+  const { selection } = state;
+  if (linkAroundSelection(state)) return LINK_EDIT_EXISTING;
+  if (selection.empty) return LINK_CREATE_TEXT_AND_HREF;
+  const blocks = new Set(
+    findInSelection(selection, node => isInGroup(node, 'section')).map(({ pos }) => pos),
+  );
+  return blocks.size === 1 && rangesShareMarks(selection.ranges)
+    ? LINK_CREATE_TEXT_AND_HREF
+    : LINK_CREATE_HREF_ONLY;
+}
+
+interface LinkFields {
+  url: string;
+  title: string;
+}
+
+export const createLinkCommand: CommandModule<string | Partial<LinkFields>> = {
+  execCommand({ value, state, dispatch, view }) {
+    const { url, title } = typeof value === 'string' ? { url: value, title: '' } : (value ?? {});
+    const refused = url
+      ? addressRuns(url) || (state.selection instanceof NodeSelection && !canCarryLink(state.selection.node))
+      : !takesLink(state);
+    // Code is saved as its text alone.
+    const inCode = [state.selection.$from, state.selection.$to].some(({ parent }) => isCodeblock(parent));
+    if (refused || inCode) return false;
+    if (!dispatch) return true;
+    if (platform.getIsIos()) view.focus();
+    const { tr, selection } = state;
+    if (url) createOrUpdateLink(tr, url, title || '', view).scrollIntoView();
+    else {
+      const createLink = popoverKind(state);
+      if (createLink !== LINK_EDIT_EXISTING && !selection.empty) tr.scrollIntoView();
+      tr.setMeta(pluginKeys.link, { createLink } satisfies LinkMeta);
+    }
+    dispatch(tr);
+    return true;
+  },
+  queryCommandValue({ state }): LinkFields {
+    const { selection, doc, schema } = state;
+    const link = markExtentAt(selection.$from, schema.marks.link);
+    if (link && selection.to <= link.to) {
+      return { title: doc.nodeAt(link.from)?.text ?? '', url: link.mark.attrs.href ?? '' };
+    }
+    if (selection.empty) return { title: '', url: '' };
+    return { title: childrenText(doc.copy(selection.content().content)), url: '' };
+  },
+};

@@ -1,0 +1,136 @@
+import { Plugin } from 'prosemirror-state';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { editorConfig } from '../base/config/editorConfig';
+import { platform } from '../base/config/platform';
+import { HostNotifier } from '../base/host/hostNotifier';
+import { resetContext, setNoteInformation } from '../base/store/actions';
+import { dispatchToStore, editorStore } from '../base/store/editorStore';
+import { ask, canRun, make, marked, openEditor, p, run, select, shape } from '../base/testing/testEditor';
+import { createLinkCommand } from './createLinkCommand';
+import { unlinkCommand } from './linkCommands';
+import { linkPopoverPlugin } from './linkPopoverPlugin';
+
+const sent = vi.spyOn(HostNotifier, 'send').mockReturnValue(true);
+
+beforeEach(() => {
+  sent.mockClear();
+  platform.init('web');
+  editorConfig.init({ env: { client: 'web' }, rte: {}, user: {} } as never);
+  dispatchToStore(resetContext());
+  dispatchToStore(setNoteInformation({ editable: true }));
+});
+
+const link = (href: string): [string, object] => ['link', { href }];
+const hrefs = (view: ReturnType<typeof openEditor>) => {
+  const found: string[] = [];
+  view.state.doc.descendants(node => {
+    for (const { type, attrs } of node.marks)
+      if (type.name === 'link') found.push(`${node.text}:${attrs.href}`);
+  });
+  return found;
+};
+const create = (view: ReturnType<typeof openEditor>, value?: unknown) =>
+  run(view, createLinkCommand, 'createlink', value);
+
+test('an address makes a link of the selected text, without its colour', () => {
+  const view = openEditor(p(['a ', marked('|b|', 'bold', ['forecolor', { color: 'red' }])]));
+  create(view, 'a.b');
+  expect(hrefs(view)).toEqual(['b:http://a.b']);
+  expect(shape(view)).toBe('p(a  bold(link(b)))');
+});
+
+test('a text that showed the address follows it', () => {
+  const view = openEditor(p([marked('a.b', link('http://a.b')), ' c']));
+  select(view, 2);
+  create(view, { url: 'http://c.d', title: 'a.b' });
+  expect(hrefs(view)).toEqual(['c.d:http://c.d']);
+});
+
+test('a link beside the selection is left alone', () => {
+  const view = openEditor(p(['|a|', marked('b', link('http://b'))]));
+  create(view, 'http://a');
+  expect(hrefs(view)).toEqual(['a:http://a', 'b:http://b']);
+});
+
+test('text that runs over blocks stays in its blocks', () => {
+  const view = openEditor(p('|a'), p('b|'));
+  const { title } = ask(view, createLinkCommand, 'createlink') as { title: string };
+  expect(title).toBe('a\nb');
+  create(view, { url: 'http://a', title });
+  expect(hrefs(view)).toEqual(['a:http://a', 'b:http://a']);
+  expect(view.state.doc.childCount).toBe(2);
+});
+
+test('no address that runs code becomes a link, and no picture becomes text', () => {
+  const view = openEditor(p('|a|'));
+  expect(canRun(view, createLinkCommand, 'createlink', 'javascript:alert(1)')).toBe(false);
+  expect(create(view, 'javascript:alert(1)')).toBe(false);
+  const picture = openEditor(p('|a'), make('image', [], { hash: 'x' }), p('b|'));
+  create(picture, 'http://a');
+  expect(shape(picture)).toBe('p(link(a)) image() p(link(b))');
+});
+
+test('removing a link takes the whole of it, and tells of the last one to an address', () => {
+  const view = openEditor(p([marked('abc', link('corvanta://1')), ' d ', marked('e', link('corvanta://1'))]));
+  select(view, 2);
+  expect(ask(view, unlinkCommand, 'unlink')).toBe(true);
+  run(view, unlinkCommand, 'unlink');
+  expect(hrefs(view)).toEqual(['e:corvanta://1']);
+  expect(sent).not.toHaveBeenCalled();
+  select(view, 7, 8);
+  run(view, unlinkCommand, 'unlink');
+  expect(sent).toHaveBeenCalledWith('removeBiDirectionalLink', { href: 'corvanta://1' });
+});
+
+const popover = () => editorStore.getState().linkPopover;
+
+test('the popover opens inside a link and closes at its edges', () => {
+  const view = openEditor(p(['ab ', marked('cdef', link('http://a')), ' g']));
+  view.updateState(view.state.reconfigure({ plugins: [linkPopoverPlugin()] }));
+  for (const [pos, mode] of [
+    [2, 'hidden'],
+    [4, 'hidden'],
+    [5, 'info'],
+    [8, 'hidden'],
+    [7, 'info'],
+    [10, 'hidden'],
+  ] as const) {
+    select(view, pos);
+    expect([pos, popover().displayMode]).toEqual([pos, mode]);
+  }
+  select(view, 6);
+  expect(popover()).toMatchObject({ text: 'cdef', href: 'http://a' });
+  create(view);
+  expect(popover()).toMatchObject({ displayMode: 'edit', modifyText: true, text: 'cdef' });
+});
+
+test.each([
+  [[p('a|b')], true],
+  [[p('|ab|')], true],
+  [[p('|a'), p('b|')], false],
+  [[make('table', make('tr', make('td', p('|ab|'))))], true],
+])('a new link asks for its text where that is in one block (%#)', (blocks, modifyText) => {
+  const view = openEditor(...blocks);
+  view.updateState(view.state.reconfigure({ plugins: [linkPopoverPlugin()] }));
+  expect(canRun(view, createLinkCommand, 'createlink')).toBe(true);
+  expect(popover().displayMode).toBe('hidden');
+  create(view);
+  expect(popover()).toMatchObject({ displayMode: 'create', modifyText });
+  expect(view.dom.querySelectorAll('.selectionDecoration').length).toBe(
+    view.state.selection.empty ? 0 : blocks.length,
+  );
+});
+
+test('a selection with a link in it gets no second one', () => {
+  const view = openEditor(p(['|a', marked('b', link('http://a')), 'c|']));
+  expect(canRun(view, createLinkCommand, 'createlink')).toBe(false);
+  expect(create(view)).toBe(false);
+});
+
+test('a scratch state leaves the popover alone', () => {
+  const view = openEditor(p(['ab ', marked('cdef', link('http://a'))]));
+  view.updateState(view.state.reconfigure({ plugins: [linkPopoverPlugin(), new Plugin({})] }));
+  const { tr } = view.state;
+  view.state.apply(tr.setMeta('any', 1));
+  expect(popover().displayMode).toBe('hidden');
+});

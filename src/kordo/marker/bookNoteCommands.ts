@@ -1,0 +1,69 @@
+import type { Node, Schema } from 'prosemirror-model';
+import { TextSelection } from 'prosemirror-state';
+import type { CommandModule } from '../base/commands/commandModule';
+import { markerKind } from '../base/schema/markerGroupFinder';
+import { type MarkerKindName, markerSummaryCodec } from '../base/schema/markerSummaryCodec';
+import { SetAttrsStep } from '../base/views/SetAttrsStep';
+
+interface Passage {
+  book?: string | null;
+  highlight?: string;
+  pageNum?: string | number;
+  time?: string | number;
+  guid?: string;
+}
+
+/** The marked text, a line for the reader's own notes on it, and an empty line to go on. */
+function passageBlocks(schema: Schema, { book, highlight, pageNum, time, guid }: Passage): Node[] {
+  const { p } = schema.nodes;
+  const marks = highlight ? [schema.marks.highlight.create({ bgColor: highlight })] : [];
+  const payload = {
+    guid: guid || crypto.randomUUID(),
+    pageNum: pageNum || undefined,
+    time: time || undefined,
+  };
+  const summary = (kind: MarkerKindName) => ({ summary: markerSummaryCodec.encode({ [kind]: payload }) });
+  return [
+    ...(book ?? '')
+      .split('\n')
+      .map(line => p.create(summary('bookFragment'), line ? schema.text(line, marks) : null)),
+    p.create(summary('userExperience')),
+    p.create(),
+  ];
+}
+
+/** `tovrasil`: appends a passage that was marked in a book. */
+export const addPassageCommand: CommandModule<Passage> = {
+  execCommand({ value, state: { tr, doc, schema }, dispatch, view }) {
+    if (!dispatch) return true;
+    const blocks = passageBlocks(schema, value ?? {});
+    const last = doc.lastChild;
+    if (last?.type.name !== 'p' || markerKind(last)) blocks.unshift(schema.nodes.p.create());
+    tr.insert(doc.content.size, blocks);
+    tr.setSelection(TextSelection.create(tr.doc, tr.doc.content.size - 1)).scrollIntoView();
+    dispatch(tr);
+    view.focus();
+    return true;
+  },
+};
+
+/** Corrects the page number of a passage. */
+export const updatePageNumberCommand: CommandModule<Passage> = {
+  execCommand({ value, state: { tr, doc }, dispatch }) {
+    if (!value?.guid) return false;
+    if (!dispatch) return true;
+    doc.descendants((node, pos) => {
+      const record = node.attrs.summary && markerSummaryCodec.decode(node.attrs.summary);
+      const kind = record && markerSummaryCodec.kindOf(record);
+      if (kind && record[kind]?.guid === value.guid) {
+        const summary = markerSummaryCodec.encode({
+          [kind]: { ...record[kind], pageNum: value.pageNum ?? '' },
+        });
+        if (summary) tr.step(new SetAttrsStep(pos, { ...node.attrs, summary }));
+      }
+      return !node.isTextblock;
+    });
+    if (tr.docChanged) dispatch(tr);
+    return true;
+  },
+};

@@ -1,0 +1,42 @@
+import { Fragment, type Node, Slice } from 'prosemirror-model';
+import type { EditorView } from 'prosemirror-view';
+import { asParagraphs } from '../base/clipboard/sliceTransforms';
+import { markerGroupFinder, markerRecord, summaryOf } from '../base/schema/markerGroupFinder';
+import { markerSummaryCodec } from '../base/schema/markerSummaryCodec';
+
+/** Any content as plain lines with one summary. */
+export function flattenToParagraphs(node: Node, summary: string | null): Node[] {
+  const { schema } = node.type;
+  if (!node.isTextblock) return node.children.flatMap(child => flattenToParagraphs(child, summary));
+  return asParagraphs(node, schema).map(line => line.type.create({ ...line.attrs, summary }, line.content));
+}
+
+/** What is pasted into a marked passage joins it as lines of the same kind. */
+export function transformMarkerPaste(slice: Slice, { state }: EditorView): Slice {
+  const { $from, $to, from, to, empty } = state.selection;
+  const start = markerRecord($from.parent);
+  const payload = markerSummaryCodec.payloadOf(start);
+  if (!payload) return slice;
+  const { summary } = $from.parent.attrs;
+  const { p } = state.schema.nodes;
+  const { content } = slice;
+  const blocks = content.firstChild?.isInline ? [p.create(null, content)] : content.content;
+  const lines = blocks.flatMap(node => flattenToParagraphs(node, summary));
+
+  if (!empty) {
+    const { groupsAt, firstSubgroup, lastSubgroup } = markerGroupFinder;
+    const end = markerRecord($to.parent);
+    const endPayload = markerSummaryCodec.payloadOf(end);
+    const lastAtStart = lastSubgroup(groupsAt(from, state.doc));
+    const groupAtEnd = groupsAt(to, state.doc);
+    const [first, last] = [firstSubgroup(groupAtEnd), lastSubgroup(groupAtEnd)];
+    if (lastAtStart && from < lastAtStart.from && to > lastAtStart.from)
+      lines.push(p.create({ summary: summaryOf(lastAtStart.module, payload) }));
+    if (endPayload && markerSummaryCodec.kindOf(end) && endPayload.guid !== payload.guid) {
+      if (first && to >= first.from && from < first.from)
+        lines.push(p.create({ summary: summaryOf(first.module, endPayload) }));
+      if (last && to >= last.from) lines.push(p.create({ summary: summaryOf(last.module, endPayload) }));
+    } else if (!end) lines.push(p.create());
+  }
+  return lines.length ? new Slice(Fragment.from(lines), 1, 1) : Slice.empty;
+}

@@ -1,0 +1,59 @@
+import type { CommandModule } from '../base/commands/commandModule';
+import { pluginKeys } from '../base/editor/pluginKeys';
+import {
+  deleteResourceUploadProgress,
+  setAudioDuration,
+  setResourceUploadProgress,
+} from '../base/store/actions';
+import { dispatchToStore } from '../base/store/editorStore';
+import { SetAttrsStep } from '../base/views/SetAttrsStep';
+import { setAudioWaveEntry } from './audio/audioDataRequests';
+
+/** Sets one attribute of the resource at `pos` to what the host says. */
+const attributeCommand = (
+  attribute: string,
+): CommandModule<{ pos: number; [attribute: string]: unknown }> => ({
+  execCommand({ value, state: { tr, doc }, dispatch }) {
+    if (!dispatch) return true;
+    const node = value && doc.nodeAt(value.pos);
+    if (!node) return false;
+    tr.step(new SetAttrsStep(value.pos, { ...node.attrs, [attribute]: value[attribute] }));
+    // No markup holds it: nothing to save, nothing to undo.
+    dispatch(tr.setMeta(pluginKeys.changes, { ignoreChanged: true }).setMeta('addToHistory', false));
+    return true;
+  },
+});
+
+export const playAudioCommand = attributeCommand('playing');
+export const attachmentStatusCommand = attributeCommand('viewAsAttachment');
+
+export const audioWaveDataCommand: CommandModule<{ hash: string; data?: number[] }> = {
+  execCommand({ value, dispatch }) {
+    if (!dispatch) return true;
+    if (!value) return false;
+    setAudioWaveEntry(value.hash, { data: Array.isArray(value.data) ? value.data : null });
+    return true;
+  },
+};
+
+export const audioDurationCommand: CommandModule<{ hash: string; duration: number }> = {
+  execCommand({ value, dispatch }) {
+    if (!dispatch) return true;
+    if (!value) return false;
+    dispatchToStore(setAudioDuration({ [value.hash]: value.duration }));
+    return true;
+  },
+};
+
+/** Names of attachments change in the note; the host's own renaming needs nothing here. */
+export const renameAttachmentCommand: CommandModule = { execCommand: () => false };
+
+export const uploadProgressCommand: CommandModule<{ hash?: string; progress?: unknown }> = {
+  execCommand({ value, dispatch }) {
+    const { hash, progress } = value ?? {};
+    if (!dispatch || !hash || !(typeof progress === 'number' && progress >= 0)) return true;
+    dispatchToStore(setResourceUploadProgress(hash, progress));
+    if (progress === 100) setTimeout(() => dispatchToStore(deleteResourceUploadProgress(hash)), 1000);
+    return true;
+  },
+};

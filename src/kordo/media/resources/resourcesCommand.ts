@@ -1,0 +1,92 @@
+import type { ResolvedPos } from 'prosemirror-model';
+import type { EditorState, Transaction } from 'prosemirror-state';
+import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
+import type { CommandModule } from '../../base/commands/commandModule';
+import { platform } from '../../base/config/platform';
+import { findAncestorPos } from '../../base/document/docUtils';
+import { pluginKeys } from '../../base/editor/pluginKeys';
+import { collectResourceRecords } from '../../base/resources/collectResourceRecords';
+import { getFileType } from '../../base/resources/fileTypes';
+import { FileType } from '../../base/resources/fileTypeTables';
+import { ResourceManager, type ResourceRecord } from '../../base/resources/ResourceManager';
+import {
+  insertMindMapImage,
+  insertResourceNode,
+  type ResourceView,
+  removeResourceNodes,
+  updateResourceNodes,
+} from '../../base/resources/resourceInsertion';
+
+interface ResourceAction extends ResourceRecord {
+  action?: string;
+}
+
+const kinds: { [fileType: string]: string } = {
+  [FileType.GENERIC_AUDIO]: 'audio',
+  [FileType.GENERIC_PDF]: 'pdf',
+  [FileType.GENERIC_IMAGE]: 'photo',
+};
+
+/** Carries out one record; false when it can't be. */
+function carryOut(
+  view: ResourceView,
+  tr: Transaction,
+  state: EditorState,
+  record: ResourceAction,
+  multiple: boolean,
+): boolean {
+  const { action, vqml, mime = '', filename = '', url = '' } = record;
+  if (action === 'update') return updateResourceNodes(view, tr, state, record);
+  if (action === 'delete') return removeResourceNodes(view, tr, state, record);
+  if (action !== 'insert') return true;
+  if (vqml) return insertMindMapImage(view, tr, state, record);
+  insertResourceNode(view, tr, state, record, null, multiple);
+  addAnalyticsMeta(tr, 'note-insert', kinds[getFileType(mime, filename, url)] ?? 'attachment');
+  return true;
+}
+
+const changesInPlace = ({ action, vqml, reference }: ResourceAction) =>
+  action === 'update' || (action === 'insert' && !!vqml && !!reference);
+
+const isIn = ($pos: ResolvedPos, ...types: string[]) =>
+  !!findAncestorPos($pos, node => types.includes(node.type.name));
+const inTopParagraph = ({ depth, parent }: ResolvedPos) => depth === 1 && parent.type.name === 'p';
+
+/** Inserts what the host was asked for, and passes on what it says about the note's resources. */
+export const resourcesCommand: CommandModule<ResourceAction | ResourceAction[]> = {
+  execCommand({ value, state, dispatch, view }) {
+    if (!dispatch) return true;
+    const records: ResourceAction[] = [value ?? []].flat().map(record => ({ ...record }));
+    const { tr } = state;
+    if (!records.every(record => carryOut(view, tr, state, record, records.length > 1))) return false;
+    ResourceManager.setResourceList(records);
+    tr.setMeta('resources-updated', true);
+    if (records.every(({ action }) => action === 'update')) {
+      tr.setMeta(pluginKeys.changes, { ignoreChanged: true });
+    }
+    // A mind map that changed in place is an update too: undo would bring back a picture that was replaced.
+    if (records.every(changesInPlace)) tr.setMeta('addToHistory', false);
+    dispatch(tr);
+    if (records.some(({ action }) => action === 'insert')) {
+      (view as ResourceView).insertMindMapPos = undefined;
+      view.waitInsertResourceCellId = undefined;
+    }
+    const onlyInserts = records.length > 0 && records.every(({ action }) => action === 'insert');
+    if (onlyInserts && platform.getIsMobile()) view.dom.blur();
+    return true;
+  },
+  /** The resources that the note shows, as JSON text. */
+  queryCommandValue: ({ state: { doc }, view }) =>
+    JSON.stringify(
+      collectResourceRecords(view, { $from: doc.resolve(0), $to: doc.resolve(doc.content.size) }),
+    ),
+  queryCommandEnabled({
+    state: {
+      selection: { $from, $to },
+    },
+  }) {
+    if (inTopParagraph($from) && inTopParagraph($to)) return true;
+    if (isIn($from, 'table') && isIn($to, 'table')) return true;
+    return [$from, $to].every($pos => isIn($pos, 'smarttable') && isIn($pos, 'p'));
+  },
+};

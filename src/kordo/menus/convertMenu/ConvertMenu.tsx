@@ -1,0 +1,105 @@
+import { type KeyboardEvent, useEffect, useRef } from 'react';
+import { commonIcons } from '../../../common/ui/icons/commonIcons';
+import { Icon } from '../../../common/ui/icons/Icon';
+import { FloatingPanel } from '../../../common/ui/popover/FloatingPanel';
+import { analyticsHelper } from '../../base/analytics/analyticsPlugin';
+import { textKindOf } from '../../base/blocks/textKinds';
+import { getEditorInstance } from '../../base/editor/editorInstance';
+import { kordoL10n } from '../../base/l10n/localizer';
+import { hideConvertMenu } from '../../base/store/actions';
+import { dispatchToStore, type StoreState } from '../../base/store/editorStore';
+import { useStoreValue } from '../../base/store/useStoreValue';
+import { editorIcons } from '../../base/widgets/editorIcons';
+import classes from '../blockMenu.module.css';
+
+const menuOf = (state: StoreState) => state.convertMenu;
+
+function close(): void {
+  dispatchToStore(hideConvertMenu());
+  getEditorInstance()?.view.focus();
+}
+
+function OpenMenu({ pos, menus, nodeTypeName, callbacks, hideCopy }: StoreState['convertMenu']) {
+  const menu = useRef<HTMLDivElement>(null);
+  const hasComments = useStoreValue(state => Boolean(state.noteInformation.realtime));
+  const rect = () => new DOMRect(pos.left, pos.top - (document.scrollingElement?.scrollTop ?? 0), 0, 0);
+  useEffect(() => {
+    const entries = menu.current?.querySelectorAll<HTMLElement>('button');
+    const current = [...(entries ?? [])].find(entry => entry.getAttribute('aria-checked') === 'true');
+    (current ?? entries?.[0])?.focus({ preventScroll: true });
+  }, []);
+
+  const move = (event: KeyboardEvent) => {
+    const entries = [...(menu.current?.querySelectorAll<HTMLElement>('button') ?? [])];
+    const at = entries.indexOf(document.activeElement as HTMLElement);
+    const targets: { [key: string]: number } = {
+      ArrowDown: at + 1,
+      ArrowUp: at - 1,
+      Home: 0,
+      End: entries.length - 1,
+    };
+    if (event.key === 'Tab') close();
+    if (!(event.key in targets)) return;
+    event.preventDefault();
+    entries.at(targets[event.key] % entries.length)?.focus();
+  };
+  const run = (action: (() => void) | null | undefined) => () => {
+    dispatchToStore(hideConvertMenu());
+    action?.();
+  };
+
+  return (
+    <FloatingPanel label={kordoL10n.t('convert menu title')} anchor={rect} onClose={close}>
+      <div
+        ref={menu}
+        className={classes.menu}
+        role="menu"
+        tabIndex={-1}
+        aria-label={kordoL10n.t('convert menu title')}
+        onKeyDown={move}
+      >
+        {menus?.length > 0 && <div className={classes.title}>{kordoL10n.t('convert menu title')}</div>}
+        {(menus ?? []).map(({ name, tip, label }) => (
+          <button
+            key={name}
+            type="button"
+            role="menuitemradio"
+            aria-checked={name === nodeTypeName}
+            className={classes.item}
+            onClick={run(() => {
+              analyticsHelper(label, 'block_selection');
+              if (name !== nodeTypeName) callbacks.convert?.(name);
+            })}
+          >
+            <Icon icon={textKindOf(name).icon} />
+            <span className={classes.label}>{tip}</span>
+            {name === nodeTypeName && <Icon icon={commonIcons.check} size={16} className={classes.tick} />}
+          </button>
+        ))}
+        {menus?.length > 0 && <hr className={classes.divider} />}
+        {!hideCopy && (
+          <button type="button" role="menuitem" className={classes.item} onClick={run(callbacks.copy)}>
+            <Icon icon={commonIcons.copy} />
+            <span className={classes.label}>{kordoL10n.t('convert menu copy')}</span>
+          </button>
+        )}
+        {hasComments && (
+          <button type="button" role="menuitem" className={classes.item} onClick={run(callbacks.comment)}>
+            <Icon icon={editorIcons.comment} />
+            <span className={classes.label}>{kordoL10n.t('convert menu comment')}</span>
+          </button>
+        )}
+        <button type="button" role="menuitem" className={classes.item} onClick={run(callbacks.del)}>
+          <Icon icon={commonIcons.trash} />
+          <span className={classes.label}>{kordoL10n.t('convert menu del')}</span>
+        </button>
+      </div>
+    </FloatingPanel>
+  );
+}
+
+/** What can be done with the block whose handle was clicked: another kind, a copy, away with it. */
+export function ConvertMenu() {
+  const menu = useStoreValue(menuOf);
+  return menu.show ? <OpenMenu key={`${menu.pos.left}-${menu.pos.top}`} {...menu} /> : null;
+}

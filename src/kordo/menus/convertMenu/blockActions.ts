@@ -1,0 +1,86 @@
+import type { Node } from 'prosemirror-model';
+import { NodeSelection, type Selection, TextSelection } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { asUndoStep } from '../../base/commands/undoSteps';
+import { getEditorInstance } from '../../base/editor/editorInstance';
+import { isList } from '../../base/lists/listHelpers';
+import { copyByPlatform } from '../../base/page/browsers';
+import { markerGroupAround, markerKind } from '../../base/schema/markerGroupFinder';
+import { hasRole } from '../../base/schema/nodeRoles';
+import { convertBlock } from './convertBlock';
+
+const listCommands: { [type: string]: string } = {
+  ul: 'insertunorderedlist',
+  ol: 'insertorderedlist',
+  todolist: 'inserttodolist',
+};
+
+/** The nested list after an item belongs to it. */
+function nestedListAfter({ state }: EditorView, node: Node, pos: number): Node | null {
+  const after = state.doc.resolve(pos + node.nodeSize).nodeAfter;
+  return node.type.name === 'li' && isList(after) ? after : null;
+}
+
+export function copyBlockAction(view: EditorView, node: Node, _blockType: string, pos: number) {
+  return () => {
+    const { tr, doc } = view.state;
+    const end = pos + node.nodeSize + (nestedListAfter(view, node, pos)?.nodeSize ?? 0);
+    const selectable = node.type.spec.selectable !== false;
+    tr.setSelection(
+      selectable ? NodeSelection.create(doc, pos) : TextSelection.between(doc.resolve(pos), doc.resolve(end)),
+    );
+    view.dispatch(tr);
+    copyByPlatform();
+  };
+}
+
+export function deleteBlockAction(view: EditorView, node: Node, _blockType: string, pos: number) {
+  return () => {
+    const { tr, doc } = view.state;
+    const group = markerKind(node) ? markerGroupAround(doc.resolve(pos + 1)) : null;
+    const nested = nestedListAfter(view, node, pos);
+    if (group) tr.delete(group.from, group.to);
+    // The only item of a list takes the list with it.
+    else tr.deleteRange(pos, pos + node.nodeSize + (nested?.nodeSize ?? 0));
+    view.dispatch(asUndoStep(tr));
+    view.focus();
+  };
+}
+
+/** The caret goes back to its place in the text: left selected, all of it would be gone with the next key. */
+function selectAsBefore(view: EditorView, before: Selection, whole: Selection): void {
+  const { tr, doc, selection } = view.state;
+  const wasInside = before instanceof TextSelection && before.from >= whole.from && before.to <= whole.to;
+  const moved = (pos: number) =>
+    doc.resolve(wasInside ? Math.min(selection.from + pos - whole.from, selection.to) : selection.to);
+  view.dispatch(tr.setSelection(TextSelection.between(moved(before.anchor), moved(before.head))));
+}
+
+/** What a block's menu does: copy, delete, comment on it, and turn it into another kind. */
+export function blockActions(view: EditorView, node: Node, blockType: string, pos: number) {
+  return {
+    copy: copyBlockAction(view, node, blockType, pos),
+    del: deleteBlockAction(view, node, blockType, pos),
+    comment() {
+      const { tr, doc } = view.state;
+      const [$start, $end] = [doc.resolve(pos), doc.resolve(pos + node.nodeSize)];
+      const isWhole = node.isLeaf || node.type.spec.tableRole === 'table';
+      view.dispatch(
+        tr.setSelection(isWhole ? NodeSelection.create(doc, pos) : TextSelection.between($start, $end)),
+      );
+      getEditorInstance()?.execCommand('triggerThreadEditor', {});
+    },
+    convert(target: string) {
+      const list = listCommands[target];
+      // The list commands make lists of paragraphs, and other lists of lists.
+      if (!list || !(blockType === 'p' || hasRole(node, 'item', 'list')))
+        return convertBlock(view, node, blockType, pos, target);
+      const { tr, doc, selection } = view.state;
+      const whole = TextSelection.between(doc.resolve(pos + 1), doc.resolve(pos + node.nodeSize - 1));
+      view.dispatch(tr.setSelection(whole));
+      const done = getEditorInstance()?.execCommand(list);
+      selectAsBefore(view, selection, whole);
+      return done;
+    },
+  };
+}

@@ -1,0 +1,140 @@
+import { closeHistory } from 'prosemirror-history';
+import { Fragment, type Node, type Schema } from 'prosemirror-model';
+import { NodeSelection, TextSelection, type Transaction } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { codeOf, holdsMoreThanText, linesOf, textBetween } from '../../base/blocks/blockLines';
+import { boxKindOf } from '../../base/blocks/boxKinds';
+import { asUndoStep } from '../../base/commands/undoSteps';
+import { isLineHeightMark } from '../../base/document/lineHeightMarks';
+import { isListKind } from '../../base/lists/listHelpers';
+import { flattenLi } from '../../base/lists/listItemHelpers';
+
+const isHeading = (type: string) => /^h[1-6]$/.test(type);
+
+const isTarget = (type: string) =>
+  isHeading(type) || isListKind(type) || type === 'p' || type === 'codeblock' || !!boxKindOf(type);
+
+/** Whether blocks of the type turn into others. */
+export const isConvertible = (type: string): boolean => type === 'li' || isTarget(type);
+
+const canConvert = (sourceType: string, target: string): boolean =>
+  isConvertible(sourceType) && isTarget(target);
+
+/** A heading has no line height. */
+const withoutLineHeight = (line: Fragment) =>
+  line.content.map(piece => piece.mark(piece.marks.filter(mark => !isLineHeightMark(mark))));
+
+/** The block's text, a fragment for each paragraph or line of code. */
+function linesIn(doc: Node, from: number, to: number): Fragment[] {
+  const lines = textBetween(doc, from, to).flatMap(({ block, content }) =>
+    block.type.name === 'codeblock' ? linesOf(content) : [content],
+  );
+  return lines.length ? lines : [Fragment.empty];
+}
+
+function blocksOf(lines: readonly Fragment[], target: string, schema: Schema): Node[] {
+  if (target === 'codeblock') {
+    const code = codeOf(lines, schema, ({ type }) => type.name !== 'comment' && type.name !== 'abbr');
+    return [schema.nodes.codeblock.create(null, code)];
+  }
+  if (isHeading(target)) {
+    return lines.map(line => schema.nodes.h.create({ level: Number(target[1]) }, withoutLineHeight(line)));
+  }
+  const paragraphs = lines.map(line => schema.nodes.p.create(null, line));
+  if (isListKind(target)) {
+    const checked = target === 'todolist' ? false : null;
+    const items = paragraphs.map(paragraph => schema.nodes.li.create({ checked }, paragraph));
+    return [schema.nodes[target].create(null, items)];
+  }
+  return target === 'p' ? paragraphs : [schema.nodes[target].create(null, paragraphs)];
+}
+
+/** Lifts list items out of their lists; what stands there then is replaced. */
+function leaveLists(tr: Transaction, node: Node, pos: number): void {
+  const items: number[] = node.type.name === 'li' ? [pos] : [];
+  if (!items.length) {
+    node.descendants((child, offset) => {
+      if (child.type.name === 'li') items.push(pos + 1 + offset);
+      return child.type.name !== 'li';
+    });
+  }
+  for (const item of items.reverse()) flattenLi(tr, tr.doc.resolve(tr.mapping.map(item)));
+}
+
+interface Place {
+  line: number;
+  offset: number;
+}
+
+/** Which line of a block a position inside it is on. */
+function placeIn(node: Node, inside: number): Place {
+  if (node.type.name === 'codeblock') {
+    const before = node.textBetween(0, inside, undefined, '\ufffc').split('\n');
+    return { line: before.length - 1, offset: before[before.length - 1].length };
+  }
+  if (node.isTextblock) return { line: 0, offset: inside };
+  let place: Place = { line: 0, offset: 0 };
+  let line = 0;
+  node.descendants((block, pos) => {
+    if (!block.isTextblock) return true;
+    if (pos < inside) place = { line, offset: Math.min(inside - pos - 1, block.content.size) };
+    line++;
+    return false;
+  });
+  return place;
+}
+
+/** Where that place is among the blocks that now hold the lines. */
+function placeAmong(doc: Node, start: number, end: number, { line, offset }: Place): number {
+  let found = start;
+  let rest = line;
+  doc.nodesBetween(start, end, (block, pos) => {
+    if (!block.isTextblock || pos < start) return !block.isTextblock;
+    const lines = block.type.name === 'codeblock' ? block.textContent.split('\n') : [''];
+    const before = lines.slice(0, rest).reduce((size, text) => size + text.length + 1, 0);
+    if (rest >= 0 && rest < lines.length) found = pos + 1 + before + offset;
+    rest -= lines.length;
+    return false;
+  });
+  return found;
+}
+
+/** Turns a block into another kind, and answers where it then stands. */
+export function convertBlock(
+  view: EditorView,
+  node: Node,
+  sourceType: string,
+  pos: number,
+  target: string,
+  keepsSelection = true,
+): { start: number; end: number } {
+  const { tr, doc, schema, selection } = view.state;
+  const unchanged = { start: pos, end: pos + node.nodeSize };
+  if (!canConvert(sourceType, target) || holdsMoreThanText(doc, pos, unchanged.end, target === 'codeblock'))
+    return unchanged;
+  const lines = linesIn(doc, pos, unchanged.end);
+  const blocks = blocksOf(lines, target, schema);
+  const $pos = tr.doc.resolve(pos);
+  if (node.type.name === 'li' || isListKind(node.type.name)) leaveLists(tr, node, pos);
+  else if (!$pos.parent.canReplaceWith($pos.index(), $pos.index() + 1, blocks[0].type)) return unchanged;
+  let start = tr.mapping.map(pos, -1);
+  const oldEnd = tr.mapping.map(pos + node.nodeSize, 1);
+  tr.replaceWith(start, oldEnd, blocks).setMeta('convertBlock', true);
+  start = Math.min(start, tr.doc.content.size);
+  const end = start + blocks.reduce((size, block) => size + block.nodeSize, 0);
+  if (!keepsSelection) {
+    tr.setSelection(TextSelection.between(tr.doc.resolve(start), tr.doc.resolve(end)));
+    closeHistory(tr);
+  } else if (!(selection instanceof NodeSelection)) {
+    const moved = (at: number) =>
+      at <= pos || at >= pos + node.nodeSize
+        ? tr.mapping.map(at)
+        : placeAmong(tr.doc, start, end, placeIn(node, at - pos - 1));
+    const { anchor, head } = selection;
+    tr.setSelection(TextSelection.between(tr.doc.resolve(moved(anchor)), tr.doc.resolve(moved(head))));
+  }
+  view.dispatch(asUndoStep(tr));
+  if (target !== 'codeblock') view.focus();
+  view.someProp('onBlockConvertDone', done => done(view, { targetNodeTypeName: target, start }));
+  return { start, end };
+}

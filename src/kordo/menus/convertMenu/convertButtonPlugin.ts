@@ -1,0 +1,166 @@
+import type { Node } from 'prosemirror-model';
+import { type EditorState, Plugin, PluginKey } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { analyticsHelper } from '../../base/analytics/analyticsPlugin';
+import { platform } from '../../base/config/platform';
+import { findAncestorPos } from '../../base/document/docUtils';
+import { commentsForMenu } from '../../base/editor/commentHooks';
+import { noteLives } from '../../base/editor/noteLives';
+import { HostNotifier } from '../../base/host/hostNotifier';
+import { liFor } from '../../base/lists/listItemHelpers';
+import { hasRole, isClosedBox } from '../../base/schema/nodeRoles';
+import { hideConvertMenu, showConvertMenu } from '../../base/store/actions';
+import { dispatchToStore, editorStore } from '../../base/store/editorStore';
+import { blockActions } from './blockActions';
+import { blockTypeOf } from './blockTypeOf';
+import { isConvertible } from './convertBlock';
+import { convertMenuItems } from './convertMenuItems';
+
+/** Its state is where the block stands whose menu was opened last; null once that block is gone. */
+const key = new PluginKey<number | null>('convermenu');
+
+const listHandle = '.list-drag-handle';
+
+function blockOfHandle(view: EditorView, handle: Element): number | undefined {
+  const $pos = view.state.doc.resolve(view.posAtDOM(handle, 0));
+  if (handle.matches(listHandle)) return liFor($pos, true)?.pos;
+  const next = $pos.nodeAfter;
+  if (next?.isAtom && !next.isInline) return $pos.pos;
+  return $pos.depth ? $pos.before() : undefined;
+}
+
+function isAllowed(view: EditorView, pos: number): boolean {
+  const $pos = view.state.doc.resolve(pos);
+  const inTable = findAncestorPos($pos, node => hasRole(node, 'table'));
+  if (inTable && !platform.getIsMobile()) return false;
+  return (
+    hasRole($pos.parent, 'note', 'list') ||
+    !!view.someProp('convertButtonClickPosHandler', allows => allows(view, pos))
+  );
+}
+
+interface Press {
+  pos: number;
+  rect: { left: number; top: number; width: number; height: number };
+}
+
+function rectOf(handle: Element): Press['rect'] {
+  const { left, top, width, height } = (handle.firstElementChild ?? handle).getBoundingClientRect();
+  return { left, top, width: Math.trunc(width) || Math.trunc(height), height: Math.trunc(height) };
+}
+
+function askHost(view: EditorView, blockType: string, { pos, rect }: Press): void {
+  view.dom.blur();
+  const { left, top, width, height } = rect;
+  const atMost = (size: number) => (size === 0 || size > 20 ? 20 : size);
+  HostNotifier.send('showBlockMenu', {
+    blockType,
+    pos,
+    rect: { left: Math.trunc(left), top: Math.trunc(top), width: atMost(width), height: atMost(height) },
+    ...commentsForMenu(view),
+  });
+  const block = view.state.doc.nodeAt(pos);
+  if (block && (hasRole(block, 'code') || isClosedBox(block))) {
+    analyticsHelper(`${blockType}_fourspot_click`, 'note_editor_block');
+  }
+}
+
+function showMenu(view: EditorView, node: Node, blockType: string, { pos, rect }: Press): void {
+  const { parent } = view.state.doc.resolve(pos);
+  view.dispatch(view.state.tr.setMeta(key, pos));
+  const beside = view.coordsAtPos(pos);
+  const at = hasRole(view.state.schema.nodes[blockType], 'list', 'box')
+    ? { left: beside.left, top: beside.top + 25 }
+    : { left: rect.left, top: rect.top + rect.height };
+  dispatchToStore(
+    showConvertMenu({
+      hideCopy: ['bookFragment', 'userExperience'].includes(blockType),
+      menus: isConvertible(blockType) ? convertMenuItems() : [],
+      pos: { left: at.left, top: at.top + (document.scrollingElement?.scrollTop ?? 0) },
+      // An item is what its list is.
+      nodeTypeName: blockType === 'li' ? parent.type.name : blockType,
+      callbacks: blockActions(view, node, blockType, pos),
+    }),
+  );
+  analyticsHelper('move', 'block_selection');
+}
+
+/** Others may write while the menu is open: it goes on acting on its own block, or closes. */
+function followBlock(view: EditorView, before: EditorState): void {
+  const { doc } = view.state;
+  if (doc === before.doc || !editorStore.getState().convertMenu.show) return;
+  const blockIn = (state: EditorState) => {
+    const pos = key.getState(state);
+    const node = typeof pos === 'number' && state.doc.nodeAt(pos);
+    return node ? { node, pos, type: blockTypeOf(node) } : undefined;
+  };
+  const block = blockIn(view.state);
+  dispatchToStore(
+    block && block.type === blockIn(before)?.type
+      ? showConvertMenu({ callbacks: blockActions(view, block.node, block.type, block.pos) })
+      : hideConvertMenu(),
+  );
+}
+
+function pressOf(view: EditorView, handle: Element): Press | undefined {
+  const pos = blockOfHandle(view, handle);
+  return pos === undefined ? undefined : { pos, rect: rectOf(handle) };
+}
+
+function openMenu(view: EditorView, press: Press): void {
+  const node = view.state.doc.nodeAt(press.pos);
+  if (!node || !isAllowed(view, press.pos)) return;
+  const blockType = blockTypeOf(node);
+  if (platform.getIsMobile()) askHost(view, blockType, press);
+  else showMenu(view, node, blockType, press);
+}
+
+const isSamePlace = (one: MouseEvent, other: MouseEvent) =>
+  Math.hypot(one.clientX - other.clientX, one.clientY - other.clientY) < 5;
+
+const handleAt = ({ target }: Event, selector: string) => (target as Element).closest?.(selector);
+
+/** A click on a block's handle opens the block's menu; on a phone the host shows one. */
+export function convertButtonPlugin(): Plugin {
+  // A list may draw its handles anew while one is pressed, so that no click arrives from them.
+  let pressed: (Press & { event: MouseEvent }) | undefined;
+  return new Plugin<number | null>({
+    key,
+    state: {
+      init: () => null,
+      apply(tr, pos) {
+        const mapped = pos === null ? undefined : tr.mapping.mapResult(pos, 1);
+        return tr.getMeta(key) ?? (mapped && !mapped.deleted ? mapped.pos : null);
+      },
+    },
+    view: () => ({ update: followBlock }),
+    props: {
+      handleDOMEvents: {
+        mousedown(view, event) {
+          const handle = view.editable && handleAt(event, listHandle);
+          const press = handle && pressOf(view, handle);
+          pressed = press ? { ...press, event } : undefined;
+          return false;
+        },
+        mouseup(view, event) {
+          const press = pressed;
+          pressed = undefined;
+          if (press && isSamePlace(press.event, event)) {
+            noteLives.current.setTimeout(() => !view.isDestroyed && openMenu(view, press));
+          }
+          return false;
+        },
+        click(view, event) {
+          const handle = view.editable && handleAt(event, '.block-drag-handle');
+          const press = handle && pressOf(view, handle);
+          if (press) openMenu(view, press);
+          return false;
+        },
+        keydown() {
+          if (editorStore.getState().convertMenu.show) dispatchToStore(hideConvertMenu());
+          return false;
+        },
+      },
+    },
+  });
+}

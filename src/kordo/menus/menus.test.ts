@@ -1,0 +1,33 @@
+import type { EditorView } from 'prosemirror-view';
+import { expect, test } from 'vitest';
+import { make, openEditor, p, shape } from '../base/testing/testEditor';
+import { blockActions } from './convertMenu/blockActions';
+import { blockTypeOf } from './convertMenu/blockTypeOf';
+
+const li = (text: string) => make('li', [p(text)]);
+const list = () => openEditor(make('ul', [li('a'), li('b'), li('c')]), p('z'));
+
+function actions(view: EditorView, pos: number) {
+  const node = view.state.doc.nodeAt(pos);
+  if (!node) throw new Error('no block there');
+  return blockActions(view, node, blockTypeOf(node), pos);
+}
+
+test.each([
+  ['an item', list(), 6, 'ul(li(p(a)) li(p(c))) p(z)'],
+  ['the only item', openEditor(make('ul', [li('a')]), p('z')), 1, 'p(z)'],
+  ['the only block', openEditor(p('z')), 0, 'p()'],
+  ['a paragraph of a quote', openEditor(make('blockquote', [p('y'), p('z')])), 1, 'blockquote(p(z))'],
+])('%s is deleted by its menu', (_what, view, pos, left) => {
+  actions(view, pos).del();
+  expect(shape(view)).toBe(left);
+});
+
+test.each([
+  ['h2', 'ul(li(p(a))) h(b) ul(li(p(c))) p(z)'],
+  ['callout', 'ul(li(p(a))) callout(p(b)) ul(li(p(c))) p(z)'],
+])('an item turned into %s leaves its list', (target, expected) => {
+  const view = list();
+  actions(view, 6).convert(target);
+  expect(shape(view)).toBe(expected);
+});

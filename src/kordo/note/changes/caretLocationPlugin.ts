@@ -1,0 +1,45 @@
+import { Plugin, type Transaction } from 'prosemirror-state';
+import { pluginKeys } from '../../base/editor/pluginKeys';
+import { setDropCoordinates } from '../../base/store/actions';
+import { dispatchToStore } from '../../base/store/editorStore';
+
+interface CaretLocation {
+  /** Of the window. */
+  coords: { x: number; y: number } | null;
+}
+
+const key = pluginKeys.caretLocation;
+
+const endsDrop = (tr: Transaction) =>
+  tr.getMeta('paste') === true ||
+  tr.getMeta('resources-updated') === true ||
+  tr.getMeta('uiEvent') === 'drop';
+
+/** Remembers where files were dropped: the host answers with resources that belong there. */
+export const caretLocationPlugin = () =>
+  new Plugin<CaretLocation>({
+    key,
+    state: {
+      init: () => ({ coords: null }),
+      apply(tr, location) {
+        const dropped: CaretLocation | undefined = tr.getMeta(key);
+        if (dropped) return dropped;
+        return endsDrop(tr) && location.coords ? { coords: null } : location;
+      },
+    },
+    props: {
+      handleDOMEvents: {
+        focus(view) {
+          if (key.getState(view.state)?.coords) view.dispatch(view.state.tr.setMeta(key, { coords: null }));
+          return false;
+        },
+      },
+    },
+    view: () => ({
+      update({ state }, before) {
+        const { coords } = key.getState(state);
+        if (coords !== key.getState(before)?.coords) dispatchToStore(setDropCoordinates(coords));
+      },
+      destroy: () => dispatchToStore(setDropCoordinates(null)),
+    }),
+  });

@@ -1,0 +1,143 @@
+import { undo, undoDepth } from 'prosemirror-history';
+import { NodeSelection } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { beforeEach, expect, test, vi } from 'vitest';
+import * as Y from 'yjs';
+import { editorConfig } from '../../base/config/editorConfig';
+import { platform } from '../../base/config/platform';
+import { ChangeState } from '../../base/editor/ChangeState';
+import { sharedDocuments } from '../../base/editor/sharedDocuments';
+import { HostNotifier } from '../../base/host/hostNotifier';
+import { resetContext, setContentLoaded, setNoteInformation } from '../../base/store/actions';
+import { dispatchToStore, editorStore } from '../../base/store/editorStore';
+import { ask, canRun, make, openEditor, p, run, shape } from '../../base/testing/testEditor';
+import { bytesToBase64 } from '../../base/text/textCodecUtils';
+import { changesCommand } from './changesCommand';
+import { type ContentSnapshot, contentCommand } from './contentCommand';
+import { rteContentCommand } from './rteContentCommand';
+
+beforeEach(() => {
+  platform.init('web');
+  editorConfig.init({ env: { client: 'web' }, rte: {}, user: {} } as never);
+  dispatchToStore(resetContext());
+  dispatchToStore(setNoteInformation({ editable: true }));
+  dispatchToStore(setContentLoaded(true));
+  ChangeState.clearInstance();
+});
+
+const load = (view: EditorView, content: unknown, options = {}) =>
+  run(view, contentCommand, 'content', { content, ...options });
+const save = (view: EditorView, options?: object) =>
+  ask(view, contentCommand, 'content', options) as ContentSnapshot;
+
+test('a note comes back as it was saved', () => {
+  const view = openEditor(make('h', 'Title', { level: 2 }), p('a < b'), make('ul', make('li', p('c'))));
+  const { success, value, ...rest } = save(view);
+  expect([success, rest]).toEqual([true, {}]);
+  const other = openEditor(p());
+  expect(load(other, value)).toBe(true);
+  expect(shape(other, 'level')).toBe('h level=2(Title) p(a < b) ul(li(p(c)))');
+  expect(undoDepth(other.state)).toBe(0);
+});
+
+test('nothing can be saved before the note stands in the editor', () => {
+  const view = openEditor(p('the note before'));
+  dispatchToStore(setContentLoaded(false));
+  expect(save(view)).toEqual({ success: false });
+  load(view, '<vq-note><div>new</div></vq-note>');
+  expect(save(view).value).toContain('new');
+});
+
+test('a load that can be undone is one step', () => {
+  const view = openEditor(p('old'));
+  load(view, '<vq-note><div>a</div><div>b</div></vq-note>', { allowUndo: true });
+  expect(shape(view)).toBe('p(a) p(b)');
+  undo(view.state, view.dispatch.bind(view));
+  expect(shape(view)).toBe('p(old)');
+});
+
+test.each([undefined, null, 5, {}])('content %j leaves the note as it is', content => {
+  const view = openEditor(p('text'));
+  expect(load(view, content)).toBe(false);
+  expect(shape(view)).toBe('p(text)');
+});
+
+test('the selection travels with the note', () => {
+  const view = openEditor(p('ab|cd'), make('ol', make('li', p('e|f'))));
+  const { value } = save(view, { saveSelection: true });
+  expect(shape(view)).toBe('p(abcd) ol(li(p(ef)))');
+  const other = openEditor(p());
+  load(other, value);
+  expect(shape(other)).toBe('p(abcd) ol(li(p(ef)))');
+  const { from, to } = other.state.selection;
+  expect([from, to]).toEqual([view.state.selection.from, view.state.selection.to]);
+});
+
+test('a selected picture is selected again', () => {
+  const view = openEditor(p('a'), make('image', [], { hash: 'x', mime: 'image/png' }), p('b'));
+  view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, 3)));
+  const { value } = save(view, { saveSelection: true });
+  const other = openEditor(p());
+  load(other, value);
+  expect(other.state.doc.childCount).toBe(3);
+  expect(other.state.selection).toBeInstanceOf(NodeSelection);
+  expect(other.state.selection.from).toBe(3);
+});
+
+test('changes are those since the host saved', () => {
+  const view = openEditor(p('a'));
+  const changed = (options?: object) => ask(view, changesCommand, 'changes', options);
+  expect(changed()).toEqual({ contentChanged: false, commentChanged: false });
+  ChangeState.getInstance().initVQMLString(save(view).value ?? '');
+  view.dispatch(view.state.tr.insertText('b'));
+  const answer = { contentChanged: true, commentChanged: false };
+  expect([changed({ reset: false }), changed({ reset: false }), changed()]).toEqual([answer, answer, answer]);
+  expect(changed()).toEqual({ contentChanged: false, commentChanged: false });
+
+  expect(canRun(view, changesCommand, 'changes', { action: 'reset', involved: 'content' })).toBe(false);
+  expect(canRun(view, changesCommand, 'changes', { action: 'other' })).toBe(false);
+  view.dispatch(view.state.tr.insertText('c'));
+  expect(run(view, changesCommand, 'changes', { action: 'reset', involved: ['content'] })).toBe(true);
+  expect(changed()).toEqual({ contentChanged: false, commentChanged: false });
+});
+
+test('a loaded note counts as saved', () => {
+  const view = openEditor(p('a'));
+  ChangeState.getInstance().initVQMLString(save(view).value ?? '');
+  // Written by an older editor, in another form.
+  load(view, '<vq-note><p>new</p><center style="display:none">data</center></vq-note>');
+  expect(ask(view, changesCommand, 'changes')).toEqual({ contentChanged: false, commentChanged: false });
+  expect(save(view).value).toContain('data</center>');
+});
+
+test('the updates of a real-time note are applied until one fails', () => {
+  sharedDocuments.codec = {
+    encode: Y.encodeStateAsUpdate,
+    apply: (doc, update, origin) => Y.applyUpdate(doc, update, origin),
+    applyOwn: (doc, update, origin) => Y.applyUpdate(doc as Y.Doc, update, origin),
+  };
+  const sent = vi.spyOn(HostNotifier, 'send').mockReturnValue(true);
+  const view = openEditor(p('a'));
+  expect(run(view, rteContentCommand, 'rtecontent', {})).toBe(false);
+
+  const noteDoc = new Y.Doc();
+  const comments: number[] = [];
+  const commentingDelegator = { applyUpdateMessage: (bytes: Uint8Array) => comments.push(bytes.length) };
+  dispatchToStore(setNoteInformation({ realtime: { noteDoc, commentingDelegator } }));
+  const remote = new Y.Doc();
+  remote.getXmlFragment('prosemirror').insert(0, [new Y.XmlElement('p')]);
+  const yDocRemoteBase64 = bytesToBase64(Y.encodeStateAsUpdate(remote));
+  const value = { yDocRemoteBase64, commentYDocBase64: 'AAA=', yDocLocalBase64: '/w==' };
+  expect(run(view, rteContentCommand, 'rtecontent', value)).toMatchObject({
+    applySuccess: false,
+    from: 'localYDoc',
+  });
+  expect(noteDoc.getXmlFragment('prosemirror').length).toBe(1);
+  expect(comments).toEqual([2]);
+  expect(run(view, rteContentCommand, 'rtecontent', { yDocRemoteBase64 })).toEqual({ applySuccess: true });
+  expect(sent).not.toHaveBeenCalledWith('rteContentLoaded');
+  const snapshot = save(view);
+  expect(snapshot.yDoc).toBe(bytesToBase64(Y.encodeStateAsUpdate(noteDoc)));
+  expect(editorStore.getState().noteInformation.editable).toBe(true);
+  sent.mockRestore();
+});

@@ -1,0 +1,52 @@
+import type { CommandModule } from '../../base/commands/commandModule';
+import { platform } from '../../base/config/platform';
+import { ChangeState } from '../../base/editor/ChangeState';
+import { pluginKeys } from '../../base/editor/pluginKeys';
+import { editorStore } from '../../base/store/editorStore';
+import { type ContentRequest, loadContent, loadTimer } from './loadContent';
+import { resetChanges } from './resetChanges';
+import { encodedDocs, markupOf } from './savedForms';
+import { docWithSelectionMarkers } from './selectionMarkers';
+
+/** What the host saves. */
+export interface ContentSnapshot {
+  /** False, and nothing else there, while the note's own document doesn't stand in the editor. */
+  success: boolean;
+  value?: string;
+  /** Of a real-time note. */
+  yDoc?: string;
+  commentYDoc?: string;
+}
+
+export const contentCommand: CommandModule<
+  ContentRequest,
+  { resetChangesState?: boolean; saveSelection?: boolean }
+> = {
+  execCommand({ value, state, dispatch, view, editor }) {
+    if (!dispatch) return true;
+    console.time(loadTimer);
+    try {
+      return typeof value?.content === 'string' && loadContent(value, state, view, editor);
+    } finally {
+      console.timeEnd(loadTimer);
+    }
+  },
+  queryCommandValue({ value, state, view }): ContentSnapshot {
+    if (!editorStore.getState().client.contentLoaded) return { success: false };
+    const { resetChangesState = true, saveSelection = false } = value ?? {};
+    if (resetChangesState) resetChanges(view.state, view.dispatch);
+    if (platform.getIsWin() || platform.getIsIos()) {
+      pluginKeys.changes.getState(state)?.reset?.(state.doc);
+    }
+    const vqml = markupOf(saveSelection ? docWithSelectionMarkers(state, view) : state.doc);
+    const docs = encodedDocs();
+    if (platform.getIsWin() && resetChangesState) {
+      ChangeState.getInstance().setPrevString({
+        vqmlString: vqml,
+        yDocString: docs.yDoc,
+        commentYDocString: docs.commentYDoc,
+      });
+    }
+    return { success: true, value: vqml, ...docs };
+  },
+};

@@ -1,0 +1,127 @@
+import type { Node, Schema } from 'prosemirror-model';
+import { EditorState } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { applyFoldedBlocks, closeFoldedBlocks } from '../../base/blocks/foldedBlocks';
+import { asUndoStep } from '../../base/commands/undoSteps';
+import { ChangeState } from '../../base/editor/ChangeState';
+import type { EditorInstance } from '../../base/editor/editorInstance';
+import { noteLives } from '../../base/editor/noteLives';
+import { pluginKeys } from '../../base/editor/pluginKeys';
+import { domRectAtPos } from '../../base/geometry/domGeometry';
+import { getLogger } from '../../base/log/logging';
+import { setContentLoaded, showCounter } from '../../base/store/actions';
+import { dispatchToStore, editorStore } from '../../base/store/editorStore';
+import { fixTables, simplifyForeignContent } from '../../base/vqml/foreignContent';
+import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
+import { vqmlWriter } from '../../base/vqml/vqmlWriter';
+import { setEditable } from '../selection/focusCommands';
+import { clearSelection } from '../selection/selectionCommands';
+import { resetChanges } from './resetChanges';
+import { markupOf } from './savedForms';
+import { takeSelectionMarkers } from './selectionMarkers';
+
+const log = getLogger('content');
+
+export const loadTimer = 'time 调用content命令需要的时长';
+
+export interface ContentRequest {
+  /** The note's markup. */
+  content: string;
+  /** One undoable edit of the open note, in place of a fresh document. */
+  allowUndo?: boolean;
+  /** Editable afterwards; as the note's setup had it when missing. */
+  active?: boolean | string;
+}
+
+/** The markup's document; as blocks of foreign content where it can't be read otherwise. */
+function readNote(markup: string, schema: Schema, view: EditorView): Node | undefined {
+  const hidden = vqmlWriter.hiddenElementString;
+  // A parser's message quotes the note, so only the kind of error is logged.
+  const kind = (error: unknown) => (error instanceof Error ? error.name : typeof error);
+  view.dom.classList.remove('error');
+  try {
+    return generateNoteDoc(markup, schema);
+  } catch (error) {
+    log.error(`kordo parsing error ${kind(error)}`);
+    view.dom.classList.add('error');
+  }
+  try {
+    return generateNoteDoc(markup, schema, { forceForeign: true });
+  } catch (error) {
+    log.error(`kordo fallback parsing error ${kind(error)}`);
+    // The old document stays, and with it what it hides.
+    vqmlWriter.setHiddenElementString(hidden);
+    return;
+  }
+}
+
+function scrollTo(view: EditorView, top: number): void {
+  const rect = domRectAtPos(view, view.state.selection.head);
+  if (rect) window.scrollBy(0, rect.top - top);
+}
+
+/** The shared document then takes the new blocks as new ones, and not as changes of the old. */
+function blank(view: EditorView): void {
+  const { tr, schema } = view.state;
+  const line = schema.nodes.p.create(null, schema.text(' '));
+  view.dispatch(tr.replaceWith(0, tr.doc.content.size, line).setMeta('addToHistory', false));
+}
+
+/** Shows the document as an edit that can be undone. */
+function replaceDoc(view: EditorView, doc: Node): void {
+  const { tr } = view.state;
+  tr.replaceWith(0, tr.doc.content.size, doc.content);
+  view.dispatch(asUndoStep(applyFoldedBlocks(tr)));
+}
+
+/** Shows the document as a note of its own: nothing to undo, nothing changed. */
+function showDoc(view: EditorView, { doc, selection }: EditorState): void {
+  const { plugins } = view.state;
+  const shown = closeFoldedBlocks(doc);
+  console.time(`${loadTimer} - view.updateState`);
+  view.updateState(
+    EditorState.create({ doc: shown, selection: selection.getBookmark().resolve(shown), plugins }),
+  );
+  console.timeEnd(`${loadTimer} - view.updateState`);
+  pluginKeys.changes.getState(view.state)?.reset?.(shown);
+  ChangeState.getInstance().setPrevString({ vqmlString: markupOf(shown) });
+}
+
+/** Shows markup in the open editor. Markup that can't be read leaves everything as it was. */
+export function loadContent(
+  { content, allowUndo = false, active }: ContentRequest,
+  state: EditorState,
+  view: EditorView,
+  editor?: EditorInstance,
+): boolean {
+  const read = readNote(content, state.schema, view);
+  if (!read) return false;
+  const { realtime, editable } = editorStore.getState().noteInformation;
+  const marked = takeSelectionMarkers(read);
+  const connection = realtime ? (editor?.websocketProvider as Partial<Connection> | undefined) : undefined;
+  connection?.disconnect?.();
+  // Undo would return to the blank.
+  if (realtime && !allowUndo) blank(view);
+
+  const loaded = simplifyForeignContent(fixTables(EditorState.create(marked)));
+  if (allowUndo) replaceDoc(view, loaded.doc);
+  else showDoc(view, loaded);
+  dispatchToStore(setContentLoaded(true));
+
+  if (marked.top !== undefined) scrollTo(view, marked.top);
+  const darkmode = pluginKeys.darkmode.getState(view.state);
+  if (darkmode) view.dispatch(view.state.tr.setMeta(pluginKeys.darkmode, darkmode));
+  if ((view.props as { components?: { counter?: unknown } }).components?.counter) {
+    noteLives.current.setTimeout(() => dispatchToStore(showCounter(true)));
+  }
+  if (!allowUndo) resetChanges(view.state, view.dispatch);
+  if (!marked.selection && !pluginKeys.editor.getState(state)?.loaded) clearSelection(view);
+  setEditable(view, active ?? editable);
+  connection?.connect?.();
+  return true;
+}
+
+interface Connection {
+  connect(): void;
+  disconnect(): void;
+}

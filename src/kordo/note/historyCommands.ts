@@ -1,0 +1,56 @@
+import { redo, redoDepth, undo, undoDepth } from 'prosemirror-history';
+import type { EditorState } from 'prosemirror-state';
+import type { CommandModule } from '../base/commands/commandModule';
+import { eventBus } from '../base/config/eventBus';
+import { featureSwitch } from '../base/config/featureSwitch';
+import { pluginKeys } from '../base/editor/pluginKeys';
+import { focusChildNode } from '../base/page/domUtils';
+import { isInsideTextInput } from '../base/page/inputHelpers';
+import { editorStore } from '../base/store/editorStore';
+import { codeBlockAround } from './selection/codeBlockAround';
+
+interface Direction {
+  event: string;
+  /** Steps of a note that isn't shared. */
+  depth: (state: EditorState) => number;
+  run: typeof undo;
+  shared: 'undo' | 'redo';
+  sharedHas: 'hasUndoOps' | 'hasRedoOps';
+}
+
+function historyCommand({ event, depth, run, shared, sharedHas }: Direction): CommandModule {
+  return {
+    execCommand({ state, dispatch, editor }) {
+      const isShared = !!editorStore.getState().noteInformation.realtime;
+      const sharedHistory = isShared ? pluginKeys.yUndo.getState(state) : undefined;
+      if (!dispatch) return isShared ? !!sharedHistory?.[sharedHas] : depth(state) > 0;
+      if (!featureSwitch.enabled) return false;
+      const codeBlock = codeBlockAround(state.selection.$anchor);
+      if (codeBlock !== undefined) {
+        eventBus.trigger(event, codeBlock);
+        return true;
+      }
+      if (isInsideTextInput(focusChildNode(document.getSelection()))) return false;
+      if (!isShared) return run(state, dispatch);
+      const acted = !!sharedHistory?.undoManager?.[shared]();
+      if (acted) editor?.maybeStyleChangedNotification();
+      return acted;
+    },
+  };
+}
+
+export const undoCommand = historyCommand({
+  event: 'codeblockUndo',
+  depth: undoDepth,
+  run: undo,
+  shared: 'undo',
+  sharedHas: 'hasUndoOps',
+});
+
+export const redoCommand = historyCommand({
+  event: 'codeblockRedo',
+  depth: redoDepth,
+  run: redo,
+  shared: 'redo',
+  sharedHas: 'hasRedoOps',
+});

@@ -1,0 +1,49 @@
+import {
+  chainCommands,
+  deleteSelection,
+  joinBackward,
+  joinForward,
+  selectNodeBackward,
+  selectNodeForward,
+} from 'prosemirror-commands';
+import { runBrowserCommand } from '../../../common/dom/runBrowserCommand';
+import type { CommandCall, CommandModule } from '../../base/commands/commandModule';
+import { takeInTypedText } from '../../base/editor/frameworkInternals';
+import { focusChildNode } from '../../base/page/domUtils';
+import { isInsideTextInput } from '../../base/page/inputHelpers';
+import { editorStore } from '../../base/store/editorStore';
+
+const backward = chainCommands(deleteSelection, joinBackward, selectNodeBackward);
+const forward = chainCommands(deleteSelection, joinForward, selectNodeForward);
+
+const deleteInTextField = () => runBrowserCommand('delete');
+
+interface DeleteRequest {
+  options?: { forward?: boolean };
+}
+
+function run({ value, state, dispatch, view }: CommandCall<DeleteRequest>): boolean {
+  const isForward = value?.options?.forward === true;
+  if (dispatch) {
+    if (isInsideTextInput(focusChildNode(document.getSelection()))) return deleteInTextField();
+    if (editorStore.getState().mathDialog.show) return false;
+  }
+  if ((isForward ? forward : backward)(state, dispatch, view)) return true;
+  // Inside a text block the browser deletes, as at a key press: it knows what one character is.
+  if (!dispatch || !runBrowserCommand(isForward ? 'forwardDelete' : 'delete')) return false;
+  takeInTypedText(view);
+  return true;
+}
+
+export const deleteCommand: CommandModule<DeleteRequest> = {
+  usesOptions: true,
+  execCommand(call) {
+    try {
+      return run(call);
+    } catch (error) {
+      if ((error as Error)?.name === 'NS_ERROR_FAILURE') return false;
+      throw error;
+    }
+  },
+  queryCommandValue: () => '',
+};

@@ -1,0 +1,98 @@
+import type { EditorState } from 'prosemirror-state';
+import { CellSelection } from 'prosemirror-tables';
+import type { EditorView } from 'prosemirror-view';
+import type { CommandModule } from '../../base/commands/commandModule';
+import { eventBus } from '../../base/config/eventBus';
+import { platform } from '../../base/config/platform';
+import { findAncestorNode } from '../../base/document/docUtils';
+import { pluginKeys } from '../../base/editor/pluginKeys';
+import { contextMenuTracker } from '../../base/page/contextMenuTracker';
+import { focusChildNode } from '../../base/page/domUtils';
+import { isInsideTextInput } from '../../base/page/inputHelpers';
+import { hasRole } from '../../base/schema/nodeRoles';
+import { updateEditable } from '../../base/store/actions';
+import { dispatchToStore, editorStore } from '../../base/store/editorStore';
+import { typingCellTypes } from '../../base/tables/typingCells';
+import { codeBlockAround } from './codeBlockAround';
+
+/** In a date or member cell of a smart table there is nothing to type: a phone's keyboard stays away. */
+function inCellWithoutTyping({ selection }: EditorState): boolean {
+  const { $from, empty } = selection;
+  if (!empty || !findAncestorNode($from, node => node.type.name === 'smarttable')) return false;
+  const cell = findAncestorNode($from, node => hasRole(node, 'cell'));
+  return !typingCellTypes.includes(cell?.attrs.typeInfo?.type ?? 'text');
+}
+
+export function focusEditor(state: EditorState, view: EditorView | undefined, isDryRun = false): boolean {
+  if (!view?.editable) return false;
+  const { selection } = state;
+  if (platform.getIsMobile()) {
+    if (selection instanceof CellSelection && selection.isColSelection()) return true;
+    if (inCellWithoutTyping(state)) return false;
+  }
+  if (isDryRun) return true;
+  const codeBlock = codeBlockAround(selection.$from);
+  if (codeBlock !== undefined) {
+    eventBus.trigger('focusCodeblock', codeBlock);
+    return true;
+  }
+  view.focus();
+  return view.hasFocus();
+}
+
+export const focusCommand: CommandModule = {
+  execCommand: ({ state, dispatch, view }) => focusEditor(state, view, !dispatch),
+  queryCommandValue: ({ view }) => view.hasFocus(),
+};
+
+export const blurCommand: CommandModule = {
+  execCommand({ dispatch, view }) {
+    if (!view?.editable) return false;
+    if (!dispatch) return true;
+    view.dom.blur();
+    const { activeElement } = document;
+    if (activeElement instanceof HTMLInputElement || activeElement instanceof HTMLTextAreaElement) {
+      activeElement.blur();
+    }
+    return true;
+  },
+};
+
+/** Makes the note editable or read-only, and marks it as loaded. */
+export function setEditable(view: EditorView, value: unknown): void {
+  const editable = value === true || value === 'true';
+  const { tr } = view.state;
+  tr.setMeta(pluginKeys.editor, { editable, loaded: true });
+  // The view of a note that is still connecting takes no keys, whatever the host has allowed.
+  if (editorStore.getState().noteInformation.editable !== editable || view.editable !== editable) {
+    eventBus.trigger('editableChange', editable);
+    dispatchToStore(updateEditable(editable));
+    view.dispatch(tr);
+  } else if (!pluginKeys.editor.getState(view.state)?.loaded) view.dispatch(tr);
+}
+
+export const activeCommand: CommandModule = {
+  execCommand({ value, dispatch, view }) {
+    if (dispatch) setEditable(view, value);
+    return true;
+  },
+  queryCommandValue: ({ view }) => view.editable,
+};
+
+export const focusedInputCommand: CommandModule = {
+  queryCommandValue({ view }) {
+    const node = focusChildNode(document.getSelection());
+    const { activeElement } = document;
+    const isCommentEditor =
+      view.editable &&
+      isInsideTextInput(node) &&
+      !!activeElement?.classList.contains('__commentEditor__') &&
+      (node === activeElement || activeElement.contains(node) || !!node?.contains(activeElement));
+    return isCommentEditor ? 'commentEditor' : '';
+  },
+};
+
+export const contextMenuDomCommand: CommandModule = {
+  execCommand: ({ dispatch }) => !dispatch || contextMenuTracker.getRecord(),
+  queryCommandValue: () => contextMenuTracker.getRecord(),
+};

@@ -1,0 +1,21 @@
+import { TextSelection } from 'prosemirror-state';
+import { analyticsHelper } from '../base/analytics/analyticsPlugin';
+import { openFoldedAncestors } from '../base/blocks/headingFolds';
+import { platform } from '../base/config/platform';
+import { getEditorInstance } from '../base/editor/editorInstance';
+import { scrollCaretIntoView } from '../base/geometry/scrollHelpers';
+import { lockScrollHandler } from './tocPlugin';
+
+/** Puts the caret at the end of a heading, opens what hides it and scrolls it below `offset`. */
+export function goToHeading(pos: number, offset: number): void {
+  const view = getEditorInstance()?.view;
+  const heading = view && pos <= view.state.doc.content.size ? view.state.doc.nodeAt(pos) : null;
+  if (!view || heading?.type.name !== 'h') return;
+  openFoldedAncestors(view, pos);
+  const { tr, doc } = view.state;
+  view.dispatch(tr.setSelection(TextSelection.create(doc, pos + heading.nodeSize - 1)));
+  if (!platform.getIsMobile()) view.focus();
+  lockScrollHandler(true);
+  scrollCaretIntoView(offset, () => lockScrollHandler(false));
+  analyticsHelper('click_menu_heading', 'menu');
+}

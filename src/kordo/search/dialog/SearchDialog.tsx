@@ -1,0 +1,143 @@
+import { type KeyboardEvent, useEffect, useState } from 'react';
+import { commonIcons } from '../../../common/ui/icons/commonIcons';
+import { Icon } from '../../../common/ui/icons/Icon';
+import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
+import { getEditorInstance } from '../../base/editor/editorInstance';
+import { kordoL10n } from '../../base/l10n/localizer';
+import { setSearchAndReplaceDialog, TABS } from '../../base/store/actions';
+import { dispatchToStore, type StoreState } from '../../base/store/editorStore';
+import { useStoreValue } from '../../base/store/useStoreValue';
+import { closeSearch, replaceAll, replaceCurrent, search, step } from './searchAndReplace';
+import classes from './searchDialog.module.css';
+
+const dialogOf = (state: StoreState) => state.searchAndReplaceDialog;
+const t = (key: string) => kordoL10n.t(key);
+const change = (record: Partial<StoreState['searchAndReplaceDialog']>) =>
+  dispatchToStore(setSearchAndReplaceDialog(record));
+
+function IconButton({ label, icon, run }: { label: string; icon: IconSymbol; run: () => void }) {
+  return (
+    <button type="button" className={classes.iconButton} aria-label={label} title={label} onClick={run}>
+      <Icon icon={icon} size={16} />
+    </button>
+  );
+}
+
+/** What was selected in one line when the dialog opened is what is looked for. */
+function selectedText(): string {
+  const view = getEditorInstance()?.view;
+  if (!view) return '';
+  const { selection, doc } = view.state;
+  const isInLine = !selection.empty && selection.$from.sameParent(selection.$to);
+  return isInLine ? doc.textBetween(selection.from, selection.to) : '';
+}
+
+function Dialog() {
+  const { replace, caseSensitive, currentTab, matchesCount, focusedIndex } = useStoreValue(dialogOf);
+  const editable = useStoreValue(state => state.noteInformation.editable);
+  const [text, setText] = useState(selectedText);
+  const isReplacing = currentTab === TABS.REPLACE && editable;
+  const isFound = matchesCount > 0;
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the fields search by themselves from then on
+  useEffect(() => search(text), []);
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    // Escape and Enter also end a composition.
+    if (event.nativeEvent.isComposing) return;
+    if (event.key === 'Escape') closeSearch();
+    else if (event.key === 'Enter' && (event.target as Element).matches('[name=search]'))
+      step(event.shiftKey ? -1 : 1);
+    else if (event.key === 'Enter' && (event.target as Element).matches('[name=replace]'))
+      replaceCurrent(replace);
+    else return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  return (
+    <search
+      className={classes.dialog}
+      style={{ marginTop: document.body.style.paddingTop }}
+      aria-label={t('Search & Replace')}
+      onKeyDown={onKeyDown}
+    >
+      <div className={classes.row}>
+        <input
+          name="search"
+          // biome-ignore lint/a11y/noAutofocus: the dialog was opened to search.
+          autoFocus
+          className={classes.input}
+          aria-label={t('search')}
+          placeholder={t('search')}
+          value={text}
+          onFocus={event => event.target.select()}
+          onChange={event => {
+            setText(event.target.value);
+            search(event.target.value);
+          }}
+        />
+        <output className={classes.count}>
+          {text && `${isFound ? focusedIndex + 1 : 0}/${matchesCount}`}
+        </output>
+        <button
+          type="button"
+          className={classes.iconButton}
+          aria-label={t('Match case')}
+          title={t('Match case')}
+          aria-pressed={caseSensitive}
+          onClick={() => search(text, !caseSensitive)}
+        >
+          Aa
+        </button>
+        <IconButton label={t('prevs')} icon={commonIcons.chevronUp} run={() => step(-1)} />
+        <IconButton label={t('next')} icon={commonIcons.chevronDown} run={() => step(1)} />
+        {editable && (
+          <button
+            type="button"
+            className={classes.iconButton}
+            aria-label={t('replace')}
+            title={t('replace')}
+            aria-expanded={isReplacing}
+            onClick={() => change({ currentTab: isReplacing ? TABS.SEARCH : TABS.REPLACE })}
+          >
+            <Icon icon={commonIcons.pencil} size={16} />
+          </button>
+        )}
+        <IconButton label={t('ai close')} icon={commonIcons.close} run={closeSearch} />
+      </div>
+      {isReplacing && (
+        <div className={classes.row}>
+          <input
+            name="replace"
+            className={classes.input}
+            aria-label={t('replace to')}
+            placeholder={t('replace to')}
+            value={replace}
+            onChange={event => change({ replace: event.target.value })}
+          />
+          <button
+            type="button"
+            className={classes.button}
+            disabled={!isFound}
+            onClick={() => replaceCurrent(replace)}
+          >
+            {t('replace')}
+          </button>
+          <button
+            type="button"
+            className={classes.button}
+            disabled={!isFound}
+            onClick={() => replaceAll(replace)}
+          >
+            {t('replace all')}
+          </button>
+        </div>
+      )}
+    </search>
+  );
+}
+
+/** Looks for text in the note, and replaces it. */
+export function SearchDialog() {
+  return useStoreValue(dialogOf).show && <Dialog />;
+}

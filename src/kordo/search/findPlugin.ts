@@ -1,0 +1,52 @@
+import { type EditorState, Plugin } from 'prosemirror-state';
+import { DecorationSet } from 'prosemirror-view';
+import { editorConfig } from '../base/config/editorConfig';
+import { pluginKeys } from '../base/editor/pluginKeys';
+import { editorStore } from '../base/store/editorStore';
+import { buildFindDecorations } from './findDecorations';
+
+interface FindState {
+  term: string | null;
+  decos: DecorationSet;
+}
+
+const nothing: FindState = { term: null, decos: DecorationSet.empty };
+
+/** A note that came by `setup` stands without the host's `active`. */
+const isLoading = (state: EditorState): boolean =>
+  pluginKeys.editor.getState(state)?.loaded === false && !editorStore.getState().client.contentLoaded;
+
+/** Shows where the term that the host looked for occurs, until the writer goes on. */
+export function findPlugin(): Plugin<FindState> {
+  return new Plugin<FindState>({
+    key: pluginKeys.find,
+    state: {
+      init(_config, { doc, schema }) {
+        const term = editorConfig.getConfig()?.search;
+        return term ? { term, decos: buildFindDecorations(doc, schema, { term }) } : nothing;
+      },
+      apply(tr, state, before) {
+        if (isLoading(before)) return state;
+        const meta: { action?: string; term?: string } | undefined = tr.getMeta(pluginKeys.find);
+        // A table that fits itself to its content is no edit.
+        if (tr.docChanged && state.term && tr.getMeta(pluginKeys.changes)?.ignoreChanged)
+          return { ...state, decos: state.decos.map(tr.mapping, tr.doc) };
+        if (meta?.action === 'clear' || (tr.docChanged && state.term)) return nothing;
+        if (meta?.action !== 'accentuate') return state;
+        const { term = '' } = meta;
+        return { term, decos: buildFindDecorations(tr.doc, tr.doc.type.schema, { term }) };
+      },
+    },
+    props: {
+      decorations: state => (pluginKeys.find.getState(state) as FindState | undefined)?.decos,
+      handleDOMEvents: {
+        focus(view) {
+          if ((pluginKeys.find.getState(view.state) as FindState).term) {
+            view.dispatch(view.state.tr.setMeta(pluginKeys.find, { action: 'clear' }));
+          }
+          return false;
+        },
+      },
+    },
+  });
+}

@@ -1,0 +1,22 @@
+import type { Transaction } from 'prosemirror-state';
+import { editInPieces } from '../base/commands/editInPieces';
+
+/** Puts a text in the place of matches that stand in their order: plain, or looking like what it replaces. */
+export function replaceMatches(
+  tr: Transaction,
+  matches: readonly { from: number; to: number }[],
+  text: string,
+  { keepsMarks }: { keepsMarks: boolean },
+): void {
+  if (!matches.length) return;
+  const whole = { from: matches[0].from, to: matches[matches.length - 1].to };
+  editInPieces(tr, whole, (piece, { $from, $to }, offset) => {
+    const { doc } = piece;
+    const own = matches.filter(({ from }) => from >= offset + $from.pos && from < offset + $to.pos);
+    for (const match of own.reverse()) {
+      const [from, to] = [match.from - offset, match.to - offset];
+      const marks = keepsMarks ? doc.resolve(from + 1).marks() : [];
+      piece.replaceWith(from, to, text ? doc.type.schema.text(text, marks) : []);
+    }
+  });
+}

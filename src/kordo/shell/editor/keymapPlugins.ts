@@ -1,0 +1,59 @@
+import {
+  baseKeymap,
+  chainCommands,
+  deleteSelection,
+  joinForward,
+  joinTextblockForward,
+  selectNodeForward,
+  splitBlock,
+} from 'prosemirror-commands';
+import { keymap } from 'prosemirror-keymap';
+import { type Command, type Plugin, Selection } from 'prosemirror-state';
+import { caretIn } from '../../base/document/places';
+import { codeBlockArrowKeymap } from '../../code/codeBlockArrowKeymap';
+import { smartTableKeymap, tableCellKeymap } from '../../tables/keys/tableKeymaps';
+import { baseEditKeymap } from '../../text/keys/baseEditKeymap';
+import { escapeKeymap } from '../../text/keys/escapeKeymap';
+import { farMoveKeymap } from '../../text/keys/farMoveKeymap';
+import { lineEdgeKeymap } from '../../text/keys/lineEdgeKeymap';
+import { listKeymap } from '../../text/keys/listKeymap';
+import { nodeSelectionKeymap } from '../../text/keys/nodeSelectionKeymap';
+import { paragraphKeymap } from '../../text/keys/paragraphKeymap';
+import { softKeyboardPlugin } from '../../text/keys/softKeyboardPlugin';
+import { typeOverBlocksPlugin } from '../../text/keys/typeOverBlocksPlugin';
+import { ruleTypingPlugin } from '../../text/rules/ruleTypingPlugin';
+
+/** Code never becomes text by the way. */
+const joinNextLine: Command = (state, dispatch) => {
+  const $caret = caretIn(state.selection);
+  const next = $caret?.depth ? Selection.findFrom(state.doc.resolve($caret.after()), 1, true) : null;
+  return !next?.$from.parent.type.spec.isolating && joinTextblockForward(state, dispatch);
+};
+
+const deleteForward = chainCommands(deleteSelection, joinNextLine, joinForward, selectNodeForward);
+
+/** What is left for the framework. Its Enter takes a paragraph for code. */
+const frameworkKeymap = () => {
+  const { Enter, ...rest } = baseKeymap;
+  return { ...rest, Delete: deleteForward, 'Shift-Enter': splitBlock };
+};
+
+/** The keys of the note, from the special to the general: the first map that handles a key has it. */
+export const keymapPlugins = (): Plugin[] => [
+  softKeyboardPlugin(),
+  ruleTypingPlugin(),
+  typeOverBlocksPlugin(),
+  ...[
+    escapeKeymap(),
+    nodeSelectionKeymap(),
+    smartTableKeymap(),
+    listKeymap(),
+    tableCellKeymap(),
+    codeBlockArrowKeymap(),
+    lineEdgeKeymap,
+    farMoveKeymap,
+    paragraphKeymap(),
+    baseEditKeymap(),
+    frameworkKeymap(),
+  ].map(keymap),
+];

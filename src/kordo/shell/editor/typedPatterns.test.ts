@@ -1,0 +1,51 @@
+import { history } from 'prosemirror-history';
+import { beforeEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { editorConfig } from '../../base/config/editorConfig';
+import { platform } from '../../base/config/platform';
+import { openNote, p } from '../../base/testing/noteView';
+import { keymapPlugins } from './keymapPlugins';
+import { patternsFeature } from './typedPatterns';
+
+beforeEach(() => {
+  editorConfig.init({ env: { client: 'web' }, rte: {}, user: {} } as never);
+  platform.init('web');
+});
+
+async function type(keys: string) {
+  const view = openNote([patternsFeature], [p('|')], [history(), ...keymapPlugins()]);
+  await userEvent.keyboard(keys.replaceAll('[', '[['));
+  return view.state.doc;
+}
+
+test.each([
+  ['## a', 'h("a")'],
+  ['- a', 'ul(li(p("a")))'],
+  ['3. a', 'ol(li(p("a")))'],
+  ['> a', 'callout(p("a"))'],
+  ['``` a', 'codeblock("a")'],
+  ['--- a', 'hr, p("a")'],
+  ['--- {Backspace}', 'p("---")'],
+  ['$$x$$ a', 'mathblock, p("a")'],
+  ['**a** b', 'p(bold("a"), " b")'],
+  ['`a` b', 'p(code("a"), " b")'],
+  ['5 * 3 * b', 'p("5 * 3 * b")'],
+  ['[a](b.com) c', 'p(link("a"), " c")'],
+  ['![a](http://b.test/c.png) ', 'img, p'],
+  ['![a](javascript:b) ', 'p("![a](javascript:b) ")'],
+])('typing %j', async (keys, expected) => {
+  expect(String(await type(keys))).toBe(`doc(${expected})`);
+});
+
+test.each([
+  ['see a.com ', 'a.com', 'http://a.com'],
+  ['a@b.co, ', 'a@b.co', 'mailto:a@b.co'],
+  ['at http://a.com/x. ', 'http://a.com/x', 'http://a.com/x'],
+  ['(at http://a.com/x_(y)). ', 'http://a.com/x_(y)', 'http://a.com/x_(y)'],
+  ['http://a.com/x!{Enter}', 'http://a.com/x', 'http://a.com/x'],
+])('the link in %j', async (keys, text, href) => {
+  const line = (await type(keys)).child(0);
+  expect(line.textContent).toBe(keys.replace('{Enter}', ''));
+  const links = line.children.filter(({ marks }) => marks.length);
+  expect(links.map(link => [link.text, link.marks[0].attrs.href])).toEqual([[text, href]]);
+});

@@ -1,0 +1,17 @@
+import { type ToastEntry, ToastList } from '../../../common/ui/toast/ToastList';
+import styleModules from '../../../common/ui/toast/toast.module.css';
+import { cleanupToast } from '../../base/store/actions';
+import { dispatchToStore, type StoreState } from '../../base/store/editorStore';
+import { useStoreValue } from '../../base/store/useStoreValue';
+
+export { styleModules };
+
+const currentToasts = (state: StoreState) => state.toast.toasts as Record<string, ToastEntry>;
+const cleanup = (id: string) => {
+  dispatchToStore(cleanupToast(id));
+};
+
+/** The page's short messages, where the host shows none itself. */
+export default function ToastContainer() {
+  return <ToastList toasts={useStoreValue(currentToasts)} cleanup={cleanup} edge="top" styledTypes />;
+}

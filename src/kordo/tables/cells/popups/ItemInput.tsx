@@ -1,0 +1,82 @@
+import { useRef, useState } from 'react';
+import { commonIcons } from '../../../../common/ui/icons/commonIcons';
+import { Icon } from '../../../../common/ui/icons/Icon';
+import { kordoL10n } from '../../../base/l10n/localizer';
+import {
+  type ColourPair,
+  capsulePalette,
+  getNextStyleIndex,
+  getStyleIndex,
+} from '../../../base/widgets/forms/capsulePalette';
+import classes from './forms.module.css';
+import { JellyColorStyles } from './JellyColorStyles';
+
+export interface OptionItem extends ColourPair {
+  title: string;
+}
+
+export interface ItemInputProps {
+  /** Read once: afterwards the widget keeps the list itself. */
+  value: readonly OptionItem[];
+  maxItems?: number;
+  darkmodeEnabled?: boolean;
+  onChange: (items: OptionItem[]) => void;
+}
+
+/** Collects a list of options: each Enter makes a capsule of what was typed. */
+export function ItemInput({ value, maxItems, darkmodeEnabled = false, onChange }: ItemInputProps) {
+  const field = useRef<HTMLInputElement>(null);
+  const [limit] = useState(maxItems);
+  const [items, setItems] = useState<readonly OptionItem[]>(value);
+  const [text, setText] = useState('');
+
+  const change = (next: OptionItem[]) => {
+    setItems(next);
+    onChange(next);
+  };
+  const add = () => {
+    if (text.trim() === '' || items.some(({ title }) => title === text)) return;
+    const last = items.at(-1);
+    const style = capsulePalette[last ? getNextStyleIndex(getStyleIndex(last.color)) : 0].normal;
+    change([...items, { title: text, ...style }]);
+    setText('');
+  };
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the field inside is the control.
+    // biome-ignore lint/a11y/useKeyWithClickEvents: by keyboard the field is reached directly.
+    <div className={classes.itemInput} onClick={() => field.current?.focus()}>
+      {items.map(item => (
+        <JellyColorStyles
+          key={item.title}
+          color={item}
+          darkmodeEnabled={darkmodeEnabled}
+          className={classes.option}
+        >
+          <span className={classes.optionTitle}>{item.title}</span>
+          <button
+            type="button"
+            className={classes.remove}
+            aria-label={`× ${item.title}`}
+            onClick={() => change(items.filter(({ title }) => title !== item.title))}
+          >
+            <Icon icon={commonIcons.close} size={10} color={darkmodeEnabled ? '#CCCCCC' : '#000000'} />
+          </button>
+        </JellyColorStyles>
+      ))}
+      {items.length !== limit && (
+        <input
+          ref={field}
+          type="text"
+          value={text}
+          placeholder={kordoL10n.t('item input place holder')}
+          onChange={event => setText(event.target.value)}
+          onKeyDown={event => {
+            // Enter also ends a word that an input method composes.
+            if (event.key === 'Enter' && !event.nativeEvent.isComposing) add();
+          }}
+        />
+      )}
+    </div>
+  );
+}

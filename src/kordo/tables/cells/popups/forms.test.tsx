@@ -1,0 +1,123 @@
+import { createRoot } from 'react-dom/client';
+import { afterEach, describe, expect, it, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { capsulePalette, getDarkmodeStyle } from '../../../base/widgets/forms/capsulePalette';
+import { Popup } from '../../../base/widgets/forms/Popup';
+import { ItemInput, type OptionItem } from './ItemInput';
+import { NumberInput } from './NumberInput';
+import { Option, OptionSelect } from './OptionSelect';
+
+let unmount = () => {};
+afterEach(() => unmount());
+
+function show(content: React.ReactNode) {
+  const element = document.body.appendChild(document.createElement('div'));
+  const root = createRoot(element);
+  root.render(content);
+  unmount = () => {
+    root.unmount();
+    element.remove();
+  };
+  return { render: (next: React.ReactNode) => root.render(next) };
+}
+
+describe('ItemInput', () => {
+  const last = { title: 'last', ...capsulePalette[9].normal };
+
+  it('gives a new option the next colour, and takes no title twice', async () => {
+    const onChange = vi.fn<(items: OptionItem[]) => void>();
+    show(<ItemInput value={[last]} maxItems={3} onChange={onChange} />);
+    const field = page.getByRole('textbox');
+    await field.fill('new ');
+    await userEvent.keyboard('{Enter}');
+    expect(onChange).toHaveBeenCalledWith([last, { title: 'new ', ...capsulePalette[0].normal }]);
+    await field.fill('last');
+    await userEvent.keyboard('{Enter}');
+    expect(onChange).toHaveBeenCalledTimes(1);
+    await expect.element(field).toHaveValue('last');
+  });
+
+  it('has a field only while it has room', async () => {
+    show(<ItemInput value={[last]} maxItems={1} onChange={vi.fn()} />);
+    await expect.element(page.getByText('last')).toBeVisible();
+    expect(page.getByRole('textbox').elements()).toHaveLength(0);
+    await page.getByRole('button').click();
+    await expect.element(page.getByRole('textbox')).toBeVisible();
+  });
+
+  it('knows the dark pair of palette colours only', () => {
+    expect(getDarkmodeStyle('#80794B')).toEqual({ color: '#E1E6C1', backgroundColor: '#626644' });
+    expect(getDarkmodeStyle('#123456')).toBe('#123456');
+  });
+});
+
+describe('OptionSelect', () => {
+  const options = ['a', 'b'].map(id => (
+    <Option key={id} id={id}>
+      {id}
+    </Option>
+  ));
+
+  it.each([
+    [
+      'MULTIPLE',
+      [
+        [['a', 'b'], 'add'],
+        [['a'], 'remove'],
+      ],
+    ],
+    [
+      'SINGLE',
+      [
+        [['b'], 'replace'],
+        [['b'], 'replace'],
+      ],
+    ],
+  ] as const)('reports what each choice does in %s mode', async (mode, changes) => {
+    const onSelected = vi.fn();
+    show(
+      <OptionSelect mode={mode} defaultSelected={['a']} onSelected={onSelected}>
+        {options}
+      </OptionSelect>,
+    );
+    await page.getByText('b').click();
+    await page.getByText('b').click();
+    expect(onSelected.mock.calls.map(([ids, , change]) => [ids, change])).toEqual(changes);
+  });
+
+  it('adds an option and selects it', async () => {
+    const onSelected = vi.fn();
+    show(
+      <OptionSelect mode="MULTIPLE" onSelected={onSelected} add={{ id: 'c', children: 'new' }}>
+        {options}
+      </OptionSelect>,
+    );
+    await expect.element(page.getByText('new')).toHaveAttribute('aria-selected', 'true');
+    expect(onSelected).toHaveBeenCalledWith(['c'], expect.objectContaining({ id: 'c', index: 2 }), 'add');
+  });
+});
+
+it('hides a popup at a click elsewhere only', async () => {
+  show(
+    <Popup popup xPosition={10} yPosition={10}>
+      inside
+    </Popup>,
+  );
+  await page.getByText('inside').click();
+  await expect.element(page.getByText('inside')).toBeVisible();
+  document.body.click();
+  await expect.element(page.getByText('inside')).not.toBeInTheDocument();
+});
+
+it('steps and checks a number', async () => {
+  const onChange = vi.fn();
+  const { render } = show(<NumberInput value={9} min={0} max={10} onChange={onChange} />);
+  const field = page.getByRole('spinbutton');
+  await field.click();
+  await userEvent.keyboard('{ArrowUp}');
+  render(<NumberInput value={10} min={0} max={10} onChange={onChange} />);
+  await userEvent.keyboard('{ArrowUp}');
+  await field.fill('-5');
+  await userEvent.keyboard('{Enter}');
+  expect(onChange.mock.calls).toEqual([[10], [0]]);
+});

@@ -1,0 +1,38 @@
+import type { Command } from 'prosemirror-state';
+import { throttledKey } from '../../base/commands/throttledKey';
+import { isInOneTextblock } from '../../base/document/places';
+import { drawnBy } from '../../base/editor/frameworkInternals';
+import { findSmartTable } from '../../base/tables/tableFinders';
+import { cellDepth, goToAdjacentCell } from './goToAdjacentCell';
+
+const go =
+  (direction: 1 | -1): Command =>
+  (state, dispatch, view) =>
+    goToAdjacentCell(direction, state, dispatch, view);
+
+/** In front of the keys of lists, which know only plain tables. */
+const inSmartTable =
+  (command: Command): Command =>
+  (state, dispatch, view) =>
+    findSmartTable(state.selection.$from) !== null && command(state, dispatch, view);
+
+/** Cells of plain tables. */
+export const tableCellKeymap = (): Record<string, Command> => ({ Tab: go(1), 'Shift-Tab': go(-1) });
+
+/** Only text goes on in a new line; other cells may answer the key. */
+const enter: Command = ({ selection }, _dispatch, view) => {
+  const { $from } = selection;
+  const depth = cellDepth($from);
+  if (!isInOneTextblock(selection) || !depth || !findSmartTable($from)) return false;
+  const cell = view?.nodeDOM($from.before(depth));
+  if (cell) drawnBy<{ _onEnter?(): void }>(cell)?.spec?._onEnter?.();
+  const type = $from.node(depth).attrs.typeInfo?.type;
+  return !!type && type !== 'text';
+};
+
+/** Cells of smart tables. */
+export const smartTableKeymap = (): Record<string, Command> => ({
+  Tab: inSmartTable(go(1)),
+  'Shift-Tab': inSmartTable(go(-1)),
+  Enter: throttledKey(enter),
+});

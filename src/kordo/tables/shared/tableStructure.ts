@@ -1,0 +1,113 @@
+import type { Node } from 'prosemirror-model';
+import type { Transaction } from 'prosemirror-state';
+import { addColumn, addRow, removeColumn, removeRow, TableMap, type TableRect } from 'prosemirror-tables';
+import { Transform } from 'prosemirror-transform';
+import { type CellTypeInfo, typeInfoOf } from '../../base/tables/cellTypeInfo';
+import { getColumnWidths, setTableColumns } from '../../base/tables/columnWidths';
+import { type HeadInfo, headHeight, headInfosOf, newHeadInfo } from '../../base/tables/headInfos';
+import { kindOf } from '../../base/tables/tableKinds';
+
+/** The library counts its positions from a transaction's first step: it gets a fresh one. */
+function restructure(tr: Transaction, pos: number, change: (own: Transaction, at: TableRect) => void): void {
+  const own = new Transform(tr.doc);
+  const table = tr.doc.nodeAt(pos)!;
+  const map = TableMap.get(table);
+  const at = { map, table, tableStart: pos + 1, left: 0, top: 0, right: map.width, bottom: map.height };
+  change(own as Transaction, at);
+  for (const step of own.steps) tr.step(step);
+}
+
+const isSmart = (table: Node) => table.type.name === 'smarttable';
+
+export interface NewColumn {
+  width?: number;
+  /** In a smart table the column gets this head, else one that tells its number. */
+  head?: HeadInfo;
+  /** Given to every cell of the column. */
+  typeInfo?: CellTypeInfo;
+}
+
+export function insertColumn(
+  tr: Transaction,
+  pos: number,
+  index: number,
+  column: NewColumn = {},
+): Transaction {
+  const old = tr.doc.nodeAt(pos)!;
+  const widths = getColumnWidths(old);
+  widths.splice(index, 0, { width: column.width ?? kindOf(old).columnWidth });
+  restructure(tr, pos, (own, at) => addColumn(own, at, index));
+  if (column.typeInfo) setColumnTypeInfo(tr, pos, index, column.typeInfo);
+  if (isSmart(old)) {
+    const heads = headInfosOf(old);
+    const height = headHeight(heads);
+    const head = column.head ? structuredClone(column.head) : newHeadInfo(index, { height });
+    head.cellStyle.height = height;
+    heads.splice(index, 0, head);
+    tr.setNodeAttribute(pos, 'headInfos', heads);
+  }
+  return setTableColumns(tr, pos, widths);
+}
+
+/** Gives every cell of a column the type; what they hold stays as it is. */
+export function setColumnTypeInfo(
+  tr: Transaction,
+  pos: number,
+  column: number,
+  typeInfo: CellTypeInfo,
+): void {
+  for (const offset of getColumnCellOffsets(tr.doc.nodeAt(pos)!, column))
+    tr.setNodeAttribute(pos + 1 + offset, 'typeInfo', typeInfo);
+}
+
+/** A column has the type of its first cell. */
+export const typeOfColumn = (table: Node, column: number): CellTypeInfo =>
+  typeInfoOf(table.nodeAt(TableMap.get(table).map[column])!);
+
+/** The cells of a column from top to bottom, each once. */
+export function getColumnCellOffsets(table: Node, column: number): number[] {
+  const { map, width, height } = TableMap.get(table);
+  return [...new Set(Array.from({ length: height }, (_, row) => map[row * width + column]))];
+}
+
+/** A new row of a smart table gets the types of its columns. */
+export function insertRow(tr: Transaction, pos: number, index: number): Transaction {
+  const old = tr.doc.nodeAt(pos)!;
+  restructure(tr, pos, (own, at) => addRow(own, at, index));
+  return isSmart(old) ? copyRowTypes(tr, pos, index, old) : tr;
+}
+
+/** The cells that begin in a row get the types that the columns of `source` have. */
+function copyRowTypes(tr: Transaction, pos: number, row: number, source: Node): Transaction {
+  const map = TableMap.get(tr.doc.nodeAt(pos)!);
+  for (let column = 0; column < map.width; column++) {
+    const offset = map.map[row * map.width + column];
+    if (row === 0 || map.map[(row - 1) * map.width + column] !== offset)
+      tr.setNodeAttribute(pos + 1 + offset, 'typeInfo', typeOfColumn(source, column));
+  }
+  return tr;
+}
+
+/** False when no column would be left. */
+export function deleteColumns(tr: Transaction, pos: number, left: number, right: number): boolean {
+  const old = tr.doc.nodeAt(pos)!;
+  const widths = getColumnWidths(old);
+  if (left === 0 && right >= widths.length) return false;
+  for (let column = right - 1; column >= left; column--)
+    restructure(tr, pos, (own, at) => removeColumn(own, at, column));
+  if (isSmart(old)) {
+    const heads = headInfosOf(old);
+    heads.splice(left, right - left);
+    tr.setNodeAttribute(pos, 'headInfos', heads);
+  }
+  widths.splice(left, right - left);
+  setTableColumns(tr, pos, widths);
+  return true;
+}
+
+/** False when no row would be left. */
+export function deleteRows(tr: Transaction, pos: number, top: number, bottom: number): boolean {
+  if (top === 0 && bottom >= TableMap.get(tr.doc.nodeAt(pos)!).height) return false;
+  for (let row = bottom - 1; row >= top; row--) restructure(tr, pos, (own, at) => removeRow(own, at, row));
+  return true;
+}

@@ -1,0 +1,72 @@
+import type { Node, ResolvedPos } from 'prosemirror-model';
+import type { Transaction } from 'prosemirror-state';
+import { Decoration, DecorationSet } from 'prosemirror-view';
+import { FoldState } from '../../base/blocks/foldedBlocks';
+
+const isFolded = (node: Node) => node.type.name === 'h' && node.attrs.opened === FoldState.Close;
+
+/** The top-level blocks that folded headings hide. */
+export function computeHiddenBlocks(doc: Node): { from: number; to: number }[] {
+  const hidden: { from: number; to: number }[] = [];
+  const isOpen = [true, true, true, true, true, true];
+  doc.forEach((node, from) => {
+    const { level } = node.attrs;
+    const isHeading = node.type.name === 'h';
+    const above = isHeading ? isOpen.slice(0, level - 1) : isOpen;
+    if (above.includes(false)) hidden.push({ from, to: from + node.nodeSize });
+    if (isHeading) isOpen.fill(!isFolded(node), level - 1);
+  });
+  return hidden;
+}
+
+/** The blocks of two versions of a document that are not the same; the rest are the very same nodes. */
+function changedBlocks(before: Node, after: Node): { old: readonly Node[]; now: readonly Node[] } {
+  const [old, now] = [before.children, after.children];
+  const shorter = Math.min(old.length, now.length);
+  let start = 0;
+  while (start < shorter && old[start] === now[start]) start++;
+  let end = 0;
+  while (end < shorter - start && old[old.length - 1 - end] === now[now.length - 1 - end]) end++;
+  return { old: old.slice(start, old.length - end), now: now.slice(start, now.length - end) };
+}
+
+const sameFold = (a: Node, b: Node) =>
+  a.type === b.type && a.attrs.level === b.attrs.level && a.attrs.opened === b.attrs.opened;
+
+const hide = (doc: Node) =>
+  DecorationSet.create(
+    doc,
+    computeHiddenBlocks(doc).map(({ from, to }) =>
+      Decoration.node(from, to, { class: 'hiddenBlock' }, { isHiddenBlock: true }),
+    ),
+  );
+
+/** Marks hidden blocks. Typing moves the marks along; only what changes blocks or folds computes them anew. */
+export class HiddenBlocks {
+  private constructor(
+    readonly decorations: DecorationSet,
+    private readonly hasFolds: boolean,
+  ) {}
+
+  static of(doc: Node): HiddenBlocks {
+    const hasFolds = doc.children.some(isFolded);
+    return new HiddenBlocks(hasFolds ? hide(doc) : DecorationSet.empty, hasFolds);
+  }
+
+  /** Whether the position is in a hidden block, or right before one. */
+  hides($pos: ResolvedPos): boolean {
+    if (!this.hasFolds) return false;
+    const start = $pos.before(1);
+    return this.decorations.find(start, start + 1).some(({ from }) => from === start);
+  }
+
+  apply(tr: Transaction): HiddenBlocks {
+    if (!tr.docChanged) return this;
+    const { old, now } = changedBlocks(tr.before, tr.doc);
+    if (old.length === now.length && old.every((node, i) => sameFold(node, now[i]))) {
+      if (!this.hasFolds) return this;
+      return new HiddenBlocks(this.decorations.map(tr.mapping, tr.doc), true);
+    }
+    return this.hasFolds || now.some(isFolded) ? HiddenBlocks.of(tr.doc) : this;
+  }
+}

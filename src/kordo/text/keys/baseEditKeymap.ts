@@ -1,0 +1,102 @@
+import {
+  chainCommands,
+  createParagraphNear,
+  deleteSelection,
+  liftEmptyBlock,
+  newlineInCode,
+  splitBlock,
+} from 'prosemirror-commands';
+import { type Command, NodeSelection, TextSelection, type Transaction } from 'prosemirror-state';
+import { caretIn, isAtEnd, isInOneTextblock, startsWithLine } from '../../base/document/places';
+import { pullNextTextblockIntoCaret } from '../../base/lists/listHelpers';
+import { paragraphFor } from '../../base/lists/paragraphHelpers';
+import { getLogger } from '../../base/log/logging';
+import { focusNoteTitle } from '../../base/page/focusNoteTitle';
+import { hasRole } from '../../base/schema/nodeRoles';
+
+/** Paragraphs keep their blanks like code, but a line of theirs ends with them. */
+const newlineInCodeBlock: Command = (state, dispatch) =>
+  state.selection.$head.parent.type.name === 'codeblock' && newlineInCode(state, dispatch);
+
+const lineAfterBlock: Command = (state, dispatch) => {
+  const { $from, $to } = state.selection;
+  if ($from.parent.inlineContent || $to.parent.inlineContent) return false;
+  try {
+    const type = $from.parent.contentMatchAt($to.indexAfter()).defaultType;
+    if (!type?.isTextblock) return false;
+    const tr = state.tr.insert($to.pos, type.create());
+    dispatch?.(tr.setSelection(TextSelection.create(tr.doc, $to.pos + 1)).scrollIntoView());
+    return true;
+  } catch (error) {
+    getLogger('keymap').warn('No line fits behind the selected block:', (error as Error).name);
+    return createParagraphNear(state, dispatch);
+  }
+};
+
+const newBlock = chainCommands(
+  newlineInCodeBlock,
+  lineAfterBlock,
+  liftEmptyBlock,
+  splitBlock,
+  deleteSelection,
+);
+
+/** A paragraph that Enter leads to is aligned like the one it came from. */
+const enter: Command = (state, dispatch, view) => {
+  const textAlign = paragraphFor(state.selection.$from)?.node.attrs.textAlign;
+  const aligned = (tr: Transaction) => {
+    const next = tr.selectionSet || tr.docChanged ? paragraphFor(tr.selection.$from) : null;
+    if (next && next.node.attrs.textAlign !== textAlign)
+      tr.setNodeAttribute(next.pos, 'textAlign', textAlign);
+    dispatch?.(tr);
+  };
+  return newBlock(state, dispatch && textAlign ? aligned : dispatch, view);
+};
+
+const tab: Command = ({ selection, tr }, dispatch) => {
+  if (!isInOneTextblock(selection)) return false;
+  dispatch?.(tr.insertText('    ').scrollIntoView());
+  return true;
+};
+
+const selectLine: Command = ({ selection, tr, doc }, dispatch) => {
+  const { $from, $to } = selection;
+  const first = $from.parent.firstChild;
+  if (!$from.sameParent($to) || !first?.isInline || (!first.isText && !first.isAtom)) return false;
+  const [start, end] = [$from.start(), $from.end()];
+  if (selection.from === start && selection.to === end) return false;
+  dispatch?.(tr.setSelection(TextSelection.create(doc, start, end)));
+  return true;
+};
+
+/** At the very start of the note Backspace also goes up into the title. */
+const toTitle: Command = ({ selection, tr }, dispatch, view) => {
+  const $caret = caretIn(selection);
+  if (!$caret || $caret.pos > 1 || !dispatch || !view) return false;
+  dispatch(tr);
+  focusNoteTitle(view);
+  return false;
+};
+
+/** What follows a quote or callout comes to its last line, or is selected; the framework would do nothing. */
+const pullIntoContainer: Command = ({ selection, tr, doc }, dispatch) => {
+  const $caret = caretIn(selection);
+  if (!$caret || $caret.depth < 2 || !isAtEnd($caret)) return false;
+  const isLast = $caret.indexAfter(-1) === $caret.node(-1).childCount;
+  if (!isLast || !hasRole($caret.node(-1), 'box')) return false;
+  const $end = doc.resolve($caret.after(-1));
+  const next = $end.nodeAfter;
+  if (startsWithLine(next)) pullNextTextblockIntoCaret(tr, $caret, $end);
+  else if (next && NodeSelection.isSelectable(next)) tr.setSelection(NodeSelection.create(doc, $end.pos));
+  else return false;
+  dispatch?.(tr.scrollIntoView());
+  return true;
+};
+
+export const baseEditKeymap = (): Record<string, Command> => ({
+  Enter: enter,
+  Tab: tab,
+  'Mod-a': selectLine,
+  Backspace: toTitle,
+  Delete: pullIntoContainer,
+});

@@ -1,0 +1,204 @@
+import { splitBlockKeepMarks } from 'prosemirror-commands';
+import type { Node, ResolvedPos } from 'prosemirror-model';
+import {
+  type Command,
+  type EditorState,
+  Selection,
+  TextSelection,
+  type Transaction,
+} from 'prosemirror-state';
+import { canSplit } from 'prosemirror-transform';
+import type { EditorView } from 'prosemirror-view';
+import type { Dispatch } from '../../base/commands/commandModule';
+import { throttledKey } from '../../base/commands/throttledKey';
+import { caretIn, isAtEnd, isAtStart, startsWithLine } from '../../base/document/places';
+import {
+  inList,
+  isList,
+  joinAdjacentLists,
+  outermostListPos,
+  paragraphsAndListItems,
+  pullNextTextblockIntoCaret,
+} from '../../base/lists/listHelpers';
+import { isLi } from '../../base/lists/listItemHelpers';
+import { isInTable } from '../../base/tables/tableFinders';
+import { newBlockId } from '../../base/views/blockId';
+import { runCommand } from './runCommand';
+import { dispatchSplit, marksToCarry } from './splitAndTell';
+
+/** The item whose paragraph holds the position. */
+const itemOf = ($pos: ResolvedPos): Node | null =>
+  $pos.depth > 1 && isLi($pos.node(-1)) ? $pos.node(-1) : null;
+
+/** What stood between two lists is gone: they go on as one. */
+function joinListsBelow(tr: Transaction): Transaction {
+  if (inList(tr.selection.$from)) joinAdjacentLists(tr, tr.selection.$from, 1);
+  return tr;
+}
+
+/** Deletes a selection that begins or ends in a list; lists that meet then become one. */
+const deleteRange: Command = ({ selection, tr }, dispatch) => {
+  if (!(selection instanceof TextSelection) || selection.$from.sameParent(selection.$to)) return false;
+  if (!inList(selection.$from) && !inList(selection.$to)) return false;
+  // Items whose text is selected whole leave an empty one, where writing goes on.
+  tr.delete(selection.from, selection.to);
+  joinAdjacentLists(tr, tr.selection.$from, -1);
+  dispatch?.(joinListsBelow(tr).scrollIntoView());
+  return true;
+};
+
+/** The end of the last item, at any depth, of a list that ends at the position. */
+function lastItemEnd(doc: Node, listEnd: number): ResolvedPos {
+  let pos = listEnd - 1;
+  while (!isLi(doc.resolve(pos).nodeBefore)) pos--;
+  return doc.resolve(pos - 1);
+}
+
+/** Moves the text behind a list into the list's last item. */
+function moveIntoList(tr: Transaction, $caret: ResolvedPos): void {
+  const $end = lastItemEnd(tr.doc, $caret.before());
+  const { content } = $caret.parent;
+  tr.delete($caret.before(), $caret.after());
+  const last = $end.nodeBefore;
+  if (last?.isTextblock) tr.insert($end.pos - 1, content);
+  else tr.insert($end.pos, tr.doc.type.schema.nodes.p.create(null, content));
+  tr.setSelection(TextSelection.create(tr.doc, last?.isTextblock ? $end.pos - 1 : $end.pos + 1));
+}
+
+const backspace: Command = (state, dispatch) => {
+  if (!state.selection.empty) return deleteRange(state, dispatch);
+  const $caret = caretIn(state.selection);
+  if (!$caret?.depth || !isAtStart($caret)) return false;
+  const { tr, doc } = state;
+  if (itemOf($caret) && $caret.index(-1) === 0) {
+    const list = $caret.node(-2);
+    const index = $caret.index(-2);
+    const isBetweenItems = index > 0 && isLi(list.child(index - 1)) && index < list.childCount - 1;
+    if ($caret.depth !== 3 || !isBetweenItems) return runCommand('outdent', state, dispatch);
+    const item = $caret.before(-1);
+    dispatch?.(tr.delete(item - 2, item + 2).scrollIntoView());
+    return true;
+  }
+  if ($caret.parent.type.spec.isolating || !isList(doc.resolve($caret.before()).nodeBefore)) return false;
+  moveIntoList(tr, $caret);
+  dispatch?.(joinListsBelow(tr).scrollIntoView());
+  return true;
+};
+
+const deleteForward: Command = (state, dispatch) => {
+  if (!state.selection.empty) return deleteRange(state, dispatch);
+  const $caret = caretIn(state.selection);
+  if (!$caret?.depth || !isAtEnd($caret)) return false;
+  const { tr, doc } = state;
+  const item = itemOf($caret);
+  if (item) {
+    const next = Selection.findFrom(doc.resolve($caret.after()), 1, true);
+    if (!next) return false;
+    const list = outermostListPos($caret) ?? 0;
+    const listEnd = list + (doc.nodeAt(list)?.nodeSize ?? 0);
+    if (next.from > listEnd && !joinAdjacentLists(tr, $caret, 1)) {
+      if (!startsWithLine(doc.resolve(listEnd).nodeAfter)) return false;
+      pullNextTextblockIntoCaret(tr, $caret, doc.resolve(listEnd));
+      dispatch?.(joinListsBelow(tr).scrollIntoView());
+      return true;
+    }
+  } else if (isList(doc.resolve($caret.after()).nodeAfter)) {
+    pullNextTextblockIntoCaret(tr, $caret, doc.resolve($caret.after()));
+    dispatch?.(tr.scrollIntoView());
+    return true;
+  }
+  if (item?.childCount !== 1 || $caret.parent.content.size > 0) return false;
+  tr.delete($caret.before(-1), $caret.after(-1));
+  dispatch?.(tr.scrollIntoView());
+  return true;
+};
+
+const isAtItemEnd = ($line: ResolvedPos) => $line.indexAfter(-1) === $line.node(-1).childCount;
+
+/** An empty last line of an item with text becomes the next item. */
+function makeItemOfLine(tr: Transaction, $line: ResolvedPos): Transaction {
+  const { type, attrs } = $line.node(-1);
+  const next = { type, attrs: { ...attrs, blockId: newBlockId(), checked: false, value: null } };
+  return tr.split($line.before(), 1, [next]).scrollIntoView();
+}
+
+const enter: Command = (state, dispatch, view) => {
+  const { selection } = state;
+  const { $from, $to } = selection;
+  if ($from.nodeAfter?.isBlock || $from.depth < 2) return false;
+  const { parent } = $from;
+  if (!$from.sameParent($to)) {
+    const isText = selection instanceof TextSelection;
+    return isText && itemOf($from) !== null && splitItem(state, false, dispatch, view);
+  }
+  if (parent.content.size === 0) {
+    if (!inList($from)) return false;
+    if ($from.index(-1) > 0 && isAtItemEnd($from)) dispatch?.(makeItemOfLine(state.tr, $from));
+    else runCommand('outdent', state, dispatch);
+    return true;
+  }
+  const hasBox = parent.firstChild?.type.name === 'todo';
+  if (hasBox && parent.childCount === 1) {
+    dispatch?.(state.tr.delete($from.start(), $from.end()));
+    return true;
+  }
+  return itemOf($from) !== null && splitItem(state, hasBox, dispatch, view);
+};
+
+function splitItem(
+  state: EditorState,
+  hasBox: boolean,
+  dispatch: Dispatch | undefined,
+  view: EditorView | undefined,
+): boolean {
+  const tr = state.tr.delete(state.selection.from, state.selection.to);
+  const { $from } = tr.selection;
+  if (!itemOf($from) || !canSplit(tr.doc, $from.pos, 2)) return false;
+  if (!dispatch) return true;
+  const marks = marksToCarry(state, tr);
+  const { type, attrs } = $from.node(-1);
+  const fresh = { blockId: newBlockId(), checked: false };
+  const opensAbove = isAtStart($from) && $from.index(-1) === 0;
+  tr.split($from.pos, 2, [{ type, attrs: { ...attrs, value: null, ...(!opensAbove && fresh) } }, null]);
+  // Room made above an item leaves what is said of the item with its text.
+  if (opensAbove) {
+    for (const [name, value] of Object.entries(fresh)) tr.setNodeAttribute($from.before(-1), name, value);
+  }
+  if (hasBox) tr.insert(tr.selection.from, state.schema.nodes.todo.create({ checked: false }));
+  dispatchSplit(view, state, tr.setStoredMarks(marks).scrollIntoView(), dispatch);
+  return true;
+}
+
+/** A further line in the same item. */
+const shiftEnter: Command = (state, dispatch, view) =>
+  itemOf(state.selection.$from) !== null && splitBlockKeepMarks(state, dispatch, view);
+
+const tab: Command = (state, dispatch) => {
+  const range = state.selection.ranges[0];
+  const { $from } = range;
+  const { listItems, paragraphs } = paragraphsAndListItems(state.doc, range);
+  const startsLine = paragraphs[0]?.pos === $from.pos - 1;
+  const isInCode = $from.parent.type.name === 'codeblock';
+  const indents =
+    listItems.length > 0 || (!isInTable($from) && (paragraphs.length > 1 || startsLine || isInCode));
+  if (indents) runCommand('indent', state, dispatch);
+  return indents;
+};
+
+const shiftTab: Command = (state, dispatch) => {
+  const range = state.selection.ranges[0];
+  const { listItems } = paragraphsAndListItems(state.doc, range);
+  if (isInTable(range.$from) && !listItems.length) return false;
+  runCommand('outdent', state, dispatch);
+  return true;
+};
+
+/** Items, and blocks beside lists. */
+export const listKeymap = (): Record<string, Command> => ({
+  Backspace: backspace,
+  Delete: deleteForward,
+  Enter: throttledKey(enter),
+  'Shift-Enter': shiftEnter,
+  Tab: tab,
+  'Shift-Tab': shiftTab,
+});

@@ -1,0 +1,83 @@
+import { Plugin, type Selection } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { platform } from '../../base/config/platform';
+import { isInOneTextblock } from '../../base/document/places';
+import { keepCaretAtComposition } from '../../base/page/keepCaretAtComposition';
+
+/** A caret, or letters of one format: the web view writes over those by itself. */
+function isPlain(selection: Selection): boolean {
+  const { $from, from, to, empty } = selection;
+  if (!isInOneTextblock(selection)) return false;
+  if (empty) return true;
+  const piece = $from.nodeAfter!;
+  // What is written at the end of a link doesn't stay in it.
+  const last = piece.marks.some(({ type }) => type.spec.inclusive === false) ? 1 : 0;
+  return piece.isText && to <= from + piece.nodeSize - last;
+}
+
+/** A field within a selected block, for its name or a memo, has the focus itself and keeps its own text. */
+const needsHelp = (view: EditorView): boolean =>
+  view.editable && view.hasFocus() && !isPlain(view.state.selection);
+
+/** As a key of a real keyboard writes. */
+function type(view: EditorView, text: string): void {
+  const { from, to } = view.state.selection;
+  const write = () => view.state.tr.insertText(text).scrollIntoView();
+  if (!view.someProp('handleTextInput', handle => handle(view, from, to, text, write)))
+    view.dispatch(write());
+}
+
+/** Leaves the caret where a typed letter would stand: to delete the selection may leave no line there. */
+function makeRoom(view: EditorView): void {
+  const tr = view.state.tr.insertText(' ');
+  const { from, $from } = tr.selection;
+  if ($from.nodeBefore?.isText) view.dispatch(tr.delete(from - 1, from).ensureMarks($from.nodeBefore.marks));
+}
+
+/**
+ * Text that comes without a key (from an input method, a keyboard on the screen, dictation) over a selection of
+ * blocks, chips or several formats. Left to the web view, it would land beside the selection, or tear tables apart.
+ */
+export function typeOverBlocksPlugin(): Plugin {
+  let isKeyDown = false;
+  const noteKey = (_view: EditorView, { type }: Event) => {
+    isKeyDown = type === 'keydown';
+    return false;
+  };
+  return new Plugin({
+    props: {
+      handleDOMEvents: {
+        keydown: noteKey,
+        keyup: noteKey,
+        compositionstart(view) {
+          // Android's keyboards also begin one around a word that is there, without a key: that writes nothing.
+          const writes = isKeyDown || !platform.getIsAndroid();
+          if (!writes || !needsHelp(view)) return false;
+          makeRoom(view);
+          keepCaretAtComposition(view);
+          return false;
+        },
+        // For WebKit nobody writes where a picture, a rule or code begins the selection: it tells no more than this.
+        textInput(view, event) {
+          const { data } = event as TextEvent;
+          if (!data || view.composing || !needsHelp(view)) return false;
+          event.preventDefault();
+          type(view, data);
+          return true;
+        },
+        beforeinput(view, event) {
+          const { inputType, data } = event as InputEvent;
+          // WebKit deletes before it tells that a composition starts.
+          if (inputType === 'deleteByComposition' && needsHelp(view)) {
+            event.preventDefault();
+            makeRoom(view);
+          }
+          if (inputType !== 'insertText' || !data || !needsHelp(view)) return false;
+          event.preventDefault();
+          type(view, data);
+          return true;
+        },
+      },
+    },
+  });
+}

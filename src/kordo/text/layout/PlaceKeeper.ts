@@ -1,0 +1,104 @@
+import type { EditorView } from 'prosemirror-view';
+import { placeKeeping } from '../../base/geometry/placeKeeping';
+import { editorStore } from '../../base/store/editorStore';
+import { driftOf, placeAt, type ReadingPlace, returnTo, windowTop } from './readingPlace';
+
+/** For so long after the column has changed, paddings, tables and pictures follow it. */
+const aftermath = 1000;
+/** Kept free below a caret that is brought back into the window. */
+const caretRoom = 20;
+
+/** The user takes over. */
+const userEvents = ['wheel', 'touchmove', 'keydown'];
+
+const windowBottom = () => window.visualViewport?.height ?? window.innerHeight;
+
+/** All that makes every line break anew or take another height. */
+function shapeOf(note: Element): string {
+  const { width, paddingLeft, paddingRight, fontSize, fontFamily, lineHeight } = getComputedStyle(note);
+  const { paragraphSpacing } = editorStore.getState().noteInformation;
+  return [width, paddingLeft, paddingRight, fontSize, fontFamily, lineHeight, paragraphSpacing].join();
+}
+
+/**
+ * When the window is resized, the phone turned or the note zoomed, what was at the top of the window stays there,
+ * and a caret that was seen is still seen. Some web views never see to that; the others give up when a padding
+ * changes.
+ */
+export class PlaceKeeper {
+  private readonly resized = new ResizeObserver(() => this.check());
+  private shape?: string;
+  private windowWidth = 0;
+  private scrollTop = 0;
+  /** The first and the last that was seen. At the page's top there is nothing to keep. */
+  private first?: ReadingPlace;
+  private last?: ReadingPlace;
+  private holdsUntil = 0;
+
+  constructor(
+    private readonly view: EditorView,
+    private readonly onReshaped: () => void,
+  ) {
+    this.resized.observe(view.dom);
+    window.addEventListener('scroll', this.check, { passive: true });
+    for (const type of userEvents)
+      window.addEventListener(type, this.letGo, { capture: true, passive: true });
+    placeKeeping.catchUp = this.catchUp;
+  }
+
+  destroy(): void {
+    this.resized.disconnect();
+    window.removeEventListener('scroll', this.check);
+    for (const type of userEvents) window.removeEventListener(type, this.letGo, true);
+    if (placeKeeping.catchUp === this.catchUp) placeKeeping.catchUp = undefined;
+  }
+
+  private readonly letGo = (): void => {
+    this.holdsUntil = 0;
+    placeKeeping.onShift = undefined;
+  };
+
+  /** A note that hasn't been seen has no place to keep, and isn't laid out for it. */
+  private readonly catchUp = (): void => {
+    if (this.shape !== undefined) this.check();
+  };
+
+  private readonly check = (): void => {
+    // A page that is hidden has no width for a while.
+    if (!this.view.dom.offsetWidth || !window.innerWidth) return;
+    const shape = shapeOf(this.view.dom);
+    const isHeld = performance.now() < this.holdsUntil;
+    const hasScrolled = window.scrollY !== this.scrollTop;
+    if (this.shape !== undefined && shape !== this.shape) {
+      // Whoever changes the margins and scrolls in one go means it. A page that got shorter scrolls by itself.
+      const isAtEnd = window.scrollY + window.innerHeight >= document.documentElement.scrollHeight - 1;
+      const isMeant = hasScrolled && !isHeld && !isAtEnd && window.innerWidth === this.windowWidth;
+      if (!isMeant) returnTo(this.first);
+      this.onReshaped();
+      if (isMeant || this.showCaret()) this.remember();
+      this.holdsUntil = performance.now() + aftermath;
+    } else if (isHeld && !hasScrolled) returnTo(this.first);
+    else if (!isHeld || !this.first || Math.abs(driftOf(this.first)) >= 1) {
+      this.holdsUntil = 0;
+      this.remember();
+    }
+    this.shape = shape;
+    this.windowWidth = window.innerWidth;
+    this.scrollTop = window.scrollY;
+  };
+
+  private remember(): void {
+    this.first = window.scrollY > 0 ? placeAt(this.view, windowTop()) : undefined;
+    this.last = placeAt(this.view, windowBottom());
+  }
+
+  /** Less fits into the window now. Answers whether it had to scroll. */
+  private showCaret(): boolean {
+    const { view, last } = this;
+    if (!last || !view.hasFocus()) return false;
+    const { top, bottom } = view.coordsAtPos(view.state.selection.head);
+    if (bottom <= windowBottom() || top > last.y + driftOf(last)) return false;
+    window.scrollBy(0, bottom + caretRoom - windowBottom());
+    return true;
+  }
+}

@@ -1,0 +1,52 @@
+import { NodeSelection, Plugin, PluginKey } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { finishLayout } from '../../base/geometry/pendingLayout';
+import { placeKeeping } from '../../base/geometry/placeKeeping';
+import { stopFollowingPlace } from '../../base/geometry/scrollToMovingPlace';
+import { editorStore } from '../../base/store/editorStore';
+
+function selectedElement(view: EditorView): Element | null {
+  const { selection } = view.state;
+  if (selection instanceof NodeSelection) {
+    const dom = view.nodeDOM(selection.from);
+    return dom instanceof Element ? dom : null;
+  }
+  const { node } = view.domAtPos(selection.to);
+  return node instanceof Element ? node : node.parentElement;
+}
+
+/** How long a smooth scroll may be on its way. */
+const longestWay = 1000;
+
+/** A zoom that has just been asked for shifts the page meanwhile, which would end the scroll. */
+function reveal(view: EditorView): void {
+  const scroll = () => selectedElement(view)?.scrollIntoView({ behavior: 'smooth', block: 'center' });
+  const until = performance.now() + longestWay;
+  stopFollowingPlace();
+  scroll();
+  placeKeeping.onShift = () => {
+    if (!view.isDestroyed && performance.now() < until) scroll();
+  };
+  const top = selectedElement(view)?.getBoundingClientRect().top ?? 0;
+  if (Math.abs(top) < 2 * window.innerHeight) return;
+  // A long way leads past blocks that don't have their true height yet. The view ends its update first.
+  queueMicrotask(() => {
+    finishLayout();
+    placeKeeping.onShift?.();
+  });
+}
+
+/** While the note is zoomed, the framework's measures are wrong: the page scrolls by itself. */
+export const macZoomFixPlugin = () =>
+  new Plugin({
+    key: new PluginKey('MacZoomFix'),
+    props: {
+      handleScrollToSelection(view) {
+        const zoom = Number(editorStore.getState().noteInformation.zoomValue) || 1;
+        const inCode = view.state.selection.$from.parent.type.name === 'codeblock';
+        if (!view.dom.isConnected || Math.abs(zoom - 1) < 0.001 || inCode) return false;
+        if (!view.composing) reveal(view);
+        return true;
+      },
+    },
+  });

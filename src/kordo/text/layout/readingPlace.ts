@@ -1,0 +1,73 @@
+import type { EditorView } from 'prosemirror-view';
+import { drawnBy } from '../../base/editor/frameworkInternals';
+import { placeKeeping } from '../../base/geometry/placeKeeping';
+
+/** Folded blocks have no box: they stand where the next one does. */
+function bottomOf(block: Element | null): number {
+  for (let shown = block; shown; shown = shown.nextElementSibling) {
+    const { bottom, width } = shown.getBoundingClientRect();
+    if (width > 0) return bottom;
+  }
+  return Number.POSITIVE_INFINITY;
+}
+
+/** The first of the blocks that reaches down to a height in the window, or else the last. */
+export function firstReaching(blocks: HTMLCollection, y: number): Element | undefined {
+  let [low, high] = [0, blocks.length - 1];
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (bottomOf(blocks[middle]) < y) low = middle + 1;
+    else high = middle;
+  }
+  return blocks[low];
+}
+
+/** A point of the note's text, and where in the window it was seen. */
+export interface ReadingPlace {
+  block: Element;
+  /** How far down the block it lies, from 0 to 1. */
+  share: number;
+  y: number;
+}
+
+/** Of a list or a table it takes the line within, since they don't grow evenly. */
+function shownBlockAt(holder: Element, y: number): Element | undefined {
+  let block: Element | null | undefined = firstReaching(holder.children, y);
+  while (block && !block.getBoundingClientRect().width) block = block.nextElementSibling;
+  if (!block) return undefined;
+  const { node, contentDOM } = drawnBy(block) ?? {};
+  const hasLines = contentDOM && !node?.isTextblock && !block.hasAttribute('data-far');
+  return (hasLines && shownBlockAt(contentDOM, y)) || block;
+}
+
+export function placeAt({ dom }: EditorView, y: number): ReadingPlace | undefined {
+  const block = shownBlockAt(dom, y);
+  if (!block) return undefined;
+  const { top, height } = block.getBoundingClientRect();
+  const share = height ? Math.min(1, Math.max(0, (y - top) / height)) : 0;
+  return { block, share, y: top + share * height };
+}
+
+/** How far the place has moved down the window; not at all once its block is gone. */
+export function driftOf({ block, share, y }: ReadingPlace): number {
+  const { top, width, height } = block.getBoundingClientRect();
+  return width ? top + share * height - y : 0;
+}
+
+export function returnTo(place: ReadingPlace | undefined): void {
+  const drift = place ? driftOf(place) : 0;
+  if (Math.abs(drift) < 1) return;
+  window.scrollBy(0, drift);
+  placeKeeping.onShift?.();
+}
+
+/** Where the window's text begins, below the toolbar. */
+export const windowTop = (): number =>
+  Number.parseFloat(document.documentElement.style.scrollPaddingTop) || 0;
+
+/** The text in the window stays where it is, though `change` gives other heights to the blocks above. */
+export function keepingPlace(view: EditorView, change: () => void): void {
+  const place = window.scrollY > 0 ? placeAt(view, windowTop()) : undefined;
+  change();
+  returnTo(place);
+}

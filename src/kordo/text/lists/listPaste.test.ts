@@ -1,0 +1,31 @@
+import { Fragment, type Node, Slice } from 'prosemirror-model';
+import { beforeAll, expect, test } from 'vitest';
+import { editorConfig } from '../../base/config/editorConfig';
+import { block, openNote, p, shape } from '../../base/testing/noteView';
+import { textFeature } from '../textFeature';
+import { fitSliceIntoItem } from './listPaste';
+
+beforeAll(() => editorConfig.init({ env: { client: 'web' }, rte: {}, user: {} } as never));
+
+const item = (text: string) => block('li', p(text));
+
+test.each<[string, Node[], number, string]>([
+  ['lines become items', [p('a'), p('b')], 1, 'ul(li(p(xa)) li(p(b|)) li(p(y)))'],
+  [
+    'a heading ends the list, and those after it stay what they are',
+    [block('h', 'a'), p('b')],
+    0,
+    'ul(li(p(x))) h(a) p(b|) ul(li(p(y)))',
+  ],
+  [
+    'lines of code are lines of an item',
+    [p('a'), block('codeblock', 'c\nd'), p('e')],
+    1,
+    'ul(li(p(xa)) li(p(c) p(d)) li(p(e|)) li(p(y)))',
+  ],
+])('%s', (_, blocks, openStart, expected) => {
+  const view = openNote([textFeature], [block('ul', item('x|'), item('y'))]);
+  const slice = fitSliceIntoItem(new Slice(Fragment.from(blocks), openStart, 1), view);
+  view.dispatch(view.state.tr.replaceSelection(slice));
+  expect(shape(view)).toBe(expected);
+});

@@ -1,0 +1,60 @@
+import type { Node } from 'prosemirror-model';
+import type { Transaction } from 'prosemirror-state';
+import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
+import {
+  indent as indentCode,
+  isCodeblock,
+  lineStartsIn,
+  outdent as outdentCode,
+} from '../../base/blocks/codeBlocks';
+import type { CommandModule } from '../../base/commands/commandModule';
+import { editInPieces } from '../../base/commands/editInPieces';
+import { mapPosThrough, type ResolvedRange } from '../../base/document/docUtils';
+import { trimSelectionRange } from '../../base/document/selectionRanges';
+import { pluginKeys } from '../../base/editor/pluginKeys';
+import { paragraphsAndListItems } from '../../base/lists/listHelpers';
+import { indent as indentItem, outdent as outdentItem } from '../../base/lists/listItemHelpers';
+import { indent, outdent } from '../../base/lists/paragraphHelpers';
+import { touchesParagraph } from './touchesParagraph';
+
+/** Where the lines of code start that a range touches. */
+function codeLines(doc: Node, { $from, $to }: ResolvedRange): number[] {
+  const starts: number[] = [];
+  doc.nodesBetween($from.pos, $to.pos, (node, pos) => {
+    if (isCodeblock(node)) starts.push(...lineStartsIn({ node, pos }, $from.pos, $to.pos));
+    return !node.isTextblock;
+  });
+  return starts;
+}
+
+/** `indent` and `outdent`: one level for every list item, line of code and other paragraph of the selection. */
+export const indentCommand: CommandModule = {
+  execCommand({ name, state, dispatch }) {
+    const { selection, doc, tr, storedMarks } = state;
+    const range = trimSelectionRange(selection.ranges[0]);
+    const canIndent = touchesParagraph(range) || codeLines(doc, range).length > 0;
+    if (!dispatch || !canIndent) return canIndent;
+    const isOutdent = name === 'outdent';
+    let hasParagraphs = false;
+    const shift = (piece: Transaction, part: ResolvedRange) => {
+      const { doc: before } = piece;
+      const { listItems, paragraphs } = paragraphsAndListItems(before, part);
+      hasParagraphs ||= paragraphs.length > 0;
+      for (const { pos } of listItems)
+        (isOutdent ? outdentItem : indentItem)(piece, mapPosThrough(piece, pos));
+      for (const { pos } of paragraphs) (isOutdent ? outdent : indent)(piece, mapPosThrough(piece, pos));
+      for (const line of codeLines(before, part))
+        (isOutdent ? outdentCode : indentCode)(piece, before.resolve(line));
+    };
+    editInPieces(tr, { from: range.$from.pos, to: range.$to.pos }, shift, { joinsLists: true });
+    tr.setStoredMarks(storedMarks).setMeta(pluginKeys.selectMenu, { forceCalc: true });
+    dispatch(
+      addAnalyticsMeta(
+        tr,
+        'note-format',
+        `${isOutdent ? 'outdent' : 'indent'}-${hasParagraphs ? 'paragraph' : 'list'}`,
+      ),
+    );
+    return true;
+  },
+};

@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest';
+import { canRun, make, openEditor, p, run, select, shape } from '../../base/testing/testEditor';
+import { controlTodosCommand, insertTodoCommand } from './todoCommands';
+
+const todo = (checked = false) => make('todo', [], { checked });
+
+test('a check box goes where the caret is, or before each selected line', () => {
+  const one = openEditor(p('a|b'));
+  run(one, insertTodoCommand, 'inserttodo');
+  expect(shape(one)).toBe('p(a todo() b)');
+
+  const several = openEditor(p('|one'), p(), p([todo(), 'three|']));
+  run(several, insertTodoCommand, 'inserttodo');
+  expect(shape(several)).toBe('p(todo() one) p() p(three)');
+});
+
+test('code takes no check box', () => {
+  const view = openEditor(make('codeblock', 'a|b'));
+  expect(canRun(view, insertTodoCommand, 'inserttodo')).toBe(false);
+  expect(run(view, insertTodoCommand, 'inserttodo')).toBe(false);
+  expect(shape(view)).toBe('codeblock(ab)');
+});
+
+test('a caret checks all of the note, a selection its own', () => {
+  const view = openEditor(p([todo(), 'a']), p([todo(true), 'b']));
+  const checked = () => shape(view, 'checked').match(/checked=\w+/g);
+  select(view, 1, 3);
+  run(view, controlTodosCommand, 'controltodos');
+  expect(checked()).toEqual(['checked=true', 'checked=true']);
+  select(view, 2);
+  run(view, controlTodosCommand, 'controltodos', 'off');
+  expect(checked()).toEqual(['checked=false', 'checked=false']);
+  run(view, insertTodoCommand, 'inserttodo', 'toggle');
+  expect(checked()).toEqual(['checked=true', 'checked=false']);
+});

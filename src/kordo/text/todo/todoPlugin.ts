@@ -1,0 +1,118 @@
+import { keydownHandler } from 'prosemirror-keymap';
+import type { Slice } from 'prosemirror-model';
+import {
+  type Command,
+  type EditorState,
+  Plugin,
+  PluginKey,
+  TextSelection,
+  type Transaction,
+} from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { asUndoStep } from '../../base/commands/undoSteps';
+import { isShiftHeld } from '../../base/editor/frameworkInternals';
+import { getLogger } from '../../base/log/logging';
+import { markerKind } from '../../base/schema/markerGroupFinder';
+import { splitParagraphAtCaret } from '../keys/splitParagraphAtCaret';
+
+const log = getLogger('todo');
+
+/** The position of the check box under the mouse. */
+function boxAt(view: EditorView, { clientX, clientY }: MouseEvent): number | null {
+  if (!view.editable) return null;
+  try {
+    const at = view.posAtCoords({ left: clientX, top: clientY });
+    if (!at || at.inside < 0) return null;
+    return view.state.doc.nodeAt(at.inside)?.type.name === 'todo' ? at.inside : null;
+  } catch (error) {
+    log.warn('xxx---handleTodoMouseEvent--error', error);
+    return null;
+  }
+}
+
+export function todoClickHandler(view: EditorView, event: MouseEvent): boolean {
+  const pos = boxAt(view, event);
+  if (pos === null) return false;
+  event.preventDefault();
+  const { tr, doc } = view.state;
+  view.dispatch(asUndoStep(tr.setNodeAttribute(pos, 'checked', !doc.nodeAt(pos)?.attrs.checked)));
+  return true;
+}
+
+/** Goes on with a box on the next line; on a line with nothing but a box the list of them ends. */
+const todoEnter: Command = (state, dispatch, view) => {
+  const { selection, schema, storedMarks } = state;
+  const { $from, empty } = selection;
+  const line = $from.parent;
+  if (!empty || line.type.name !== 'p' || line.firstChild?.type.name !== 'todo') return false;
+  const { p, todo } = schema.nodes;
+  const summary = markerKind(line) ? line.attrs.summary : null;
+  const hasText = line.childCount > 1;
+  if (hasText && $from.parentOffset === 0) {
+    dispatch?.(state.tr.insert($from.before(), p.create({ summary })).scrollIntoView());
+    return true;
+  }
+  const marks = storedMarks ?? ($from.parentOffset ? $from.marks() : []);
+  if (!hasText) {
+    dispatch?.(state.tr.delete($from.start(), $from.start() + 1).ensureMarks(marks));
+    return true;
+  }
+  return splitParagraphAtCaret(
+    view,
+    state,
+    dispatch &&
+      ((tr: Transaction) => {
+        const start = tr.selection.$from.start();
+        tr.insert(start, todo.create(null, null, marks));
+        tr.setSelection(TextSelection.create(tr.doc, start + 1)).ensureMarks(marks);
+        dispatch(tr.scrollIntoView());
+      }),
+  );
+};
+
+/** Pastes right after a box, without the shape of the box's line. */
+export function todoPasteHandler(
+  view: { state: EditorState; shiftKey?: boolean },
+  _event: unknown,
+  slice: Slice,
+  _extra?: unknown,
+  dispatch?: (tr: Transaction) => void,
+): boolean {
+  const { tr, selection } = view.state;
+  const { $from, empty } = selection;
+  if (!empty || $from.nodeBefore?.type.name !== 'todo') return false;
+  const single =
+    slice.openStart === 0 &&
+    slice.openEnd === 0 &&
+    slice.content.childCount === 1 &&
+    slice.content.firstChild;
+  if (single) tr.replaceSelectionWith(single, !!view.shiftKey);
+  else tr.replaceSelection(slice);
+  dispatch?.(tr.scrollIntoView().setMeta('paste', true));
+  return true;
+}
+
+/** Check boxes at the start of lines outside check lists. */
+export const todoPlugin = () =>
+  new Plugin({
+    key: new PluginKey('todo'),
+    props: {
+      handleDOMEvents: {
+        mousedown(view, event) {
+          if (boxAt(view, event) === null) return false;
+          event.preventDefault();
+          return true;
+        },
+        click: todoClickHandler,
+      },
+      handleKeyDown: keydownHandler({ Enter: todoEnter }),
+      handlePaste: (view, event, slice) =>
+        todoPasteHandler(
+          { state: view.state, shiftKey: isShiftHeld(view) },
+          event,
+          slice,
+          null,
+          view.dispatch,
+        ),
+    },
+  });
