@@ -1,44 +1,73 @@
 import { createHash, randomUUID } from 'node:crypto';
+import { EventEmitter } from 'node:events';
 import { existsSync } from 'node:fs';
-import { cp, mkdir, open, readdir, readFile, rename, rm } from 'node:fs/promises';
+import { cp, mkdir, open, readdir, readFile, rename, rm, stat } from 'node:fs/promises';
 import path from 'node:path';
 
 const guidForm = /^[\w-]{1,64}$/;
 const hashForm = /^[0-9a-f]{32}$/;
+const draftForm = /\.[0-9a-f-]{36}\.draft$/;
 
 /** A write that was made from an older version than the stored one. */
 export class Conflict extends Error {}
 
+const isRecord = value => typeof value === 'object' && value !== null && !Array.isArray(value);
+
+const isNote = record =>
+  isRecord(record) &&
+  ['title', 'vqml', 'contentClass'].every(field => typeof record[field] === 'string') &&
+  isRecord(record.resources) &&
+  Object.values(record.resources).every(isRecord);
+
+/** Tells whether a file is as this app wrote it: another program leaves the seal, and changes the rest. */
+const sealOf = ({ seal: _seal, ...note }) => createHash('md5').update(JSON.stringify(note)).digest('hex');
+
 /**
  * Notes as plain JSON files in one folder, with their pictures and attachments beside them, named by
  * their hash. A file is written whole or not at all: the last saved version stays until the new one
- * is on the disk.
+ * is on the disk. Tells of a deleted note by the event `removed`, with its guid.
  */
-export class NotesFolder {
+export class NotesFolder extends EventEmitter {
   /** The last of the changes that wait: each reads what the one before wrote. */
   changes = Promise.resolve();
 
   constructor(folder) {
+    super();
     this.folder = path.resolve(folder);
     this.resources = path.join(this.folder, 'resources');
   }
 
-  /** A new folder starts with the sample notes. */
+  /** A new folder starts with the sample notes. Half-written files of a server that was killed go. */
   async prepare(samples) {
-    if (!existsSync(this.folder)) await cp(samples, this.folder, { recursive: true });
+    const isNew = !existsSync(this.folder);
+    if (isNew) await cp(samples, this.folder, { recursive: true });
     await mkdir(this.resources, { recursive: true });
+    for (const folder of [this.folder, this.resources])
+      for (const name of await readdir(folder))
+        if (draftForm.test(name)) await rm(path.join(folder, name), { force: true });
+    // With a seal they keep their dates, and so their order.
+    if (isNew)
+      for (const name of (await readdir(this.folder)).filter(each => each.endsWith('.json')))
+        await this.seal(JSON.parse(await readFile(path.join(this.folder, name), 'utf8')));
   }
 
+  /** Other JSON files may lie in the folder too. */
   async list() {
     const files = (await readdir(this.folder)).filter(name => name.endsWith('.json'));
     const notes = await Promise.all(files.map(name => this.read(name.slice(0, -'.json'.length))));
     return notes.filter(Boolean).sort((a, b) => b.updated - a.updated);
   }
 
+  /** What another program has written is a version of its own, whatever the file says. */
   async read(guid) {
     if (!guidForm.test(guid)) return null;
     try {
-      return JSON.parse(await readFile(this.fileOf(guid), 'utf8'));
+      const file = this.fileOf(guid);
+      const record = JSON.parse(await readFile(file, 'utf8'));
+      const note = { title: '', contentClass: '', resources: {}, ...record, guid };
+      if (!isNote(note)) return null;
+      if (record.guid === guid && record.seal === sealOf(record)) return note;
+      return { ...note, updated: Math.floor((await stat(file)).mtimeMs), writes: [] };
     } catch {
       return null;
     }
@@ -68,8 +97,24 @@ export class NotesFolder {
     });
   }
 
+  /** With all that was shared of it. */
   remove(guid) {
-    return this.inTurn(() => guidForm.test(guid) && rm(this.fileOf(guid), { force: true }));
+    return this.inTurn(async () => {
+      if (!guidForm.test(guid)) return;
+      await rm(this.fileOf(guid), { force: true });
+      await rm(this.sharedFile(guid), { force: true });
+      this.emit('removed', guid);
+    });
+  }
+
+  /** What the collaboration service keeps of a note. */
+  sharedFile(guid) {
+    return path.join(this.folder, `${guid}.shared`);
+  }
+
+  /** A note that is gone isn't written anew. */
+  writeShared(guid, bytes) {
+    return this.inTurn(() => existsSync(this.fileOf(guid)) && this.writeFile(this.sharedFile(guid), bytes));
   }
 
   inTurn(change) {
@@ -93,20 +138,34 @@ export class NotesFolder {
   }
 
   async write(note) {
-    const saved = { ...note, updated: Math.max(Date.now(), (note.updated ?? 0) + 1) };
-    await this.writeFile(this.fileOf(note.guid), JSON.stringify(saved, null, 2));
+    if (!isNote(note)) throw new SyntaxError('This is no note');
+    return this.seal({ ...note, updated: Math.max(Date.now(), (note.updated ?? 0) + 1) });
+  }
+
+  async seal(note) {
+    const { seal: _seal, ...content } = note;
+    // As the file will tell it: without fields that have no value.
+    const saved = JSON.parse(JSON.stringify(content));
+    saved.seal = sealOf(saved);
+    await this.writeFile(this.fileOf(saved.guid), JSON.stringify(saved, null, 2));
     return saved;
   }
 
   async writeFile(file, content) {
     const draft = `${file}.${randomUUID()}.draft`;
-    const handle = await open(draft, 'w');
     try {
-      await handle.writeFile(content);
-      await handle.sync();
-    } finally {
-      await handle.close();
+      const handle = await open(draft, 'w');
+      try {
+        await handle.writeFile(content);
+        await handle.sync();
+      } finally {
+        await handle.close();
+      }
+      await rename(draft, file);
+    } catch (error) {
+      // On a full disk it would take the room that the next try needs.
+      await rm(draft, { force: true }).catch(() => {});
+      throw error;
     }
-    await rename(draft, file);
   }
 }

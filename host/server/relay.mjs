@@ -1,6 +1,5 @@
 import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
-import path from 'node:path';
 import * as decoding from 'lib0/decoding';
 import * as encoding from 'lib0/encoding';
 import { WebSocketServer } from 'ws';
@@ -18,6 +17,23 @@ const retryDelay = 2000;
 const auditField = '7';
 const passed = new Uint8Array([1]);
 
+/** Applied as it is, an update with an empty part is taken without an error and can't be read from the file. */
+function checked(update) {
+  const { structs, ds } = Y.decodeUpdate(update);
+  const parts = [...structs, ...[...ds.clients.values()].flat()];
+  if (parts.some(part => !((part.length ?? part.len) > 0))) throw new Error('An update with an empty part');
+  return update;
+}
+
+/** What the file is to hold, if it can be read back. */
+function stateOf(doc) {
+  const state = Y.encodeStateAsUpdate(doc);
+  const copy = new Y.Doc({ gc: false });
+  Y.applyUpdate(copy, state);
+  copy.destroy();
+  return state;
+}
+
 /** What the collaboration service keeps of one note. */
 class Room {
   /** The sockets of those who have the note open, each with its client id. */
@@ -32,15 +48,16 @@ class Room {
 
   /** `onIdle` runs when nobody is left and all is on the disk. */
   constructor(guid, notes, onIdle) {
-    this.file = path.join(notes.folder, `${guid}.shared`);
+    this.guid = guid;
     this.notes = notes;
     this.onIdle = onIdle;
     this.ready = this.load();
   }
 
   async load() {
-    if (existsSync(this.file)) {
-      const reader = decoding.createDecoder(new Uint8Array(await readFile(this.file)));
+    const file = this.notes.sharedFile(this.guid);
+    if (existsSync(file)) {
+      const reader = decoding.createDecoder(new Uint8Array(await readFile(file)));
       Y.applyUpdate(this.note, decoding.readVarUint8Array(reader));
       Y.applyUpdate(this.comments, decoding.readVarUint8Array(reader));
     }
@@ -59,6 +76,7 @@ class Room {
 
   /** A write that is due isn't put off by further typing. */
   saveIn(delay) {
+    if (this.isClosed) return;
     this.saving ??= setTimeout(() => this.save(), delay).unref();
   }
 
@@ -66,17 +84,22 @@ class Room {
   async save() {
     clearTimeout(this.saving);
     this.saving = undefined;
-    if (this.isWriting) return;
+    if (this.isWriting || this.isClosed) return;
     let delay = saveDelay;
     if (this.isChanged) {
       this.isChanged = false;
       this.isWriting = true;
       const { changes } = this.sessions;
       const file = encoding.createEncoder();
-      encoding.writeVarUint8Array(file, Y.encodeStateAsUpdate(this.note));
-      encoding.writeVarUint8Array(file, Y.encodeStateAsUpdate(this.comments));
       try {
-        await this.notes.writeFile(this.file, encoding.toUint8Array(file));
+        encoding.writeVarUint8Array(file, stateOf(this.note));
+        encoding.writeVarUint8Array(file, stateOf(this.comments));
+      } catch (error) {
+        console.error(`A shared note goes back to its last readable state: ${error.message}`);
+        return this.close();
+      }
+      try {
+        await this.notes.writeShared(this.guid, encoding.toUint8Array(file));
         this.sessions.wrote(changes);
       } catch (error) {
         console.error(`A shared note was not saved, and will be tried again: ${error.message}`);
@@ -87,6 +110,14 @@ class Room {
     }
     if (this.isChanged) this.saveIn(delay);
     else if (!this.members.size && !this.arriving) this.onIdle();
+  }
+
+  /** Whoever comes back finds what is on the disk, and brings along what isn't. */
+  close() {
+    clearTimeout(this.saving);
+    this.isClosed = true;
+    this.onIdle();
+    for (const member of this.members.keys()) member.close(1012);
   }
 
   join(member, clientID) {
@@ -126,7 +157,7 @@ class Room {
     if (protocol === protocols.session)
       this.sessions.hear(
         JSON.parse(decoding.readVarString(reader)),
-        decoding.readVarUint8Array(reader),
+        () => checked(decoding.readVarUint8Array(reader)),
         member,
       );
     else if (!this.sessions.admits(member)) member.close(1008);
@@ -141,7 +172,7 @@ class Room {
       this.send(message);
     } else if (protocol === protocols.convert) {
       decoding.readVarUint(reader);
-      Y.applyUpdate(this.note, decoding.readVarUint8Array(reader), member);
+      Y.applyUpdate(this.note, checked(decoding.readVarUint8Array(reader)), member);
       member.send(messageOf(protocol, 0, frame => encoding.writeVarUint(frame, converted)));
     }
   }
@@ -150,7 +181,7 @@ class Room {
     const step = decoding.readVarUint(reader);
     const payload = decoding.readVarUint8Array(reader);
     if (step !== steps.state) {
-      Y.applyUpdate(this.note, payload, member);
+      Y.applyUpdate(this.note, checked(payload), member);
       this.sessions.acceptComments();
       return;
     }
@@ -164,7 +195,7 @@ class Room {
     const step = decoding.readVarUint(reader);
     const payload = decoding.readTailAsUint8Array(reader);
     if (step !== steps.state) {
-      Y.applyUpdate(this.comments, payload, member);
+      Y.applyUpdate(this.comments, checked(payload), member);
       this.audit();
       return;
     }
@@ -177,8 +208,9 @@ class Room {
 
   /** This service passes every comment. */
   audit() {
-    const threads = [...this.comments.getMap('threads').values()];
-    const comments = [...this.comments.getMap('comments').values()].flatMap(thread => [...thread.values()]);
+    const mapsIn = map => [...map.values()].filter(value => value instanceof Y.Map);
+    const threads = mapsIn(this.comments.getMap('threads'));
+    const comments = mapsIn(this.comments.getMap('comments')).flatMap(mapsIn);
     const waiting = [...threads, ...comments].filter(record => !record.has(auditField));
     if (!waiting.length) return;
     this.comments.transact(() => {
@@ -210,13 +242,14 @@ function messageOf(protocol, step, write) {
 export function serveRooms(server, notes, isKnown) {
   const rooms = new Map();
   const sockets = new WebSocketServer({ noServer: true, clientTracking: false });
+  notes.on('removed', guid => rooms.get(guid)?.close());
   server.on('upgrade', async (request, socket, head) => {
     socket.on('error', () => socket.destroy());
     const refuse = status => socket.end(`HTTP/1.1 ${status}\r\n\r\n`);
     const [, guid, query] = /^\/rooms\/([^/?]+)[^?]*(.*)/.exec(request.url) ?? [];
     if (!guid || !isKnown(request) || !(await notes.read(guid))) return refuse('403 Forbidden');
-    const close = () => rooms.get(guid) === room && rooms.delete(guid);
-    const room = rooms.get(guid) ?? new Room(guid, notes, close);
+    const forget = () => rooms.get(guid) === room && rooms.delete(guid);
+    const room = rooms.get(guid) ?? new Room(guid, notes, forget);
     rooms.set(guid, room);
     room.arriving++;
     try {
@@ -224,9 +257,10 @@ export function serveRooms(server, notes, isKnown) {
     } catch (error) {
       // An empty room would be written over what couldn't be read.
       console.error(`A shared note could not be read: ${error.message}`);
-      close();
+      forget();
       return refuse('500 Internal Server Error');
     }
+    if (room.isClosed) return refuse('503 Service Unavailable');
     const clientID = Number(new URLSearchParams(query).get('clientID'));
     sockets.handleUpgrade(request, socket, head, member => room.join(member, clientID));
     room.arriving--;

@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { mkdtempSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -32,14 +32,17 @@ async function startRelay() {
   return { notes, guid, rooms, errors, enter };
 }
 
+const frameOf = (update: Uint8Array) =>
+  encoding.encode(frame => {
+    encoding.writeVarUint(frame, 0);
+    encoding.writeVarUint(frame, 2);
+    encoding.writeVarUint8Array(frame, update);
+  });
+
 function updateWith(text: string): Uint8Array {
   const doc = new Y.Doc();
   doc.getText().insert(0, text);
-  return encoding.encode(frame => {
-    encoding.writeVarUint(frame, 0);
-    encoding.writeVarUint(frame, 2);
-    encoding.writeVarUint8Array(frame, Y.encodeStateAsUpdate(doc));
-  });
+  return frameOf(Y.encodeStateAsUpdate(doc));
 }
 
 test('a room outlives a faulty frame and a failed write, and goes when it is empty and saved', async () => {
@@ -63,3 +66,58 @@ test('nobody enters a room whose file is unreadable', async () => {
   await expect(enter()).rejects.toThrow('500');
   expect(rooms.size).toBe(0);
 });
+
+test('an update that the file could not be read back with closes its sender, and changes nothing', async () => {
+  const { guid, rooms, enter } = await startRelay();
+  const socket = await enter();
+  socket.send(updateWith('kept'));
+  socket.send(frameOf(Buffer.from('01010000008000000101740068656c408000', 'hex')));
+  await once(socket, 'close');
+  await expect.poll(() => rooms.size).toBe(0);
+  (await enter()).close();
+  expect(rooms.get(guid).note.getText().toString()).toBe('kept');
+});
+
+test('a room whose state can no longer be read keeps its file, and lets everybody come in anew', async () => {
+  const { notes, guid, rooms, errors, enter } = await startRelay();
+  const socket = await enter();
+  socket.send(updateWith('kept'));
+  await expect.poll(() => existsSync(notes.sharedFile(guid))).toBe(true);
+  Y.applyUpdate(rooms.get(guid).note, Buffer.from('01010000008000000101740068656c408000', 'hex'));
+  await once(socket, 'close');
+  expect(errors).toHaveBeenCalledOnce();
+  (await enter()).close();
+  expect(rooms.get(guid).note.getText().toString()).toBe('kept');
+});
+
+test('a deleted note takes what was shared of it along', async () => {
+  const { notes, guid, rooms, enter } = await startRelay();
+  const socket = await enter();
+  socket.send(updateWith('secret'));
+  await expect.poll(() => existsSync(notes.sharedFile(guid))).toBe(true);
+  socket.send(updateWith('more'));
+  await expect.poll(() => rooms.get(guid).isChanged).toBe(true);
+  notes.remove(guid);
+  await once(socket, 'close');
+  expect([rooms.size, readdirSync(notes.folder)]).toEqual([0, []]);
+});
+
+test.each(['a text', new Y.Map([['7', 'a text']])])(
+  'whoever lists its users wrongly locks nobody out',
+  async users => {
+    const { guid, rooms, enter } = await startRelay();
+    const socket = await enter();
+    const { note } = rooms.get(guid);
+    note.getMap('metadata').set('copy', 'c');
+    note.getMap('metadata').set('Users', users);
+    socket.send(
+      encoding.encode(frame => {
+        encoding.writeVarUint(frame, 8);
+        encoding.writeVarString(frame, JSON.stringify({ type: 'hello', userID: '7', name: 'Ann' }));
+        encoding.writeVarUint8Array(frame, new Uint8Array());
+      }),
+    );
+    await expect.poll(() => note.getMap('metadata').get('Users').get?.('7')?.get?.('Name')).toBe('Ann');
+    socket.close();
+  },
+);

@@ -32,14 +32,15 @@ export class Sessions {
     return this.holds !== 'note' || this.greeted.has(member);
   }
 
-  hear(request, document, member) {
+  /** `readDocument` reads the note that comes with a request to begin it. */
+  hear(request, readDocument, member) {
     if (request.type === 'hello') {
       this.greeted.set(member, { id: String(request.userID), name: String(request.name) });
       this.welcome(member);
     } else if (!this.greeted.has(member)) member.close(1008);
     else if (request.type === 'create') {
       // Of two who open a note at once, one begins it.
-      if (this.holds === 'nothing') Y.applyUpdate(this.note, document);
+      if (this.holds === 'nothing') Y.applyUpdate(this.note, readDocument());
       this.welcome(member);
     } else if (request.type === 'confirm') {
       this.waiting.push({ member, count: request.count, needs: this.changes });
@@ -63,9 +64,11 @@ export class Sessions {
   /** This service has no accounts: it believes a page who its user is. */
   listUser({ id, name }) {
     const metadata = this.note.getMap('metadata');
-    if (!id || metadata.get('Users')?.get(id)?.get('Name') === name) return;
+    const mapIn = (map, key) => (map?.get(key) instanceof Y.Map ? map.get(key) : undefined);
+    const known = mapIn(metadata, 'Users');
+    if (!id || mapIn(known, id)?.get('Name') === name) return;
     this.note.transact(() => {
-      const users = metadata.get('Users') ?? metadata.set('Users', new Y.Map());
+      const users = known ?? metadata.set('Users', new Y.Map());
       const username = name.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '') || id;
       users.set(id, new Y.Map(Object.entries({ id, Name: name, username })));
     });

@@ -1,7 +1,7 @@
-import { createReadStream } from 'node:fs';
-import { readFile, stat } from 'node:fs/promises';
+import { open, readFile, stat } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import path from 'node:path';
+import { pipeline } from 'node:stream/promises';
 import { createAIGateway } from './aiGateway.mjs';
 import { Conflict } from './notesFolder.mjs';
 import { sendRecording } from './sampleRecording.mjs';
@@ -29,10 +29,28 @@ class Refused extends Error {
   }
 }
 
+/** What its user can do something about. */
+const reasons = {
+  EACCES: 'the notes folder can’t be written',
+  EPERM: 'the notes folder can’t be written',
+  EROFS: 'the notes folder can’t be written',
+  ENOENT: 'the notes folder is gone',
+  ENOTDIR: 'the notes folder is gone',
+  ENOSPC: 'the disk is full',
+  EDQUOT: 'the disk is full',
+};
+
 function statusOf(error) {
   if (error instanceof Refused) return error.status;
   if (error instanceof Conflict) return 409;
   return error instanceof SyntaxError ? 400 : 500;
+}
+
+/** Both ends are closed in any case: also when the browser wants no more, or the file can't be read on. */
+async function stream(response, file, headers) {
+  const handle = await open(file);
+  response.writeHead(200, headers);
+  await pipeline(handle.createReadStream(), response);
 }
 
 async function bodyOf(request) {
@@ -67,9 +85,11 @@ export function createHostServer({ app, pages, notes, routes = {}, aiGateway = c
     const found = await stat(file).catch(() => null);
     if (!found?.isFile()) throw new Refused(404);
     const type = types[path.extname(file)] ?? 'application/octet-stream';
-    response.writeHead(200, { 'Content-Type': type, 'Cache-Control': 'no-cache' });
-    if (type.startsWith('text/html')) response.end(change(await readFile(file, 'utf8')));
-    else createReadStream(file).pipe(response);
+    const headers = { 'Content-Type': type, 'Cache-Control': 'no-cache' };
+    if (!type.startsWith('text/html')) return stream(response, file, headers);
+    const html = await readFile(file, 'utf8');
+    response.writeHead(200, headers);
+    response.end(change(html));
   }
 
   const api = {
@@ -100,16 +120,15 @@ export function createHostServer({ app, pages, notes, routes = {}, aiGateway = c
     } else if (area === 'resources') {
       const file = notes.resourceFile(name);
       const found = file && (await stat(file).catch(() => null));
-      if (!found) throw new Refused(404);
+      if (!found?.isFile()) throw new Refused(404);
       // Attachments are anybody's files: shown as data, they never become a page of this site.
-      response.writeHead(200, {
+      await stream(response, file, {
         'Content-Type': /^(image|audio|video)\/[\w.+-]+$/.test(address.searchParams.get('type') ?? '')
           ? address.searchParams.get('type')
           : 'application/octet-stream',
         'Content-Security-Policy': "default-src 'none'; style-src 'unsafe-inline'; sandbox",
         'X-Content-Type-Options': 'nosniff',
       });
-      createReadStream(file).pipe(response);
     } else if (area === 'third' && rest[0] === 'ai-gateway') {
       await aiGateway(rest.slice(1).join('/'), await bodyOf(request), response);
     } else if (area === 'third' && rest[0] === 'advanced-template') {
@@ -133,10 +152,12 @@ export function createHostServer({ app, pages, notes, routes = {}, aiGateway = c
 
   return createServer((request, response) => {
     answer(request, response).catch(error => {
+      // The browser has gone, or hears by the broken connection that the file isn't whole.
+      if (response.destroyed) return;
       const status = statusOf(error);
       if (status === 500) console.error(error);
-      if (!response.headersSent) response.writeHead(status);
-      response.end();
+      if (!response.headersSent) response.writeHead(status, { 'Content-Type': 'text/plain; charset=utf-8' });
+      response.end(reasons[error.code]);
     });
   });
 }

@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, writeFileSync } from 'node:fs';
 import { request, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -78,6 +78,24 @@ test.each([
   const { status, text } = await ask('GET', address);
   expect(status).toBe(404);
   expect(text).not.toContain('secret');
+});
+
+test('a file that the browser wants no more, or that can not be read, ends one answer and stays open nowhere', async () => {
+  const { hash } = JSON.parse((await ask('POST', '/api/resources', 'x'.repeat(5_000_000))).text);
+  const { port } = server.address() as AddressInfo;
+  const descriptors = () => (existsSync('/proc/self/fd') ? readdirSync('/proc/self/fd').length : 0);
+  const before = descriptors();
+  for (let i = 0; i < 20; i++)
+    await new Promise<void>(resolve => {
+      const sent = request({ port, host: '127.0.0.1', path: `/resources/${hash}` }, response => {
+        response.once('data', () => sent.destroy());
+        response.once('close', resolve);
+      }).end();
+    });
+  await expect.poll(descriptors).toBeLessThan(before + 10);
+  const folderInItsPlace = '0'.repeat(32);
+  mkdirSync(path.join(folder, 'notes/resources', folderInItsPlace));
+  expect((await ask('GET', `/resources/${folderInItsPlace}`)).status).toBe(404);
 });
 
 test('a page finds the host objects before its own scripts', async () => {

@@ -1,0 +1,59 @@
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { expect, test } from 'vitest';
+import { Conflict, NotesFolder } from './notesFolder.mjs';
+
+async function openFolder() {
+  const samples = mkdtempSync(path.join(tmpdir(), 'samples-'));
+  for (const [guid, updated] of [
+    ['older', 1],
+    ['newer', 2],
+  ])
+    writeFileSync(
+      path.join(samples, `${guid}.json`),
+      JSON.stringify({ guid, title: guid, vqml: '<vq-note></vq-note>', updated }),
+    );
+  const notes = new NotesFolder(path.join(mkdtempSync(path.join(tmpdir(), 'notes-')), 'notes'));
+  await notes.prepare(samples);
+  return notes;
+}
+
+const titles = async (notes: NotesFolder) => (await notes.list()).map(({ title }) => title);
+
+test('what another program has written in a note is a conflict, whatever it left as it was', async () => {
+  const notes = await openFolder();
+  const note = await notes.read('older');
+  const from = (count: number) => ({ writer: 'a', count, updated: note.updated });
+  await notes.update('older', { vqml: 'mine', from: from(1) });
+  const file = notes.fileOf('older');
+  writeFileSync(file, readFileSync(file, 'utf8').replace('mine', 'theirs'));
+  await expect(notes.update('older', { vqml: 'more', from: from(2) })).rejects.toThrow(Conflict);
+  const { updated, vqml } = await notes.read('older');
+  expect(vqml).toBe('theirs');
+  expect(
+    await notes.update('older', { vqml: 'after', from: { writer: 'b', count: 1, updated } }),
+  ).toBeTruthy();
+});
+
+test('the shelf holds notes only, each under its own name', async () => {
+  const notes = await openFolder();
+  expect(await titles(notes)).toEqual(['newer', 'older']);
+  const put = (name: string, text: string) => writeFileSync(path.join(notes.folder, name), text);
+  put('settings.json', '{"title": {"en": "x"}, "vqml": ""}');
+  put('list.json', '[1]');
+  put('broken.json', '{');
+  put('copied.json', readFileSync(notes.fileOf('older'), 'utf8'));
+  expect((await notes.list()).map(({ guid }) => guid).sort()).toEqual(['copied', 'newer', 'older']);
+});
+
+test('neither a failed write nor a killed server leaves a draft', async () => {
+  const notes = await openFolder();
+  mkdirSync(notes.fileOf('taken'));
+  await expect(notes.writeFile(notes.fileOf('taken'), 'text')).rejects.toThrow();
+  const drafts = () => readdirSync(notes.folder).filter(name => name.endsWith('.draft'));
+  expect(drafts()).toEqual([]);
+  writeFileSync(path.join(notes.folder, 'older.json.11111111-2222-3333-4444-555555555555.draft'), '{');
+  await notes.prepare(notes.folder);
+  expect(drafts()).toEqual([]);
+});
