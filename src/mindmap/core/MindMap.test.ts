@@ -3,6 +3,7 @@ import { userEvent } from 'vitest/browser';
 import '../../common/ui/tokens.css';
 import type { MindMapConfigs } from '../base/MindMapConfigs';
 import type { MindMapNode, MindMapRoot } from '../base/tree/treeRecord';
+import { sizeOf } from './layout/measureNode';
 import { boxOf } from './layout/nodeBox';
 import { MindMap } from './MindMap';
 
@@ -303,7 +304,7 @@ test.each([
     const drawing = groupContainer.getBoundingClientRect();
     const { width, height } = treeContainer.getBoundingClientRect();
     expect(Math.abs(width - drawing.width - 2 * x)).toBeLessThan(10);
-    const forRoot = treeDirection === 'dendriform' ? root!.data.realH! : 0;
+    const forRoot = treeDirection === 'dendriform' ? sizeOf(root!.data).height : 0;
     expect(Math.abs(height - drawing.height - y - forRoot)).toBeLessThan(10);
     expect(JSON.parse(localStorage.getItem('treeContainerMetrics')!)).toEqual({ width, height });
 

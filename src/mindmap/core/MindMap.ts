@@ -112,9 +112,7 @@ export class MindMap implements EditorDelegator {
   getData(): MindMapRoot | Record<string, never> {
     const { layout } = this;
     if (!layout) return {};
-    const data: MindMapRoot = JSON.parse(
-      JSON.stringify(layout.getData(), (key, value) => (key === 'size' ? undefined : value)),
-    );
+    const data: MindMapRoot = JSON.parse(JSON.stringify(layout.getData()));
     const written = layout.template.textBox.pending();
     if (written)
       for (const node of walkTree(data))

@@ -5,8 +5,14 @@ import { batchGenerateNodes } from '../base/tree/batchGenerateNodes';
 import type { MindMapNode, NodeRemark, RelatedImage, RelatedUrl } from '../base/tree/treeRecord';
 import { locate } from '../base/tree/walkTree';
 import { tellUser } from '../base/ui/tellUser';
-import { type HistoryEntry, HISTORY_ACTION_TYPE as TYPE } from './history/historyTypes';
-import { bothSides, type Side } from './layout/sides';
+import {
+  type HistoryActionType,
+  type LookChange,
+  type NodeChange,
+  HISTORY_ACTION_TYPE as TYPE,
+} from './history/historyTypes';
+import { changesSince, rememberTree } from './history/treeChanges';
+import type { Side } from './layout/sides';
 import { toggleChildren } from './layout/toggleChildren';
 import { TREE_DIRECTION, type TreeDirection } from './layoutConstants';
 import { newRecord } from './nodeRecords';
@@ -17,21 +23,35 @@ export class NodeChanges {
   constructor(private readonly layout: TreeLayout) {}
 
   /** The one door to the document: shut while the map is read-only. Answers whether it was open. */
-  apply(change: () => HistoryEntry | undefined): boolean {
+  apply(change: () => void): boolean {
     const { layout } = this;
     if (layout.isReadonly) return false;
-    const entry = change();
-    if (entry) layout.handler.history.pushState(entry);
+    change();
     layout.renderer.followUp();
     return true;
   }
 
-  private applyTo(
-    id: string,
-    change: (record: MindMapNode, parent?: MindMapNode) => HistoryEntry | undefined,
-  ): void {
-    const place = locate(this.layout.data, id);
-    if (place) this.apply(() => change(place.record, place.parent));
+  /** What the change does to the tree is one step. A text that is still open stores itself before, or after. */
+  private record(type: HistoryActionType, payload: NodeChange | LookChange, change: () => void): void {
+    const { data, handler } = this.layout;
+    this.apply(() => {
+      const memory = rememberTree(data);
+      change();
+      const changes = changesSince(memory);
+      if (changes.length > 0 || 'isTreeLayout' in payload)
+        handler.history.pushState({ type, payload: { ...payload, changes } });
+    });
+  }
+
+  private recordNode(type: HistoryActionType, id: string, change: () => void): void {
+    if (locate(this.layout.data, id)) this.record(type, { data: { id } }, change);
+  }
+
+  /** Before a step that closes the text box: what was written there is a step of its own. */
+  private endWriting(): boolean {
+    if (this.layout.isReadonly) return false;
+    this.layout.handler.handleNodeEditEnd();
+    return true;
   }
 
   /** Says what was done, in the words that the host counts by. */
@@ -64,83 +84,62 @@ export class NodeChanges {
     const isSibling = type === TYPE.ADD_SIBLING_NODE;
     const source = layout.singleNode;
     const parentId = (isSibling ? source?.parent : source)?.data.id;
-    if (!source || parentId === undefined) return;
-    this.apply(() => {
-      const label = layout.nodeAmount + 1;
+    if (!source || parentId === undefined || !this.endWriting()) return;
+    const label = layout.nodeAmount + 1;
+    const data = newRecord(parentId, name);
+    this.record(type, { data }, () => {
       const sourceId = isSibling ? source.data.id : undefined;
-      const data = newRecord(parentId, name);
-      layout.handler.handleNodeEditEnd();
       layout.handler.handleNodeAdd({ parentId, sourceId, openEdit, data });
       this.trackEdit(isSibling ? 'tab_with_siblingnodes' : 'tab_with_childnodes', { action: type, label });
-      return { type, payload: { data: structuredClone(data), sourceId } };
     });
   }
 
   /** Puts a new node between this one and its parent. */
   handleParentNodeAdd(childId: string): void {
-    const { handler } = this.layout;
-    this.applyTo(childId, (_child, parent) => {
-      if (!parent) return;
-      handler.handleNodeEditEnd();
-      const data = newRecord(parent.id);
-      handler.handleParentNodeAdd(childId, { ...data }, true);
-      return { type: TYPE.ADD_PARENT_NODE, payload: { data, childId } };
-    });
+    const { data, handler } = this.layout;
+    const { parent } = locate(data, childId) ?? {};
+    if (!parent || !this.endWriting()) return;
+    const added = newRecord(parent.id);
+    this.record(TYPE.ADD_PARENT_NODE, { data: added }, () =>
+      handler.handleParentNodeAdd(childId, added, true),
+    );
   }
 
   handleNodeDelete(): void {
     const { layout } = this;
-    if (!layout.singleNode) return;
-    this.applyTo(layout.singleNode.data.id, (record, parent) => {
-      layout.finishWriting();
-      const index = layout.handler.handleNodeDelete(record.id);
+    const id = layout.singleNode?.data.id;
+    if (id === undefined || layout.isReadonly) return;
+    layout.finishWriting();
+    this.recordNode(TYPE.DELETE_NODE, id, () => {
+      layout.handler.handleNodeDelete(id);
       this.trackEdit('tab_with_delete', {
         action: TYPE.DELETE_NODE,
         label: layout.nodeAmount,
         onPhone: 'click_delete_note',
       });
-      if (!parent || index === undefined) return;
-      return { type: TYPE.DELETE_NODE, payload: { data: record, parentId: parent.id, index } };
     });
   }
 
   /** Removes the node alone: its children go up to its parent. */
   handleCurrentNodeDelete(id: string): void {
-    const { handler } = this.layout;
-    this.applyTo(id, (record, parent) => {
-      this.layout.finishWriting();
-      const data = structuredClone(record);
-      const index = handler.handleCurrentNodeDelete(id);
-      if (!parent || index === undefined) return;
-      return { type: TYPE.DELETE_CURRENT_NODE, payload: { data, parentId: parent.id, index } };
-    });
+    const { layout } = this;
+    if (layout.isReadonly) return;
+    layout.finishWriting();
+    this.recordNode(TYPE.DELETE_CURRENT_NODE, id, () => layout.handler.handleCurrentNodeDelete(id));
   }
 
-  handleNodeLinkChange(id: string, currentRelatedUrl: RelatedUrl | undefined): void {
-    if (addressRuns(currentRelatedUrl?.url)) return;
-    this.applyTo(id, ({ relatedUrl: previousRelatedUrl }) => {
-      this.layout.handler.handleNodeLinkChange(id, currentRelatedUrl);
-      return {
-        type: TYPE.CHANGE_NODE_LINK,
-        payload: { data: { id }, previousRelatedUrl, currentRelatedUrl },
-      };
-    });
+  handleNodeLinkChange(id: string, link: RelatedUrl | undefined): void {
+    if (addressRuns(link?.url)) return;
+    this.recordNode(TYPE.CHANGE_NODE_LINK, id, () => this.layout.handler.handleNodeLinkChange(id, link));
   }
 
   handleNodeLinkDelete(id: string): void {
     this.handleNodeLinkChange(id, undefined);
   }
 
-  handleNodeImageChange(id: string, currentRelatedImage: RelatedImage | undefined): void {
-    const { handler } = this.layout;
-    this.applyTo(id, ({ relatedImage: previousRelatedImage }) => {
-      handler.handleNodeEditEnd();
-      handler.handleNodeImageChange(id, currentRelatedImage);
-      return {
-        type: TYPE.CHANGE_NODE_IMAGE,
-        payload: { data: { id }, previousRelatedImage, currentRelatedImage },
-      };
-    });
+  handleNodeImageChange(id: string, image: RelatedImage | undefined): void {
+    if (this.endWriting())
+      this.recordNode(TYPE.CHANGE_NODE_IMAGE, id, () => this.layout.handler.handleNodeImageChange(id, image));
   }
 
   handleNodeImageDelete(id: string): void {
@@ -149,46 +148,32 @@ export class NodeChanges {
 
   /** A node carries at most one icon. */
   handleNodeIconChange(id: string, icon: string | undefined, label: string): void {
-    this.applyTo(id, ({ icons: previousIcons }) => {
-      const currentIcons = icon ? [icon] : [];
-      this.layout.handler.handleNodeIconChange(id, currentIcons);
+    this.recordNode(TYPE.CHANGE_NODE_ICON, id, () => {
+      this.layout.handler.handleNodeIconChange(id, icon ? [icon] : []);
       this.layout.track({ category: 'mindmap_editor', action: 'leftbar', label });
-      return { type: TYPE.CHANGE_NODE_ICON, payload: { data: { id }, previousIcons, currentIcons } };
     });
   }
 
   handleNodeIconDelete(): void {
     const { singleNode, handler } = this.layout;
-    if (!singleNode) return;
-    this.applyTo(singleNode.data.id, ({ id, icons: previousIcons }) => {
-      if (!previousIcons?.length) return;
-      handler.handleNodeIconDelete(id);
-      return { type: TYPE.DELETE_NODE_ICON, payload: { data: { id }, previousIcons } };
-    });
+    if (!singleNode?.data.icons?.length) return;
+    const { id } = singleNode.data;
+    this.recordNode(TYPE.DELETE_NODE_ICON, id, () => handler.handleNodeIconDelete(id));
   }
 
-  handleNodeRemarkChange(id: string, currentRemark: NodeRemark | undefined): void {
-    this.applyTo(id, ({ remark: previousRemark }) => {
-      if (!previousRemark && !currentRemark) return;
-      this.layout.handler.handleNodeRemarkChange(id, currentRemark);
-      return { type: TYPE.CHANGE_NODE_REMARK, payload: { data: { id }, previousRemark, currentRemark } };
-    });
+  handleNodeRemarkChange(id: string, remark: NodeRemark | undefined): void {
+    if (!remark && !locate(this.layout.data, id)?.record.remark) return;
+    this.recordNode(TYPE.CHANGE_NODE_REMARK, id, () =>
+      this.layout.handler.handleNodeRemarkChange(id, remark),
+    );
   }
 
   handleNodeRemarkDelete(id: string): void {
     this.handleNodeRemarkChange(id, undefined);
   }
 
-  /** Without a value, the text was only looked at: the record keeps its markup as it was stored. */
-  handleNodeValueUpdate(value: RichTextValue | undefined, id: string): void {
-    this.applyTo(id, ({ name, html }) => {
-      const previousName = { plain: name, html };
-      if (value) this.layout.handler.handleNodeValueUpdate(value, id);
-      return {
-        type: TYPE.CHANGE_NODE_VALUE,
-        payload: { data: { id }, previousName, currentName: value ?? previousName },
-      };
-    });
+  handleNodeValueUpdate(value: RichTextValue, id: string): void {
+    this.recordNode(TYPE.CHANGE_NODE_VALUE, id, () => this.layout.handler.handleNodeValueUpdate(value, id));
   }
 
   handeNodeCollapsibleStateChange(id: string, toggleMark?: Side): void {
@@ -198,10 +183,9 @@ export class NodeChanges {
       layout.foldForReader(() => toggleChildren(record, layout.treeDirection, toggleMark));
       return;
     }
-    this.applyTo(id, () => {
-      layout.handler.handeNodeCollapsibleStateChange(id, toggleMark);
-      return { type: TYPE.TOGGLE_NODE_CHILDREN, payload: { data: { id }, toggleMark } };
-    });
+    this.recordNode(TYPE.TOGGLE_NODE_CHILDREN, id, () =>
+      layout.handler.handeNodeCollapsibleStateChange(id, toggleMark),
+    );
   }
 
   /** The node has been dropped at a place, maybe its own. */
@@ -209,25 +193,18 @@ export class NodeChanges {
     id: string,
     { parentId, index, direction }: { parentId: string; index: number; direction?: string },
   ): void {
-    this.applyTo(id, (record, parent) => {
-      const previousIndex = parent?.children?.indexOf(record) ?? 0;
-      const previousDirection = record.direction;
-      if (!parent || (parent.id === parentId && previousIndex === index && previousDirection === direction))
-        return;
-      this.layout.handler.handleNodeDrag(id, parentId, index, direction);
-      const previous = { previousParentId: parent.id, previousIndex, previousDirection };
-      const current = { currentParentId: parentId, currentIndex: index, currentDirection: direction };
-      return { type: TYPE.DRAG_NODE, payload: { data: { id }, ...previous, ...current } };
-    });
+    const { record, parent } = locate(this.layout.data, id) ?? {};
+    const isAtHome = parent?.id === parentId && parent.children?.indexOf(record!) === index;
+    if (isAtHome && record?.direction === direction) return;
+    this.recordNode(TYPE.DRAG_NODE, id, () =>
+      this.layout.handler.handleNodeDrag(id, parentId, index, direction),
+    );
   }
 
   /** Hangs nodes, with all below them, below another. */
   addNodes(parent: string, children: MindMapNode[]): void {
-    this.applyTo(parent, () => {
-      this.layout.handler.handleNodeEditEnd();
-      this.layout.handler.addBatch(parent, structuredClone(children));
-      return { type: TYPE.BATCH_ADD_NODES, payload: { data: { parent, children } } };
-    });
+    if (this.endWriting())
+      this.recordNode(TYPE.BATCH_ADD_NODES, parent, () => this.layout.handler.addBatch(parent, children));
   }
 
   /** Makes nodes of the AI's answer, below the node that the user picked. */
@@ -247,42 +224,34 @@ export class NodeChanges {
 
   changeDirection(currentTreeDirection: TreeDirection): void {
     const { layout } = this;
-    this.apply(() => {
-      const prevTreeDirection = layout.treeDirection;
-      // Choosing both sides once more shares the branches out anew.
-      if (currentTreeDirection === prevTreeDirection && currentTreeDirection !== TREE_DIRECTION.BOTH) return;
-      const prevSides = new Map(bothSides(layout.data).map(({ id, direction }) => [id, direction]));
-      layout.handler.handleNodeEditEnd();
-      layout.showDirection(currentTreeDirection);
-      return {
-        type: TYPE.CHANGE_TREE_DIRECTION,
-        payload: { isTreeLayout: true, prevTreeDirection, currentTreeDirection, prevSides },
-      };
-    });
+    const prevTreeDirection = layout.treeDirection;
+    // Choosing both sides once more shares the branches out anew.
+    if (currentTreeDirection === prevTreeDirection && currentTreeDirection !== TREE_DIRECTION.BOTH) return;
+    if (!this.endWriting()) return;
+    this.record(
+      TYPE.CHANGE_TREE_DIRECTION,
+      { isTreeLayout: true, prevTreeDirection, currentTreeDirection },
+      () => layout.changeDirection(currentTreeDirection),
+    );
   }
 
   changePathType(currentPathType: string): void {
     const { layout } = this;
-    this.apply(() => {
-      const prevPathType = layout.pathType;
-      layout.showPathType(currentPathType);
-      return { type: TYPE.CHANGE_PATH_TYPE, payload: { isTreeLayout: true, prevPathType, currentPathType } };
-    });
+    const prevPathType = layout.pathType;
+    if (currentPathType === prevPathType) return;
+    this.record(TYPE.CHANGE_PATH_TYPE, { isTreeLayout: true, prevPathType, currentPathType }, () =>
+      layout.showLook({ pathType: currentPathType }),
+    );
   }
 
   changeTreeTheme(id: string): void {
     const { layout } = this;
-    if (layout.platform === 'web') return;
-    this.apply(() => {
-      const prevTreeTheme = layout.storedTheme;
-      const label = env.isZentova() ? id : `ctxt_${id.slice(id.indexOf('_') + 1)}`;
-      layout.handler.handleNodeEditEnd();
-      layout.track({ category: 'mindmap_editor', action: 'leftbar', label });
-      layout.handleChangeTreeTheme(id);
-      return {
-        type: TYPE.CHANGE_TREE_THEME,
-        payload: { isTreeLayout: true, prevTreeTheme, currentTreeTheme: id },
-      };
-    });
+    if (layout.platform === 'web' || !this.endWriting()) return;
+    const prevTreeTheme = layout.storedTheme;
+    const label = env.isZentova() ? id : `ctxt_${id.slice(id.indexOf('_') + 1)}`;
+    layout.track({ category: 'mindmap_editor', action: 'leftbar', label });
+    this.record(TYPE.CHANGE_TREE_THEME, { isTreeLayout: true, prevTreeTheme, currentTreeTheme: id }, () =>
+      layout.showLook({ treeTheme: id }),
+    );
   }
 }

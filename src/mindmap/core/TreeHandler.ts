@@ -3,13 +3,12 @@ import type { RichTextValue } from '../base/richText/RichTextEditor';
 import { getRichtextStatus } from '../base/richText/richTextStatus';
 import { nameOf } from '../base/tree/nameOf';
 import type { MindMapNode, NodeRemark, RelatedImage, RelatedUrl } from '../base/tree/treeRecord';
-import { locate } from '../base/tree/walkTree';
+import { locate, type Place } from '../base/tree/walkTree';
 import { History } from './history/History';
-import { HISTORY_ACTION_TYPE, type HistoryEntry } from './history/historyTypes';
-import { applyEntry } from './history/undoRedo';
+import type { HistoryEntry } from './history/historyTypes';
+import { applyEntry, joinEntries } from './history/undoRedo';
 import { findSiblingNode } from './layout/findSiblingNode';
 import type { LayoutNode } from './layout/LayoutNode';
-import { forgetSizes } from './layout/measureNode';
 import { type Side, sideOf } from './layout/sides';
 import { toggleChildren, unfold } from './layout/toggleChildren';
 import { KEY_CODE, TREE_DIRECTION } from './layoutConstants';
@@ -26,8 +25,6 @@ export interface AddNodeOptions {
   parentId: string | undefined;
   /** A sibling stands right behind it. */
   sourceId?: string;
-  /** Where the node stood before. */
-  previousIndex?: number;
   openEdit?: boolean;
   /** Enters the tree as it is. */
   data: MindMapNode;
@@ -42,16 +39,12 @@ export class TreeHandler {
   readonly history = new History<HistoryEntry>({
     limit: 100,
     onStateChange: () => this.layout.template.showTools(),
-    // A text that was written, and then only looked at, is one step.
     merge(newest, entry) {
-      const { CHANGE_NODE_VALUE } = HISTORY_ACTION_TYPE;
-      const canMerge =
-        newest?.type === CHANGE_NODE_VALUE &&
-        entry.type === CHANGE_NODE_VALUE &&
-        newest.payload.data.id === entry.payload.data.id &&
-        entry.payload.currentName === entry.payload.previousName;
-      return { canMerge, mergeState: canMerge ? newest : entry };
+      const joined = joinEntries(newest, entry);
+      return { canMerge: Boolean(joined), mergeState: joined ?? entry };
     },
+    // A text that is again what it was when its box was opened leaves no step behind.
+    diff: (newest, entry) => joinEntries(newest, entry)?.payload.changes.length !== 0,
   });
 
   constructor(private readonly layout: TreeLayout) {}
@@ -171,7 +164,16 @@ export class TreeHandler {
     });
   }
 
-  handleNodeAdd({ parentId, sourceId, previousIndex, openEdit, data: record }: AddNodeOptions): void {
+  /** Selects a node that an undo or redo has brought, changed, or taken from this place. */
+  selectStepped(id: string, from: (Place & { index: number }) | undefined): void {
+    if (!locate(this.layout.data, id)) {
+      const next = from?.parent?.children?.[Math.max(from.index - 1, 0)] ?? from?.parent;
+      if (next) this.selectAfterDrawing(next.id, TASK_TYPE.AFTER_NODE_DELETED);
+    } else if (from) this.selectAfterDrawing(id, TASK_TYPE.AFTER_NODE_CONTENT_CHANGED);
+    else this.selectAdded(id, false);
+  }
+
+  handleNodeAdd({ parentId, sourceId, openEdit, data: record }: AddNodeOptions): void {
     const { layout } = this;
     const target = locate(layout.data, parentId);
     if (!target) return;
@@ -181,9 +183,7 @@ export class TreeHandler {
     );
     if (target.depth === 0 && source?.direction) record.direction ??= source.direction;
     const siblings = unfold(parent, layout.treeDirection, sideOf(record));
-    const index = previousIndex ?? (source ? siblings.indexOf(source) + 1 : siblings.length);
-    siblings.splice(index, 0, record);
-    forgetSizes(record);
+    siblings.splice(source ? siblings.indexOf(source) + 1 : siblings.length, 0, record);
     this.selectAdded(record.id, openEdit);
     layout.update();
   }
@@ -192,46 +192,29 @@ export class TreeHandler {
     const { record, parent } = locate(this.layout.data, childId) ?? {};
     if (!record || !parent) return;
     const siblings = listWith(record, parent);
-    siblings[siblings.indexOf(record)] = Object.assign(added, {
-      children: [record],
-      direction: record.direction,
-    });
+    const { direction } = record;
+    siblings[siblings.indexOf(record)] = Object.assign(added, { children: [record], direction });
     record.parent = added.id;
-    forgetSizes(added);
+    // Only the first level has sides.
+    delete record.direction;
     this.selectAdded(added.id, openEdit);
     this.layout.update();
   }
 
-  /** The node's children take its place. */
-  handleParentNodeRemove(id: string): void {
+  /** The node's children come last among its siblings. */
+  handleCurrentNodeDelete(id: string): void {
     const { record, parent } = locate(this.layout.data, id) ?? {};
     if (!record || !parent) return;
     const siblings = listWith(record, parent);
-    siblings.splice(siblings.indexOf(record), 1, ...this.liftChildren(record, parent));
-    this.layout.update();
-  }
-
-  private liftChildren(record: MindMapNode, parent: MindMapNode): MindMapNode[] {
     const lifted = [...(record.children ?? []), ...(record._children ?? [])];
     for (const node of lifted) Object.assign(node, { parent: parent.id, direction: record.direction });
-    forgetSizes(record);
-    return lifted;
-  }
-
-  /** The node's children come last among its siblings. Answers with where it stood. */
-  handleCurrentNodeDelete(id: string): number | undefined {
-    const { record, parent } = locate(this.layout.data, id) ?? {};
-    if (!record || !parent) return;
-    const siblings = listWith(record, parent);
-    const index = siblings.indexOf(record);
-    siblings.splice(index, 1);
-    siblings.push(...this.liftChildren(record, parent));
+    siblings.splice(siblings.indexOf(record), 1);
+    siblings.push(...lifted);
     this.layout.update();
-    return index;
   }
 
-  /** Answers with where the node stood among its siblings; the root stays. */
-  handleNodeDelete(id: string): number | undefined {
+  /** The root stays. */
+  handleNodeDelete(id: string): void {
     const { layout } = this;
     const { record, parent } = locate(layout.data, id) ?? {};
     if (!record || !parent) return;
@@ -242,7 +225,6 @@ export class TreeHandler {
     layout.clickedNode = null;
     this.selectAfterDrawing((next ?? parent).id, TASK_TYPE.AFTER_NODE_DELETED);
     layout.update();
-    return index;
   }
 
   /** When this returns, the text box has the focus and all its text is selected. */
@@ -286,14 +268,13 @@ export class TreeHandler {
     this.change(id, { name: nameOf(plain), html });
   }
 
-  /** Sets fields of a node, and has it measured and drawn again. */
+  /** Sets fields of a node, and has it drawn again. */
   private change(id: string, fields: Partial<MindMapNode>): void {
     const record = locate(this.layout.data, id)?.record;
     if (!record) return;
     for (const [name, value] of Object.entries(fields))
       if (value === undefined) delete record[name as keyof MindMapNode];
       else Object.assign(record, { [name]: value });
-    delete record.size;
     this.layout.update();
   }
 
@@ -346,7 +327,6 @@ export class TreeHandler {
     record.parent = parentId;
     if (direction) record.direction = direction;
     else delete record.direction;
-    forgetSizes(record);
     this.selectAfterDrawing(id, TASK_TYPE.AFTER_NODE_CONTENT_CHANGED);
     layout.update();
   }
@@ -377,15 +357,6 @@ export class TreeHandler {
     this.layout.update();
   }
 
-  handleBatchRemoveNodes(parentId: string, nodes: MindMapNode[]): void {
-    const parent = locate(this.layout.data, parentId)?.record;
-    if (!parent) return;
-    const ids = new Set(nodes.map(({ id }) => id));
-    for (const list of ['children', '_children'] as const)
-      parent[list] &&= parent[list].filter(({ id }) => !ids.has(id));
-    this.layout.update();
-  }
-
   handleUndo(): void {
     this.step('undo');
   }
@@ -396,19 +367,16 @@ export class TreeHandler {
 
   private step(way: 'undo' | 'redo'): void {
     const { layout, history } = this;
-    const { remarkEditorModal, textBox } = layout.template;
     // Behind the remark editor the map stays as it is.
-    if (remarkEditorModal) {
+    if (layout.template.remarkEditorModal) {
       store.getState().richTextEditor?.[way]();
       return;
     }
     layout.changes.apply(() => {
-      // What has been written is a step of its own: it is stored first, and so the first to be undone.
-      if (!textBox.pending()) textBox.discard();
+      // What has been written is a step of its own, and so the first to be undone.
       this.handleNodeEditEnd();
       const entry = way === 'undo' ? history.back() : history.forward();
       if (entry) applyEntry(layout, entry, way);
-      return undefined;
     });
   }
 }

@@ -45,6 +45,13 @@ export interface UpdateOptions {
   callback?: () => void;
 }
 
+/** What a note keeps of how its map is drawn. */
+export interface TreeLook {
+  treeDirection?: TreeDirection;
+  pathType?: string;
+  treeTheme?: string;
+}
+
 export interface AnalyticsEvent {
   action: string;
   label: string | number;
@@ -206,7 +213,7 @@ export class TreeLayout {
       isFirstRender = true;
     }
     if (this.treeDirection === TREE_DIRECTION.BOTH) sortSides(this.data);
-    resetNodeSize(this.data, this.theme, isFirstRender, this.treeDirection);
+    resetNodeSize(this.data, this.theme, isFirstRender);
     const placed = constructNodesAndLinks(this.data, this.treeDirection, node => this.shownChildren(node));
     if (this.theme.colors) setNodeThemeColors(placed.root, this.theme.colors);
     Object.assign(this, {
@@ -307,13 +314,22 @@ export class TreeLayout {
     return true;
   }
 
-  /** With `sides`, each branch of the root finds its side again. */
-  showDirection(direction: TreeDirection, sides?: Map<string, string | undefined>): void {
+  /** Moves the first level over to the lists that the direction needs, and draws it. */
+  changeDirection(direction: TreeDirection): void {
     this.reOrgData(this.treeDirection, direction);
-    this.treeDirection = direction;
-    if (sides) for (const child of this.data.children ?? []) child.direction = sides.get(child.id);
-    else if (direction === TREE_DIRECTION.BOTH) splitSides(this.data);
-    this.update({ isFirstRender: true, repositionType: 'render' });
+    if (direction === TREE_DIRECTION.BOTH) splitSides(this.data);
+    this.showLook({ treeDirection: direction });
+  }
+
+  /** Draws the map in another direction, with other lines or in another theme. */
+  showLook({ treeDirection, pathType, treeTheme }: TreeLook): void {
+    if (treeDirection) this.treeDirection = treeDirection;
+    if (pathType) this.pathType = pathType;
+    if (treeTheme) {
+      this.setThemeData(treeTheme);
+      this.renderer.changeContainerBackgroundColor();
+    }
+    this.update({ repositionType: treeDirection ? 'render' : 'update' });
   }
 
   /** Every layout but the one that grows both ways folds the root as a whole. */
@@ -324,17 +340,6 @@ export class TreeLayout {
     else if (data._children?.length) data.children = [...(data.children ?? []), ...data._children];
     data._children = null;
     data.isFolded = false;
-  }
-
-  showPathType(pathType: string): void {
-    this.pathType = pathType;
-    this.update();
-  }
-
-  handleChangeTreeTheme(id: string): void {
-    this.setThemeData(id);
-    this.renderer.changeContainerBackgroundColor();
-    this.update({ isFirstRender: true });
   }
 
   private setThemeData(id: string): void {

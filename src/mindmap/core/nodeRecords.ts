@@ -35,11 +35,15 @@ export const newRecord = (parent: string, name = i18n.getString('Node.newNode'))
 export const linkOf = ({ relatedUrl }: MindMapNode): RelatedUrl | undefined =>
   addressRuns(relatedUrl?.url) ? undefined : relatedUrl;
 
+/** Where earlier versions had drawn a node. Who draws it now works that out anew. */
+const ofDrawing = ['size', 'realW', 'realH', 'translateX', 'translateY', 'wrappedText'] as const;
+
 /** A copy of a stored or pasted tree, whose fields have the types that the map relies on. */
 export function readTree(given: unknown): MindMapRoot {
   const root = checkTree(JSON.parse(JSON.stringify(given)));
   for (const node of walkTree(root)) {
     node.name ??= '';
+    for (const field of ofDrawing) delete node[field];
     if (!node.icons) delete node.icons;
     for (const field of ['relatedUrl', 'relatedImage', 'remark'] as const)
       if (node[field] && !isRecord(node[field])) delete node[field];

@@ -3,10 +3,10 @@ import type { MindMapConfigs } from '../base/MindMapConfigs';
 import type { MindMapNode } from '../base/tree/treeRecord';
 import { HISTORY_ACTION_TYPE } from './history/historyTypes';
 import { descendants } from './layout/LayoutNode';
-import { bothSides } from './layout/sides';
 import { TREE_DIRECTION } from './layoutConstants';
 import { MindMap } from './MindMap';
-import type { TreeLayout } from './TreeLayout';
+
+const seed = Number((import.meta as { env?: Record<string, string> }).env?.VITE_SEED) || 5;
 
 const openMap = () =>
   new Promise<MindMap>(resolve => {
@@ -14,14 +14,16 @@ const openMap = () =>
     const map: MindMap = new MindMap({ ...configs, callback: () => resolve(map) } as MindMapConfigs);
   });
 
-/** What the tree says, folded or not: adding to a folded branch unfolds it for good. */
-function contentOf(layout: TreeLayout, node: MindMapNode = layout.data): unknown {
-  const isSplit = node === layout.data && layout.treeDirection === TREE_DIRECTION.BOTH;
-  const children = isSplit ? bothSides(node) : [...(node.children ?? []), ...(node._children ?? [])];
-  return [node.id, node.name, node.icons?.join() ?? '', children.map(child => contentOf(layout, child))];
-}
+/** All that a save would hold; an empty list says no more than none, and only `display: false` says anything. */
+const contentOf = (map: MindMap): unknown =>
+  JSON.parse(
+    JSON.stringify(map.getData(), (field, value) => {
+      if (field === 'display') return value === false ? 'hidden' : undefined;
+      return value === null || value === false || (Array.isArray(value) && !value.length) ? undefined : value;
+    }),
+  );
 
-test.each([7, 99, 2024])('whatever was done (%i) is undone and done again step by step', async seed => {
+test.each([7, 99, 2024, seed])('whatever was done (%i) is undone and done again step by step', async seed => {
   const map = await openMap();
   const layout = map.layout!;
   const { changes, handler } = layout;
@@ -32,39 +34,62 @@ test.each([7, 99, 2024])('whatever was done (%i) is undone and done again step b
   };
   const directions = Object.values(TREE_DIRECTION);
   const { ADD_CHILD_NODE, ADD_SIBLING_NODE } = HISTORY_ACTION_TYPE;
+  const copies: MindMapNode[] = [];
+  const done: string[] = [];
+  const steps = (id: string, side: 'left' | 'right' | undefined, parent: string | undefined) => ({
+    'add child': () => changes.handleNodeAdd({ type: ADD_CHILD_NODE, openEdit: false }),
+    'add another child': () => changes.handleNodeAdd({ type: ADD_CHILD_NODE, openEdit: false }),
+    'add sibling': () => changes.handleNodeAdd({ type: ADD_SIBLING_NODE, openEdit: false }),
+    'add parent': () => changes.handleParentNodeAdd(id),
+    delete: () => changes.handleNodeDelete(),
+    'delete alone': () => changes.handleCurrentNodeDelete(id),
+    fold: () => changes.handeNodeCollapsibleStateChange(id, side),
+    icon: () => changes.handleNodeIconChange(id, `star${random(9)}`, 'click_icon'),
+    'delete icon': () => changes.handleNodeIconDelete(),
+    write: () => changes.handleNodeValueUpdate({ plain: `text ${random(99)}`, html: `<p>${state}</p>` }, id),
+    link: () => changes.handleNodeLinkChange(id, { type: 'link', url: `https://x.test/${random(9)}` }),
+    'delete link': () => changes.handleNodeLinkDelete(id),
+    remark: () => changes.handleNodeRemarkChange(id, { htmlContent: `<p>${random(9)}</p>` }),
+    'delete remark': () => changes.handleNodeRemarkDelete(id),
+    image: () => changes.handleNodeImageChange(id, { hash: 'h', width: 20 + random(50), height: 20 }),
+    copy: () => copies.splice(0, 1, JSON.parse(JSON.parse(map.handleCopy() as string).html)),
+    paste: () => copies[0] && map.handlePaste({ html: copies[0] }),
+    drag: () => parent && changes.handleNodeDrag(id, { parentId: parent, index: 0, direction: side }),
+    direction: () => changes.changeDirection(directions[random(directions.length)]),
+    lines: () => changes.changePathType(['default', 'rightAngle', 'fillet'][random(3)]),
+    theme: () => changes.changeTreeTheme(`ztv_theme${random(12)}`),
+  });
 
-  const states = [contentOf(layout)];
-  while (states.length < 60) {
+  const states = [contentOf(map)];
+  while (states.length < 90) {
     const node = layout.nodes[random(layout.nodes.length)];
-    const { id } = node.data;
-    const steps = handler.history.previous.size();
+    const count = handler.history.previous.size();
     layout.clickedNode = node;
-    const side = layout.treeDirection === TREE_DIRECTION.BOTH && node.depth === 0 ? 'left' : undefined;
     const own = new Set(descendants(node));
     const parent = layout.nodes.find(other => !own.has(other) && random(3) === 0);
-    [
-      () => changes.handleNodeAdd({ type: ADD_CHILD_NODE, openEdit: false }),
-      () => changes.handleNodeAdd({ type: ADD_CHILD_NODE, openEdit: false }),
-      () => changes.handleNodeAdd({ type: ADD_SIBLING_NODE, openEdit: false }),
-      () => changes.handleNodeDelete(),
-      () => changes.handleCurrentNodeDelete(id),
-      () => changes.handleParentNodeAdd(id),
-      () => changes.handeNodeCollapsibleStateChange(id, side),
-      () => changes.handleNodeIconChange(id, `star${random(9)}`, 'click_icon'),
-      () => changes.handleNodeValueUpdate({ plain: `text ${random(99)}`, html: '' }, id),
-      () => parent && changes.handleNodeDrag(id, { parentId: parent.data.id, index: 0 }),
-      () => changes.changeDirection(directions[random(directions.length)]),
-    ][random(11)]();
+    const isSplit = layout.treeDirection === TREE_DIRECTION.BOTH;
+    const side =
+      isSplit && (node.depth === 0 || parent?.depth === 0)
+        ? (['left', 'right'] as const)[random(2)]
+        : undefined;
+    const [name, run] = Object.entries(steps(node.data.id, side, parent?.data.id))[random(21)];
+    run();
     layout.template.textBox.discard();
-    if (handler.history.previous.size() > steps) states.push(contentOf(layout));
+    if (handler.history.previous.size() === count) continue;
+    done.push(name);
+    states.push(contentOf(map));
   }
-  for (const expected of states.slice(0, -1).reverse()) {
+  for (let i = done.length - 1; i >= 0; i--) {
     map.undo();
-    expect(contentOf(layout)).toEqual(expected);
+    expect(contentOf(map), `undo of "${done[i]}", after ${done.slice(0, i).join(', ')}`).toEqual(states[i]);
   }
-  for (const expected of states.slice(1)) {
+  for (const [i, expected] of states.slice(1).entries()) {
     map.redo();
-    expect(contentOf(layout)).toEqual(expected);
+    expect(contentOf(map), `redo of "${done[i]}"`).toEqual(expected);
   }
+  layout.clickedNode = layout.root;
+  map.undo();
+  changes.handleNodeAdd({ type: ADD_CHILD_NODE, openEdit: false });
+  expect(map.canRedo(), 'after a new change').toBe(false);
   map.cleanup();
 });

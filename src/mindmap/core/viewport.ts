@@ -1,5 +1,6 @@
 import { localStore } from '../../common/storage/localStore';
 import { svgElement } from '../base/ui/svgElement';
+import { sizeOf } from './layout/measureNode';
 import { type Box, boxOf, findHighestAndWidthestNode } from './layout/nodeBox';
 import {
   EVENTWHICH_RIGHTCLICK,
@@ -63,7 +64,7 @@ function fitCanvas(layout: TreeLayout, before?: View): View {
   const [treeWidth, treeHeight] = [extents.width * scale, extents.height * scale];
   const besides = (treeDirection === TREE_DIRECTION.ORGANIZATION ? 3 : 2) * HORIZONTAL * scale;
   const around =
-    2 * VERTICAL + (treeDirection === TREE_DIRECTION.DENDRIFORM ? (data.realH ?? 0) + VERTICAL : 0);
+    2 * VERTICAL + (treeDirection === TREE_DIRECTION.DENDRIFORM ? sizeOf(data).height + VERTICAL : 0);
   const width = Math.max(clientWidth, treeWidth + besides);
   const height = Math.max(clientHeight - topMargin(layout), treeHeight + around);
   const [left, top] = [extents.widthestX * scale, extents.highestY * scale];

@@ -45,7 +45,7 @@ export interface MindMapNode {
   remark?: NodeRemark;
   icons?: string[];
 
-  // Layout values: stored with the tree, computed anew by whoever draws it.
+  // Where earlier versions had drawn the node.
   size?: [number, number];
   realW?: number;
   realH?: number;

@@ -124,7 +124,7 @@ export class NodeTextBox {
     const written = this.writtenIn(editor);
     // The host may have saved a text that has been taken back since.
     if (!written) this.reportWriting.flush();
-    layout.changes.handleNodeValueUpdate(written, node.data.id);
+    else layout.changes.handleNodeValueUpdate(written, node.data.id);
     layout.handler.tellFirstSave();
   }
 

@@ -7,7 +7,6 @@ import { COPY_MUTI_NODE_TEXT, COPY_PLACEHOLDER } from '../../base/copyMarks';
 import { finishComposing } from '../../base/richText/finishComposing';
 import type { RichTextBlock, RichTextEditor } from '../../base/richText/RichTextEditor';
 import { getResourcesList } from '../../base/tree/treeImages';
-import type { MindMapNode } from '../../base/tree/treeRecord';
 import { HISTORY_ACTION_TYPE } from '../history/historyTypes';
 import { isNodeRecord } from '../nodeRecords';
 import { store } from '../store';
@@ -21,9 +20,6 @@ export interface MindMapClipboardPayload {
   resources?: { hash?: string }[];
   noteGuid?: string;
 }
-
-const withoutSizes = (nodes: MindMapNode | MindMapNode[]): string =>
-  JSON.stringify(nodes, (key, value) => (key === 'size' ? undefined : value));
 
 function selectedImage(layout: TreeLayout): string | undefined {
   const { focusNode } = document.getSelection() ?? {};
@@ -45,7 +41,7 @@ function selectedNodes(layout: TreeLayout): MindMapClipboardPayload | undefined 
     plain: several
       ? nodes.map(({ name = '' }) => COPY_MUTI_NODE_TEXT + name).join('')
       : (nodes[0].name ?? ''),
-    html: withoutSizes(several ? nodes : nodes[0]),
+    html: JSON.stringify(several ? nodes : nodes[0]),
     ...(resources.length > 0 && { resources, noteGuid: layout.configs.noteGuid }),
   };
 }

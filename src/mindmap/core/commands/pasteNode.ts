@@ -7,7 +7,7 @@ import type { TreeLayout } from '../TreeLayout';
 
 /** What belonged to a node's old place, or to its map, stays behind. */
 const ofOldPlace = new Set([
-  ...['children', '_children', 'direction', 'display', 'size', 'wrappedText', 'translateX', 'translateY'],
+  ...['children', '_children', 'direction', 'display'],
   ...['treeDirection', 'treeDirectionNewClient', 'pathType', 'treeTheme', 'mode', 'module', 'initCreated'],
 ]);
 

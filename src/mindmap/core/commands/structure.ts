@@ -89,7 +89,6 @@ export const toggleChildren: CoreCommand = (core, value) => {
   return layout.changes.apply(() => {
     fold();
     layout.update();
-    return undefined;
   });
 };
 

@@ -3,6 +3,8 @@ import { Deque } from './Deque';
 export interface HistoryOptions<Entry> {
   limit?: number;
   onStateChange?: (history: History<Entry>) => void;
+  /** False when the entry takes the newest one back: neither stays, and what could be redone still can. */
+  diff?: (newest: Entry | undefined, entry: Entry, history: History<Entry>) => boolean;
   /** Makes one entry of the newest and the one to add. */
   merge?: (
     newest: Entry | undefined,
@@ -19,7 +21,11 @@ export class History<Entry> {
   constructor(private readonly options: HistoryOptions<Entry> = {}) {}
 
   pushState(entry: Entry): void {
-    const { limit, merge, onStateChange } = this.options;
+    const { limit, diff, merge, onStateChange } = this.options;
+    if (diff?.(this.previous.peekBack(), entry, this) === false) {
+      this.previous.removeBack();
+      return;
+    }
     if (limit && this.previous.size() >= limit) this.previous.removeFront();
     const merged = merge?.(this.previous.peekBack(), entry, this);
     if (merged?.canMerge) this.previous.removeBack();

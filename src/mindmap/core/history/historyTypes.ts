@@ -1,7 +1,5 @@
-import type { RichTextValue } from '../../base/richText/RichTextEditor';
-import type { MindMapNode, NodeRemark, RelatedImage, RelatedUrl } from '../../base/tree/treeRecord';
-import type { Side } from '../layout/sides';
 import type { TreeDirection } from '../layoutConstants';
+import type { RecordChange } from './treeChanges';
 
 /** The kinds of changes. Analytics see some of these texts. */
 export const HISTORY_ACTION_TYPE = {
@@ -24,49 +22,27 @@ export const HISTORY_ACTION_TYPE = {
   CHANGE_TREE_THEME: 'change_tree_theme',
 } as const;
 
-type OfNode<Fields> = { data: { id: string } } & Fields;
+export type HistoryActionType = (typeof HISTORY_ACTION_TYPE)[keyof typeof HISTORY_ACTION_TYPE];
 
-/** A record with all below it, and where it stood. */
-interface Removed {
-  data: MindMapNode;
-  parentId: string;
-  index: number;
+/** How the whole map was drawn before and after: only what has changed. */
+export interface LookChange {
+  isTreeLayout: true;
+  prevTreeDirection?: TreeDirection;
+  currentTreeDirection?: TreeDirection;
+  prevPathType?: string;
+  currentPathType?: string;
+  prevTreeTheme?: string;
+  currentTreeTheme?: string;
 }
 
-/** What each kind of change remembers. Records are copies: the tree's own go on changing. */
-export interface Payloads {
-  add_child_node: { data: MindMapNode; sourceId?: string };
-  add_sibling_node: { data: MindMapNode; sourceId?: string };
-  add_parent_node: { data: MindMapNode; childId: string };
-  delete_node: Removed;
-  delete_current_node: Removed;
-  batch_add_nodes: { data: { parent: string; children: MindMapNode[] } };
-  toggle_node_children: OfNode<{ toggleMark?: Side }>;
-  change_node_value: OfNode<Record<'previousName' | 'currentName', Partial<RichTextValue>>>;
-  change_node_link: OfNode<{ previousRelatedUrl?: RelatedUrl; currentRelatedUrl?: RelatedUrl }>;
-  change_node_image: OfNode<{ previousRelatedImage?: RelatedImage; currentRelatedImage?: RelatedImage }>;
-  change_node_remark: OfNode<{ previousRemark?: NodeRemark; currentRemark?: NodeRemark }>;
-  change_node_icon: OfNode<{ previousIcons?: string[]; currentIcons: string[] }>;
-  delete_node_icon: OfNode<{ previousIcons: string[] }>;
-  drag_node: OfNode<{
-    previousParentId: string;
-    previousIndex: number;
-    previousDirection?: string;
-    currentParentId: string;
-    currentIndex: number;
-    currentDirection?: string;
-  }>;
-  change_tree_direction: {
-    isTreeLayout: true;
-    prevTreeDirection: TreeDirection;
-    currentTreeDirection: TreeDirection;
-    /** The side of each first-level node before, by its id. */
-    prevSides: Map<string, string | undefined>;
-  };
-  change_path_type: { isTreeLayout: true; prevPathType: string; currentPathType: string };
-  change_tree_theme: { isTreeLayout: true; prevTreeTheme: string; currentTreeTheme: string };
+export interface NodeChange {
+  /** The node that the user changed, added or removed. */
+  data: { id: string };
+  /** Names the writing that stored a text: what one opened text box stores is one step. */
+  writing?: object;
 }
 
-export type HistoryEntry<Type extends keyof Payloads = keyof Payloads> = {
-  [Each in Type]: { type: Each; payload: Payloads[Each] };
-}[Type];
+export interface HistoryEntry {
+  type: HistoryActionType;
+  payload: (LookChange | NodeChange) & { changes: readonly RecordChange[] };
+}

@@ -1,104 +1,49 @@
+import { locate } from '../../base/tree/walkTree';
 import type { TreeLayout } from '../TreeLayout';
-import type { HistoryEntry, Payloads } from './historyTypes';
+import { type HistoryActionType, type HistoryEntry, HISTORY_ACTION_TYPE as TYPE } from './historyTypes';
+import { applyChanges, joinChanges } from './treeChanges';
 
-type Way = 'undo' | 'redo';
-type Steps = { [Type in keyof Payloads]: Record<Way, (layout: TreeLayout, payload: Payloads[Type]) => void> };
+/** After these the selection goes to the node, or to the place that it has left. */
+const leading: ReadonlySet<HistoryActionType> = new Set([
+  ...[TYPE.ADD_CHILD_NODE, TYPE.ADD_SIBLING_NODE, TYPE.ADD_PARENT_NODE],
+  ...[TYPE.DELETE_NODE, TYPE.DELETE_CURRENT_NODE, TYPE.DRAG_NODE],
+  ...[TYPE.CHANGE_NODE_LINK, TYPE.CHANGE_NODE_REMARK, TYPE.DELETE_NODE_ICON],
+]);
 
-const added: Steps['add_child_node'] = {
-  undo: ({ handler }, { data }) => handler.handleNodeDelete(data.id),
-  redo: ({ handler }, { data, sourceId }) =>
-    handler.handleNodeAdd({ parentId: data.parent, sourceId, data: structuredClone(data) }),
-};
+const writingOf = ({ payload }: HistoryEntry) => ('writing' in payload ? payload.writing : undefined);
 
-const toggled: Steps['toggle_node_children']['undo'] = ({ handler }, { data, toggleMark }) =>
-  handler.handeNodeCollapsibleStateChange(data.id, toggleMark);
-
-const steps: Steps = {
-  add_child_node: added,
-  add_sibling_node: added,
-  add_parent_node: {
-    undo: ({ handler }, { data }) => handler.handleParentNodeRemove(data.id),
-    redo: ({ handler }, { data, childId }) => handler.handleParentNodeAdd(childId, structuredClone(data)),
-  },
-  delete_node: {
-    undo: ({ handler }, { data, parentId, index }) =>
-      handler.handleNodeAdd({ parentId, previousIndex: index, data: structuredClone(data) }),
-    redo: ({ handler }, { data }) => handler.handleNodeDelete(data.id),
-  },
-  delete_current_node: {
-    undo({ handler }, { data, parentId, index }) {
-      handler.handleBatchRemoveNodes(parentId, [...(data.children ?? []), ...(data._children ?? [])]);
-      handler.handleNodeAdd({ parentId, previousIndex: index, data: structuredClone(data) });
-    },
-    redo: ({ handler }, { data }) => handler.handleCurrentNodeDelete(data.id),
-  },
-  batch_add_nodes: {
-    undo: ({ handler }, { data }) => handler.handleBatchRemoveNodes(data.parent, data.children),
-    redo: ({ handler }, { data }) => handler.addBatch(data.parent, structuredClone(data.children)),
-  },
-  toggle_node_children: { undo: toggled, redo: toggled },
-  change_node_value: {
-    undo: ({ handler }, { data, previousName }) => handler.handleNodeValueUpdate(previousName, data.id),
-    redo: ({ handler }, { data, currentName }) => handler.handleNodeValueUpdate(currentName, data.id),
-  },
-  change_node_link: {
-    undo: ({ handler }, { data, previousRelatedUrl }) =>
-      handler.handleNodeLinkChange(data.id, previousRelatedUrl),
-    redo: ({ handler }, { data, currentRelatedUrl }) =>
-      handler.handleNodeLinkChange(data.id, currentRelatedUrl),
-  },
-  change_node_remark: {
-    undo: ({ handler }, { data, previousRemark }) => handler.handleNodeRemarkChange(data.id, previousRemark),
-    redo: ({ handler }, { data, currentRemark }) => handler.handleNodeRemarkChange(data.id, currentRemark),
-  },
-  change_node_image: {
-    undo: ({ handler }, { data, previousRelatedImage }) =>
-      handler.handleNodeImageChange(data.id, previousRelatedImage),
-    redo: ({ handler }, { data, currentRelatedImage }) =>
-      handler.handleNodeImageChange(data.id, currentRelatedImage),
-  },
-  change_node_icon: {
-    undo: ({ handler }, { data, previousIcons }) => handler.handleNodeIconChange(data.id, previousIcons),
-    redo: ({ handler }, { data, currentIcons }) => handler.handleNodeIconChange(data.id, currentIcons),
-  },
-  delete_node_icon: {
-    undo: ({ handler }, { data, previousIcons }) => handler.handleNodeIconChange(data.id, previousIcons),
-    redo: ({ handler }, { data }) => handler.handleNodeIconDelete(data.id),
-  },
-  drag_node: {
-    undo: ({ handler }, { data, previousParentId, previousIndex, previousDirection }) =>
-      handler.handleNodeDrag(data.id, previousParentId, previousIndex, previousDirection),
-    redo: ({ handler }, { data, currentParentId, currentIndex, currentDirection }) =>
-      handler.handleNodeDrag(data.id, currentParentId, currentIndex, currentDirection),
-  },
-  change_tree_direction: {
-    undo: (layout, { prevTreeDirection, prevSides }) => layout.showDirection(prevTreeDirection, prevSides),
-    redo: (layout, { currentTreeDirection }) => layout.showDirection(currentTreeDirection),
-  },
-  change_path_type: {
-    undo: (layout, { prevPathType }) => layout.showPathType(prevPathType),
-    redo: (layout, { currentPathType }) => layout.showPathType(currentPathType),
-  },
-  change_tree_theme: {
-    undo: (layout, { prevTreeTheme }) => layout.handleChangeTreeTheme(prevTreeTheme),
-    redo: (layout, { currentTreeTheme }) => layout.handleChangeTreeTheme(currentTreeTheme),
-  },
-};
+/** What is stored while a text is being written belongs to the step that the first of it began. */
+export function joinEntries(newest: HistoryEntry | undefined, entry: HistoryEntry): HistoryEntry | undefined {
+  const writing = writingOf(entry);
+  if (!newest || !writing || writingOf(newest) !== writing) return;
+  const changes = joinChanges(newest.payload.changes, entry.payload.changes);
+  return { ...entry, payload: { ...entry.payload, changes } };
+}
 
 const labels = { undo: 'tab_with_repeal', redo: 'tab_with_back' };
 
 /** Takes a recorded change back, or makes it again. */
-export function applyEntry<Type extends keyof Payloads>(
-  layout: TreeLayout,
-  { type, payload }: HistoryEntry<Type>,
-  way: Way,
-): void {
+export function applyEntry(layout: TreeLayout, { type, payload }: HistoryEntry, way: 'undo' | 'redo'): void {
+  const isUndo = way === 'undo';
+  const side = isUndo ? 'before' : 'after';
   // What concerns the whole map leaves the selection alone.
-  if (!('isTreeLayout' in payload)) {
-    if (layout.clickedNode) layout.clickedNode = null;
-    layout.dispatch('toolbarStatus', { hidden: true });
-    if (layout.configs.module)
-      layout.track({ action: 'note_editor_block', label: labels[way], category: 'brimleaf_mindmap' });
+  if ('isTreeLayout' in payload) {
+    applyChanges(payload.changes, side);
+    layout.showLook({
+      treeDirection: isUndo ? payload.prevTreeDirection : payload.currentTreeDirection,
+      pathType: isUndo ? payload.prevPathType : payload.currentPathType,
+      treeTheme: isUndo ? payload.prevTreeTheme : payload.currentTreeTheme,
+    });
+    return;
   }
-  steps[type][way](layout, payload);
+  if (layout.clickedNode) layout.clickedNode = null;
+  layout.dispatch('toolbarStatus', { hidden: true });
+  if (layout.configs.module)
+    layout.track({ action: 'note_editor_block', label: labels[way], category: 'brimleaf_mindmap' });
+  const { id } = payload.data;
+  const from = locate(layout.data, id);
+  const index = from?.parent?.children?.indexOf(from.record) ?? 0;
+  applyChanges(payload.changes, side);
+  if (leading.has(type)) layout.handler.selectStepped(id, from && { ...from, index });
+  layout.update();
 }

@@ -1,6 +1,7 @@
 import type { MindMapNode } from '../../base/tree/treeRecord';
 import { locate } from '../../base/tree/walkTree';
 import type { LayoutNode } from '../layout/LayoutNode';
+import { setSize } from '../layout/measureNode';
 import { type Side, sideOf } from '../layout/sides';
 import { unfold } from '../layout/toggleChildren';
 import { DRAG_PLACEHOLDER_ID, spacingOfNonSiblingNodes, TREE_DIRECTION } from '../layoutConstants';
@@ -21,17 +22,10 @@ const threshold = 4;
 /** So far outside the tree, the drag ends. */
 const reach = 150;
 
-function placeholderFor(layout: TreeLayout, direction: string | undefined): MindMapNode {
-  const width = 81 + spacingOfNonSiblingNodes();
-  const isVertical = layout.treeDirection === ORGANIZATION;
-  return {
-    id: DRAG_PLACEHOLDER_ID,
-    name: '',
-    direction,
-    realW: width,
-    realH: 30,
-    size: isVertical ? [width - 50, 110] : [30, width],
-  };
+function placeholderFor(direction: string | undefined): MindMapNode {
+  const placeholder = { id: DRAG_PLACEHOLDER_ID, name: '', direction };
+  setSize(placeholder, { width: 81 + spacingOfNonSiblingNodes(), height: 30 });
+  return placeholder;
 }
 
 /** The pointer on the near half of a node means before it, on the far half after it, beyond it below it. */
@@ -90,7 +84,7 @@ export function dragListener(view: NodeView, layout: TreeLayout, press: MouseEve
       if (Math.hypot(x - press.clientX, y - press.clientY) < threshold) return;
       layout.finishWriting();
       const index = parent.children?.indexOf(data) ?? 0;
-      const placeholder = placeholderFor(layout, data.direction);
+      const placeholder = placeholderFor(data.direction);
       layout.dropPlace = { dragged: data, placeholder, parentId: parent.id, index };
       layout.treeContainer.classList.add('dragging');
       layout.update({ isContentChange: false });

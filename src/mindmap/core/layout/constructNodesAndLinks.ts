@@ -2,6 +2,7 @@ import { flextree } from 'd3-flextree';
 import type { MindMapNode } from '../../base/tree/treeRecord';
 import { DRAG_PLACEHOLDER_ID, spacingOfNonSiblingNodes, TREE_DIRECTION } from '../layoutConstants';
 import { descendants, type LayoutLink, type LayoutNode, type PositionMap } from './LayoutNode';
+import { sizeOf } from './measureNode';
 import { type Side, sideOf } from './sides';
 
 const { LEFT, RIGHT, BOTH, ORGANIZATION, DENDRIFORM } = TREE_DIRECTION;
@@ -21,18 +22,27 @@ const trunk = 44;
 /** From the trunk to the first level. */
 const bough = 40;
 
-function arrange(data: MindMapNode, childrenOf: ChildrenOf): LayoutNode {
-  const flextreeLayout = flextree<MindMapNode>({ spacing, nodeSize: ({ data }) => data.size ?? [0, 0] });
+/** Across the direction of growth, then along it. */
+function extentOf(
+  { data, depth }: { data: MindMapNode; depth: number },
+  isVertical: boolean,
+): [number, number] {
+  const { width, height } = sizeOf(data);
+  return isVertical ? [width - 50, height + (depth === 0 ? 100 : 80)] : [height, width];
+}
+
+function arrange(data: MindMapNode, childrenOf: ChildrenOf, isVertical = false): LayoutNode {
+  const flextreeLayout = flextree<MindMapNode>({ spacing, nodeSize: node => extentOf(node, isVertical) });
   const tree = flextreeLayout.hierarchy(data, childrenOf as (node: MindMapNode) => MindMapNode[]);
   return flextreeLayout(tree) as unknown as LayoutNode;
 }
 
 /** The left side is the right side's mirror: each node ends where its parent begins. */
 function generateLeftPositon(parent: LayoutNode, positions: PositionMap): void {
+  const end = positions.get(parent.data.id)?.y ?? 0;
   for (const node of parent.children ?? []) {
     const gap = node.data.id === DRAG_PLACEHOLDER_ID ? spacingOfNonSiblingNodes(parent) : 0;
-    const y = Number(parent.data.translateX ?? 0) - node.ySize - gap;
-    node.data.translateX = String(y);
+    const y = end - node.ySize - gap;
     positions.set(node.data.id, { x: node.x, y, direction: LEFT });
     generateLeftPositon(node, positions);
   }
@@ -44,7 +54,7 @@ function placeAlong(root: LayoutNode, direction: string, positions: PositionMap)
 
 /** The root stands on top of its branches, which leave a trunk below it. */
 function generateTRightPositon(root: LayoutNode, positions: PositionMap): void {
-  const shift = root.ySize - (root.data.realW ?? 0) / 2 - bough;
+  const shift = root.ySize - sizeOf(root.data).width / 2 - bough;
   let top = 0;
   for (const node of descendants(root)) {
     if (node === root) continue;
@@ -62,20 +72,19 @@ function constructLeftAndRightTree(data: MindMapNode, childrenOf: ChildrenOf, po
       node === data ? childrenOf(node)?.filter(child => sideOf(child) === side) : childrenOf(node),
     );
   placeAlong(treeOf(RIGHT), RIGHT, positions);
-  generateLeftPositon(treeOf(LEFT), positions);
   // Each link from the root takes the side of its child.
   positions.set(data.id, { x: 0, y: 0 });
+  generateLeftPositon(treeOf(LEFT), positions);
 }
 
-/** Gives every shown node its place. Each must have its `size`. */
+/** Gives every shown node its place. Each must have been measured. */
 export function constructNodesAndLinks(
   data: MindMapNode,
   direction: string,
   childrenOf: ChildrenOf,
 ): PlacedTree {
   const positions: PositionMap = new Map();
-  data.translateX = 0;
-  const root = arrange(data, childrenOf);
+  const root = arrange(data, childrenOf, direction === ORGANIZATION);
   if (direction === BOTH) constructLeftAndRightTree(data, childrenOf, positions);
   else if (direction === DENDRIFORM) generateTRightPositon(root, positions);
   else if (direction === LEFT) {

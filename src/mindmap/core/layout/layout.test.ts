@@ -4,17 +4,15 @@ import { constructNodesAndLinks } from './constructNodesAndLinks';
 import { findSiblingNode } from './findSiblingNode';
 import { generatePathByType } from './generatePathByType';
 import { findNode } from './LayoutNode';
+import { setSize } from './measureNode';
 import { handleInitData, sideState, splitSides, storeSides } from './sides';
 import { toggleChildren } from './toggleChildren';
 
-const node = (id: string, children: MindMapNode[] = [], more: Partial<MindMapNode> = {}): MindMapNode => ({
-  id,
-  children,
-  size: [40, 160],
-  realW: 160,
-  realH: 40,
-  ...more,
-});
+function node(id: string, children: MindMapNode[] = [], more: Partial<MindMapNode> = {}): MindMapNode {
+  const made = { id, children, ...more };
+  setSize(made, { width: 160, height: 40 });
+  return made;
+}
 const ids = (nodes: MindMapNode[] | null | undefined) => (nodes ?? []).map(({ id }) => id).join('');
 const childrenOf = ({ children }: MindMapNode) => children;
 

@@ -1,14 +1,6 @@
 import { displayMarkup } from '../../base/richText/displayMarkup';
 import type { MindMapNode, RelatedImage } from '../../base/tree/treeRecord';
-import { walkTree } from '../../base/tree/walkTree';
-import {
-  NODE_ICON,
-  RECT_STYLE,
-  REMARK_ICON,
-  spacingOfNonSiblingNodes,
-  TREE_DIRECTION,
-  URL_ICON,
-} from '../layoutConstants';
+import { NODE_ICON, RECT_STYLE, REMARK_ICON, spacingOfNonSiblingNodes, URL_ICON } from '../layoutConstants';
 import { levelStyle, type TreeTheme } from '../themes/TreeTheme';
 import type { LayoutNode } from './LayoutNode';
 
@@ -20,11 +12,14 @@ export interface Size {
 export const isFilled = (record: object | undefined | null): boolean =>
   Boolean(record && Object.keys(record).length > 0);
 
+/** For an image that says nothing of its size; the outline shows the same. */
+const defaultImageSize = 72;
+
 /** The size that a node's image is shown in. */
 export function getImageBoundingRect(image: RelatedImage | undefined): Size {
   if (!image || !isFilled(image)) return { width: 0, height: 0 };
-  const width = Number(image.resizeWidth || image.width) || 0;
-  const height = Number(image.resizeHeight || image.height) || 0;
+  const width = Number(image.resizeWidth || image.width) || defaultImageSize;
+  const height = Number(image.resizeHeight || image.height) || defaultImageSize;
   return { width, height };
 }
 
@@ -73,35 +68,44 @@ function calculateNodeWidthAndHeight(text: Size, node: Measured): Size {
   return { width, height: height - 10 > minimum ? height : minimum };
 }
 
-/** Measures nodes and writes their sizes into the records, in the order in which the layout reads them. */
-function measureNodes(nodes: readonly Measured[], theme: TreeTheme, treeDirection: string): void {
-  const isVertical = treeDirection === TREE_DIRECTION.ORGANIZATION;
-  const texts = calculateContentSize(nodes, theme);
-  nodes.forEach((node, i) => {
-    const { width, height } = calculateNodeWidthAndHeight(texts[i], node);
-    const size = isVertical ? [width - 50, height + (node.depth === 0 ? 100 : 80)] : [height, width];
-    Object.assign(node.data, { size, realW: width, realH: height });
-  });
+interface Known extends Size {
+  /** What it was measured from: as long as that is the same, the size is too. */
+  from: readonly unknown[];
 }
 
-/** The node and all below it, folded or not, are measured anew when they are shown next. */
-export function forgetSizes(root: MindMapNode): void {
-  for (const node of walkTree(root)) delete node.size;
+/** Kept beside the records: notes have no use for them. */
+const known = new WeakMap<MindMapNode, Known>();
+const unknownSize: Size = { width: 0, height: 0 };
+
+/** A node's box, with the gap that follows it. */
+export const sizeOf = (record: MindMapNode): Size => known.get(record) ?? unknownSize;
+
+/** For what isn't measured: the place of a node that is being dragged. */
+export const setSize = (record: MindMapNode, size: Size): void =>
+  void known.set(record, { ...size, from: [] });
+
+function sourcesOf({ data, depth }: Measured, theme: TreeTheme): unknown[] {
+  const { fontSize, horizontalPadding } = levelStyle(theme, depth);
+  const image = getImageBoundingRect(data.relatedImage);
+  return [
+    ...[data.html, data.name, Math.min(depth, 2), fontSize, horizontalPadding, image.width, image.height],
+    ...[isFilled(data.relatedUrl), isFilled(data.remark), data.icons?.length ?? 0],
+  ];
 }
 
-/** Measures what is shown of a tree; what has a size keeps it, unless all are wanted. */
-export function resetNodeSize(
-  root: MindMapNode,
-  theme: TreeTheme,
-  isForced: boolean,
-  treeDirection: string,
-): void {
-  if (isForced) forgetSizes(root);
-  const nodes: Measured[] = [];
+/** Measures what is shown of a tree, as far as it has changed; with `isForced` all of it. */
+export function resetNodeSize(root: MindMapNode, theme: TreeTheme, isForced: boolean): void {
+  const nodes: (Measured & { from: unknown[] })[] = [];
   const collect = (data: MindMapNode, depth: number) => {
-    if (!data.size?.length) nodes.push({ data, depth });
+    const from = sourcesOf({ data, depth }, theme);
+    const before = known.get(data)?.from;
+    if (isForced || !before || from.some((value, i) => value !== before[i]))
+      nodes.push({ data, depth, from });
     for (const child of data.children ?? []) collect(child, depth + 1);
   };
   collect(root, 0);
-  if (nodes.length) measureNodes(nodes, theme, treeDirection);
+  if (nodes.length === 0) return;
+  const texts = calculateContentSize(nodes, theme);
+  for (const [i, node] of nodes.entries())
+    known.set(node.data, { ...calculateNodeWidthAndHeight(texts[i], node), from: node.from });
 }

@@ -1,5 +1,6 @@
 import { NODE_DRAG_DETECTION_SECTION, spacingOfNonSiblingNodes, TREE_DIRECTION } from '../layoutConstants';
 import type { LayoutNode, PositionMap } from './LayoutNode';
+import { sizeOf } from './measureNode';
 
 export interface Box {
   x: number;
@@ -8,13 +9,17 @@ export interface Box {
   height: number;
 }
 
+/** The width of a node's box, without the gap behind it. */
+export const boxWidth = (node: Pick<LayoutNode, 'data'>): number =>
+  sizeOf(node.data).width - spacingOfNonSiblingNodes(node);
+
 /** The point in the drawing that a node's parts are placed from. */
 export function anchorOf({ data, depth }: LayoutNode, positions: PositionMap): { x: number; y: number } {
   const place = positions.get(data.id) ?? { x: 0, y: 0 };
   if (place.direction === TREE_DIRECTION.ORGANIZATION) return { x: place.x, y: place.y };
   if (place.direction === TREE_DIRECTION.DENDRIFORM && depth === 0) {
-    const { realW = 0, realH = 0 } = data;
-    return { x: (realW - spacingOfNonSiblingNodes()) / 2, y: place.x - realH / 2 };
+    const { width, height } = sizeOf(data);
+    return { x: (width - spacingOfNonSiblingNodes()) / 2, y: place.x - height / 2 };
   }
   return { x: place.y, y: place.x };
 }
@@ -22,11 +27,11 @@ export function anchorOf({ data, depth }: LayoutNode, positions: PositionMap): {
 /** Where a node's box stands in the drawing. */
 export function boxOf(node: LayoutNode, positions: PositionMap): Box {
   const { x, y } = anchorOf(node, positions);
-  const { realW = 0, realH = 0 } = node.data;
-  const width = realW - spacingOfNonSiblingNodes();
+  const { height } = sizeOf(node.data);
+  const width = boxWidth(node);
   return positions.get(node.data.id)?.direction === TREE_DIRECTION.ORGANIZATION
-    ? { x: x - width / 2, y, width, height: realH }
-    : { x, y: y - realH / 2, width, height: realH };
+    ? { x: x - width / 2, y, width, height }
+    : { x, y: y - height / 2, width, height };
 }
 
 /** What all nodes take, with the fold marks at their ends. */
@@ -55,7 +60,7 @@ export function treeBounds(nodes: readonly LayoutNode[], positions: PositionMap)
 /** Where a node catches the pointer, counted from its anchor: its box and a margin around it. */
 export function dragSectionOf({ data, depth }: LayoutNode, positions: PositionMap): Box {
   const { TOP, RIGHT, BOTTOM } = NODE_DRAG_DETECTION_SECTION;
-  const { realW = 0, realH = 0 } = data;
+  const { width: realW, height: realH } = sizeOf(data);
   const { direction } = positions.get(data.id) ?? {};
   const width = depth === 0 ? realW : realW - spacingOfNonSiblingNodes() + RIGHT;
   const height = realH + TOP + BOTTOM;

@@ -1,11 +1,12 @@
 import { nodeIcons } from '../../base/icons/nodeIcons';
 import { setAttributes, svgAddress, svgElement } from '../../base/ui/svgElement';
-import { getImageBoundingRect, isFilled } from '../layout/measureNode';
+import { getImageBoundingRect, isFilled, sizeOf } from '../layout/measureNode';
+import { boxWidth } from '../layout/nodeBox';
 import { NODE_DRAG_DETECTION_SECTION, NODE_ICON, REMARK_ICON, URL_ICON } from '../layoutConstants';
 import type { TreeLayout } from '../TreeLayout';
 import { levelStyle } from '../themes/TreeTheme';
 import type { NodeView } from './NodeView';
-import { boxWidth, isVertical } from './updateNodeContent';
+import { isVertical } from './updateNodeContent';
 
 /** What a hover, a click or a leaving pointer on a badge does. */
 export interface BadgeGestures {
@@ -26,9 +27,9 @@ const inset = 10;
 /** From the right end of the box: the remark's badge, then the link's. */
 function badgePlace(view: NodeView, layout: TreeLayout, offset: number) {
   const { data } = view.node;
-  const { realH = 0 } = data;
+  const realH = sizeOf(data).height;
   const { height } = getImageBoundingRect(data.relatedImage);
-  const width = boxWidth(view);
+  const width = boxWidth(view.node);
   // Below an image, the badges stand beside the text.
   const below = height ? (height + 10) / 2 : 0;
   return isVertical(layout)
@@ -88,7 +89,7 @@ export function updateNodeRemark(view: NodeView, layout: TreeLayout, gestures: B
 }
 
 export function updateNodeIcon(view: NodeView, layout: TreeLayout, gestures: BadgeGestures): void {
-  const { icons = [], relatedImage, realH = 0 } = view.node.data;
+  const { icons = [], relatedImage } = view.node.data;
   const group = view.part(
     'icons',
     icons.length ? () => svgElement('g', { class: 'node__custom-icon' }) : undefined,
@@ -96,7 +97,9 @@ export function updateNodeIcon(view: NodeView, layout: TreeLayout, gestures: Bad
   if (!group) return;
   const key = icons.join(' ');
   const { height } = getImageBoundingRect(relatedImage);
-  const start = isVertical(layout) ? { x: -boxWidth(view) / 2, y: realH / 2 } : { x: 0, y: 0 };
+  const start = isVertical(layout)
+    ? { x: -boxWidth(view.node) / 2, y: sizeOf(view.node.data).height / 2 }
+    : { x: 0, y: 0 };
   const below = height ? (height + 10) / 2 : 0;
   setAttributes(group, {
     transform: `translate(${start.x + NODE_DRAG_DETECTION_SECTION.LEFT},${start.y + below})`,

@@ -1,11 +1,13 @@
 import type { MindMapNode } from '../../base/tree/treeRecord';
 import { walkTree } from '../../base/tree/walkTree';
 import { setAttributes, svgElement } from '../../base/ui/svgElement';
+import { sizeOf } from '../layout/measureNode';
+import { boxWidth } from '../layout/nodeBox';
 import { type Side, sideState } from '../layout/sides';
-import { spacingOfNonSiblingNodes, TREE_DIRECTION, VERTICAL_TOGGLE_DEVIATION } from '../layoutConstants';
+import { TREE_DIRECTION, VERTICAL_TOGGLE_DEVIATION } from '../layoutConstants';
 import type { TreeLayout } from '../TreeLayout';
 import type { NodeView } from './NodeView';
-import { boxWidth, getNodeDirection, isVertical } from './updateNodeContent';
+import { getNodeDirection, isVertical } from './updateNodeContent';
 
 const { LEFT, RIGHT, BOTH, DENDRIFORM } = TREE_DIRECTION;
 
@@ -41,12 +43,12 @@ function togglesOf({ node }: NodeView, layout: TreeLayout): Toggle[] {
 /** Where the circle's centre stands, and which way the count goes from there. */
 function placeOf(view: NodeView, layout: TreeLayout, side: Side | undefined) {
   const { depth, data } = view.node;
-  const { realW = 0, realH = 0 } = data;
-  if (isVertical(layout)) return { x: 0, y: realH + VERTICAL_TOGGLE_DEVIATION, towards: 1 };
+  const { height } = sizeOf(data);
+  if (isVertical(layout)) return { x: 0, y: height + VERTICAL_TOGGLE_DEVIATION, towards: 1 };
   if (depth === 0 && layout.treeDirection === DENDRIFORM)
-    return { x: (realW - spacingOfNonSiblingNodes()) / 2, y: realH / 2 + 6, towards: 1 };
+    return { x: boxWidth(view.node) / 2, y: height / 2 + 6, towards: 1 };
   if ((side ?? getNodeDirection(layout, data)) === LEFT) return { x: -12, y: 0, towards: -1 };
-  return { x: boxWidth(view) + 12, y: 0, towards: 1 };
+  return { x: boxWidth(view.node) + 12, y: 0, towards: 1 };
 }
 
 export type OnToggle = (view: NodeView, side: Side | undefined, event: Event) => void;

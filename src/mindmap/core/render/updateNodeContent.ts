@@ -1,13 +1,12 @@
 import { displayMarkup, opacityOf } from '../../base/richText/displayMarkup';
 import { setAttributes } from '../../base/ui/svgElement';
-import { getImageBoundingRect, isFilled } from '../layout/measureNode';
-import { anchorOf, dragSectionOf } from '../layout/nodeBox';
+import { getImageBoundingRect, isFilled, sizeOf } from '../layout/measureNode';
+import { anchorOf, boxWidth, dragSectionOf } from '../layout/nodeBox';
 import {
   DEFAULT_OPACITY,
   DRAG_PLACEHOLDER_ID,
   NODE_ICON,
   RECT_STYLE,
-  spacingOfNonSiblingNodes,
   TREE_DIRECTION,
 } from '../layoutConstants';
 import type { TreeLayout } from '../TreeLayout';
@@ -23,10 +22,6 @@ export const isVertical = (layout: TreeLayout): boolean =>
 
 export const getNodeDirection = (layout: TreeLayout, { id }: { id: string }): string | undefined =>
   layout.allPositionMap.get(id)?.direction;
-
-/** The width of the node's box, without the gap behind it. */
-export const boxWidth = ({ node }: NodeView): number =>
-  (node.data.realW ?? 0) - spacingOfNonSiblingNodes(node);
 
 export function updateNodeGroup(view: NodeView, layout: TreeLayout): void {
   const { x, y } = anchorOf(view.node, layout.allPositionMap);
@@ -49,7 +44,7 @@ export function updateNodeContent(view: NodeView, layout: TreeLayout): void {
   const { data, depth } = node;
   const { theme } = layout;
   const isPlaceholder = view.id === DRAG_PLACEHOLDER_ID;
-  const size = isPlaceholder ? placeholderSize : { width: boxWidth(view), height: data.realH ?? 0 };
+  const size = isPlaceholder ? placeholderSize : { width: boxWidth(node), height: sizeOf(data).height };
   const { BORDER_WIDTH } = RECT_STYLE;
   const [width, height] = [size.width + 2 * BORDER_WIDTH, size.height + 2 * BORDER_WIDTH];
   setAttributes(group, { opacity: opacityOf(data.html) ?? DEFAULT_OPACITY });

@@ -1,9 +1,10 @@
 import type { RelatedImage } from '../../base/tree/treeRecord';
 import { setAttributes, svgAddress, svgElement } from '../../base/ui/svgElement';
-import { getImageBoundingRect, isFilled } from '../layout/measureNode';
+import { getImageBoundingRect, isFilled, sizeOf } from '../layout/measureNode';
+import { boxWidth } from '../layout/nodeBox';
 import type { TreeLayout } from '../TreeLayout';
 import type { NodeView } from './NodeView';
-import { boxWidth, isVertical } from './updateNodeContent';
+import { isVertical } from './updateNodeContent';
 
 export interface ImageGestures {
   imageClick(view: NodeView, event: Event): void;
@@ -23,7 +24,7 @@ function addressOf(image: RelatedImage, layout: TreeLayout): string {
 }
 
 export function updateNodeImage(view: NodeView, layout: TreeLayout, gestures: ImageGestures): void {
-  const { relatedImage: image, id, realH = 0 } = view.node.data;
+  const { relatedImage: image, id } = view.node.data;
   const container = view.part(
     'image',
     image && isFilled(image)
@@ -53,8 +54,8 @@ export function updateNodeImage(view: NodeView, layout: TreeLayout, gestures: Im
   setAttributes(container, {
     width,
     height,
-    x: isVertical(layout) ? -width / 2 : (boxWidth(view) - width) / 2 + 2,
-    y: isVertical(layout) ? 12 : 12 - realH / 2,
+    x: isVertical(layout) ? -width / 2 : (boxWidth(view.node) - width) / 2 + 2,
+    y: isVertical(layout) ? 12 : 12 - sizeOf(view.node.data).height / 2,
   });
   const address = addressOf(image, layout);
   const isKnown = Boolean(address);

@@ -1,6 +1,8 @@
 import { setAttributes, svgElement } from '../../base/ui/svgElement';
 import { generatePathByType } from '../layout/generatePathByType';
 import type { LayoutLink } from '../layout/LayoutNode';
+import { sizeOf } from '../layout/measureNode';
+import { boxWidth } from '../layout/nodeBox';
 import { DRAG_PLACEHOLDER_ID, spacingOfNonSiblingNodes, TREE_DIRECTION } from '../layoutConstants';
 import type { TreeLayout } from '../TreeLayout';
 
@@ -13,14 +15,14 @@ function pathOf({ source, target }: LayoutLink, layout: TreeLayout): string | un
   const [from, to] = [positions.get(source.data.id), positions.get(target.data.id)];
   if (!from || !to) return;
   const { direction } = to;
-  const { realW = 0, realH = 0, translateX } = source.data;
+  const { width, height } = sizeOf(source.data);
   let start = { x: from.x, y: source.y + source.ySize - spacingOfNonSiblingNodes(source) };
   let end = { x: to.x, y: to.y };
   if (direction === LEFT) {
-    start = { x: from.x, y: Number(translateX ?? 0) };
-    end = { x: to.x, y: to.y + (target.data.realW ?? 0) - spacingOfNonSiblingNodes(target) };
-  } else if (direction === ORGANIZATION) start = { x: from.x, y: from.y + realH };
-  else if (direction === DENDRIFORM && source.depth === 0) start = { x: from.x - 2, y: realW / 2 };
+    start = { x: from.x, y: from.y };
+    end = { x: to.x, y: to.y + boxWidth(target) };
+  } else if (direction === ORGANIZATION) start = { x: from.x, y: from.y + height };
+  else if (direction === DENDRIFORM && source.depth === 0) start = { x: from.x - 2, y: width / 2 };
   return generatePathByType(layout.pathType, { source: start, target: end, direction });
 }
 
