@@ -36,7 +36,7 @@ test.each([
     '<div><u>x<b>y</b></u></div>',
     [
       '<div><span style="text-decoration: underline;">x</span>',
-      '<span style="text-decoration: underline; font-weight: bold;">y</span></div>',
+      '<span style="font-weight: bold; text-decoration: underline;">y</span></div>',
     ],
   ],
   [

@@ -9,13 +9,20 @@ import { attachAdornments, clearAdornments, layout } from './adornments/adornmen
 import { cellsForNode, vqTablefor } from './model/findTables';
 import { normalize, normalizeDOMPlacement } from './normalizing/normalizeTable';
 
-/** The table's formatting goes to the paragraphs in its cells, where they have none of their own. */
+const tableFormats = inlineStyles.filter(name => name !== 'vertical-align');
+
+/** The table's formatting goes to the paragraphs in its cells, where neither they nor the cell have their own. */
 function moveStyleToParagraphs(table: HTMLTableElement): void {
-  for (const paragraph of cellsForNode(table).flatMap(allParagraphs))
-    for (const name of inlineStyles) {
-      const value = table.style.getPropertyValue(name);
-      if (value && !paragraph.style.getPropertyValue(name)) paragraph.style.setProperty(name, value);
-    }
+  for (const name of tableFormats) {
+    const value = table.style.getPropertyValue(name);
+    if (!value) continue;
+    const hasOwn = (element: HTMLElement | null): boolean =>
+      element !== table &&
+      element !== null &&
+      (element.style.getPropertyValue(name) !== '' || hasOwn(element.parentElement));
+    for (const paragraph of cellsForNode(table).flatMap(allParagraphs))
+      if (!hasOwn(paragraph)) paragraph.style.setProperty(name, value);
+  }
   table.removeAttribute('style');
 }
 
@@ -28,7 +35,7 @@ export class TableFilter extends BasePlugin {
   override prepareContentsDom(content: DocumentFragment): void {
     const foreignSource = this.editor!.hasForeignSource();
     const isPasted = this.editor!.context.format === format.CLIPBOARD;
-    if (!this.editor!.config.noNormalize) normalize(content, { foreignSource });
+    if (isPasted || !this.editor!.config.noNormalize) normalize(content, { foreignSource });
     for (const table of content.querySelectorAll('table')) {
       const framed = attachAdornments(table, { foreignSource });
       if (!isPasted) {

@@ -42,8 +42,7 @@ import { interactionOf, type TableInteraction } from './TableInteraction';
 const writes = ({ key }: KeyboardEvent) => [...key].length === 1 || key === 'Enter' || key === 'Tab';
 
 /** What such a key does is only told by the input that follows. */
-const isUnnamed = ({ key, keyCode }: KeyboardEvent) =>
-  keyCode === 229 || ['Unidentified', 'Process', 'Dead'].includes(key);
+const isUnnamed = ({ key }: KeyboardEvent) => ['Unidentified', 'Process', 'Dead'].includes(key);
 
 /** The browser's own shortcuts for formats, and the commands that do the same for every selected cell. */
 const formatCommands: Record<string, string> = {
@@ -123,7 +122,7 @@ export class TableKeys extends BasePlugin {
     if (!table || !cell) return false;
     // A shortcut works where the browser's range is.
     if (exists(table)) parkCaret();
-    if (event.metaKey || event.ctrlKey || event.altKey || event.isComposing) return false;
+    if (event.metaKey || event.ctrlKey || event.altKey) return false;
     if (['Backspace', 'Delete'].includes(event.key) || isUnnamed(event)) return false;
     if (exists(table) && this.pressInSelection(event, table, cell)) return takeEvent(event);
     if (event.key === 'Tab' && !this.isInList()) {
@@ -132,6 +131,14 @@ export class TableKeys extends BasePlugin {
     }
     if (event.key.startsWith('Arrow')) this.lastKeyState = createKeyState(table, cell, event);
     return false;
+  }
+
+  override handleInputMethodKey({ isTrusted }: KeyboardEvent): void {
+    this.lastKeyState = null;
+    this.arrow = null;
+    if (isTrusted) this.writtenCell = null;
+    const table = getActive();
+    if (table && getActiveCell() && exists(table)) parkCaret();
   }
 
   /** False: the key goes on, into the cell that has just been emptied. */

@@ -81,3 +81,47 @@ test('what the browser has put beside a table in its frame is saved', async () =
   editor.field.querySelector('vq-table')!.append('stray');
   expect(savedContent(editor)).toContain('</table><div>stray</div>');
 });
+
+const widthsOf = (root: ParentNode) =>
+  [...root.querySelectorAll<HTMLElement>('td')].map(({ style }) => Number.parseInt(style.width, 10));
+
+test('a title that spans more columns than there are brings no new ones', async () => {
+  const rows = `<tr>${td('title', ' colspan="1000"')}</tr><tr>${td('a')}${td('b')}</tr>`;
+  editor = await startEditor(`<vq-note><table>${rows.repeat(20)}</table></vq-note>`);
+  const [title, ...cells] = parse(savedContent(editor)).querySelectorAll('td');
+  expect(title.colSpan).toBe(2);
+  expect(cells).toHaveLength(59);
+});
+
+test.each([false, true])('columns have widths that can be read, with noNormalize %s', async noNormalize => {
+  const cells = `<tbody><tr>${td('a')}${td('b')}</tr></tbody>`;
+  const cols = '<colgroup><col style="width: 25%;"/><col style="width: 75%;"/></colgroup>';
+  editor = await startEditor(`<vq-note><table>${cells}</table><table>${cols}${cells}</table></vq-note>`, {
+    noNormalize,
+  } as object);
+  const [a, b, quarter, rest] = widthsOf(parse(savedContent(editor)));
+  expect([a, b]).toEqual([264, 264]);
+  expect(rest / quarter).toBeCloseTo(3, 1);
+  expect(quarter).toBeGreaterThan(80);
+});
+
+test('a cell keeps where its content stands', async () => {
+  const cell = td('a', ' style="vertical-align: middle; color: rgb(255, 0, 0);"');
+  editor = await startEditor(`<vq-note><table><tr>${cell}</tr></table></vq-note>`);
+  const saved = parse(savedContent(editor));
+  expect(saved.querySelector('td')!.style.verticalAlign).toBe('middle');
+  expect(saved.querySelector('span')!.getAttribute('style')).toBe('color: rgb(255, 0, 0);');
+});
+
+test("a pasted cell's own colour counts more than its table's", async () => {
+  editor = await startEditor('<vq-note><div>x</div></vq-note>');
+  editor.enterEditMode();
+  editor.selectEnd(editor.field);
+  const dark = td('light', ' style="background-color: rgb(0, 0, 0); color: rgb(255, 255, 255);"');
+  const value = `<table style="color: rgb(1, 2, 3);"><colgroup><col style="width: 90px"><col style="width: 90px"></colgroup><tbody><tr>${dark}${td('dark')}</tr></tbody></table>`;
+  editor.execCommand('paste', { values: [{ type: 'text/html', value }] });
+  const colours = [...editor.field.querySelectorAll('td')].map(
+    cell => getComputedStyle(cell.querySelector('div *') ?? cell.querySelector('div')!).color,
+  );
+  expect(colours).toEqual(['rgb(255, 255, 255)', 'rgb(1, 2, 3)']);
+});

@@ -16,6 +16,7 @@ import {
 } from '../dom/nodeKinds';
 import { hasMetadata, setMetadata } from '../styles/metadata';
 import { legacySize } from '../styles/nodeStyle';
+import { declarationsOf, writeStyle } from '../styles/styleText';
 import type { NormalizeOptions } from './normalizeHtml';
 
 /** The formatting that comes down to a node: style properties, and the link that it stands in. */
@@ -40,6 +41,8 @@ export const tagFormats: Record<string, [property: string, value: string]> = {
 export const objectLine = 'data-object-line';
 
 const simpleStyles = ['font-style', 'font-weight', 'text-decoration'];
+/** On a block these speak of the block: its ground, and where a cell's content stands. */
+const ownOfBlocks = ['background-color', 'vertical-align'];
 const darkModeProperties = ['background-color', 'color', 'border-color'].map(
   name => `--inversion-type-${name}`,
 );
@@ -147,15 +150,23 @@ function tidy(root: ParentNode & Node): void {
   }
 }
 
+const lines = ['underline', 'overline', 'line-through'];
+
+/** Lines add up: one within another takes none away, and a value names each but once. */
+function addLines(before: string, own: string): string {
+  const [others, more] = [before, own].map(value => value.split(/\s+(?![^(]*\))/));
+  const drawn = lines.filter(line => others.includes(line) || more.includes(line));
+  const look = more.filter(word => word !== 'none' && !lines.includes(word));
+  return [...drawn, ...look].join(' ') || 'none';
+}
+
 /** The formatting for what the element holds; the element gives up what can stand further down. */
 function takeFormat(element: HTMLElement, inherited: Inherited, options: NormalizeOptions): Inherited {
   if (options.removeFormat || isOpaque(element)) return inherited;
   const { style } = element;
   const styles = new Map(inherited.styles);
-  const decorate = (line: string) => {
-    const before = styles.get('text-decoration') ?? '';
-    if (!before.includes(line)) styles.set('text-decoration', `${before} ${line}`.trim());
-  };
+  const decorate = (own: string) =>
+    styles.set('text-decoration', addLines(styles.get('text-decoration') ?? '', own));
   const [property, value] = tagFormats[getTagName(element)] ?? [];
   if (property === 'text-decoration') decorate(value);
   else if (property) styles.set(property, value);
@@ -170,9 +181,10 @@ function takeFormat(element: HTMLElement, inherited: Inherited, options: Normali
   if (isA(element)) styles.delete('color');
   for (const name of options.simplifyFormat ? simpleStyles : inlineStyles) {
     const own = style.getPropertyValue(name);
-    if (!own || own === 'inherit' || (name === 'background-color' && isBlockNode(element))) continue;
-    if (name === 'text-decoration' && own !== 'none') decorate(own);
-    else styles.set(name, own);
+    if (!own || own === 'inherit' || (isBlockNode(element) && ownOfBlocks.includes(name))) continue;
+    if (name !== 'text-decoration') styles.set(name, own);
+    // Only a link has a line of its own to take away.
+    else if (own !== 'none' || isA(element)) decorate(own);
     // On a coloured cell, what is written later would be unreadable without it.
     if (name === 'color' && style.backgroundColor && matches(element, 'td')) continue;
     if (name !== 'background-color' && name !== 'font-size') style.removeProperty(name);
@@ -196,6 +208,13 @@ function applyFormat(target: HTMLElement, { styles }: Inherited, { simplifyForma
   if (simplifyFormat) target.removeAttribute('style');
   for (const [name, value] of styles)
     if (value && !target.style.getPropertyValue(name)) target.style.setProperty(name, value);
+  // One order, wherever each came from: an untouched note is saved as it was.
+  const order = ([name]: [string, string]) => inlineStyles.indexOf(name);
+  const declarations = declarationsOf(target.getAttribute('style') ?? '');
+  writeStyle(
+    target,
+    declarations.sort((one, other) => order(one) - order(other)),
+  );
 }
 
 function wrapperFor({ link }: Inherited): HTMLElement {

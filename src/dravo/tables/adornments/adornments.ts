@@ -30,7 +30,8 @@ export function attachAdornments(
   options: { loose?: boolean; foreignSource?: boolean } = {},
 ): HTMLElement {
   if (!isCompatible(table, options) || vqTablefor(table)) return table;
-  normalizeColgroup(table);
+  // The frame is as wide as all columns together: each needs its pixels.
+  normalizeColgroup(table, true);
   const place = div('');
   table.replaceWith(place);
   const frame = document.createElement('vq-table');

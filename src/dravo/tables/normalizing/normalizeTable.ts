@@ -15,7 +15,7 @@ import { CELL_HTML } from '../../base/structure/tableDefs';
 import { attachAdornments, clearAdornments } from '../adornments/adornments';
 import { createEmptyTd, insertTd, normalizeCellBorder, setRowSpan } from '../model/cells';
 import { cellsForNode, colsOf, vqTablefor } from '../model/findTables';
-import { matrix } from '../model/matrix';
+import { infosOf, matrix } from '../model/matrix';
 import { isCompatible, isSmartTable } from './isCompatible';
 import { normalizeColgroup } from './normalizeColgroup';
 
@@ -43,6 +43,19 @@ function liftCaptions(table: HTMLTableElement): void {
     if (!isSeeminglyEmpty(caption)) table.before(changeTagName(caption, 'div'));
 }
 
+/** A title cell that says to span a hundred columns means all that there are: those in which some cell begins. */
+function cutSpans(table: HTMLTableElement): void {
+  const grid = matrix(table)!;
+  const cols = colsOf(table).reduce((sum, col) => sum + (col as HTMLTableColElement).span, 0);
+  if (cols === Math.max(...grid.map(row => row.length))) return;
+  const infos = infosOf(grid);
+  const begins = [...new Set(infos.map(({ startColIndex }) => startColIndex))];
+  for (const { node, startColIndex, endColIndex } of infos) {
+    const covered = begins.filter(column => column >= startColIndex && column <= endColIndex).length;
+    if (covered < node.colSpan) node.colSpan = covered;
+  }
+}
+
 /** One body with rows of the same length. */
 export function normalizeStructure(table: HTMLTableElement): void {
   liftCaptions(table);
@@ -59,6 +72,7 @@ export function normalizeStructure(table: HTMLTableElement): void {
   for (const child of [...table.childNodes])
     if (!['tbody', 'colgroup'].includes(getTagName(child))) child.remove();
   for (const row of table.rows) normalizeRow(row);
+  cutSpans(table);
   let grid = matrix(table)!;
   const longest = () => Math.max(0, ...grid.map(row => row.length));
   if (longest() === 0) {
