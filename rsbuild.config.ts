@@ -1,10 +1,11 @@
 import { copyFileSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import { defineConfig, type RsbuildPlugin } from '@rsbuild/core';
+import { defineConfig, type EnvironmentConfig, type RsbuildPlugin, rspack } from '@rsbuild/core';
 import { pluginReact } from '@rsbuild/plugin-react';
 import type { AtRule, Declaration, Helpers, Root, Rule } from 'postcss';
 import { bootScripts, evaluatedScripts, pages, scripts } from './pages.ts';
 import { carriedPieces } from './scripts/carriedPieces.ts';
+import { builtInNames } from './src/clipper/page/builtInNames.ts';
 
 /** `PAGES=a,b` builds only these, `DIST=folder` writes elsewhere: for work on one program. */
 const only = process.env.PAGES?.split(',');
@@ -106,6 +107,59 @@ const libraries = /[\\/]node_modules[\\/](?:@noble|lib0)[\\/]/;
 const withPolyfills = (script: string) =>
   script.startsWith('./src/clipper/') ? script : ['./src/common/polyfills/index.ts', script];
 
+/** The build of some of the single-file scripts; nothing where none is chosen. */
+function scriptsFor(
+  environment: string,
+  belongs: (name: string) => boolean,
+): Record<string, EnvironmentConfig> {
+  const entry = {
+    ...Object.fromEntries(
+      chosenScripts.filter(([name]) => belongs(name)).map(([name, script]) => [name, withPolyfills(script)]),
+    ),
+    ...Object.fromEntries(
+      chosenEvaluated
+        .filter(([name]) => belongs(name))
+        .map(([name, script]) => [
+          name,
+          { import: script, library: { name: 'scriptValue', type: 'var', export: 'default' } },
+        ]),
+    ),
+  };
+  if (Object.keys(entry).length === 0) return {};
+  return {
+    [environment]: {
+      source: {
+        // `CLIENT=ios` builds the template manager with that client's features.
+        define: { 'process.env.CLIENT': JSON.stringify(process.env.CLIENT ?? 'web') },
+        entry,
+      },
+      output: {
+        ...shared,
+        cleanDistPath: false,
+        filename: { js: '[name].js' },
+        distPath: { root: dist, js: '', jsAsync: '' },
+        injectStyles: true,
+        dataUriLimit: Number.MAX_SAFE_INTEGER,
+      },
+      splitChunks: false,
+      tools: {
+        htmlPlugin: false,
+        rspack: {
+          module: { parser: { javascript: { dynamicImportMode: 'eager' } } },
+          // A piece that one of these does fetch later must not be taken for one of the page around it.
+          output: { chunkLoadingGlobal: 'corvantaScriptPieces' },
+          plugins: environment === 'clipper' ? [new rspack.ProvidePlugin(clippersBuiltIns)] : [],
+        },
+      },
+    },
+  };
+}
+
+/** The clipper runs beside a page's own scripts, which may have replaced what the language has. */
+const clippersBuiltIns = Object.fromEntries(
+  builtInNames.map(name => [name, [path.resolve('src/clipper/page/builtIns.ts'), 'builtIns', name]]),
+);
+
 export default defineConfig({
   source: { include: [libraries] },
   resolve: { alias: { entities$: './src/common/text/namedCharacters.ts' } },
@@ -133,39 +187,7 @@ export default defineConfig({
         },
       },
     }),
-    ...(chosenScripts.length + chosenEvaluated.length > 0 && {
-      scripts: {
-        source: {
-          // `CLIENT=ios` builds the template manager with that client's features.
-          define: { 'process.env.CLIENT': JSON.stringify(process.env.CLIENT ?? 'web') },
-          entry: {
-            ...Object.fromEntries(chosenScripts.map(([name, script]) => [name, withPolyfills(script)])),
-            ...Object.fromEntries(
-              chosenEvaluated.map(([name, script]) => [
-                name,
-                { import: script, library: { name: 'scriptValue', type: 'var', export: 'default' } },
-              ]),
-            ),
-          },
-        },
-        output: {
-          ...shared,
-          cleanDistPath: false,
-          filename: { js: '[name].js' },
-          distPath: { root: dist, js: '', jsAsync: '' },
-          injectStyles: true,
-          dataUriLimit: Number.MAX_SAFE_INTEGER,
-        },
-        splitChunks: false,
-        tools: {
-          htmlPlugin: false,
-          rspack: {
-            module: { parser: { javascript: { dynamicImportMode: 'eager' } } },
-            // A piece that one of these does fetch later must not be taken for one of the page around it.
-            output: { chunkLoadingGlobal: 'corvantaScriptPieces' },
-          },
-        },
-      },
-    }),
+    ...scriptsFor('scripts', name => !name.startsWith('clipper/')),
+    ...scriptsFor('clipper', name => name.startsWith('clipper/')),
   },
 });

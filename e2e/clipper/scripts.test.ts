@@ -68,6 +68,19 @@ test('a page whose policy allows no style elements keeps its looks', async () =>
   expect(clip.markup).toContain('<p style="color:blue;">Twice');
 });
 
+test('a page that comes in place of a style sheet has no say in the clip', async () => {
+  const page = await open({
+    '/news': `<!doctype html><link rel="stylesheet" href="http://cdn.test/a.css">
+      <link rel="stylesheet" href="http://cdn.test/old.css"><body>${story()}`,
+    'cdn.test/a.css': 'p{color:red}',
+    'cdn.test/old.css': 'p{color:blue}',
+  });
+  const signIn = '<!-- 1 -->\n<!doctype html><style>body{top:0} p{display:none}</style>';
+  const getResource = (href: string) => (href.endsWith('a.css') ? signIn : '<!-- p{color:blue} -->');
+  const { markup } = await clipPage(page, { scripts, getResource });
+  expect(markup).toContain('<p style="color:blue;">Twice');
+});
+
 test('a fetched sheet applies only where the page applies it', async () => {
   const hides = 'p{display:none}';
   const page = await open({
@@ -132,10 +145,26 @@ test('of a page of frames the biggest is clipped, with its own styles', async ()
   expect(markup).not.toContain('Ferry');
 });
 
+test('frames within frames are searched, and a text that can’t be read fails the clip', async () => {
+  const frames = (address: string) =>
+    `<frameset cols="100,*"><frame src="/menu"><frame src="${address}"></frameset>`;
+  const pages = { '/menu': menu, '/story': story(), 'other.test/story': story() };
+  const nested = await open({ '/news': frames('/inner'), '/inner': frames('/story'), ...pages });
+  expect((await clipPage(nested, { scripts })).markup).toContain('Twice');
+  await context.close();
+  const foreign = await open({ '/news': frames('http://other.test/story'), ...pages });
+  expect(await clipPage(foreign, { scripts })).toMatchObject({ article: false });
+});
+
 const hostile: [what: string, body: string][] = [
   [
     'has its own things of the clipper’s names',
     `${story()}<script>var Browser = {}; function Node() {}</script>`,
+  ],
+  [
+    'has replaced what the language has',
+    `${story()}<style>@supports (top:0){p{top:0}}</style><script>function Map() {} function Set() {} function WeakMap() {}
+      var CSS = {}, Reflect = {}, URL = '/'; Array.from = list => [].slice.call(list)</script>`,
   ],
   [
     'names its elements like the clipper’s properties',

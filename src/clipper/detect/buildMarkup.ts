@@ -1,13 +1,5 @@
 import { addressRuns, mayFetch, sourceRuns } from '../../common/trust/addresses';
-import {
-  computedStyleOf,
-  firstChild,
-  getAttribute,
-  nextSibling,
-  nodeValue,
-  queryAll,
-  queryFirst,
-} from '../page/dom';
+import { computedStyleOf, getAttribute, nodeValue, queryAll, queryFirst, shownChildren } from '../page/dom';
 import type { DetectComponent, MarkupMode } from './DetectComponent';
 import type { ExploreRecord } from './ExploreRecord';
 import { explore } from './explore';
@@ -35,7 +27,8 @@ interface Frame {
   tag: TagTraits;
   start: string;
   written: Markup;
-  next: Node | null;
+  children: ArrayLike<Node>;
+  next: number;
 }
 
 const nothing: Markup = { html: '', length: 0, text: 0, cellTags: 0, rowTags: 0 };
@@ -285,15 +278,15 @@ export function buildMarkup(
     }
     const start = tag.unwrapped ? '' : startTag(element, tag);
     if (tag.selfClosing) append(into, finishSelfClosing(element, tag, start));
-    else stack.push({ element, tag, start, written: { ...nothing }, next: firstChild(element) });
+    else
+      stack.push({ element, tag, start, written: { ...nothing }, children: shownChildren(element), next: 0 });
   };
 
   enter(root, result);
   while (stack.length > 0) {
     const top = stack[stack.length - 1];
-    if (top.next) {
-      const child = top.next;
-      top.next = nextSibling(child);
+    const child = top.children[top.next++] as Node | undefined;
+    if (child) {
       enter(child, top.written);
     } else {
       stack.pop();

@@ -1,4 +1,4 @@
-import { firstChild, getAttribute, linkAddress, nextSibling, nodeValue } from '../page/dom';
+import { getAttribute, linkAddress, nodeValue, shownChildren } from '../page/dom';
 import type { DetectComponent } from './DetectComponent';
 import { ExploreRecord, type ExploreResult } from './ExploreRecord';
 import { isNodeHidden } from './isNodeHidden';
@@ -11,7 +11,8 @@ const lineLength = 65;
 interface Frame {
   record: ExploreRecord;
   tag: TagTraits;
-  next: Node | null;
+  children: ArrayLike<Node>;
+  next: number;
 }
 
 export interface Exploration extends ExploreResult {
@@ -126,7 +127,7 @@ export function explore(component: Component, root: Node, measuring: boolean): E
       classifyImage(record, component);
     }
     result.records.set(node, record);
-    stack.push({ record, tag, next: firstChild(node) });
+    stack.push({ record, tag, children: shownChildren(node), next: 0 });
   };
 
   const leave = ({ record, tag }: Frame): void => {
@@ -151,9 +152,8 @@ export function explore(component: Component, root: Node, measuring: boolean): E
   enter(root);
   while (stack.length > 0) {
     const top = stack[stack.length - 1];
-    if (top.next) {
-      const child = top.next;
-      top.next = nextSibling(child);
+    const child = top.children[top.next++] as Node | undefined;
+    if (child) {
       enter(child);
     } else {
       stack.pop();

@@ -55,6 +55,12 @@ function withoutElements(markup: string, name: string): string {
 export const withoutScripts = (markup: string): string =>
   withoutElements(withoutElements(markup, 'script'), 'noscript');
 
+/** A data file, a script or a plain text is no further page, whatever its address says. */
+function isPage(request?: Pick<XMLHttpRequest, 'getResponseHeader'>): boolean {
+  const type = request?.getResponseHeader('Content-Type');
+  return !type || /^\s*(?:text\/html|application\/xhtml\+xml)\b/i.test(type);
+}
+
 function createContainer(component: NextPageComponent): void {
   const { document, settings } = component;
   const id = settings.onCreateNextPagesContainerUseThisId;
@@ -215,8 +221,8 @@ export function initNext(request?: NextPageRequest): NextPageComponent | false {
         error: (xhr, status, error) => component.nextPage__ajaxError(page, xhr, status, error),
       });
     },
-    nextPage__ajaxComplete: (page, text) => {
-      if (text) writeToFrame(component, page, withoutScripts(text));
+    nextPage__ajaxComplete: (page, text, _status, xhr) => {
+      if (text && isPage(xhr)) writeToFrame(component, page, withoutScripts(text));
     },
     nextPage__ajaxError: () => {},
     nextPage__loadedInFrame: take,

@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest';
+import type { DetectComponent } from '../detect/DetectComponent';
 import { ExploreRecord } from '../detect/ExploreRecord';
-import { withoutScripts } from './initNext';
+import { initDetect } from '../detect/initDetect';
+import { queryLib } from '../queryLib/queryLib';
+import { initNext, withoutScripts } from './initNext';
 import { captionOf, chooseNextLink, getURLDomain, getURLPath, possibleLinks } from './possibleLinks';
 
 const page = 'http://paper.test/news/tides';
@@ -56,4 +59,22 @@ test('scripts go from a fetched page, also one that never ends', () => {
   );
   expect(withoutScripts('1 < 2<SCRIPT>alert(1)')).toBe('1 < 2');
   expect(withoutScripts('<script>'.repeat(100_000))).toBe('');
+});
+
+test.each([
+  ['text/html; charset=utf-8', 1],
+  ['application/xhtml+xml', 1],
+  [null, 1],
+  ['application/json', 0],
+  ['text/plain', 0],
+])('an answer of the type %s opens %i further page', (type, frames) => {
+  const detect = initDetect({ callbacks: { finished() {} }, window, queryLib }) as DetectComponent;
+  const next = initNext({ callbacks: { newPageFound() {} }, detectComponentInstance: detect });
+  if (!next) throw new Error('The component was refused');
+  next.createNextPagesContainer();
+  next.nextPage__ajaxComplete(2, '<p>x</p>', 'success', {
+    getResponseHeader: () => type,
+  } as unknown as XMLHttpRequest);
+  expect(next.nextPages?.element.querySelectorAll('iframe')).toHaveLength(frames);
+  document.body.innerHTML = '';
 });

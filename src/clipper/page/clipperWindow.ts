@@ -21,7 +21,8 @@ export type MessageHandlers = Record<string, { handle(message: unknown): void }[
 export interface Bridge {
   handler?: ((response: TextResourceResponse) => void) | null;
   addMessageHandlers(handlers: MessageHandlers): void;
-  sendToExtension(message?: { name?: string; href?: string; [field: string]: unknown }): void;
+  /** False when the host has refused the message. */
+  sendToExtension(message?: { name?: string; href?: string; [field: string]: unknown }): unknown;
   handleResourceResponse?(response: TextResourceResponse): void;
   articleReady?(url: string): void;
   addKeyboardHandlers?(handlers: Record<string, () => void>): void;

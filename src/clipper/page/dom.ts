@@ -55,7 +55,36 @@ export const createElement: <K extends keyof HTMLElementTagNameMap>(
   name: K,
 ) => HTMLElementTagNameMap[K] = method('createElement');
 
+export const shadowRootOf = ofElement('shadowRoot');
+const treeOf: (node: Node) => Node = method('getRootNode');
+const assignedTo: (slot: Element) => Node[] = method('assignedNodes');
+
 export const isElement = (node: Node | null): node is Element => node !== null && nodeType(node) === 1;
+
+/**
+ * What the page shows inside a node: an element that draws itself shows a tree of its own, and in that tree's
+ * slots what the page has put into the element.
+ */
+export function shownChildren(node: Node): ArrayLike<Node> {
+  if (!isElement(node)) return childNodes(node);
+  const own = shadowRootOf(node);
+  if (own) return childNodes(own);
+  if (nodeName(node) === 'SLOT') {
+    const assigned = assignedTo(node);
+    if (assigned.length > 0) return assigned;
+  }
+  return childNodes(node);
+}
+
+/** The tree that a node stands in, if an element has drawn it for itself. */
+export function drawnTreeOf(node: Node): ShadowRoot | undefined {
+  const tree = treeOf(node);
+  return nodeType(tree) === 11 && 'host' in tree ? (tree as ShadowRoot) : undefined;
+}
+
+/** The node around another; around the tree that an element draws, that element. */
+export const outerNode = (node: Node): Node | null =>
+  parentNode(node) ?? (nodeType(node) === 11 ? ((node as ShadowRoot).host ?? null) : null);
 
 export const documentOf = (node: Node): Document => ofNode('ownerDocument')(node) ?? (node as Document);
 

@@ -11,6 +11,7 @@ import {
   isElement,
   nextSibling,
   nodeName,
+  outerNode,
   parentNode,
   queryAll,
   queryFirst,
@@ -63,10 +64,10 @@ function findImage(): HTMLImageElement | null {
   return best;
 }
 
-function findBiggestFrame(): HTMLFrameElement | null {
+function findBiggestFrame(page: Document): HTMLFrameElement | null {
   let best: HTMLFrameElement | null = null;
   let largest = 0;
-  for (const frame of queryAll<HTMLFrameElement>(document, 'frame')) {
+  for (const frame of queryAll<HTMLFrameElement>(page, 'frame')) {
     const area = frame.offsetWidth * frame.offsetHeight;
     if (area > largest) {
       best = frame;
@@ -78,7 +79,7 @@ function findBiggestFrame(): HTMLFrameElement | null {
 
 function getAncestors(node: Node): Node[] {
   const path: Node[] = [];
-  for (let current: Node | null = node; current; current = parentNode(current)) path.push(current);
+  for (let current: Node | null = node; current; current = outerNode(current)) path.push(current);
   return path.reverse();
 }
 
@@ -112,7 +113,21 @@ function loneImage(address: string): Element | undefined {
   return image && parentNode(image) === bodyOf(document) ? image : undefined;
 }
 
-export const isFrameset = (page: Document): boolean => nodeName(bodyOf(page)).toLowerCase() === 'frameset';
+/** A drawing or a plain XML file has no body. */
+export function isFrameset(page: Document): boolean {
+  const body = bodyOf(page) as Element | null;
+  return body !== null && nodeName(body).toLowerCase() === 'frameset';
+}
+
+/** The frame that holds the page's text, and may hold frames in its turn. */
+function findTextFrame(page: Document): { frame: HTMLFrameElement; top: Element } {
+  const frame = findBiggestFrame(page);
+  const inner = frame?.contentDocument;
+  // A clip of the menu beside it, or of nothing, would only look like one.
+  if (!frame || !inner || !topElementOf(inner))
+    throw new Error('The frame that holds the text can’t be read');
+  return isFrameset(inner) ? findTextFrame(inner) : { frame, top: topElementOf(inner) };
+}
 
 /** Decides which element of the page is the article; the body when no rule finds a better one. */
 export function chooseArticle(
@@ -122,7 +137,6 @@ export function chooseArticle(
 ): ArticleChoice {
   const site = location.host;
   let article: Element | null | undefined = buildBox(site);
-  let documentIsFrameset = false;
 
   const imageSites: unknown = JSON.parse(host.getImageSites());
   const name = hostWithoutWww(site);
@@ -137,14 +151,12 @@ export function chooseArticle(
   article ??= loneImage(location.href);
 
   if (!article && isFrameset(document)) {
-    documentIsFrameset = true;
-    const frame = findBiggestFrame();
-    const top = frame?.contentDocument && topElementOf(frame.contentDocument);
-    if (frame && top) return { article: top, frame, documentIsFrameset };
+    const { frame, top } = findTextFrame(document);
+    return { article: top, frame, documentIsFrameset: true };
   }
   if (!article && found && found._elements.length > 0) {
     const common = getCommonAncestor(found._elements);
-    article = (common && !isElement(common) ? parentNode(common) : common) as Element | null;
+    article = (common && !isElement(common) ? outerNode(common) : common) as Element | null;
   }
-  return { article: article ?? bodyOf(document), documentIsFrameset };
+  return { article: article ?? bodyOf(document), documentIsFrameset: false };
 }

@@ -111,8 +111,9 @@ test('without its components, and on pages too large, the body is the article', 
 });
 
 test('a selection in a frame counts', () => {
-  document.body.innerHTML = '<iframe></iframe>';
-  const frame = document.querySelector('iframe') as HTMLIFrameElement;
+  // The first is closed to the page.
+  document.body.innerHTML = '<iframe sandbox></iframe><iframe></iframe><iframe id="chosen"></iframe>';
+  const frame = document.getElementById('chosen') as HTMLIFrameElement;
   const body = frame.contentDocument?.body as HTMLElement;
   body.textContent = 'text';
   frame.contentWindow?.getSelection()?.selectAllChildren(body);

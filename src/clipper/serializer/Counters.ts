@@ -1,4 +1,4 @@
-import { childNodes, computedStyleOf, getAttribute, isElement, nodeName, topElementOf } from '../page/dom';
+import { computedStyleOf, getAttribute, isElement, nodeName, shownChildren, topElementOf } from '../page/dom';
 import type { PseudoElement } from './RuleIndex';
 
 /** The values of each counter, from the outermost of its nested ones in. */
@@ -50,7 +50,7 @@ export class Counters {
         if (style.display === 'none') continue;
         this.#count(style, parent, element);
         this.#generate(element, 'before');
-        path.push({ element, rest: Array.from(childNodes(element)).filter(isElement).reverse() });
+        path.push({ element, rest: Array.from(shownChildren(element)).filter(isElement).reverse() });
       } else {
         path.pop();
         if (parent) this.#generate(parent, 'after');

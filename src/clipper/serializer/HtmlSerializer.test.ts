@@ -123,6 +123,17 @@ test.each([
     'color:red;top:0px;',
   ],
   ['values of the page', ':root{--c:red} .a{color:var(--c); top:var(--no, 1px)}', 'color:red;top:1px;'],
+  [
+    'what a property that nobody set leaves',
+    '.a{color:var(--no); border:1px solid var(--no, var(--no)); top:var(--c, 1px); --e:; filter:var(--e) none}',
+    'color:unset;border:unset;top:1px;filter: none;',
+  ],
+  [
+    'blocks that hold for the element alone',
+    `div{container-type:inline-size} @container (min-width:9px){.a{top:1px}} @container (min-width:9999px){.a{top:2px}}
+     @scope (div) to (i){p{left:1px}} @scope (.b){:scope{color:red} p,i{left:2px}}`,
+    'top:1px;left:1px;color:red;',
+  ],
   ['no custom or selection properties', '.a{--x:1;user-select:none;top:0px}', 'top:0px;'],
 ])('of the rules that match wins: %s', async (_, css, style) => {
   const clip = await serialize(page('<div><p id="p" class="a b [&]">x</p></div>', css));
@@ -250,12 +261,55 @@ test('a root that hides itself is the wrapping around nothing', async () => {
   expect(clip).toMatch(/^(?:<\/?div[^>]*>)+$/);
 });
 
-test('a selection is all there is', async () => {
+test.each([
+  ['within one text', [0, 1, 4], [0, 1, 7], '<p>two</p>'],
+  ['across two', [0, 1, 4], [1, 1, 2], '<p>two</p><p>th</p>'],
+  ['up to the next paragraph', [0, 1, 4], [2, 0, 0], '<p>two</p><p>three</p>'],
+  ['from the end of a text to the start of another', [0, 1, 7], [2, 1, 0], '<p></p><p>three</p><p></p>'],
+])('a selection %s is all there is', async (_, start, end, markup) => {
   const root = page('<div><p>one two</p><p>three</p><p>four</p></div>');
   const range = document.createRange();
-  range.setStart(root.children[0].firstChild as Node, 4);
-  range.setEnd(root.children[2], 0);
-  expect(await serialize(root, false, range)).toBe('<div><p>two</p><p>three</p></div>');
+  const place = ([child, inText, offset]: number[]) =>
+    [inText ? root.children[child].firstChild! : root.children[child], offset] as const;
+  range.setStart(...place(start));
+  range.setEnd(...place(end));
+  expect(await serialize(root, false, range)).toBe(`<div>${markup}</div>`);
+});
+
+test.each([
+  ['readings keep their brackets', '<ruby>漢字<rp>(</rp><rt>かんじ</rt><rp>)</rp></ruby>', '漢字(かんじ)'],
+  [
+    'drawings say what they show',
+    '<svg><desc>a</desc><metadata>b</metadata><defs><text>c</text></defs><symbol><text>d</text></symbol><text>e</text></svg>',
+    'e',
+  ],
+])('what the browser hides, and what is never drawn: %s', async (_, html, text) => {
+  expect((await serialize(page(`<div>${html}</div>`))).replace(/<[^>]*>/g, '')).toBe(text);
+});
+
+test('the links of a picture’s parts work on', async () => {
+  const clip = await serialize(page('<div><map name="m"><area href="http://a.test/b"></map></div>'));
+  expect(clip).toContain('<map name="m"><area href="http://a.test/b"></area></map>');
+});
+
+test('elements that draw themselves come with what they show', async () => {
+  const root = page('<div><my-card><b>mine</b> <i slot="none">hidden</i></my-card></div>', 'b{top:1px}');
+  const tree = root.firstElementChild!.attachShadow({ mode: 'open' });
+  tree.innerHTML = `<style>:host{color:red} p{color:blue} .x{display:none}</style>
+    <p>its own</p><p class="x">hidden</p><slot></slot><slot name="other"><u>instead</u></slot>`;
+  const clip = (await serialize(root)).replace(/\s+(?=<)/g, '');
+  expect(clip).toContain(
+    '<span style="color:red;"><p style="color:blue;">its own</p><span><b style="top:1px;">mine</b></span><span><u>instead</u></span></span>',
+  );
+});
+
+test('the clip inherits what old attributes around it say', async () => {
+  const root = page('<div dir="rtl"><font color="#ff0000" size="5" face="serif"><p>x</p></font></div>');
+  const clip = await serialize(root.querySelector('p'));
+  expect(clip).toContain('<div style="direction:rtl;">');
+  expect(clip).toContain(
+    '<font style="color:rgb(255, 0, 0);font-size:24px;font-family:serif;"><p>x</p></font>',
+  );
 });
 
 test('frames serialized beforehand take their place', async () => {

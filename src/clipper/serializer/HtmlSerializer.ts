@@ -1,15 +1,27 @@
 import type { TextResourceResponse } from '../page/clipperWindow';
 import { clipperWindow } from '../page/clipperWindow';
-import { addressOf, bodyOf, parentNode, queryFirst, windowOf } from '../page/dom';
+import {
+  addressOf,
+  bodyOf,
+  computedStyleOf,
+  getAttribute,
+  isElement,
+  nodeName,
+  outerNode,
+  queryFirst,
+  windowOf,
+} from '../page/dom';
 import type { PageInfo } from '../pageInfo/PageInfo';
 import { Counters } from './Counters';
+import type { StyleMap } from './cascade';
 import type { FrameData } from './frameMarkup';
 import { imageData } from './imageData';
-import { RuleIndex } from './RuleIndex';
+import { PageRules } from './PageRules';
 import { resolveStyle } from './resolveStyle';
 import { StyleSheetCollection } from './StyleSheetCollection';
 import { serializeTree, type TreeContext } from './serializeTree';
 import { strippableProperties } from './strippableProperties';
+import { styleAttribute } from './styleText';
 import { nodeAllowed, transformNode } from './vocabulary';
 
 /** Receives the clip markup, or null and what ended the clip. */
@@ -20,19 +32,35 @@ const batchSteps = 500;
 const pauseBetweenBatches = 25;
 const outermostStyle = 'font-size: 16px';
 
+/** What old attributes say of the text inside an element, and the properties that say it in the clip. */
+const inheritedAttributes: [attribute: string, property: string, elements?: RegExp][] = [
+  ['dir', 'direction'],
+  ['color', 'color', /^font$/i],
+  ['size', 'font-size', /^font$/i],
+  ['face', 'font-family', /^font$/i],
+];
+
+/** An ancestor is written without its attributes, but the clip inherits what they say. */
+function addAttributeLooks(element: Element, map: StyleMap): void {
+  for (const [attribute, property, elements] of inheritedAttributes) {
+    if (getAttribute(element, attribute) === null || (elements && !elements.test(nodeName(element))))
+      continue;
+    map.set(property, { value: computedStyleOf(element).getPropertyValue(property) });
+  }
+}
+
 /** Wraps the clip in its ancestors, which carry the fonts and colours that it inherits. */
 function restoreAncestors(str: string, context: TreeContext): string {
   let front = '';
   let back = '';
-  let current = parentNode(context.element);
-  while (current && parentNode(current)) {
-    const name = transformNode(current as Element);
-    if (nodeAllowed(name)) {
-      const { style = '' } = resolveStyle(current as Element, context, strippableProperties);
-      front = `<${name}${style}>${front}`;
-      back += `</${name}>`;
-    }
-    current = parentNode(current);
+  for (let current = outerNode(context.element); current; current = outerNode(current)) {
+    if (!isElement(current)) continue;
+    const name = transformNode(current);
+    if (!nodeAllowed(name)) continue;
+    const { map } = resolveStyle(current, context, strippableProperties);
+    if (map) addAttributeLooks(current, map);
+    front = `<${name}${map ? styleAttribute(map) : ''}>${front}`;
+    back += `</${name}>`;
   }
   return `<div style="${outermostStyle}">${front}${str}${back}</div>`;
 }
@@ -43,6 +71,7 @@ export class HtmlSerializer {
   #callbacks: ClipCallback[] = [];
   #window: Window = window;
   #sheets?: StyleSheetCollection;
+  #rules?: PageRules;
 
   constructor() {
     clipperWindow.Browser!.addMessageHandlers({
@@ -123,10 +152,9 @@ export class HtmlSerializer {
     setTimeout(() => {
       try {
         const { document } = request.window;
-        const context = {
-          ...request,
-          page: { rules: new RuleIndex(document, sheets), counters: new Counters(document) },
-        };
+        const rules = new PageRules(document, sheets);
+        this.#rules = rules;
+        const context = { ...request, page: { rules, counters: new Counters(document) } };
         this.#recurse(serializeTree(context), context);
       } catch (error) {
         this.#doneRecursing(null, error);
@@ -161,6 +189,7 @@ export class HtmlSerializer {
       wrapped = null;
       error = late;
     }
+    this.#rules?.end();
     this.#sheets?.removeStyles();
     const callbacks = this.#callbacks;
     this.#callbacks = [];

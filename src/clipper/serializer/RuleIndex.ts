@@ -1,4 +1,4 @@
-import { getAttribute, matches, nodeName, styleSheetsOf } from '../page/dom';
+import { computedStyleOf, documentOf, getAttribute, matches, nodeName, styleSheetsOf } from '../page/dom';
 import { splitOutside } from './cssText';
 import { getSelectorSpecificity, keyOf, splitSelectorList } from './selectors';
 import { isSwitchedOff, mediaMatch } from './sheetState';
@@ -16,6 +16,7 @@ interface IndexedSelector {
   specificity: number;
   layer: number;
   pseudo?: PseudoElement;
+  sign?: string;
 }
 
 export interface MatchedRule {
@@ -43,11 +44,22 @@ interface Context {
   /** The selector that `&` stands for. */
   parent: string;
   layer: string;
+  /** A custom property that only the elements have for which the block around the rule holds. */
+  sign?: string;
+  /** The block is a scope: it holds below its root, and for the root itself where a selector names it. */
+  isScope?: boolean;
 }
+
+/** A block whose condition the view works out for each element, and tells nobody. */
+type ElementBlock = CSSGroupingRule & { start?: string | null };
+const elementBlocks = new Set(['CSSContainerRule', 'CSSScopeRule']);
 
 const pseudoElement = /::?(before|after)$/i;
 const otherPseudoElement = /::|:first-(?:line|letter)$/i;
 const kindOf = (rule: CSSRule) => Object.prototype.toString.call(rule).slice(8, -1);
+
+let signs = 0;
+const holds = (element: Element, sign: string) => computedStyleOf(element).getPropertyValue(sign) !== '';
 
 /** What the host has fetched of the page's sheets, where that stands apart from the page's own list. */
 export interface FetchedSheets {
@@ -62,22 +74,25 @@ export interface FetchedSheets {
  * end in: a page has thousands of rules, and few of them can match an element.
  */
 export class RuleIndex {
+  /** Rules for the element that a tree belongs to, with what they ask of it. */
+  readonly #host: [selector: string, matched: MatchedRule][] = [];
   readonly #selectors = new Map<string, IndexedSelector[]>();
   readonly #layers = new Map<string, number>();
+  readonly #signed: [block: ElementBlock, rule: CSSRule][] = [];
   #order = 0;
 
   constructor(
-    private readonly document: Document,
+    private readonly tree: Document | ShadowRoot,
     private readonly fetched: FetchedSheets = {},
   ) {
-    const sheets = styleSheetsOf(document);
+    const sheets = styleSheetsOf(tree as Document);
     const { standIns } = fetched;
     const top: Context = { parent: '', layer: '' };
     for (const sheet of sheets) {
       for (const standIn of standIns?.get(sheet.ownerNode) ?? []) this.#addSheet(standIn, top);
       this.#addSheet(sheet, top);
     }
-    for (const sheet of [...(standIns?.get(null) ?? []), ...(document.adoptedStyleSheets ?? [])]) {
+    for (const sheet of [...(standIns?.get(null) ?? []), ...(tree.adoptedStyleSheets ?? [])]) {
       this.#addSheet(sheet, top);
     }
   }
@@ -86,11 +101,11 @@ export class RuleIndex {
   getCss(element: Element): MatchedRule[] {
     const found = new Map<string, MatchedRule & { order: number }>();
     const look = (key: string) => {
-      for (const { rule, order, text, specificity, layer, pseudo } of this.#selectors.get(key) ?? []) {
+      for (const { rule, order, text, specificity, layer, pseudo, sign } of this.#selectors.get(key) ?? []) {
         const name = pseudo ? order + pseudo : String(order);
         const known = found.get(name);
         if (known && known.score >= specificity) continue;
-        if (this.#matches(element, text, rule))
+        if (this.#matches(element, text, rule) && (!sign || holds(element, sign)))
           found.set(name, { rule, order, score: specificity, layer, pseudo });
       }
     };
@@ -104,6 +119,36 @@ export class RuleIndex {
     return [...found.values()].sort((a, b) => a.order - b.order);
   }
 
+  /** The tree's rules for the element around it. Those of the page, by which it looks as it does there, are stronger. */
+  getHostCss(host: Element): MatchedRule[] {
+    return this.#host.filter(([selector]) => matches(host, selector)).map(([, matched]) => matched);
+  }
+
+  /** Takes out of the page's sheets what was put into them. */
+  end(): void {
+    for (const [block, rule] of this.#signed.splice(0)) {
+      const place = Array.from(block.cssRules).indexOf(rule);
+      if (place >= 0) block.deleteRule(place);
+    }
+  }
+
+  /** Rules of a block that holds for some elements only: a rule beside them says for which. */
+  #addElementBlock(block: ElementBlock, context: Context): void {
+    // The views that lack this have no such blocks, but for a few versions.
+    if (typeof CSS.registerProperty !== 'function') return;
+    const sign = `--corvanta-holds-${signs++}`;
+    try {
+      CSS.registerProperty({ name: sign, syntax: '*', inherits: false });
+    } catch {
+      // An earlier clip of the page has made it known.
+    }
+    const isScope = block.start !== undefined;
+    this.#addRules(block.cssRules, { ...context, parent: block.start ?? context.parent, sign, isScope });
+    const everything = context.parent && !isScope ? ':is(&, & *)' : '*';
+    const place = block.insertRule(`${everything}{${sign}:1!important}`, block.cssRules.length);
+    this.#signed.push([block, block.cssRules[place]]);
+  }
+
   #matches(element: Element, selector: string, rule: DeclaringRule): boolean {
     try {
       return matches(element, selector);
@@ -115,7 +160,7 @@ export class RuleIndex {
   }
 
   #usable(media: MediaList | undefined): boolean {
-    return mediaMatch(media?.mediaText ?? '', this.document);
+    return mediaMatch(media?.mediaText ?? '', documentOf(this.tree));
   }
 
   #addSheet(sheet: CSSStyleSheet, context: Context): void {
@@ -134,10 +179,11 @@ export class RuleIndex {
     for (const rule of rules as Iterable<AnyRule>) {
       const kind = kindOf(rule);
       if (kind === 'CSSStyleRule') {
-        const selector = splitOutside(rule.selectorText!, '&', true).join(
-          `:is(${context.parent || ':root'})`,
-        );
-        this.#addRule(rule as DeclaringRule, selector, context);
+        // Asked of an element, `:scope` is that element.
+        const written = rule.selectorText!.replace(/:scope(?![-\w])/gi, context.sign ? '&' : ':root');
+        const selector = splitOutside(written, '&', true).join(`:is(${context.parent || ':root'})`);
+        const isRoot = context.isScope && written.includes('&');
+        this.#addRule(rule as DeclaringRule, selector, isRoot ? { ...context, sign: undefined } : context);
         if (rule.cssRules?.length) this.#addRules(rule.cssRules, { ...context, parent: selector });
       } else if (kind === 'CSSNestedDeclarations') {
         this.#addRule(rule as DeclaringRule, context.parent, context);
@@ -154,6 +200,8 @@ export class RuleIndex {
         for (const name of rule.nameList ?? []) this.#layer(context, name);
       } else if (kind === 'CSSLayerBlockRule') {
         this.#addRules(rule.cssRules!, { ...context, layer: this.#layer(context, rule.name ?? '') });
+      } else if (elementBlocks.has(kind)) {
+        this.#addElementBlock(rule as unknown as ElementBlock, context);
       } else if (kind === 'CSSMediaRule' ? this.#usable(rule.media) : kind === 'CSSSupportsRule') {
         if (kind === 'CSSMediaRule' || CSS.supports(rule.conditionText!))
           this.#addRules(rule.cssRules!, context);
@@ -176,8 +224,14 @@ export class RuleIndex {
       const text = pseudo ? written.replace(pseudoElement, '') : written;
       // What is written for the pseudo-element of every element is no content of any.
       if (!text || /[\s>+~]$/.test(text) || otherPseudoElement.test(text)) continue;
+      const host = /^:host(?:\((.+)\))?$/i.exec(text);
+      if (host) {
+        this.#host.push([host[1] ?? '*', { rule, score: 0, layer: 1, pseudo }]);
+        continue;
+      }
       const key = keyOf(text);
-      const selector = { rule, order, text, specificity: getSelectorSpecificity(written), layer, pseudo };
+      const specificity = getSelectorSpecificity(written);
+      const selector = { rule, order, text, specificity, layer, pseudo, sign: context.sign };
       const others = this.#selectors.get(key);
       if (others) others.push(selector);
       else this.#selectors.set(key, [selector]);

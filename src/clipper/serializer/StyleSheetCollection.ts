@@ -41,6 +41,12 @@ export function preProcessStyle(text: string, sheetAddress: string, pageAddress:
   return replaceUrls(text, address => reconstituteUrl(directory, address));
 }
 
+/**
+ * Where a fetch ends at a page, one to sign in or to say that there is nothing, that page's own rules may stand
+ * in the text. Old style sheets begin with the sign of a comment in markup.
+ */
+const isMarkup = (text: string) => /^\s*<(?!!--)/.test(text.replace(/<!--[\s\S]*?-->/g, ''));
+
 /** Rules for the screen, whatever else they ask of it. */
 const usableMedia = ({ media }: { media: MediaList }): boolean =>
   media.length === 0 || Array.from(media).some(entry => /\b(?:screen|all)\b/i.test(entry));
@@ -70,8 +76,8 @@ export class StyleSheetCollection {
   #stylesToRemove: HTMLStyleElement[] = [];
   #pendingStyleCount = 0;
   #styleInterval?: ReturnType<typeof setInterval>;
-  #unanswered?: ReturnType<typeof setTimeout>;
   #elapsedCSSTime = 0;
+  #answered = false;
   #ended = false;
 
   constructor(
@@ -86,8 +92,7 @@ export class StyleSheetCollection {
       this.#end();
       return;
     }
-    // A host that answers nothing doesn't hold up the clip for ever.
-    this.#unanswered = setTimeout(() => this.#pollForStyleSheets(), CSS_POLL_MAXIMUM);
+    this.#pollForStyleSheets();
   }
 
   /** The host's answer: its text takes its place in the page. */
@@ -95,14 +100,13 @@ export class StyleSheetCollection {
     if (this.#ended) return;
     const awaited = this.#pendingStyleSheets.findIndex(({ href }) => href === response.href);
     if (awaited >= 0) this.#insert(this.#pendingStyleSheets.splice(awaited, 1)[0], response.responseText);
-    this.#pollForStyleSheets();
+    this.#answered = true;
   }
 
   /** Ends the phase, whatever is still awaited. */
   cancelPollForStyleSheets(): void {
     this.#ended = true;
     clearInterval(this.#styleInterval);
-    clearTimeout(this.#unanswered);
   }
 
   /** Takes the fetched sheets out of the page again. */
@@ -120,7 +124,11 @@ export class StyleSheetCollection {
     this.#pendingStyleCount++;
     this.#stylesAdded.push(request);
     this.#pendingStyleSheets.push(request);
-    clipperWindow.Browser!.sendToExtension({ name: 'main_getTextResource', href: request.href });
+    const sent = clipperWindow.Browser!.sendToExtension({ name: 'main_getTextResource', href: request.href });
+    if (sent !== false) return;
+    // No answer comes.
+    this.#pendingStyleSheets.splice(this.#pendingStyleSheets.indexOf(request), 1);
+    this.#pendingStyleCount--;
   }
 
   /** Answers come in any order; the imports of one sheet count in the order in which it names them. */
@@ -140,7 +148,7 @@ export class StyleSheetCollection {
 
   #insert(request: SheetRequest, fetched: string): void {
     const { href, media, rule } = request;
-    const text = preProcessStyle(fetched ?? '', href, addressOf(this.document));
+    const text = preProcessStyle(isMarkup(fetched) ? '' : (fetched ?? ''), href, addressOf(this.document));
     const style = createElement(this.document, 'style');
     style.type = 'text/css';
     // Imports can't stand inside a layer's block.
@@ -187,9 +195,9 @@ export class StyleSheetCollection {
     }
   }
 
+  /** A host that answers nothing doesn't hold up the clip for ever. */
   #pollForStyleSheets(): void {
-    clearTimeout(this.#unanswered);
-    this.#styleInterval ??= setInterval(() => {
+    this.#styleInterval = setInterval(() => {
       try {
         this.#poll();
       } catch (error) {
@@ -209,7 +217,8 @@ export class StyleSheetCollection {
   }
 
   #poll(): void {
-    if (this.#stylesAdded.length >= maxStylesToAdd || this.#elapsedCSSTime > CSS_POLL_MAXIMUM) {
+    const isFull = this.#answered && this.#stylesAdded.length >= maxStylesToAdd;
+    if (isFull || this.#elapsedCSSTime > CSS_POLL_MAXIMUM) {
       console.log('cancelling css poll');
       this.#end();
       return;

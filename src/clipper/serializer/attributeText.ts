@@ -21,7 +21,9 @@ function addressOfLink(element: Element): string {
 export function pictureAddress(element: Element): string {
   const { src = '', currentSrc } = element as Partial<HTMLImageElement>;
   const own = getAttribute(element, 'src')?.trim() ? src : '';
-  const shown = (own === '' || own.startsWith('data:') ? currentSrc : own) || own;
+  // Of a picture without an address, some views say that it shows the page itself.
+  const candidate = currentSrc === element.baseURI.split('#', 1)[0] ? '' : currentSrc;
+  const shown = (own === '' || own.startsWith('data:') ? candidate : own) || own;
   return sourceRuns(shown) ? '#' : imageData(element, shown, false, windowOf(element));
 }
 

@@ -4,7 +4,7 @@ import type { Counters } from './Counters';
 import { applyOwn, applyRules, type StyleMap } from './cascade';
 import { addressesIn, type DeclarationMap, parseCssText, reconstituteUrl, replaceUrls } from './cssText';
 import { generatedContent } from './generatedContent';
-import type { RuleIndex } from './RuleIndex';
+import type { PageRules } from './PageRules';
 import { settleAll } from './settle';
 import { strippableProperties } from './strippableProperties';
 import { styleAttribute } from './styleText';
@@ -23,7 +23,7 @@ export interface StyleContext {
   /** The document's address, or that of its `base` element. */
   baseAddress: string;
   /** Without them, elements keep only what they declare themselves. */
-  page?: { rules: RuleIndex; counters: Counters };
+  page?: { rules: PageRules; counters: Counters };
 }
 
 /** Whether the page's text may be selected is no matter of the note. */

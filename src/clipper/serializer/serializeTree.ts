@@ -1,7 +1,6 @@
 import { sourceRuns } from '../../common/trust/addresses';
 import {
   attributes,
-  childNodes,
   computedStyleOf,
   getAttribute,
   nodeName,
@@ -9,6 +8,7 @@ import {
   nodeValue,
   parentNode,
   queryFirst,
+  shownChildren,
 } from '../page/dom';
 import { pictureAddress, transformAttribute } from './attributeText';
 import { escapeAttr, escapeHTML } from './escape';
@@ -36,6 +36,7 @@ interface Frame {
   element: Element;
   /** Empty for an element that is written without tags. */
   name: string;
+  children: ArrayLike<Node>;
   /** The next child to visit. */
   i: number;
   /** Generated content that follows the children. */
@@ -99,9 +100,25 @@ function pictureSource(element: Element): string | undefined {
   }
 }
 
+/** Of a drawing, what stands in it to describe it, or to be drawn elsewhere. */
+const undrawn = new Set(['desc', 'metadata', 'defs', 'symbol', 'marker', 'pattern']);
+
+const isUndrawn = (element: Element) =>
+  undrawn.has(nodeName(element)) && element.namespaceURI === 'http://www.w3.org/2000/svg';
+
+/**
+ * Browsers themselves hide these: the one has no box, though its link works, and the other stands for
+ * readers that don't set readings above their words, as the clip's.
+ */
+const hiddenByBrowsers = /^(?:area|rp)$/i;
+
 /** What the page hides is no part of the clip; for the root only its own attribute counts. */
 function isHidden(element: Element, { map }: StyleResolution, isRoot: boolean): boolean {
   if (!map) return false;
+  if (hiddenByBrowsers.test(nodeName(element))) {
+    map.delete('display');
+    return false;
+  }
   const display = map.get('display');
   const declared = display !== undefined && /^none\b/i.test(display.value);
   // Nothing is computed for an element outside the page.
@@ -125,13 +142,13 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
   /** Applies the rules of a first visit: the element is dropped, replaced, or opened for its children. */
   const open = (element: Element): void => {
     const name = transformNode(element);
-    if (!nodeAllowed(name)) return;
+    if (!nodeAllowed(name) || isUndrawn(element)) return;
     const isRoot = element === root;
     if (!isRoot && !checkValidDlChild(element, name)) {
       // Lists may group their terms; the group has no tag in the clip.
       if (groupsDefinitions(element)) {
         const isShown = !keepStyle || computedStyleOf(element).display !== 'none';
-        if (isShown) stack.push({ element, name: '', i: 0, after: '' });
+        if (isShown) stack.push({ element, name: '', children: shownChildren(element), i: 0, after: '' });
       } else console.warn(`discarding invalid DL child "${nodeName(element)}"`);
       return;
     }
@@ -172,14 +189,14 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
     if (tag === 'IMG') text += specifyImgDims(element as HTMLImageElement);
     if (name !== 'map') text += style.map ? styleAttribute(style.map) : (style.style ?? '');
     text += `>${style.before ?? ''}`;
-    stack.push({ element, name, i: 0, after: style.after ?? '' });
+    stack.push({ element, name, children: shownChildren(element), i: 0, after: style.after ?? '' });
   };
 
   open(root);
   yield;
   while (stack.length > 0) {
     const top = stack[stack.length - 1];
-    const child = childNodes(top.element)[top.i] as Node | undefined;
+    const child = top.children[top.i] as Node | undefined;
     if (!child) {
       if (top.name) text += `${top.after}</${top.name}>`;
       stack.pop();

@@ -5,26 +5,16 @@ type Level = 'log' | 'warn' | 'error' | 'debug';
  * other operations stay for the page's own scripts.
  */
 export class Console {
+  // Pages hand these on as functions: `promise.catch(console.error)`.
+  log = (...values: unknown[]): void => this.write('log', values);
+  warn = (...values: unknown[]): void => this.write('warn', values);
+  error = (...values: unknown[]): void => this.write('error', values);
+  debug = (...values: unknown[]): void => this.write('debug', values);
+
   constructor(private readonly page: object) {
     for (const name of Object.keys(page)) {
       if (!(name in this)) (this as Record<string, unknown>)[name] = (page as Record<string, unknown>)[name];
     }
-  }
-
-  log(...values: unknown[]): void {
-    this.write('log', values);
-  }
-
-  warn(...values: unknown[]): void {
-    this.write('warn', values);
-  }
-
-  error(...values: unknown[]): void {
-    this.write('error', values);
-  }
-
-  debug(...values: unknown[]): void {
-    this.write('debug', values);
   }
 
   private write(level: Level, values: unknown[]): void {

@@ -19,6 +19,7 @@ export function createBridge(): Bridge {
         clipperWindow.PageClipInterface!.getResource(message.href);
       } catch (error) {
         console.log(`failure in sendToExtension ${error} \n`);
+        return false;
       }
     },
 

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { clipperWindow } from '../page/clipperWindow';
 import { queryLib } from '../queryLib/queryLib';
 import { createBridge } from './bridge';
+import { Console } from './Console';
 import { clipperInit } from './start';
 
 let host: { calls: string[] };
@@ -64,6 +65,19 @@ test('a page analysis that breaks fails the clip', () => {
   clipperInit();
   vi.advanceTimersByTime(100);
   expect(host.calls).toEqual(['failed']);
+});
+
+test('the page’s scripts hand on the console’s operations', () => {
+  const lines: unknown[] = [];
+  const { error, table } = new Console({
+    error: (line: unknown) => lines.push(line),
+    table: 1,
+  }) as unknown as Console & {
+    table: unknown;
+  };
+  ['a', 'b'].forEach(error);
+  expect(lines).toEqual(['a', 'b']);
+  expect(table).toBe(1);
 });
 
 test('the bridge passes style-sheet requests, and survives their answers', () => {

@@ -1,0 +1,15 @@
+/** What the clipper's scripts mean by these names is what the language has, also in a page that has replaced it. */
+export const builtInNames = [
+  'Array',
+  'CSS',
+  'JSON',
+  'Map',
+  'Number',
+  'Object',
+  'Reflect',
+  'RegExp',
+  'Set',
+  'String',
+  'URL',
+  'WeakMap',
+] as const;
