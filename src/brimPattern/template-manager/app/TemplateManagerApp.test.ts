@@ -74,6 +74,7 @@ test('the manager’s own dialog takes a title, and gives the selection back', a
   await expect
     .poll(() => requests.find(({ method }) => method === 'DELETE')?.told)
     .toMatchObject({ undo: true });
+  await expect.element(page.getByText('Template removed')).toBeVisible();
   TM.cleanup();
 });
 
@@ -96,7 +97,7 @@ test('inside the gallery the host renames, deletes and applies', async () => {
   const service = [
     { guid: 'a', description: 'One', created_ts: new Date().toISOString(), content_class: 'x' },
   ];
-  serveTemplates(service);
+  const requests = serveTemplates(service);
   const { TM, named } = await start({
     capabilities: { formDialog: '2', confirmAlert: '1' },
     templates: { embedded: true, id: 'vq-templatemanager' },
@@ -110,8 +111,11 @@ test('inside the gallery the host renames, deletes and applies', async () => {
 
   TM.run('template-dialog', { type: 'update', guid: 'a', title: 'One' });
   await expect.poll(() => named('updateTemplate')).toMatchObject([{ titleIcon: 'template' }]);
-  host.resolveUpdateTemplate({ values: { title: { value: 'Two' } } });
+  host.resolveUpdateTemplate({ values: { title: { value: '  ' } } });
+  // Hosts have words of their own for a form that was saved.
+  host.resolveUpdateTemplate({ result: 'ok', values: { title: { value: 'Two' } } });
   await expect.element(page.getByText('Two', { exact: true })).toBeVisible();
+  await expect.poll(() => requests.filter(({ method }) => method === 'PUT')).toHaveLength(1);
   await page.getByRole('button', { name: 'Two' }).click();
   await expect
     .poll(() => named('applyTemplate'))
@@ -124,6 +128,33 @@ test('inside the gallery the host renames, deletes and applies', async () => {
   TM.cleanup();
   expect(document.querySelector('.templatemanager')).toBe(null);
   element.remove();
+});
+
+test.each([
+  ['refuses', () => refusal(0), ['The template couldn’t be changed.', 'The template couldn’t be changed.']],
+  ['can’t be reached', () => new Response('', { status: 502 }), ['Template updated', 'Template deleted']],
+])('a change is told as it went: the service %s', async (_, answer, messages) => {
+  serveTemplates([{ guid: 'a', description: 'One' }], { 'PUT ': answer, 'DELETE ': answer });
+  const { TM, asked, named } = await start({ capabilities: { actionNotification: '1' } });
+  await TM.query('template-list', {});
+  TM.run('template-update', { template: { guid: 'a', description: 'Two' } });
+  await expect.poll(() => asked).toHaveLength(1);
+  TM.run('template-remove', { guid: 'a' });
+  await expect.poll(() => asked).toHaveLength(2);
+  expect(asked.map(({ payload }) => payload.messageText)).toEqual(messages);
+  expect(named('analytics')).toHaveLength(messages[0].startsWith('Template') ? 2 : 0);
+  TM.cleanup();
+});
+
+test('a list that can’t be fetched is not taken for an empty one', async () => {
+  serveTemplates([], { 'GET metadata': () => ({ error: 'busy' }) });
+  const { TM } = await start({ templates: { embedded: true } });
+  const retry = page.getByRole('button', { name: 'Try again' });
+  await expect.element(retry).toBeVisible();
+  serveTemplates([{ guid: 'late', description: 'Found' }]);
+  await retry.click();
+  await expect.element(page.getByRole('button', { name: 'Found' })).toBeVisible();
+  TM.cleanup();
 });
 
 test('what isn’t a note never takes the note’s place, nor the template’s', async () => {

@@ -285,23 +285,33 @@ export class TemplateManagerApp implements MediatorApp {
     }
   }
 
-  private async undoCreation(store: TemplateManagerStore, guid: string): Promise<void> {
-    await store.removeTemplate(guid, true);
-    this.track('creationUndone', guid);
-    showActionToast({ type: 'template-create-remove', messageText: managerL10n.t('Template removed') });
+  private undoCreation(store: TemplateManagerStore, guid: string): Promise<void> {
+    const change = store.removeTemplate(guid, true);
+    return this.report(change, 'creationUndone', guid, 'template-create-remove', 'Template removed');
   }
 
-  async updateTemplate({ guid, description, access }: TemplateItem): Promise<void> {
-    await this.store!.updateTemplate(guid, description, access);
-    this.track('renamed', guid);
-    showActionToast({ type: 'template-update', messageText: managerL10n.t('Template updated') });
+  updateTemplate({ guid, description, access }: TemplateItem): Promise<void> {
+    const change = this.store!.updateTemplate(guid, description, access);
+    return this.report(change, 'renamed', guid, 'template-update', 'Template updated');
   }
 
-  async removeTemplate(guid: string): Promise<void> {
+  removeTemplate(guid: string): Promise<void> {
     this.mediator.activate('templatemanager');
-    await this.store!.removeTemplate(guid);
-    this.track('deleted', guid);
-    showActionToast({ type: 'template-delete', messageText: managerL10n.t('Template deleted') });
+    const change = this.store!.removeTemplate(guid);
+    return this.report(change, 'deleted', guid, 'template-delete', 'Template deleted');
+  }
+
+  /** Tells how a change went, once the service has said so or can't be asked. */
+  private async report(
+    change: ReturnType<TemplateManagerStore['updateTemplate']>,
+    event: TemplateEvent,
+    guid: string,
+    type: string,
+    success: string,
+  ): Promise<void> {
+    const isTaken = await (await change).isTaken;
+    if (isTaken) this.track(event, guid);
+    showActionToast({ type, messageText: managerL10n.t(isTaken ? success : 'template-change-refused') });
   }
 
   /** Puts a template into the note, or hands it to the host where the page has none. */

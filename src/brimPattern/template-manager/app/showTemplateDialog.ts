@@ -57,15 +57,16 @@ export async function showTemplateDialog(app: TemplateManagerApp, request: Dialo
         isBusinessNote,
       );
     else if (type === 'delete') mediator.run('template-remove', { guid });
-    else if (type === 'update' && ((newTitle ?? title) !== title || (newAccess && newAccess !== access)))
-      mediator.run('template-update', {
-        template: { guid, description: (newTitle ?? title).trim(), access: newAccess ?? access },
-      });
+    else if (type === 'update') {
+      // A template always has a title: without a new one it keeps its own.
+      const description = newTitle?.trim() || title;
+      if (description === title && (newAccess ?? access) === access) return;
+      mediator.run('template-update', { template: { guid, description, access: newAccess ?? access } });
+    }
   };
   const onAnswer = ({ result, values }: DialogAnswer): void => {
-    // An embedded form is only answered when the user saved it.
-    const isYes =
-      type === 'delete' ? result === 'confirmed' : result === 'submitted' || (embedded && !result);
+    // An embedded form is only answered when the user saved it, in whatever words.
+    const isYes = type === 'delete' ? result === 'confirmed' : result === 'submitted' || embedded;
     if (!isYes || isStale()) return;
     act(values?.title?.value, values?.access?.value);
     if (!life.isOver) restoreRange?.();

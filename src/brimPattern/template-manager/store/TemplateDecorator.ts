@@ -53,6 +53,8 @@ export class TemplateDecorator {
       const bytes = item.public
         ? await this.networkClient.getPublicThumbnail(id, thumbnailSize)
         : await this.networkClient.getThumbnail(id, thumbnailSize);
+      // Fails for anything else, a login page say, which would stay on the device for good.
+      (await createImageBitmap(new Blob([bytes]))).close();
       this.showPicture(id, bytes);
       await this.localStore.setThumbnail(id, bytes, thumbnailSize).catch(() => {});
       this.emitChange();

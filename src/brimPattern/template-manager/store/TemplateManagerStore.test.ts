@@ -103,6 +103,23 @@ test('content is fetched once, and a template without any is a failure', async (
   expect(titles(await store.listTemplates({ fast: true }))).toEqual(['one']);
 });
 
+test('an answer with the wrong thing in it is no template and no picture', async () => {
+  const login = () => '<html>Please log in</html>';
+  const requests = serveTemplates([{ guid: 'a' }], {
+    'GET gone/-': () => ({ templates: [] }),
+    'GET content/gone': login,
+    'GET thumbnail': login,
+  });
+  const store = makeStore();
+  await store.listTemplates();
+  await expect(store.getTemplate('gone', false)).rejects.toThrow('content not available');
+  // Nothing of it is left that the next sync could stumble over.
+  expect(titles(await store.listTemplates())).toEqual([undefined]);
+  const pictures = () => requests.filter(({ path }) => path.startsWith('thumbnail')).length;
+  await expect.poll(pictures).toBeGreaterThan(1);
+  expect(await store.localStore.getThumbnail('a')).toBe(undefined);
+});
+
 test('content names its template, also one that the list has not brought', async () => {
   serveTemplates([], { 'GET content/c': () => '<vq-note>c</vq-note>' });
   const store = makeStore();

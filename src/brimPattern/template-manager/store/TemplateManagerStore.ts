@@ -4,7 +4,7 @@ import { longestWait, SyncedStore } from '../../store/SyncedStore';
 import { TemplateDecorator } from './TemplateDecorator';
 import { TemplateLocalStore } from './TemplateLocalStore';
 import { TemplateRestClient } from './TemplateRestClient';
-import { TemplateSyncEngine } from './TemplateSyncEngine';
+import { answerTo, type ChangeMark, TemplateSyncEngine } from './TemplateSyncEngine';
 import { TemplateSyncFailure } from './TemplateSyncFailure';
 import type { PendingMark, TemplateCollection, TemplateEntry, TemplateItem } from './templateTypes';
 
@@ -14,6 +14,11 @@ export interface ManagerStoreOptions {
   client?: string;
   businessID?: number;
   locale?: string;
+}
+
+interface Change {
+  /** False when the service refuses it. What can't be sent now waits on the device, and stands. */
+  isTaken: Promise<boolean>;
 }
 
 /**
@@ -128,16 +133,22 @@ export class TemplateManagerStore extends SyncedStore {
     throw new TemplateSyncFailure(this.networkClient.failureFromConnectivity, outcome.error);
   }
 
-  async updateTemplate(id: string, description?: string, access?: TemplateItem['access']): Promise<void> {
+  updateTemplate(id: string, description?: string, access?: TemplateItem['access']): Promise<Change> {
     const changes = { ...(description && { description }), ...(access && { access }) };
-    await this.setItemFlag(id, 'pending_update', true, changes);
-    this.sync();
+    return this.change(id, 'pending_update', changes);
   }
 
-  async removeTemplate(id: string, isUndo = false): Promise<void> {
-    await this.setItemFlag(id, 'pending_delete', true);
+  async removeTemplate(id: string, isUndo = false): Promise<Change> {
     if (isUndo) await this.setItemFlag(id, 'isUndo', true);
+    return this.change(id, 'pending_delete');
+  }
+
+  /** Resolves as soon as the change shows here. */
+  private async change(id: string, mark: ChangeMark, changes?: Partial<TemplateItem>): Promise<Change> {
+    const entry = await this.setItemFlag(id, mark, true, changes);
+    const isRefused = this.next<boolean>(answerTo(entry, mark), longestWait).catch(() => false);
     this.sync();
+    return { isTaken: isRefused.then(refused => !refused) };
   }
 
   searchTemplates(query: string): Promise<TemplateItem[]> {

@@ -17,6 +17,8 @@ interface RequestOptions {
   guid?: string;
   isText?: boolean;
   isImage?: boolean;
+  /** Anything else, from a proxy say, is a failure. */
+  isList?: boolean;
   /** The request is about a note of the team. */
   isBusinessNote?: boolean;
   /** The note that it is about, if not the open one. */
@@ -32,7 +34,9 @@ interface TemplateAuth extends Pick<TemplateUser, 'authToken' | 'shardID' | 'use
 }
 
 const segment = encodeURIComponent;
-const first = (answer: TemplateItem | TemplateItem[]) => (Array.isArray(answer) ? answer[0] : answer);
+/** An answer that says nothing about the template acknowledges what was asked. */
+const first = (answer: TemplateItem | TemplateItem[] | null, guid: string): TemplateItem =>
+  (Array.isArray(answer) ? answer[0] : answer) ?? { guid };
 
 /** A header holds only ASCII, a user's name may not. */
 const headerJson = (value: object): string =>
@@ -86,12 +90,12 @@ export class TemplateRestClient {
       isBusinessNote,
       body: isBusinessNote ? body : { ...body, isBusinessNote },
     });
-    return first(answer);
+    return first(answer, guid);
   }
 
   async updateTemplate({ guid, description }: TemplateItem): Promise<TemplateItem> {
     const body = { guid, templateDescription: description };
-    return first(await this.request('PUT', segment(guid), { guid, body }));
+    return first(await this.request('PUT', segment(guid), { guid, body }), guid);
   }
 
   removeTemplate(guid: string, undo: boolean): Promise<unknown> {
@@ -100,19 +104,21 @@ export class TemplateRestClient {
 
   listTemplates(query?: string): Promise<TemplateItem[]> {
     if (query !== undefined) return this.request('GET', `-/${segment(query)}${this.version}`);
-    return this.request('GET', `metadata/-${this.version}`, { maxAgeField: 'listTemplates' });
+    return this.request('GET', `metadata/-${this.version}`, { maxAgeField: 'listTemplates', isList: true });
   }
 
   listPublicTemplates(locale = 'en'): Promise<TemplateItem[]> {
     const path = `public/metadata?locale=${segment(locale)}`;
-    return this.request('GET', path, { maxAgeField: 'listPublicTemplates' });
+    return this.request('GET', path, { maxAgeField: 'listPublicTemplates', isList: true });
   }
 
   async getTemplate(guid: string): Promise<TemplateItem> {
-    const { templates } = await this.request<{ templates: TemplateItem[] }>('GET', `${segment(guid)}/-`, {
+    const answer = await this.request<{ templates?: TemplateItem[] } | null>('GET', `${segment(guid)}/-`, {
       maxAgeField: 'getTemplate',
     });
-    return templates[0];
+    const template = answer?.templates?.[0];
+    if (!template) throw new TemplateServiceError(0, undefined, 'the service knows no such template');
+    return template;
   }
 
   getTemplateContent(guid: string): Promise<string> {
@@ -167,7 +173,7 @@ export class TemplateRestClient {
   }
 
   private async send(method: string, path: string, options: RequestOptions): Promise<unknown> {
-    const { body, maxAgeField, guid, isText, isImage } = options;
+    const { body, maxAgeField, guid, isText, isImage, isList } = options;
     const credentials = this.credentials(options);
     const headers: Record<string, string> = { 'Content-Type': 'application/json' };
     if (method === 'GET') headers['x-vq-template'] = headerJson(credentials);
@@ -187,7 +193,9 @@ export class TemplateRestClient {
     }
     if (maxAgeField) this.readMaxAge(maxAgeField, response.headers.get('x-vq-cache'));
     if (isText || typeof answer !== 'string') return answer;
-    return answer === 'OK' ? [{ guid }] : JSON.parse(answer);
+    const parsed = answer === 'OK' ? [{ guid }] : JSON.parse(answer);
+    if (isList && !Array.isArray(parsed)) throw new Error('no list of templates');
+    return parsed;
   }
 
   private credentials({ isBusinessNote, note = { guid: this.noteGUID } }: RequestOptions): TemplateAuth {

@@ -14,6 +14,12 @@ const abandonedAfter = 120;
 /** An entry with several marks is worked on for the first of them. */
 const marks = ['pending_delete', 'pending_create', 'pending_update', 'pending_fetch'] as const;
 
+const changeMarks = ['pending_update', 'pending_delete'] as const;
+export type ChangeMark = (typeof changeMarks)[number];
+
+/** The event that tells whether the service refused this very change of the template. */
+export const answerTo = (entry: TemplateEntry, mark: ChangeMark): string => `${entry.id} ${entry[mark]}`;
+
 interface Failure {
   /** The service refused: it won't change its mind. */
   persistent?: boolean;
@@ -28,6 +34,10 @@ interface Failure {
 export class TemplateSyncEngine extends SyncEngine<TemplateCollection> {
   private forceRefresh = false;
   private needListFetch = false;
+  /** The templates whose last change the service refused. */
+  private readonly refused = new Set<string>();
+  /** The device's list is the service's own, and not old. */
+  hasList = false;
   /** The creations that were asked for here. Other pages of the user find them in the database too. */
   readonly ownCreations = new Set<string>();
 
@@ -68,26 +78,42 @@ export class TemplateSyncEngine extends SyncEngine<TemplateCollection> {
       this.needListFetch = true;
     }
     const fetches = pending.pending_fetch;
+    const changes = changeMarks.flatMap(mark =>
+      collection.items
+        .filter(entry => entry[mark])
+        .map(entry => ({ id: entry.id, mark, answer: answerTo(entry, mark) })),
+    );
+    this.refused.clear();
     await Promise.all([
       ...pending.pending_delete.map(entry => this.sendDelete(entry)),
       ...pending.pending_create.map(entry => this.sendCreate(entry, fetches)),
       ...pending.pending_update.map(entry => this.sendUpdate(entry)),
     ]);
     if (this.needListFetch) await this.fetchOwnList(fetches);
-    else await Promise.all(fetches.map(entry => this.fetchOne(entry)));
+    else {
+      this.hasList = true;
+      await Promise.all(fetches.map(entry => this.fetchOne(entry)));
+    }
     const isPublicDue =
       this.forcePublicRefresh || isOlderThan(collection.lastPublicServiceFetch, maxAges.listPublicTemplates);
     this.forcePublicRefresh = false;
     if (isPublicDue && !this.embedded) await this.fetchPublicList();
     collection = await this.localStore.getCollection();
     this.settleFetches(fetches, collection);
+    for (const { id, mark, answer } of changes) {
+      const isListed = collection.items.some(entry => entry.id === id);
+      // What somebody else deleted can't be deleted, and is gone all the same.
+      const isGone = mark === 'pending_delete' && this.hasList && !isListed;
+      this.observer.trigger(answer, this.refused.has(id) && !isGone);
+    }
     this.log.debug(`SYNC SUCCESS. we know of ${collection.items.length} templates.`);
     return collection;
   }
 
   /** The service's word is final: the list shows how things stand there. */
-  private recover(task: string): void {
+  private recover(task: string, { id }: TemplateEntry): void {
     this.log.warn(`Persistent error on ${task} - recovering.`);
+    this.refused.add(id);
     this.needListFetch = true;
   }
 
@@ -101,7 +127,7 @@ export class TemplateSyncEngine extends SyncEngine<TemplateCollection> {
     } catch (error) {
       this.syncAgainSoon();
       if (!(error as Failure).persistent) return;
-      this.recover('delete');
+      this.recover('delete', entry);
     }
     await this.localStore.removeItem(entry.id);
     this.changed = true;
@@ -152,7 +178,7 @@ export class TemplateSyncEngine extends SyncEngine<TemplateCollection> {
     } catch (error) {
       this.syncAgainSoon();
       if (!(error as Failure).persistent) return;
-      this.recover('update');
+      this.recover('update', entry);
       outcome = {};
     }
     delete entry.pending_update;
@@ -204,7 +230,9 @@ export class TemplateSyncEngine extends SyncEngine<TemplateCollection> {
         return mergeOwnTemplates(fetched, collection);
       });
       this.changed = true;
+      this.hasList = true;
     } catch (error) {
+      this.hasList = false;
       if (this.isFinal(error)) return;
       this.forceRefresh = true;
       this.syncAgainSoon();

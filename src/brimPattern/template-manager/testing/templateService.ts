@@ -20,10 +20,8 @@ export function serveTemplates(templates: Partial<TemplateItem>[], answers: Reco
     'GET thumbnail/': () => 'picture',
     'POST stat/': () => ({}),
     'DELETE ': ({ path }) => {
-      templates.splice(
-        templates.findIndex(({ guid }) => guid === path),
-        1,
-      );
+      const place = templates.findIndex(({ guid }) => guid === path);
+      if (place >= 0) templates.splice(place, 1);
       return 'OK';
     },
     'PUT ': ({ told }) => {

@@ -15,5 +15,6 @@ export const en = {
   'template-create-limit': 'You can keep up to {LIMIT} templates. Delete one that you no longer need first.',
   'template-create-size': 'This note is too large for a template. Remove some pictures or attachments first.',
   'template-create-offline': 'You’re offline. The template wasn’t saved.',
+  'template-change-refused': 'The template couldn’t be changed.',
   'template-create-failed': 'The template couldn’t be saved. Try again later.',
 };

@@ -36,6 +36,7 @@ export const zh_CN = {
   'template-create-limit': '模板已达 {LIMIT} 个上限。请先删除不需要的模板。',
   'template-create-size': '笔记过大，无法存为模板。请先删除部分附件/图片。',
   'template-create-offline': '网络未连接，无法存为模板。',
+  'template-change-refused': '无法更改此模板。',
   'template-create-failed': '无法存为模板，请稍后再试。',
 
   'Template Gallery': '模板库',
@@ -55,6 +56,9 @@ export const zh_CN = {
   'Share template': '分享模板',
   'Delete template…': '删除模板…',
   'No matching templates found in {TEMPLATE_TAB}': '在“{TEMPLATE_TAB}”中没有找到匹配的模板',
+  'This couldn’t be loaded': '加载失败',
+  'You’re offline. Check your connection.': '网络未连接，请检查网络设置',
+  'Try again': '点击重试',
   'Clear search': '清除搜索',
   "You haven't saved any team templates.": '你还没有保存团队模板。',
   "You haven't created any custom templates": '你还没有创建自己的模板',

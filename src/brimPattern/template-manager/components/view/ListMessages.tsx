@@ -19,6 +19,23 @@ export function NoResultMessage({ tab, onClear }: { tab: string; onClear: () => 
   );
 }
 
+/** The service can't be reached, and the device has nothing to show in its place. */
+export function FailedMessage({ onRetry }: { onRetry: () => void }) {
+  return (
+    <div className={classes.message}>
+      <Picture svg={navigator.onLine ? pictures.retry : pictures.offline} />
+      <h2>
+        {managerL10n.t(
+          navigator.onLine ? 'This couldn’t be loaded' : 'You’re offline. Check your connection.',
+        )}
+      </h2>
+      <button type="button" className={`${form.button} ${classes.link}`} onClick={onRetry}>
+        {managerL10n.t('Try again')}
+      </button>
+    </div>
+  );
+}
+
 export function EmptyMessage({ isTeam }: { isTeam: boolean }) {
   const { client } = useView();
   const thing = isTeam ? 'a team template' : 'a template';

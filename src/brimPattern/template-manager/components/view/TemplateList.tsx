@@ -8,7 +8,7 @@ import type { GalleryGroup, TemplateItem } from '../../store/templateTypes';
 import { filterTemplates, galleryGroups, type ListType, templateListTypeConfig } from './filterTemplates';
 import { GroupScroller, GroupSidebar } from './GroupPickers';
 import groupClasses from './groups.module.css';
-import { EmptyMessage, NoResultMessage } from './ListMessages';
+import { EmptyMessage, FailedMessage, NoResultMessage } from './ListMessages';
 import classes from './list.module.css';
 import { TemplateListItem } from './TemplateListItem';
 import { useView } from './viewContext';
@@ -26,11 +26,13 @@ function useTemplates() {
   const { templateStore, mediator } = useView();
   const [templates, setTemplates] = useState<TemplateItem[]>([]);
   const [isInitializing, setInitializing] = useState(true);
+  const [attempt, setAttempt] = useState(0);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt asks the service.
   useEffect(() => {
     let isGone = false;
     const load = async (fast: boolean) => {
       try {
-        const list = await mediator.query('template-list', { fast });
+        const list = await mediator.query('template-list', { fast, forceRefresh: !fast && attempt > 0 });
         if (!isGone) setTemplates(list as TemplateItem[]);
       } catch (error) {
         getLogger('templatemanager').error('templates not listed', errorText(error));
@@ -38,14 +40,18 @@ function useTemplates() {
     };
     const reload = () => void load(true);
     reload();
-    load(false).then(() => setInitializing(false));
+    load(false).then(() => !isGone && setInitializing(false));
     templateStore.on('change', reload);
     return () => {
       isGone = true;
       templateStore.off('change', reload);
     };
-  }, [mediator, templateStore]);
-  return { templates, isInitializing };
+  }, [mediator, templateStore, attempt]);
+  const retry = () => {
+    setInitializing(true);
+    setAttempt(attempt + 1);
+  };
+  return { templates, isInitializing, retry };
 }
 
 function Grid({ templates, isDated }: { templates: TemplateItem[]; isDated: boolean }) {
@@ -65,8 +71,8 @@ function Grid({ templates, isDated }: { templates: TemplateItem[]; isDated: bool
 
 /** The user's templates, or those of the gallery. The search field belongs to the page around it. */
 export function TemplateList() {
-  const { mediator, businessID, marginInfo, client = '', isMobileLayout } = useView();
-  const { templates, isInitializing } = useTemplates();
+  const { mediator, templateStore, businessID, marginInfo, client = '', isMobileLayout } = useView();
+  const { templates, isInitializing, retry } = useTemplates();
   const [activeTemplateListType] = useState(lastListType);
   const [metadataSelection, setMetadataSelection] = useState<GalleryGroup>();
   const filterText = useSyncExternalStore(
@@ -94,6 +100,7 @@ export function TemplateList() {
   };
 
   const listing = () => {
+    if (templates.length === 0 && !templateStore.syncEngine.hasList) return <FailedMessage onRetry={retry} />;
     if (visible.length === 0 && filterText.trim())
       return <NoResultMessage tab={managerL10n.t(currentTabLabel)} onClear={clearSearchField} />;
     if (visible.length === 0 && !isGallery) return <EmptyMessage isTeam={Boolean(businessID)} />;

@@ -18,6 +18,14 @@ export function sketchOf(guid = ''): number {
   return (Number.isNaN(digit) ? first.charCodeAt(0) || 0 : digit) % 3;
 }
 
+/** In the page's language, as the device writes dates in it. */
+function dateText(time: string): string {
+  const locale = managerL10n.activeLocale.replace('_', '-');
+  const language = locale.split('-', 1)[0];
+  const own = navigator.languages.find(known => known.split('-', 1)[0] === language);
+  return new Date(time).toLocaleDateString(own ?? locale, { dateStyle: 'medium' });
+}
+
 export function TemplateListItem({ template, isDated }: { template: TemplateItem; isDated: boolean }) {
   const view = useView();
   const { guid, description, created_ts, previewImage } = template;
@@ -97,7 +105,7 @@ export function TemplateListItem({ template, isDated }: { template: TemplateItem
         <span className={classes.title}>{description}</span>
         {isDated && created_ts && (
           <span className={classes.date}>
-            {managerL10n.t('Created {DATE}', { DATE: new Date(created_ts).toLocaleDateString() })}
+            {managerL10n.t('Created {DATE}', { DATE: dateText(created_ts) })}
           </span>
         )}
       </button>
