@@ -30,7 +30,7 @@ const template = (templateId: number, ...notes: object[]) => ({
 const exported = (resource = '') =>
   `<vq-export><note><title>t</title><content><![CDATA[<?xml version="1.0"?><vq-note>text</vq-note>]]></content><note-attributes><source>s</source></note-attributes>${resource}</note></vq-export>`;
 const picture =
-  '<resource><mime>image/png</mime><resource-attributes><file-name>x:abc:y:a.png:z:5</file-name><source-url>https://files/1?a=b</source-url></resource-attributes></resource>';
+  '<resource><mime>image/png</mime><resource-attributes><file-name>x:5d41402abc4b2a76b9719d911017c592:y:a.png:z:5</file-name><source-url>https://files/1?a=b</source-url></resource-attributes></resource>';
 
 beforeEach(async () => {
   localStorage.clear();
@@ -119,6 +119,31 @@ test('an applied template brings its pictures along, each fetched once', async (
   await store.applyTemplate(20);
   expect(asked.length).toBe(before);
   expect(asked.filter(name => name === `https://notes/${id}`)).toHaveLength(1);
+});
+
+const pictureAddress = 'https://files/1?a=b&sig=S';
+const login = () => new Response('<html><body>Please log in</body></html>');
+test.each([
+  ['the note', 'breaks off', () => Response.error()],
+  ['the note', 'is a login page', login],
+  ['the picture', 'breaks off', () => Response.error()],
+  ['the picture', 'is a login page', login],
+])('a template that couldn’t be had whole is whole the next time: %s %s', async (part, _, answer) => {
+  const id = `whole${Date.now()}`;
+  const files = {
+    [`https://notes/${id}`]: () => new Response(exported(picture)),
+    [pictureAddress]: () => new Response('hello'),
+  };
+  const broken = part === 'the note' ? `https://notes/${id}` : pictureAddress;
+  const catalogue = { series: [], templates: [template(40, note(id))] };
+  serveCatalogue({ ...catalogue, files: { ...files, [broken]: answer } });
+  const store = makeStore();
+  await store.localStore.setAttachment({ hash: '5d41402abc4b2a76b9719d911017c592' } as never);
+  await store.listAllTemplates();
+  await expect(store.applyTemplate(40)).rejects.toThrow();
+  serveCatalogue({ ...catalogue, files });
+  const [whole] = (await makeStore().applyTemplate(40)).construction!.notes!;
+  expect(whole.content).toContain('<data encoding="base64">aGVsbG8=</data>');
 });
 
 test('a template isn’t applied without one of its notes', async () => {

@@ -7,6 +7,7 @@ import type { SetLoading } from '../service/GalleryNetworkClient';
 import { TemplateServiceClient } from '../service/TemplateServiceClient';
 import { TemplateOfflineError } from '../serviceErrors';
 import { buildVqex } from '../vqex/buildVqex';
+import { holdsNote } from '../vqex/holdsNote';
 import { parseVqex } from '../vqex/parseVqex';
 import { withTimeout } from '../withTimeout';
 import {
@@ -179,8 +180,8 @@ export class GalleryTemplateStore extends SyncedStore {
     return inFlight(this.contentPromise, keyOf(note), async () => {
       const content = await this.networkClient.fetchNoteContent(note.noteurl!);
       if (!content) throw new Error('content could not be null');
-      // What can't be read, a page of a proxy say, would stay on the device for good.
-      parseVqex(content);
+      // What isn't one would stay on the device for good.
+      if (!holdsNote(parseVqex(content).vqml)) throw new Error('no note in the answer');
       await this.keepContent(note, content, false);
       this.log.debug('[GET CONTENT FROM SERVICE]');
       this.emitChange();

@@ -1,6 +1,6 @@
 import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
-import type { VqexResource } from '../vqex/parseVqex';
+import { hashOf, type VqexResource } from '../vqex/parseVqex';
 import type { GalleryTemplateStore } from './GalleryTemplateStore';
 
 async function toBase64(bytes: Blob): Promise<string> {
@@ -23,6 +23,8 @@ export async function downloadResources(
     const stored = await localStore.getAttachment(resource.hash);
     if (stored?.data) return { ...resource, data: stored.data, size: stored.size, filesize: stored.size };
     const bytes = await (await networkClient.get(resource.url)).blob();
+    const hash = hashOf(new Uint8Array(await bytes.arrayBuffer()));
+    if (hash !== resource.hash.toLowerCase()) throw new Error('not the file that the note names');
     const complete = { ...resource, data: await toBase64(bytes), size: bytes.size, filesize: bytes.size };
     await localStore.setAttachment(complete);
     return complete;

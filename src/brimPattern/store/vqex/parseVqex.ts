@@ -1,4 +1,6 @@
 import { md5 } from '@noble/hashes/legacy.js';
+import { parseInert } from '../../../common/dom/inertDocument';
+import { escapeMarkup } from '../../../common/text/escapeMarkup';
 
 export interface VqexResource {
   hash: string;
@@ -28,7 +30,16 @@ export interface VqexNote {
   metaData: VqexMetaData;
 }
 
-const toHex = (bytes: Uint8Array) => Array.from(bytes, byte => byte.toString(16).padStart(2, '0')).join('');
+export const hashOf = (bytes: Uint8Array): string =>
+  Array.from(md5(bytes), byte => byte.toString(16).padStart(2, '0')).join('');
+
+/** Exporters write what XML refuses: control characters, a bare "&", and names that only HTML knows. */
+const asXml = (text: string): string =>
+  text
+    .replace(/<!\[CDATA\[[^]*?\]\]>|&(?!(?:lt|gt|amp|quot|apos);)(?:#?\w+;)?/g, found =>
+      found.startsWith('<') ? found : escapeMarkup(parseInert(found).textContent ?? ''),
+    )
+    .replace(/[^\t\n\r\x20-\ufffd]/g, '');
 
 /** Exporters differ in the case of their names. */
 const named = (scope: Document | Element, name: string): Element[] =>
@@ -46,7 +57,7 @@ function bodyOf(content: Element): string {
 
 /** The note of an export file, with `signature` on the addresses of what it keeps elsewhere. */
 export function parseVqex(text: string, signature = ''): VqexNote {
-  const file = new DOMParser().parseFromString(text.trim(), 'application/xml');
+  const file = new DOMParser().parseFromString(asXml(text.trim()), 'application/xml');
   if (named(file, 'parsererror').length > 0) throw new Error('the export file is no XML');
   const [content] = named(file, 'content');
   const vqml = content && bodyOf(content);
@@ -78,7 +89,7 @@ function readResource(part: Element, signature: string): VqexResource {
     const type = mime.trim();
     return {
       ...shared,
-      hash: toHex(md5(bytes)),
+      hash: hashOf(bytes),
       filename,
       mime: type,
       url: `data:${type};base64,${data}`,

@@ -21,6 +21,14 @@ test('a note comes out of its export file', () => {
   });
 });
 
+test('a file is read though its exporter didn’t write for a strict reader', () => {
+  const loose = file()
+    .replace('Tom &amp; Ann', 'Tom&nbsp;& Ann\x0b &unknown; &#60;&#11;&#x4e2d;')
+    .replace('<div>A', '<div>\x0bA');
+  const note = parseVqex(loose);
+  expect([note.title, note.vqml]).toEqual(['Tom\u00a0& Ann &unknown; <中', body]);
+});
+
 test('resources are known by their bytes, or by what the file says about them', () => {
   const elsewhere =
     '<resource><mime>image/png</mime><resource-attributes><file-name>x:abc:y:photo.png:z:2048</file-name><source-url>https://files/1?a=b</source-url></resource-attributes></resource>';

@@ -1,4 +1,5 @@
 import { inFlight } from '../../store/inFlight';
+import { holdsNote } from '../../store/vqex/holdsNote';
 import type { TemplateLocalStore } from './TemplateLocalStore';
 import type { TemplateRestClient } from './TemplateRestClient';
 import type { TemplateEntry, TemplateItem } from './templateTypes';
@@ -87,8 +88,7 @@ export class TemplateDecorator {
     const content = item.public
       ? await this.networkClient.getPublicTemplateContent(id)
       : await this.networkClient.getTemplateContent(id);
-    // Anything else, a proxy's login page say, would stay on the device for good and take a note's place.
-    if (!/<vq-note[\s>/]/.test(content)) throw new Error('Template content not available');
+    if (!holdsNote(content)) throw new Error('Template content not available');
     this.mappedContent.set(id, content);
     await this.localStore.setTemplateContent(id, content);
     const entry = await this.localStore.getItem(id);

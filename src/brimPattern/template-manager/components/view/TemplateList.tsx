@@ -27,7 +27,6 @@ function useTemplates() {
   const [templates, setTemplates] = useState<TemplateItem[]>([]);
   const [isInitializing, setInitializing] = useState(true);
   const [attempt, setAttempt] = useState(0);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt asks the service.
   useEffect(() => {
     let isGone = false;
     const load = async (fast: boolean) => {
