@@ -9,13 +9,19 @@ interface Sender {
   filterLogObject(key: string, value: unknown): unknown;
   /** Hears of the notification as it goes out. */
   report?(name: string, info: object): void;
+  /** The page around this one asked for it, and waits: an app that is in every frame must not hear in its place. */
+  isForParent?: boolean;
 }
 
 /**
  * Sends an editor's notification to the native host, or to the parent window when the page has no host.
  * True when a host object took it.
  */
-export function notifyHost({ log, filterLogObject, report }: Sender, name: string, info: object): boolean {
+export function notifyHost(
+  { log, filterLogObject, report, isForParent }: Sender,
+  name: string,
+  info: object,
+): boolean {
   // Some notifications go out at every key press: nothing is spelt out that nobody reads.
   if (log.getLevel() <= log.levels.INFO && localStore.getItem('wj_logNotify') !== 'false')
     log.info(
@@ -23,7 +29,7 @@ export function notifyHost({ log, filterLogObject, report }: Sender, name: strin
     );
   (info as { version?: string }).version ||= '1.0';
   report?.(name, info);
-  if (deliver(appChannels, name, info)) return true;
+  if (!isForParent && deliver(appChannels, name, info)) return true;
   window.parent.postMessage({ name, info: JSON.stringify(info) }, '*');
   return false;
 }

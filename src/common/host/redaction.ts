@@ -25,6 +25,15 @@ export function filterFields(value: unknown, fields: readonly string[]): unknown
   }
 }
 
+/** Titles that go through the host's dialogs, whichever program asks for them. */
+const dialogs: RedactionTable = {
+  ec_createtemplate: ['title'],
+  ec_resolveFormDialog: [],
+  noti_showFormDialog: ['formElements'],
+  noti_showConfirmAlert: ['bodyText'],
+};
+
 export function createLogFilter(table: RedactionTable): (key: string, value: unknown) => unknown {
-  return (key, value) => (Object.hasOwn(table, key) ? filterFields(value, table[key]) : value);
+  const all = { ...dialogs, ...table };
+  return (key, value) => (Object.hasOwn(all, key) ? filterFields(value, all[key]) : value);
 }

@@ -27,6 +27,4 @@ export const secretFields: RedactionTable = {
   noti_updateTemplate: ['formElements'],
   noti_deleteTemplate: ['bodyText'],
   noti_shareTemplate: ['title'],
-  noti_showFormDialog: ['formElements'],
-  noti_showConfirmAlert: ['bodyText'],
 };

@@ -16,6 +16,8 @@ const unrecorded = ['saveLog', 'analytics'];
 
 class Notifier {
   private hooks: NotificationHooks = {};
+  /** This page is a preview in another one. */
+  isForParent = false;
 
   /** The host log and analytics send through here themselves, so they are handed in. */
   connect(hooks: NotificationHooks): void {
@@ -26,7 +28,8 @@ class Notifier {
   send<Name extends string, Info extends InfoOf<KordoNotifications, Name>>(name: Name, info?: Info): boolean;
   send(name: string, info: object = {}): boolean {
     if (!unrecorded.includes(name)) this.hooks.record?.(name, info);
-    return notifyHost({ log: getLogger(), filterLogObject, report: this.hooks.report }, name, info);
+    const { isForParent, hooks } = this;
+    return notifyHost({ log: getLogger(), filterLogObject, report: hooks.report, isForParent }, name, info);
   }
 }
 

@@ -58,7 +58,9 @@ export const plainContentCommand: CommandModule = {
 
 export const titleCommand: CommandModule = {
   execCommand({ value, dispatch }) {
-    if (dispatch) dispatchToStore(setNoteTitle(String(value ?? '')));
+    // A page around this one sends it as a field.
+    const title = (value as { title?: unknown } | undefined)?.title ?? value ?? '';
+    if (dispatch) dispatchToStore(setNoteTitle(typeof title === 'object' ? '' : String(title)));
     return true;
   },
   queryCommandValue: () => editorStore.getState().noteInformation.title,

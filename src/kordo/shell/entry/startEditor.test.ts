@@ -228,6 +228,7 @@ test('no log ever shows what the note says, nor a token', async () => {
     paste: { value: secret, values: [{ type: 'text/plain', value: secret }] },
     crypt: { decrypt: { plainText: secret } },
     createlink: { title: secret, url: 'https://corvanta.example' },
+    createtemplate: { title: secret },
     ...Object.fromEntries(['title', 'inserthtml', 'inserttext', 'rtecontent'].map(name => [name, secret])),
   };
   const leaks: string[] = [];
@@ -256,5 +257,7 @@ test('no log ever shows what the note says, nor a token', async () => {
     watch(`query ${name}`, () => vq().queryCommandValue(name));
     watch(`state ${name}`, () => vq().queryCommandState(name));
   }
+  const form = { values: { title: { value: secret } } };
+  watch('a form', () => vq().execCommand('resolveFormDialog', form));
   expect(leaks).toEqual([]);
 });

@@ -32,7 +32,8 @@ const platformCapabilities = () =>
 
 /** Everything of the page's initialisation that the store, the editor and the panels take part in. */
 export function startEditor(option: InitConfig, argument: InitConfig | string): void {
-  const { rte, env, user, components } = option;
+  const { rte, env, user, components, templates } = option;
+  HostNotifier.isForParent = window.parent !== window && templates?.embedded === true;
   const darkmode = option.darkmode ?? false;
   const { displayName, userID, serviceHost, authToken, avatar, accountType } = user;
   const { formalName, shardID, email, isBusiness, businessID, businessAuthToken, isBusinessAdmin } = user;
