@@ -1,4 +1,5 @@
 import { inertDocument } from '../../../common/dom/inertDocument';
+import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { EventType } from '../field/eventTypes';
 import type { BasePlugin } from '../plugins/BasePlugin';
 import { type DomHandler, domHandlers } from '../plugins/domHandlers';
@@ -96,6 +97,7 @@ export class EditorPlugins extends EditorSelection {
   }
 
   private handleKeyDown(event: KeyboardEvent): boolean {
+    if (isInputMethodKey(event)) return this.offer(this.allPluginsInOrder, 'handleInputMethodKey', event);
     if (this.offerOperation('handleKeyDown', event)) return true;
     // With Alt a key writes a character of its own.
     if (event.altKey || event.key.length !== 1) return false;

@@ -99,7 +99,10 @@ export class BasePlugin<ClientTable extends object = object> {
 
   // Keys and selection. True: the event is taken, and no further plugin hears of it.
 
+  /** Never a key of an input method. */
   handleKeyDown?(event: KeyboardEvent): unknown;
+  /** What such a key writes or deletes is told only by the input that follows. */
+  handleInputMethodKey?(event: KeyboardEvent): void;
   handleKeyPress?(event: KeyboardEvent): unknown;
   handleKeyUp?(event: KeyboardEvent): unknown;
   handleKeyboardShortcut?(event: KeyboardEvent, key: string, isModifierPressed: boolean): unknown;

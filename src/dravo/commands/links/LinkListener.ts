@@ -45,7 +45,7 @@ export class LinkListener extends BasePlugin {
 
   /** A new line after a link has the link's looks, and is none. */
   override handleKeyDown(event: KeyboardEvent): boolean {
-    if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return false;
+    if (event.key !== 'Enter' || event.shiftKey) return false;
     const link = this.linkBeforeCaret();
     const block = link && paragraphFor(link);
     if (!block || endContent(block) !== endContent(link) || block.matches('li, li > *')) return false;

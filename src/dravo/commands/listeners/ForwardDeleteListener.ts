@@ -7,7 +7,7 @@ export class ForwardDeleteListener extends BasePlugin {
   }
 
   override handleKeyDown(event: KeyboardEvent): boolean {
-    if (event.key !== 'Delete' || event.isComposing) return false;
+    if (event.key !== 'Delete') return false;
     // On Windows these two keys cut.
     if (event.shiftKey && this.editor!.getRange()?.collapsed === false) return false;
     const isDone = this.editor!.execCommand('delete', undefined, { native: true, forward: true }, true);

@@ -23,9 +23,18 @@ export class RuleListener extends BasePlugin {
   }
 
   override handleKeyDown({ key }: KeyboardEvent): void {
-    // A quick key comes before the page hears where the arrow has led: the caret has a rule's two sides to pass.
+    this.followArrow();
+    if (key.startsWith('Arrow')) this.arrow = key;
+  }
+
+  override handleInputMethodKey(): void {
+    this.followArrow();
+  }
+
+  /** A quick key comes before the page hears where the arrow has led: the caret has a rule's two sides to pass. */
+  private followArrow(): void {
     for (let side = 0; this.arrow && side < 2; side++) this.handleNativeSelectionChange();
-    this.arrow = key.startsWith('Arrow') ? key : null;
+    this.arrow = null;
   }
 
   override handleMouseDown(): void {

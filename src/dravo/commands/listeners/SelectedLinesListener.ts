@@ -14,8 +14,8 @@ export class SelectedLinesListener extends BasePlugin {
   }
 
   /** What Enter does depends on the line that is left. */
-  override handleKeyDown({ key, isComposing, altKey }: KeyboardEvent): void {
-    if (key === 'Enter' && !isComposing && !altKey && this.selected(takesLines))
+  override handleKeyDown({ key, altKey }: KeyboardEvent): void {
+    if (key === 'Enter' && !altKey && this.selected(takesLines))
       this.editor!.execCommand('delete', 'selection');
   }
 

@@ -7,9 +7,9 @@ export class TabListener extends BasePlugin {
   }
 
   override handleKeyDown(event: KeyboardEvent): boolean {
-    const { key, shiftKey, ctrlKey, altKey, metaKey, isComposing } = event;
+    const { key, shiftKey, ctrlKey, altKey, metaKey } = event;
     const editor = this.editor!;
-    const range = key === 'Tab' && !(ctrlKey || altKey || metaKey || isComposing) && editor.getRange();
+    const range = key === 'Tab' && !(ctrlKey || altKey || metaKey) && editor.getRange();
     if (!range || (shiftKey && range.collapsed) || !editor.field.contains(range.commonAncestorContainer))
       return false;
     event.preventDefault();

@@ -31,8 +31,12 @@ export class TextInputListener extends BasePlugin {
     return this.editor?.config.client === 'android';
   }
 
-  override handleKeyDown({ key, keyCode }: KeyboardEvent): void {
-    this.isNamed = key !== 'Unidentified' && key !== 'Process' && keyCode !== 229;
+  override handleKeyDown({ key }: KeyboardEvent): void {
+    this.isNamed = key !== 'Unidentified' && key !== 'Process';
+  }
+
+  override handleInputMethodKey(): void {
+    this.isNamed = false;
   }
 
   override handleKeyUp(): void {

@@ -19,12 +19,7 @@ export class ListListener extends BasePlugin {
 
   override handleKeyDown(event: KeyboardEvent): boolean {
     const editor = this.editor!;
-    if (
-      !['Enter', 'Tab'].includes(event.key) ||
-      event.isComposing ||
-      !isSelectionInList(editor.getRange(), 'all')
-    )
-      return false;
+    if (!['Enter', 'Tab'].includes(event.key) || !isSelectionInList(editor.getRange(), 'all')) return false;
     editor.dispatchBeforeChange();
     if (!(event.key === 'Tab' ? this.tab(event.shiftKey) : this.enter(event.shiftKey))) return false;
     if (event.key === 'Enter' && !event.shiftKey && CaretParking.isNeeded()) this.parking.park(editor);

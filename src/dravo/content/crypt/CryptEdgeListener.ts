@@ -18,7 +18,7 @@ export class CryptEdgeListener extends BasePlugin {
   }
 
   override handleKeyDown(event: KeyboardEvent): boolean {
-    return event.key === 'Enter' && !event.isComposing && this.breakLine(event);
+    return event.key === 'Enter' && this.breakLine(event);
   }
 
   override handleBeforeInput(event: InputEvent): boolean {

@@ -31,7 +31,7 @@ export class TypeBehindListener extends BasePlugin {
     const editor = this.editor!;
     let isReplaced = false;
     let isUndone = false;
-    if (!this.recentUndoCommand && triggers.includes(event.key) && !event.isComposing)
+    if (!this.recentUndoCommand && triggers.includes(event.key))
       isReplaced = tryReplacements(event, this.implementations, editor);
     else if (event.key === 'Backspace' && this.recentExecTypebehind && editor.context.typebehind.undo) {
       this.log.info('Undoing typebehind via backspace key');
@@ -44,6 +44,11 @@ export class TypeBehindListener extends BasePlugin {
     this.recentExecTypebehind = isReplaced;
     this.isTriggerWritten = !event.defaultPrevented;
     return isReplaced || isUndone;
+  }
+
+  override handleInputMethodKey(): void {
+    this.recentUndoCommand = false;
+    this.recentExecTypebehind = false;
   }
 
   override handleAfterExecCommand({ command }: CommandEvent): void {

@@ -92,3 +92,26 @@ test('after its cleanup an editor answers to nothing', async () => {
   expect(next.execCommand('inserttext', 'b')).toBe(true);
   next.cleanup();
 });
+
+const grid = '<table><tr><td><div>a</div></td><td><div>b</div></td></tr></table>';
+
+test.each([
+  ['an item', '<ul><li><div>a</div></li></ul>'],
+  ['a line with a check box', '<div><vq-todo checked="false"/>a</div>'],
+  ['a cell', grid],
+  ['code', '<div style="-vq-codeblock:true;"><div>a</div></div>'],
+  ['a link', '<div><a href="https://a.example/">a</a></div>'],
+  ['a line that reads like a list', '<div>1. a</div>'],
+])('in %s the keys that Safari still tells of after a composed word do nothing', async (_, vqml) => {
+  await write(vqml, 'a', '{Shift}');
+  const before = savedContent(editor);
+  for (const key of ['Enter', 'Tab', 'Backspace', 'Escape', 'z']) {
+    const event = new KeyboardEvent('keydown', {
+      ...{ key, keyCode: 229, ctrlKey: key === 'z' },
+      ...{ bubbles: true, cancelable: true },
+    });
+    editor.field.dispatchEvent(event);
+    expect(event.defaultPrevented, key).toBe(false);
+  }
+  expect(savedContent(editor)).toBe(before);
+});
