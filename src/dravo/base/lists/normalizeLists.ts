@@ -57,10 +57,15 @@ function moveBlocksOfLis(root: ParentNode): void {
 const isChecklist = (list: Element) =>
   list.querySelector(':scope > li vq-todo, :scope > li .vq-todo') !== null;
 
+/** Markers, indentation and colours of one list would be lost in another. */
+const looksLike = (list: Element, other: Element) =>
+  ['type', 'style', 'dir'].every(name => list.getAttribute(name) === other.getAttribute(name));
+
 function mergeSiblingUls(root: ParentNode): void {
   for (const list of queryReverse(root, 'ul')) {
     const before = list.previousSibling;
-    if (!matches(before, 'ul') || isChecklist(before) !== isChecklist(list)) continue;
+    if (!matches(before, 'ul') || !looksLike(before, list) || isChecklist(before) !== isChecklist(list))
+      continue;
     before.append(...list.childNodes);
     list.remove();
   }

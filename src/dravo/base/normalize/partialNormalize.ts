@@ -8,7 +8,9 @@ import {
   isCodeBlock,
   isDiv,
   isElementNode,
+  isHeader,
   isImg,
+  isLi,
   isP,
   isTextNode,
   isVqnote,
@@ -160,6 +162,13 @@ function addLines(before: string, own: string): string {
   return [...drawn, ...look].join(' ') || 'none';
 }
 
+/** What the element itself says of its text, whatever stands around it. */
+function ownLooks(element: HTMLElement): string[] {
+  if (isA(element)) return ['color'];
+  if (isHeader(element)) return ['font-size', 'font-weight'];
+  return matches(element, 'code, kbd, samp, tt') ? ['font-family'] : [];
+}
+
 /** The formatting for what the element holds; the element gives up what can stand further down. */
 function takeFormat(element: HTMLElement, inherited: Inherited, options: NormalizeOptions): Inherited {
   if (options.removeFormat || isOpaque(element)) return inherited;
@@ -170,6 +179,8 @@ function takeFormat(element: HTMLElement, inherited: Inherited, options: Normali
   const [property, value] = tagFormats[getTagName(element)] ?? [];
   if (property === 'text-decoration') decorate(value);
   else if (property) styles.set(property, value);
+  // It becomes a plain cell.
+  if (getTagName(element) === 'th') styles.set('font-weight', 'bold');
   if (getTagName(element) === 'font' && !options.simplifyFormat) {
     const color = element.getAttribute('color');
     const face = element.getAttribute('face');
@@ -178,7 +189,7 @@ function takeFormat(element: HTMLElement, inherited: Inherited, options: Normali
     if (face) styles.set('font-family', face);
     if (size && !style.fontSize) styles.set('font-size', size);
   }
-  if (isA(element)) styles.delete('color');
+  for (const name of ownLooks(element)) styles.delete(name);
   for (const name of options.simplifyFormat ? simpleStyles : inlineStyles) {
     const own = style.getPropertyValue(name);
     if (!own || own === 'inherit' || (isBlockNode(element) && ownOfBlocks.includes(name))) continue;
@@ -201,6 +212,9 @@ function takeFormat(element: HTMLElement, inherited: Inherited, options: Normali
 
 const isDissolvable = (element: HTMLElement) => {
   if (hasOwnMeaning(element)) return false;
+  // A heading's size counts from the one around it. Code directly in an item would leave the item.
+  if (element.style?.fontSize && element.querySelector('h1, h2, h3, h4, h5, h6')) return false;
+  if (isLi(element.parentElement) && [...element.children].some(isCodeBlock)) return false;
   return !isBlockNode(element) || (isDiv(element) && [...element.childNodes].every(isDiv));
 };
 
@@ -236,8 +250,9 @@ function restyle(node: HTMLElement, format: Inherited, options: NormalizeOptions
       runs.push(run);
     }
   }
-  const needsWrappers =
-    !isLink(node) && (Boolean(format.link) || getTagName(node) !== 'span' || runs.length > 1);
+  // Around other elements it would format their text twice: raised text would rise again.
+  const isWhole = getTagName(node) === 'span' && runs[0]?.length === node.childNodes.length;
+  const needsWrappers = !isLink(node) && (Boolean(format.link) || !isWhole);
   if (!needsWrappers) {
     applyFormat(node, format, options);
     return;

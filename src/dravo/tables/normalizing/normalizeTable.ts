@@ -21,6 +21,15 @@ import { normalizeColgroup } from './normalizeColgroup';
 
 const rowsIn = (section: Element) => [...section.children].filter(child => getTagName(child) === 'tr');
 
+/** Where old markup says in attributes how a cell's content stands, and of a heading cell says nothing. */
+function takeOldAlignment(cell: HTMLElement): void {
+  const said = (name: string) =>
+    (cell.getAttribute(name) ?? cell.parentElement?.getAttribute(name))?.toLowerCase() ?? '';
+  const [across, down] = [said('align') || (getTagName(cell) === 'th' ? 'center' : ''), said('valign')];
+  if (/^(?:left|center|right|justify)$/.test(across)) cell.style.textAlign ||= across;
+  if (/^(?:top|middle|bottom)$/.test(down)) cell.style.verticalAlign ||= down;
+}
+
 function normalizeRow(row: HTMLTableRowElement): void {
   for (const child of [...row.childNodes]) {
     const tag = getTagName(child);
@@ -28,6 +37,7 @@ function normalizeRow(row: HTMLTableRowElement): void {
       child.remove();
       continue;
     }
+    takeOldAlignment(child as HTMLElement);
     const cell = tag === 'th' ? changeTagName(child as HTMLElement, 'td') : (child as HTMLElement);
     const [only] = cell.children;
     if ([...cell.childNodes].every(each => isEmpty(each)) && !cell.querySelector('br'))
