@@ -10,14 +10,26 @@ const reports = mkdtempSync(path.join(tmpdir(), 'reports-'));
 let passed = 0;
 let failed = 0;
 
+/** The line with which the test runner ends a file. */
+const endedFile = /^ [✓❯] .*/gmu;
+
+/** Shows at once what test files have ended, and the rest only if something failed. */
 function run(name, command, args) {
   const started = Date.now();
   return new Promise(resolve => {
-    const child = spawn(command, args, { cwd: root, shell: process.platform === 'win32' });
+    const child = spawn(command, args, {
+      cwd: root,
+      env: { ...process.env, NO_COLOR: '1' },
+      shell: process.platform === 'win32',
+    });
     let output = '';
+    let shown = 0;
     for (const stream of [child.stdout, child.stderr])
-      stream.on('data', data => {
+      stream.setEncoding('utf8').on('data', data => {
         output += data;
+        const whole = output.lastIndexOf('\n') + 1;
+        for (const [line] of output.slice(shown, whole).matchAll(endedFile)) console.log(line);
+        shown = whole;
       });
     child.on('error', error => {
       output += error;
@@ -41,6 +53,7 @@ async function check(name, ...command) {
 async function test(name, ...projects) {
   const report = path.join(reports, `${name}.json`);
   const args = projects.flatMap(project => ['--project', project]);
+  console.log(`… ${name}`);
   const files = ['--reporter=default', '--reporter=json', `--outputFile=${report}`];
   const ok = await run(name, 'npx', ['vitest', 'run', ...args, ...files]);
   const result = existsSync(report) ? JSON.parse(readFileSync(report, 'utf8')) : {};
@@ -72,11 +85,13 @@ if (!existsSync(path.join(root, 'node_modules/.package-lock.json')))
   spawnSync('npm', ['ci'], { cwd: root, stdio: 'inherit', shell: process.platform === 'win32' });
 prepareBrowser();
 
+console.log('… types, format, rules, the build, and npm start on a fresh clone');
 await Promise.all([
   check('types', 'npx', 'tsc'),
   check('format and lint', 'npx', 'biome', 'check'),
   check('import rules', 'node', 'scripts/check-imports.mjs'),
   check('build', 'npx', 'rsbuild', 'build'),
+  check('npm start on a fresh clone', 'node', 'scripts/try-start.mjs'),
 ]);
 // One after the other: side by side they starve each other.
 await test('units', 'unit', 'node');
