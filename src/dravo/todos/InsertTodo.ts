@@ -1,4 +1,3 @@
-import { zeroWidthSpace } from '../base/dom/emptiness';
 import { liftOutOf } from '../base/dom/liftOutOf';
 import { linkFor } from '../base/dom/links';
 import { isBr, isInlineNode, isTextNode, isWhitespaceNode, matches } from '../base/dom/nodeKinds';
@@ -9,7 +8,6 @@ import { nodesIn } from '../base/range/nodesIn';
 import { normalize, truncateTrailingOpenTag } from '../base/range/normalize';
 import { placeCaretAfter } from '../base/range/rangePoints';
 import { itemAllowedInRange } from '../base/structure/structureRules';
-import { withPendingStyles } from '../base/styles/pendingStyles';
 import { removeTodo } from './removeTodo';
 import { createTodo, isTodo, toggle } from './todo';
 
@@ -60,20 +58,18 @@ export class InsertTodo extends SingleCommand {
   }
 
   private insertAtCaret(): void {
-    const insert = (range: Range) => {
+    // The check box stands in the formatting at the caret, so that goes on after it.
+    this.editor!.caretFormat.keep(() => {
       const checkbox = createTodo();
-      normalize(range).insertNode(checkbox);
+      normalize(this.editor!.getRange()!).insertNode(checkbox);
       const link = linkFor(checkbox);
       if (link) liftOutOf(link, checkbox);
       checkbox.parentNode?.normalize();
       const { previousSibling: before, nextSibling: after } = checkbox;
       if (isBr(after)) after.remove();
-      if (isBr(before) || before?.textContent === zeroWidthSpace) (before as ChildNode).remove();
+      if (isBr(before)) before.remove();
       placeCaretAfter(checkbox);
-      return { result: true, dontApplyStyles: true };
-    };
-    // The check box stands in the formatting at the caret, so that goes on after it.
-    withPendingStyles(this.editor!, insert, { delayClearStyles: true });
+    });
   }
 
   private changeLines(range: Range): void {

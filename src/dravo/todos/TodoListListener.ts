@@ -1,6 +1,6 @@
 import { emptyParagraph, hasVisibleContent, paragraphFor } from '../base/paragraphs/paragraph';
 import { BasePlugin } from '../base/plugins/BasePlugin';
-import { clearPendingStyles, createPendingStyles } from '../base/styles/pendingStyles';
+import { formattingAt } from '../base/styles/CaretFormat';
 import { cleanCandidateMarks } from '../base/tasks/candidateMark';
 import { getLeadingTodo } from './getLeadingTodo';
 import { todoVariant } from './todoVariants';
@@ -12,7 +12,7 @@ export class TodoListListener extends BasePlugin {
   }
 
   override handleKeyDown(event: KeyboardEvent): boolean {
-    if (event.key !== 'Enter' || event.isComposing || event.shiftKey) return false;
+    if (event.key !== 'Enter' || event.shiftKey) return false;
     const editor = this.editor!;
     if (event.altKey) editor.execCommand('inserttodo');
     else if (!this.continueList()) return false;
@@ -49,10 +49,10 @@ export class TodoListListener extends BasePlugin {
       if (editor.undoRedo) editor.undoRedo.asOneStep(insertNext);
       else insertNext();
     } else {
-      createPendingStyles(editor);
-      emptyParagraph(paragraph, editor);
-      clearPendingStyles(editor);
-      editor.selectStart(paragraph);
+      editor.caretFormat.keep(() => {
+        emptyParagraph(paragraph, formattingAt(todo));
+        editor.selectStart(paragraph);
+      });
     }
     cleanCandidateMarks(editor.context.tasks, editor.field);
     editor.dispatchChange();

@@ -20,8 +20,8 @@ import { renderCounter, renderNavbar, renderPlaceholder } from '../store/Compone
 import { isPlaceholderVisible } from '../store/dravoStoreSelectors';
 import { dispatch } from '../store/pageStore';
 import type { Margin } from '../store/slices/client';
+import { CaretFormat } from '../styles/CaretFormat';
 import { prepareSize, setClient } from '../styles/fontSizes';
-import { clearPendingStyles } from '../styles/pendingStyles';
 import { adaptClipNote, isClipNote } from './clipNotes';
 import { commandState } from './commandState';
 import {
@@ -54,6 +54,7 @@ export class Editor extends EditorPlugins {
   readonly context: EditorContext;
   /** The real-time layer of a shared note. */
   realtime: RealtimeLayer | null = null;
+  readonly caretFormat = new CaretFormat(this);
   readonly cache?: Cache;
   readonly auth?: Auth;
   readonly router?: Router;
@@ -164,6 +165,7 @@ export class Editor extends EditorPlugins {
   private onLoad(): void {
     const { defaults } = this.config;
     this.listenForPlugins();
+    this.caretFormat.listen();
     writeWhereMoved(this);
     touch.init(this);
     mouseRecorder.init();
@@ -337,7 +339,7 @@ export class Editor extends EditorPlugins {
       field.innerHTML = config.defaults.html;
       if (hadCaret) this.placeCursorAtStart();
       document.body.scrollTo(0, 0);
-      clearPendingStyles(this);
+      this.caretFormat.forget();
     }
     const isWanted = isNowEmpty && !readOnly && this.life.stands;
     if (isWanted !== isPlaceholderVisible()) renderPlaceholder({ visible: isWanted });

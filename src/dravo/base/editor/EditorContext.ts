@@ -1,6 +1,5 @@
 import type { HostResource } from '../../../common/host/mediator/SetupConfig';
 import { createDragState } from '../drag/DragState';
-import type { PendingStyles } from '../styles/pendingStyles';
 import { createTasksState } from '../tasks/TasksState';
 import type { CommentingState } from './CommentingState';
 import type { DravoEditorConfig, FilledPayload } from './DravoEditorConfig';
@@ -92,9 +91,6 @@ function initialContext(payload: FilledPayload, config: DravoEditorConfig, readO
     resources: rte.resources || {},
     style: { state: {}, value: {}, enabled: {} } as Required<StyleChange> & {
       hasChanges?: boolean;
-      /** Holds styles that were chosen for text not yet typed. */
-      pendingNode?: HTMLElement | null;
-      pendingStyles?: PendingStyles;
     },
     tasks: createTasksState(config.client === 'ios' || config.client === 'android', readOnly),
     typebehind: { undo: featureFlags.read('undotypebehind') },

@@ -1,20 +1,11 @@
-import { isEmpty, zeroWidthSpace } from '../dom/emptiness';
-import {
-  isBlockNode,
-  isBr,
-  isElementNode,
-  isInlineObject,
-  isInlineStyleNode,
-  isInlineWrapper,
-  isTextNode,
-} from '../dom/nodeKinds';
-import { endContent, getNodeLength, startContent } from '../dom/walkNodes';
+import { isEmpty } from '../dom/emptiness';
+import { isBlockNode, isBr, isInlineObject, isInlineWrapper, isTextNode } from '../dom/nodeKinds';
+import { endContent, startContent } from '../dom/walkNodes';
 import { EditableField } from '../field/EditableField';
 import { nextParagraph, paragraphFor, prevParagraph, segment } from '../paragraphs/paragraph';
 import { normalize } from '../range/normalize';
 import { fromInfo, selectRange } from '../range/rangePoints';
-import { getCustomProperties } from '../styles/nodeStyle';
-import { applyPendingStyles, createPendingStyles } from '../styles/pendingStyles';
+import { formattingAt } from '../styles/CaretFormat';
 import type { Editor } from './Editor';
 
 /** One end of the selection, and what is around it. */
@@ -84,13 +75,6 @@ function contextAt(node: Node, given: number, isEnd: boolean): SelectionContext 
   };
 }
 
-/** The formatting elements around the node that hold nothing else. */
-function outermostAround(node: Node, paragraph: Node | null): Node {
-  const { parentNode: parent } = node;
-  const isOnlyChild = parent !== paragraph && isInlineStyleNode(parent) && parent.childNodes.length === 1;
-  return isOnlyChild ? outermostAround(parent, paragraph) : node;
-}
-
 /** Divides the text, and each inline element around it, and puts the node between the halves. */
 function insertInText(text: Text, offset: number, node: Node, paragraph: Node | null): void {
   if (offset === 0) text.before(node);
@@ -157,45 +141,23 @@ export class EditorSelection extends EditableField {
     return { start, end, collapsed, range };
   }
 
-  /** Puts the node at the caret, outside the formatting there; what was chosen for the next text goes on after it. */
+  /** Puts the node at the caret, outside the formatting there; what is written next goes on in that formatting. */
   insertNodeAtCursor(node: Node | null, { selectNode = false, removePendingStyle = false } = {}): void {
     const start = node && this.getSelection()?.start;
     if (!start) return;
-    const { isText, target, offset, paragraph, el, right } = start;
-    const standing = this.isPendingStyleNode(el) ? outermostAround(el, paragraph) : null;
-    const pending = standing ?? (selectNode && !right ? this.createPendingStyleNode(el) : null);
-    if (standing) (standing as ChildNode).before(node);
-    else if (isText && target?.parentNode) insertInText(target as Text, offset, node, paragraph);
-    else if (paragraph && isEmpty(paragraph)) paragraph.replaceChildren(node);
-    else (start.node as Element).insertBefore(node, start.node.childNodes[offset] ?? null);
-    if (selectNode) this.selectEnd(node);
-    if (removePendingStyle) (pending as ChildNode | null)?.remove();
-    else if (pending) {
-      (node as ChildNode).after(pending);
-      this.selectEnd(pending);
-    }
+    const { isText, target, offset, paragraph, right } = start;
+    const { caretFormat } = this as unknown as Editor;
+    const formatting = formattingAt(target ?? start.node);
+    caretFormat.keep(() => {
+      if (isText && target?.parentNode) insertInText(target as Text, offset, node, paragraph);
+      else if (paragraph && isEmpty(paragraph)) paragraph.replaceChildren(node);
+      else (start.node as Element).insertBefore(node, start.node.childNodes[offset] ?? null);
+      if (selectNode) this.selectEnd(node);
+    });
+    if (removePendingStyle) caretFormat.forget();
+    else if (selectNode && !right && formatting.length) caretFormat.goOn(formatting);
     // A paragraph in a paragraph is none.
     if (isBlockNode(node) && paragraph?.contains(node) && node !== paragraph)
       node.replaceWith(...node.childNodes);
-  }
-
-  /** An element that holds the formatting at the caret, and no text yet; none where the text is plain. */
-  private createPendingStyleNode(at: Node): Node | null {
-    const editor = this as unknown as Editor;
-    const { style } = editor.context;
-    const { pendingStyles: before } = style;
-    createPendingStyles(editor);
-    const placeholder = document.createTextNode(zeroWidthSpace);
-    const styled = applyPendingStyles(placeholder, editor);
-    style.pendingStyles = before;
-    if (!isElementNode(styled)) return null;
-    for (const [name, value] of Object.entries(isElementNode(at) ? getCustomProperties(at) : {}))
-      styled.style.setProperty(name, value);
-    return styled;
-  }
-
-  /** Whether the element holds nothing but styles chosen for what comes next. */
-  isPendingStyleNode(node: Node | null): boolean {
-    return isInlineStyleNode(node) && node.textContent === zeroWidthSpace && getNodeLength(node) === 1;
   }
 }

@@ -1,3 +1,4 @@
+import { closest } from '../dom/walkNodes';
 import { currentRange, fromInfo, type RangePoint, selectRange } from '../range/rangePoints';
 
 type Caret = { start: RangePoint; end: RangePoint } | null;
@@ -11,6 +12,16 @@ interface Step {
 }
 
 const depth = 300;
+
+/** Stands in the field for a moment, and is no part of the note: nothing in it or about it is a step. */
+export const asideTag = 'mobile-cursor-parking';
+
+const isAside = (node: Node) => closest(node, asideTag) !== null;
+
+function isOfNote({ target, addedNodes, removedNodes }: MutationRecord): boolean {
+  const nodes = [...addedNodes, ...removedNodes];
+  return !isAside(target) && !(nodes.length && nodes.every(isAside));
+}
 
 function invert(record: MutationRecord): void {
   const { type, target, oldValue } = record;
@@ -71,6 +82,7 @@ export class ChangeHistory {
   noteCaret(): void {
     if (this.isChanged) return;
     const range = currentRange();
+    if (range && isAside(range.startContainer)) return;
     const isInside = range && this.field.contains(range.commonAncestorContainer);
     this.caret = isInside
       ? {
@@ -141,7 +153,8 @@ export class ChangeHistory {
 
   private keep(records: MutationRecord[]): void {
     for (const record of records)
-      if (record.type !== 'attributes' || record.target !== this.field) this.pending.push(record);
+      if ((record.type !== 'attributes' || record.target !== this.field) && isOfNote(record))
+        this.pending.push(record);
   }
 
   private step(from: Step[], to: Step[]): boolean {

@@ -111,14 +111,15 @@ function outOfList(item: Element): void {
 export function toggleListsInSelection(editor: Editor, isInList: boolean, kind: ListKind): true {
   normalizeSelectedCells(editor);
   const paragraphs = selectedParagraphs(editor.getRange());
+  // What becomes of each is settled before anything changes: a list that has changed its kind is no reason to leave it.
+  const isIn = ({ parentElement: item }: Element) => isLi(item) && getTagName(item.parentNode) === kind;
+  const others = paragraphs.filter(paragraph => !isIn(paragraph));
+  const items = new Set(isInList ? paragraphs.filter(isIn).map(({ parentElement }) => parentElement!) : []);
   keepingSelection(editor.getRange(), () => {
-    const items = new Set<Element>();
-    for (const paragraph of paragraphs) {
+    for (const paragraph of others) {
       const item = paragraph.parentElement;
       if (!isLi(item)) intoList(paragraph, kind);
-      else if (getTagName(item.parentNode) !== kind)
-        joinWithPrevious(changeTagName(item.parentElement!, kind));
-      else if (isInList) items.add(item);
+      else if (!isIn(paragraph)) joinWithPrevious(changeTagName(item.parentElement!, kind));
     }
     // The last one first, so that what follows them is moved once.
     for (const item of [...items].reverse()) outOfList(item);

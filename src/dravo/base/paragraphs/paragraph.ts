@@ -1,12 +1,11 @@
 import { contentSelector, zeroWidthSpace } from '../dom/emptiness';
 import { isBlockNode, isInlineNode, isTable, isTextNode, isVqnote, matches } from '../dom/nodeKinds';
 import { closest, contiguousInlineSiblings, getAncestor } from '../dom/walkNodes';
-import type { Editor } from '../editor/Editor';
 import { nodesIn } from '../range/nodesIn';
 import { truncateTrailingOpenTag } from '../range/normalize';
 import { currentRange } from '../range/rangePoints';
 import { keepingSelection } from '../range/saveCursor';
-import { applyPendingStyles } from '../styles/pendingStyles';
+import { wrapInFormatting } from '../styles/CaretFormat';
 
 /** A block that holds a run of inline content, or nothing. */
 export const isParagraph = (node: Node | null | undefined): node is HTMLElement =>
@@ -49,11 +48,9 @@ export function createParagraph(): HTMLElement {
   return paragraph;
 }
 
-/** Leaves one empty line, which keeps the pending styles of the editor that is given. */
-export function emptyParagraph(paragraph: HTMLElement, editor?: Editor): void {
-  const br = document.createElement('br');
-  paragraph.replaceChildren(br);
-  if (editor) applyPendingStyles(br, editor);
+/** Leaves one empty line, which keeps the formatting that is given for what is written there next. */
+export function emptyParagraph(paragraph: HTMLElement, formatting: readonly HTMLElement[] = []): void {
+  paragraph.replaceChildren(wrapInFormatting(document.createElement('br'), formatting));
 }
 
 function neighbour(paragraph: HTMLElement, step: 'previousNode' | 'nextNode'): HTMLElement | null {

@@ -1,12 +1,11 @@
 import { changeTagName, flattenElement } from '../dom/changeNodes';
-import { contentSelector, isEmpty, isSeeminglyEmpty, zeroWidthSpace } from '../dom/emptiness';
+import { contentSelector, isSeeminglyEmpty, zeroWidthSpace } from '../dom/emptiness';
 import { twinOf } from '../dom/liftOutOf';
 import { linkFor } from '../dom/links';
-import { isElementNode, isHeader, isInlineWrapper, isTextNode } from '../dom/nodeKinds';
+import { isHeader, isTextNode } from '../dom/nodeKinds';
 import { endContent, startContent } from '../dom/walkNodes';
 import type { Editor } from '../editor/Editor';
-import { getCustomProperties } from '../styles/nodeStyle';
-import { withPendingStyles } from '../styles/pendingStyles';
+import { formattingAt } from '../styles/CaretFormat';
 import { emptyParagraph } from './paragraph';
 
 /**
@@ -31,21 +30,6 @@ export function splitTree(paragraph: HTMLElement, caret: Range): HTMLElement {
   return next;
 }
 
-function keepPlaceholderStyles(paragraph: HTMLElement, editor: Editor): void {
-  const [only, ...others] = paragraph.children;
-  const { pendingStyles } = editor.context.style;
-  if (only && !others.length && isInlineWrapper(only) && isEmpty(only) && pendingStyles)
-    pendingStyles.value.customProperties = getCustomProperties(only);
-  for (const child of [...paragraph.childNodes])
-    if (
-      isElementNode(child) &&
-      isInlineWrapper(child) &&
-      !child.textContent &&
-      !child.querySelector(`br, ${contentSelector}`)
-    )
-      child.remove();
-}
-
 interface Halves {
   newParagraph: HTMLElement;
   oldParagraph: HTMLElement;
@@ -55,19 +39,18 @@ interface Halves {
 export function splitParagraph(editor: Editor): Halves | false {
   if (!editor.getSelection()) return false;
   if (!editor.getSelection()!.collapsed) editor.execCommand('delete');
-  return withPendingStyles(editor, () => {
+  return editor.caretFormat.keep(() => {
     const { start, range } = editor.getSelection()!;
     const oldParagraph = start.paragraph;
-    if (!oldParagraph) return { result: false, dontApplyStyles: true };
+    if (!oldParagraph) return false;
+    const formatting = formattingAt(range.startContainer);
     let newParagraph = splitTree(oldParagraph, range);
-    if (newParagraph.textContent === zeroWidthSpace) newParagraph.textContent = '';
-    keepPlaceholderStyles(newParagraph, editor);
     for (const half of [newParagraph, oldParagraph])
       if (!half.textContent?.replaceAll(zeroWidthSpace, '') && !half.querySelector(contentSelector))
-        emptyParagraph(half, editor);
+        emptyParagraph(half, formatting);
     oldParagraph.after(newParagraph);
     if (isHeader(newParagraph)) newParagraph = changeTagName(newParagraph, 'div');
     editor.selectStart(newParagraph);
-    return { result: { newParagraph, oldParagraph }, dontApplyStyles: true };
-  }) as Halves | false;
+    return { newParagraph, oldParagraph };
+  });
 }

@@ -24,7 +24,6 @@ import { blockBeside, isBesideRule } from '../../base/structure/besideRules';
 import { deleteAcrossLines, isLine, removeBlock } from '../../base/structure/deleteAcrossLines';
 import { deleteAtSectionEdge } from '../../base/structure/sectionEdges';
 import { CELL_HTML } from '../../base/structure/tableDefs';
-import { clearPendingStyles, createPendingStyles } from '../../base/styles/pendingStyles';
 
 interface DeleteOptions {
   forward?: boolean;
@@ -81,16 +80,17 @@ export class Delete extends SingleCommand {
     if (!editor.multirange.isEmpty()) return this.emptySelectedCells();
     const range = editor.getRange();
     if (!range?.intersectsNode(editor.field) || (value === Delete.SELECTION && range.collapsed)) return false;
+    const wasCaret = range.collapsed;
     if (value === Delete.WORD) this.selectWord(forward);
     editor.dispatchBeforeChange();
-    createPendingStyles(editor);
     for (let count = Number.parseInt(String(value), 10) || 1; count > 0; count--) {
       // A rule ends the command: what it has only selected is for the next one to delete.
       if (this.applyRule(forward)) break;
       if (native) return false;
       runNative(forward);
     }
-    editor.dispatchChange();
+    const isOnlySelected = wasCaret && editor.getRange()?.collapsed === false;
+    if (!isOnlySelected) editor.dispatchChange();
     editor.dispatchSelectionChangeEvent();
     return true;
   }
@@ -358,7 +358,6 @@ export class Delete extends SingleCommand {
     if (!range.collapsed || !paragraph || hasVisibleContent(paragraph)) return false;
     if (paragraph.matches('li, ul, ol, td, th') || paragraph.querySelector('br ~ br')) return false;
     const beside = forward ? nextParagraph(paragraph) : prevParagraph(paragraph);
-    clearPendingStyles(this.editor!);
     if (!beside || closest(beside, 'td, th') !== closest(paragraph, 'td, th')) return false;
     const leaf = forward ? startContent(beside) : endContent(beside);
     removeBlock(paragraph);

@@ -5,7 +5,6 @@ import { hasVisibleContent, paragraphFor } from '../../base/paragraphs/paragraph
 import { splitTree } from '../../base/paragraphs/splitParagraph';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { replaceSelection } from '../../base/range/selected';
-import { withPendingStyles } from '../../base/styles/pendingStyles';
 
 interface InsertOptions {
   /** Where the caret goes: to the end of the first half, or to the start of the second. */
@@ -32,35 +31,25 @@ export class InsertParagraph extends SingleCommand {
     const editor = this.editor!;
     if (!editor.getRange()) return false;
     replaceSelection(editor);
-    return withPendingStyles(
-      editor,
-      () => {
-        const caret = editor.getRange()!;
-        const paragraph = paragraphFor(caret.startContainer);
-        if (!paragraph?.contains(caret.startContainer) || !closest(paragraph, 'vq-note'))
-          return { result: false, dontApplyStyles: true };
-        const next = splitTree(paragraph, caret);
-        removeEmptyEdge(paragraph, endContent);
-        // On an empty line the formatting waits for what is typed.
-        if (hasVisibleContent(next)) removeEmptyEdge(next, startContent);
-        if (!isBr(paragraph.lastElementChild)) paragraph.append(document.createElement('br'));
-        paragraph.after(next);
-        next.normalize();
-        const first = startContent(next);
-        if (!isInlineObject(first) && !(isTextNode(first) && first.data)) {
-          const parent = isTextNode(first) ? first.parentElement! : (first as Element);
-          parent.append(document.createElement('br'));
-        }
-        if (cursorPosition === 'original') editor.selectEnd(paragraph);
-        else editor.selectStart(next);
-        // The formatting around the caret has been copied with its elements.
-        return {
-          result: true,
-          node: cursorPosition === 'original' ? paragraph : next,
-          dontApplyStyles: true,
-        };
-      },
-      { delayClearStyles: true },
-    );
+    return editor.caretFormat.keep(() => {
+      const caret = editor.getRange()!;
+      const paragraph = paragraphFor(caret.startContainer);
+      if (!paragraph?.contains(caret.startContainer) || !closest(paragraph, 'vq-note')) return false;
+      const next = splitTree(paragraph, caret);
+      removeEmptyEdge(paragraph, endContent);
+      // On an empty line the formatting waits for what is typed.
+      if (hasVisibleContent(next)) removeEmptyEdge(next, startContent);
+      if (!isBr(paragraph.lastElementChild)) paragraph.append(document.createElement('br'));
+      paragraph.after(next);
+      next.normalize();
+      const first = startContent(next);
+      if (!isInlineObject(first) && !(isTextNode(first) && first.data)) {
+        const parent = isTextNode(first) ? first.parentElement! : (first as Element);
+        parent.append(document.createElement('br'));
+      }
+      if (cursorPosition === 'original') editor.selectEnd(paragraph);
+      else editor.selectStart(next);
+      return true;
+    });
   }
 }

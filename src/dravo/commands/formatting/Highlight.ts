@@ -1,15 +1,12 @@
-import { runBrowserCommand } from '../../../common/dom/runBrowserCommand';
 import { Mode } from '../../base/plugins/EditorMultiRange';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { isDarkmodeEnabled } from '../../base/store/dravoStoreSelectors';
 import { highlight } from '../../base/styles/highlight';
-import { cutOutTexts, markableTexts, markTexts, unmarkTexts } from './markTexts';
+import { markableTexts } from '../../base/styles/markTexts';
+import { formatSelection } from './formatSelection';
 
 /** Backgrounds that count as none: text on them shows what lies below. */
 const plainBackgrounds = ['rgba(0, 0, 0, 0)', 'rgb(255, 255, 255)', 'rgb(51, 51, 51)'];
-
-const currentColor = () => (isDarkmodeEnabled() ? highlight.DARKMODE_COLOR : highlight.COLOR);
-const paint = (color: string) => runBrowserCommand('backColor', color);
 
 /** Marks text as with a highlighter, or takes the mark away. */
 export class Highlight extends SingleCommand {
@@ -26,35 +23,21 @@ export class Highlight extends SingleCommand {
 
   override execCommand(): boolean {
     const editor = this.editor!;
-    const range = editor.getRange();
-    if (!range) return false;
-    const isOn = this.queryCommandValue();
-    editor.dispatchBeforeChange();
-    if (range.collapsed) paint(isOn ? highlight.COLLAPSED_PLACEHOLDER : currentColor());
-    else this.markSelection(range, !isOn);
+    if (!editor.getRange()) return false;
+    formatSelection(editor, 'highlight', !this.queryCommandValue());
     const { multirange } = editor;
-    if (!multirange.isInvoking() || multirange.isLastInvokedRange())
-      editor.dispatchStyleChange({ state: { highlight: !isOn } });
-    editor.dispatchChange();
+    if (!multirange.isInvoking() || multirange.isLastInvokedRange()) editor.dispatchStyleChange();
     return true;
   }
 
-  private markSelection(range: Range, isMarked: boolean): void {
-    const texts = cutOutTexts(range);
-    const last = texts.at(-1);
-    if (!last) return;
-    if (isMarked) markTexts(texts, currentColor());
-    else unmarkTexts(texts);
-    this.editor!.select(texts[0], 0, last, last.length);
-  }
-
-  override queryCommandValue(_?: string, { quickAndDirty = false } = {}): boolean {
-    const { field } = this.editor!;
+  override queryCommandValue(_?: string, options?: { quickAndDirty?: boolean } | null): boolean {
+    const { field, caretFormat } = this.editor!;
     const range = this.editor!.getRange();
     if (!range || !field.contains(range.commonAncestorContainer)) return false;
-    const target = currentColor();
-    if (range.collapsed) return document.queryCommandValue('backColor') === target;
-    if (quickAndDirty && range.commonAncestorContainer === field) return false;
+    const target = isDarkmodeEnabled() ? highlight.DARKMODE_COLOR : highlight.COLOR;
+    if (range.collapsed)
+      return caretFormat.chosen('highlight') ?? document.queryCommandValue('backColor') === target;
+    if (options?.quickAndDirty && range.commonAncestorContainer === field) return false;
     const isMarked = (text: Text) => {
       for (let at = text.parentElement; at && at !== field; at = at.parentElement) {
         const { backgroundColor } = getComputedStyle(at);

@@ -1,12 +1,7 @@
-import { runBrowserCommand } from '../../../common/dom/runBrowserCommand';
-import { zeroWidthSpace } from '../../base/dom/emptiness';
 import { closest } from '../../base/dom/walkNodes';
 import { Mode } from '../../base/plugins/EditorMultiRange';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
-import { selectRange } from '../../base/range/rangePoints';
-import { formatNatively } from './formatNatively';
-
-type Decoration = 'underline' | 'strikethrough';
+import { formatSelection } from './formatSelection';
 
 /** A line under or through the text. */
 class DecorationCommand extends SingleCommand {
@@ -15,68 +10,45 @@ class DecorationCommand extends SingleCommand {
 
   constructor(
     className: string,
-    private readonly decoration: Decoration,
-    private readonly other: Decoration,
+    private readonly decoration: 'underline' | 'strikethrough',
   ) {
     super(className, decoration);
   }
 
-  override execCommand(): boolean {
-    const editor = this.editor!;
-    const { state } = editor.context.style;
-    const range = editor.getRange();
-    if (range && !range.collapsed) {
-      editor.dispatchBeforeChange();
-      formatNatively(editor, this.decoration);
-      editor.dispatchChange();
-      editor.dispatchStyleChange();
-    } else if (state[this.other]) this.decoratePlaceholder();
-    else {
-      const before = state[this.decoration];
-      runBrowserCommand(this.decoration);
-      editor.dispatchStyleChange({
-        state: { [this.decoration]: !before, [this.other]: Boolean(state[this.other]) },
-      });
-    }
+  override execCommand(): true {
+    const { editor, decoration } = this;
+    formatSelection(editor!, decoration, !this.isOn());
+    editor!.dispatchStyleChange();
     return true;
   }
 
-  /** The browser forgets one of two lines at a caret: a character that isn't seen carries both. */
-  private decoratePlaceholder(): void {
-    const { editor } = this;
-    runBrowserCommand('insertText', zeroWidthSpace);
-    const caret = editor!.getRange()!;
-    const placeholder = document.createRange();
-    placeholder.setStart(caret.startContainer, Math.max(caret.startOffset - 1, 0));
-    placeholder.setEnd(caret.startContainer, caret.startOffset);
-    selectRange(placeholder);
-    runBrowserCommand(this.decoration);
-    const decorated = editor!.getRange()!.cloneRange();
-    decorated.collapse(false);
-    selectRange(decorated);
+  protected isOn(): boolean {
+    return this.editor!.caretFormat.chosen(this.decoration) ?? document.queryCommandState(this.decoration);
   }
 
   override queryCommandValue(): unknown {
-    return document.queryCommandState(this.decoration);
+    return this.isOn();
   }
 }
 
 export class Strikethrough extends DecorationCommand {
   constructor() {
-    super('Strikethrough', 'strikethrough', 'underline');
+    super('Strikethrough', 'strikethrough');
   }
 }
 
 export class Underline extends DecorationCommand {
   constructor() {
-    super('Underline', 'underline', 'strikethrough');
+    super('Underline', 'underline');
   }
 
   /** A link's own line says nothing of the text. */
   override queryCommandValue(): unknown {
-    const range = this.editor!.getRange();
-    const around = closest(range?.startContainer, 'a')?.parentElement;
+    const { editor } = this;
+    const range = editor!.getRange();
+    const chosen = editor!.caretFormat.chosen('underline');
+    const around = chosen === undefined && closest(range?.startContainer, 'a')?.parentElement;
     if (around) return String(getComputedStyle(around).textDecoration.includes('underline'));
-    return range ? super.queryCommandValue() : 'false';
+    return range ? this.isOn() : 'false';
   }
 }

@@ -24,7 +24,7 @@ async function selectCells(): Promise<HTMLElement[]> {
 
 test.each([
   ['fontsize', 30, 'font-size: 30px'],
-  ['forecolor', '#ff0000', 'color="#ff0000"'],
+  ['forecolor', '#ff0000', 'color: rgb(255, 0, 0)'],
   ['highlight', undefined, 'background-color: rgb(255, 250, 165)'],
   ['bold', undefined, '<b>'],
   ['underline', undefined, '<u>'],

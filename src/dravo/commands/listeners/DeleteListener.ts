@@ -5,7 +5,8 @@ import type { Editor } from '../../base/editor/Editor';
 import { itemFor, listFor } from '../../base/lists/listQueries';
 import { createParagraph, emptyParagraph, paragraphFor } from '../../base/paragraphs/paragraph';
 import { BasePlugin, type CommandEvent } from '../../base/plugins/BasePlugin';
-import { hasPendingStyles } from '../../base/styles/pendingStyles';
+import { normalize } from '../../base/range/normalize';
+import { formattingAt } from '../../base/styles/CaretFormat';
 
 /** A code block at the very top would leave no way to write above it. */
 function updateTopSpace(editor: Editor): void {
@@ -17,15 +18,31 @@ function updateTopSpace(editor: Editor): void {
 
 /** Brings the Backspace key to the command, and mends what the browser's own deletion leaves. */
 export class DeleteListener extends BasePlugin {
+  /** What formats the text that is being deleted: an emptied line keeps it for what is written next. */
+  private formatting: HTMLElement[] = [];
+
   constructor() {
     super('dravo.listeners.DeleteListener');
   }
 
   override handleKeyDown(event: KeyboardEvent): boolean {
-    if (event.key !== 'Backspace' || event.isComposing) return false;
+    if (event.key !== 'Backspace') return false;
     const isDone = this.editor!.execCommand('delete', undefined, { native: true }, true);
     if (isDone) event.preventDefault();
     return isDone;
+  }
+
+  private rememberFormatting(): void {
+    const range = normalize(this.editor!.getRange());
+    this.formatting = range ? formattingAt(range.startContainer) : [];
+  }
+
+  override handleBeforeExecCommand({ command }: CommandEvent): void {
+    if (command === 'delete') this.rememberFormatting();
+  }
+
+  override handleBeforeInput({ inputType = '' }: InputEvent): void {
+    if (inputType.startsWith('delete')) this.rememberFormatting();
   }
 
   override handleAfterExecCommand({ command }: CommandEvent): void {
@@ -54,8 +71,8 @@ export class DeleteListener extends BasePlugin {
       else editor.selectStart(item);
     }
     const paragraph = caret.collapsed && paragraphFor(editor.getRange()?.startContainer);
-    if (paragraph && isEmpty(paragraph) && hasPendingStyles(editor)) {
-      emptyParagraph(paragraph, editor);
+    if (paragraph && isEmpty(paragraph)) {
+      emptyParagraph(paragraph, this.formatting);
       editor.selectStart(paragraph);
     }
     for (const empty of listFor(editor.getRange()?.startContainer)?.querySelectorAll('li:empty') ?? [])

@@ -1,9 +1,8 @@
-import { zeroWidthSpace } from '../../base/dom/emptiness';
 import {
   isBlockNode,
   isHr,
   isImageLikeElement,
-  isInlineWrapper,
+  isInlineStyleNode,
   isTextNode,
   isWhitespaceNode,
   matches,
@@ -13,9 +12,10 @@ import { EventType } from '../../base/field/eventTypes';
 import { pageCommands } from '../../base/host/pageCommands';
 import { createParagraph, isParagraph } from '../../base/paragraphs/paragraph';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
-import { createFromPoints, selectNodeContents, selectRange } from '../../base/range/rangePoints';
+import { createFromPoints, selectRange } from '../../base/range/rangePoints';
 import { updateCounter } from '../../base/store/actions';
 import { dispatch, store } from '../../base/store/pageStore';
+import { formattingAt } from '../../base/styles/CaretFormat';
 import { characterCount } from '../information/renderedText';
 
 const shownChildren = (node: Node) =>
@@ -79,10 +79,8 @@ export class NoteListener extends BasePlugin {
       const start = range.cloneRange();
       start.collapse(true);
       selectRange(start);
-    } else if (isInlineWrapper(startContainer) && !startContainer.firstChild) {
-      startContainer.textContent = zeroWidthSpace;
-      selectNodeContents(startContainer);
-    }
+    } else if (isInlineStyleNode(startContainer) && !startContainer.firstChild)
+      editor.caretFormat.goOn(formattingAt(startContainer));
   }
 
   override handleClick({ target, clientX, clientY, detail }: MouseEvent): void {

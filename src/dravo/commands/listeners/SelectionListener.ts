@@ -40,21 +40,6 @@ export class SelectionListener extends BasePlugin {
     return selectRange(end);
   }
 
-  override handleNativeSelectionChange(): void {
-    const { context } = this.editor!;
-    const range = this.editor!.getRange();
-    if (!range) return;
-    const { startContainer } = range;
-    const { style } = context;
-    if (isTextNode(startContainer) && startContainer.data === zeroWidthSpace)
-      style.pendingNode = startContainer.parentElement;
-    else if (style.pendingNode) {
-      removePlaceholders(style.pendingNode.firstChild);
-      style.pendingNode.normalize();
-      style.pendingNode = null;
-    }
-  }
-
   /** The arrow keys step over a character that nobody sees. */
   override handleKeyDown({ key }: KeyboardEvent): void {
     const current = this.editor!.getRange();

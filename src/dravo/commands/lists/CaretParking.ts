@@ -1,7 +1,6 @@
 import type { Editor } from '../../base/editor/Editor';
+import { asideTag } from '../../base/field/ChangeHistory';
 import { fromInfo, selectRange } from '../../base/range/rangePoints';
-
-const tag = 'mobile-cursor-parking';
 
 /**
  * The keyboard of iOS begins a sentence only after a new line of its own: it gets one aside, while
@@ -15,7 +14,7 @@ export class CaretParking {
   park({ field, getRange }: Pick<Editor, 'field' | 'getRange'>): void {
     this.place = getRange()?.cloneRange() ?? null;
     this.blocks = new Set(field.childNodes);
-    const aside = document.createElement(tag);
+    const aside = document.createElement(asideTag);
     aside.setAttribute('style', 'width:1px;height:1px;top:-9999px;left:-9999px;position:absolute');
     aside.tabIndex = -1;
     aside.append(document.createElement('br'));
@@ -29,7 +28,7 @@ export class CaretParking {
     if (!place) return;
     this.place = null;
     for (const node of [...field.childNodes]) if (!this.blocks.has(node)) node.remove();
-    for (const aside of field.querySelectorAll(tag)) aside.remove();
+    for (const aside of field.querySelectorAll(asideTag)) aside.remove();
     selectRange(place);
   }
 }

@@ -5,7 +5,6 @@ import { Mode } from '../../base/plugins/EditorMultiRange';
 import { normalize } from '../../base/range/normalize';
 import { selectRange } from '../../base/range/rangePoints';
 import { itemAllowedInRange } from '../../base/structure/structureRules';
-import { withPendingStyles } from '../../base/styles/pendingStyles';
 
 const kinds = { insertorderedlist: 'ol', insertunorderedlist: 'ul' } as const;
 
@@ -34,23 +33,20 @@ export class List extends BasePlugin {
     const range = editor.getRange();
     if (!range) return false;
     const isInList = this.queryCommandValue() !== 'none';
-    const toggle = () => {
-      editor.dispatchBeforeChange();
+    editor.dispatchBeforeChange();
+    editor.caretFormat.keep(() => {
       toggleListsInSelection(editor, isInList, kinds[name]);
-      editor.dispatchChange();
-      return { result: true };
-    };
-    if (range.collapsed) return withPendingStyles(editor, toggle);
-    toggle();
-    selectRange(normalize(editor.getRange()!));
+      selectRange(normalize(editor.getRange()!));
+    });
+    editor.dispatchChange();
     editor.dispatchStyleChange();
     return true;
   }
 
-  override queryCommandValue(_?: string, { quickAndDirty = false } = {}): 'ol' | 'ul' | 'none' {
+  override queryCommandValue(_?: string, options?: { quickAndDirty?: boolean } | null): 'ol' | 'ul' | 'none' {
     const range = this.editor!.getRange();
     if (!range || !this.editor!.field.contains(range.commonAncestorContainer)) return 'none';
-    if (quickAndDirty && range.commonAncestorContainer === this.editor!.field) return 'none';
+    if (options?.quickAndDirty && range.commonAncestorContainer === this.editor!.field) return 'none';
     return (['ol', 'ul'] as const).find(kind => isSelectionInList(range, kind)) ?? 'none';
   }
 }

@@ -1,9 +1,10 @@
 import { indentSelection, outdentSelection } from '../../base/lists/editLists';
+import { Mode } from '../../base/plugins/EditorMultiRange';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { itemAllowedInRange } from '../../base/structure/structureRules';
-import { withPendingStyles } from '../../base/styles/pendingStyles';
 
 class MoveCommand extends SingleCommand {
+  override readonly multiRangeMode = Mode.ALL;
   override readonly activeOnRangeOutsideOfEditor = false;
 
   override queryCommandEnabled(): boolean {
@@ -17,9 +18,8 @@ export class Indent extends MoveCommand {
     super('Indent', 'indent');
   }
 
-  override execCommandInternal(): unknown {
-    const editor = this.editor!;
-    return editor.getRange() && withPendingStyles(editor, () => ({ result: indentSelection(editor) }));
+  override execCommandInternal(): boolean {
+    return this.editor!.caretFormat.keep(() => indentSelection(this.editor!));
   }
 }
 
@@ -32,7 +32,7 @@ export class Outdent extends MoveCommand {
   }
 
   override execCommandInternal(): boolean {
-    return outdentSelection(this.editor!);
+    return this.editor!.caretFormat.keep(() => outdentSelection(this.editor!));
   }
 }
 

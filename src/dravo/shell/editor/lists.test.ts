@@ -76,6 +76,35 @@ test.each([
   expect(savedContent(editor)).toBe(after);
 });
 
+const numbered = `<ol>${items('a', 'b', 'c')}</ol>`;
+const twoLines = '<li><div>a</div><div>b</div></li>';
+
+test.each([
+  ['‹a b c›', abc, 'insertorderedlist', numbered],
+  ['‹a b c›', numbered, 'insertunorderedlist', abc],
+  ['a ‹b c›', abc, 'insertorderedlist', numbered],
+  ['‹a b c›', abc, 'insertunorderedlist', '<div>a</div><div>b</div><div>c</div>'],
+  ['‹a b›', `<ul>${twoLines}</ul>`, 'insertorderedlist', `<ol>${twoLines}</ol>`],
+  [
+    '‹a b c›',
+    `<ul>${items('a')}</ul><div>b</div><ol>${items('c')}</ol>`,
+    'insertorderedlist',
+    `<ol>${items('a', 'b', 'c')}</ol>`,
+  ],
+])('of the lines %s of %s, %s makes one list or none', async (selection, before, command, after) => {
+  editor = await startEditor(`<vq-note>${before}</vq-note>`);
+  const ends = [...selection.matchAll(/‹(\w)|(\w)›/g)].map(([, from, to]) => from ?? to);
+  placeCaret(editor, ends[0], 'before');
+  const { startContainer } = editor.getRange()!;
+  placeCaret(editor, ends[1]);
+  const { endContainer } = editor.getRange()!;
+  document.getSelection()!.setBaseAndExtent(startContainer, 0, endContainer, 1);
+  editor.execCommand(command, undefined, undefined, true);
+  expect(savedContent(editor).replace(/<div><br \/><\/div>$/, '')).toBe(after);
+  editor.execCommand('undo');
+  expect(savedContent(editor)).toBe(before);
+});
+
 test('bold goes on in the next item', async () => {
   await start('<ul><li><div><b>a</b></div></li></ul>', 'a');
   await userEvent.keyboard('{Enter}b');

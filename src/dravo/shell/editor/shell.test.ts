@@ -7,7 +7,7 @@ import { placeCaret, savedContent, startEditor } from '../testing/startEditor';
 afterEach(() => void vi.unstubAllGlobals());
 
 test.each([
-  [{ selectNode: true }, '<i>new</i><b>!</b></div>'],
+  [{ selectNode: true }, '<i>new</i><span style="font-weight: bold;">!</span></div>'],
   [{ selectNode: true, removePendingStyle: true }, '<i>new!</i></div>'],
 ])('after a node that is inserted with %j, the writing goes on as %s', async (options, expected) => {
   const editor = await startEditor('<vq-note><div><b>ab</b></div></vq-note>');

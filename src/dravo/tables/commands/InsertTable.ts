@@ -21,8 +21,8 @@ export class InsertTable extends SingleCommand {
     const table = createTable(options ?? {});
     if (isDarkmodeEnabled() && !options?.dark) convertDomToDarkMode(table);
     const cells = cellsForNode(table);
-    insertBlock(editor, table, () => {
-      for (const line of cells.flatMap(allParagraphs)) emptyParagraph(line, editor);
+    insertBlock(editor, table, formatting => {
+      for (const line of cells.flatMap(allParagraphs)) emptyParagraph(line, formatting);
     });
     const [first] = cells;
     editor.selectStart(first);

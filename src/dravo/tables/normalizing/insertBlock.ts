@@ -1,9 +1,10 @@
 import { isEmptyContent } from '../../base/dom/emptiness';
 import type { Editor } from '../../base/editor/Editor';
 import { paragraphFor } from '../../base/paragraphs/paragraph';
+import { normalize } from '../../base/range/normalize';
 import { replaceSelection } from '../../base/range/selected';
 import { itemAllowedInRange } from '../../base/structure/structureRules';
-import { clearPendingStyles, createPendingStyles } from '../../base/styles/pendingStyles';
+import { formattingAt } from '../../base/styles/CaretFormat';
 import { normalizeDOMPlacement } from './normalizeTable';
 
 /** Whether a block that is no text may come in at the selection. */
@@ -13,13 +14,16 @@ export function isBlockAllowed(editor: Editor): boolean {
   return itemAllowedInRange('TABLE', range);
 }
 
-/** Puts the block into an empty paragraph at the caret, and parts a line around it. `fill` runs while the caret's formats are pending. */
-export function insertBlock(editor: Editor, block: HTMLElement, fill?: () => void): void {
+/** Puts the block into an empty paragraph at the caret, and parts a line around it. `fill` is given the formatting at the caret. */
+export function insertBlock(
+  editor: Editor,
+  block: HTMLElement,
+  fill?: (formatting: HTMLElement[]) => void,
+): void {
   editor.enterEditMode();
   replaceSelection(editor);
-  createPendingStyles(editor);
-  fill?.();
-  clearPendingStyles(editor);
+  const range = normalize(editor.getRange());
+  if (range) fill?.(formattingAt(range.startContainer));
   const paragraph = () => paragraphFor(editor.getRange()?.startContainer);
   for (const cursorPosition of ['original', 'new'])
     if (!isEmptyContent(paragraph())) editor.execCommand('insertparagraph', { cursorPosition });

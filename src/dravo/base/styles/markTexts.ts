@@ -1,8 +1,8 @@
-import { flattenElement, wrap } from '../../base/dom/changeNodes';
-import { isBlockNode, isWhitespaceNode, matches } from '../../base/dom/nodeKinds';
-import { closest, getAncestor, textsIn } from '../../base/dom/walkNodes';
-import { selectedTexts } from '../../base/range/nodesIn';
-import { highlight } from '../../base/styles/highlight';
+import { flattenElement, wrap } from '../dom/changeNodes';
+import { isBlockNode, isWhitespaceNode, matches } from '../dom/nodeKinds';
+import { closest, getAncestor, textsIn } from '../dom/walkNodes';
+import { selectedTexts } from '../range/nodesIn';
+import { highlight } from './highlight';
 
 // The browser's own command lays the note out anew for each text that it marks.
 

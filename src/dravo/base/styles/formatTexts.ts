@@ -1,14 +1,24 @@
-import { flattenElement, wrap } from '../../base/dom/changeNodes';
-import { createElement } from '../../base/dom/createElement';
-import { isInlineStyleNode, isTextNode, isVqnote, matches } from '../../base/dom/nodeKinds';
-import { blockAncestor, closest, getNodeLeaves, index } from '../../base/dom/walkNodes';
-import type { Editor } from '../../base/editor/Editor';
-import { nodesIn } from '../../base/range/nodesIn';
-import { alignments, isAlignment } from './alignments';
-import { canBeMarked, cutOutTexts, markableTexts } from './markTexts';
+import { flattenElement, wrap } from '../dom/changeNodes';
+import { createElement } from '../dom/createElement';
+import { isInlineStyleNode, isTextNode, isVqnote, matches } from '../dom/nodeKinds';
+import { closest, getNodeLeaves } from '../dom/walkNodes';
+import { isDarkmodeEnabled } from '../store/dravoStoreSelectors';
+import { highlight } from './highlight';
+import { canBeMarked, markTexts, unmarkTexts } from './markTexts';
 
-/** From so many texts on, the browser's commands are too slow: they lay the note out anew for each one. */
-const many = 100;
+/** The formats of text, by the commands that give them. */
+export interface InlineStyle {
+  bold: boolean;
+  italic: boolean;
+  underline: boolean;
+  strikethrough: boolean;
+  subscript: boolean;
+  superscript: boolean;
+  highlight: boolean;
+  fontname: string;
+  fontsize: string;
+  forecolor: string;
+}
 
 /** A format that text has or hasn't. */
 interface Toggle {
@@ -31,15 +41,15 @@ const toggles: Record<string, Toggle> = {
   superscript: { tags: ['sup'], property: 'vertical-align', on: /super/, excludes: 'subscript' },
 };
 
-/** The formats that have a value: how a `font` element says it, and how a style does. */
+/** The formats that have a value: the attribute by which old markup gives it, and the property. */
 const settings: Record<string, [attribute: string, property: string]> = {
   fontname: ['face', 'font-family'],
-  fontSize: ['size', 'font-size'],
-  foreColor: ['color', 'color'],
+  fontsize: ['size', 'font-size'],
+  forecolor: ['color', 'color'],
 };
 
 /** What takes the looks of the text around it. */
-const isLeaf = (node: Node) =>
+export const isLeaf = (node: Node): boolean =>
   isTextNode(node)
     ? node.length > 0 && canBeMarked(node)
     : matches(node, 'br, img') && !node.matches('.tasklist') && !closest(node, '[contenteditable="false"]');
@@ -103,6 +113,10 @@ function switchOn(leaves: Node[], toggle: Toggle): void {
 }
 
 function setValue(leaves: Node[], [attribute, property]: [string, string], value: string): void {
+  const look = createElement('span').style;
+  look.setProperty(property, value);
+  // The browser takes no other for a value.
+  if (!look.length) return;
   const selected = new Set(leaves);
   const around = new Set<HTMLElement>();
   for (const leaf of leaves)
@@ -115,53 +129,19 @@ function setValue(leaves: Node[], [attribute, property]: [string, string], value
     element.style.removeProperty(`--light-${property}`);
     tidy(element);
   }
-  wrapAll(leaves, 'font', { [attribute]: value });
+  wrapAll(leaves, 'font', { style: look.cssText });
 }
 
-/** False: some text stands in no paragraph, and the browser has to make one. */
-function align(leaves: Node[], alignment: string): boolean {
-  const lines = [...new Set(leaves.map(leaf => blockAncestor(leaf)!))];
-  if (lines.some(isVqnote)) return false;
-  const others = lines.filter(line => {
-    const { textAlign, direction } = getComputedStyle(line);
-    return (textAlign === 'start' && direction === 'ltr' ? 'left' : textAlign) !== alignment;
-  });
-  for (const line of others) line.style.textAlign = alignment;
-  return true;
-}
-
-/** The leaves of the selection, in order; its outermost texts are parted from what isn't selected of them. */
-function cutOutLeaves(range: Range): Node[] {
-  const [first] = markableTexts(range);
-  const nodes = nodesIn(range);
-  const texts = cutOutTexts(range);
-  const selected = new Set<Node>(texts);
-  return nodes
-    .map(node => (node === first ? texts[0] : node))
-    .filter(node => (isTextNode(node) ? selected.has(node) : isLeaf(node)));
-}
-
-/** Does what the browser's command of that name does, in one pass. False: it is left to the browser. */
-export function formatLongSelection(editor: Editor, command: string, value = ''): boolean {
-  const range = editor.getRange();
-  if (!range || range.collapsed || !editor.field.contains(range.commonAncestorContainer)) return false;
-  const texts = markableTexts(range);
-  // In text that has both lines the browser takes one for the other, however short it is.
-  const isLine = toggles[command]?.property === 'text-decoration-line';
-  if (texts.length < (isLine ? 1 : many)) return false;
-  if (isAlignment(command))
-    return align(
-      [...texts, ...nodesIn(range).filter(node => !isTextNode(node) && isLeaf(node))],
-      alignments[command],
-    );
-  if (!toggles[command] && !value) return false;
-  const isOn = document.queryCommandState(command);
-  const leaves = cutOutLeaves(range);
-  if (!toggles[command]) setValue(leaves, settings[command], value);
-  else (isOn ? switchOff : switchOn)(leaves, toggles[command]);
-  const [first, last] = [leaves[0], leaves.at(-1)!];
-  const start: [Node, number] = isTextNode(first) ? [first, 0] : [first.parentNode!, index(first)];
-  const end: [Node, number] = isTextNode(last) ? [last, last.length] : [last.parentNode!, index(last) + 1];
-  editor.select(...start, ...end);
-  return true;
+/** Gives texts, line breaks and pictures a format, each as a whole. */
+export function formatTexts<Name extends keyof InlineStyle>(
+  leaves: Node[],
+  name: Name,
+  value: InlineStyle[Name],
+): void {
+  if (name === 'highlight') {
+    const texts = leaves.filter(isTextNode);
+    if (value) markTexts(texts, isDarkmodeEnabled() ? highlight.DARKMODE_COLOR : highlight.COLOR);
+    else unmarkTexts(texts);
+  } else if (settings[name]) setValue(leaves, settings[name], String(value));
+  else (value ? switchOn : switchOff)(leaves, toggles[name]);
 }

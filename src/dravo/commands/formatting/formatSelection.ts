@@ -1,0 +1,60 @@
+import { isTextNode } from '../../base/dom/nodeKinds';
+import { closest, index } from '../../base/dom/walkNodes';
+import type { Editor } from '../../base/editor/Editor';
+import { allInSelection } from '../../base/paragraphs/paragraph';
+import { nodesIn } from '../../base/range/nodesIn';
+import { formatTexts, type InlineStyle, isLeaf } from '../../base/styles/formatTexts';
+import { cutOutTexts, markableTexts } from '../../base/styles/markTexts';
+
+// The browser's own commands lay the note out anew for each text, and in text that has two lines take one for the other.
+
+/** The leaves of the selection, in order; its outermost texts are parted from what isn't selected of them. */
+function cutOutLeaves(range: Range): Node[] {
+  const [first] = markableTexts(range);
+  const nodes = nodesIn(range);
+  const texts = cutOutTexts(range);
+  const selected = new Set<Node>(texts);
+  return nodes
+    .map(node => (node === first ? texts[0] : node))
+    .filter(node => (isTextNode(node) ? selected.has(node) : isLeaf(node)));
+}
+
+const opposites: Partial<Record<keyof InlineStyle, keyof InlineStyle>> = {
+  subscript: 'superscript',
+  superscript: 'subscript',
+};
+
+/** Gives what is selected the format, or at a caret what is written next. */
+export function formatSelection<Name extends keyof InlineStyle>(
+  editor: Editor,
+  name: Name,
+  value: InlineStyle[Name],
+): void {
+  const range = editor.getRange();
+  if (!range || !editor.field.contains(range.commonAncestorContainer)) return;
+  if (range.collapsed) {
+    const other = value === true && opposites[name];
+    // In view mode nothing is written next.
+    if (editor.inEditMode()) editor.caretFormat.choose({ ...(other && { [other]: false }), [name]: value });
+    return;
+  }
+  editor.dispatchBeforeChange();
+  const leaves = cutOutLeaves(range);
+  if (leaves.length) {
+    formatTexts(leaves, name, value);
+    const [first, last] = [leaves[0], leaves.at(-1)!];
+    const start: [Node, number] = isTextNode(first) ? [first, 0] : [first.parentNode!, index(first)];
+    const end: [Node, number] = isTextNode(last) ? [last, last.length] : [last.parentNode!, index(last) + 1];
+    editor.select(...start, ...end);
+  }
+  editor.dispatchChange();
+}
+
+export function alignSelection(editor: Editor, alignment: string): void {
+  for (const line of allInSelection(editor.getRange())) {
+    if (closest(line, '.vq-code')) continue;
+    const { textAlign, direction } = getComputedStyle(line);
+    const current = textAlign === 'start' && direction === 'ltr' ? 'left' : textAlign;
+    if (current !== alignment) line.style.textAlign = alignment;
+  }
+}
