@@ -1,4 +1,4 @@
-import { getStyleProperty, removeStyleProperty } from '../base/vqml/styleUtils';
+import { getStyleProperty, removeStyleProperty } from '../base/vqml/styles';
 import { updateStyle } from './updateStyle';
 
 const box = 'span[data-vq-todo], span[style*="-vq-todo:"]';

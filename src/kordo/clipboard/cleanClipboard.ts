@@ -1,7 +1,7 @@
 import type { Schema } from 'prosemirror-model';
 import { inertDocument } from '../../common/dom/inertDocument';
 import { cleanForeignMarkup, cleanStoredMarkup, type Further } from '../../common/trust/cleanMarkup';
-import { removeStyleProperty } from '../base/vqml/styleUtils';
+import { removeStyleProperty } from '../base/vqml/styles';
 import { updateStyle } from './updateStyle';
 
 const tags = 'vq-media vq-todo vq-crypt embed callout foreign-content ychange'.split(' ');

@@ -4,14 +4,14 @@ import { EventAction, EventCategory, track } from '../base/analytics/analyticsTr
 import { isInCodeBlckTool } from '../base/blocks/codeBlocks';
 import type { CommandCall, CommandModule } from '../base/commands/commandModule';
 import { platform } from '../base/config/platform';
-import { anchorChildNode, findAncestorElement } from '../base/page/domUtils';
+import { anchorChildNode, findAncestorElement } from '../base/page/domNodes';
+import { onceOnWindow, selectLastClickedPoint } from '../base/page/lastClick';
 import {
   copyFromTextInput,
   deleteTextInputSelection,
   findTextInput,
   isInsideTextInput,
-} from '../base/page/inputHelpers';
-import { onceOnWindow, selectLastClickedPoint } from '../base/page/lastClick';
+} from '../base/page/textFields';
 import { findSmartTable } from '../base/tables/tableFinders';
 import { clipboardPlainText } from './clipboardText';
 import { domSelectionMarkup } from './domSelectionMarkup';

@@ -1,6 +1,6 @@
 import type { ResolvedPos } from 'prosemirror-model';
-import { findAncestorPos } from '../base/document/docUtils';
-import { removeZeroWidthSpaces } from '../base/page/domUtils';
+import { findAncestorPos } from '../base/document/findNodes';
+import { removeZeroWidthSpaces } from '../base/page/domNodes';
 import { normalizeDoc } from '../base/vqml/markupNormalizer';
 import { normalizeMarkup } from '../base/vqml/readMarkup';
 import { collapseWhitespace } from './collapseWhitespace';

@@ -7,8 +7,8 @@ import { EventAction, EventCategory, track } from '../base/analytics/analyticsTr
 import type { PasteOptions } from '../base/clipboard/pasteOptions';
 import type { CommandCall, CommandModule, Dispatch } from '../base/commands/commandModule';
 import { focusedTitleField } from '../base/editor/noteHeader';
-import { anchorChildNode } from '../base/page/domUtils';
-import { findTextInput, insertIntoTextInput, isInsideTextInput } from '../base/page/inputHelpers';
+import { anchorChildNode } from '../base/page/domNodes';
+import { findTextInput, insertIntoTextInput, isInsideTextInput } from '../base/page/textFields';
 import { blocksLeftOut, insertBelow } from './blocksLeftOut';
 import { putCutBack } from './lastCut';
 import { markdown } from './markdown/markdown.carried';

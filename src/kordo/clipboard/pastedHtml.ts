@@ -9,7 +9,7 @@ import { ResourceManager, type ResourceRecord } from '../base/resources/Resource
 import { isResourceUrl } from '../base/resources/resourceUrls';
 import * as actions from '../base/store/actions';
 import { dispatchToStore } from '../base/store/editorStore';
-import { getStyleProperty } from '../base/vqml/styleUtils';
+import { getStyleProperty } from '../base/vqml/styles';
 import { wasCopiedHere } from './pasteRequest';
 
 const imageTag = /<img\b(?:[^"'<>]|"[^"]*"|'[^']*')*>(?:\s*<\/img>)?/gi;

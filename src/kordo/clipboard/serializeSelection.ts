@@ -2,11 +2,11 @@ import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model'
 import type { EditorState, Selection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { platform } from '../base/config/platform';
-import { findAncestorNode, findAncestorPos } from '../base/document/docUtils';
+import { findAncestorNode, findAncestorPos } from '../base/document/findNodes';
 import { collectResourceRecords, type ResourceRectRecord } from '../base/resources/collectResourceRecords';
 import { isClosedBox } from '../base/schema/nodeRoles';
-import { decodeBase64Text } from '../base/text/textCodecUtils';
-import { removeStyleProperty, setStyleProperty } from '../base/vqml/styleUtils';
+import { decodeBase64Text } from '../base/text/base64';
+import { removeStyleProperty, setStyleProperty } from '../base/vqml/styles';
 import { ClipboardSerializer } from './ClipboardSerializer';
 import { todoListsToCheckboxSpans } from './checkLists';
 import { updateStyle } from './updateStyle';

@@ -1,6 +1,6 @@
 import { inertDocument } from '../../common/dom/inertDocument';
-import { fragmentToHtml, htmlToFragment, replaceElementTag } from '../base/page/domUtils';
-import { getStyleProperty, removeStyleProperty } from '../base/vqml/styleUtils';
+import { fragmentToHtml, htmlToFragment, replaceElementTag } from '../base/page/domNodes';
+import { getStyleProperty, removeStyleProperty } from '../base/vqml/styles';
 
 /** Links that are drawn as a picture under a transparent gradient. */
 export function repairGradientLinks(html: string): string {

@@ -1,5 +1,5 @@
 import { rebuildPastedLists } from '../../common/word/rebuildPastedLists';
-import { fragmentToHtml, htmlToFragment, replaceElementTag } from '../base/page/domUtils';
+import { fragmentToHtml, htmlToFragment, replaceElementTag } from '../base/page/domNodes';
 
 /** Ordinary paragraphs after a list are no part of its last item, unless they are set in as far. */
 function continuesItem(element: HTMLElement): boolean {

@@ -1,7 +1,7 @@
 import { NodeSelection } from 'prosemirror-state';
 import { changeCodeBlock, rememberCodeBlockSettings } from '../base/blocks/codeBlocks';
 import type { CommandModule } from '../base/commands/commandModule';
-import { nodeAt } from '../base/document/nodeAt';
+import { nodeAt } from '../base/document/findNodes';
 import { getLogger } from '../base/log/logging';
 import { copyByPlatform } from '../base/page/browsers';
 import type { CodeBlockMeta } from '../base/schema/codeBlockMeta';

@@ -3,9 +3,9 @@ import type { EditorState } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import type { CommandModule } from '../base/commands/commandModule';
 import { platform } from '../base/config/platform';
-import { unwrapSlice } from '../base/document/docUtils';
+import { unwrapSlice } from '../base/document/findNodes';
 import { pluginKeys } from '../base/editor/pluginKeys';
-import { escapeHtml } from '../base/page/domUtils';
+import { escapeHtml } from '../base/page/domNodes';
 import { showText } from './lockedText';
 import { passphraseMemory } from './passphraseMemory';
 

@@ -6,7 +6,7 @@ import { pluginKeys } from '../base/editor/pluginKeys';
 import { wholeRect } from '../base/geometry/wholeRect';
 import { HostNotifier } from '../base/host/hostNotifier';
 import { kordoL10n } from '../base/l10n/localizer';
-import { findAncestorElement } from '../base/page/domUtils';
+import { findAncestorElement } from '../base/page/domNodes';
 import {
   dismissCryptPopover,
   hideSelectMenu,

@@ -7,7 +7,7 @@ import { asUndoStep } from '../base/commands/undoSteps';
 import { linkHrefOfNode } from '../base/document/linkMarks';
 import { noteLives } from '../base/editor/noteLives';
 import { pluginKeys } from '../base/editor/pluginKeys';
-import { escapeHtml } from '../base/page/domUtils';
+import { escapeHtml } from '../base/page/domNodes';
 import { markupText } from '../base/text/readableText';
 import { SetAttrsStep } from '../base/views/SetAttrsStep';
 import { fixTables, simplifyForeignContent } from '../base/vqml/foreignContent';

@@ -3,14 +3,14 @@ import { addressRuns } from '../../common/trust/addresses';
 import { isCodeblock } from '../base/blocks/codeBlocks';
 import type { CommandModule } from '../base/commands/commandModule';
 import { platform } from '../base/config/platform';
-import { childrenText, findInSelection, isInGroup } from '../base/document/docUtils';
+import { markExtentAt, rangesShareMarks } from '../base/document/findMarks';
+import { childrenText, findInSelection, isInGroup } from '../base/document/findNodes';
 import {
   canCarryLink,
   createOrUpdateLink,
   linkAroundSelection,
   linkHrefOfNode,
 } from '../base/document/linkMarks';
-import { markExtentAt, rangesShareMarks } from '../base/document/markUtils';
 import { pluginKeys } from '../base/editor/pluginKeys';
 import {
   LINK_CREATE_HREF_ONLY,

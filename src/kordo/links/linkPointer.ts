@@ -4,8 +4,8 @@ import { addressRuns } from '../../common/trust/addresses';
 import { analyticsHelper } from '../base/analytics/analyticsPlugin';
 import { editorConfig } from '../base/config/editorConfig';
 import { platform } from '../base/config/platform';
+import { markExtentAt } from '../base/document/findMarks';
 import { linkHrefOfNode } from '../base/document/linkMarks';
-import { markExtentAt } from '../base/document/markUtils';
 import { commentHooks } from '../base/editor/commentHooks';
 import { HostNotifier } from '../base/host/hostNotifier';
 

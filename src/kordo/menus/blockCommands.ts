@@ -1,5 +1,5 @@
 import type { CommandModule } from '../base/commands/commandModule';
-import { nodeAt } from '../base/document/nodeAt';
+import { nodeAt } from '../base/document/findNodes';
 import { blockActions } from './convertMenu/blockActions';
 import { blockTypeOf } from './convertMenu/blockTypeOf';
 import { canPlaceInsertBlock, placeInsertBlock } from './insertMenu/placeInsertBlock';

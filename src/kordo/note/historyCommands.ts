@@ -4,8 +4,8 @@ import type { CommandModule } from '../base/commands/commandModule';
 import { eventBus } from '../base/config/eventBus';
 import { featureSwitch } from '../base/config/featureSwitch';
 import { pluginKeys } from '../base/editor/pluginKeys';
-import { focusChildNode } from '../base/page/domUtils';
-import { isInsideTextInput } from '../base/page/inputHelpers';
+import { focusChildNode } from '../base/page/domNodes';
+import { isInsideTextInput } from '../base/page/textFields';
 import { editorStore } from '../base/store/editorStore';
 import { codeBlockAround } from './selection/codeBlockAround';
 

@@ -3,7 +3,7 @@ import { analyticsHelper } from '../base/analytics/analyticsPlugin';
 import { openFoldedAncestors } from '../base/blocks/headingFolds';
 import { platform } from '../base/config/platform';
 import { getEditorInstance } from '../base/editor/editorInstance';
-import { scrollCaretIntoView } from '../base/geometry/scrollHelpers';
+import { scrollCaretIntoView } from '../base/geometry/scrollToCaret';
 import { lockScrollHandler } from './tocPlugin';
 
 /** Puts the caret at the end of a heading, opens what hides it and scrolls it below `offset`. */

@@ -1,7 +1,7 @@
 import type { Node } from 'prosemirror-model';
 import { Decoration, DecorationSet } from 'prosemirror-view';
 import { plainTermMatcher } from '../../common/search/searchTermMatcher';
-import { findDescendants } from '../base/document/docUtils';
+import { findDescendants } from '../base/document/findNodes';
 import { decorateBlocks } from './decorateBlocks';
 import { findMatches } from './findMatches';
 

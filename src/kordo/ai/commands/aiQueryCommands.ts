@@ -6,7 +6,7 @@ import {
   getContextBefore,
   getSelectionText,
   getTextBeforeWithTitle,
-} from '../context/aiContextHelpers';
+} from '../context/aiContext';
 import { aiConfig, scenarioOf } from '../context/scenarios';
 import { isAIEnabled } from './isAIEnabled';
 import { offerAI } from './offerAI';

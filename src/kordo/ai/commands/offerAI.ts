@@ -10,7 +10,7 @@ import { noteLives } from '../../base/editor/noteLives';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { editorStore } from '../../base/store/editorStore';
 import { isInSmartTable, isInTable } from '../../base/tables/tableFinders';
-import { openAIPopover } from '../context/aiContextHelpers';
+import { openAIPopover } from '../context/aiContext';
 import { aiConfig } from '../context/scenarios';
 import { isAIEnabled } from './isAIEnabled';
 

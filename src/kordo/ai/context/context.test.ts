@@ -5,7 +5,7 @@ import { setLocale, setNoteTitle } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 import { openNote, p } from '../../base/testing/noteView';
 import type { AIWriteRecord } from '../gateway/writeRecords';
-import * as helpers from './aiContextHelpers';
+import * as helpers from './aiContext';
 
 beforeEach(() => editorConfig.init({ rte: {}, env: { client: 'mac' } } as any));
 afterEach(() => {

@@ -1,4 +1,4 @@
-import { bytesToBase64 } from '../../base/text/textCodecUtils';
+import { bytesToBase64 } from '../../base/text/base64';
 
 /** The text as URL-safe base64 of its UTF-8 bytes. */
 export function toBase64Url(text: string): string {

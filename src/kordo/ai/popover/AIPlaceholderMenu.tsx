@@ -13,7 +13,7 @@ import { platform } from '../../base/config/platform';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { useStoreValue } from '../../base/store/useStoreValue';
-import { openAIPopover } from '../context/aiContextHelpers';
+import { openAIPopover } from '../context/aiContext';
 import { aiConfig, nameIn, scenarioOf } from '../context/scenarios';
 import { report } from './aiAnalytics';
 import { entryElement, MenuEntries } from './MenuEntries';

@@ -13,7 +13,7 @@ import {
 } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { useStoreValue } from '../../base/store/useStoreValue';
-import { getPopoverGeometry } from '../context/aiContextHelpers';
+import { getPopoverGeometry } from '../context/aiContext';
 import { AIPopoverStatus } from '../context/popoverStates';
 import '../gateway/viewAIHelper';
 import { AIFeedbackBar } from './AIFeedbackBar';

@@ -24,7 +24,7 @@ import {
   getSelectionText,
   getTextBeforeWithTitle,
   mergeRecordChain,
-} from '../context/aiContextHelpers';
+} from '../context/aiContext';
 import { AIPopoverMode, AIPopoverStatus } from '../context/popoverStates';
 import { aiConfig, scenarioOf } from '../context/scenarios';
 import type { AIWriter } from '../gateway/AIWriter';

@@ -10,7 +10,7 @@ import {
 import { Icon } from '../../../common/ui/icons/Icon';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { useStoreValue } from '../../base/store/useStoreValue';
-import { examplePromptOf, getInputPlaceholder } from '../context/aiContextHelpers';
+import { examplePromptOf, getInputPlaceholder } from '../context/aiContext';
 import { AIPopoverStatus } from '../context/popoverStates';
 import { nameIn, scenarioOf } from '../context/scenarios';
 import { aiIcons } from './aiIcons';

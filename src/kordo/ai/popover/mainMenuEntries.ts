@@ -2,7 +2,7 @@ import { WriteMode } from '../../base/config/WriteMode';
 import { kordoL10n } from '../../base/l10n/localizer';
 import type { AIPopoverState } from '../../base/store/actions';
 import type { AIPrompt } from '../../base/store/slices/popovers/aiRecords';
-import { hostFeatureScenarios } from '../context/aiContextHelpers';
+import { hostFeatureScenarios } from '../context/aiContext';
 import { AIPopoverMode } from '../context/popoverStates';
 import { aiConfig, scenarioOf } from '../context/scenarios';
 import { type AIMenuItem, AIMenuItemType, scenarioEntry } from './menuEntries';

@@ -10,7 +10,7 @@ import { hideAIPopover, setLocale, setNoteTitle } from '../../base/store/actions
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { p, shape } from '../../base/testing/noteView';
 import { aiFeature } from '../aiFeature';
-import { openAIPopover } from '../context/aiContextHelpers';
+import { openAIPopover } from '../context/aiContext';
 import { aiConfig } from '../context/scenarios';
 import { openAnswerNote } from '../testing/openAnswerNote';
 import { TestGateway } from '../testing/TestGateway';

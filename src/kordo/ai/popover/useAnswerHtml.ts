@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { type AnswerPart, GrowingAnswer } from '../answer/GrowingAnswer';
 import { renderAIResultHtml } from '../answer/renderAIResultHtml';
-import { chainText, getRecordChain } from '../context/aiContextHelpers';
+import { chainText, getRecordChain } from '../context/aiContext';
 import type { AIWriteRecord } from '../gateway/writeRecords';
 
 /** The HTML of a page's answer in parts: while it grows, only its end is made anew. */

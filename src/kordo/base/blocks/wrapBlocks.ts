@@ -3,7 +3,7 @@ import { type EditorState, type Selection, TextSelection, type Transaction } fro
 import { findLineHeightMark } from '../document/lineHeightMarks';
 import { extendSelectionToBlockEdges } from '../document/placementChecks';
 import { changedRanges } from '../document/selectionRanges';
-import { isEmptyParagraph } from '../lists/paragraphHelpers';
+import { isEmptyParagraph } from '../lists/paragraphs';
 import { hasRole } from '../schema/nodeRoles';
 import { linesOf, textBetween } from './blockLines';
 

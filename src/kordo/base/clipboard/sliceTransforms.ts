@@ -1,7 +1,7 @@
 import { Fragment, type Mark, type Node, type NodeType, type Schema, Slice } from 'prosemirror-model';
 import { EditorState, type Selection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
-import { blockText, findAncestorPos, isInGroup } from '../document/docUtils';
+import { blockText, findAncestorPos, isInGroup } from '../document/findNodes';
 import { canWrapIn } from '../document/placementChecks';
 import { clearPastedFormatting } from '../document/resetBlockFormatting';
 import { getLogger } from '../log/logging';

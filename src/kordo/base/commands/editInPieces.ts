@@ -1,6 +1,6 @@
 import { Fragment, type Node } from 'prosemirror-model';
 import { EditorState, SelectionRange, TextSelection, type Transaction } from 'prosemirror-state';
-import { isList, joinListsAt } from '../lists/listHelpers';
+import { isList, joinListsAt } from '../lists/lists';
 
 /** So many blocks are changed faster than anybody notices. */
 const pieceLength = 64;

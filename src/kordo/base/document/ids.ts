@@ -1,4 +1,4 @@
-import { bytesToBase64 } from '../text/textCodecUtils';
+import { bytesToBase64 } from '../text/base64';
 
 function randomUuidBytes(): Uint8Array {
   const bytes = crypto.getRandomValues(new Uint8Array(16));

@@ -4,7 +4,7 @@ import type { EditorView } from 'prosemirror-view';
 import { addressRuns } from '../../../common/trust/addresses';
 import { HostNotifier } from '../host/hostNotifier';
 import { parseLinkUrl } from '../text/linkUrl';
-import { type MarkExtent, markExtentAt } from './markUtils';
+import { type MarkExtent, markExtentAt } from './findMarks';
 
 export function linkHrefOfNode(node: Node | null | undefined): string | undefined {
   return node?.isText ? node.marks.find(mark => mark.type.name === 'link')?.attrs.href : undefined;

@@ -1,6 +1,6 @@
 import type { Node, ResolvedPos } from 'prosemirror-model';
 import { type Selection, TextSelection } from 'prosemirror-state';
-import { isList } from '../lists/listHelpers';
+import { isList } from '../lists/lists';
 
 /** Where the caret stands in text; null for every other selection. */
 export function caretIn(selection: Selection): ResolvedPos | null {

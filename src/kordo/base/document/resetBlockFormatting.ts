@@ -1,8 +1,8 @@
 import type { Mark, MarkType, Node } from 'prosemirror-model';
 import type { Transaction } from 'prosemirror-state';
-import { isList, joinAdjacentLists } from '../lists/listHelpers';
+import { isList, joinAdjacentLists } from '../lists/lists';
 import { SetAttrsStep } from '../views/SetAttrsStep';
-import { findAncestorPos, findInRange } from './docUtils';
+import { findAncestorPos, findInRange } from './findNodes';
 
 const pastedAttributes = [
   'style',

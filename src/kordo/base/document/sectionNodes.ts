@@ -1,5 +1,5 @@
 import type { Node, ResolvedPos } from 'prosemirror-model';
-import { findInRange, isInGroup, type ResolvedRange } from './docUtils';
+import { findInRange, isInGroup, type ResolvedRange } from './findNodes';
 
 const isSection = (node: Node) => isInGroup(node, 'section');
 

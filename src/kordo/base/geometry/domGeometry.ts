@@ -1,7 +1,7 @@
 import type { EditorView } from 'prosemirror-view';
 import { getLogger } from '../../../common/log/loggers';
 import { platform } from '../config/platform';
-import { isElementNode, isTextNode } from '../page/domUtils';
+import { isElementNode, isTextNode } from '../page/domNodes';
 import { editorStore } from '../store/editorStore';
 
 const log = getLogger('dom');

@@ -2,8 +2,8 @@ import type { Node, ResolvedPos } from 'prosemirror-model';
 import { EditorState, type Transaction } from 'prosemirror-state';
 import { describe, expect, it } from 'vitest';
 import { createSchema } from '../schema/createSchema';
-import { joinAdjacentLists, pullNextTextblockIntoCaret } from './listHelpers';
-import { applyIndent, flattenLi, indent, outdent } from './listItemHelpers';
+import { applyIndent, flattenLi, indent, outdent } from './listItems';
+import { joinAdjacentLists, pullNextTextblockIntoCaret } from './lists';
 
 const schema = createSchema();
 const { nodes } = schema;

@@ -1,7 +1,7 @@
 import type { EditorView } from 'prosemirror-view';
 import { getLogger } from '../../../common/log/loggers';
 import { hasRole } from '../schema/nodeRoles';
-import { findAncestorElement } from './domUtils';
+import { findAncestorElement } from './domNodes';
 
 const log = getLogger('contextMenu');
 

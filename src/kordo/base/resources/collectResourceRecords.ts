@@ -1,6 +1,6 @@
 import type { Node, ResolvedPos } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
-import { findInRange, isInGroup, type ResolvedRange } from '../document/docUtils';
+import { findInRange, isInGroup, type ResolvedRange } from '../document/findNodes';
 import type { ResourceRecord } from './ResourceManager';
 
 /** A resource of the note as the host sees it: what it is and where it shows. */

@@ -1,6 +1,6 @@
 import { Schema } from 'prosemirror-model';
 import { describe, expect, it } from 'vitest';
-import { loadFont, ptToPx, pxToPt, usedFontIds } from '../looks/fontUtils';
+import { loadFont, ptToPx, pxToPt, usedFontIds } from '../looks/fonts';
 import { fileTypeFromMime, fileTypeFromName, isImageFile, splitFileName } from './fileTypes';
 
 const schema = new Schema({

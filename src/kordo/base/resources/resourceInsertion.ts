@@ -4,7 +4,7 @@ import type { EditorView } from 'prosemirror-view';
 import { analyticsHelper } from '../analytics/analyticsPlugin';
 import { insertBlock } from '../blocks/insertBlock';
 import { platform } from '../config/platform';
-import { findDescendants, isInGroup, mapPosThrough } from '../document/docUtils';
+import { findDescendants, isInGroup, mapPosThrough } from '../document/findNodes';
 import { pluginKeys } from '../editor/pluginKeys';
 import { hasRole } from '../schema/nodeRoles';
 import { clearEditingMindmapModule } from '../store/actions';

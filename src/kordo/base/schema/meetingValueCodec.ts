@@ -1,4 +1,4 @@
-import { decodeBase64Text, encodeBase64Text } from '../text/textCodecUtils';
+import { decodeBase64Text, encodeBase64Text } from '../text/base64';
 
 const ending = '_wemeet';
 

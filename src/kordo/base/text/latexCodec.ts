@@ -1,4 +1,4 @@
-import { decodeBase64Text, encodeBase64Text } from './textCodecUtils';
+import { decodeBase64Text, encodeBase64Text } from './base64';
 
 /** Blocks never hold the TeX text itself. */
 export const encodeLatex = (tex: string | null | undefined): string => encodeBase64Text(tex ?? '');

@@ -4,7 +4,7 @@ import type { EditorView } from 'prosemirror-view';
 import { analyticsHelper, EventAction, EventLabel } from '../analytics/analyticsTracker';
 import { platform } from '../config/platform';
 import { filterEscapeKey } from '../host/filterEscapeKey';
-import { isEmptyParagraph } from '../lists/paragraphHelpers';
+import { isEmptyParagraph } from '../lists/paragraphs';
 import { markerGroupAround } from '../schema/markerGroupFinder';
 import { hideConvertMenu, showInsertMenu } from '../store/actions';
 import { dispatchToStore } from '../store/editorStore';

@@ -14,7 +14,7 @@ import {
   type TagParseRule,
 } from 'prosemirror-model';
 import { type MarkupParseOptions, ParseContext } from './parser/ParseContext';
-import { styleDeclarationOf, styleDeclarations } from './styleUtils';
+import { styleDeclarationOf, styleDeclarations } from './styles';
 
 /** A rule as it applies to the elements of one tag name. */
 interface Candidate {

@@ -2,7 +2,7 @@ import { addressRuns, sourceRuns } from '../../../common/trust/addresses';
 import { cleanStyle } from '../../../common/trust/noteStyles';
 import { getLogger } from '../log/logging';
 import type { AttrSpec, Attrs } from '../schema/specTypes';
-import { styleDeclarations } from './styleUtils';
+import { styleDeclarations } from './styles';
 
 export type AttrTable = Readonly<Record<string, AttrSpec>>;
 

@@ -1,5 +1,5 @@
 import type { AttrSpec, Attrs } from '../schema/specTypes';
-import { styleDeclarations } from './styleUtils';
+import { styleDeclarations } from './styles';
 
 /** An optional attribute of an element that is kept as it is. */
 export const nullAttrSpec: AttrSpec = { default: null };

@@ -1,9 +1,9 @@
 import type { ResolvedPos } from 'prosemirror-model';
 import type { EditorState, Transaction } from 'prosemirror-state';
 import { parseInert } from '../../../common/dom/inertDocument';
-import { findInRange, type ResolvedRange } from '../document/docUtils';
+import { findInRange, type ResolvedRange } from '../document/findNodes';
 import { clearPastedFormatting } from '../document/resetBlockFormatting';
-import { removeZeroWidthSpaces, replaceElementTag } from '../page/domUtils';
+import { removeZeroWidthSpaces, replaceElementTag } from '../page/domNodes';
 import { syncColumnWidths } from '../tables/columnWidths';
 import { simplifyDoc } from './markupNormalizer';
 import { readMarkup } from './readMarkup';

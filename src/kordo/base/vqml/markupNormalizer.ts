@@ -1,7 +1,7 @@
 import { Fragment, type Node } from 'prosemirror-model';
 import type { EditorState } from 'prosemirror-state';
 import { markupStructureSchema, type StructureSpec } from './htmlStructureSchema';
-import { getStyleProperty, removeStyleProperty, setStyleProperty, styleDeclarations } from './styleUtils';
+import { getStyleProperty, removeStyleProperty, setStyleProperty, styleDeclarations } from './styles';
 import { VqmlSerializer } from './vqmlSerializer';
 
 const { div, span, a, vqtext, foreigncontent } = markupStructureSchema.nodes;

@@ -1,6 +1,6 @@
 import { addressRuns } from '../../../common/trust/addresses';
 import { splitsAtSpaces } from './markupNormalizer';
-import { styleDeclarations } from './styleUtils';
+import { styleDeclarations } from './styles';
 
 const words = (text: string) => new Set(text.split(' '));
 

@@ -4,7 +4,7 @@ import { EditorState } from 'prosemirror-state';
 import { describe, expect, test } from 'vitest';
 import { parseInert } from '../../../common/dom/inertDocument';
 import { createSchema } from '../schema/createSchema';
-import { encodeBase64Text } from '../text/textCodecUtils';
+import { encodeBase64Text } from '../text/base64';
 import { fixTables, simplifyForeignContent } from './foreignContent';
 import { generateNoteDoc } from './generateNoteDoc';
 import { normalizeDoc } from './markupNormalizer';

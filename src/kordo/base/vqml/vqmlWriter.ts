@@ -1,7 +1,7 @@
 import { Fragment, type Mark, type Node, type Schema } from 'prosemirror-model';
 import { vqmlDoctype } from '../../../common/text/vqmlDoctype';
 import { isAttributes, type MarkupOutput } from './MarkupSerializer';
-import { getStyleProperty, removeStyleProperty } from './styleUtils';
+import { getStyleProperty, removeStyleProperty } from './styles';
 import { VqmlSerializer } from './vqmlSerializer';
 
 const voidTags = new Set(

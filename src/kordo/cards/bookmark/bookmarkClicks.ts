@@ -9,7 +9,7 @@ import { platform } from '../../base/config/platform';
 import { commentsForMenu } from '../../base/editor/commentHooks';
 import { wholeRect } from '../../base/geometry/wholeRect';
 import { HostNotifier } from '../../base/host/hostNotifier';
-import { findAncestorElement } from '../../base/page/domUtils';
+import { findAncestorElement } from '../../base/page/domNodes';
 import { dismissBookmarkPopover } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { parseLinkUrl } from '../../base/text/linkUrl';

@@ -3,7 +3,7 @@ import { addressRuns } from '../../../common/trust/addresses';
 import { analyticsHelper } from '../../base/analytics/analyticsPlugin';
 import type { CommandModule, Dispatch } from '../../base/commands/commandModule';
 import { platform } from '../../base/config/platform';
-import { findAncestorPos } from '../../base/document/docUtils';
+import { findAncestorPos } from '../../base/document/findNodes';
 import { linkAroundSelection } from '../../base/document/linkMarks';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { showBookmarkLoadingStatus } from '../../base/store/actions';

@@ -2,7 +2,7 @@ import { type EditorState, NodeSelection, TextSelection, type Transaction } from
 import type { CommandCall, CommandModule, Dispatch } from '../../base/commands/commandModule';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { platform } from '../../base/config/platform';
-import { findAncestorPos } from '../../base/document/docUtils';
+import { findAncestorPos } from '../../base/document/findNodes';
 import { selectionOutsideContainers } from '../../base/document/placementChecks';
 import { changedRanges } from '../../base/document/selectionRanges';
 import { HostNotifier } from '../../base/host/hostNotifier';

@@ -1,7 +1,7 @@
 import type { Node as DocNode } from 'prosemirror-model';
 import { type EditorState, Selection, type Transaction } from 'prosemirror-state';
 import type { CommandModule } from '../../base/commands/commandModule';
-import { findDescendants, isInGroup } from '../../base/document/docUtils';
+import { findDescendants, isInGroup } from '../../base/document/findNodes';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { meetingValueCodec } from '../../base/schema/meetingValueCodec';
 import { SetAttrsStep } from '../../base/views/SetAttrsStep';

@@ -1,7 +1,7 @@
 import type { Node as DocNode } from 'prosemirror-model';
 import { NodeSelection, Plugin, PluginKey } from 'prosemirror-state';
 import { addressRuns } from '../../../common/trust/addresses';
-import { findAncestorNode } from '../../base/document/docUtils';
+import { findAncestorNode } from '../../base/document/findNodes';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { oncePerPress } from '../../base/views/oncePerPress';
 import { getMouseButton, MouseButton } from '../mouseButton';

@@ -3,7 +3,7 @@ import { CellSelection } from 'prosemirror-tables';
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
 import { dropPointAt } from '../../base/clipboard/dropPointAt';
 import { platform } from '../../base/config/platform';
-import { findInSelection } from '../../base/document/docUtils';
+import { findInSelection } from '../../base/document/findNodes';
 import { dragOf, setDrag } from '../../base/editor/frameworkInternals';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { getLogger } from '../../base/log/logging';

@@ -2,7 +2,7 @@ import type { Node } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
 import { browserChecks } from '../../../common/dom/browserChecks';
 import type { DragImage } from '../../base/editor/viewHooks';
-import { isElementNode } from '../../base/page/domUtils';
+import { isElementNode } from '../../base/page/domNodes';
 import classes from './dragGhost.module.css';
 
 const mostRows = 6;

@@ -2,7 +2,7 @@ import type { EditorView as CodeView } from '@codemirror/view';
 import type { Fragment, Slice } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
 import { FoldState } from '../../base/blocks/foldedBlocks';
-import { blockText } from '../../base/document/docUtils';
+import { blockText } from '../../base/document/findNodes';
 import { dragOf } from '../../base/editor/frameworkInternals';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { hasRole } from '../../base/schema/nodeRoles';

@@ -12,7 +12,7 @@ import { copyByPlatform } from '../../base/page/browsers';
 import { onceOnWindow, selectLastClickedPoint } from '../../base/page/lastClick';
 import type { CodeBlockMeta } from '../../base/schema/codeBlockMeta';
 import { codeLanguages, hotCodeLanguages } from '../../base/schema/codeLanguageTable';
-import { setCodeblockCollapse, setLanguageToAttr, setTitleToAttr } from '../codeBlockHelpers';
+import { setCodeblockCollapse, setLanguageToAttr, setTitleToAttr } from '../codeBlockChanges';
 import type { EmbeddedCodeEditor } from '../editor/createEmbeddedCodeEditor';
 import { getToolbarMenuConfig, report } from './getToolbarMenuConfig';
 import { LanguagePicker } from './LanguagePicker';

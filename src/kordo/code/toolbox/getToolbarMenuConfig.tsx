@@ -17,7 +17,7 @@ import { codeLanguages, hotCodeLanguages } from '../../base/schema/codeLanguageT
 import { type BlockPlace, copyBlock, deleteBlock } from '../../base/views/blockActions';
 import { isRealtimeNote } from '../../base/widgets/chrome/blockComments';
 import { editorIcons } from '../../base/widgets/editorIcons';
-import { setLineWrapToAttr, setShowLineToAttr, setThemeToAttr } from '../codeBlockHelpers';
+import { setLineWrapToAttr, setShowLineToAttr, setThemeToAttr } from '../codeBlockChanges';
 import { codeThemeOf, codeThemes } from '../themes/codeThemes';
 import { Switch } from './Switch';
 import type { ToolMenuEntry } from './ToolMenuItem';

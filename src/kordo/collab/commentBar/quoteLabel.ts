@@ -1,5 +1,5 @@
 import { kordoL10n } from '../../base/l10n/localizer';
-import { decodeBase64Text } from '../../base/text/textCodecUtils';
+import { decodeBase64Text } from '../../base/text/base64';
 import { unknownBlockQuote } from '../comments/commentSelection';
 
 /** Blocks whose stored quote is a fixed word. */

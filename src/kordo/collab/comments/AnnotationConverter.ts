@@ -4,7 +4,7 @@ import type { EditorView } from 'prosemirror-view';
 import { parseInert } from '../../../common/dom/inertDocument';
 import { getLogger } from '../../base/log/logging';
 import { hasRole } from '../../base/schema/nodeRoles';
-import { decodeBase64Text } from '../../base/text/textCodecUtils';
+import { decodeBase64Text } from '../../base/text/base64';
 import { addCommentMark } from './commentAnchors';
 import { encodePart, encodeQuote } from './commentCodecs';
 import { quoteTextOfNode } from './commentSelection';

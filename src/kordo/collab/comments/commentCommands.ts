@@ -13,7 +13,7 @@ import {
 } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import type { CommentedSelection, Contact } from '../../base/store/slices/sidebars/commentRecords';
-import { base64ToBytes, bytesToBase64 } from '../../base/text/textCodecUtils';
+import { base64ToBytes, bytesToBase64 } from '../../base/text/base64';
 import { realtimeLayer } from '../realtimeLayer.carried';
 import { commentManager } from './CommentManager';
 import { markQuotedRange } from './commentAnchors';

@@ -12,7 +12,7 @@ import type { CommandModule } from '../../base/commands/commandModule';
 import { platform } from '../../base/config/platform';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { pageCommands } from '../../base/editor/pageCommands';
-import { isList } from '../../base/lists/listHelpers';
+import { isList } from '../../base/lists/lists';
 import { hasRole, isClosedBox } from '../../base/schema/nodeRoles';
 import { findAnyTable, findDataCell } from '../../base/tables/tableFinders';
 import { blockCommentsOf } from './commentAnchors';

@@ -1,5 +1,5 @@
 import { md5 } from '@noble/hashes/legacy.js';
-import { base64ToBytes } from '../../base/text/textCodecUtils';
+import { base64ToBytes } from '../../base/text/base64';
 import { decryptRc2 } from './rc2';
 
 function crc32(bytes: Uint8Array): number {

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { getLogger } from '../../base/log/logging';
-import { base64ToBytes, bytesToBase64 } from '../../base/text/textCodecUtils';
+import { base64ToBytes, bytesToBase64 } from '../../base/text/base64';
 import { legacyCheck } from './legacyText';
 import * as libraryCipher from './libraryCipher';
 import * as nativeCipher from './nativeCipher';

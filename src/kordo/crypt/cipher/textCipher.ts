@@ -1,5 +1,5 @@
 import { getLogger } from '../../base/log/logging';
-import { base64ToBytes, bytesToBase64 } from '../../base/text/textCodecUtils';
+import { base64ToBytes, bytesToBase64 } from '../../base/text/base64';
 import { isCryptRecord } from '../cryptRecord';
 import * as nativeCipher from './nativeCipher';
 

@@ -1,6 +1,6 @@
 import type { EditorView } from 'prosemirror-view';
 import { platform } from '../../base/config/platform';
-import { isEmptyParagraph } from '../../base/lists/paragraphHelpers';
+import { isEmptyParagraph } from '../../base/lists/paragraphs';
 import { BlockNoteWriter } from './BlockNoteWriter';
 
 /** Between blocks, as each host separates them. */

@@ -9,7 +9,7 @@ import {
 } from '../../../common/word/properties';
 import { hyperlink, linkStyle, wordRun, wordText } from '../../../common/word/runs';
 import { xml } from '../../../common/word/xml';
-import { decodeBase64Text } from '../../base/text/textCodecUtils';
+import { decodeBase64Text } from '../../base/text/base64';
 import type { ExportNode } from './exportNode';
 import { wordBoxBorders, wordSpacing } from './wordParagraphProperties';
 

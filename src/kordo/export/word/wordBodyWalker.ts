@@ -1,6 +1,6 @@
 import { imageExtension } from '../../../common/word/pictureRun';
 import { relate, type WordExportParts } from '../../../common/word/wordRelationshipsPart';
-import { isListKind } from '../../base/lists/listHelpers';
+import { isListKind } from '../../base/lists/lists';
 import { lineHeightPresets, paragraphSpacingMetrics } from '../../base/looks/paragraphSpacing';
 import { editorStore } from '../../base/store/editorStore';
 import type { ExportNode } from './exportNode';

@@ -1,7 +1,7 @@
 import type { Node } from 'prosemirror-model';
 import { type WordExportParts, wordRelationshipsPart } from '../../../common/word/wordRelationshipsPart';
 import { boxKindOf } from '../../base/blocks/boxKinds';
-import { isListKind } from '../../base/lists/listHelpers';
+import { isListKind } from '../../base/lists/lists';
 import { codeLinesAt } from '../../base/views/codeLines';
 import type { ExportNode } from './exportNode';
 import { wordBodyWalker } from './wordBodyWalker';

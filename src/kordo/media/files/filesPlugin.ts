@@ -5,7 +5,7 @@ import type { Gesture } from '../../../common/dom/touchGestures';
 import { debounce } from '../../../common/timing/debounce';
 import { analyticsHelper } from '../../base/analytics/analyticsPlugin';
 import { platform } from '../../base/config/platform';
-import { isInGroup, nonBlankChildren } from '../../base/document/docUtils';
+import { isInGroup, nonBlankChildren } from '../../base/document/findNodes';
 import { commentsForMenu } from '../../base/editor/commentHooks';
 import type { DragImage } from '../../base/editor/viewHooks';
 import { wholeRect } from '../../base/geometry/wholeRect';

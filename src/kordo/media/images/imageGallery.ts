@@ -1,7 +1,7 @@
 import type { ResolvedPos } from 'prosemirror-model';
 import { NodeSelection, type Selection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import { isInGroup } from '../../base/document/docUtils';
+import { isInGroup } from '../../base/document/findNodes';
 import { fullsizeState } from '../../base/editor/fullsizeHandlers';
 import { isElementVisibleInView } from '../../base/geometry/domGeometry';
 import { requestFullsizeClose } from '../../base/resources/fullsizePreview';

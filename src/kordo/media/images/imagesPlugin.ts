@@ -3,7 +3,7 @@ import { NodeSelection, Plugin, PluginKey, type Selection } from 'prosemirror-st
 import type { EditorView, NodeViewConstructor } from 'prosemirror-view';
 import type { Gesture } from '../../../common/dom/touchGestures';
 import { platform } from '../../base/config/platform';
-import { isInGroup, nonBlankChildren } from '../../base/document/docUtils';
+import { isInGroup, nonBlankChildren } from '../../base/document/findNodes';
 import { commentsForMenu } from '../../base/editor/commentHooks';
 import { noteLives } from '../../base/editor/noteLives';
 import type { DragImage } from '../../base/editor/viewHooks';

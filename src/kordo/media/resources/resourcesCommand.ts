@@ -3,7 +3,7 @@ import type { EditorState, Transaction } from 'prosemirror-state';
 import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { platform } from '../../base/config/platform';
-import { findAncestorPos } from '../../base/document/docUtils';
+import { findAncestorPos } from '../../base/document/findNodes';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { collectResourceRecords } from '../../base/resources/collectResourceRecords';
 import { getFileType } from '../../base/resources/fileTypes';

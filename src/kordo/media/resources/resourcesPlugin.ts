@@ -1,6 +1,6 @@
 import type { Node } from 'prosemirror-model';
 import { Plugin, PluginKey } from 'prosemirror-state';
-import { isInGroup } from '../../base/document/docUtils';
+import { isInGroup } from '../../base/document/findNodes';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { allResourcePositions } from '../../base/resources/resourceInsertion';
 

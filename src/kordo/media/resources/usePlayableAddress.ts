@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { base64ToBytes } from '../../base/text/textCodecUtils';
+import { base64ToBytes } from '../../base/text/base64';
 
 const inlineData = /^data:([^;,]+)[^,]*;base64,/i;
 

@@ -3,7 +3,7 @@ import { NodeSelection, type Selection, TextSelection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { getEditorInstance } from '../../base/editor/editorInstance';
-import { isList } from '../../base/lists/listHelpers';
+import { isList } from '../../base/lists/lists';
 import { copyByPlatform } from '../../base/page/browsers';
 import { markerGroupAround, markerKind } from '../../base/schema/markerGroupFinder';
 import { hasRole } from '../../base/schema/nodeRoles';

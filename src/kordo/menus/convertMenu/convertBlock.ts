@@ -6,8 +6,8 @@ import { codeOf, holdsMoreThanText, linesOf, textBetween } from '../../base/bloc
 import { boxKindOf } from '../../base/blocks/boxKinds';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { isLineHeightMark } from '../../base/document/lineHeightMarks';
-import { isListKind } from '../../base/lists/listHelpers';
-import { flattenLi } from '../../base/lists/listItemHelpers';
+import { flattenLi } from '../../base/lists/listItems';
+import { isListKind } from '../../base/lists/lists';
 
 const isHeading = (type: string) => /^h[1-6]$/.test(type);
 

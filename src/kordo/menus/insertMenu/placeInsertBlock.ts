@@ -3,7 +3,7 @@ import type { EditorView } from 'prosemirror-view';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { platform } from '../../base/config/platform';
 import { pluginKeys } from '../../base/editor/pluginKeys';
-import { isEmptyParagraph } from '../../base/lists/paragraphHelpers';
+import { isEmptyParagraph } from '../../base/lists/paragraphs';
 import { markerGroupAround } from '../../base/schema/markerGroupFinder';
 
 /** Whether the caret stands in or before a block, so that an empty paragraph can follow it. */

@@ -4,7 +4,7 @@ import { pluginKeys } from '../../base/editor/pluginKeys';
 import { sharedDocuments } from '../../base/editor/sharedDocuments';
 import { scrollToMovingPlace } from '../../base/geometry/scrollToMovingPlace';
 import { editorStore } from '../../base/store/editorStore';
-import { base64ToBytes, bytesToBase64 } from '../../base/text/textCodecUtils';
+import { base64ToBytes, bytesToBase64 } from '../../base/text/base64';
 
 function versions() {
   if (!sharedDocuments.versions) throw new Error('this page has no real-time editing');

@@ -7,7 +7,7 @@ import { HostNotifier } from '../../base/host/hostNotifier';
 import { getLogger } from '../../base/log/logging';
 import type { RealtimeState } from '../../base/store/actions';
 import { editorStore } from '../../base/store/editorStore';
-import { base64ToBytes } from '../../base/text/textCodecUtils';
+import { base64ToBytes } from '../../base/text/base64';
 
 const log = getLogger('rtecontent');
 

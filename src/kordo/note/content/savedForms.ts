@@ -3,7 +3,7 @@ import type { Doc } from 'yjs';
 import { ChangeState } from '../../base/editor/ChangeState';
 import { sharedDocumentCodec } from '../../base/editor/sharedDocuments';
 import { editorStore } from '../../base/store/editorStore';
-import { bytesToBase64 } from '../../base/text/textCodecUtils';
+import { bytesToBase64 } from '../../base/text/base64';
 import { getVQML } from '../../base/vqml/vqmlWriter';
 
 /** A real-time note's shared documents, as texts that the host can keep. */

@@ -4,7 +4,7 @@ import { platform } from '../../base/config/platform';
 import { linkHrefOfNode } from '../../base/document/linkMarks';
 import { pageCommands } from '../../base/editor/pageCommands';
 import { pluginKeys } from '../../base/editor/pluginKeys';
-import { isEmptyParagraph } from '../../base/lists/paragraphHelpers';
+import { isEmptyParagraph } from '../../base/lists/paragraphs';
 import { setNoteInformation, setNoteTitle, showCounter } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { readableText } from '../../base/text/readableText';

@@ -9,8 +9,8 @@ import {
 import { runBrowserCommand } from '../../../common/dom/runBrowserCommand';
 import type { CommandCall, CommandModule } from '../../base/commands/commandModule';
 import { takeInTypedText } from '../../base/editor/frameworkInternals';
-import { focusChildNode } from '../../base/page/domUtils';
-import { isInsideTextInput } from '../../base/page/inputHelpers';
+import { focusChildNode } from '../../base/page/domNodes';
+import { isInsideTextInput } from '../../base/page/textFields';
 import { editorStore } from '../../base/store/editorStore';
 
 const backward = chainCommands(deleteSelection, joinBackward, selectNodeBackward);

@@ -13,8 +13,8 @@ import type { CommandModule } from '../../base/commands/commandModule';
 import { eventBus } from '../../base/config/eventBus';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { contextMenuTracker } from '../../base/page/contextMenuTracker';
-import { anchorChildNode } from '../../base/page/domUtils';
-import { findTextInput, isInsideTextInput } from '../../base/page/inputHelpers';
+import { anchorChildNode } from '../../base/page/domNodes';
+import { findTextInput, isInsideTextInput } from '../../base/page/textFields';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { codeBlockAround } from './codeBlockAround';
 

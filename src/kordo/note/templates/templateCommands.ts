@@ -1,6 +1,6 @@
 import type { EditorState } from 'prosemirror-state';
 import type { CommandModule } from '../../base/commands/commandModule';
-import { findFirstDescendant, isInGroup } from '../../base/document/docUtils';
+import { findFirstDescendant, isInGroup } from '../../base/document/findNodes';
 import { pageCommands } from '../../base/editor/pageCommands';
 import { templateManager } from '../../base/host/templateManager';
 import { editorStore } from '../../base/store/editorStore';

@@ -5,7 +5,7 @@ import type { CommandModule } from '../../base/commands/commandModule';
 import { platform } from '../../base/config/platform';
 import { finishLayout } from '../../base/geometry/pendingLayout';
 import { scrollOnPurpose } from '../../base/geometry/placeKeeping';
-import { caretScrollTop, scrollCaretIntoView } from '../../base/geometry/scrollHelpers';
+import { caretScrollTop, scrollCaretIntoView } from '../../base/geometry/scrollToCaret';
 import { scrollToMovingPlace, stopFollowingPlace } from '../../base/geometry/scrollToMovingPlace';
 import { getLogger } from '../../base/log/logging';
 import { expandMobileContainer } from '../../base/store/actions';

@@ -1,6 +1,6 @@
 import { platform } from '../../base/config/platform';
 import { HostNotifier } from '../../base/host/hostNotifier';
-import { parentDocument, parentWindow } from '../../base/page/domUtils';
+import { parentDocument, parentWindow } from '../../base/page/domNodes';
 
 /** Tells a mac host, which draws the scroll bars, where the page stands. */
 export class EditorScroll {

@@ -1,5 +1,5 @@
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
-import { openAIPopover } from '../../ai/context/aiContextHelpers';
+import { openAIPopover } from '../../ai/context/aiContext';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { kordoL10n } from '../../base/l10n/localizer';

@@ -1,4 +1,4 @@
-import { hostFeatureScenarios } from '../../ai/context/aiContextHelpers';
+import { hostFeatureScenarios } from '../../ai/context/aiContext';
 import {
   analyticsHelper,
   EventAction,

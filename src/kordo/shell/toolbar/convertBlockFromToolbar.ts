@@ -2,7 +2,7 @@ import type { Node } from 'prosemirror-model';
 import { AllSelection, NodeSelection, type Selection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { pageCommands } from '../../base/editor/pageCommands';
-import { isListKind } from '../../base/lists/listHelpers';
+import { isListKind } from '../../base/lists/lists';
 
 interface Target {
   pos: number;

@@ -1,6 +1,6 @@
 import { iconSprite } from '../../../common/ui/icons/iconSprite';
 import { platform } from '../../base/config/platform';
-import { parentDocument } from '../../base/page/domUtils';
+import { parentDocument } from '../../base/page/domNodes';
 import { parentToolbarPlace } from './toolbarPlace';
 
 const copyClass = 'style-sync-from-kordo';

@@ -1,4 +1,4 @@
-import { parentDocument } from '../../base/page/domUtils';
+import { parentDocument } from '../../base/page/domNodes';
 
 /** A media page keeps a place for the toolbar of the editor that it frames. */
 export const parentToolbarPlace = parentDocument()?.getElementById('top-menu-container') ?? null;

@@ -6,8 +6,8 @@ import { hideMobileContainer, type MobileSheet, showMobileContainerWithData } fr
 import { dispatchToStore, type StoreState } from '../../base/store/editorStore';
 import { findSmartTable } from '../../base/tables/tableFinders';
 import { cellRectAt } from '../../base/tables/tableSelection';
-import { columnLetters } from '../../base/text/textCodecUtils';
 import { MobileComponentKeys } from '../../base/widgets/MobileComponentKeys';
+import { columnLetters } from '../smart/columnLetters';
 
 type GetPos = () => number | undefined;
 

@@ -1,5 +1,5 @@
-import type { DropRules } from '../../base/document/docUtils';
 import type { CellOption } from '../../base/tables/cellTypeInfo';
+import type { DropRules } from '../shared/dropRules';
 
 export type CellType =
   | 'text'

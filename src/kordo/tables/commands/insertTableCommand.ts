@@ -2,7 +2,7 @@ import type { Node, ResolvedPos, Schema } from 'prosemirror-model';
 import { type Selection, TextSelection } from 'prosemirror-state';
 import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
 import type { CommandModule } from '../../base/commands/commandModule';
-import { findAncestorPos } from '../../base/document/docUtils';
+import { findAncestorPos } from '../../base/document/findNodes';
 import { changedRanges } from '../../base/document/selectionRanges';
 import { hasRole, type NodeRole } from '../../base/schema/nodeRoles';
 import { defaultColumnWidth } from '../../base/tables/columnWidths';

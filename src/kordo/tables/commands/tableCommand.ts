@@ -3,7 +3,7 @@ import type { EditorState, Selection, Transaction } from 'prosemirror-state';
 import { CellSelection, type Rect } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import type { CommandModule } from '../../base/commands/commandModule';
-import { findAncestorPos } from '../../base/document/docUtils';
+import { findAncestorPos } from '../../base/document/findNodes';
 import { findAnyCell, type TableInfo } from '../../base/tables/tableFinders';
 import type { TableKind } from '../../base/tables/tableKinds';
 import { cellRectAt, selectedRect } from '../../base/tables/tableSelection';

@@ -2,7 +2,6 @@ import type { Node } from 'prosemirror-model';
 import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
-import { canDropSlice } from '../../base/document/docUtils';
 import { dragOf } from '../../base/editor/frameworkInternals';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import type { DropCursorAnswer } from '../../base/editor/viewHooks';
@@ -15,6 +14,7 @@ import {
 } from '../../base/tables/tableFinders';
 import { acceptsDrops } from '../cells/cellTypes';
 import { recordOf } from '../cells/cellValues';
+import { canDropSlice } from '../shared/dropRules';
 import { clearPickedCell, typeOverCells } from './cellTyping';
 import { keepCellsSound } from './cellUpkeep';
 

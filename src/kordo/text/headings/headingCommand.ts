@@ -3,7 +3,7 @@ import type { SelectionRange } from 'prosemirror-state';
 import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { editSelection } from '../../base/commands/editInPieces';
-import { isInGroup } from '../../base/document/docUtils';
+import { isInGroup } from '../../base/document/findNodes';
 import { type PlacedBlock, topLevelBlocksInRange } from '../../base/document/sectionNodes';
 import { selectionInMarkers } from '../../base/schema/markerGroupFinder';
 import { hasRole } from '../../base/schema/nodeRoles';

@@ -12,6 +12,7 @@ import type { EditorView } from 'prosemirror-view';
 import type { Dispatch } from '../../base/commands/commandModule';
 import { throttledKey } from '../../base/commands/throttledKey';
 import { caretIn, isAtEnd, isAtStart, startsWithLine } from '../../base/document/places';
+import { isLi } from '../../base/lists/listItems';
 import {
   inList,
   isList,
@@ -19,8 +20,7 @@ import {
   outermostListPos,
   paragraphsAndListItems,
   pullNextTextblockIntoCaret,
-} from '../../base/lists/listHelpers';
-import { isLi } from '../../base/lists/listItemHelpers';
+} from '../../base/lists/lists';
 import { isInTable } from '../../base/tables/tableFinders';
 import { newBlockId } from '../../base/views/blockId';
 import { runCommand } from './runCommand';

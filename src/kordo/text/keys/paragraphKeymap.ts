@@ -1,7 +1,7 @@
 import type { Command } from 'prosemirror-state';
 import { throttledKey } from '../../base/commands/throttledKey';
 import { caretIn, isAtStart, isInOneTextblock } from '../../base/document/places';
-import { paragraphFor } from '../../base/lists/paragraphHelpers';
+import { paragraphFor } from '../../base/lists/paragraphs';
 import { focusNoteTitle } from '../../base/page/focusNoteTitle';
 import { runCommand } from './runCommand';
 import { splitParagraphAtCaret } from './splitParagraphAtCaret';

@@ -1,6 +1,6 @@
 import type { Node } from 'prosemirror-model';
 import type { EditorView, NodeView } from 'prosemirror-view';
-import type { ListKind } from '../../base/lists/listHelpers';
+import type { ListKind } from '../../base/lists/lists';
 import { listDomAttrs } from '../../base/schema/specs/lists';
 import { mayLayOutLater } from '../layout/layoutPlugin';
 import { setAttributes } from '../setAttributes';

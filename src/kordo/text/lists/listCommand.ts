@@ -4,18 +4,18 @@ import { CellSelection } from 'prosemirror-tables';
 import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { editSelection } from '../../base/commands/editInPieces';
-import { mapPosFromStep } from '../../base/document/docUtils';
+import { mapPosFromStep } from '../../base/document/findNodes';
 import { selectionFitsParents } from '../../base/document/placementChecks';
 import { trimSelectionRange } from '../../base/document/selectionRanges';
+import { applyIndent, flattenLi } from '../../base/lists/listItems';
 import {
   inList,
   joinAdjacentLists,
   type ListKind,
   listKinds,
   paragraphsAndListItems,
-} from '../../base/lists/listHelpers';
-import { applyIndent, flattenLi } from '../../base/lists/listItemHelpers';
-import { startsWithTodo } from '../../base/lists/paragraphHelpers';
+} from '../../base/lists/lists';
+import { startsWithTodo } from '../../base/lists/paragraphs';
 import { selectionInMarkers } from '../../base/schema/markerGroupFinder';
 import { hasRole } from '../../base/schema/nodeRoles';
 

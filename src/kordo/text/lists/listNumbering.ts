@@ -1,5 +1,5 @@
 import type { EditorView } from 'prosemirror-view';
-import type { ListKind } from '../../base/lists/listHelpers';
+import type { ListKind } from '../../base/lists/lists';
 import type { ListItemView } from './ListItemView';
 import type { ListView } from './ListView';
 

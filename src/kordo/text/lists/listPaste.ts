@@ -1,8 +1,8 @@
 import { Fragment, type Node, Slice } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
 import { asParagraphs } from '../../base/clipboard/sliceTransforms';
-import { isList } from '../../base/lists/listHelpers';
-import { liFor } from '../../base/lists/listItemHelpers';
+import { liFor } from '../../base/lists/listItems';
+import { isList } from '../../base/lists/lists';
 
 const depthAt = (fragment: Fragment, side: 'firstChild' | 'lastChild') => {
   let depth = 0;

@@ -3,7 +3,7 @@ import { localStore } from '../../../common/storage/localStore';
 import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { editorConfig } from '../../base/config/editorConfig';
-import { commonMarkAttr, markAttrInSet } from '../../base/document/markUtils';
+import { commonMarkAttr, markAttrInSet } from '../../base/document/findMarks';
 import { colorToHex, colorToRgbString } from '../../base/looks/colourConversion';
 import { updateTopMenu } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';

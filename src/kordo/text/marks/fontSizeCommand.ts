@@ -2,7 +2,7 @@ import { TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { platform } from '../../base/config/platform';
-import { ptToPx, pxToPt } from '../../base/looks/fontUtils';
+import { ptToPx, pxToPt } from '../../base/looks/fonts';
 import { addMarkToSelection, removeMarkFromSelection } from './applyMark';
 
 interface FontSize {

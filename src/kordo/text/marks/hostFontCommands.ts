@@ -1,7 +1,7 @@
 import type { EditorState, Transaction } from 'prosemirror-state';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { getLogger } from '../../base/log/logging';
-import { loadFonts } from '../../base/looks/fontUtils';
+import { loadFonts } from '../../base/looks/fonts';
 import { type HostFont, setRecentlyUsedFonts, setUsedFonts } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 

@@ -1,7 +1,7 @@
 import type { Mark, MarkType } from 'prosemirror-model';
 import { type EditorState, TextSelection } from 'prosemirror-state';
 import type { CommandModule } from '../../base/commands/commandModule';
-import { rangesAllHaveMark } from '../../base/document/markUtils';
+import { rangesAllHaveMark } from '../../base/document/findMarks';
 import { showsBold } from '../../base/schema/boldMarks';
 import { addMarkToSelection, removeMarkFromSelection } from './applyMark';
 import { marksInEffect } from './marksInEffect';

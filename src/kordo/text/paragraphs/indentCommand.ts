@@ -9,12 +9,12 @@ import {
 } from '../../base/blocks/codeBlocks';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { editInPieces } from '../../base/commands/editInPieces';
-import { mapPosThrough, type ResolvedRange } from '../../base/document/docUtils';
+import { mapPosThrough, type ResolvedRange } from '../../base/document/findNodes';
 import { trimSelectionRange } from '../../base/document/selectionRanges';
 import { pluginKeys } from '../../base/editor/pluginKeys';
-import { paragraphsAndListItems } from '../../base/lists/listHelpers';
-import { indent as indentItem, outdent as outdentItem } from '../../base/lists/listItemHelpers';
-import { indent, outdent } from '../../base/lists/paragraphHelpers';
+import { indent as indentItem, outdent as outdentItem } from '../../base/lists/listItems';
+import { paragraphsAndListItems } from '../../base/lists/lists';
+import { indent, outdent } from '../../base/lists/paragraphs';
 import { touchesParagraph } from './touchesParagraph';
 
 /** Where the lines of code start that a range touches. */

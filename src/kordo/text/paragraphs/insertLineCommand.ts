@@ -1,6 +1,6 @@
 import { type EditorState, NodeSelection, TextSelection } from 'prosemirror-state';
 import type { CommandModule } from '../../base/commands/commandModule';
-import { findAncestorPos } from '../../base/document/docUtils';
+import { findAncestorPos } from '../../base/document/findNodes';
 
 /** The block beside which the new line goes. */
 function blockRange({ selection, doc }: EditorState): { from: number; to: number } {

@@ -3,14 +3,14 @@ import { EventAction, EventCategory } from '../../../common/analytics/vocabulary
 import { sourceRuns } from '../../../common/trust/addresses';
 import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
 import { trackMarkdownUsage } from '../../base/analytics/markdownUsage';
-import { findAncestorPos } from '../../base/document/docUtils';
-import { atStartOfParagraph } from '../../base/lists/paragraphHelpers';
+import { findAncestorPos } from '../../base/document/findNodes';
+import { atStartOfParagraph } from '../../base/lists/paragraphs';
 import { EMPTY_IMAGE_URL } from '../../base/resources/resourceUrls';
 import { defaultCodeBlockMeta } from '../../base/schema/codeBlockMeta';
 import type { Attrs } from '../../base/schema/specTypes';
 import { createSmartTable } from '../../base/tables/createSmartTable';
+import { encodeBase64Text } from '../../base/text/base64';
 import type { Trigger, TypebehindRule } from '../../base/text/TypebehindRule';
-import { encodeBase64Text } from '../../base/text/textCodecUtils';
 import { byPattern, deleteTyped, replaceTyped } from '../../base/text/typedText';
 import { insertHorizontalRule } from '../rules/insertHorizontalRule';
 

@@ -1,9 +1,9 @@
 import type { EditorState, Transaction } from 'prosemirror-state';
 import { EventAction, EventCategory } from '../../../common/analytics/vocabulary';
 import { trackMarkdownUsage } from '../../base/analytics/markdownUsage';
-import { innermostList } from '../../base/lists/listHelpers';
-import { applyIndent, liFor } from '../../base/lists/listItemHelpers';
-import { atStartOfParagraph } from '../../base/lists/paragraphHelpers';
+import { applyIndent, liFor } from '../../base/lists/listItems';
+import { innermostList } from '../../base/lists/lists';
+import { atStartOfParagraph } from '../../base/lists/paragraphs';
 import { markerKind } from '../../base/schema/markerGroupFinder';
 import type { Trigger, TypebehindRule } from '../../base/text/TypebehindRule';
 import { byPattern, typedLength } from '../../base/text/typedText';

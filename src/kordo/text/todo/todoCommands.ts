@@ -2,7 +2,7 @@ import type { Node, ResolvedPos } from 'prosemirror-model';
 import { type EditorState, NodeSelection, TextSelection } from 'prosemirror-state';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { editInPieces } from '../../base/commands/editInPieces';
-import { findDescendants, findInRange } from '../../base/document/docUtils';
+import { findDescendants, findInRange } from '../../base/document/findNodes';
 import { isLineHeightMark } from '../../base/document/lineHeightMarks';
 import { marksInEffect } from '../marks/marksInEffect';
 

@@ -1,7 +1,7 @@
 import { Fragment, type Schema } from 'prosemirror-model';
-import { base64ToBytes, bytesToBase64 } from '../../text/textCodecUtils';
+import { base64ToBytes, bytesToBase64 } from '../../text/base64';
 import { attrsFromMarkup, attrsToMarkup } from '../../vqml/attrCodec';
-import { getStyleProperty } from '../../vqml/styleUtils';
+import { getStyleProperty } from '../../vqml/styles';
 import { defaultCodeBlockMeta } from '../codeBlockMeta';
 import type { Attrs, KordoNodeSpec } from '../specTypes';
 import { aiAttributes, declaredWithData, local, markup } from './attributes';

@@ -1,6 +1,6 @@
 import type { Node } from 'prosemirror-model';
 import { attrsFromMarkup, attrsToDom } from '../../vqml/attrCodec';
-import { getStyleProperty } from '../../vqml/styleUtils';
+import { getStyleProperty } from '../../vqml/styles';
 import type { Attrs, KordoNodeSpec } from '../specTypes';
 import { aiAttributes, local, markup, wholeNumber } from './attributes';
 import { inlineStyle, withDeclarations } from './styleText';

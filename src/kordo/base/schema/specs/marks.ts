@@ -8,7 +8,7 @@ import { colorToHex } from '../../looks/colourConversion';
 import { isInternalLink } from '../../text/linkUrl';
 import { attrsFromMarkup, attrsToDom, attrsToMarkup } from '../../vqml/attrCodec';
 import { markupStructureSchema } from '../../vqml/htmlStructureSchema';
-import { parseLengthWithUnit, styleDeclarationOf } from '../../vqml/styleUtils';
+import { parseLengthWithUnit, styleDeclarationOf } from '../../vqml/styles';
 import { defaultHighlightColor } from '../editorConstants';
 import type { AttrSpec, Attrs, KordoMarkSpec, MarkupRule } from '../specTypes';
 import { each, local, markup, orBoolean } from './attributes';

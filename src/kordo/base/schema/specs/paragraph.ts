@@ -1,7 +1,7 @@
 import type { Node } from 'prosemirror-model';
 import { getEditorInstance } from '../../editor/editorInstance';
 import { attrsFromMarkup, attrsToDom, attrsToMarkup } from '../../vqml/attrCodec';
-import { getStyleProperty } from '../../vqml/styleUtils';
+import { getStyleProperty } from '../../vqml/styles';
 import { markupIndentStep, maxIndent, viewIndentStep } from '../editorConstants';
 import { markerKind } from '../markerGroupFinder';
 import type { Attrs, KordoNodeSpec, MarkupRule } from '../specTypes';

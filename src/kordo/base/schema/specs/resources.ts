@@ -4,7 +4,7 @@ import { isAudioFile, isImageFile, isVideoFile } from '../../resources/fileTypes
 import { ResourceManager, type ResourceRecord } from '../../resources/ResourceManager';
 import { mergeAttrs, resourceAttrs } from '../../resources/resourceInsertion';
 import { isResourceUrl } from '../../resources/resourceUrls';
-import { isDataUrl } from '../../text/textCodecUtils';
+import { isDataUrl } from '../../text/base64';
 import { attrsFromMarkup, attrsToDom, attrsToMarkup } from '../../vqml/attrCodec';
 import type { AttrSpec, Attrs, KordoNodeSpec, MarkupRule } from '../specTypes';
 import { aiAttributes, declared, each, local, markup, orBoolean, orNumber } from './attributes';

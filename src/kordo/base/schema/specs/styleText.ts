@@ -1,4 +1,4 @@
-import { setStyleProperty, styleValue } from '../../vqml/styleUtils';
+import { setStyleProperty, styleValue } from '../../vqml/styles';
 
 type Declarations = Record<string, string | number | null | undefined>;
 

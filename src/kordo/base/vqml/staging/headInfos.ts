@@ -1,6 +1,6 @@
 import { getLogger } from '../../log/logging';
 import type { HeadInfo } from '../../tables/headInfos';
-import { getStyleProperty, setStyleProperty } from '../styleUtils';
+import { getStyleProperty, setStyleProperty } from '../styles';
 
 const log = getLogger('generateNoteDoc');
 

@@ -1,6 +1,6 @@
 import { inertDocument } from '../../../../common/dom/inertDocument';
-import { replaceElementTag } from '../../page/domUtils';
-import { removeStyleProperty } from '../styleUtils';
+import { replaceElementTag } from '../../page/domNodes';
+import { removeStyleProperty } from '../styles';
 import { isInCodeBlock } from './codeBlocks';
 import { textNodes } from './layoutSpace';
 

@@ -1,4 +1,4 @@
-import { getStyleProperty, setStyleProperty } from '../styleUtils';
+import { getStyleProperty, setStyleProperty } from '../styles';
 
 const lines = /^(?:DIV|P|CENTER|BLOCKQUOTE|H[1-6])$/;
 

@@ -1,4 +1,4 @@
-import { openAIPopover } from '../../../ai/context/aiContextHelpers';
+import { openAIPopover } from '../../../ai/context/aiContext';
 import { analyticsHelper, EventAction, EventLabel } from '../../../base/analytics/analyticsTracker';
 import { editorConfig } from '../../../base/config/editorConfig';
 import { HostNotifier } from '../../../base/host/hostNotifier';

@@ -5,7 +5,7 @@ import { platform } from '../../../base/config/platform';
 import { HostNotifier } from '../../../base/host/hostNotifier';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import { getLogger } from '../../../base/log/logging';
-import { createSvgIcon } from '../../../base/page/domUtils';
+import { createSvgIcon } from '../../../base/page/domNodes';
 import { editorIcons } from '../../../base/widgets/editorIcons';
 import { isEmpty } from '../cellValues';
 import { type CellContext, CellTypeBehavior, type CellUpdate } from './CellTypeBehavior';

@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useRef } from 'react';
 import { featureSwitch } from '../../../base/config/featureSwitch';
 import { noteLives } from '../../../base/editor/noteLives';
-import { parentDocument } from '../../../base/page/domUtils';
+import { parentDocument } from '../../../base/page/domNodes';
 import { LazyRoot } from '../../../base/views/LazyRoot';
 
 export interface ConfirmDialogProps {

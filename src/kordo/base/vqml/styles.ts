@@ -1,3 +1,5 @@
+import { escapeRegExp } from '../text/escapeRegExp';
+
 /** One declaration of a style text, and where it stands there: from after the previous ";" to after its own. */
 interface Declaration {
   name: string;
@@ -173,14 +175,12 @@ export function computedStyleValue(element: Element, property: string): string {
   return getComputedStyle(element).getPropertyValue(propertyName(property)) || '';
 }
 
-const escaped = (text: string) => text.replace(/[-[\]/{}()*+?.\\^$|]/g, '\\$&');
-
 /** Finds a declaration in a style text or, when `quoted`, in markup that holds one. */
 export function stylePropertyRegExp(name: string, value?: string | null, quoted = false): RegExp {
   const before = quoted ? `(^|;|["'])` : '(^|;)';
-  const wanted = value ? escaped(value) : '[^]*?';
+  const wanted = value ? escapeRegExp(value) : '[^]*?';
   return new RegExp(
-    `${before}\\s*${escaped(propertyName(name))}\\s*:\\s*(${wanted})(\\s+!important)?(?:$|;+)`,
+    `${before}\\s*${escapeRegExp(propertyName(name))}\\s*:\\s*(${wanted})(\\s+!important)?(?:$|;+)`,
     'i',
   );
 }

@@ -6,8 +6,8 @@ import {
   htmlToFragment,
   replaceElementTag,
   selectorPath,
-} from './domUtils';
-import { copyFromTextInput, insertIntoTextInput, isInsideTextInput } from './inputHelpers';
+} from './domNodes';
+import { copyFromTextInput, insertIntoTextInput, isInsideTextInput } from './textFields';
 
 afterEach(() => document.body.replaceChildren());
 

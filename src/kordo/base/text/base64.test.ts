@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
-import { columnLetters, decodeBase64Text, encodeBase64Text, isDataUrl } from './textCodecUtils';
+import { columnLetters } from '../../tables/smart/columnLetters';
+import { decodeBase64Text, encodeBase64Text, isDataUrl } from './base64';
 
 describe('text codecs', () => {
   it('restores text whose base64 has both special characters', () => {

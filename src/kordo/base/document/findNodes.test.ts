@@ -2,9 +2,10 @@ import { type Node, Schema } from 'prosemirror-model';
 import { EditorState, Plugin, SelectionRange, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { describe, expect, it } from 'vitest';
+import { canDropSlice } from '../../tables/shared/dropRules';
 import { VirtualView } from '../../tables/shared/VirtualView';
-import { canDropSlice, findAncestorPos, findDescendants, findInRange, unwrapSlice } from './docUtils';
-import { commonMarkAttr, markExtentAt, rangesAllHaveMark } from './markUtils';
+import { commonMarkAttr, markExtentAt, rangesAllHaveMark } from './findMarks';
+import { findAncestorPos, findDescendants, findInRange, unwrapSlice } from './findNodes';
 import { changedRanges, trimSelectionRange } from './selectionRanges';
 
 const schema = new Schema({

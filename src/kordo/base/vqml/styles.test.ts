@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { getStyleProperty, parseStyleText, removeStyleProperty, setStyleProperty } from './styleUtils';
+import { getStyleProperty, parseStyleText, removeStyleProperty, setStyleProperty } from './styles';
 
 test.each([
   ['COLOR : red !important; width: 1px', 'color', 'red'],

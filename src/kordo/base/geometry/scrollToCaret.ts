@@ -1,7 +1,7 @@
 import { NodeSelection } from 'prosemirror-state';
 import { getLogger } from '../../../common/log/loggers';
 import { getEditorInstance } from '../editor/editorInstance';
-import { isTextNode } from '../page/domUtils';
+import { isTextNode } from '../page/domNodes';
 import { scrollToMovingPlace } from './scrollToMovingPlace';
 
 const log = getLogger('scroll');

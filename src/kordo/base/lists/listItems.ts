@@ -1,9 +1,9 @@
 import type { Node, NodeType, ResolvedPos } from 'prosemirror-model';
 import type { Transaction } from 'prosemirror-state';
-import { findInRange, isInGroup, type ResolvedRange } from '../document/docUtils';
+import { findInRange, isInGroup, type ResolvedRange } from '../document/findNodes';
 import { maxIndent } from '../schema/editorConstants';
-import { isList, joinAdjacentLists } from './listHelpers';
-import { paragraphFor } from './paragraphHelpers';
+import { isList, joinAdjacentLists } from './lists';
+import { paragraphFor } from './paragraphs';
 
 export const isLi = (node: Node | null | undefined): node is Node => node?.type.name === 'li';
 

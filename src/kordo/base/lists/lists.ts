@@ -1,8 +1,8 @@
 import type { Node, ResolvedPos } from 'prosemirror-model';
 import { Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { joinPoint } from 'prosemirror-transform';
-import type { ResolvedRange } from '../document/docUtils';
-import { allParPosFromRange } from './paragraphHelpers';
+import type { ResolvedRange } from '../document/findNodes';
+import { allParPosFromRange } from './paragraphs';
 
 export const listKinds = ['ol', 'ul', 'todolist'] as const;
 export type ListKind = (typeof listKinds)[number];

@@ -1,0 +1,42 @@
+const parameter = String.raw`;[a-z0-9\-.!#$%*+{}|~\`]+=[a-z0-9\-.!#$%*+{}|~\`]+`;
+const dataUrl = new RegExp(
+  String.raw`^\s*data:(?:[a-z]+/[a-z0-9\-+.]+(?:${parameter})*)?(?:;base64)?,[a-z0-9!$&'()*+;=\-._~:/?%@\s]*$`,
+  'i',
+);
+
+export function isDataUrl(text: string | null | undefined): boolean {
+  return !!text && dataUrl.test(text);
+}
+
+/** Reads plain and URL-safe base64, with or without padding and line breaks. */
+export function base64ToBytes(text: string): Uint8Array<ArrayBuffer> {
+  const plain = text
+    .replace(/[\r\n]/g, '')
+    .replaceAll('-', '+')
+    .replaceAll('_', '/');
+  const binary = atob(plain.padEnd(Math.ceil(plain.length / 4) * 4, '='));
+  const bytes = new Uint8Array(binary.length);
+  for (let i = 0; i < binary.length; i++) bytes[i] = binary.charCodeAt(i);
+  return bytes;
+}
+
+export function bytesToBase64(bytes: Uint8Array): string {
+  const chunk = 32768;
+  let binary = '';
+  for (let i = 0; i < bytes.length; i += chunk) {
+    binary += String.fromCharCode(...bytes.subarray(i, i + chunk));
+  }
+  return btoa(binary);
+}
+
+/**
+ * The form in which notes store formula sources and meeting-card identifiers: base64 of the UTF-8
+ * bytes with "_" for "+", while "/" stays.
+ */
+export function encodeBase64Text(text: string): string {
+  return bytesToBase64(new TextEncoder().encode(text)).replaceAll('+', '_');
+}
+
+export function decodeBase64Text(text: string): string {
+  return new TextDecoder().decode(base64ToBytes(text.replaceAll('_', '+')));
+}
