@@ -1,4 +1,5 @@
-import { analyticsHelper, EventAction } from '../base/analytics/analyticsTracker';
+import { EventAction } from '../../common/analytics/vocabulary';
+import { analyticsHelper } from '../base/analytics/analyticsTracker';
 import { type BlockPlace, blockAt, copyBlock, deleteBlock } from '../base/views/blockActions';
 import type { CalloutColor } from './calloutColors';
 

@@ -1,6 +1,7 @@
 import { NodeSelection, Selection, type Transaction } from 'prosemirror-state';
 import { CellSelection, TableMap } from 'prosemirror-tables';
-import { EventAction, EventCategory, track } from '../base/analytics/analyticsTracker';
+import { EventAction, EventCategory } from '../../common/analytics/vocabulary';
+import { track } from '../base/analytics/analyticsTracker';
 import { isInCodeBlckTool } from '../base/blocks/codeBlocks';
 import type { CommandCall, CommandModule } from '../base/commands/commandModule';
 import { platform } from '../base/config/platform';

@@ -1,12 +1,12 @@
 import { NodeSelection } from 'prosemirror-state';
 import { codeOf } from '../base/blocks/blockLines';
+import { defaultCodeBlockMeta } from '../base/blocks/codeBlockMeta';
 import { wrapCommand } from '../base/blocks/wrapCommand';
 import {
   selectionFitsParents,
   selectionOutsideContainers,
   topBlocksCanBecome,
 } from '../base/document/placementChecks';
-import { defaultCodeBlockMeta } from '../base/schema/codeBlockMeta';
 import { selectionInMarkers } from '../base/schema/markerGroupFinder';
 import { hasRole } from '../base/schema/nodeRoles';
 

@@ -1,10 +1,10 @@
 import { NodeSelection } from 'prosemirror-state';
+import { getLogger } from '../../common/log/loggers';
+import type { CodeBlockMeta } from '../base/blocks/codeBlockMeta';
 import { changeCodeBlock, rememberCodeBlockSettings } from '../base/blocks/codeBlocks';
 import type { CommandModule } from '../base/commands/commandModule';
 import { nodeAt } from '../base/document/findNodes';
-import { getLogger } from '../base/log/logging';
 import { copyByPlatform } from '../base/page/browsers';
-import type { CodeBlockMeta } from '../base/schema/codeBlockMeta';
 
 const log = getLogger('codeblock');
 

@@ -1,5 +1,5 @@
 import { inertDocument } from '../../common/dom/inertDocument';
-import { getLogger } from '../base/log/logging';
+import { getLogger } from '../../common/log/loggers';
 import { codeBlockSelector, codeOfElements } from '../base/vqml/staging/codeBlocks';
 
 const log = getLogger('codeblock');

@@ -1,7 +1,7 @@
 import type { Node as DocNode } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
 import { addressRuns } from '../../common/trust/addresses';
-import { analyticsHelper } from '../base/analytics/analyticsPlugin';
+import { analyticsHelper } from '../base/analytics/analyticsTracker';
 import { editorConfig } from '../base/config/editorConfig';
 import { platform } from '../base/config/platform';
 import { markExtentAt } from '../base/document/findMarks';

@@ -1,6 +1,6 @@
 import { inUndoSteps } from '../base/commands/undoSteps';
 import type { EditorFeature } from '../base/editor/EditorFeature';
-import { fullsizeHandlers } from '../base/editor/fullsizeHandlers';
+import { fullsizeHandlers } from '../base/resources/fullsizeHandlers';
 import { lateComponent } from '../base/views/lateComponent';
 import { mediaNodeView } from '../base/views/mediaNodeView';
 import { pressesPlugin } from '../base/views/oncePerPress';

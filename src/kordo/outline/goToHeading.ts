@@ -1,5 +1,5 @@
 import { TextSelection } from 'prosemirror-state';
-import { analyticsHelper } from '../base/analytics/analyticsPlugin';
+import { analyticsHelper } from '../base/analytics/analyticsTracker';
 import { openFoldedAncestors } from '../base/blocks/headingFolds';
 import { platform } from '../base/config/platform';
 import { getEditorInstance } from '../base/editor/editorInstance';

@@ -1,8 +1,8 @@
 import type { EditorView } from 'prosemirror-view';
 import { browserChecks } from '../../common/dom/browserChecks';
+import { getLogger } from '../../common/log/loggers';
 import { isCodeblock } from '../base/blocks/codeBlocks';
 import { clientRects } from '../base/geometry/domGeometry';
-import { getLogger } from '../base/log/logging';
 import { editorStore } from '../base/store/editorStore';
 import { nodeViewInstances } from '../base/views/nodeViewInstances';
 import type { TextRun } from './noteText';

@@ -1,7 +1,7 @@
+import { getLogger } from '../../../common/log/loggers';
 import { localStore } from '../../../common/storage/localStore';
 import { isDevEnvironment } from '../../base/config/buildFlags';
 import { randomBase64UrlId } from '../../base/document/ids';
-import { getLogger } from '../../base/log/logging';
 import { answerParser } from './answerParser';
 import type { AIRequestInfo, AIResultBlock } from './answerTypes';
 import { readTokens } from './readTokens';

@@ -1,5 +1,5 @@
 import { inertDocument } from '../../../common/dom/inertDocument';
-import { defaultCodeBlockMeta } from '../../base/schema/codeBlockMeta';
+import { defaultCodeBlockMeta } from '../../base/blocks/codeBlockMeta';
 import { codeLanguageTable } from '../../base/schema/codeLanguageTable';
 import type { AIResultBlock, AIResultInline } from './answerTypes';
 

@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from 'react';
+import { EventAction } from '../../../common/analytics/vocabulary';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
 import { TipTarget } from '../../../common/ui/tooltip/TipTarget';
-import { EventAction } from '../../base/analytics/analyticsTracker';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';

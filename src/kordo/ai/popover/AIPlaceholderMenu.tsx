@@ -8,7 +8,7 @@ import {
   useRef,
   useState,
 } from 'react';
-import { EventAction } from '../../base/analytics/analyticsTracker';
+import { EventAction } from '../../../common/analytics/vocabulary';
 import { platform } from '../../base/config/platform';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';

@@ -1,6 +1,6 @@
 import type { EditorView } from 'prosemirror-view';
 import { AIErrorCode } from '../../../common/ai/AIErrorCode';
-import { EventAction } from '../../base/analytics/analyticsTracker';
+import { EventAction } from '../../../common/analytics/vocabulary';
 import { platform } from '../../base/config/platform';
 import { WriteMode } from '../../base/config/WriteMode';
 import { noteLives } from '../../base/editor/noteLives';

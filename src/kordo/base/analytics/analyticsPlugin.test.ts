@@ -1,10 +1,11 @@
 import { Schema } from 'prosemirror-model';
 import { EditorState } from 'prosemirror-state';
 import { afterEach, expect, test, vi } from 'vitest';
+import { EventCategory } from '../../../common/analytics/vocabulary';
 import { platform } from '../config/platform';
 import { HostNotifier } from '../host/hostNotifier';
-import { addAnalyticsMeta, analyticsHelper, analyticsPlugin, EventCategory } from './analyticsPlugin';
-import { analytics } from './analyticsTracker';
+import { addAnalyticsMeta, analyticsPlugin } from './analyticsPlugin';
+import { analytics, analyticsHelper } from './analyticsTracker';
 
 afterEach(() => {
   vi.restoreAllMocks();

@@ -2,7 +2,8 @@ import { Plugin, PluginKey, type Transaction } from 'prosemirror-state';
 import type { QueuedEvent } from '../../../common/analytics/AnalyticsTracker';
 import { analytics } from './analyticsTracker';
 
-export { analyticsHelper, EventAction, EventCategory, EventLabel, track } from './analyticsTracker';
+export { EventAction, EventCategory, EventLabel } from '../../../common/analytics/vocabulary';
+export { analyticsHelper, track } from './analyticsTracker';
 
 const analyticsKey = new PluginKey<null>('analytics');
 

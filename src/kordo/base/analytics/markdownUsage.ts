@@ -1,7 +1,7 @@
 import { EventAction, EventCategory, EventLabel } from '../../../common/analytics/vocabulary';
 import { parseInert } from '../../../common/dom/inertDocument';
+import { getLogger } from '../../../common/log/loggers';
 import { HostNotifier } from '../host/hostNotifier';
-import { getLogger } from '../log/logging';
 
 /** What people write in markdown, and how analytics calls it. */
 export const markdownUsageLabels: { readonly [construct: string]: string } = {

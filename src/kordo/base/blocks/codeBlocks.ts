@@ -1,8 +1,8 @@
 import type { Node, ResolvedPos } from 'prosemirror-model';
 import type { Transaction } from 'prosemirror-state';
 import { localStore } from '../../../common/storage/localStore';
-import { CodeBlockStorageKeys, isOldLang } from '../schema/codeBlockMeta';
 import { SetAttrsStep } from '../views/SetAttrsStep';
+import { CodeBlockStorageKeys, isOldLang } from './codeBlockMeta';
 
 export const isCodeblock = (node: Node | null | undefined): node is Node => node?.type.name === 'codeblock';
 

@@ -1,10 +1,10 @@
 import { Fragment, type Mark, type Node, type NodeType, type Schema, Slice } from 'prosemirror-model';
 import { EditorState, type Selection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
+import { getLogger } from '../../../common/log/loggers';
 import { blockText, findAncestorPos, isInGroup } from '../document/findNodes';
 import { canWrapIn } from '../document/placementChecks';
 import { clearPastedFormatting } from '../document/resetBlockFormatting';
-import { getLogger } from '../log/logging';
 import { hasRole } from '../schema/nodeRoles';
 import { type Column, getColumnWidths } from '../tables/columnWidths';
 import { isInSmartTable, isInTable } from '../tables/tableFinders';

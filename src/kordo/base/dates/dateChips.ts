@@ -1,7 +1,7 @@
 import type { Node } from 'prosemirror-model';
 import { TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import { analyticsHelper } from '../analytics/analyticsPlugin';
+import { analyticsHelper } from '../analytics/analyticsTracker';
 import { asUndoStep } from '../commands/undoSteps';
 import { platform } from '../config/platform';
 import { updateDateTask } from '../store/actions';

@@ -1,4 +1,4 @@
-import { getLogger } from '../log/logging';
+import { getLogger } from '../../../common/log/loggers';
 
 export interface SavedForms {
   vqmlString?: string;

@@ -4,7 +4,7 @@ import type { Auth } from '../../../common/host/Auth';
 import type { Cache } from '../../../common/host/Cache';
 import type { Router } from '../../../common/host/Router';
 import type { EditorConfig } from '../config/editorConfig';
-import type { FullsizeState } from './fullsizeHandlers';
+import type { FullsizeState } from '../resources/fullsizeHandlers';
 
 /**
  * Properties that the shell gives the view, and those by which it tells the plugins of what happens

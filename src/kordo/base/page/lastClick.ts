@@ -1,6 +1,6 @@
 import { Selection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import { getLogger } from '../log/logging';
+import { getLogger } from '../../../common/log/loggers';
 
 const log = getLogger('clipboard');
 

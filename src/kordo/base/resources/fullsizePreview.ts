@@ -1,10 +1,10 @@
 import type { ResolvedPos } from 'prosemirror-model';
 import { NodeSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { getLogger } from '../../../common/log/loggers';
 import { platform } from '../config/platform';
-import { fullsizeState, updateFullsize } from '../editor/fullsizeHandlers';
 import { HostNotifier } from '../host/hostNotifier';
-import { getLogger } from '../log/logging';
+import { fullsizeState, updateFullsize } from './fullsizeHandlers';
 
 const log = getLogger('fullsize');
 const sender = 'preview';

@@ -1,7 +1,7 @@
 import type { Node, ResolvedPos } from 'prosemirror-model';
 import { type EditorState, Selection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import { analyticsHelper } from '../analytics/analyticsPlugin';
+import { analyticsHelper } from '../analytics/analyticsTracker';
 import { insertBlock } from '../blocks/insertBlock';
 import { platform } from '../config/platform';
 import { findDescendants, isInGroup, mapPosThrough } from '../document/findNodes';

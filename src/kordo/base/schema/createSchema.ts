@@ -1,7 +1,7 @@
 import { type ContentMatch, type NodeType, Schema } from 'prosemirror-model';
+import { getLogger } from '../../../common/log/loggers';
 import { platform } from '../config/platform';
 import { onNodeCreation, parseContentExpression, setWrappingSearch } from '../editor/frameworkInternals';
-import { getLogger } from '../log/logging';
 import { newBlockId } from '../views/blockId';
 import './commentMarkGuard';
 import { callout } from './specs/callout';

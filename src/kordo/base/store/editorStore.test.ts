@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { getLogger } from '../log/logging';
+import { getLogger } from '../../../common/log/loggers';
 import * as actions from './actions';
 import { dispatchToStore, editorStore } from './editorStore';
 import { slices } from './slices';

@@ -1,6 +1,6 @@
+import { getLogger } from '../../../common/log/loggers';
 import { localStore } from '../../../common/storage/localStore';
 import { createPageStore } from '../../../common/store/createPageStore';
-import { getLogger } from '../log/logging';
 import type { EditorAction } from './editorSlice';
 import { type StoreState, slices } from './slices';
 

@@ -1,6 +1,6 @@
 import { Fragment, type Node } from 'prosemirror-model';
 import { type EditorState, TextSelection, type Transaction } from 'prosemirror-state';
-import { getLogger } from '../log/logging';
+import { getLogger } from '../../../common/log/loggers';
 import type { MatchResult, Trigger } from './TypebehindRule';
 
 const log = getLogger('typebehind');

@@ -1,6 +1,6 @@
+import { getLogger } from '../../../common/log/loggers';
 import { addressRuns, sourceRuns } from '../../../common/trust/addresses';
 import { cleanStyle } from '../../../common/trust/noteStyles';
-import { getLogger } from '../log/logging';
 import type { AttrSpec, Attrs } from '../schema/specTypes';
 import { styleDeclarations } from './styles';
 

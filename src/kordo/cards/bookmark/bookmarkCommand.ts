@@ -1,6 +1,6 @@
 import type { EditorState } from 'prosemirror-state';
 import { addressRuns } from '../../../common/trust/addresses';
-import { analyticsHelper } from '../../base/analytics/analyticsPlugin';
+import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import type { CommandModule, Dispatch } from '../../base/commands/commandModule';
 import { platform } from '../../base/config/platform';
 import { findAncestorPos } from '../../base/document/findNodes';

@@ -1,7 +1,7 @@
 import { Plugin, PluginKey, type Transaction } from 'prosemirror-state';
 import { AddMarkStep } from 'prosemirror-transform';
 import type { NodeViewConstructor } from 'prosemirror-view';
-import { getLogger } from '../../base/log/logging';
+import { getLogger } from '../../../common/log/loggers';
 import { hideDateTimePopover } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { BaseNodeView } from '../../base/views/BaseNodeView';

@@ -1,7 +1,7 @@
 import type { Attrs } from 'prosemirror-model';
 import { NodeSelection } from 'prosemirror-state';
 import { addressRuns } from '../../../common/trust/addresses';
-import { analyticsHelper } from '../../base/analytics/analyticsPlugin';
+import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { showCreateMapPopover } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';

@@ -1,12 +1,10 @@
 import { Plugin, PluginKey } from 'prosemirror-state';
-import { debounce } from '../../../common/timing/debounce';
 import { receiveMessages } from '../../../common/trust/windowMessages';
-import { analyticsHelper } from '../../base/analytics/analyticsPlugin';
-import { eventBus } from '../../base/config/eventBus';
+import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import { platform } from '../../base/config/platform';
 import { openCardLink } from './serviceCardPlugin';
 
-/** Hears what the map pages in the cards ask for, and tells the editor's widgets of scrolling. */
+/** Hears what the map pages in the cards ask for. */
 export const mapCardPlugin = () =>
   new Plugin({
     key: new PluginKey('baidumap'),
@@ -24,14 +22,6 @@ export const mapCardPlugin = () =>
         openCardLink(String(platform.getIsMobile() ? mobileUrl : desktopUrl));
         analyticsHelper('baidumap_view', 'note_editor_block');
       });
-      const onScroll = debounce(() => eventBus.trigger('editorScroll'), 300, { leading: true, maxWait: 300 });
-      window.addEventListener('scroll', onScroll, { passive: true });
-      return {
-        destroy() {
-          stopListening();
-          onScroll.cancel();
-          window.removeEventListener('scroll', onScroll);
-        },
-      };
+      return { destroy: stopListening };
     },
   });

@@ -1,6 +1,6 @@
 import { NodeSelection, TextSelection } from 'prosemirror-state';
 import { parseInert } from '../../../common/dom/inertDocument';
-import { analyticsHelper } from '../../base/analytics/analyticsPlugin';
+import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { platform } from '../../base/config/platform';
 import { showVideoPopover } from '../../base/store/actions';

@@ -1,11 +1,11 @@
 import type { Node } from 'prosemirror-model';
 import { PluginKey } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { getLogger } from '../../../common/log/loggers';
 import { dropPointAt } from '../../base/clipboard/dropPointAt';
 import { dragOf } from '../../base/editor/frameworkInternals';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import type { DropCursorRect } from '../../base/editor/viewHooks';
-import { getLogger } from '../../base/log/logging';
 import { hasRole } from '../../base/schema/nodeRoles';
 import classes from './dragGhost.module.css';
 import { dragDropKey, idle, setDragState } from './dragState';

@@ -1,12 +1,12 @@
 import { NodeSelection, Plugin } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
+import { getLogger } from '../../../common/log/loggers';
 import { dropPointAt } from '../../base/clipboard/dropPointAt';
 import { platform } from '../../base/config/platform';
 import { findInSelection } from '../../base/document/findNodes';
 import { dragOf, setDrag } from '../../base/editor/frameworkInternals';
 import { pluginKeys } from '../../base/editor/pluginKeys';
-import { getLogger } from '../../base/log/logging';
 import { isInSmartTable, isInTable } from '../../base/tables/tableFinders';
 import { buildDragImage, clearDragImage, dragImageOffset, placeDragImage } from './dragImages';
 import {

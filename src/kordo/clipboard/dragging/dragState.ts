@@ -1,8 +1,8 @@
 import type { ResolvedPos, Slice } from 'prosemirror-model';
 import type { PluginKey } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { getLogger } from '../../../common/log/loggers';
 import { pluginKeys } from '../../base/editor/pluginKeys';
-import { getLogger } from '../../base/log/logging';
 
 export interface DragState {
   dragging: boolean;

@@ -1,7 +1,7 @@
 import { EditorView as CodeView } from '@codemirror/view';
 import type { Node } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
-import type { CodeFragment } from '../../base/views/codeLines';
+import type { CodeFragment } from '../../base/blocks/codeLines';
 import { languageLoaders, legacyLanguageLoaders } from '../languages/languageLoaders';
 import { componentThemes } from '../themes/componentThemes';
 import { blurMark } from './CodeSync';

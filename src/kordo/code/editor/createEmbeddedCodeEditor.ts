@@ -19,9 +19,9 @@ import {
 import type { Node } from 'prosemirror-model';
 import type { Transaction as NoteTransaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { getLogger } from '../../../common/log/loggers';
+import type { CodeBlockMeta } from '../../base/blocks/codeBlockMeta';
 import { codeText } from '../../base/blocks/codeBlocks';
-import { getLogger } from '../../base/log/logging';
-import type { CodeBlockMeta } from '../../base/schema/codeBlockMeta';
 import { editorStore } from '../../base/store/editorStore';
 import { storeSelectors } from '../../base/store/storeSelectors';
 import type { LanguageLoaders } from '../languages/languageLoaders';

@@ -1,5 +1,5 @@
 import { EditorState, type Extension } from '@codemirror/state';
-import { codeHighlighter } from '../../base/views/codeLines';
+import { codeHighlighter } from '../../base/blocks/codeLines';
 import { languageLoaders, legacyLanguageLoaders } from '../languages/languageLoaders';
 import { codeLines } from './highlightedLines';
 

@@ -1,7 +1,7 @@
 import { ensureSyntaxTree, highlightingFor, syntaxTree } from '@codemirror/language';
 import type { EditorState } from '@codemirror/state';
 import { type Highlighter, highlightTree, tags as t, tagHighlighter } from '@lezer/highlight';
-import type { CodeFragment } from '../../base/views/codeLines';
+import type { CodeFragment } from '../../base/blocks/codeLines';
 
 /** Longer than that nobody waits for colours. */
 const mostTime = 50;

@@ -18,9 +18,9 @@ import {
   XmlText,
 } from 'yjs';
 import { errorText } from '../../../common/log/errorText';
+import { getLogger } from '../../../common/log/loggers';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { markForcedRender } from '../../base/editor/sharedMetas';
-import { getLogger } from '../../base/log/logging';
 import { Lines, type SharedType } from '../moves/letters';
 import { MergeMender, mendingOrigin } from '../moves/MergeMender';
 import { MoveLedger } from '../moves/MoveLedger';

@@ -2,7 +2,7 @@ import type { Node } from 'prosemirror-model';
 import type { EditorState, Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { parseInert } from '../../../common/dom/inertDocument';
-import { getLogger } from '../../base/log/logging';
+import { getLogger } from '../../../common/log/loggers';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { decodeBase64Text } from '../../base/text/base64';
 import { addCommentMark } from './commentAnchors';

@@ -1,8 +1,8 @@
 import type { EditorView } from 'prosemirror-view';
+import { getLogger } from '../../../common/log/loggers';
 import type { CommandModule, CommandModules } from '../../base/commands/commandModule';
 import { platform } from '../../base/config/platform';
 import { HostNotifier } from '../../base/host/hostNotifier';
-import { getLogger } from '../../base/log/logging';
 import {
   setCommentContacts,
   setCommentSabrotelAllContacts,

@@ -12,7 +12,7 @@ import {
   snapshot,
 } from 'yjs';
 import { errorText } from '../../../common/log/errorText';
-import { getLogger } from '../../base/log/logging';
+import { getLogger } from '../../../common/log/loggers';
 import { type RootName, recordChanges } from './changeRecords';
 import { AtMentions, CommentEntry, CommentThread } from './commentAccessors';
 import { encodeText, encodeUuid } from './commentCodecs';

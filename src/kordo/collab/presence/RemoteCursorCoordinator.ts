@@ -1,5 +1,5 @@
 import type { EditorView } from 'prosemirror-view';
-import { getLogger } from '../../base/log/logging';
+import { getLogger } from '../../../common/log/loggers';
 import type { AwarenessState, CollaboratorCursor } from '../../base/store/actions';
 
 const log = getLogger('remoteCursor');

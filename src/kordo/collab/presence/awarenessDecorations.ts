@@ -3,13 +3,13 @@ import type { EditorState } from 'prosemirror-state';
 import { TableMap } from 'prosemirror-tables';
 import { Decoration, DecorationSet } from 'prosemirror-view';
 import { createRelativePositionFromJSON } from 'yjs';
+import { getLogger } from '../../../common/log/loggers';
 import {
   type AwarenessDetail,
   AwarenessInfoType,
   type AwarenessRecord,
 } from '../../base/document/decorationAwareness';
 import { pluginKeys } from '../../base/editor/pluginKeys';
-import { getLogger } from '../../base/log/logging';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { getTableCellRect } from '../../base/tables/tableCellRect';
 import { findDataCell } from '../../base/tables/tableFinders';

@@ -1,7 +1,7 @@
 import { createDecoder, type Decoder, readVarString, readVarUint, readVarUint8Array } from 'lib0/decoding';
 import { createEncoder, toUint8Array, writeVarString, writeVarUint, writeVarUint8Array } from 'lib0/encoding';
 import { ProtocolPlugin } from '../../../common/collab/ProtocolPlugin';
-import { getLogger } from '../../base/log/logging';
+import { getLogger } from '../../../common/log/loggers';
 import {
   type Collaborator,
   CollaboratorController,

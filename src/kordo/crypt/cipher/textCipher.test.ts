@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { getLogger } from '../../base/log/logging';
+import { getLogger } from '../../../common/log/loggers';
 import { base64ToBytes, bytesToBase64 } from '../../base/text/base64';
 import { legacyCheck } from './legacyText';
 import * as libraryCipher from './libraryCipher';

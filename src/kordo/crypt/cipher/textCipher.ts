@@ -1,4 +1,4 @@
-import { getLogger } from '../../base/log/logging';
+import { getLogger } from '../../../common/log/loggers';
 import { base64ToBytes, bytesToBase64 } from '../../base/text/base64';
 import { isCryptRecord } from '../cryptRecord';
 import * as nativeCipher from './nativeCipher';

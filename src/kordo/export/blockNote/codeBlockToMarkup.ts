@@ -1,5 +1,5 @@
 import type { Node } from 'prosemirror-model';
-import { codeLinesAt, codeRowsAt } from '../../base/views/codeLines';
+import { codeLinesAt, codeRowsAt } from '../../base/blocks/codeLines';
 import { escapeText } from './blockNoteText';
 
 /** Of one line in the presentation, in pixels. */

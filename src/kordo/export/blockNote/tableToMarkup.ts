@@ -1,5 +1,5 @@
 import type { Node } from 'prosemirror-model';
-import { getLogger } from '../../base/log/logging';
+import { getLogger } from '../../../common/log/loggers';
 import { escapeAttribute, escapeText, kebabCase } from './blockNoteText';
 
 const log = getLogger('blockNote');

@@ -1,8 +1,8 @@
+import { getLogger } from '../../../common/log/loggers';
 import { elementToPng } from '../../../common/snapshot/elementToPng';
 import { localStore } from '../../../common/storage/localStore';
 import { noteLives } from '../../base/editor/noteLives';
 import { HostNotifier } from '../../base/host/hostNotifier';
-import { getLogger } from '../../base/log/logging';
 import { type PagePiece, pagination, printedLines } from './pagination';
 
 const log = getLogger('snapshot');

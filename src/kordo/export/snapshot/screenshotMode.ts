@@ -1,6 +1,6 @@
+import { getLogger } from '../../../common/log/loggers';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { finishLayout } from '../../base/geometry/pendingLayout';
-import { getLogger } from '../../base/log/logging';
 import { setMarginStyles } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 

@@ -1,10 +1,10 @@
+import { getLogger } from '../../../common/log/loggers';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { platform } from '../../base/config/platform';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { noteHeader } from '../../base/editor/noteHeader';
 import { noteLives } from '../../base/editor/noteLives';
 import { HostNotifier } from '../../base/host/hostNotifier';
-import { getLogger } from '../../base/log/logging';
 import { setNavbarState, setNoteTitle } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 import { componentsCanBeDrawn } from '../../base/views/LazyRoot';

@@ -1,6 +1,6 @@
 import type { Attrs } from 'prosemirror-model';
 import type { WordBoxLook } from '../../base/blocks/boxKinds';
-import type { CodeFragment } from '../../base/views/codeLines';
+import type { CodeFragment } from '../../base/blocks/codeLines';
 
 /** A node of the document's JSON form, with what the export adds to it on its way. */
 export interface ExportNode {

@@ -1,8 +1,8 @@
 import type { Node } from 'prosemirror-model';
 import { type WordExportParts, wordRelationshipsPart } from '../../../common/word/wordRelationshipsPart';
 import { boxKindOf } from '../../base/blocks/boxKinds';
+import { codeLinesAt } from '../../base/blocks/codeLines';
 import { isListKind } from '../../base/lists/lists';
-import { codeLinesAt } from '../../base/views/codeLines';
 import type { ExportNode } from './exportNode';
 import { wordBodyWalker } from './wordBodyWalker';
 import {

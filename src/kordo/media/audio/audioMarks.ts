@@ -1,4 +1,4 @@
-import { getLogger } from '../../base/log/logging';
+import { getLogger } from '../../../common/log/loggers';
 
 /** A place in a recording, with what the writer noted of it. */
 export interface AudioMark {

@@ -1,4 +1,4 @@
-import { analyticsHelper } from '../../base/analytics/analyticsPlugin';
+import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import { platform } from '../../base/config/platform';
 
 /** Phones and desktops have names of their own for what is done with a recording. */

@@ -1,9 +1,9 @@
 import type { Node } from 'prosemirror-model';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { getLogger } from '../../../common/log/loggers';
 import { usePlayback } from '../../../common/ui/player/usePlayback';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
-import { getLogger } from '../../base/log/logging';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { holdsItsData, usePlayableAddress } from '../resources/usePlayableAddress';
 import { makeLocalAudioWave, requestAudioDuration, requestAudioWaveData } from './audioDataRequests';

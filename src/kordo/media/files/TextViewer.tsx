@@ -1,7 +1,7 @@
 import type { Node } from 'prosemirror-model';
 import { type SyntheticEvent, useEffect, useState } from 'react';
+import { getLogger } from '../../../common/log/loggers';
 import { kordoL10n } from '../../base/l10n/localizer';
-import { getLogger } from '../../base/log/logging';
 
 type Status = 'downloading' | 'done' | 'failed';
 

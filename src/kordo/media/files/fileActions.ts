@@ -1,5 +1,5 @@
 import type { Node } from 'prosemirror-model';
-import { analyticsHelper } from '../../base/analytics/analyticsPlugin';
+import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import { noteLives } from '../../base/editor/noteLives';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { type BlockPlace, setBlockAttrs } from '../../base/views/blockActions';

@@ -1,7 +1,7 @@
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { defineIcon } from '../../../common/ui/icons/iconSprite';
 import { playerIcons } from '../../../common/ui/player/playerIcons';
-import { analyticsHelper } from '../../base/analytics/analyticsPlugin';
+import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { HostNotifier } from '../../base/host/hostNotifier';

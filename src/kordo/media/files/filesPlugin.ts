@@ -3,7 +3,7 @@ import { Plugin, PluginKey, type Selection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import type { Gesture } from '../../../common/dom/touchGestures';
 import { debounce } from '../../../common/timing/debounce';
-import { analyticsHelper } from '../../base/analytics/analyticsPlugin';
+import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import { platform } from '../../base/config/platform';
 import { isInGroup, nonBlankChildren } from '../../base/document/findNodes';
 import { commentsForMenu } from '../../base/editor/commentHooks';

@@ -1,6 +1,6 @@
 import { addressRuns } from '../../../common/trust/addresses';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
-import { analyticsHelper } from '../../base/analytics/analyticsPlugin';
+import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import { editorConfig } from '../../base/config/editorConfig';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';

@@ -1,4 +1,4 @@
-import { analyticsHelper } from '../../base/analytics/analyticsPlugin';
+import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import { platform } from '../../base/config/platform';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { openResource } from '../../base/resources/openResource';

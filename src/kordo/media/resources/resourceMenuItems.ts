@@ -1,6 +1,6 @@
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
-import { analyticsHelper } from '../../base/analytics/analyticsPlugin';
+import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { HostNotifier } from '../../base/host/hostNotifier';

@@ -1,7 +1,7 @@
 import { Plugin, type Selection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { debounce } from '../../../common/timing/debounce';
-import { analyticsHelper } from '../../base/analytics/analyticsPlugin';
+import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { pluginKeys } from '../../base/editor/pluginKeys';

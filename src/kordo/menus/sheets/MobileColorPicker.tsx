@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { toHexColor } from '../../../common/colour/toHexColor';
-import { analyticsHelper } from '../../base/analytics/analyticsPlugin';
+import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { ColorPaletteSelector } from '../../base/widgets/forms/ColorPaletteSelector';

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
-import { analyticsHelper } from '../../base/analytics/analyticsPlugin';
+import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { TimeWheel, twoDigits } from './TimeWheel';
 

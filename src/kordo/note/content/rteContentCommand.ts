@@ -1,10 +1,10 @@
+import { getLogger } from '../../../common/log/loggers';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { editorConfig } from '../../base/config/editorConfig';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { sharedDocumentCodec } from '../../base/editor/sharedDocuments';
 import { endContentLoading } from '../../base/editor/sharedMetas';
 import { HostNotifier } from '../../base/host/hostNotifier';
-import { getLogger } from '../../base/log/logging';
 import type { RealtimeState } from '../../base/store/actions';
 import { editorStore } from '../../base/store/editorStore';
 import { base64ToBytes } from '../../base/text/base64';

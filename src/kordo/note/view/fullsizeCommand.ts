@@ -1,9 +1,9 @@
 import type { EditorView } from 'prosemirror-view';
+import { getLogger } from '../../../common/log/loggers';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { editorConfig } from '../../base/config/editorConfig';
-import { fullsizeHandlers, fullsizeState, updateFullsize } from '../../base/editor/fullsizeHandlers';
 import { noteLives } from '../../base/editor/noteLives';
-import { getLogger } from '../../base/log/logging';
+import { fullsizeHandlers, fullsizeState, updateFullsize } from '../../base/resources/fullsizeHandlers';
 import { focusEditor, setEditable } from '../selection/focusCommands';
 
 const log = getLogger('fullsize');

@@ -1,5 +1,6 @@
 import { TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { getLogger } from '../../../common/log/loggers';
 import { debounce } from '../../../common/timing/debounce';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { platform } from '../../base/config/platform';
@@ -7,7 +8,6 @@ import { finishLayout } from '../../base/geometry/pendingLayout';
 import { scrollOnPurpose } from '../../base/geometry/placeKeeping';
 import { caretScrollTop, scrollCaretIntoView } from '../../base/geometry/scrollToCaret';
 import { scrollToMovingPlace, stopFollowingPlace } from '../../base/geometry/scrollToMovingPlace';
-import { getLogger } from '../../base/log/logging';
 import { expandMobileContainer } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { editorConfig } from '../../base/config/editorConfig';
-import { fullsizeHandlers, fullsizeState, updateFullsize } from '../../base/editor/fullsizeHandlers';
 import { noteLives } from '../../base/editor/noteLives';
+import { fullsizeHandlers, fullsizeState, updateFullsize } from '../../base/resources/fullsizeHandlers';
 import { editorStore } from '../../base/store/editorStore';
 import { openEditor, p, run } from '../../base/testing/testEditor';
 import { injectFontCommand } from '../../text/marks/fontCommands';

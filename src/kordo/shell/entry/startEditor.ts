@@ -1,10 +1,10 @@
 import { PlatformCapabilitiesApp } from '../../../common/host/PlatformCapabilitiesApp';
+import { getLogger } from '../../../common/log/loggers';
 import { editorConfig } from '../../base/config/editorConfig';
 import type { InitConfig } from '../../base/config/initConfig';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { templateManager } from '../../base/host/templateManager';
 import { kordoL10n } from '../../base/l10n/localizer';
-import { getLogger } from '../../base/log/logging';
 import { applyThemeVariables } from '../../base/looks/themeVariables';
 import {
   setDarkmode,

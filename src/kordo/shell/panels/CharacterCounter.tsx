@@ -1,9 +1,9 @@
 import { useEffect } from 'react';
+import { getLogger } from '../../../common/log/loggers';
 import { CounterBadge } from '../../../common/ui/CounterBadge';
 import { pageCommands } from '../../base/editor/pageCommands';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
-import { getLogger } from '../../base/log/logging';
 import { updateCounter } from '../../base/store/actions';
 import { dispatchToStore, type StoreState } from '../../base/store/editorStore';
 import { useStoreValue } from '../../base/store/useStoreValue';

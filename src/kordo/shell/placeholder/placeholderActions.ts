@@ -1,11 +1,6 @@
+import { EventAction, EventCategory, EventLabel } from '../../../common/analytics/vocabulary';
 import { hostFeatureScenarios } from '../../ai/context/aiContext';
-import {
-  analyticsHelper,
-  EventAction,
-  EventCategory,
-  EventLabel,
-  track,
-} from '../../base/analytics/analyticsTracker';
+import { analyticsHelper, track } from '../../base/analytics/analyticsTracker';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { getEditorInstance } from '../../base/editor/editorInstance';

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { errorText } from '../../../common/log/errorText';
+import { getLogger } from '../../../common/log/loggers';
 import { ErrorBoundary } from '../../../common/ui/ErrorBoundary';
-import { getLogger } from '../../base/log/logging';
 
 /** A panel of the page that fails disappears. */
 export function ComponentErrorBoundary({ name, children }: { name?: string; children: ReactNode }) {

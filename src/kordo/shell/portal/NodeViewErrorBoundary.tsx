@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
 import { errorText } from '../../../common/log/errorText';
+import { getLogger } from '../../../common/log/loggers';
 import { ErrorBoundary } from '../../../common/ui/ErrorBoundary';
 import { kordoL10n } from '../../base/l10n/localizer';
-import { getLogger } from '../../base/log/logging';
 import classes from './errorBoundary.module.css';
 
 interface NodeViewErrorBoundaryProps {

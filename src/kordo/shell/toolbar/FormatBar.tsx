@@ -1,7 +1,8 @@
 import { computePosition, flip, offset, shift } from '@floating-ui/dom';
 import { type MouseEvent, useContext, useLayoutEffect, useRef } from 'react';
+import { EventAction, EventLabel } from '../../../common/analytics/vocabulary';
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
-import { analyticsHelper, EventAction, EventLabel } from '../../base/analytics/analyticsTracker';
+import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { editorIcons as icons } from '../../base/widgets/editorIcons';
 import { viewContext } from '../portal/viewContext';

@@ -1,5 +1,6 @@
 import type { MouseEvent } from 'react';
-import { analyticsHelper, EventAction, EventLabel } from '../../base/analytics/analyticsTracker';
+import { EventAction, EventLabel } from '../../../common/analytics/vocabulary';
+import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { hideInsertMenu, showInsertMenu, type TopMenuState } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';

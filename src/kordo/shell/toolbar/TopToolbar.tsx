@@ -1,6 +1,7 @@
 import { useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { EventAction, EventLabel } from '../../../common/analytics/vocabulary';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
-import { analyticsHelper, EventAction, EventLabel } from '../../base/analytics/analyticsTracker';
+import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { closeSubmenu } from './runToolbarItem';
 import { ToolbarButton } from './ToolbarButton';

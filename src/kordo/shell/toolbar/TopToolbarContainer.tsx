@@ -1,6 +1,7 @@
 import { type KeyboardEvent, type MouseEvent, useRef } from 'react';
 import { createPortal } from 'react-dom';
-import { analyticsHelper, EventAction } from '../../base/analytics/analyticsTracker';
+import { EventAction } from '../../../common/analytics/vocabulary';
+import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { pageCommands } from '../../base/editor/pageCommands';
 import { hideConvertMenu } from '../../base/store/actions';

@@ -1,19 +1,15 @@
 import { NodeSelection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
+import { EventAction, EventCategory, EventLabel } from '../../../common/analytics/vocabulary';
 import { errorText } from '../../../common/log/errorText';
-import {
-  analyticsHelper,
-  EventAction,
-  EventCategory,
-  EventLabel,
-} from '../../base/analytics/analyticsTracker';
+import { getLogger } from '../../../common/log/loggers';
+import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import { boxKindOf } from '../../base/blocks/boxKinds';
 import { platform } from '../../base/config/platform';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { pageCommands } from '../../base/editor/pageCommands';
 import { HostNotifier } from '../../base/host/hostNotifier';
-import { getLogger } from '../../base/log/logging';
 import { copyByPlatform } from '../../base/page/browsers';
 import {
   hideInsertMenu,

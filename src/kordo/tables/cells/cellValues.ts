@@ -1,5 +1,5 @@
 import { Fragment, type Node, type Schema } from 'prosemirror-model';
-import { getLogger } from '../../base/log/logging';
+import { getLogger } from '../../../common/log/loggers';
 import { type CellOption, type CellTypeData, typeInfoOf } from '../../base/tables/cellTypeInfo';
 import type { CellTypeRecord } from './cellTypes';
 import { countDecimals, formatTimestamp, getCellTypeRecord } from './smartTableFormats';

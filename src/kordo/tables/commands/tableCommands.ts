@@ -2,9 +2,9 @@ import type { EditorState, Transaction } from 'prosemirror-state';
 import { type Command, TextSelection } from 'prosemirror-state';
 import { CellSelection, mergeCells, splitCell } from 'prosemirror-tables';
 import { isRecord } from '../../../common/data/isRecord';
+import { getLogger } from '../../../common/log/loggers';
 import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
 import type { CommandModule } from '../../base/commands/commandModule';
-import { getLogger } from '../../base/log/logging';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { cellPalette } from '../../base/tables/cellPalette';
 import {

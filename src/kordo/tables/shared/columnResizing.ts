@@ -1,11 +1,11 @@
 import { type EditorState, Plugin, type Transaction } from 'prosemirror-state';
 import { cellAround, pointsAtCell, TableMap } from 'prosemirror-tables';
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
+import { getLogger } from '../../../common/log/loggers';
 import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { platform } from '../../base/config/platform';
 import { pluginKeys } from '../../base/editor/pluginKeys';
-import { getLogger } from '../../base/log/logging';
 import { applyColumnWidths } from '../../base/tables/columnWidths';
 import type { TableKind } from '../../base/tables/tableKinds';
 import { isInside } from './domCells';

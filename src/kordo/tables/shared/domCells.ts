@@ -1,7 +1,7 @@
 import type { ResolvedPos } from 'prosemirror-model';
 import { cellAround } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
-import { getLogger } from '../../base/log/logging';
+import { getLogger } from '../../../common/log/loggers';
 
 const log = getLogger('tables');
 

@@ -1,6 +1,6 @@
 import type { SVGProps } from 'react';
+import { getLogger } from '../../../common/log/loggers';
 import { Icon } from '../../../common/ui/icons/Icon';
-import { getLogger } from '../../base/log/logging';
 import { smartTableIcons } from './smartTableIcons';
 
 export function SmartTableTypeIcon({ icon, ...attributes }: { icon: string } & SVGProps<SVGSVGElement>) {

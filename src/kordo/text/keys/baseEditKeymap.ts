@@ -7,10 +7,10 @@ import {
   splitBlock,
 } from 'prosemirror-commands';
 import { type Command, NodeSelection, TextSelection, type Transaction } from 'prosemirror-state';
+import { getLogger } from '../../../common/log/loggers';
 import { caretIn, isAtEnd, isInOneTextblock, startsWithLine } from '../../base/document/places';
 import { pullNextTextblockIntoCaret } from '../../base/lists/lists';
 import { paragraphFor } from '../../base/lists/paragraphs';
-import { getLogger } from '../../base/log/logging';
 import { focusNoteTitle } from '../../base/page/focusNoteTitle';
 import { hasRole } from '../../base/schema/nodeRoles';
 

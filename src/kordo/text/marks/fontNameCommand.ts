@@ -1,13 +1,13 @@
 import type { EditorState } from 'prosemirror-state';
 import { TextSelection } from 'prosemirror-state';
 import { selectedRect } from 'prosemirror-tables';
+import { getLogger } from '../../../common/log/loggers';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { markAttrInSet } from '../../base/document/findMarks';
 import { findAncestorPos } from '../../base/document/findNodes';
 import { HostNotifier } from '../../base/host/hostNotifier';
-import { getLogger } from '../../base/log/logging';
 import { builtInFontNames, isFontAvailable } from '../../base/looks/fonts';
 import { editorStore } from '../../base/store/editorStore';
 import { headInfosOf } from '../../base/tables/headInfos';

@@ -1,9 +1,9 @@
 import type { Mark, Node } from 'prosemirror-model';
 import { TextSelection } from 'prosemirror-state';
+import { getLogger } from '../../../common/log/loggers';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { HostNotifier } from '../../base/host/hostNotifier';
-import { getLogger } from '../../base/log/logging';
 import { editorStore } from '../../base/store/editorStore';
 import { defaultLineHeight } from '../paragraphs/lineHeightCommand';
 import { cancelFormatPainter } from './formatPainterPlugin';

@@ -1,6 +1,6 @@
 import type { EditorState, Transaction } from 'prosemirror-state';
+import { getLogger } from '../../../common/log/loggers';
 import type { CommandModule } from '../../base/commands/commandModule';
-import { getLogger } from '../../base/log/logging';
 import { loadFonts } from '../../base/looks/fonts';
 import { type HostFont, setRecentlyUsedFonts, setUsedFonts } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';

@@ -1,6 +1,6 @@
 import { TextSelection } from 'prosemirror-state';
+import { getLogger } from '../../../common/log/loggers';
 import type { CommandModule } from '../../base/commands/commandModule';
-import { getLogger } from '../../base/log/logging';
 
 /** Enter in the title: writing goes on in an empty paragraph at the note's top. */
 export const insertEmptyBlockToTop: CommandModule = {

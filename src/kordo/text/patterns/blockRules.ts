@@ -3,10 +3,10 @@ import { EventAction, EventCategory } from '../../../common/analytics/vocabulary
 import { sourceRuns } from '../../../common/trust/addresses';
 import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
 import { trackMarkdownUsage } from '../../base/analytics/markdownUsage';
+import { defaultCodeBlockMeta } from '../../base/blocks/codeBlockMeta';
 import { findAncestorPos } from '../../base/document/findNodes';
 import { atStartOfParagraph } from '../../base/lists/paragraphs';
 import { EMPTY_IMAGE_URL } from '../../base/resources/resourceUrls';
-import { defaultCodeBlockMeta } from '../../base/schema/codeBlockMeta';
 import type { Attrs } from '../../base/schema/specTypes';
 import { createSmartTable } from '../../base/tables/createSmartTable';
 import { encodeBase64Text } from '../../base/text/base64';

@@ -9,9 +9,9 @@ import {
   type Transaction,
 } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { getLogger } from '../../../common/log/loggers';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { isShiftHeld } from '../../base/editor/frameworkInternals';
-import { getLogger } from '../../base/log/logging';
 import { markerKind } from '../../base/schema/markerGroupFinder';
 import { splitParagraphAtCaret } from '../keys/splitParagraphAtCaret';
 

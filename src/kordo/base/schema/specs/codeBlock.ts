@@ -1,8 +1,8 @@
 import { Fragment, type Schema } from 'prosemirror-model';
+import { defaultCodeBlockMeta } from '../../blocks/codeBlockMeta';
 import { base64ToBytes, bytesToBase64 } from '../../text/base64';
 import { attrsFromMarkup, attrsToMarkup } from '../../vqml/attrCodec';
 import { getStyleProperty } from '../../vqml/styles';
-import { defaultCodeBlockMeta } from '../codeBlockMeta';
 import type { Attrs, KordoNodeSpec } from '../specTypes';
 import { aiAttributes, declaredWithData, local, markup } from './attributes';
 import { inlineStyle, withDeclarations } from './styleText';

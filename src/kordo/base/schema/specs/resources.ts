@@ -1,5 +1,5 @@
 import type { DOMOutputSpec, Node } from 'prosemirror-model';
-import { getLogger } from '../../log/logging';
+import { getLogger } from '../../../../common/log/loggers';
 import { isAudioFile, isImageFile, isVideoFile } from '../../resources/fileTypes';
 import { ResourceManager, type ResourceRecord } from '../../resources/ResourceManager';
 import { mergeAttrs, resourceAttrs } from '../../resources/resourceInsertion';

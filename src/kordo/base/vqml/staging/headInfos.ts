@@ -1,4 +1,4 @@
-import { getLogger } from '../../log/logging';
+import { getLogger } from '../../../../common/log/loggers';
 import type { HeadInfo } from '../../tables/headInfos';
 import { getStyleProperty, setStyleProperty } from '../styles';
 

@@ -8,7 +8,7 @@ import { pluginKeys } from '../../editor/pluginKeys';
 import { kordoL10n } from '../../l10n/localizer';
 import { mouseDownTracker } from '../../page/mouseDownTracker';
 import { selectBlock } from '../../views/blockActions';
-import { blockHandleMenuAction } from '../../views/blockHandleMenuAction';
+import { blockHandleMenuAction } from './blockHandleMenuAction';
 
 export interface BlockHandlesProps {
   view: EditorView;

@@ -8,10 +8,11 @@ import {
   useRef,
   useState,
 } from 'react';
+import { EventAction, EventCategory, EventLabel } from '../../../../common/analytics/vocabulary';
 import { Icon } from '../../../../common/ui/icons/Icon';
 import type { IconSymbol } from '../../../../common/ui/icons/iconSprite';
 import { TipTarget } from '../../../../common/ui/tooltip/TipTarget';
-import { analyticsHelper, EventAction, EventCategory, EventLabel } from '../../analytics/analyticsTracker';
+import { analyticsHelper } from '../../analytics/analyticsTracker';
 import { cleanupPopoverMenu, createPopoverMenu, updatePopoverMenu } from '../../store/actions';
 import { dispatchToStore } from '../../store/editorStore';
 import { isInSmartTable, isInTable } from '../../tables/tableFinders';

@@ -1,5 +1,5 @@
 import type { MouseEvent } from 'react';
-import { analyticsHelper } from '../../analytics/analyticsPlugin';
+import { analyticsHelper } from '../../analytics/analyticsTracker';
 import { showContextMenu } from '../../store/actions';
 import { dispatchToStore } from '../../store/editorStore';
 import type { HoverMenuItem } from './HoverMenu';

@@ -1,5 +1,6 @@
+import { EventAction, EventLabel } from '../../../../common/analytics/vocabulary';
 import { openAIPopover } from '../../../ai/context/aiContext';
-import { analyticsHelper, EventAction, EventLabel } from '../../../base/analytics/analyticsTracker';
+import { analyticsHelper } from '../../../base/analytics/analyticsTracker';
 import { editorConfig } from '../../../base/config/editorConfig';
 import { HostNotifier } from '../../../base/host/hostNotifier';
 import { kordoL10n } from '../../../base/l10n/localizer';

@@ -1,6 +1,7 @@
+import { EventAction, EventLabel } from '../../../../common/analytics/vocabulary';
 import { commonIcons } from '../../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../../common/ui/icons/Icon';
-import { analyticsHelper, EventAction, EventLabel } from '../../../base/analytics/analyticsTracker';
+import { analyticsHelper } from '../../../base/analytics/analyticsTracker';
 import { platform } from '../../../base/config/platform';
 import { HostNotifier } from '../../../base/host/hostNotifier';
 import { kordoL10n } from '../../../base/l10n/localizer';

@@ -1,9 +1,5 @@
-import {
-  analyticsHelper,
-  EventAction,
-  EventCategory,
-  EventLabel,
-} from '../../../base/analytics/analyticsTracker';
+import { EventAction, EventCategory, EventLabel } from '../../../../common/analytics/vocabulary';
+import { analyticsHelper } from '../../../base/analytics/analyticsTracker';
 import { editorConfig } from '../../../base/config/editorConfig';
 import { platform } from '../../../base/config/platform';
 import { platformFontNames } from '../../../base/config/platformFontNames';

@@ -1,7 +1,8 @@
 import { useState } from 'react';
+import { EventAction, EventLabel } from '../../../../common/analytics/vocabulary';
 import { commonIcons } from '../../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../../common/ui/icons/Icon';
-import { analyticsHelper, EventAction, EventLabel } from '../../../base/analytics/analyticsTracker';
+import { analyticsHelper } from '../../../base/analytics/analyticsTracker';
 import { platform } from '../../../base/config/platform';
 import { getEditorInstance } from '../../../base/editor/editorInstance';
 import { kordoL10n } from '../../../base/l10n/localizer';

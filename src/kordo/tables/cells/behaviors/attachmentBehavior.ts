@@ -1,10 +1,10 @@
 import { TextSelection } from 'prosemirror-state';
+import { getLogger } from '../../../../common/log/loggers';
 import { commonIcons } from '../../../../common/ui/icons/commonIcons';
 import { type IconSymbol, provideSymbol } from '../../../../common/ui/icons/iconSprite';
 import { platform } from '../../../base/config/platform';
 import { HostNotifier } from '../../../base/host/hostNotifier';
 import { kordoL10n } from '../../../base/l10n/localizer';
-import { getLogger } from '../../../base/log/logging';
 import { createSvgIcon } from '../../../base/page/domNodes';
 import { editorIcons } from '../../../base/widgets/editorIcons';
 import { isEmpty } from '../cellValues';

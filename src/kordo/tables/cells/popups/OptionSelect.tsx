@@ -9,7 +9,7 @@ import {
   useRef,
   useState,
 } from 'react';
-import { getLogger } from '../../../base/log/logging';
+import { getLogger } from '../../../../common/log/loggers';
 
 export const MODE = { SINGLE: 'SINGLE', MULTIPLE: 'MULTIPLE' } as const;
 

@@ -1,7 +1,7 @@
 import { isRecord } from '../../../../common/data/isRecord';
 import { errorText } from '../../../../common/log/errorText';
+import { getLogger } from '../../../../common/log/loggers';
 import { serviceOrigin } from '../../../../common/trust/addresses';
-import { getLogger } from '../../../base/log/logging';
 import { editorStore } from '../../../base/store/editorStore';
 
 export interface ContactOption {

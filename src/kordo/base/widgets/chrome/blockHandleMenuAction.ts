@@ -1,13 +1,14 @@
 import type { Node } from 'prosemirror-model';
 import { type PluginKey, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import { analyticsHelper, EventAction, EventLabel } from '../analytics/analyticsTracker';
-import { platform } from '../config/platform';
-import { filterEscapeKey } from '../host/filterEscapeKey';
-import { isEmptyParagraph } from '../lists/paragraphs';
-import { markerGroupAround } from '../schema/markerGroupFinder';
-import { hideConvertMenu, showInsertMenu } from '../store/actions';
-import { dispatchToStore } from '../store/editorStore';
+import { EventAction, EventLabel } from '../../../../common/analytics/vocabulary';
+import { analyticsHelper } from '../../analytics/analyticsTracker';
+import { platform } from '../../config/platform';
+import { filterEscapeKey } from '../../host/filterEscapeKey';
+import { isEmptyParagraph } from '../../lists/paragraphs';
+import { markerGroupAround } from '../../schema/markerGroupFinder';
+import { hideConvertMenu, showInsertMenu } from '../../store/actions';
+import { dispatchToStore } from '../../store/editorStore';
 
 /**
  * Where a block can be added below the top-level block at a position: in that block when it is an
