@@ -258,6 +258,21 @@ test('a table is dragged by the button in its corner', async () => {
   await drag(await middle('.vq-table-btn'), await middle(page.getByText('above')));
   expect(await saved()).toMatch(/above<\/div><table.*<\/table><div>more/);
   expect(await grid()).toBe('abc/def/ghi');
+  expect(await run('undo')).toBe(true);
+  expect(await saved()).toMatch(/more<\/div><table/);
+});
+
+test('a column that is being resized stands still once the host makes the note read-only', async () => {
+  await open();
+  const { x, y, width } = await box(cell('a'));
+  await page.mouse.move(x + width - 3, y + 20);
+  await page.mouse.move(x + width - 2, y + 20);
+  await page.mouse.down();
+  await page.mouse.move(x + width + 28, y + 20, { steps: 3 });
+  await run('active', false);
+  await page.mouse.move(x + width + 98, y + 20, { steps: 3 });
+  await page.mouse.up();
+  expect(await saved()).toContain('<col style="width: 150px;"');
 });
 
 test('a selection that leaves the table takes it whole', async () => {

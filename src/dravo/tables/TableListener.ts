@@ -2,7 +2,7 @@ import { closest } from '../base/dom/walkNodes';
 import { notePoint, noteRect } from '../base/dom/zoom';
 import type { Editor } from '../base/editor/Editor';
 import { takeEvent } from '../base/field/takeEvent';
-import { BasePlugin } from '../base/plugins/BasePlugin';
+import { BasePlugin, type CommandEvent } from '../base/plugins/BasePlugin';
 import { Axis, type AxisValue } from '../base/structure/tableDefs';
 import { getActive, getActiveCell, setActive } from './adornments/activeTable';
 import { layout, setLine, translateX } from './adornments/adornments';
@@ -191,6 +191,15 @@ export class TableListener extends BasePlugin<typeof clients.generic> {
     } else if (gesture === 'scrolling') scroller.end();
     else drag.cancel();
     return gesture !== null;
+  }
+
+  /** What makes the note read-only ends the gesture while its change can still be told. */
+  override handleBeforeExecCommand({ command }: CommandEvent): void {
+    const { state } = this;
+    if (!['active', 'diffmode'].includes(command) || !['resizing', 'dragging'].includes(state.gesture ?? ''))
+      return;
+    if (state.gesture === 'dragging') drag.cancel();
+    this.handleWindowMouseUp();
   }
 
   override handleContextMenu(): void {

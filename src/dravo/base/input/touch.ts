@@ -62,10 +62,10 @@ export function init(editor: Editor): void {
     const end = pointOf(event);
     const isTap = start && isNear(start, end) && !isLong && !hasScrolled && fingers === 1;
     // The click that the browser would send comes late, and not at all beside text.
-    if (isTap && editor.inEditMode() && closest(event.target as Node, '.vq-media')) {
-      send('click', end, event);
-      if (event.cancelable) event.preventDefault();
-    }
+    const isOnFile = closest(event.target as Node, '.vq-media') !== null;
+    if (isTap && isOnFile && editor.inEditMode()) send('click', end, event);
+    // A long touch has said what it means: a click after it would say it again.
+    if (isOnFile && event.cancelable && ((isTap && editor.inEditMode()) || isLong)) event.preventDefault();
     reset();
   });
   editor.listen(field, 'touchcancel', reset);

@@ -17,6 +17,8 @@ const signWidth = 18;
 const frozen = new Map<HTMLElement, string | null>();
 
 export function removeClass(element: Element, name: string): void {
+  // Even a removal that changes nothing is a change to the history.
+  if (!element.classList.contains(name)) return;
   element.classList.remove(name);
   if (element.getAttribute('class') === '') element.removeAttribute('class');
 }

@@ -38,7 +38,11 @@ export class ImageResizer {
   private target: HTMLImageElement | null = null;
   private meta: Gesture | null = null;
 
-  constructor(private readonly editor: Editor) {
+  /** `release` gives up the selected picture, which can't be resized any more. */
+  constructor(
+    private readonly editor: Editor,
+    private readonly release: () => void,
+  ) {
     const { signal } = this.listening;
     this.element.style.display = 'none';
     this.element.addEventListener('pointerdown', event => this.start(event));
@@ -126,23 +130,34 @@ export class ImageResizer {
     takeEvent(event);
   }
 
-  private end(event: Event): void {
-    const { meta, target, editor } = this;
-    if (!meta) return;
-    if (meta.width && target) {
-      // One step to undo, with the old width before it.
-      editor.dispatchBeforeChange();
-      setWidth(target, meta.width);
-    }
+  /** Ends the gesture where it stands; the picture keeps the size that it had. */
+  cancel(): void {
     this.frame.remove();
     this.meta = null;
     this.resizing = false;
     document.documentElement.classList.remove('nwse-resizing');
+  }
+
+  private end(event: Event): void {
+    const { meta, target, editor } = this;
+    if (!meta) return;
+    takeEvent(event);
+    // The host has put another note in its place.
+    if (!target?.isConnected) {
+      this.cancel();
+      this.release();
+      return;
+    }
+    if (meta.width) {
+      // One step to undo, with the old width before it.
+      editor.dispatchBeforeChange();
+      setWidth(target, meta.width);
+    }
+    this.cancel();
     this.layout();
     layout(closest(target, 'vq-table'));
     // A command would end the step before it counts as a change.
     editor.dispatchChange();
     editor.execCommand('focus', true);
-    takeEvent(event);
   }
 }

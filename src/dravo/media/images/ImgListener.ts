@@ -16,6 +16,7 @@ import {
   isSelected,
   layoutResizer,
   preloadTools,
+  releaseImage,
   setSelected,
 } from './imageSelection';
 import { isImageSlug } from './imageSlug';
@@ -156,6 +157,10 @@ export class ImgListener extends BasePlugin<ImageClient> {
   override unregisterFieldObject(): void {
     HoverButton.close();
     super.unregisterFieldObject();
+  }
+
+  override handleAfterExecCommand(): void {
+    if (this.editor!.readOnly) releaseImage(this.editor!);
   }
 
   override handleClick(event: MouseEvent): boolean {

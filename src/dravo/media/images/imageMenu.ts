@@ -43,6 +43,7 @@ export function presentImageContextMenu(
       { type: 'divider' },
       item('Open', open !== undefined, open),
       item('Reset Image Size', !isNaturalSize(image), () => {
+        if (editor.readOnly) return;
         editor.dispatchBeforeChange();
         restoreNaturalSize(image, editor);
       }),

@@ -26,7 +26,7 @@ export function preloadTools(editor: Editor): void {
   owner = editor;
   editor.life.onEnd(() => owner === editor && dropTools());
   if (!editor.config.images.resize) return;
-  resizer = new ImageResizer(editor);
+  resizer = new ImageResizer(editor, () => setSelected(null, editor));
   getContainer().append(resizer.element);
 }
 
@@ -55,6 +55,12 @@ export function setSelected(image: HTMLImageElement | null, editor = owner): voi
   resizer?.attach(image);
   stopWatching = watchLayout(image, layoutResizer);
   editor?.dispatchEvent(IMAGE_SELECTION);
+}
+
+/** Nobody may change the picture any more, a gesture that is under way included. */
+export function releaseImage(editor: Editor): void {
+  resizer?.cancel();
+  setSelected(null, editor);
 }
 
 /** Whether the node is the selected picture, or the range holds just that. */

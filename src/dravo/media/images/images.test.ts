@@ -47,7 +47,7 @@ const open = async (content: string, client = 'generic', rte: object = {}) => {
 };
 const media = (hash: string) => `<vq-media hash="${hash}" type="image/png"/>`;
 
-const drag = async (element: Element, x: number, y: number) => {
+const drag = async (element: Element, x: number, y: number, meanwhile = () => {}) => {
   const { left, top } = element.getBoundingClientRect();
   const send = (target: EventTarget, type: string, clientX: number, clientY: number) =>
     target.dispatchEvent(
@@ -55,6 +55,7 @@ const drag = async (element: Element, x: number, y: number) => {
     );
   send(element, 'pointerdown', left + 6, top + 6);
   send(window, 'pointermove', left + 6 + x, top + 6 + y);
+  meanwhile();
   send(window, 'pointerup', left + 6 + x, top + 6 + y);
 };
 
@@ -72,6 +73,19 @@ test('a picture is selected, resized by its corner, and saved so', async () => {
   expect(editor.field.querySelector('img')!.getAttribute('width')).toBe('100');
   placeCaret(editor, 'text');
   await expect.poll(getSelectedImage).toBeNull();
+  expect(handle.style.display).toBe('none');
+});
+
+test.each([
+  ['makes the note read-only', () => editor.execCommand('active', false)],
+  ['replaces the note', () => editor.execCommand('content', '<vq-note><div>other</div></vq-note>')],
+])('a picture can be resized no more once the host %s', async (_, act) => {
+  const [image] = await open(`<div>text ${media('a1')}</div>`);
+  await userEvent.click(image);
+  const handle = document.querySelector<HTMLElement>('.vq-imageresizer-trigger')!;
+  await drag(handle, -100, -50, act);
+  expect(image.hasAttribute('width')).toBe(false);
+  expect(getSelectedImage()).toBeNull();
   expect(handle.style.display).toBe('none');
 });
 

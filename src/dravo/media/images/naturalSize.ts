@@ -24,7 +24,10 @@ export function restoreNaturalSize(image: Node, editor: Editor): boolean | undef
 }
 
 /** A new picture is shown as large as it was on the screen that it was taken from. */
-export async function ratioResizeIfNeeded(image: HTMLImageElement): Promise<HTMLImageElement | false> {
+export async function ratioResizeIfNeeded(
+  image: HTMLImageElement,
+  editor: Editor,
+): Promise<HTMLImageElement | false> {
   if (!image.parentNode || image.hasAttribute('width') || getDevicePixelRatio() === 1) return false;
   if (!image.naturalWidth) {
     const hasLoaded = await new Promise<boolean>(resolve => {
@@ -33,6 +36,9 @@ export async function ratioResizeIfNeeded(image: HTMLImageElement): Promise<HTML
     });
     if (!hasLoaded || image.hasAttribute('width')) return false;
   }
-  setWidth(image, naturalWidthOf(image));
+  const resize = () => setWidth(image, naturalWidthOf(image));
+  // The picture came with this size: an undo takes both back, or neither.
+  if (editor.undoRedo) editor.undoRedo.unrecorded(resize);
+  else resize();
   return image;
 }

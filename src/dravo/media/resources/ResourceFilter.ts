@@ -93,8 +93,10 @@ export class ResourceFilter extends BasePlugin {
     const pictures = [...container.querySelectorAll('img')].filter(
       image => range.comparePoint(image, 0) === 0,
     );
-    editor.life.inTime(Promise.all(pictures.map(ratioResizeIfNeeded))).then(resized => {
-      if (resized.some(Boolean)) editor.dispatchChange();
-    });
+    editor.life
+      .inTime(Promise.all(pictures.map(image => ratioResizeIfNeeded(image, editor))))
+      .then(resized => {
+        if (resized.some(Boolean)) editor.dispatchChange();
+      });
   }
 }

@@ -65,7 +65,7 @@ export class Resources extends SingleCommand {
     const changes = entries.some(entry => this.changesContent(entry));
     const entersEditMode = !editor.inEditMode() && entries.some(({ action }) => action === 'insert');
     if (changes) editor.dispatchBeforeChange();
-    if (entersEditMode) editor.enterEditMode({ range: true });
+    if (entersEditMode) this.enterEditMode();
     const inserted: HTMLElement[] = [];
     for (const entry of entries) {
       if (entry.action === 'insert') {
@@ -83,6 +83,14 @@ export class Resources extends SingleCommand {
     return changes;
   }
 
+  /** Where the writer was last, or else at the end: the focus alone would put the caret before all text. */
+  private enterEditMode(): void {
+    const editor = this.editor!;
+    editor.enterEditMode({ range: true, focus: false });
+    if (!editor.field.contains(editor.getRange()?.startContainer ?? null)) editor.placeCursorAtEnd();
+    editor.enterEditMode();
+  }
+
   private async showInserted(slugs: HTMLElement[]): Promise<void> {
     const editor = this.editor!;
     const last = slugs.at(-1);
@@ -93,7 +101,9 @@ export class Resources extends SingleCommand {
       scrollSelectionIntoView(editor);
     }
     const pictures = slugs.filter(slug => isImage(slug)) as HTMLImageElement[];
-    const resized = await editor.life.inTime(Promise.all(pictures.map(ratioResizeIfNeeded)));
+    const resized = await editor.life.inTime(
+      Promise.all(pictures.map(image => ratioResizeIfNeeded(image, editor))),
+    );
     if (!last.isConnected) return;
     if (resized.some(Boolean)) editor.dispatchChange();
     if (isImage(last)) last.scrollIntoView({ block: 'nearest' });

@@ -101,6 +101,30 @@ test('the host adds files, renews and removes them', async () => {
   expect(slugs()).toHaveLength(2);
 });
 
+test('in a note that is only looked at, a file comes to its end', async () => {
+  editor = await startEditor('<vq-note><div>one</div><div>two</div></vq-note>', {
+    stayInEditMode: false,
+  } as object);
+  document.getSelection()!.removeAllRanges();
+  expect(editor.inEditMode()).toBe(false);
+  expect(editor.execCommand('resources', { action: 'insert', ...resources.aa11 })).toBe(true);
+  expect(savedContent(editor)).toMatch(/^<div>one<\/div><div>two.*<vq-media/);
+});
+
+test('on a fine screen one undo takes a new picture away', async () => {
+  await open('<div>text</div>');
+  editor.field.focus();
+  placeCaret(editor, 'text');
+  vi.stubGlobal('devicePixelRatio', 0.5);
+  editor.execCommand('resources', { action: 'insert', ...resources.aa11 });
+  await expect.poll(() => slugs()[0].getAttribute('width')).toBe('2');
+  vi.unstubAllGlobals();
+  editor.execCommand('undo');
+  expect(slugs()).toHaveLength(0);
+  editor.execCommand('redo');
+  expect(slugs()[0].getAttribute('width')).toBe('2');
+});
+
 test('code holds no files', async () => {
   await open('<div style="--vq-codeblock: true;">code</div>');
   const [code] = editor.field.querySelectorAll('.vq-code');
