@@ -12,14 +12,14 @@ export interface ChangeTiming extends DebounceOptions {
  */
 export class ChangeNotice<Detail = undefined> {
   private waiting = new Set<Detail>();
-  private readonly tellLater: Debounced<[]>;
+  private tellLater: Debounced<[]>;
 
   constructor(
     lives: NoteLives,
     private readonly tell: (details: ReadonlySet<Detail>) => void,
-    { wait, ...options }: ChangeTiming,
+    private readonly timing: ChangeTiming,
   ) {
-    this.tellLater = debounce(() => this.tellNow(), wait, options);
+    this.tellLater = this.startBurst();
     lives.each(life => life.beforeEnd(() => this.flush()));
   }
 
@@ -40,7 +40,14 @@ export class ChangeNotice<Detail = undefined> {
     this.waiting.clear();
   }
 
+  private startBurst(): Debounced<[]> {
+    const { wait, ...options } = this.timing;
+    return debounce(() => this.tellNow(), wait, options);
+  }
+
   private tellNow(): void {
+    // What is told at once keeps the next notice waiting; else the next change begins a burst of its own.
+    if (!this.timing.leading) this.tellLater = this.startBurst();
     if (!this.waiting.size) return;
     const details = this.waiting;
     this.waiting = new Set();

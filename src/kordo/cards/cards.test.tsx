@@ -5,6 +5,7 @@ import { createPortal } from 'react-dom';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { standingNote } from '../base/testing/standingNote';
 import { fetchComponents } from '../base/views/lateComponent';
 import '../../common/ui/tokens.css';
 import { typesetFormula } from '../../common/formula/typesetFormula';
@@ -15,7 +16,7 @@ import { type EditorInstance, setEditorInstance } from '../base/editor/editorIns
 import { pluginKeys } from '../base/editor/pluginKeys';
 import { HostNotifier } from '../base/host/hostNotifier';
 import { createSchema } from '../base/schema/createSchema';
-import { resetContext, updateEditable } from '../base/store/actions';
+import { resetContext } from '../base/store/actions';
 import { dispatchToStore, editorStore } from '../base/store/editorStore';
 import { useStoreValue } from '../base/store/useStoreValue';
 import { encodeLatex } from '../base/text/latexCodec';
@@ -75,7 +76,7 @@ beforeEach(async () => {
   send.mockClear();
   platform.init('web');
   editorConfig.init({ rte: {}, env: { client: 'web' }, user: {} } as unknown as InitConfig);
-  dispatchToStore(updateEditable(true));
+  standingNote();
 });
 afterEach(() => {
   root.unmount();

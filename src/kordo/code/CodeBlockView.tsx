@@ -73,7 +73,6 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
     this.layer.addEventListener('click', this.onLayerClick);
     handledBlocks.set(this.dom, this);
     nodeViewInstances.add(this, getPos);
-    eventBus.on('editableChange', this.onEditableChange);
     eventBus.on('codeLooksChange', this.themePlainCode);
     this.draw();
     if (node.attrs.printMode) void this.load();
@@ -176,7 +175,6 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
   destroy(): void {
     this.destroyed = true;
     VisibilityObserver.unobserve(this.dom);
-    eventBus.off('editableChange', this.onEditableChange);
     eventBus.off('codeLooksChange', this.themePlainCode);
     nodeViewInstances.remove(this);
     this.presence.destroy();
@@ -363,11 +361,13 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
     });
   };
 
-  private readonly onEditableChange = (editable: boolean) => {
+  followAccess(): void {
+    const { editable } = this.view;
+    if (this.editable === editable) return;
     this.editable = editable;
     this.code?.readOnly(!editable);
     this.draw();
-  };
+  }
 
   private readonly onLayerClick = ({ clientX, clientY, target }: MouseEvent) => {
     const { code, view } = this;

@@ -182,7 +182,6 @@ describe('a code block', () => {
   it("can't be written in a note that can't", async () => {
     const view = await open(p('above'), code('ab'), p('below'));
     view.setProps({ editable: () => false });
-    eventBus.trigger('editableChange', false);
     content().focus();
     await userEvent.keyboard('x{Backspace}{Control>}z{/Control}');
     expect(view.state.doc.child(1).textContent).toBe('ab');

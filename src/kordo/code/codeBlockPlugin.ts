@@ -73,10 +73,12 @@ class CodeBlocksOfNote {
       this.isDark = !this.isDark;
       eventBus.trigger('codeLooksChange');
     }
-    // A note that is being opened becomes editable without a command.
     if (view.editable !== this.editable) {
       this.editable = view.editable;
-      eventBus.trigger('editableChange', view.editable);
+      view.state.doc.descendants((node, pos) => {
+        if (isCodeblock(node)) viewAt(pos)?.followAccess();
+        return !node.isTextblock;
+      });
     }
   }
 

@@ -2,6 +2,7 @@ import { type FormEvent, type ReactNode, useState } from 'react';
 import form from '../../common/ui/controls/form.module.css';
 import { FloatingPanel } from '../../common/ui/popover/FloatingPanel';
 import { getEditorInstance } from '../base/editor/editorInstance';
+import { noteLives } from '../base/editor/noteLives';
 import { selectionRect } from '../base/geometry/selectionRect';
 import { kordoL10n } from '../base/l10n/localizer';
 import { getLogger } from '../base/log/logging';
@@ -40,6 +41,7 @@ export function CryptPopover() {
       context={view.dom}
       toggle=".svgarrowblock"
       onClose={close}
+      note={{ lives: noteLives, close: () => dispatchToStore(dismissCryptPopover()) }}
     >
       <Content key={popover.type} {...popover} />
     </FloatingPanel>

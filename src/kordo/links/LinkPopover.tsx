@@ -2,6 +2,7 @@ import { type FormEvent, useState } from 'react';
 import form from '../../common/ui/controls/form.module.css';
 import { FloatingPanel } from '../../common/ui/popover/FloatingPanel';
 import { getEditorInstance } from '../base/editor/editorInstance';
+import { noteLives } from '../base/editor/noteLives';
 import { pluginKeys } from '../base/editor/pluginKeys';
 import { rangeRect } from '../base/geometry/selectionRect';
 import { kordoL10n } from '../base/l10n/localizer';
@@ -135,6 +136,7 @@ export function LinkPopover() {
       anchor={() => rangeRect(view, from, to)}
       context={view.dom}
       onClose={close}
+      note={{ lives: noteLives, close: () => dispatchToStore(dismissLinkPopover()) }}
     >
       {displayMode === 'info' ? <LinkInfo {...popover} /> : <LinkForm key={timestamp} {...popover} />}
     </FloatingPanel>

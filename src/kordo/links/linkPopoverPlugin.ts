@@ -5,6 +5,7 @@ import { editorConfig } from '../base/config/editorConfig';
 import { platform } from '../base/config/platform';
 import { linkAroundSelection } from '../base/document/linkMarks';
 import { type MarkExtent, markExtentAt } from '../base/document/markUtils';
+import { canWrite } from '../base/editor/noteLives';
 import { pluginKeys } from '../base/editor/pluginKeys';
 import {
   dismissLinkPopover,
@@ -14,7 +15,7 @@ import {
   updateLinkDetailInfo,
 } from '../base/store/actions';
 import type { EditorAction } from '../base/store/editorSlice';
-import { dispatchToStore, editorStore } from '../base/store/editorStore';
+import { dispatchToStore } from '../base/store/editorStore';
 import { handleLinkClick, handleLinkTap, handleReadOnlyLinkClick } from './linkPointer';
 
 export const LINK_CREATE_TEXT_AND_HREF = 'LINK_CREATE_TEXT_AND_HREF';
@@ -33,12 +34,9 @@ export interface LinkMeta {
 interface LinkPopoverState {
   displayMode: 'hidden' | 'create' | 'edit';
   decos: DecorationSet;
-  editable: boolean;
   /** What this transaction tells the popover; the plugin's view passes it on once the state is shown. */
   actions: readonly EditorAction[];
 }
-
-const isEditable = () => editorStore.getState().noteInformation.editable;
 
 function mark(doc: DocNode, ranges: readonly { from: number; to: number }[]): DecorationSet {
   const attrs = { class: 'selectionDecoration' };
@@ -67,7 +65,7 @@ function nextState(tr: Transaction, old: LinkPopoverState, before: EditorState):
   const { from, to } = selection;
   const meta: LinkMeta = tr.getMeta(pluginKeys.link) ?? {};
   const actions: EditorAction[] = [];
-  const next = { ...old, editable: isEditable(), decos: DecorationSet.empty, actions };
+  const next = { ...old, decos: DecorationSet.empty, actions };
   const dismiss = () => {
     actions.push(dismissLinkPopover());
     next.displayMode = 'hidden';
@@ -76,7 +74,7 @@ function nextState(tr: Transaction, old: LinkPopoverState, before: EditorState):
   const edits = meta.enterEdit || meta.createLink === LINK_EDIT_EXISTING;
   const moved = tr.docChanged || from !== before.selection.from || to !== before.selection.to;
 
-  if ((old.editable && !next.editable) || meta.clearSelection) dismiss();
+  if (meta.clearSelection) dismiss();
   else if (isRequest) {
     const modifyText = meta.createLink === LINK_CREATE_TEXT_AND_HREF;
     const text = modifyText ? { text: doc.textBetween(from, to) } : {};
@@ -89,8 +87,7 @@ function nextState(tr: Transaction, old: LinkPopoverState, before: EditorState):
   } else if (moved || meta.closePopover || edits) {
     const link = linkAroundSelection(tr);
     if (link) {
-      if (!next.editable && editorConfig.getConfig()?.mode === 'history')
-        return { ...next, decos: old.decos };
+      if (!canWrite() && editorConfig.getConfig()?.mode === 'history') return { ...next, decos: old.decos };
       const shown = { text: doc.textBetween(link.from, link.to), href: link.mark.attrs.href, from, to };
       if (edits) {
         actions.push(showLinkEditPopover({ modifyText: true, ...shown }));
@@ -120,7 +117,6 @@ export function linkPopoverPlugin(): Plugin<LinkPopoverState> {
       init: () => ({
         displayMode: 'hidden',
         decos: DecorationSet.empty,
-        editable: isEditable(),
         actions: [],
       }),
       apply: (tr, state, before) => (platform.getIsMobile() ? state : nextState(tr, state, before)),

@@ -3,8 +3,9 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { editorConfig } from '../base/config/editorConfig';
 import { platform } from '../base/config/platform';
 import { HostNotifier } from '../base/host/hostNotifier';
-import { resetContext, setNoteInformation } from '../base/store/actions';
+import { resetContext } from '../base/store/actions';
 import { dispatchToStore, editorStore } from '../base/store/editorStore';
+import { standingNote } from '../base/testing/standingNote';
 import { ask, canRun, make, marked, openEditor, p, run, select, shape } from '../base/testing/testEditor';
 import { createLinkCommand } from './createLinkCommand';
 import { unlinkCommand } from './linkCommands';
@@ -17,7 +18,7 @@ beforeEach(() => {
   platform.init('web');
   editorConfig.init({ env: { client: 'web' }, rte: {}, user: {} } as never);
   dispatchToStore(resetContext());
-  dispatchToStore(setNoteInformation({ editable: true }));
+  standingNote();
 });
 
 const link = (href: string): [string, object] => ['link', { href }];

@@ -4,6 +4,7 @@ import { Icon } from '../../common/ui/icons/Icon';
 import { defineIcon } from '../../common/ui/icons/iconSprite';
 import { analyticsHelper } from '../base/analytics/analyticsTracker';
 import { platform } from '../base/config/platform';
+import { useCanWrite } from '../base/editor/useCanWrite';
 import { HostNotifier } from '../base/host/hostNotifier';
 import { kordoL10n } from '../base/l10n/localizer';
 import { markerKind, markerPayload } from '../base/schema/markerGroupFinder';
@@ -31,7 +32,7 @@ interface ExperienceFooterProps extends MarkerPayload {
 
 /** The last line of a marked passage: when it was marked, the page in the book, and a button to share it. */
 export function ExperienceFooter({ pageNum, time, guid, view }: ExperienceFooterProps) {
-  const editable = useStoreValue(state => state.noteInformation.editable);
+  const editable = useCanWrite();
   const inRecycleBin = useStoreValue(state => state.bookCover?.inRecycleBin);
   const isDesktopApp = platform.getIsMac() || platform.getIsWin();
   const page = pageNum || '';

@@ -9,9 +9,10 @@ import { platform } from '../base/config/platform';
 import type { DropAnswer } from '../base/editor/viewHooks';
 import { HostNotifier } from '../base/host/hostNotifier';
 import { markerGroupFinder, markerKind, markerPayload, summaryOf } from '../base/schema/markerGroupFinder';
-import { setBookCover, setNoteInformation } from '../base/store/actions';
+import { setBookCover } from '../base/store/actions';
 import { dispatchToStore } from '../base/store/editorStore';
 import { block, openNote, p } from '../base/testing/noteView';
+import { standingNote } from '../base/testing/standingNote';
 import { textFeature } from '../text/textFeature';
 import { handleMarkerDrop, isMarkerDropBlocked } from './markerDrag';
 import { markerFeature } from './markerFeature';
@@ -161,7 +162,7 @@ test.each([
 });
 
 it('is drawn as one card, whose footer talks to the host', async () => {
-  dispatchToStore(setNoteInformation({ editable: true } as never));
+  standingNote();
   const send = vi.spyOn(HostNotifier, 'send').mockImplementation(() => undefined as never);
   const view = open(book('1', 'A'), book('1', 'B'), thought('1', '|'), p('end'));
   const places = () =>

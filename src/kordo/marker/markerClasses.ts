@@ -1,4 +1,5 @@
 import { debounce } from '../../common/timing/debounce';
+import { canWrite } from '../base/editor/noteLives';
 
 const wrapClasses = { bookFragmentWrap: 'bookFragment', userExperienceWrap: 'userExperience' } as const;
 
@@ -27,9 +28,10 @@ function placeInCard(element: Element): void {
 export const refreshMarkerGroupClasses = debounce(() => {
   for (const element of document.querySelectorAll('.bookFragmentWrap, .userExperienceWrap'))
     placeInCard(element);
+  updateExperienceEditMarks(canWrite());
 }, 5);
 
-/** In a note that can't be edited, thoughts that nobody wrote down leave no trace. */
+/** In a note that nobody may write in, thoughts that nobody wrote down leave no trace. */
 export function updateExperienceEditMarks(editable: boolean): void {
   const elements = [...document.querySelectorAll<HTMLElement>('.userExperienceWrap')];
   const runs: HTMLElement[][] = [];

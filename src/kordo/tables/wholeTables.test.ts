@@ -5,10 +5,9 @@ import { CellSelection, TableMap } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { platform } from '../base/config/platform';
-import { setNoteInformation } from '../base/store/actions';
-import { dispatchToStore } from '../base/store/editorStore';
 import { createSmartTable } from '../base/tables/createSmartTable';
 import { openNote, p, schema } from '../base/testing/noteView';
+import { standingNote } from '../base/testing/standingNote';
 import { generateNoteDoc } from '../base/vqml/generateNoteDoc';
 import { getVQML } from '../base/vqml/vqmlWriter';
 import { createTable } from './commands/insertTableCommand';
@@ -18,7 +17,7 @@ import { tablesFeature } from './tablesFeature';
 let view: EditorView;
 beforeEach(() => {
   platform.init('web');
-  dispatchToStore(setNoteInformation({ editable: true }));
+  standingNote();
 });
 afterEach(() => view.destroy());
 

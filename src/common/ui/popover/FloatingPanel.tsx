@@ -2,7 +2,14 @@ import { autoUpdate, flip, offset, type Placement, shift, size, useFloating } fr
 import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect } from 'react';
 import { flushSync } from 'react-dom';
 import { isInputMethodKey } from '../../dom/inputMethod';
+import type { NoteLives } from '../../note/NoteLives';
+import type { OpenEdit } from '../../note/OpenEdits';
+import { useOpenEdit } from '../../note/useNote';
 import classes from './popover.module.css';
+
+interface PanelNote extends Partial<OpenEdit> {
+  lives: NoteLives;
+}
 
 export interface FloatingPanelProps {
   /** Its name for screen readers. */
@@ -19,6 +26,8 @@ export interface FloatingPanelProps {
   onClose: () => void;
   /** Hears of Escape instead, where closing saves. */
   onEscape?: () => void;
+  /** What is done in it concerns the open note: it goes with that note, and when nobody may write there. */
+  note?: PanelNote;
   children?: ReactNode;
 }
 
@@ -32,6 +41,7 @@ export function FloatingPanel({
   toggle,
   onClose,
   onEscape = onClose,
+  note,
   children,
 }: FloatingPanelProps) {
   const { refs, floatingStyles, update, isPositioned } = useFloating({
@@ -52,6 +62,7 @@ export function FloatingPanel({
   const measure = useEffectEvent(anchor);
   const close = useEffectEvent(onClose);
   const cancel = useEffectEvent(onEscape);
+  useOpenEdit(note?.lives, { write: note?.write, close: note?.close ?? onClose });
 
   useLayoutEffect(() => {
     refs.setPositionReference({ getBoundingClientRect: () => measure(), contextElement: context });

@@ -3,6 +3,7 @@ import { mayFetch } from '../../../common/trust/addresses';
 import form from '../../../common/ui/controls/form.module.css';
 import { FloatingPanel } from '../../../common/ui/popover/FloatingPanel';
 import { getEditorInstance } from '../../base/editor/editorInstance';
+import { noteLives } from '../../base/editor/noteLives';
 import { selectionRect } from '../../base/geometry/selectionRect';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
@@ -60,6 +61,7 @@ export function BookmarkPopover() {
       anchor={() => selectionRect(view)}
       context={view.dom}
       onClose={close}
+      note={{ lives: noteLives, close: () => dispatchToStore(dismissBookmarkPopover()) }}
     >
       <AddressForm key={timestamp} url={url} loading={loading} error={error} />
     </FloatingPanel>

@@ -36,11 +36,8 @@ export function bookmarkPlugin(): Plugin {
       init: () => null,
       apply(tr, _, before, after) {
         if (showsShared(tr)) return null;
-        const wasEditable = pluginKeys.editor.getState(before)?.editable;
         const request: Request | undefined = tr.getMeta(key);
-        if (wasEditable && !pluginKeys.editor.getState(after)?.editable)
-          dispatchToStore(dismissBookmarkPopover());
-        else if (request) answer(request);
+        if (request) answer(request);
         const isMoved =
           before.selection.from !== after.selection.from || before.selection.to !== after.selection.to;
         if (isMoved && editorStore.getState().bookmarkPopover.show) dispatchToStore(dismissBookmarkPopover());

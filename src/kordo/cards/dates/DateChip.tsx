@@ -6,6 +6,7 @@ import { TipTarget } from '../../../common/ui/tooltip/TipTarget';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { makeDatePickedCallback } from '../../base/dates/dateChips';
+import { useCanWrite } from '../../base/editor/useCanWrite';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { showDateTimePopover } from '../../base/store/actions';
@@ -74,7 +75,7 @@ export function DateChip({ node, view, getPos, selected, decorations }: NodeView
   const [chipHovered, setChipHovered] = useState(false);
   const resting = useRef<ReturnType<typeof setTimeout>>(undefined);
   const chip = useRef<HTMLElement>(null);
-  const editable = useStoreValue(({ noteInformation }) => noteInformation.editable);
+  const editable = useCanWrite();
   useEffect(() => () => clearTimeout(resting.current), []);
 
   const pos = getPos();

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { FloatingPanel } from '../../../common/ui/popover/FloatingPanel';
 import type { DateChipType } from '../../base/dates/dateChips';
+import { noteLives } from '../../base/editor/noteLives';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { hideDateTimePopover } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
@@ -35,7 +36,12 @@ function DatePicker({ pos, type, timestamp, task, callback }: DatetimePopoverSta
   };
   const anchor = () => new DOMRect(pos.left, pos.top - document.documentElement.scrollTop - 8, 0, 0);
   return (
-    <FloatingPanel label={kordoL10n.t('date click')} anchor={anchor} onClose={close}>
+    <FloatingPanel
+      label={kordoL10n.t('date click')}
+      anchor={anchor}
+      onClose={close}
+      note={{ lives: noteLives }}
+    >
       <form className="date-picker" onSubmit={pick}>
         <input
           type="date"

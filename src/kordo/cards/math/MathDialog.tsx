@@ -3,6 +3,7 @@ import { typesetFormula } from '../../../common/formula/typesetFormula';
 import form from '../../../common/ui/controls/form.module.css';
 import { FloatingPanel } from '../../../common/ui/popover/FloatingPanel';
 import { getEditorInstance } from '../../base/editor/editorInstance';
+import { noteLives } from '../../base/editor/noteLives';
 import { selectionRect } from '../../base/geometry/selectionRect';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
@@ -34,7 +35,13 @@ export function MathDialog() {
   const view = getEditorInstance()?.view;
   if (!show || !view) return null;
   return (
-    <FloatingPanel label={t('title')} anchor={() => selectionRect(view)} context={view.dom} onClose={close}>
+    <FloatingPanel
+      label={t('title')}
+      anchor={() => selectionRect(view)}
+      context={view.dom}
+      onClose={close}
+      note={{ lives: noteLives, close: () => dispatchToStore(hideMathDialog()) }}
+    >
       <FormulaForm key={`${type} ${latexText}`} type={type || 'insert'} latexText={latexText} />
     </FloatingPanel>
   );

@@ -1,7 +1,6 @@
 import { NodeSelection, Plugin } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import type { Gesture } from '../../../common/dom/touchGestures';
-import { pluginKeys } from '../../base/editor/pluginKeys';
 import { showsShared } from '../../base/editor/sharedMetas';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { findAncestorElement } from '../../base/page/domUtils';
@@ -43,10 +42,8 @@ export function mathBlockPlugin(): Plugin {
       init: () => null,
       apply(tr, _, before, after) {
         if (showsShared(tr)) return null;
-        const wasEditable = pluginKeys.editor.getState(before)?.editable;
         const request: Request | undefined = tr.getMeta(mathBlockKey);
-        if (wasEditable && !pluginKeys.editor.getState(after)?.editable) dispatchToStore(hideMathDialog());
-        else if (request) answer(request);
+        if (request) answer(request);
         const isMoved =
           before.selection.from !== after.selection.from || before.selection.to !== after.selection.to;
         if (isMoved && editorStore.getState().mathDialog.show) dispatchToStore(hideMathDialog());

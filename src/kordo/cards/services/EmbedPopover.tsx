@@ -3,6 +3,7 @@ import form from '../../../common/ui/controls/form.module.css';
 import { FloatingPanel } from '../../../common/ui/popover/FloatingPanel';
 import { platform } from '../../base/config/platform';
 import { getEditorInstance } from '../../base/editor/editorInstance';
+import { noteLives } from '../../base/editor/noteLives';
 import { selectionRect } from '../../base/geometry/selectionRect';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { escapeHtml } from '../../base/page/domUtils';
@@ -37,7 +38,13 @@ function EmbedForm({ title, hint, placeholder, confirm, invalid, close, insert }
     else setInvalid(true);
   };
   return (
-    <FloatingPanel label={title} anchor={() => selectionRect(view)} context={view.dom} onClose={leave}>
+    <FloatingPanel
+      label={title}
+      anchor={() => selectionRect(view)}
+      context={view.dom}
+      onClose={leave}
+      note={{ lives: noteLives, close }}
+    >
       <form className={form.form} style={{ width: 320 }} onSubmit={submit}>
         <h2 className={form.title}>{title}</h2>
         <input

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { createPortal } from 'react-dom';
 import { FloatingPanel, type FloatingPanelProps } from '../../../common/ui/popover/FloatingPanel';
+import { noteLives } from '../../base/editor/noteLives';
 
 interface ToolPopoverProps extends Pick<FloatingPanelProps, 'label' | 'placement' | 'onClose'> {
   anchor: Element;
@@ -15,6 +16,7 @@ export function ToolPopover({ anchor, className = '', children, ...panel }: Tool
   return createPortal(
     <FloatingPanel
       {...panel}
+      note={{ lives: noteLives }}
       anchor={() => anchor.getBoundingClientRect()}
       context={anchor}
       // A menu stays open under its submenu.

@@ -2,6 +2,7 @@ import { useEffect, useRef } from 'react';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { getEditorInstance } from '../../base/editor/editorInstance';
+import { useCanWrite } from '../../base/editor/useCanWrite';
 import { navBarWidth } from '../../base/geometry/noteLayout';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { foldCommentNavBar, setCommentYSelectionData } from '../../base/store/actions';
@@ -28,7 +29,7 @@ function Bar() {
   const selection = useStoreValue(state =>
     state.noteInformation.editable ? state.commentNavBar.ySelection : null,
   );
-  const isEditable = useStoreValue(state => state.noteInformation.editable);
+  const isEditable = useCanWrite();
   const isOutlineOpen = useStoreValue(state => !state.tableContentNavBar.folded);
   const list = useRef<HTMLUListElement>(null);
   // What the toolbar takes from the page.

@@ -4,6 +4,7 @@ import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
 import { getEditorInstance } from '../../base/editor/editorInstance';
+import { useCanWrite } from '../../base/editor/useCanWrite';
 import { kordoL10n } from '../../base/l10n/localizer';
 import type { CommentInfo } from '../../base/store/slices/sidebars/commentRecords';
 import { useStoreValue } from '../../base/store/useStoreValue';
@@ -14,8 +15,6 @@ import { quoteLabel } from './quoteLabel';
 import { sendComment } from './sendComment';
 
 const run = (name: string, value: object) => getEditorInstance()?.execCommand(name, value);
-
-const useIsEditable = () => useStoreValue(state => state.noteInformation.editable);
 
 function Tool({ icon, label, onClick }: { icon: IconSymbol; label: string; onClick: () => void }) {
   const name = kordoL10n.t(label);
@@ -82,7 +81,7 @@ function DeleteQuestion({ text, onAnswer }: { text: string; onAnswer: (isSure: b
 }
 
 function Comment({ threadId, comment }: { threadId: string; comment: CommentInfo }) {
-  const isEditable = useIsEditable();
+  const isEditable = useCanWrite();
   const [isEdited, setEdited] = useState(false);
   const [isAsking, setAsking] = useState(false);
   const { guid, author, nickname, createTime, text, mentions = [] } = comment;
@@ -132,7 +131,7 @@ function Comment({ threadId, comment }: { threadId: string; comment: CommentInfo
 /** One thread; the active one can be answered. */
 export function ThreadCard({ thread, isActive }: { thread: ThreadInfo; isActive: boolean }) {
   const { guid, comments } = thread;
-  const isEditable = useIsEditable();
+  const isEditable = useCanWrite();
   const open = ({ target }: MouseEvent) => {
     if (isActive) return;
     run('scrollToThreadBlock', { threadId: guid, notifyClient: true });

@@ -3,6 +3,7 @@ import type { EditorView } from 'prosemirror-view';
 import { debounce } from '../../../common/timing/debounce';
 import { eventBus } from '../../base/config/eventBus';
 import { platform } from '../../base/config/platform';
+import { canWrite } from '../../base/editor/noteLives';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { setActiveThreads, setComments, showOneNavbarAndHideOthers } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
@@ -68,7 +69,7 @@ class CommentManager {
     eventBus.trigger('clickViewDom', ids);
     if (!notifyClient) return;
     if (!platform.getIsMobile()) tellCommentBar(ids);
-    else if (editorStore.getState().noteInformation.editable) this.tellHostSoon();
+    else if (canWrite()) this.tellHostSoon();
   }
 
   getActiveComment(): string[] {

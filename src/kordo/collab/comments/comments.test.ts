@@ -7,6 +7,7 @@ import { HostNotifier } from '../../base/host/hostNotifier';
 import { setNoteInformation } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { block, p, schema, shape } from '../../base/testing/noteView';
+import { standingNote } from '../../base/testing/standingNote';
 import { closeAll, openShared, started } from '../testing/testClients';
 import { annotationConverter } from './AnnotationConverter';
 import { addCommentMark } from './commentAnchors';
@@ -29,6 +30,7 @@ function setUser(userID: string) {
 
 async function openNote(...blocks: Node[]) {
   delegator = new commentingDelegator({ guid: 'g', shard: 0, userId: 7 });
+  standingNote();
   dispatchToStore(
     setNoteInformation({ guid: 'g', editable: true, realtime: { commentingDelegator: delegator } }),
   );

@@ -6,8 +6,8 @@ import { playerIcons, skipTime } from '../../../common/ui/player/playerIcons';
 import { TipTarget } from '../../../common/ui/tooltip/TipTarget';
 import { isDevBuild } from '../../base/config/buildFlags';
 import { platform } from '../../base/config/platform';
+import { useCanWrite } from '../../base/editor/useCanWrite';
 import { kordoL10n } from '../../base/l10n/localizer';
-import { useStoreValue } from '../../base/store/useStoreValue';
 import type { NodeViewProps } from '../../base/views/BaseNodeView';
 import { cancelRightPress, openContextMenu } from '../../base/widgets/chrome/blockMenus';
 import { fileTypeIcon } from '../../base/widgets/fileTypeIcons';
@@ -46,7 +46,7 @@ function AudioControlButton({ ready, ...button }: ResourceButtonProps & { ready:
 export default function AudioBlockView(block: NodeViewProps) {
   const { node } = block;
   const { mime, filename, viewAsAttachment } = node.attrs;
-  const editable = useStoreValue(({ noteInformation }) => noteInformation.editable);
+  const editable = useCanWrite();
   const recording = useRecording(node);
   const marks = useAudioMarks(block, recording);
   const rename = useRename(block);

@@ -6,9 +6,9 @@ import { TipTarget } from '../../../common/ui/tooltip/TipTarget';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { pageCommands } from '../../base/editor/pageCommands';
+import { useCanWrite } from '../../base/editor/useCanWrite';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
-import { useStoreValue } from '../../base/store/useStoreValue';
 import type { NodeViewProps } from '../../base/views/BaseNodeView';
 import { BlockBorder } from '../../base/widgets/chrome/BlockBorder';
 import { BlockControls } from '../../base/widgets/chrome/BlockControls';
@@ -85,7 +85,7 @@ export function ResourceRow({
 /** A resource whose data isn't here yet: what it is, and how far the host has come with it. */
 export const ResourcePlaceholder = memo(function ResourcePlaceholder(props: ResourcePlaceholderProps) {
   const { node, selected, logo } = props;
-  const editable = useStoreValue(({ noteInformation }) => noteInformation.editable);
+  const editable = useCanWrite();
   const { mime, state, progress, metaexist, uploadstate, hash, reference } = node.attrs;
 
   // Asked again at every drawing, until the host has said what it knows.

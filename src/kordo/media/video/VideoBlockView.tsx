@@ -2,7 +2,7 @@ import { useRef } from 'react';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { platform } from '../../base/config/platform';
-import { useStoreValue } from '../../base/store/useStoreValue';
+import { useCanWrite } from '../../base/editor/useCanWrite';
 import type { NodeViewProps } from '../../base/views/BaseNodeView';
 import { commentMenuItem } from '../../base/widgets/chrome/blockComments';
 import { cancel, cancelRightPress, numbered, openContextMenu } from '../../base/widgets/chrome/blockMenus';
@@ -20,7 +20,7 @@ import { useRename } from '../resources/useRename';
 export default function VideoBlockView(block: NodeViewProps) {
   const { node, view } = block;
   const { url, src, mime, filename, viewAsAttachment } = node.attrs;
-  const editable = useStoreValue(({ noteInformation }) => noteInformation.editable);
+  const editable = useCanWrite();
   const rename = useRename(block, { style: null });
   const address = usePlayableAddress(url || src || '');
   const player = useRef<HTMLVideoElement>(null);

@@ -5,6 +5,7 @@ import { FloatingPanel } from '../../../common/ui/popover/FloatingPanel';
 import { analyticsHelper } from '../../base/analytics/analyticsPlugin';
 import { textKindOf } from '../../base/blocks/textKinds';
 import { getEditorInstance } from '../../base/editor/editorInstance';
+import { noteLives } from '../../base/editor/noteLives';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { hideConvertMenu } from '../../base/store/actions';
 import { dispatchToStore, type StoreState } from '../../base/store/editorStore';
@@ -49,7 +50,12 @@ function OpenMenu({ pos, menus, nodeTypeName, callbacks, hideCopy }: StoreState[
   };
 
   return (
-    <FloatingPanel label={kordoL10n.t('convert menu title')} anchor={rect} onClose={close}>
+    <FloatingPanel
+      label={kordoL10n.t('convert menu title')}
+      anchor={rect}
+      onClose={close}
+      note={{ lives: noteLives, close: () => dispatchToStore(hideConvertMenu()) }}
+    >
       <div
         ref={menu}
         className={classes.menu}

@@ -3,6 +3,7 @@ import { Icon } from '../../../common/ui/icons/Icon';
 import { FloatingPanel } from '../../../common/ui/popover/FloatingPanel';
 import { analyticsHelper } from '../../base/analytics/analyticsPlugin';
 import { getEditorInstance } from '../../base/editor/editorInstance';
+import { noteLives } from '../../base/editor/noteLives';
 import { rangeRect } from '../../base/geometry/selectionRect';
 import { kordoL10n } from '../../base/l10n/localizer';
 import type { StoreState } from '../../base/store/editorStore';
@@ -92,6 +93,7 @@ function OpenMenu({ from, callback, isFromTopMenu }: MenuProps) {
       context={view?.dom}
       toggle="#topmenu-container button"
       onClose={closeInsertMenu}
+      note={{ lives: noteLives }}
     >
       <div
         ref={list}

@@ -2,7 +2,7 @@ import { type EditorState, Plugin } from 'prosemirror-state';
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
 import { platform } from '../../base/config/platform';
 import { getEditorInstance } from '../../base/editor/editorInstance';
-import { noteLives } from '../../base/editor/noteLives';
+import { canWrite, noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { filterEscapeKey } from '../../base/host/filterEscapeKey';
 import { markerKind } from '../../base/schema/markerGroupFinder';
@@ -73,8 +73,7 @@ function opensMenu({ state: { doc } }: EditorView, from: number, text: string): 
   const $from = doc.resolve(from);
   const isTrigger = text === '/' || (text === '、' && $from.parentOffset === 0);
   const inPlainLine = $from.depth === 1 && $from.parent.type.name === 'p' && !markerKind($from.parent);
-  const { editable } = editorStore.getState().noteInformation;
-  return isTrigger && inPlainLine && editable && !platform.getIsMobile();
+  return isTrigger && inPlainLine && canWrite() && !platform.getIsMobile();
 }
 
 function open(view: EditorView, from: number): void {
@@ -183,8 +182,7 @@ export function insertMenuPlugin(): Plugin<InsertMenuPluginState> {
       },
       decorations(state) {
         const { placeHolderPos } = stateOf(state);
-        const { editable } = editorStore.getState().noteInformation;
-        if (placeHolderPos === null || !editable || platform.getIsMobile()) return null;
+        if (placeHolderPos === null || !canWrite() || platform.getIsMobile()) return null;
         const widget = Decoration.widget(placeHolderPos + 1, placeholder, { key: 'insertplaceholder' });
         return DecorationSet.create(state.doc, [widget]);
       },

@@ -1,6 +1,7 @@
 import { type ComponentType, useEffect, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { errorText } from '../../../common/log/errorText';
+import { useOpenEdit } from '../../../common/note/useNote';
 import { platform } from '../../base/config/platform';
 import { noteLives } from '../../base/editor/noteLives';
 import { HostNotifier } from '../../base/host/hostNotifier';
@@ -47,13 +48,8 @@ function OpenSheet({ onGone }: { onGone: () => void }) {
     Math.max(0, Number(state.editorInfo.paddingTop ?? 0) - document.documentElement.scrollTop),
   );
 
-  const { editable } = state.noteInformation;
-  const [wasEditable] = useState(editable);
-  useEffect(() => {
-    if (wasEditable && !editable) hide();
-  }, [wasEditable, editable]);
   // What the opener would do at the end was meant for its own note.
-  useEffect(() => noteLives.current.onEnd(() => hide({ onCloseEnd: undefined })), []);
+  useOpenEdit(noteLives, { close: () => hide({ onCloseEnd: undefined }) });
   useEffect(() => () => lockPage(false), []);
 
   return (

@@ -6,8 +6,8 @@ import { pluginKeys } from '../../base/editor/pluginKeys';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { createSchema } from '../../base/schema/createSchema';
 import { editorStore } from '../../base/store/editorStore';
-import { resetChanges } from '../content/resetChanges';
 import { caretLocationPlugin } from './caretLocationPlugin';
+import { changeNotice } from './changeNotice';
 import { changesPlugin } from './changesPlugin';
 
 const schema = createSchema();
@@ -35,7 +35,7 @@ beforeEach(() => {
   });
 });
 afterEach(() => {
-  resetChanges(view.state, view.dispatch);
+  changeNotice.saved();
   view.destroy();
   vi.useRealTimers();
   vi.restoreAllMocks();
@@ -97,7 +97,7 @@ test('a key just before the note is drawn anew is told; what plugins add to the 
 test('a save in between leaves nothing to tell; the next note is told of in time', () => {
   type();
   vi.advanceTimersByTime(100);
-  resetChanges(view.state, view.dispatch);
+  changeNotice.saved();
   vi.advanceTimersByTime(1000);
   expect(told).toEqual([]);
   type();

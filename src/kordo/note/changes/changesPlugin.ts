@@ -1,10 +1,9 @@
 import { Plugin, type Transaction } from 'prosemirror-state';
-import type { EditorView } from 'prosemirror-view';
 import { platform } from '../../base/config/platform';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { isForcedRender, showsShared } from '../../base/editor/sharedMetas';
 import { ChangeTracker } from './ChangeTracker';
-import { type ChangeSource, changeBurst } from './changeBurst';
+import { type ChangeSource, changeNotice, tellChangesOf } from './changeNotice';
 
 function sourceOf(tr: Transaction): ChangeSource {
   // What plugins add to such a drawing belongs to it.
@@ -14,23 +13,16 @@ function sourceOf(tr: Transaction): ChangeSource {
 
 /** Tells the host that the note has changed and should be saved. */
 export function changesPlugin(): Plugin<ChangeTracker> {
-  let view: EditorView | undefined;
-  const isEmpty = () => {
-    const doc = view?.state.doc;
-    return doc?.childCount === 1 && !doc.firstChild?.childCount;
-  };
   return new Plugin<ChangeTracker>({
     key: pluginKeys.changes,
-    view(created) {
-      view = created;
+    view(view) {
+      tellChangesOf(view);
       return {};
     },
     state: {
       init: (_config, { doc }) => new ChangeTracker(doc, platform.getClient()),
       apply(tr, tracker) {
-        const meta = tr.getMeta(pluginKeys.changes);
-        if (tr.docChanged && !meta?.ignoreChanged) changeBurst.note(sourceOf(tr), isEmpty);
-        else if (meta === 'reset') changeBurst.cancel();
+        if (tr.docChanged && !tr.getMeta(pluginKeys.changes)?.ignoreChanged) changeNotice.note(sourceOf(tr));
         return tracker;
       },
     },

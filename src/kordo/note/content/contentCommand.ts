@@ -3,8 +3,8 @@ import { platform } from '../../base/config/platform';
 import { ChangeState } from '../../base/editor/ChangeState';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { editorStore } from '../../base/store/editorStore';
+import { changeNotice } from '../changes/changeNotice';
 import { type ContentRequest, loadContent, loadTimer } from './loadContent';
-import { resetChanges } from './resetChanges';
 import { encodedDocs, markupOf } from './savedForms';
 import { docWithSelectionMarkers } from './selectionMarkers';
 
@@ -34,7 +34,7 @@ export const contentCommand: CommandModule<
   queryCommandValue({ value, state, view }): ContentSnapshot {
     if (!editorStore.getState().client.contentLoaded) return { success: false };
     const { resetChangesState = true, saveSelection = false } = value ?? {};
-    if (resetChangesState) resetChanges(view.state, view.dispatch);
+    if (resetChangesState) changeNotice.saved();
     if (platform.getIsWin() || platform.getIsIos()) {
       pluginKeys.changes.getState(state)?.reset?.(state.doc);
     }

@@ -14,9 +14,9 @@ import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { fixTables, simplifyForeignContent } from '../../base/vqml/foreignContent';
 import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
 import { vqmlWriter } from '../../base/vqml/vqmlWriter';
+import { changeNotice } from '../changes/changeNotice';
 import { setEditable } from '../selection/focusCommands';
 import { clearSelection } from '../selection/selectionCommands';
-import { resetChanges } from './resetChanges';
 import { markupOf } from './savedForms';
 import { takeSelectionMarkers } from './selectionMarkers';
 
@@ -114,7 +114,7 @@ export function loadContent(
   if ((view.props as { components?: { counter?: unknown } }).components?.counter) {
     noteLives.current.setTimeout(() => dispatchToStore(showCounter(true)));
   }
-  if (!allowUndo) resetChanges(view.state, view.dispatch);
+  if (!allowUndo) changeNotice.saved();
   if (!marked.selection && !pluginKeys.editor.getState(state)?.loaded) clearSelection(view);
   setEditable(view, active ?? editable);
   connection?.connect?.();

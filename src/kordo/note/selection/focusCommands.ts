@@ -5,13 +5,14 @@ import type { CommandModule } from '../../base/commands/commandModule';
 import { eventBus } from '../../base/config/eventBus';
 import { platform } from '../../base/config/platform';
 import { findAncestorNode } from '../../base/document/docUtils';
+import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { contextMenuTracker } from '../../base/page/contextMenuTracker';
 import { focusChildNode } from '../../base/page/domUtils';
 import { isInsideTextInput } from '../../base/page/inputHelpers';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { updateEditable } from '../../base/store/actions';
-import { dispatchToStore, editorStore } from '../../base/store/editorStore';
+import { dispatchToStore } from '../../base/store/editorStore';
 import { typingCellTypes } from '../../base/tables/typingCells';
 import { codeBlockAround } from './codeBlockAround';
 
@@ -61,14 +62,10 @@ export const blurCommand: CommandModule = {
 /** Makes the note editable or read-only, and marks it as loaded. */
 export function setEditable(view: EditorView, value: unknown): void {
   const editable = value === true || value === 'true';
-  const { tr } = view.state;
-  tr.setMeta(pluginKeys.editor, { editable, loaded: true });
-  // The view of a note that is still connecting takes no keys, whatever the host has allowed.
-  if (editorStore.getState().noteInformation.editable !== editable || view.editable !== editable) {
-    eventBus.trigger('editableChange', editable);
-    dispatchToStore(updateEditable(editable));
-    view.dispatch(tr);
-  } else if (!pluginKeys.editor.getState(view.state)?.loaded) view.dispatch(tr);
+  noteLives.current.access.setByHost(editable);
+  dispatchToStore(updateEditable(editable));
+  if (!pluginKeys.editor.getState(view.state)?.loaded)
+    view.dispatch(view.state.tr.setMeta(pluginKeys.editor, { loaded: true }));
 }
 
 export const activeCommand: CommandModule = {

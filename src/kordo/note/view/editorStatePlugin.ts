@@ -4,6 +4,7 @@ import type { EditorView } from 'prosemirror-view';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { getEditorInstance } from '../../base/editor/editorInstance';
+import { canWrite } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { isEmptyParagraph } from '../../base/lists/paragraphHelpers';
@@ -28,7 +29,6 @@ export interface EditorStatus {
 }
 
 const key = pluginKeys.editor;
-const isEditable = () => editorStore.getState().noteInformation.editable;
 const isCounterShown = () => Boolean(editorStore.getState().components.counter?.show);
 
 function setStatus(view: EditorView, status: Partial<EditorStatus>): void {
@@ -199,7 +199,7 @@ export function editorStatePlugin(): Plugin<EditorStatus> {
       init(_, { doc }) {
         if (isCounterShown() && doc) debouncedCountText(doc);
         return {
-          editable: isEditable(),
+          editable: canWrite(),
           loaded: false,
           client: platform.getClient(),
           mode: editorConfig.getConfig().mode,
@@ -216,7 +216,7 @@ export function editorStatePlugin(): Plugin<EditorStatus> {
           if (view?.composing) cancelCountText();
           else debouncedCountText(tr.doc);
         }
-        const editable = isEditable();
+        const editable = canWrite();
         return editable === status.editable ? status : { ...status, editable };
       },
     },

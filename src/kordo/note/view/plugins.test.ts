@@ -9,8 +9,9 @@ import { platform } from '../../base/config/platform';
 import { type EditorInstance, setEditorInstance } from '../../base/editor/editorInstance';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { HostNotifier } from '../../base/host/hostNotifier';
-import { setNoteInformation, updateEditable } from '../../base/store/actions';
+import { setNoteInformation } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
+import { standingNote } from '../../base/testing/standingNote';
 import { darkModePlugin } from './darkModePlugin';
 import { editorStatePlugin } from './editorStatePlugin';
 import { noteWidthPlugin } from './noteWidthPlugin';
@@ -78,7 +79,7 @@ beforeEach(async () => {
     env: { client: 'web' },
     user: {},
   } as unknown as InitConfig);
-  dispatchToStore(updateEditable(true));
+  standingNote();
 });
 afterEach(() => {
   const place = view.dom.parentElement;

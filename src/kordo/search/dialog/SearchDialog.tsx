@@ -3,6 +3,7 @@ import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
 import { getEditorInstance } from '../../base/editor/editorInstance';
+import { useCanWrite } from '../../base/editor/useCanWrite';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { setSearchAndReplaceDialog, TABS } from '../../base/store/actions';
 import { dispatchToStore, type StoreState } from '../../base/store/editorStore';
@@ -34,7 +35,7 @@ function selectedText(): string {
 
 function Dialog() {
   const { replace, caseSensitive, currentTab, matchesCount, focusedIndex } = useStoreValue(dialogOf);
-  const editable = useStoreValue(state => state.noteInformation.editable);
+  const editable = useCanWrite();
   const [text, setText] = useState(selectedText);
   const isReplacing = currentTab === TABS.REPLACE && editable;
   const isFound = matchesCount > 0;

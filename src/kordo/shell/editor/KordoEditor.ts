@@ -11,7 +11,7 @@ import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { ChangeState } from '../../base/editor/ChangeState';
 import { type EditorInstance, setEditorInstance } from '../../base/editor/editorInstance';
-import { noteLives } from '../../base/editor/noteLives';
+import { canWrite, noteLives } from '../../base/editor/noteLives';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { nativeLog } from '../../base/log/nativeLog';
 import { usedFontIds } from '../../base/looks/fontUtils';
@@ -55,6 +55,9 @@ function closeLastingMenus(): void {
   dispatchToStore(actions.hideAIPopover());
 }
 
+/** Queries by which the host saves the note, or asks whether it should. */
+const readsNote = new Set(['content', 'title', 'changes', 'changes.v2', 'plaincontent', 'summary', 'stats']);
+
 /** The page's one editor: its view, its commands, and the note that the host has handed over. */
 export class KordoEditor implements EditorInstance {
   static instance?: KordoEditor;
@@ -91,7 +94,8 @@ export class KordoEditor implements EditorInstance {
     const { view, router } = initView(this);
     this.view = view;
     this.router = router;
-    this.tovrasilEditableChange(editorStore.getState().noteInformation.editable);
+    // Before the note's own tools hear of it: they ask the view.
+    noteLives.onAccess(() => this.followAccess());
     watchStoreFor(this);
     followParagraphSpacing();
     noteLives.onEveryEnd(closeLastingMenus);
@@ -118,11 +122,6 @@ export class KordoEditor implements EditorInstance {
   handleVisibilityChange = (event: Event): void => {
     this.view?.someProp('handleVisibilityChange', handle => handle(this.view, event));
   };
-
-  /** Only a note that was read whole may be changed. */
-  get isEditable(): boolean {
-    return this.note.isShown && editorStore.getState().noteInformation.editable;
-  }
 
   setup(option: SetupOption): true | undefined {
     const isWhole = ['android', 'ios'].includes(option?.env?.client as string);
@@ -151,6 +150,7 @@ export class KordoEditor implements EditorInstance {
   private openNote(option: SetupOption): void {
     const note = toSetupNote(option);
     const life = noteLives.begin();
+    life.access.setByHost(note.editable !== false);
     this.setupOption = option;
     ResourceManager.clear();
     const { mode, preview, fontPalette } = editorConfig.getConfig();
@@ -221,6 +221,17 @@ export class KordoEditor implements EditorInstance {
     this.view.updateState(this.view.state);
   }
 
+  /** Has the view, and all that shows beside the text for writers, ask again. */
+  private followAccess(): void {
+    this.refreshView();
+    if (!noteLives.current.isOver) this.view.dispatch(this.view.state.tr);
+    this.tovrasilEditableChange(canWrite());
+  }
+
+  tovrasilEditableChange(editable: boolean): void {
+    updateExperienceEditMarks(editable);
+  }
+
   generateNoteDoc = (markup: string, forceForeign = false): Node => {
     const { schema } = this.view.state;
     const { resources } = editorStore.getState().noteInformation;
@@ -270,10 +281,6 @@ export class KordoEditor implements EditorInstance {
     this.view.setProps({ active });
   }
 
-  tovrasilEditableChange(editable: boolean): void {
-    updateExperienceEditMarks(editable);
-  }
-
   addDevTools(): void {
     if (localStore.getItem('kordo_dev_tools') !== 'true') return;
     import('../entry/developerTools').then(({ installDeveloperTools }) => installDeveloperTools(this));
@@ -307,6 +314,7 @@ export class KordoEditor implements EditorInstance {
     this.note.loadWaiting();
     // The host saves with this query: an empty view must never pass for the note.
     if (name === 'content' && !this.note.isShown) throw new Error('no note is open');
+    if (readsNote.has(name)) noteLives.current.edits.write();
     const { view } = this;
     return this.commands.queryValue.get(name)?.(name, argument, view.state, view.dispatch, view) ?? false;
   }

@@ -12,8 +12,9 @@ import { platform } from '../../base/config/platform';
 import { type EditorInstance, setEditorInstance } from '../../base/editor/editorInstance';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { createSchema } from '../../base/schema/createSchema';
-import { resetContext, setContentLoaded, setNoteInformation } from '../../base/store/actions';
+import { resetContext, setContentLoaded } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
+import { standingNote } from '../../base/testing/standingNote';
 import { buildCommandTable } from './buildCommandTable';
 import { featureBoxes, featureCommands } from './features';
 
@@ -193,7 +194,7 @@ beforeEach(() => {
     TM: { isEnabled: () => false, cleanup() {}, setup() {}, run() {} },
   });
   dispatchToStore(resetContext());
-  dispatchToStore(setNoteInformation({ editable: true }));
+  standingNote();
   dispatchToStore(setContentLoaded(true));
   for (const level of ['log', 'warn', 'error', 'time', 'timeEnd'] as const) {
     vi.spyOn(console, level).mockImplementation(() => {});
@@ -246,7 +247,7 @@ test.each(Object.entries(places))('what is said to be possible in %s is', (_plac
     }
     // Options and popovers of one command are nothing to the next.
     dispatchToStore(resetContext());
-    dispatchToStore(setNoteInformation({ editable: true }));
+    standingNote();
   }
   expect(failed).toEqual([]);
 });

@@ -6,7 +6,7 @@ import { hostRoutes, Router } from '../../../common/host/Router';
 import { registerBoxKinds } from '../../base/blocks/boxKinds';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
-import { noteLives } from '../../base/editor/noteLives';
+import { canWrite, noteLives } from '../../base/editor/noteLives';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { ptToPx } from '../../base/looks/fontUtils';
@@ -22,7 +22,6 @@ import { NoteView } from './NoteView';
 
 /** What the view needs of the editor that it belongs to. */
 interface ViewOwner {
-  readonly isEditable: boolean;
   readonly noteWidth: number;
   readonly fullWidth: number;
   maybeStyleChangedNotification(): void;
@@ -96,7 +95,7 @@ export function initView(editor: ViewOwner): { view: EditorView; router: Router 
     clipboardParser: ClipboardParser.fromSchema(schema),
     clipboardSerializer: ClipboardSerializer.fromSchema(schema),
     nodeViews: Object.assign({}, ...features.map(feature => feature.nodeViews)),
-    editable: () => editor.isEditable,
+    editable: canWrite,
     getNoteWidth: () => ({ noteWidth: editor.noteWidth, fullWidth: editor.fullWidth }),
     attributes: () => ({ style: noteStyle() }),
     handleDOMEvents: { focus: onFocus, blur: onBlur },

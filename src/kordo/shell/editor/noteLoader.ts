@@ -36,8 +36,6 @@ interface NoteTarget {
   /** `onShown` runs once the shared document stands in the view. */
   connectRealtime(note: NoteInformation, onShown: () => void, doc?: Node): void;
   clearRte(): void;
-  /** Asks again whether the note may be edited. */
-  refreshView(): void;
 }
 
 const textIn = (markup: string) =>
@@ -105,12 +103,10 @@ export class NoteLoader {
 
   /** The view holds a whole note. */
   shown(): void {
-    const wasShown = this.isShown;
     this.isWaiting = false;
     noteLives.current.stand();
     endLoadTimer();
     hideUnreadableNotice();
-    if (!wasShown) this.target.refreshView();
     if (!editorStore.getState().client.contentLoaded) dispatchToStore(setContentLoaded(true));
     for (const task of this.whenWhole.splice(0)) task();
   }

@@ -4,7 +4,7 @@ import type { BookCover, NoteInformation, RealtimeState } from '../../base/store
 export interface SetupOption {
   guid?: string;
   contentClass?: string;
-  title?: string;
+  title?: string | null;
   source?: string;
   vqml?: string;
   editable?: boolean;
@@ -42,7 +42,8 @@ export function toSetupNote(option: SetupOption): Partial<NoteInformation> {
   return {
     guid: option.guid,
     contentClass: option.contentClass,
-    title: option.title,
+    // Only null says that the host shows the title itself.
+    title: option.title === undefined ? '' : option.title,
     source: option.source,
     vqml,
     editable: option.editable ?? true,

@@ -2,12 +2,10 @@ import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { storeNoteLayout } from '../../base/geometry/noteLayout';
 import { HostNotifier } from '../../base/host/hostNotifier';
-import * as actions from '../../base/store/actions';
-import { dispatchToStore, editorStore } from '../../base/store/editorStore';
+import { editorStore } from '../../base/store/editorStore';
 import { storeSelectors } from '../../base/store/storeSelectors';
 import { watchLayout, watchStore } from '../../base/store/watchStore';
 import { mountBookCover, unmountBookCover } from '../../marker/markerFeature';
-import { closeInsertMenu } from '../../menus/insertMenu/insertMenuPlugin';
 import type { KordoEditor } from './KordoEditor';
 import { applyNotePadding } from './notePadding';
 
@@ -15,19 +13,6 @@ function zoomTo(editor: KordoEditor, zoom: number): void {
   const value = zoom === 1 ? '' : String(zoom);
   editor.view.dom.style.setProperty('zoom', value);
   document.querySelector<HTMLElement>('vq-noteheader')?.style.setProperty('zoom', value);
-}
-
-/** What would change the note goes when the note may no longer be changed. */
-function closeEditingMenus(): void {
-  const { insertMenu, convertMenu, cryptPopover, bookmarkPopover, video, mapPopover, datetimePopover } =
-    editorStore.getState();
-  if (insertMenu.show) closeInsertMenu();
-  if (convertMenu.show) dispatchToStore(actions.hideConvertMenu());
-  if (cryptPopover.show) dispatchToStore(actions.dismissCryptPopover());
-  if (bookmarkPopover.show) dispatchToStore(actions.dismissBookmarkPopover());
-  if (video.visible) dispatchToStore(actions.hideVideoPopover());
-  if (mapPopover.show) dispatchToStore(actions.dismissMapPopover());
-  if (datetimePopover.show) dispatchToStore(actions.hideDateTimePopover());
 }
 
 /** Carries changes of the store over to the document and the page. */
@@ -43,12 +28,6 @@ export function watchStoreFor(editor: KordoEditor): void {
       note.lineHeight,
     ],
     ({ prevValue, currValue }) => editor.noteInformationChanged(prevValue, currValue),
-  );
-  watchStore(
-    state => [state.noteInformation.editable],
-    ({ currValue: [isEditable] }) => {
-      if (!isEditable) closeEditingMenus();
-    },
   );
   watchLayout(
     state => [state.noteInformation.zoomValue],

@@ -393,7 +393,7 @@ test('the host hears of a change, and can ask whether there is one', async () =>
   const told = () => sent.filter(name => name === 'contentChanged').length;
   page.VQ.setup({ guid: 'g', title: 'T', vqml: '<vq-note><div>one</div></vq-note>', editable: true });
   await vi.waitUntil(isLoaded, 10_000);
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date', 'performance'] });
   sent = [];
   view.focus();
   await userEvent.keyboard('{ArrowRight}');
@@ -408,11 +408,12 @@ test('the host hears of a change, and can ask whether there is one', async () =>
   page.VQ.queryCommandValue('content');
   vi.advanceTimersByTime(300);
   expect(told()).toBe(1);
-  // So does the next note, which nobody has changed.
+  // What waits is told before the next note comes, which nobody has changed.
   await userEvent.keyboard('y');
   page.VQ.setup({ guid: 'h', title: 'T', vqml: '<vq-note><div>two</div></vq-note>', editable: true });
+  expect(told()).toBe(2);
   vi.advanceTimersByTime(300);
-  expect(told()).toBe(1);
+  expect(told()).toBe(2);
 });
 
 /** Types through an input method, and counts how often the web view took the composition for ended. */

@@ -147,10 +147,8 @@ test('a closed note can not be read or saved any more', async () => {
 test('a title is told as it is typed, and never of the note after it', async () => {
   setup(note('Body'), { title: '' });
   await loaded();
-  const title = await vi.waitUntil(
-    () => document.querySelector<HTMLTextAreaElement>('vq-noteheader textarea'),
-    10_000,
-  );
+  const field = () => document.querySelector<HTMLTextAreaElement>('vq-noteheader textarea');
+  const title = await vi.waitUntil(field, 10_000);
   await userEvent.click(title);
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
   expect(JSON.parse(vq().whereIsCursor()!)).toEqual({ anchor: 'header' });
@@ -168,11 +166,14 @@ test('a title is told as it is typed, and never of the note after it', async () 
   expect(title.value).toHaveLength(255);
   expect(title.value).toMatch(/^two lines x/);
   sent = [];
+  await userEvent.keyboard('{Backspace}!');
   setup(note('Other'), { title: 'Other', guid: 'other' });
+  expect(sentOf('titleChanged').at(-1)).toMatchObject({ title: expect.stringMatching(/x!$/) });
+  sent = [];
   vi.advanceTimersByTime(2000);
   vi.useRealTimers();
   expect(sentOf('titleChanged')).toEqual([]);
-  await expect.poll(() => title.value).toBe('Other');
+  await expect.poll(() => field()?.value).toBe('Other');
 });
 
 test('a block view that fails takes nothing else with it', async () => {

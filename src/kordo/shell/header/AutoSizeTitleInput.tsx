@@ -14,7 +14,8 @@ import classes from './noteHeader.module.css';
 export interface TitleInputHandle {
   /** Puts the caret where the point lies in the text; the field is left when it lies elsewhere. */
   placeCaretAt(point: { x: number; y: number }): void;
-  hasFocus(): boolean;
+  /** The text as it stands, also while an input method still composes it. */
+  text(): string;
 }
 
 interface TitleInputProps
@@ -52,7 +53,13 @@ export function AutoSizeTitleInput({
   const input = useRef<HTMLTextAreaElement>(null);
   const mirror = useRef<HTMLDivElement>(null);
 
-  useEffect(() => setCurrValue(value), [value]);
+  useEffect(() => {
+    // Another text ends the composition, of which the field then hears no more.
+    if (input.current?.value !== value) isComposing.current = false;
+    setCurrValue(value);
+  }, [value]);
+
+  const asStored = (text: string) => cutTo(allowLineBreaks ? text : text.replaceAll('\n', ' '), maxLength);
 
   useImperativeHandle(ref, () => ({
     placeCaretAt({ x, y }) {
@@ -68,7 +75,7 @@ export function AutoSizeTitleInput({
       input.current.focus();
       input.current.setSelectionRange(range.startOffset, range.endOffset);
     },
-    hasFocus: () => input.current?.ownerDocument.activeElement === input.current,
+    text: () => asStored(input.current?.value ?? value),
   }));
 
   const accept = (event: ChangeEvent<HTMLTextAreaElement>) => {
@@ -82,7 +89,7 @@ export function AutoSizeTitleInput({
     emit(text);
   };
   const emit = (text: string) => {
-    const next = cutTo(allowLineBreaks ? text : text.replaceAll('\n', ' '), maxLength);
+    const next = asStored(text);
     hasChangeToEmit.current = false;
     setCurrValue(next);
     onChange(next);

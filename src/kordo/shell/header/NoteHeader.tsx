@@ -1,8 +1,11 @@
 import { type DragEvent, type KeyboardEvent, useEffect, useRef } from 'react';
-import { debounce } from '../../../common/timing/debounce';
+import { isInputMethodKey } from '../../../common/dom/inputMethod';
+import { ChangeNotice } from '../../../common/note/ChangeNotice';
+import { useOpenEdit } from '../../../common/note/useNote';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { noteLives } from '../../base/editor/noteLives';
 import { pageCommands } from '../../base/editor/pageCommands';
+import { useCanWrite } from '../../base/editor/useCanWrite';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { isCaretAtInputEnd } from '../../base/page/inputHelpers';
@@ -16,34 +19,34 @@ import { selectDocumentEdge } from './selectDocumentEdge';
 
 const longestTitle = 255;
 
-/** The title belongs to the note that is open when it is sent. */
-const sendTitleChanged = debounce((title: string) => HostNotifier.send('titleChanged', { title }), 1000, {
-  leading: true,
-  maxWait: 1000,
-});
+const titleOf = () => editorStore.getState().noteInformation.title ?? '';
 
-noteLives.onEveryEnd(sendTitleChanged.cancel);
+const titleNotice = new ChangeNotice(
+  noteLives,
+  () => HostNotifier.send('titleChanged', { title: titleOf().trim() }),
+  { wait: 1000, maxWait: 1000, leading: true },
+);
 
 function changeTitle(text: string): void {
   const title = text.replaceAll('\n', ' ');
-  sendTitleChanged(title.trim());
+  if (title === titleOf()) return;
   dispatchToStore(setNoteTitle(title));
+  titleNotice.note(undefined);
 }
 
 function reportFocus(focus: boolean): void {
-  const title = editorStore.getState().noteInformation.title ?? '';
   if (focus) {
     pageCommands().execCommand('clearselection');
     pageCommands().execCommand('virtualselection', false);
-  } else sendTitleChanged.flush();
-  HostNotifier.send('titleFocused', { focus, title, module: 'content' });
+  } else titleNotice.flush();
+  HostNotifier.send('titleFocused', { focus, title: titleOf(), module: 'content' });
   dispatchToStore(updateTopMenu({ titleFocused: focus }));
 }
 
 function onKeyDown(event: KeyboardEvent<HTMLTextAreaElement>): void {
   const editor = getEditorInstance();
   // An input method takes Enter and the arrows for itself.
-  if (!editor?.view || event.nativeEvent.isComposing) return;
+  if (!editor?.view || isInputMethodKey(event.nativeEvent)) return;
   const leaves =
     ['ArrowDown', 'ArrowRight'].includes(event.key) &&
     !event.metaKey &&
@@ -77,7 +80,6 @@ function onDrop(event: DragEvent): void {
 /** The title of a note that can be changed. */
 function TitleField({ title, fontSize }: { title: string; fontSize: number }) {
   const input = useRef<TitleInputHandle>(null);
-  const contextKey = useStoreValue(state => state.noteInformation.contextKey);
 
   // A drop puts the caret into the title before its text arrives as a paste, which may be at once.
   useEffect(() => {
@@ -89,18 +91,13 @@ function TitleField({ title, fontSize }: { title: string; fontSize: number }) {
     });
   }, []);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each note's toolbar starts afresh.
-  useEffect(() => {
-    if (input.current?.hasFocus()) dispatchToStore(updateTopMenu({ titleFocused: true }));
-  }, [contextKey]);
-
+  const leave = () => {
+    if (editorStore.getState().topMenu.titleFocused) reportFocus(false);
+  };
+  useOpenEdit(noteLives, { write: () => input.current && changeTitle(input.current.text()), close: leave });
   // A field that is taken away hears of no blur.
-  useEffect(
-    () => () => {
-      if (editorStore.getState().topMenu.titleFocused) reportFocus(false);
-    },
-    [],
-  );
+  // biome-ignore lint/correctness/useExhaustiveDependencies: at the end only
+  useEffect(() => leave, []);
 
   return (
     <AutoSizeTitleInput
@@ -123,7 +120,8 @@ function TitleField({ title, fontSize }: { title: string; fontSize: number }) {
 /** The title row above the note. */
 export function NoteHeader() {
   const title = useStoreValue(state => state.noteInformation.title);
-  const editable = useStoreValue(state => state.noteInformation.editable);
+  const contextKey = useStoreValue(state => state.noteInformation.contextKey);
+  const editable = useCanWrite();
   const fontSize = useStoreValue(state => state.noteInformation.titleFontSize);
   const editorInfo = useStoreValue(state => state.editorInfo);
   // The placeholder is in the page's language.
@@ -134,7 +132,7 @@ export function NoteHeader() {
   return (
     <div className={classes.header} style={sidePaddings(editorInfo)}>
       {editable && hasNote ? (
-        <TitleField title={title} fontSize={fontSize} />
+        <TitleField key={contextKey} title={title} fontSize={fontSize} />
       ) : (
         // biome-ignore lint/a11y/useKeyWithClickEvents: the host only explains why nothing happens.
         <h1

@@ -37,7 +37,8 @@ function placeHeader(): HTMLElement {
   const header = document.createElement('vq-noteheader');
   const container = (parentDocument() ?? document).getElementById('note-header-container');
   const below = document.querySelector('vq-tags') ?? document.getElementById('vq-note');
-  if (container) container.append(header);
+  // An earlier page in this frame may have left its own.
+  if (container) container.replaceChildren(header);
   else document.body.insertBefore(header, below ?? document.body.firstElementChild);
   noteHeader.element = header;
   watchLayout(rowValues, standIn);

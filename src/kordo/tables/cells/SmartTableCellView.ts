@@ -1,7 +1,8 @@
 import type { Node } from 'prosemirror-model';
 import type { Decoration, EditorView, NodeView, ViewMutationRecord } from 'prosemirror-view';
 import { deepEqual } from '../../../common/data/deepEqual';
-import { eventBus } from '../../base/config/eventBus';
+import type { Untie } from '../../../common/note/NoteLife';
+import { noteLives } from '../../base/editor/noteLives';
 import { type CellTypeInfo, typeInfoOf } from '../../base/tables/cellTypeInfo';
 import { VisibilityObserver } from '../../base/views/VisibilityObserver';
 import type { CellContext, CellTypeBehavior, TypeChange } from './behaviors/CellTypeBehavior';
@@ -76,7 +77,7 @@ export class SmartTableCellView implements NodeView {
     this.initialized = true;
     VisibilityObserver.unobserve(this.dom);
     this.dom.addEventListener('click', this.onClick);
-    eventBus.on('editableChange', this.onEditableChange);
+    this.untie = noteLives.current.access.onChange(this.onAccessChange);
     this.createBehavior(typeInfoOf(this.node));
     this.dataTypeBehaviorManager?.syncStyleToViewContainer(this.context);
   }
@@ -85,8 +86,9 @@ export class SmartTableCellView implements NodeView {
     if (!this.view.endDragSmartTableColumn) this.dataTypeBehaviorManager?.onClick({ evt, ...this.context });
   };
 
-  private readonly onEditableChange = (editable: boolean): void => {
-    this.dataTypeBehaviorManager?.onEditableChange({ ...this.context, editable });
+  private untie?: Untie;
+  private readonly onAccessChange = (): void => {
+    this.dataTypeBehaviorManager?.onEditableChange({ ...this.context, editable: this.view.editable });
   };
 
   _onEnter(): void {
@@ -157,7 +159,7 @@ export class SmartTableCellView implements NodeView {
     this.destroyed = true;
     this.dataTypeBehaviorManager = null;
     this.dom.removeEventListener('click', this.onClick);
-    eventBus.off('editableChange', this.onEditableChange);
+    this.untie?.();
     VisibilityObserver.unobserve(this.dom);
   }
 }

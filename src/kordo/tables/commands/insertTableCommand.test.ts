@@ -1,8 +1,7 @@
 import { Selection } from 'prosemirror-state';
 import { expect, test } from 'vitest';
-import { setNoteInformation } from '../../base/store/actions';
-import { dispatchToStore } from '../../base/store/editorStore';
 import { openNote, p } from '../../base/testing/noteView';
+import { standingNote } from '../../base/testing/standingNote';
 import { tablesFeature } from '../tablesFeature';
 
 test.each(['a|b', '|ab', 'ab|', '|'])('a table in "%s" takes the caret into its first cell', text => {
@@ -23,7 +22,7 @@ test.each(['a|b', '|ab', 'ab|', '|'])('a table in "%s" takes the caret into its 
 const isTable = ({ type }: { type: { name: string } }) => type.name === 'table';
 
 test.each(['inserttable', 'insertsmarttable'] as const)('%s lays the table out before the next key', name => {
-  dispatchToStore(setNoteInformation({ editable: true }));
+  standingNote();
   const view = openNote([tablesFeature], [p('|'), p('below')]);
   const { execCommand } = tablesFeature.commands![name]!;
   execCommand!({ name, value: {}, state: view.state, dispatch: view.dispatch, view });

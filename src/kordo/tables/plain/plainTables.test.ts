@@ -6,8 +6,6 @@ import type { EditorView } from 'prosemirror-view';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { platform } from '../../base/config/platform';
-import { setNoteInformation } from '../../base/store/actions';
-import { dispatchToStore } from '../../base/store/editorStore';
 import {
   distributeColumns,
   fitColumnWidths,
@@ -15,6 +13,7 @@ import {
   syncColumnWidths,
 } from '../../base/tables/columnWidths';
 import { block, openNote, p } from '../../base/testing/noteView';
+import { standingNote } from '../../base/testing/standingNote';
 import type { TableDrag } from '../shared/tableDragDrop';
 import { tablesFeature } from '../tablesFeature';
 import { tableDropHandler } from './plainTableDragDrop';
@@ -22,7 +21,7 @@ import { tableDropHandler } from './plainTableDragDrop';
 let view: EditorView;
 beforeEach(() => {
   platform.init('web');
-  dispatchToStore(setNoteInformation({ editable: true }));
+  standingNote();
 });
 
 const td = (text = '', attrs: object = {}) => block('td', attrs, p(text));

@@ -2,14 +2,14 @@ import type { Node } from 'prosemirror-model';
 import { CellSelection, type Rect, TableMap } from 'prosemirror-tables';
 import type { Decoration, EditorView, NodeView, ViewMutationRecord } from 'prosemirror-view';
 import type { ReactNode } from 'react';
+import type { Untie } from '../../../common/note/NoteLife';
 import { debounce } from '../../../common/timing/debounce';
 import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
 import { asUndoStep } from '../../base/commands/undoSteps';
-import { eventBus } from '../../base/config/eventBus';
 import { platform } from '../../base/config/platform';
 import { type AwarenessRecord, collectDecorationAwareness } from '../../base/document/decorationAwareness';
+import { noteLives } from '../../base/editor/noteLives';
 import { NOTE_WIDTH_CHANGE, noteWidthEmitter } from '../../base/geometry/noteLayout';
-import { editorStore } from '../../base/store/editorStore';
 import { getColumnWidths, type WidthChange } from '../../base/tables/columnWidths';
 import { kindOf, type TableKind } from '../../base/tables/tableKinds';
 import { type SelectedCellInfo, selectTable } from '../../base/tables/tableSelection';
@@ -129,6 +129,7 @@ export abstract class TableFrame implements NodeView {
   protected destroyed = false;
   options: TableOptions;
 
+  private readonly untie: Untie;
   readonly updateAdornments = debounce(() => this.drawAdornments(), 0);
   readonly updateCellSizes = debounce(() => this.growColumns(), 0);
 
@@ -151,7 +152,7 @@ export abstract class TableFrame implements NodeView {
     this.container.addEventListener('scroll', () => this.onScroll());
     this.dom.addEventListener('mouseenter', () => this.hover(true));
     this.dom.addEventListener('mouseleave', () => this.hover(false));
-    eventBus.on('editableChange', this.updateAdornments);
+    this.untie = noteLives.current.access.onChange(this.updateAdornments);
     noteWidthEmitter.on(NOTE_WIDTH_CHANGE, this.updateWidth);
     VisibilityObserver.observe(this.dom, () => this.updateCellSizes());
   }
@@ -164,7 +165,7 @@ export abstract class TableFrame implements NodeView {
   protected abstract readonly printOrigin: 'top' | 'bottom';
 
   get editable(): boolean {
-    return this.view.editable && editorStore.getState().noteInformation.editable !== false;
+    return this.view.editable;
   }
 
   get rowElements(): readonly HTMLElement[] {
@@ -258,7 +259,7 @@ export abstract class TableFrame implements NodeView {
     this.updateAdornments.cancel();
     this.updateCellSizes.cancel();
     VisibilityObserver.unobserve(this.dom);
-    eventBus.off('editableChange', this.updateAdornments);
+    this.untie();
     noteWidthEmitter.off(NOTE_WIDTH_CHANGE, this.updateWidth);
   }
 

@@ -2,7 +2,7 @@ import type { Node, ResolvedPos } from 'prosemirror-model';
 import type { EditorState, Selection, StateField } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import { Decoration, DecorationSet } from 'prosemirror-view';
-import { editorStore } from '../../base/store/editorStore';
+import { canWrite } from '../../base/editor/noteLives';
 import type { TableInfo } from '../../base/tables/tableFinders';
 import { getSelectedCellInfo, type SelectedCellInfo } from '../../base/tables/tableSelection';
 import { hasSameGrid } from './tableGrid';
@@ -32,8 +32,6 @@ export interface ActiveTableState {
 
 const idle: ActiveTableState = { decos: DecorationSet.empty, active: null };
 
-const isEditable = () => editorStore.getState().noteInformation.editable !== false;
-
 function placeIn(selection: Selection, table: TableInfo): string | null {
   if (selection instanceof CellSelection) return null;
   const { $from, $to } = selection;
@@ -59,7 +57,7 @@ export function activeTableTracker(
   const find = (selection: Selection, before: ActiveTable | null): ActiveTable | null => {
     const table = findTable(selection.$from);
     if (!table || findTable(selection.$to)?.pos !== table.pos) return null;
-    const editable = isEditable();
+    const editable = canWrite();
     const place = placeIn(selection, table);
     const isSame =
       place !== null &&
@@ -73,7 +71,7 @@ export function activeTableTracker(
   return {
     init: (_config, { doc, selection }: EditorState) => (doc ? draw(doc, find(selection, null)) : idle),
     apply(tr, before, _old, { doc, selection }) {
-      const isCurrent = !before.active || before.active.editable === isEditable();
+      const isCurrent = !before.active || before.active.editable === canWrite();
       if (!tr.docChanged && !tr.selectionSet && isCurrent) return before;
       const active = find(selection, before.active);
       return active || before.active ? draw(doc, active) : before;

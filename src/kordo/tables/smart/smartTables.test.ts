@@ -7,12 +7,11 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { platform } from '../../base/config/platform';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { kordoL10n } from '../../base/l10n/localizer';
-import { setNoteInformation } from '../../base/store/actions';
-import { dispatchToStore } from '../../base/store/editorStore';
 import type { CellOption, CellTypeData, CellTypeInfo } from '../../base/tables/cellTypeInfo';
 import { createSmartTable } from '../../base/tables/createSmartTable';
 import type { HeadInfo } from '../../base/tables/headInfos';
 import { block, openNote, p, schema } from '../../base/testing/noteView';
+import { standingNote } from '../../base/testing/standingNote';
 import { needsConfirm, setColumnType } from '../cells/setColumnType';
 import { pasteIntoCells } from '../shared/cellGrid';
 import { insertColumn, insertRow } from '../shared/tableStructure';
@@ -24,7 +23,7 @@ let view: EditorView;
 beforeEach(() => {
   platform.init('web');
   kordoL10n.setLocale('en');
-  dispatchToStore(setNoteInformation({ editable: true }));
+  standingNote();
 });
 
 const type = (name: string, data: CellTypeData = {}) => ({ type: name, data }) as CellTypeInfo;

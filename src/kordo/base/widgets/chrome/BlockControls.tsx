@@ -1,5 +1,5 @@
 import { platform } from '../../config/platform';
-import { useStoreValue } from '../../store/useStoreValue';
+import { useCanWrite } from '../../editor/useCanWrite';
 import type { NodeViewProps } from '../../views/BaseNodeView';
 import { BlockHandles } from './BlockHandles';
 import { HoverMenu, type HoverMenuItem } from './HoverMenu';
@@ -15,7 +15,7 @@ interface BlockControlsProps {
 /** The handle and the menu of a block that is under the pointer or selected. */
 export function BlockControls({ block, menu, anchor }: BlockControlsProps) {
   const { node, view, getPos, dom, selected } = block;
-  const editable = useStoreValue(({ noteInformation }) => noteInformation.editable);
+  const editable = useCanWrite();
   const isHovered = useBlockHover(dom);
   const pos = editable && platform.getIsDesktop() && (isHovered || selected) ? getPos() : undefined;
   if (pos === undefined || pos > view.state.doc.content.size) return null;

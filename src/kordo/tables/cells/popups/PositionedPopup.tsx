@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useEffectEvent } from 'react';
 import { FloatingPanel } from '../../../../common/ui/popover/FloatingPanel';
+import { noteLives } from '../../../base/editor/noteLives';
 import { join } from '../../shared/controls/tableClasses';
 import { PositionListener } from './PositionListener';
 import classes from './popups.module.css';
@@ -49,6 +50,7 @@ export function PositionedPopup(props: Props) {
       className={join(classes.panel, props.isLeaving && classes.leaving)}
       onClose={onLeave}
       onEscape={onDismiss}
+      note={{ lives: noteLives }}
     >
       <div className="positioncontent">{children}</div>
     </FloatingPanel>

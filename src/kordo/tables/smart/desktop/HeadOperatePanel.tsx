@@ -3,6 +3,7 @@ import { createPortal } from 'react-dom';
 import { commonIcons } from '../../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../../common/ui/icons/Icon';
 import { FloatingPanel } from '../../../../common/ui/popover/FloatingPanel';
+import { noteLives } from '../../../base/editor/noteLives';
 import { HostNotifier } from '../../../base/host/hostNotifier';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import { cleanupAllMenus } from '../../../base/store/actions';
@@ -58,8 +59,9 @@ export function HeadOperatePanel({ table, edit: { column, head }, setEdit }: Pro
   const [color, background] = [stored?.style.color || undefined, stored?.cellStyle.background || undefined];
   useEffect(() => takeColours(color, background), [color, background]);
 
+  const store = () => table.handleHeadInfosChange(column, handleApplyAllSwitch, head);
   const save = () => {
-    table.handleHeadInfosChange(column, handleApplyAllSwitch, head);
+    store();
     setEdit(null);
   };
   const cancel = () => {
@@ -91,6 +93,7 @@ export function HeadOperatePanel({ table, edit: { column, head }, setEdit }: Pro
       toggle=".menucontainer"
       onClose={save}
       onEscape={cancel}
+      note={{ lives: noteLives, write: store, close: () => setEdit(null) }}
     >
       {/* biome-ignore lint/a11y/noStaticElementInteractions: a press elsewhere in the panel closes its lists. */}
       <div onMouseDown={closeMenus}>
