@@ -1,6 +1,7 @@
 import { NodeSelection, Selection, type Transaction } from 'prosemirror-state';
 import { CellSelection, TableMap } from 'prosemirror-tables';
 import { EventAction, EventCategory } from '../../common/analytics/vocabulary';
+import { inertDocument } from '../../common/dom/inertDocument';
 import { track } from '../base/analytics/analyticsTracker';
 import { isInCodeBlckTool } from '../base/blocks/codeBlocks';
 import type { CommandCall, CommandModule } from '../base/commands/commandModule';
@@ -15,7 +16,6 @@ import {
 } from '../base/page/textFields';
 import { findSmartTable } from '../base/tables/tableFinders';
 import { clipboardPlainText } from './clipboardText';
-import { domSelectionMarkup } from './domSelectionMarkup';
 import { rememberCut } from './lastCut';
 import {
   type ClipboardPayload,
@@ -24,6 +24,33 @@ import {
   findCodeBlock,
   serializeSelection,
 } from './serializeSelection';
+
+const wrappers: [first: RegExp, before: string, after: string][] = [
+  [/^\s*<td\b/i, '<table><tbody><tr>', '</tr></tbody></table>'],
+  [/^\s*<tr\b/i, '<table><tbody>', '</tbody></table>'],
+  [/^\s*<tbody\b/i, '<table>', '</table>'],
+];
+
+/** The HTML of the page's own selection, so that it stands alone. */
+function domSelectionMarkup(selection: globalThis.Selection | null): string {
+  if (!selection?.rangeCount) return '';
+  const range = selection.getRangeAt(0);
+  const holder = inertDocument.createElement('div');
+  holder.append(range.cloneContents());
+  let markup = holder.innerHTML;
+  const { commonAncestorContainer: container } = range;
+  const around = container instanceof Element ? container : container.parentElement;
+  if (!markup.startsWith('<') && (range.collapsed || markup.includes('<')) && around) {
+    const copy = inertDocument.importNode(around, false);
+    copy.innerHTML = markup;
+    markup = copy.outerHTML;
+  }
+  const wrapper = wrappers.find(([first]) => first.test(markup));
+  if (wrapper) return wrapper[1] + markup + wrapper[2];
+  if (!/^\s*<li\b/i.test(markup)) return markup;
+  const tag = around?.closest('ol, ul')?.nodeName === 'OL' ? 'OL' : 'UL';
+  return `<${tag}>${markup}</${tag}>`;
+}
 
 const hasClass = (name: string) => (element: Element) => element.classList.contains(name);
 

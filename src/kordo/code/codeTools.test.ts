@@ -3,8 +3,8 @@ import { codeLanguages } from '../base/schema/codeLanguageTable';
 import { textDiff } from './editor/textDiff';
 import { formatCode } from './format/formatCode';
 import { languageLoaders, legacyLanguageLoaders } from './languages/languageLoaders';
-import { limitTitle } from './toolbox/limitTitle';
-import { searchLanguages } from './toolbox/searchLanguages';
+import { searchLanguages } from './toolbox/LanguagePicker';
+import { limitTitle } from './toolbox/TitleEditor';
 
 test.each([
   ['hello', 'help', { from: 3, to: 5, text: 'p' }],

@@ -3,6 +3,7 @@ import type { EditorView } from 'prosemirror-view';
 import { Doc } from 'yjs';
 import { NoteSyncProtocol } from '../../common/collab/NoteSyncProtocol';
 import type { ProtocolPlugin } from '../../common/collab/ProtocolPlugin';
+import { documentProtocols, isTrafficLogged, logFrame } from '../../common/collab/trafficLog';
 import { WebsocketProvider } from '../../common/collab/WebsocketProvider';
 import { editorConfig } from '../base/config/editorConfig';
 import { takeInTypedText } from '../base/editor/frameworkInternals';
@@ -24,9 +25,19 @@ import { provideSharedDocuments } from './sharedDocumentCodec';
 import { AwarenessProtocol } from './socket/AwarenessProtocol';
 import { CommentSyncProtocol } from './socket/CommentSyncProtocol';
 import { ConvertProtocol, convertTimedOut } from './socket/ConvertProtocol';
-import { DebugWebSocket } from './socket/DebugWebSocket';
 import { OnlineCheckProtocol } from './socket/OnlineCheckProtocol';
 import { installSuspension } from './suspension';
+
+/** Logs which changes of the shared documents really leave the page; the provider may have dropped others. */
+class DebugWebSocket extends WebSocket {
+  private readonly isLogged = isTrafficLogged();
+
+  override send(data: Parameters<WebSocket['send']>[0]): void {
+    if (this.isLogged && data instanceof Uint8Array && documentProtocols.includes(data[0]))
+      logFrame('on the wire', data);
+    super.send(data);
+  }
+}
 
 /** What all who have a real-time note open share of it. */
 export interface SharedNote {

@@ -1,10 +1,21 @@
+import type { CommandModule } from '../base/commands/commandModule';
 import type { EditorFeature } from '../base/editor/EditorFeature';
-import { presentationCommand } from './blockNote/presentationCommand';
+import { blockNote } from './blockNote/blockNote.carried';
 import { printModeCommand } from './print/printModeCommand';
 import { screenshotModeCommand } from './snapshot/screenshotMode';
 import { snapshotCommand, snapshotFinishCommand, snapshotStartCommand } from './snapshot/snapshotCommands';
-import { exportWordCommand } from './word/exportWordCommand';
+import { word } from './word/word.carried';
 import './export.css';
+
+const exportWordCommand: CommandModule = {
+  execCommand: ({ state: { doc }, dispatch }) => !dispatch || word().wordExport(doc),
+  queryCommandValue: ({ state: { doc } }) => word().wordExport(doc),
+};
+
+const presentationCommand: CommandModule = {
+  execCommand: ({ dispatch, view }) => !dispatch || blockNote().toBlockNoteDocument(view),
+  queryCommandValue: ({ view }) => blockNote().toBlockNoteDocument(view),
+};
 
 /** The note in other forms: printed, as pictures, for other programs. */
 export const exportFeature: EditorFeature = {

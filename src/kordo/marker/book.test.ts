@@ -1,8 +1,12 @@
 import { expect, test } from 'vitest';
 import { markerSummaryCodec } from '../base/schema/markerSummaryCodec';
 import { ask, openEditor, p, run, shape } from '../base/testing/testEditor';
-import { addPassageCommand, updatePageNumberCommand } from './bookNoteCommands';
-import { removeSummaryCommand, summaryCommand } from './summaryCommands';
+import {
+  addPassageCommand,
+  removeSummaryCommand,
+  summaryCommand,
+  updatePageNumberCommand,
+} from './bookNoteCommands';
 
 test('passages are added, get their page number, and go without the other text', () => {
   const view = openEditor(p('mine'));

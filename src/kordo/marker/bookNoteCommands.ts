@@ -1,9 +1,41 @@
 import type { Node, Schema } from 'prosemirror-model';
 import { TextSelection } from 'prosemirror-state';
 import type { CommandModule } from '../base/commands/commandModule';
-import { markerKind } from '../base/schema/markerGroupFinder';
+import { markerKind, selectionInMarkers } from '../base/schema/markerGroupFinder';
 import { type MarkerKindName, markerSummaryCodec } from '../base/schema/markerSummaryCodec';
 import { SetAttrsStep } from '../base/views/SetAttrsStep';
+
+/** The texts of all passages that the reader marked, and the notes on them. */
+export const summaryCommand: CommandModule = {
+  queryCommandValue: ({ state: { doc } }) =>
+    doc.children
+      .filter(node => markerKind(node))
+      .map(node => node.textContent)
+      .join(''),
+};
+
+export const removeSummaryCommand: CommandModule = {
+  execCommand({ state: { doc, tr }, dispatch }) {
+    const found: { from: number; to: number }[] = [];
+    doc.forEach((node, pos) => {
+      if (markerKind(node)) found.unshift({ from: pos, to: pos + node.nodeSize });
+    });
+    if (dispatch) {
+      for (const { from, to } of found) tr.delete(from, to);
+      dispatch(tr.scrollIntoView());
+    }
+    return true;
+  },
+  queryCommandEnabled: () => false,
+};
+
+export const bookFragmentCommand: CommandModule = {
+  queryCommandValue: ({ state: { selection } }) => selectionInMarkers(selection, 'bookFragment'),
+};
+
+export const userExperienceCommand: CommandModule = {
+  queryCommandValue: ({ state: { selection } }) => selectionInMarkers(selection, 'userExperience'),
+};
 
 interface Passage {
   book?: string | null;

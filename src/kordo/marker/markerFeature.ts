@@ -1,11 +1,16 @@
 import { inUndoSteps } from '../base/commands/undoSteps';
 import type { EditorFeature } from '../base/editor/EditorFeature';
 import { markerParagraphs } from '../base/views/markerParagraphs';
-import { addPassageCommand, updatePageNumberCommand } from './bookNoteCommands';
+import {
+  addPassageCommand,
+  bookFragmentCommand,
+  removeSummaryCommand,
+  summaryCommand,
+  updatePageNumberCommand,
+  userExperienceCommand,
+} from './bookNoteCommands';
 import { dressMarkedParagraph } from './markerDressing';
 import { markerPlugin } from './markerPlugin';
-import { bookFragmentCommand, userExperienceCommand } from './markerQueries';
-import { removeSummaryCommand, summaryCommand } from './summaryCommands';
 import './marker.css';
 import './bookCover.css';
 

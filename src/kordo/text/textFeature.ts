@@ -1,10 +1,8 @@
 import { inUndoSteps } from '../base/commands/undoSteps';
 import type { EditorFeature } from '../base/editor/EditorFeature';
-import { headingCommand } from './headings/headingCommand';
-import { headingPlugin } from './headings/headingPlugin';
-import { headingStateCommand } from './headings/headingStateCommand';
+import { headingCommand, headingStateCommand } from './headings/headingCommand';
+import { headingPlugin, topHeadingPlugin } from './headings/headingPlugin';
 import { revealPlugin } from './headings/revealPlugin';
-import { topHeadingPlugin } from './headings/topHeadingPlugin';
 import { layoutPlugin } from './layout/layoutPlugin';
 import { macZoomFixPlugin } from './layout/macZoomFixPlugin';
 import { listCommand } from './lists/listCommand';

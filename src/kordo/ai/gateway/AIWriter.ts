@@ -7,11 +7,20 @@ import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { randomBase64UrlId } from '../../base/document/ids';
 import { kordoL10n } from '../../base/l10n/localizer';
+import { bytesToBase64 } from '../../base/text/base64';
 import { AIGatewayClient } from './AIGatewayClient';
 import { AIWriteStatus, aiConstants, failureTextKey } from './aiConstants';
 import { EventStream } from './EventStream';
-import { toBase64Url } from './toBase64Url';
 import type { AIWriteRequest, AIWriteSnapshot } from './writeRecords';
+
+/** The text as URL-safe base64 of its UTF-8 bytes. */
+function toBase64Url(text: string): string {
+  if (!text) return text;
+  return bytesToBase64(new TextEncoder().encode(text))
+    .replaceAll('+', '-')
+    .replaceAll('/', '_')
+    .replace(/=+$/, '');
+}
 
 const streamPath = '/third/ai-gateway/text-completion-stream-v2';
 const streamEvents = ['CONTENT', 'AI_GENERATE_QUESTION', 'DONE', 'EXCEPTION'] as const;

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { EventAction } from '../../../common/analytics/vocabulary';
+import { deployment } from '../../../common/deployment';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
@@ -12,8 +13,19 @@ import { aiConfig } from '../context/scenarios';
 import '../gateway/viewAIHelper';
 import { report } from './aiAnalytics';
 import { aiIcons } from './aiIcons';
-import { guidePage, reportPage } from './aiSites';
 import classes from './popover.module.css';
+
+/** Explains what the assistant can do. */
+const guidePage = `${deployment.webSite}/page/ai-guide`;
+
+const webHost = new URL(deployment.webSite).host;
+
+/** Where a user can complain of an answer; a test service has a site of its own. */
+function reportPage(requestId: string, { serviceHost, userID }: { serviceHost: string; userID: number }) {
+  const stage = /stage(?:-\d{1,2})?/.exec(serviceHost)?.[0];
+  const host = stage ? `${stage}-${webHost}` : webHost;
+  return `https://${host}/page/ai-report?requestId=${requestId}&from=AI_QOTL_Writing&uid=${btoa(String(userID))}`;
+}
 
 export interface AIFeedbackBarProps {
   execCopy: () => void;

@@ -28,11 +28,23 @@ import {
 import { AIPopoverMode, AIPopoverStatus } from '../context/popoverStates';
 import { aiConfig, scenarioOf } from '../context/scenarios';
 import type { AIWriter } from '../gateway/AIWriter';
-import { toErrorTuple } from '../gateway/toErrorTuple';
 import type { AIRequestMeta, AIWriteRecord, AIWriteRequest } from '../gateway/writeRecords';
 import '../gateway/viewAIHelper';
 import { report } from './aiAnalytics';
 import { type AIMenuItem, AIMenuItemType, extraFields } from './menuEntries';
+
+/** Settles a promise as `[null, value]` or `[error]`; an error takes the extra fields along. */
+async function toErrorTuple<Value, Failure = Error>(
+  promise: Promise<Value>,
+  extra?: object,
+): Promise<[null, Value] | [Failure, undefined]> {
+  try {
+    return [null, await promise];
+  } catch (error) {
+    if (extra) Object.assign(error as object, extra);
+    return [error as Failure, undefined];
+  }
+}
 
 const { Initial, Writing, Complete, Polishing } = AIPopoverStatus;
 

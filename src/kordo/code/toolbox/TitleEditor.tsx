@@ -4,8 +4,19 @@ import { Icon } from '../../../common/ui/icons/Icon';
 import { pageCommands } from '../../base/editor/pageCommands';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
-import { limitTitle } from './limitTitle';
 import classes from './toolbox.module.css';
+
+const mostUnits = 100;
+
+/** The title as far as there is room for it; a Chinese character takes the room of two letters. */
+export function limitTitle(title: string): string {
+  let units = 0;
+  for (let index = 0; index < title.length; index++) {
+    units += /[\u4e00-\u9fa5]/.test(title[index]) ? 2 : 1;
+    if (units > mostUnits) return title.slice(0, index);
+  }
+  return title;
+}
 
 interface TitleEditorProps {
   /** Old blocks have none at all. */

@@ -2,19 +2,30 @@ import type { Node } from 'prosemirror-model';
 import { type EditorState, Plugin, PluginKey } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { analyticsHelper } from '../../base/analytics/analyticsTracker';
+import { textKinds } from '../../base/blocks/textKinds';
 import { platform } from '../../base/config/platform';
 import { findAncestorPos } from '../../base/document/findNodes';
 import { commentsForMenu } from '../../base/editor/commentHooks';
 import { noteLives } from '../../base/editor/noteLives';
 import { HostNotifier } from '../../base/host/hostNotifier';
+import { kordoL10n } from '../../base/l10n/localizer';
 import { liFor } from '../../base/lists/listItems';
 import { hasRole, isClosedBox } from '../../base/schema/nodeRoles';
+import type { ConvertMenuItem } from '../../base/store/actions';
 import { hideConvertMenu, showConvertMenu } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { blockActions } from './blockActions';
 import { blockTypeOf } from './blockTypeOf';
 import { isConvertible } from './convertBlock';
-import { convertMenuItems } from './convertMenuItems';
+
+/** What a block can be turned into, in the current language. */
+const convertMenuItems = (): ConvertMenuItem[] =>
+  textKinds.blockMenu().map(({ name, labels, menuText }) => ({
+    name,
+    label: labels.convertMenu,
+    icon: name,
+    tip: kordoL10n.t(menuText),
+  }));
 
 /** Its state is where the block stands whose menu was opened last; null once that block is gone. */
 const key = new PluginKey<number | null>('convermenu');

@@ -17,8 +17,7 @@ import {
   selectionCommand,
   setRangeInMouseCommand,
 } from './selectionCommands';
-import { virtualCursorPlugin } from './virtualCursorPlugin';
-import { virtualSelectionCommand } from './virtualSelectionCommand';
+import { virtualCursorPlugin, virtualSelectionCommand } from './virtualCursorPlugin';
 
 /** Where the writer is: the focus, the selection, and its picture while a panel has the focus. */
 export const selectionFeature: EditorFeature = {

@@ -2,12 +2,20 @@ import { closeHistory } from 'prosemirror-history';
 import { AllSelection, Plugin, type Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
 import { browserChecks } from '../../../common/dom/browserChecks';
+import type { CommandModule } from '../../base/commands/commandModule';
 import { platform } from '../../base/config/platform';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { storeSelectors } from '../../base/store/storeSelectors';
 import styles from './virtualCursor.module.css';
+
+export const virtualSelectionCommand: CommandModule = {
+  execCommand({ value, state: { tr }, dispatch }) {
+    dispatch?.(withVirtualSelection(closeHistory(tr), value !== false));
+    return true;
+  },
+};
 
 /** A painted range, or the word for a caret that is remembered. */
 type VirtualSelection = DecorationSet | 'set';

@@ -4,8 +4,20 @@ import { useStoreValue } from '../../base/store/useStoreValue';
 import type { NodeViewRecord } from '../../base/views/BaseNodeView';
 import { EmptyNotePlaceholder } from '../placeholder/EmptyNotePlaceholder';
 import { ComponentErrorBoundary } from './ComponentErrorBoundary';
-import { LoadingSpinner } from './LoadingSpinner';
+import classes from './loadingSpinner.module.css';
 import { NodeViewErrorBoundary } from './NodeViewErrorBoundary';
+
+/** Stands in a block, or in the text, until its component's code has arrived. */
+function LoadingSpinner({ inline }: { inline: boolean }) {
+  const Box = inline ? 'span' : 'div';
+  return (
+    <Box className={inline ? classes.inline : classes.block} aria-hidden="true">
+      <svg width="60" height="60" viewBox="0 0 66 66" aria-hidden="true">
+        <circle cx="33" cy="33" r="30" fill="none" strokeWidth="6" strokeLinecap="round" />
+      </svg>
+    </Box>
+  );
+}
 
 const NodeViewPortal = memo(function NodeViewPortal({ record }: { record: NodeViewRecord }) {
   const { component: View, componentProps, options, dom, selected, id: _id, ...block } = record;

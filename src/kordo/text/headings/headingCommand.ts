@@ -1,12 +1,23 @@
 import type { Node } from 'prosemirror-model';
 import type { SelectionRange } from 'prosemirror-state';
 import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
+import { foldedBlockIds } from '../../base/blocks/foldedBlocks';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { editSelection } from '../../base/commands/editInPieces';
+import { editorConfig } from '../../base/config/editorConfig';
 import { isInGroup } from '../../base/document/findNodes';
 import { type PlacedBlock, topLevelBlocksInRange } from '../../base/document/sectionNodes';
 import { selectionInMarkers } from '../../base/schema/markerGroupFinder';
 import { hasRole } from '../../base/schema/nodeRoles';
+import { editorStore } from '../../base/store/editorStore';
+
+export const headingStateCommand: CommandModule = {
+  queryCommandValue: ({ state }) =>
+    editorConfig.getConfig()?.mode !== 'history' && {
+      noteGuid: editorStore.getState().noteInformation.guid,
+      folded: foldedBlockIds(state),
+    },
+};
 
 const levelOf = (value: unknown) => Number(/^h([1-6])$/.exec(String(value))?.[1] ?? 0);
 

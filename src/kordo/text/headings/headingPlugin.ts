@@ -2,14 +2,28 @@ import { keydownHandler } from 'prosemirror-keymap';
 import type { Node, Slice } from 'prosemirror-model';
 import { Plugin, PluginKey, type Transaction } from 'prosemirror-state';
 import type { EditorProps, EditorView } from 'prosemirror-view';
+import { Decoration, DecorationSet } from 'prosemirror-view';
 import { applyFoldedBlocks, FoldState } from '../../base/blocks/foldedBlocks';
 import { dropPointAfterFoldedSection, selectFoldedSection } from '../../base/blocks/headingFolds';
 import { dropPointAt } from '../../base/clipboard/dropPointAt';
 import { throttledKey } from '../../base/commands/throttledKey';
+import { platform } from '../../base/config/platform';
 import type { DropAnswer } from '../../base/editor/viewHooks';
 import { HeadingView } from './HeadingView';
 import { headingBackspace, headingDelete, headingEnter } from './headingKeys';
 import { HiddenBlocks } from './hiddenBlocks';
+
+/** Tells a heading that the note starts with it, in the web views whose "Select All" minds that. */
+export const topHeadingPlugin = () =>
+  new Plugin({
+    props: {
+      decorations({ doc }) {
+        const first = doc.firstChild;
+        if (first?.type.name !== 'h' || !(platform.getIsMac() || platform.getIsIos())) return null;
+        return DecorationSet.create(doc, [Decoration.node(0, first.nodeSize, {}, { inDocTopHeading: true })]);
+      },
+    },
+  });
 
 /** The heading, when a slice is one folded heading. */
 function foldedHeading({ content, openStart, openEnd }: Slice): Node | null {

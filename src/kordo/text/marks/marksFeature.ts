@@ -1,7 +1,6 @@
 import { inUndoSteps } from '../../base/commands/undoSteps';
 import type { EditorFeature } from '../../base/editor/EditorFeature';
 import { changeCaseCommand } from './changeCaseCommand';
-import { clearNextInputMarksCommand } from './clearNextInputMarksCommand';
 import { foreColourCommand, highlightCommand } from './colourCommands';
 import { injectFontCommand, setDefaultFontCommand } from './fontCommands';
 import { fontNameCommand } from './fontNameCommand';
@@ -9,7 +8,7 @@ import { fontSizeCommand } from './fontSizeCommand';
 import { formatPainterCommand } from './formatPainterCommand';
 import { formatPainterPlugin } from './formatPainterPlugin';
 import { setFontsInfoCommand, setRecentlyUsedFontsCommand } from './hostFontCommands';
-import { removeFormatCommand } from './removeFormatCommand';
+import { clearNextInputMarksCommand, removeFormatCommand } from './removeFormatCommand';
 import { toggleMarkCommand } from './toggleMarkCommand';
 
 /** What letters look like. */

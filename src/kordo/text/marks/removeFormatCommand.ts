@@ -1,7 +1,17 @@
 import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
 import type { CommandModule } from '../../base/commands/commandModule';
-import { takesLineHeight } from '../../base/document/lineHeightMarks';
+import { isLineHeightMark, takesLineHeight } from '../../base/document/lineHeightMarks';
 import { clearAllFormatting } from '../../base/document/resetBlockFormatting';
+import { marksInEffect } from './marksInEffect';
+
+/** What is typed next is plain, but for the paragraph's line height. */
+export const clearNextInputMarksCommand: CommandModule = {
+  execCommand({ state, dispatch }) {
+    if (!state.selection.empty) return false;
+    dispatch?.(state.tr.setStoredMarks(marksInEffect(state).filter(isLineHeightMark)));
+    return true;
+  },
+};
 
 export const removeFormatCommand: CommandModule = {
   execCommand({ state: { selection, doc, schema, tr }, dispatch }) {

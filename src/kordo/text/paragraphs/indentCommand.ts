@@ -1,5 +1,5 @@
 import type { Node } from 'prosemirror-model';
-import type { Transaction } from 'prosemirror-state';
+import type { SelectionRange, Transaction } from 'prosemirror-state';
 import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
 import {
   indent as indentCode,
@@ -15,7 +15,17 @@ import { pluginKeys } from '../../base/editor/pluginKeys';
 import { indent as indentItem, outdent as outdentItem } from '../../base/lists/listItems';
 import { paragraphsAndListItems } from '../../base/lists/lists';
 import { indent, outdent } from '../../base/lists/paragraphs';
-import { touchesParagraph } from './touchesParagraph';
+
+function touchesParagraph({ $from, $to }: SelectionRange): boolean {
+  let found = $from.parent.type.name === 'p';
+  if (!found) {
+    $from.doc.nodesBetween($from.pos, $to.pos, node => {
+      found ||= node.type.name === 'p';
+      return !found;
+    });
+  }
+  return found;
+}
 
 /** Where the lines of code start that a range touches. */
 function codeLines(doc: Node, { $from, $to }: ResolvedRange): number[] {

@@ -1,6 +1,7 @@
 import { undo } from 'prosemirror-history';
 import { keydownHandler } from 'prosemirror-keymap';
 import type { Mark, Node } from 'prosemirror-model';
+import type { Command } from 'prosemirror-state';
 import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { getLogger } from '../../../common/log/loggers';
@@ -11,7 +12,32 @@ import { pluginKeys } from '../../base/editor/pluginKeys';
 import { markerKind } from '../../base/schema/markerGroupFinder';
 import type { KordoNodeType } from '../../base/schema/specTypes';
 import type { MatchResult, Trigger, TypebehindRule } from '../../base/text/TypebehindRule';
-import { typebehindKeys } from './typebehindKeys';
+
+const trigger =
+  (typed: string): Command =>
+  (state, dispatch, view) => {
+    if (!dispatch || !view) return false;
+    return !!view.someProp('triggerTypebehind', handle => handle(state, dispatch, view, typed));
+  };
+
+const tab: Command = (state, dispatch, view) => {
+  if (!platform.getIsAndroid() || !dispatch || !view) return trigger('    ')(state, dispatch, view);
+  dispatch(state.tr.setStoredMarks(null));
+  return trigger('    ')(view.state, dispatch, view);
+};
+
+const alone = ['', 'Alt-', 'Ctrl-', 'Meta-', 'Shift-'];
+const bind = (name: string, command: Command) =>
+  Object.fromEntries(alone.map(modifier => [modifier + name, command]));
+
+/** The keys after which patterns are looked for. */
+const typebehindKeys = (undoRule: Command): Record<string, Command> => ({
+  Backspace: undoRule,
+  ...bind('Enter', trigger('\n')),
+  ...bind('Space', trigger(' ')),
+  ...bind('Tab', trigger('    ')),
+  Tab: tab,
+});
 
 const log = getLogger('typebehind');
 

@@ -5,9 +5,19 @@ import { normalizeCodeblockDivs } from './codeBlocks';
 import { formsAsBlocks } from './formsAsBlocks';
 import { completeHeadInfos } from './headInfos';
 import { nodesOf, removeLayoutSpace } from './layoutSpace';
-import { openEmptyElements } from './openEmptyElements';
 import { convertPreformatted, replacePreElements } from './preformatted';
 import { spreadBlockStyles } from './spreadBlockStyles';
+
+const voidTags = /^(?:area|base|br|col|command|embed|hr|img|input|keygen|link|meta|param|source|track|wbr)$/i;
+
+/** Notes are XML, the browser's parser reads HTML: there only void elements close themselves. */
+function openEmptyElements(markup: string): string {
+  return markup.replace(
+    /<([a-z][\w:.-]*)(?![\w:.-])((?:[^"'<>]|"[^"]*"|'[^']*')*?)\/>/gi,
+    (tag, name, attributes) =>
+      voidTags.test(name) || /=[^\s"']*$/.test(attributes) ? tag : `<${name}${attributes}></${name}>`,
+  );
+}
 
 /** They hold no text of the note. Nothing else needs taking out: only what a rule reads reaches the page. */
 const unreadElements =
