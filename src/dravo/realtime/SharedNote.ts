@@ -73,14 +73,8 @@ export class SharedNote {
     const { editor } = this;
     const endStep = () => this.beginChange(true);
     editor.listen(editor.field, 'compositionstart', endStep, true);
-    editor.listen(
-      editor.field,
-      'beforeinput',
-      ({ inputType }: InputEvent) =>
-        this.beginChange(inputType === 'insertParagraph' || inputType === 'insertLineBreak'),
-      true,
-    );
-    editor.on('beforechange', endStep);
+    editor.listen(editor.field, 'beforeinput', () => this.beginChange(false), true);
+    for (const begin of ['newstep', 'beforechange']) editor.on(begin, endStep);
     editor.on('beforeexeccommand', () => {
       endStep();
       this.runningCommands++;

@@ -1,5 +1,6 @@
 import { closest } from '../dom/walkNodes';
 import { currentRange, fromInfo, type RangePoint, selectRange } from '../range/rangePoints';
+import { hasEffect } from './hasEffect';
 
 type Caret = { start: RangePoint; end: RangePoint } | null;
 
@@ -97,12 +98,12 @@ export class ChangeHistory {
     this.keep(this.observer.takeRecords());
     const records = this.pending;
     this.pending = [];
-    if (records.length && this.isChanged) {
+    if (this.isChanged && hasEffect(records)) {
       this.undoSteps.push({ records, caret: this.caret, isDark: this.isDark });
       if (this.undoSteps.length > depth) this.undoSteps.shift();
       this.redoSteps = [];
     } else {
-      // The editor's own marks are no step, yet what lies below them can only be reached through them.
+      // The editor's own marks are no step, nor is what leaves all as it was; yet what lies below them can only be reached through them.
       this.undoSteps.at(-1)?.records.push(...records);
       this.redoSteps.at(-1)?.records.push(...records);
     }
@@ -129,11 +130,12 @@ export class ChangeHistory {
 
   canUndo(): boolean {
     this.keep(this.observer.takeRecords());
-    return this.undoSteps.length > 0 || (this.isChanged && this.pending.length > 0);
+    return this.undoSteps.length > 0 || (this.isChanged && hasEffect(this.pending));
   }
 
   canRedo(): boolean {
-    return this.redoSteps.length > 0 && !this.isChanged;
+    this.keep(this.observer.takeRecords());
+    return this.redoSteps.length > 0 && !(this.isChanged && hasEffect(this.pending));
   }
 
   undo(): boolean {

@@ -4,6 +4,7 @@ import type { Editor } from '../editor/Editor';
 import { BasePlugin } from '../plugins/BasePlugin';
 import { isDarkmodeEnabled } from '../store/dravoStoreSelectors';
 import { ChangeHistory } from './ChangeHistory';
+import { WritingPlace } from './WritingPlace';
 
 /** A pause in writing ends a step. */
 const pause = 1000;
@@ -15,6 +16,7 @@ export class UndoRedo extends BasePlugin {
   private timer?: ReturnType<typeof setTimeout>;
   /** Commands that run within commands: together they are one step. */
   private running = 0;
+  private readonly place = new WritingPlace();
 
   constructor() {
     super('UndoRedo');
@@ -25,11 +27,13 @@ export class UndoRedo extends BasePlugin {
     this.history = new ChangeHistory(editor.field);
     this.history.isDark = isDarkmodeEnabled();
     editor.listen(document, 'beforeinput', event => this.takeBrowserStep(event), true);
-    editor.listen(editor.field, 'beforeinput', ({ inputType }: InputEvent) => {
-      // A new line is a step of its own.
-      if (inputType === 'insertParagraph' || inputType === 'insertLineBreak') this.updateCurrentState_();
+    editor.listen(editor.field, 'beforeinput', (event: InputEvent) => {
+      if (this.place.isNew(event, editor.config.implicitBackspace)) editor.dispatchEvent('newstep');
       this.updateUndoCursorPosition();
     });
+    // Once all who follow the input have placed the caret.
+    editor.listen(window, 'input', () => this.place.note());
+    editor.on('newstep', () => this.updateCurrentState_());
     editor.listen(editor.field, 'compositionstart', () => this.updateCurrentState_());
     editor.on('beforechange', () => this.updateCurrentState_());
     editor.on('beforeexeccommand', () => {
@@ -39,8 +43,10 @@ export class UndoRedo extends BasePlugin {
     editor.on('afterexeccommand', () => {
       this.running -= 1;
       this.updateCurrentState_();
+      this.place.note();
     });
     editor.on('change', () => {
+      this.place.note();
       this.history?.markChanged();
       clearTimeout(this.timer);
       this.timer = setTimeout(() => this.updateCurrentState_(), pause);

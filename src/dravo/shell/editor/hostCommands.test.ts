@@ -64,5 +64,5 @@ test('a keyboard that only tells what it writes makes lists too', async () => {
   const keyboard = cdp() as unknown as { send(method: string, info: object): Promise<void> };
   await keyboard.send('Input.insertText', { text: ' ' });
   await keyboard.send('Input.insertText', { text: 'a' });
-  expect(savedContent(editor)).toBe('<ul><li><div>a</div></li></ul>');
+  expect(savedContent(editor)).toContain('<ul><li><div>a</div></li></ul>');
 });

@@ -1,0 +1,66 @@
+/** More changes than these are no slip; to look through them all would take longer than they did. */
+const many = 500;
+
+/** What stood under the node before these changes of it, the last of which has just been made. */
+function childrenBefore(parent: Node, records: readonly MutationRecord[]): Node[] {
+  const children: Node[] = [...parent.childNodes];
+  for (const { addedNodes, removedNodes, previousSibling, nextSibling } of [...records].reverse()) {
+    for (const node of addedNodes) {
+      const at = children.indexOf(node);
+      if (at >= 0) children.splice(at, 1);
+    }
+    const next = nextSibling ? children.indexOf(nextSibling) : children.length;
+    const behind = previousSibling ? children.indexOf(previousSibling) + 1 : 0;
+    children.splice(next < 0 ? behind : next, 0, ...removedNodes);
+  }
+  return children;
+}
+
+/** How the texts are divided doesn't show, nor does a break that ends a line. */
+function markupOf(nodes: readonly Node[]): string {
+  const holder = document.createElement('div');
+  holder.append(...nodes.map(node => node.cloneNode(true)));
+  return holder.innerHTML.replace(/([^>]|<\/\w+>)<br>$/, '$1');
+}
+
+/** What the page draws over selected tables and cells. */
+const drawnClasses = /\b(?:selected|wselected|multirange|selecting|active)\b/g;
+
+const currentValue = (target: Node, attribute: string | null) =>
+  attribute === null ? (target as CharacterData).data : (target as Element).getAttribute(attribute);
+
+const isSame = (attribute: string | null, before: string | null, now: string | null) => {
+  const kept = (value: string | null) =>
+    (attribute === 'class' ? value?.replace(drawnClasses, '').trim() : value) || '';
+  return kept(before) === kept(now);
+};
+
+/** Whether the page's last changes leave anything behind, or have taken each other back. */
+export function hasEffect(records: readonly MutationRecord[]): boolean {
+  if (records.length > many) return true;
+  const lists = new Map<Node, MutationRecord[]>();
+  /** Of each text and attribute what it was first. */
+  const values: [Node, string | null, string | null][] = [];
+  const added = new Set<Node>();
+  for (const record of records) {
+    const { type, target, attributeName, oldValue } = record;
+    if (type === 'childList') {
+      lists.set(target, lists.get(target) ?? []);
+      lists.get(target)!.push(record);
+      for (const node of record.addedNodes) added.add(node);
+    } else if (!values.some(([node, name]) => node === target && name === attributeName))
+      values.push([target, attributeName, oldValue]);
+  }
+  const before = [...lists].map(([parent, changes]) => [parent, childrenBefore(parent, changes)] as const);
+  for (const [, children] of before) for (const child of children) added.delete(child);
+  // What came with the changes is looked at as a whole, where it stands.
+  const isNew = (node: Node | null): boolean => node !== null && (added.has(node) || isNew(node.parentNode));
+  return (
+    values.some(([node, name, old]) => !isSame(name, old, currentValue(node, name)) && !isNew(node)) ||
+    before.some(([parent, children]) => {
+      const now = [...parent.childNodes];
+      const isKept = children.length === now.length && children.every((child, at) => child === now[at]);
+      return !isKept && markupOf(children) !== markupOf(now) && !isNew(parent);
+    })
+  );
+}

@@ -1,0 +1,98 @@
+import { afterEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import type { Editor } from '../../base/editor/Editor';
+import { placeCaret, savedContent, startEditor } from '../testing/startEditor';
+
+let editor: Editor;
+afterEach(() => editor?.cleanup());
+
+const press = (keys: string) => userEvent.keyboard(keys);
+const run = (name: string, value?: unknown) => editor.execCommand(name, value, undefined, true);
+const text = () =>
+  savedContent(editor)
+    .replace(/(?:<[^>]*>|\s)+/g, ' ')
+    .trim();
+
+const start = async (content: string, caret: string) => {
+  editor = await startEditor(`<vq-note>${content}</vq-note>`);
+  editor.field.focus();
+  placeCaret(editor, caret);
+};
+
+const lines = '<div>one</div><div>two</div>';
+
+test.each<[string, () => Promise<unknown>, string[]]>([
+  [
+    'text written over',
+    () => press('ab{Shift>}{ArrowLeft}{ArrowLeft}{/Shift}c'),
+    ['onec two', 'oneab two', 'one two'],
+  ],
+  [
+    'a selection over lines',
+    () => press('ab{Shift>}{ArrowDown}{/Shift}c'),
+    ['oneabc', 'oneab two', 'one two'],
+  ],
+  [
+    'text at two places',
+    async () => {
+      await press('ab');
+      await userEvent.click(editor.field.lastElementChild!);
+      await press('{End}c');
+    },
+    ['oneab twoc', 'oneab two', 'one two'],
+  ],
+  [
+    'text in another line than a deletion',
+    async () => {
+      await press('{Backspace}');
+      await userEvent.click(editor.field.lastElementChild!);
+      await press('{End}c');
+    },
+    ['on twoc', 'on two', 'one two'],
+  ],
+  ['text behind an arrow', () => press('ab{ArrowLeft}c'), ['oneacb two', 'oneab two', 'one two']],
+  ['a line', () => press('a{Enter}b'), ['onea b two', 'onea two', 'one two']],
+])('%s is taken back for itself', async (_, write, states) => {
+  await start(lines, 'one');
+  await write();
+  for (const state of states) {
+    expect(text()).toBe(state);
+    editor.execCommand('undo');
+  }
+  expect(editor.queryCommandValue('undo')).toBe(false);
+});
+
+test('all that is made bold right after it was written is plain first', async () => {
+  await start(lines, 'one');
+  await press('ab{Control>}ab{/Control}');
+  expect(savedContent(editor)).toMatch(/bold|<b>/);
+  editor.execCommand('undo');
+  expect(savedContent(editor)).toBe('<div>oneab</div><div>two</div>');
+});
+
+const table = '<table><tr><td><div>x</div></td></tr></table>';
+
+test.each<[string, string, string, () => unknown]>([
+  ['outdent', lines, 'one', () => run('outdent')],
+  ['justifyleft', '<div style="text-align: left;">one</div>', 'one', () => run('justifyleft')],
+  ['justifyleft, plain', lines, 'one', () => run('justifyleft')],
+  [
+    'justifycenter in code',
+    '<div style="-vq-codeblock:true;"><div>one</div></div>',
+    'one',
+    () => run('justifycenter'),
+  ],
+  ['simpletext', lines, 'one', () => run('simpletext')],
+  ['paragraph', lines, 'one', () => run('paragraph')],
+  ['selecting a table', `<div>one</div><div><br /></div>${table}`, 'one', () => press('{ArrowDown}{Delete}')],
+])('%s, where it changes nothing, is no step, and redo stays', async (_, content, caret, change) => {
+  await start(content, caret);
+  await press('a');
+  editor.execCommand('undo');
+  const before = text();
+  await change();
+  expect(text()).toBe(before);
+  expect(editor.queryCommandValue('undo')).toBe(false);
+  editor.execCommand('redo');
+  expect(text()).toContain('onea');
+});
