@@ -3,6 +3,7 @@ import { EditorState } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { applyFoldedBlocks, closeFoldedBlocks } from '../../base/blocks/foldedBlocks';
 import { asUndoStep } from '../../base/commands/undoSteps';
+import { loseRanges } from '../../base/document/keptRanges';
 import { ChangeState } from '../../base/editor/ChangeState';
 import type { EditorInstance } from '../../base/editor/editorInstance';
 import { noteLives } from '../../base/editor/noteLives';
@@ -83,6 +84,7 @@ function showDoc(view: EditorView, { doc, selection }: EditorState): void {
     EditorState.create({ doc: shown, selection: selection.getBookmark().resolve(shown), plugins }),
   );
   console.timeEnd(`${loadTimer} - view.updateState`);
+  loseRanges(view);
   pluginKeys.changes.getState(view.state)?.reset?.(shown);
   ChangeState.getInstance().setPrevString({ vqmlString: markupOf(shown) });
 }

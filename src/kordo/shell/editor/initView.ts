@@ -6,6 +6,7 @@ import { hostRoutes, Router } from '../../../common/host/Router';
 import { registerBoxKinds } from '../../base/blocks/boxKinds';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
+import { followChange } from '../../base/document/keptRanges';
 import { canWrite, noteLives } from '../../base/editor/noteLives';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
@@ -101,6 +102,7 @@ export function initView(editor: ViewOwner): { view: EditorView; router: Router 
     handleDOMEvents: { focus: onFocus, blur: onBlur },
     dispatchTransaction(this: EditorView, tr: Transaction) {
       this.updateState(this.state.apply(tr));
+      followChange(this, tr);
       endWaitingForResource(this, tr);
       editor.maybeStyleChangedNotification();
     },

@@ -1,0 +1,44 @@
+import { EditorState, type Transaction } from 'prosemirror-state';
+import { EditorView } from 'prosemirror-view';
+import { afterEach, expect, test } from 'vitest';
+import { createSchema } from '../schema/createSchema';
+import { followChange, keepNode, keepRange } from './keptRanges';
+
+const { p, doc, date } = createSchema().nodes;
+let view: EditorView;
+afterEach(() => view.destroy());
+
+/** "one", then a line with a date chip between "a" and "b". */
+function open(): void {
+  const line = [p.schema.text('a'), date.create({ timestamp: 1 }), p.schema.text('b')];
+  const note = doc.create(null, [p.create(null, p.schema.text('one')), p.create(null, line)]);
+  view = new EditorView(document.createElement('div'), {
+    state: EditorState.create({ doc: note }),
+    dispatchTransaction(this: EditorView, tr) {
+      this.updateState(this.state.apply(tr));
+      followChange(this, tr);
+    },
+  });
+}
+
+test.each<[string, (tr: Transaction) => Transaction, string]>([
+  ['written above', tr => tr.insertText('xx', 2), 'date'],
+  ['written right before it', tr => tr.insertText('xx', 7), 'date'],
+  ['given another time', tr => tr.setNodeMarkup(7, null, { timestamp: 2 }), 'date'],
+  ['deleted', tr => tr.delete(7, 8), 'gone'],
+  ['deleted with its line', tr => tr.delete(5, 10), 'gone'],
+])('a chip is found again after something was %s', (_what, change, expected) => {
+  open();
+  const place = keepNode(view, 7);
+  view.dispatch(change(view.state.tr));
+  expect(place.isGone ? 'gone' : view.state.doc.nodeAt(place.from)?.type.name).toBe(expected);
+});
+
+test('a caret stays between its letters', () => {
+  open();
+  const place = keepRange(view, 3);
+  view.dispatch(view.state.tr.insertText('xx', 1));
+  expect(view.state.doc.textBetween(1, place.from)).toBe('xxon');
+  view.dispatch(view.state.tr.delete(2, 6));
+  expect(place.isGone).toBe(true);
+});
