@@ -90,7 +90,7 @@ export class SharedNote {
     if (this.runningCommands) return;
     this.attempt(binding => {
       binding.write();
-      if (isNewStep) binding.history.endStep();
+      if (isNewStep && !this.editor.undoRedo?.goesOn) binding.history.endStep();
       binding.history.selection = binding.selectionAnchors();
     });
   }

@@ -2,6 +2,7 @@ import { browserChecks } from '../../../common/dom/browserChecks';
 import { convertDomToDarkMode, convertDomToLightMode } from '../colours/darkmode';
 import type { Editor } from '../editor/Editor';
 import { BasePlugin } from '../plugins/BasePlugin';
+import { scrollSelectionIntoView } from '../range/scrollSelectionIntoView';
 import { isDarkmodeEnabled } from '../store/dravoStoreSelectors';
 import { ChangeHistory } from './ChangeHistory';
 import { WritingPlace } from './WritingPlace';
@@ -17,6 +18,7 @@ export class UndoRedo extends BasePlugin {
   /** Commands that run within commands: together they are one step. */
   private running = 0;
   private readonly place = new WritingPlace();
+  private room: 'being made' | 'made' | null = null;
 
   constructor() {
     super('UndoRedo');
@@ -46,10 +48,14 @@ export class UndoRedo extends BasePlugin {
       this.place.note();
     });
     editor.on('change', () => {
+      if (this.room === 'made') this.room = null;
       this.place.note();
       this.history?.markChanged();
       clearTimeout(this.timer);
-      this.timer = setTimeout(() => this.updateCurrentState_(), pause);
+      this.timer = setTimeout(() => {
+        this.room = null;
+        this.updateCurrentState_();
+      }, pause);
     });
   }
 
@@ -87,6 +93,7 @@ export class UndoRedo extends BasePlugin {
   override execCommandInternal(name: string): boolean {
     const { history, editor } = this;
     if (editor?.readOnly) return false;
+    this.room = null;
     const isStepped = Boolean(name === '+undo' ? history?.undo() : history?.redo());
     if (isStepped) {
       editor?.dispatchChange();
@@ -94,6 +101,7 @@ export class UndoRedo extends BasePlugin {
       history?.record();
       this.followDarkmode();
       editor?.dispatchSelectionChangeEvent();
+      if (editor) scrollSelectionIntoView(editor);
     }
     return isStepped;
   }
@@ -116,7 +124,7 @@ export class UndoRedo extends BasePlugin {
   }
 
   updateUndoCursorPosition(): void {
-    if (!this.running) this.history?.noteCaret();
+    if (!this.running && !this.goesOn) this.history?.noteCaret();
   }
 
   /** The content is the base state: nothing before it can come back. */
@@ -143,12 +151,31 @@ export class UndoRedo extends BasePlugin {
     }
   }
 
+  /** The function deletes what the text that is coming will replace: both are one step. False: it did nothing. */
+  makeRoom(change: () => boolean): boolean {
+    if (this.room === 'being made') return change();
+    this.editor?.dispatchBeforeChange();
+    this.room = 'being made';
+    let isMade = false;
+    try {
+      isMade = change();
+    } finally {
+      this.room = isMade ? 'made' : null;
+    }
+    return isMade;
+  }
+
+  /** Whether the running step goes on, whatever else begins. */
+  get goesOn(): boolean {
+    return this.room !== null;
+  }
+
   unrecorded(draw: () => void): void {
     this.history?.unrecorded(draw);
   }
 
   /** Makes what was written so far a step. */
   updateCurrentState_(): void {
-    if (!this.running) this.history?.record();
+    if (!this.running && !this.goesOn) this.history?.record();
   }
 }

@@ -16,7 +16,7 @@ export class SelectedLinesListener extends BasePlugin {
   /** What Enter does depends on the line that is left. */
   override handleKeyDown({ key, altKey }: KeyboardEvent): void {
     if (key === 'Enter' && !altKey && this.selected(takesLines))
-      this.editor!.execCommand('delete', 'selection');
+      this.editor!.undoRedo?.makeRoom(() => this.editor!.execCommand('delete', 'selection'));
   }
 
   override handleCompositionStart(): void {

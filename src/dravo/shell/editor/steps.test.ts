@@ -19,6 +19,8 @@ const start = async (content: string, caret: string) => {
   placeCaret(editor, caret);
 };
 
+const table = '<table><tr><td><div>x</div></td></tr></table>';
+const grid = '<table><tr><td><div>x</div></td><td><div>y</div></td></tr></table>';
 const lines = '<div>one</div><div>two</div>';
 
 test.each<[string, () => Promise<unknown>, string[]]>([
@@ -51,6 +53,11 @@ test.each<[string, () => Promise<unknown>, string[]]>([
     ['on twoc', 'on two', 'one two'],
   ],
   ['text behind an arrow', () => press('ab{ArrowLeft}c'), ['oneacb two', 'oneab two', 'one two']],
+  [
+    'Enter over lines',
+    () => press('ab{Shift>}{ArrowDown}{/Shift}{Enter}c'),
+    ['oneab c', 'oneab two', 'one two'],
+  ],
   ['a line', () => press('a{Enter}b'), ['onea b two', 'onea two', 'one two']],
 ])('%s is taken back for itself', async (_, write, states) => {
   await start(lines, 'one');
@@ -62,6 +69,36 @@ test.each<[string, () => Promise<unknown>, string[]]>([
   expect(editor.queryCommandValue('undo')).toBe(false);
 });
 
+test.each([
+  [
+    'a letter over a line and a table',
+    `${lines}${table}<div>three</div>`,
+    'two',
+    '{Shift>}{ArrowDown}{ArrowDown}{/Shift}c',
+  ],
+  [
+    'a letter over selected cells',
+    `${grid}<div>three</div>`,
+    'x',
+    '{Shift>}{ArrowRight}{ArrowRight}{/Shift}c',
+  ],
+  ['Enter over an item', `<ul><li><div>x</div></li></ul>${lines}`, 'x', '{Shift>}{Home}{/Shift}{Enter}'],
+  [
+    'Enter over code',
+    '<div style="-vq-codeblock:true;"><div>x</div><div>y</div></div>',
+    'y',
+    '{Shift>}{ArrowUp}{/Shift}{Enter}',
+  ],
+])('%s is one step', async (_, content, caret, keys) => {
+  await start(content, caret);
+  const before = text();
+  await press(keys);
+  expect(text()).not.toBe(before);
+  editor.execCommand('undo');
+  expect(text()).toBe(before);
+  expect(editor.queryCommandValue('undo')).toBe(false);
+});
+
 test('all that is made bold right after it was written is plain first', async () => {
   await start(lines, 'one');
   await press('ab{Control>}ab{/Control}');
@@ -69,8 +106,6 @@ test('all that is made bold right after it was written is plain first', async ()
   editor.execCommand('undo');
   expect(savedContent(editor)).toBe('<div>oneab</div><div>two</div>');
 });
-
-const table = '<table><tr><td><div>x</div></td></tr></table>';
 
 test.each<[string, string, string, () => unknown]>([
   ['outdent', lines, 'one', () => run('outdent')],
