@@ -34,6 +34,6 @@ export const floors = {
     ['render'],
     ['views'],
   ],
-  comm_engine: [['bridge'], ['records'], ['base'], ['content'], ['state'], ['updates'], ['engine']],
+  comm_engine: [['bridge'], ['records'], ['environment'], ['content'], ['state'], ['updates'], ['engine']],
   mediaPage: [['base'], ['texts'], ['bridge'], ['overlays', 'recording'], ['views']],
 };

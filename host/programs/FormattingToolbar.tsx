@@ -1,7 +1,7 @@
 import type { IconSymbol } from '../../src/common/ui/icons/iconSprite';
 import { textIcons } from '../../src/common/ui/icons/textIcons';
 import type { CommandName } from '../../src/kordo/base/commands/commandNames';
-import type { StyleState } from '../../src/kordo/base/store/slices/toolbar/selectMenu';
+import type { StyleState } from '../../src/kordo/base/store/slices/toolbar/styleState';
 import { editorIcons } from '../../src/kordo/base/widgets/editorIcons';
 import type { EditorHost } from './editorHost';
 import { askAI, editLink, pickFile } from './insertions';

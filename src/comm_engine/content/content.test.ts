@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { setLogger } from '../base/logger';
+import { setLogger } from '../environment/logger';
 import {
   clientTypeToContentVariable,
   fromThriftInAppMessage,

@@ -1,4 +1,4 @@
-import { logError } from '../base/logger';
+import { logError } from '../environment/logger';
 import {
   type AnalyticsEvent,
   CommEngineClientType,

@@ -1,6 +1,6 @@
 import { errorText } from '../../common/log/errorText';
 import { parseJson } from '../../common/text/parseJson';
-import { logData, logError } from '../base/logger';
+import { logData, logError } from '../environment/logger';
 import { clientTypeToContentVariable } from './conversions';
 import { isContentValid } from './isContentValid';
 import { findMustacheVariables, renderContent } from './template';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { setLogger } from '../base/logger';
+import { setLogger } from '../environment/logger';
 import { isContentValid } from './isContentValid';
 
 test.each([

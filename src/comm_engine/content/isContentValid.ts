@@ -1,6 +1,6 @@
 import DOMPurify from 'dompurify';
 import { addressRuns, parseAddress, sourceRuns } from '../../common/trust/addresses';
-import { logError } from '../base/logger';
+import { logError } from '../environment/logger';
 
 /** A message is a whole page: it may have these besides what the library allows in a text. */
 const pageTags = ['base', 'link', 'meta', 'noscript', 'noframes', 'iframe', 'use'];

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { setConfig, setDebugParams } from '../base/settings';
+import { setConfig, setDebugParams } from '../environment/settings';
 import { link, message, TestHost } from './testing/testHost';
 
 const minute = 60_000;

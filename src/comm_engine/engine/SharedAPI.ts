@@ -1,7 +1,7 @@
-import { logApi, logError, setLogger } from '../base/logger';
-import { setConfig, setDebugParams } from '../base/settings';
 import type { Operations } from '../bridge/service';
 import { toAnalyticsEvent } from '../content/conversions';
+import { logApi, logError, setLogger } from '../environment/logger';
+import { setConfig, setDebugParams } from '../environment/settings';
 import type { MainAppV2, SharedAPIV2 } from '../records/CommunicationEngineClient';
 import type {
   AnalyticsEvent,

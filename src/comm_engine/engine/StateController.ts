@@ -1,11 +1,11 @@
-import { logError, logState } from '../base/logger';
+import type { PotentialMessage } from '../content/conversions';
+import { logError, logState } from '../environment/logger';
 import {
   getCooldownPeriodMillis,
   MAX_CLIENT_SHOULD_SHOW_TIME,
   MAX_LAST_SECOND_CHECK_SKIP_AGE,
-} from '../base/settings';
-import { isInCooldownPeriod, now } from '../base/time';
-import type { PotentialMessage } from '../content/conversions';
+} from '../environment/settings';
+import { isInCooldownPeriod, now } from '../environment/time';
 import { CommEngineEventType } from '../records/CommunicationEngineTypes';
 import { EngineState } from '../state/EngineState';
 import type { MessageModel } from '../state/MessageModel';

@@ -1,6 +1,6 @@
 import fc from 'fast-check';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { setConfig } from '../base/settings';
+import { setConfig } from '../environment/settings';
 import type { InAppMessage, MessageRequest } from '../records/CommunicationEngineTypes';
 import { link, message, TestHost } from './testing/testHost';
 

@@ -1,9 +1,9 @@
 import { errorText } from '../../common/log/errorText';
-import { logData, logError } from '../base/logger';
-import { getServiceCooldownMillis, setConfig } from '../base/settings';
-import { now } from '../base/time';
 import { fromThriftInAppMessage, type PendingEvent, type PotentialMessage } from '../content/conversions';
 import { finishHtml } from '../content/finishHtml';
+import { logData, logError } from '../environment/logger';
+import { getServiceCooldownMillis, setConfig } from '../environment/settings';
+import { now } from '../environment/time';
 import {
   CommEngineEventType,
   type InAppMessage,

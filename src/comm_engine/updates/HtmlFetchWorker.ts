@@ -1,5 +1,5 @@
-import { logError } from '../base/logger';
-import { RETRY_TIMER_INITIAL_DELAY, RETRY_TIMER_MAX_DELAY } from '../base/settings';
+import { logError } from '../environment/logger';
+import { RETRY_TIMER_INITIAL_DELAY, RETRY_TIMER_MAX_DELAY } from '../environment/settings';
 import { EngineState } from '../state/EngineState';
 import type { MessageModel } from '../state/MessageModel';
 import { RetryTimer } from './RetryTimer';

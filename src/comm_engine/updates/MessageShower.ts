@@ -1,4 +1,4 @@
-import { logError } from '../base/logger';
+import { logError } from '../environment/logger';
 import { CommEnginePriority, type ShowRequest } from '../records/CommunicationEngineTypes';
 import { EngineState } from '../state/EngineState';
 import type { MessageModel } from '../state/MessageModel';

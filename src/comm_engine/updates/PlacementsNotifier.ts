@@ -1,7 +1,7 @@
 import { deepEqual } from '../../common/data/deepEqual';
-import { getCooldownPeriodMillis } from '../base/settings';
-import { isInCooldownPeriod, now } from '../base/time';
-import { uniqueArrayFilterer } from '../base/uniqueArrayFilterer';
+import { getCooldownPeriodMillis } from '../environment/settings';
+import { isInCooldownPeriod, now } from '../environment/time';
+import { uniqueArrayFilterer } from '../environment/uniqueArrayFilterer';
 import { EngineState } from '../state/EngineState';
 import type { MessageModel } from '../state/MessageModel';
 import type { UpdateHandler } from './UpdateHandler';

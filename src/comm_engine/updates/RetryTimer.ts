@@ -1,4 +1,4 @@
-import { clearTimeout, setTimeout } from '../base/time';
+import { clearTimeout, setTimeout } from '../environment/time';
 
 /** A one-shot timer whose delay doubles each time that it fires. */
 export class RetryTimer {

@@ -1,14 +1,14 @@
 import { uuidv4 } from 'lib0/random';
-import { logError, logSync } from '../base/logger';
+import { type PendingEvent, toThriftEvent } from '../content/conversions';
+import { logError, logSync } from '../environment/logger';
 import {
   getRefreshIntervalMillis,
   isAlwaysProcessServerResponse,
   RETRY_TIMER_INITIAL_DELAY,
   RETRY_TIMER_MAX_DELAY,
   SYNC_TIMEOUT,
-} from '../base/settings';
-import { clearInterval, now, setInterval } from '../base/time';
-import { type PendingEvent, toThriftEvent } from '../content/conversions';
+} from '../environment/settings';
+import { clearInterval, now, setInterval } from '../environment/time';
 import type { MessageRequest, MessageResponse } from '../records/CommunicationEngineTypes';
 import { EngineState } from '../state/EngineState';
 import type { MessageModel } from '../state/MessageModel';

@@ -1,4 +1,4 @@
-import type { StyleState } from '../store/slices/toolbar/selectMenu';
+import type { StyleState } from '../store/slices/toolbar/styleState';
 
 /** What the host app reads of the notifications that it acts on. Each may carry more. */
 export interface KordoNotifications {

@@ -1,8 +1,9 @@
 import { debounce } from '../../../common/timing/debounce';
 import { boxKinds } from '../../base/blocks/boxKinds';
 import { HostNotifier } from '../../base/host/hostNotifier';
-import { type StyleState, updateCurrentPosStyles } from '../../base/store/actions';
+import { updateCurrentPosStyles } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
+import type { StyleState } from '../../base/store/slices/toolbar/styleState';
 
 /** `*` stands for the types of boxes. */
 const words = (text: string) => () =>

@@ -3,7 +3,8 @@ import { boxKinds } from '../../base/blocks/boxKinds';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { type ColourPalette, highlightPalette, textColorPalette } from '../../base/looks/colourPalettes';
-import type { StyleState, TopMenuState } from '../../base/store/actions';
+import type { TopMenuState } from '../../base/store/actions';
+import type { StyleState } from '../../base/store/slices/toolbar/styleState';
 import { storeSelectors } from '../../base/store/storeSelectors';
 import { useStoreValue } from '../../base/store/useStoreValue';
 

@@ -1,13 +1,9 @@
 import { action, merge, type Reducer } from '../../../../../common/store/slice';
 import { editorSlice } from '../../editorSlice';
 import { RESET_CONTEXT } from '../../resetActions';
+import { plainStyles, type StyleState } from './styleState';
 
-/** The formatting at the cursor, as the toolbars show it and the host hears it. */
-export interface StyleState {
-  state: Record<string, boolean>;
-  value: Record<string, string | false | null>;
-  enabled: Record<string, boolean>;
-}
+export type { StyleState };
 
 export interface SelectMenuState {
   /** The floating format bar. */
@@ -37,35 +33,11 @@ export const updateFormatPainterType = (formatPainterType: string) =>
   action(UPDATE_FORMAT_PAINTER_TYPE, { formatPainterType });
 export const setFontPalette = (fontPalette: string) => action(SET_FONT_PALETTE, { fontPalette });
 
-const allFalse = (names: string) => Object.fromEntries(names.split(/\s+/).map(name => [name, false]));
-
 const initialState: SelectMenuState = {
   show: false,
   type: null,
   from: null,
-  currentPosStyles: {
-    state: allFalse(
-      `bookfragment userexperience bold italic underline highlight code strikethrough insertorderedlist
-      insertunorderedlist inserttodolist inserttodo superscript subscript justifyleft justifyright
-      justifycenter justifyfull lineheight codeblock blockquote callout mergecells onlinevideo baidumap`,
-    ),
-    value: {
-      annotate: false,
-      heading: 'p',
-      fontname: null,
-      fontsize: null,
-      forecolor: 'rgb(61,69,77)',
-      insertunorderedlist: 'none',
-      highlight: false,
-      lineheight: '1.65',
-    },
-    enabled: allFalse(
-      `annotate heading insertorderedlist insertunorderedlist inserttodolist inserttodo inserttable
-      insertsmarttable mergecells migratetable inserthorizontalrule codeblock blockquote callout code undo
-      redo task createlink crypt indent outdent justifyleft justifyright justifycenter justifyfull resources
-      onlinevideo comment ai`,
-    ),
-  },
+  currentPosStyles: plainStyles,
   formatPainterType: '',
   fontPalette: 'system',
 };
