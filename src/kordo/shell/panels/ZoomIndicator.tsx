@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { MomentaryPanel } from '../../../common/ui/MomentaryPanel';
 import { pageCommands } from '../../base/editor/pageCommands';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { hideZoomPopover } from '../../base/store/actions';
@@ -6,24 +6,18 @@ import { dispatchToStore } from '../../base/store/editorStore';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import classes from './panels.module.css';
 
-const shownFor = 3000;
-
 const zoomTo = (value: string) => () => pageCommands().execCommand('zoomscale', value);
 
-function Indicator({ zoom, timestamp }: { zoom: number; timestamp: number | null }) {
-  const [isPointedAt, setPointedAt] = useState(false);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: every change of the zoom starts the time anew.
-  useEffect(() => {
-    if (isPointedAt) return;
-    const timer = setTimeout(() => dispatchToStore(hideZoomPopover()), shownFor);
-    return () => clearTimeout(timer);
-  }, [timestamp, isPointedAt]);
+/** Says for a moment how large the note is shown now. */
+export function ZoomIndicator() {
+  const { show, zoom, timestamp } = useStoreValue(state => state.zoomPopover);
+  if (!show) return null;
   return (
-    <div
-      role="status"
+    <MomentaryPanel
+      since={timestamp}
+      shownFor={3000}
+      onEnd={() => dispatchToStore(hideZoomPopover())}
       className={classes.zoom}
-      onPointerEnter={() => setPointedAt(true)}
-      onPointerLeave={() => setPointedAt(false)}
       // The caret stays in the note.
       onMouseDownCapture={event => event.preventDefault()}
     >
@@ -37,12 +31,6 @@ function Indicator({ zoom, timestamp }: { zoom: number; timestamp: number | null
       <button type="button" onClick={zoomTo('1')}>
         {kordoL10n.t('Zoom reset')}
       </button>
-    </div>
+    </MomentaryPanel>
   );
-}
-
-/** Says for a moment how large the note is shown now. */
-export function ZoomIndicator() {
-  const { show, zoom, timestamp } = useStoreValue(state => state.zoomPopover);
-  return show && <Indicator zoom={zoom} timestamp={timestamp} />;
 }

@@ -54,6 +54,7 @@ function DragHandle({ view, getPos, draggable }: Pick<BlockHandlesProps, 'view' 
       draggable={draggable && platform.getIsDesktop()}
       onMouseDown={() => {
         select();
+        // The browser answers the press by moving the selection into the text: the block takes it back.
         timer.current = setTimeout(select, 20);
       }}
       onMouseUp={event => {
