@@ -1,31 +1,50 @@
 import type { GalleryNotifications, GalleryOperations } from '../../src/brimPattern/base/hostBridge';
 import type { TemplateNoteRef } from '../../src/brimPattern/store/catalogue/catalogueTypes';
+import { parseVqex } from '../../src/brimPattern/store/vqex/parseVqex';
 import type { TemplateMediator } from '../../src/brimPattern/template-manager/app/TemplateMediator';
 import { localStore } from '../../src/common/storage/localStore';
 import { dialogOf, hear, type Listeners } from './pageMessages';
-import type { HostContext, HostProgram } from './program';
+import type { HostContext, HostProgram, NoteResource } from './program';
 
 /** The page's host object is also where it puts its own operations. */
 const gallery = ({ page }: HostContext) => (page as Window & { brimPattern: GalleryOperations }).brimPattern;
 const manager = ({ page }: HostContext) => (page as Window & { TM: TemplateMediator }).TM;
 
+const byHash = (resources: NoteResource[]) =>
+  Object.fromEntries(resources.map(resource => [resource.hash, resource]));
+
 /** An export file as a note of this app. */
 async function noteOf({ title, content = '' }: TemplateNoteRef, host: HostContext) {
-  const file = new DOMParser().parseFromString(content, 'text/xml');
-  const resources = await Promise.all(
-    [...file.querySelectorAll('resource')].map(resource => {
-      const [data, type, name] = ['data', 'mime', 'file-name'].map(
-        part => resource.querySelector(part)?.textContent ?? '',
+  const { vqml, resources } = parseVqex(content);
+  const added = Object.values(resources).map(async ({ url, mime: type, filename = '' }) =>
+    host.addResource(new File([await (await fetch(url)).blob()], filename, { type })),
+  );
+  return { title, vqml, resources: byHash(await Promise.all(added)) };
+}
+
+/** The files that the markup names. They outlive the note that they came with, but their names don't. */
+async function resourcesOf(vqml: string, host: HostContext) {
+  const known = Object.assign({}, ...(await host.notes()).map(note => note.resources));
+  const { body } = new DOMParser().parseFromString(vqml, 'text/html');
+  return byHash(
+    [...body.querySelectorAll('[hash]')].map(element => {
+      const [hash, mime, filename] = ['hash', 'type', 'filename'].map(
+        name => element.getAttribute(name) ?? '',
       );
-      const bytes = Uint8Array.from(atob(data), character => character.charCodeAt(0));
-      return host.addResource(new File([bytes], name, { type }));
+      const url = `/resources/${hash}?type=${encodeURIComponent(mime)}`;
+      return known[hash] ?? { hash, mime, filename, filesize: 0, url };
     }),
   );
-  return {
-    title,
-    vqml: file.querySelector('content')?.textContent ?? '',
-    resources: Object.fromEntries(resources.map(resource => [resource.hash, resource])),
-  };
+}
+
+/** A card's menu tells of no address: there it is that of the template's text. */
+async function share(address: string, host: HostContext): Promise<void> {
+  const hasCopied = await navigator.clipboard.writeText(address).then(
+    () => true,
+    () => false,
+  );
+  const titleText = hasCopied ? 'The address has been copied' : 'The address couldn’t be copied';
+  await host.ask('showConfirmAlert', { titleText, bodyText: address, cancelText: 'Close' });
 }
 
 /** With `nux` the gallery greets a new user. */
@@ -40,7 +59,8 @@ function setUp(host: HostContext, nux = false): void {
     rte: { locale },
     user: { userID: 1, displayName: 'Writer', accountType: 'basic', serviceHost: origin, authToken: 'local' },
     templates: { url: origin, staticSite: `${origin}/third/advanced-template`, nux },
-    platform: { confirmAlert: '1', optionsPopup: '1', formDialog: '2', actionNotification: '1' },
+    // Short messages are the page's own: here they would be dialogs that wait for an answer.
+    platform: { confirmAlert: '1', optionsPopup: '1', formDialog: '2' },
   });
 }
 
@@ -59,20 +79,24 @@ const notifications: Listeners<GalleryNotifications> = {
     host.page.location.hash = info.hash;
   },
   closeWebview: (_, host) => host.page.history.back(),
+  shareTemplate: ({ url, templateId }, host) =>
+    share(url ?? `${host.page.location.origin}/third/template/content/${templateId}`, host),
   async applyTemplate({ template }, host) {
     const { notes = [], notebooks = [] } = template?.construction ?? {};
     const all = [...notes, ...notebooks.flatMap(book => book.notes ?? [])];
     const created = await Promise.all(all.map(async note => host.createNote(await noteOf(note, host))));
-    host.openNote(created[0].guid);
+    if (created.length > 0) host.openNote(created[0].guid);
   },
-  async applyPersonalTemplate({ content }, host) {
-    host.openNote((await host.createNote({ title: '', vqml: content })).guid);
+  async applyPersonalTemplate({ content: vqml }, host) {
+    const resources = await resourcesOf(vqml, host);
+    host.openNote((await host.createNote({ title: '', vqml, resources })).guid);
   },
   async deleteTemplateConfirmAlert(info, host) {
     manager(host).resolveDeleteTemplate?.(await host.ask('showConfirmAlert', info));
   },
   async updateTemplateFormDialog(info, host) {
-    manager(host).resolveUpdateTemplate?.(await host.ask('showFormDialog', info));
+    const answer = await host.ask('showFormDialog', info);
+    if (answer.result === 'submitted') manager(host).resolveUpdateTemplate?.(answer);
   },
 };
 
@@ -81,7 +105,11 @@ export const templateGallery: HostProgram = {
   name: 'Templates',
   showsNote: false,
   page: () => 'brimPattern/index.html',
-  actions: [{ name: 'As a new user', run: host => goHome(host, true) }],
+  actions: [
+    // The native app has it in the bar above each web view that it opens.
+    { name: 'Back', run: host => /^#\/\w/.test(host.page.location.hash) && host.page.history.back() },
+    { name: 'As a new user', run: host => goHome(host, true) },
+  ],
   hostObjects: { brimPattern: ['handlePageEvent'] },
   onCall(_object, _method, [name, text], host) {
     const { info } = JSON.parse(text);
@@ -89,8 +117,10 @@ export const templateGallery: HostProgram = {
     setTimeout(async () => {
       const dialog = dialogOf(name);
       if (dialog) {
-        const answer = { correlationId: info.correlationId, ...(await host.ask(dialog.request, info)) };
-        gallery(host).execCommand(dialog.resolve, answer);
+        const answer = await host.ask(dialog.request, info);
+        // The page takes the chosen entry for the result.
+        const result = answer.selectedOptionId ?? answer.result;
+        gallery(host).execCommand(dialog.resolve, { ...answer, result, correlationId: info.correlationId });
       } else hear(notifications, name, info, host);
     });
   },

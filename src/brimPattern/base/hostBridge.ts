@@ -19,6 +19,7 @@ export interface GalleryNotifications {
   closeWebview: object;
   applyTemplate: { template?: TemplateRecord };
   applyPersonalTemplate: { content: string };
+  shareTemplate: { templateId: number | string; url?: string };
   deleteTemplateConfirmAlert: DialogRequest;
   updateTemplateFormDialog: DialogRequest;
 }

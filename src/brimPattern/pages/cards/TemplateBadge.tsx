@@ -10,7 +10,8 @@ const colours: Partial<Record<Badge, [front: string, fold: string]>> = {
 
 /** A ribbon over the template's picture: a label, or a drawn banner. */
 export function TemplateBadge({ badge = 'BADGE_NO', isDrawn }: { badge?: Badge; isDrawn?: boolean }) {
-  const [front, fold] = colours[badge] ?? [];
+  // The service may know others.
+  const [front, fold] = (Object.hasOwn(colours, badge) && colours[badge]) || [];
   if (!front) return null;
   const text = t(`TemplateCard.operator.tag.${badge}`);
   if (!isDrawn) return <span className={`${classes.badge} ${classes[badge]}`}>{text}</span>;

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { inOrder, type TemplateRecord } from '../../store/catalogue/catalogueTypes';
 import classes from './cards.module.css';
+import { Gradually } from './Gradually';
 import { TemplateCard } from './TemplateCard';
 
 interface TemplateGridProps {
@@ -24,9 +25,12 @@ export function TemplateGrid({ templates = [], seriesType, orderBy = 'order' }: 
     orderBy === 'id' ? [...templates].sort((a, b) => b.templateId - a.templateId) : inOrder(templates);
   return (
     <Grid>
-      {sorted.map(template => (
-        <TemplateCard key={template.templateId} template={template} seriesType={seriesType} size="large" />
-      ))}
+      <Gradually
+        items={sorted}
+        draw={template => (
+          <TemplateCard key={template.templateId} template={template} seriesType={seriesType} size="large" />
+        )}
+      />
     </Grid>
   );
 }

@@ -17,6 +17,7 @@ import {
 import { applyTypes, usualApplyType } from '../apply/applyTypes';
 import { useApplyTemplate } from '../apply/useApplyTemplate';
 import { ButtonType, GalleryButton, IconButton } from '../controls/GalleryButton';
+import { Gradually } from './Gradually';
 import classes from './operator.module.css';
 import { TemplateBadge } from './TemplateBadge';
 import { Thumbnail } from './Thumbnail';
@@ -113,13 +114,16 @@ export function TemplateOperatorList({
 }) {
   return (
     <ul className={classes.list}>
-      {inOrder(templates).map(template => (
-        <TemplateOperatorCard
-          key={template.docId ?? template.templateId}
-          template={template}
-          seriesType={seriesType}
-        />
-      ))}
+      <Gradually
+        items={inOrder(templates)}
+        draw={template => (
+          <TemplateOperatorCard
+            key={template.docId ?? template.templateId}
+            template={template}
+            seriesType={seriesType}
+          />
+        )}
+      />
     </ul>
   );
 }

@@ -8,8 +8,8 @@ export const afterTaps = debounce((act: () => void) => act(), 200);
 const openWebview = (pagename: string, info: object) =>
   TemplateGalleryBridge.notify('openWebview', { hash: `#/${pagename}`, pagename, ...info });
 
-export const closeWebview = (pagename: string) =>
-  TemplateGalleryBridge.notify('closeWebview', { hash: `#/${pagename}`, pagename });
+export const closePreview = () =>
+  TemplateGalleryBridge.notify('closeWebview', { hash: '#/preview', pagename: 'preview' });
 
 export const openPreview = ({ title, templateId, templateType }: TemplateRecord) =>
   openWebview('preview', { title, templateId, templateType });

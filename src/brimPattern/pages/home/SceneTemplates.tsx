@@ -1,9 +1,11 @@
+import { useEffect } from 'react';
 import { mayFetch } from '../../../common/trust/addresses';
 import { isPhone, isTablet } from '../../base/deviceKind';
 import { openTemplatePreview } from '../../base/galleryActions';
 import { selectSearchText, useGalleryState } from '../../base/galleryState';
 import { TemplateGalleryBridge } from '../../base/hostBridge';
 import { SeriesKind, type TemplateRecord } from '../../store/catalogue/catalogueTypes';
+import { RecommendRow } from '../cards/recommended';
 import { TemplateGrid } from '../cards/TemplateGrid';
 import { TemplateOperatorList } from '../cards/TemplateOperatorCard';
 import { NoSearchResult } from '../controls/messages';
@@ -12,7 +14,7 @@ import { useOnLine } from '../controls/useOnLine';
 import { LoadingView } from '../loading/LoadingView';
 import { BlockPlaceholder, SectionPlaceholder } from '../loading/placeholders';
 import { chosenOf, SeriesContent } from '../series/SeriesContent';
-import { FirstSeriesSections } from '../series/SubseriesView';
+import { FirstSeriesSections, splitSubseries } from '../series/SubseriesView';
 import type { ShownCatalogue } from '../series/useCatalogue';
 import { BannerCarousel } from './BannerCarousel';
 import classes from './home.module.css';
@@ -42,6 +44,8 @@ export function SceneTemplates({
   const activeSubseriesId = useGalleryState(({ subseriesNavbar }) => subseriesNavbar.activeSubseriesId);
   const isOnLine = useOnLine();
   const refresh = useRefresh();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what is found begins at the top.
+  useEffect(() => void document.getElementById('scrollWrapper')?.scrollTo(0, 0), [wanted]);
 
   if (seriesInfo.length === 0)
     return isSynced ? (
@@ -69,6 +73,7 @@ export function SceneTemplates({
     else if (series) (isWide ? selectSeries : openSeries)(series);
     else if (mayFetch(value)) TemplateGalleryBridge.notify('openLink', { href: value });
   };
+  const { recommended } = splitSubseries(seriesInfo[0]);
   const isFirst = !isWide || chosenOf(seriesInfo, currentSelectedSeriesId) === seriesInfo[0];
   return (
     <>
@@ -80,6 +85,7 @@ export function SceneTemplates({
       ) : (
         <>
           <SeriesIconGrid seriesInfo={seriesInfo} />
+          <RecommendRow recommendTemplates={recommended?.templates} recommendSeriesName={recommended?.name} />
           <FirstSeriesSections seriesInfo={seriesInfo} />
         </>
       )}

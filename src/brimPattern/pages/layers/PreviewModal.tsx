@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { closeModal, hideApplyMenu, startClosingModal } from '../../base/galleryActions';
-import { useGalleryState } from '../../base/galleryState';
+import { galleryState, useGalleryState } from '../../base/galleryState';
 import { Modal } from '../../base/modalsSlice';
 import { classNames } from '../controls/classNames';
 import { useEscape } from '../controls/useEscape';
@@ -8,7 +8,10 @@ import { TemplatePreviewPage } from '../preview/TemplatePreviewPage';
 import classes from './layers.module.css';
 
 const closingTime = 150;
-const close = () => startClosingModal();
+/** Not while its template is being applied: a note would come of it all the same. */
+const close = () => {
+  if (!galleryState.getState().applying.modalApplyingStatus) startClosingModal();
+};
 
 /** A template's preview over the page that it was chosen on. */
 export function PreviewModal() {
@@ -37,7 +40,7 @@ export function PreviewModal() {
           {...{ title, templateId, templateType, isMobile }}
           previewId={String(templateId)}
           onClose={close}
-          onClosedByHost={close}
+          onClosedByHost={startClosingModal}
         />
       </div>
     </div>

@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { uniqueKey } from '../../../common/store/uniqueKey';
 import { useGallery } from '../../base/galleryContext';
-import { closeWebview } from '../controls/openPage';
+import { closePreview } from '../controls/openPage';
 import { TemplatePreviewPage } from './TemplatePreviewPage';
 
 /** The preview in a web view of its own, which the host may keep for the next template. */
@@ -14,7 +14,7 @@ export function PreviewRoute() {
       templateId={Number(pageInfo.templateId) || undefined}
       templateType={pageInfo.templateType}
       previewId={previewId}
-      onClose={() => closeWebview('preview')}
+      onClose={closePreview}
     />
   );
 }

@@ -69,44 +69,41 @@ export function TemplatePreviewPage(props: TemplatePreviewPageProps) {
   };
   return (
     <div id="TEMPLATE_PREVIEW" className={classNames(classes.page, isMobile && classes.mobile)}>
-      {isMobile ? (
-        <PageHeader
-          type={HeaderType.PREVIEW}
-          title={title}
-          onClickBack={onClose}
-          onClickApply={template && (() => showApplyMenu({ templateInfo: template, isModal: true }))}
-        />
-      ) : (
-        <PreviewHeader
-          title={title}
-          template={template}
-          onApply={type => isApplying || apply(type)}
-          onClose={onClose}
-        />
-      )}
-      <div className={classes.body}>
-        {isApplying && <ApplyingOverlay />}
-        {templateType && templateType !== 'NOTE' && !hasFailed && (
-          <PreviewNoteSidebar
-            {...{ template, templateType, isSetUp }}
-            currentNoteId={note?.noteid}
-            onPick={pick}
+      {isApplying && <ApplyingOverlay />}
+      <div className={classes.covered} inert={isApplying}>
+        {isMobile ? (
+          <PageHeader
+            type={HeaderType.PREVIEW}
+            title={title}
+            onClickBack={onClose}
+            onClickApply={template && (() => showApplyMenu({ templateInfo: template, isModal: true }))}
           />
+        ) : (
+          <PreviewHeader title={title} template={template} onApply={apply} onClose={onClose} />
         )}
-        <LoadingView
-          extraClass={classes.note}
-          methodName={hasFailed ? undefined : 'noteContent'}
-          isRetry={hasFailed}
-          onClick={hasFailed ? () => change({ hasFailed: false }) : undefined}
-        >
-          {key && !isSetUp && <Spinner />}
-          <EditorPreview
-            ref={editor}
-            note={note}
-            className={isSetUp ? undefined : classes.waiting}
-            onSetupDone={() => change({ isSetUp: true })}
-          />
-        </LoadingView>
+        <div className={classes.body}>
+          {templateType && templateType !== 'NOTE' && !hasFailed && (
+            <PreviewNoteSidebar
+              {...{ template, templateType, isSetUp }}
+              currentNoteId={note?.noteid}
+              onPick={pick}
+            />
+          )}
+          <LoadingView
+            extraClass={classes.note}
+            methodName={hasFailed ? undefined : 'noteContent'}
+            isRetry={hasFailed}
+            onClick={hasFailed ? () => change({ hasFailed: false }) : undefined}
+          >
+            {key && !isSetUp && <Spinner />}
+            <EditorPreview
+              ref={editor}
+              note={note}
+              className={isSetUp ? undefined : classes.waiting}
+              onSetupDone={() => change({ isSetUp: true })}
+            />
+          </LoadingView>
+        </div>
       </div>
     </div>
   );

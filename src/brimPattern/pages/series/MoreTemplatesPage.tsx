@@ -1,33 +1,24 @@
 import { useGallery } from '../../base/galleryContext';
 import { Grid, TemplateGrid } from '../cards/TemplateGrid';
-import { closeWebview } from '../controls/openPage';
-import { HeaderType, PageHeader } from '../controls/PageHeader';
 import { CardPlaceholder } from '../loading/placeholders';
 import { useCatalogue } from './useCatalogue';
 
-/** All templates of one subseries. */
+/** All templates of one subseries. The host names them above the page, beside its way back. */
 export default function MoreTemplatesPage() {
   const { pageInfo } = useGallery();
   const series = useCatalogue().seriesInfo.find(({ seriesId }) => seriesId === pageInfo.seriesId);
   const subseries = series?.subseriesInfo.find(({ seriesId }) => seriesId === pageInfo.subseriesId);
   return (
-    <>
-      <PageHeader
-        type={HeaderType.PREVIEW}
-        title={subseries?.name ?? pageInfo.title}
-        onClickBack={() => closeWebview('more-templates')}
-      />
-      <main id="scrollWrapper" aria-busy={!subseries}>
-        {subseries?.templates.length ? (
-          <TemplateGrid templates={subseries.templates} seriesType={series?.type} />
-        ) : (
-          <Grid>
-            {[0, 1, 2, 3, 4, 5].map(key => (
-              <CardPlaceholder key={key} type="large" />
-            ))}
-          </Grid>
-        )}
-      </main>
-    </>
+    <main id="scrollWrapper" aria-busy={!subseries}>
+      {subseries?.templates.length ? (
+        <TemplateGrid templates={subseries.templates} seriesType={series?.type} />
+      ) : (
+        <Grid>
+          {[0, 1, 2, 3, 4, 5].map(key => (
+            <CardPlaceholder key={key} type="large" />
+          ))}
+        </Grid>
+      )}
+    </main>
   );
 }

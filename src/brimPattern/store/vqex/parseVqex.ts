@@ -36,7 +36,7 @@ export const hashOf = (bytes: Uint8Array): string =>
 /** Exporters write what XML refuses: control characters, a bare "&", and names that only HTML knows. */
 const asXml = (text: string): string =>
   text
-    .replace(/<!\[CDATA\[[^]*?\]\]>|&(?!(?:lt|gt|amp|quot|apos);)(?:#?\w+;)?/g, found =>
+    .replace(/<!\[CDATA\[.*?\]\]>|&(?!(?:lt|gt|amp|quot|apos);)(?:#?\w+;)?/gs, found =>
       found.startsWith('<') ? found : escapeMarkup(parseInert(found).textContent ?? ''),
     )
     .replace(/[^\t\n\r\x20-\ufffd]/g, '');
