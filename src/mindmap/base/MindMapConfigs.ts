@@ -20,6 +20,7 @@ export interface MindMapConfigs {
   locale: string;
   margin: { note: { top: number } };
   noteGuid: string;
+  /** As the host said at setup; the note's `access` says what holds now. */
   readonly: boolean;
   theme: string;
   user?: Record<string, unknown>;

@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import '../../common/ui/tokens.css';
 import type { MindMapConfigs } from '../base/MindMapConfigs';
+import { beginNote } from '../base/testing/beginNote';
 import type { MindMapNode, MindMapRoot } from '../base/tree/treeRecord';
 import { sizeOf } from './layout/measureNode';
 import { boxOf } from './layout/nodeBox';
@@ -37,6 +38,7 @@ afterEach(() => {
 
 async function open(data = tree(), configs: Partial<MindMapConfigs> = {}): Promise<MindMap> {
   events = [];
+  const life = beginNote(!configs.readonly);
   const opened = await new Promise<MindMap>(resolve => {
     const made: MindMap = new MindMap({
       aiConfig: {},
@@ -54,7 +56,10 @@ async function open(data = tree(), configs: Partial<MindMapConfigs> = {}): Promi
       defaultTreeDirection: '',
       platform: 'zentova',
       data,
-      callback: () => resolve(made),
+      callback() {
+        life.stand();
+        resolve(made);
+      },
       ...configs,
     });
   });
@@ -181,7 +186,9 @@ test('a node dragged beside another becomes its child, and undo brings it back',
   // The real pointer rests beside the map.
   await userEvent.hover(document.body, { position: { x: 1, y: 1 } });
   const mouse = (type: string, x: number, y: number, target: EventTarget = window) =>
-    target.dispatchEvent(new MouseEvent(type, { clientX: x, clientY: y, bubbles: true, cancelable: true }));
+    target.dispatchEvent(
+      new MouseEvent(type, { clientX: x, clientY: y, buttons: 1, bubbles: true, cancelable: true }),
+    );
   const from = text('a1').getBoundingClientRect();
   mouse('mousedown', from.x + 5, from.y + 5, text('a1'));
   mouse('mousemove', from.x + 30, from.y + 30);
@@ -261,11 +268,11 @@ test('a search marks what it finds, and the next press lets the map be edited ag
   await open();
   core!.execCommand('find', '["A1", "?"]');
   await vi.waitFor(() => expect(document.querySelectorAll('.highlight')).toHaveLength(1), 10_000);
-  expect(core!.layout!.isReadonly).toBe(true);
+  expect(core!.layout!.canWrite).toBe(false);
   for (const type of ['mousedown', 'mouseup'])
     text('c').dispatchEvent(new MouseEvent(type, { bubbles: true }));
   await vi.waitFor(() => expect(document.querySelectorAll('.highlight')).toHaveLength(0));
-  expect(core!.layout!.isReadonly).toBe(false);
+  expect(core!.layout!.canWrite).toBe(true);
 });
 
 test('a node with several marks is widened while they show, but not in its picture', async () => {
@@ -605,9 +612,9 @@ test('what the host says of editing outlasts searches and snapshots', async () =
   run(['changereadonlystatus', true], 'destroyhighlightbar');
   core!.snapshotStart({});
   core!.snapshotFinish();
-  expect(layout!.isReadonly).toBe(true);
+  expect(layout!.canWrite).toBe(false);
   run(['changereadonlystatus', false]);
-  expect(layout!.isReadonly).toBe(false);
+  expect(layout!.canWrite).toBe(true);
   expect(document.getElementById('mindmap__zentova-toolbar')).not.toBeNull();
 });
 
@@ -615,7 +622,7 @@ test('a search ends at a press on the empty drawing, and with its map', async ()
   const { layout, configs } = await open();
   await searched();
   layout!.treeContainer.dispatchEvent(new MouseEvent('mousedown', { button: 2, bubbles: true }));
-  expect([layout!.isReadonly, layout!.currentState]).toEqual([false, 'other']);
+  expect([layout!.canWrite, layout!.currentState]).toEqual([true, 'other']);
   await searched();
   core!.cleanup();
   expect([configs.readonly, document.getElementById('highlightbar')]).toEqual([false, null]);

@@ -5,7 +5,6 @@ import type { MindMapConfigs } from '../base/MindMapConfigs';
 import { PLATFORM } from '../base/pageConstants';
 import { pageObject } from '../base/pageObject';
 import { catchUpSelection } from '../base/richText/catchUpSelection';
-import { nameOf } from '../base/tree/nameOf';
 import type { CoreCommand } from './commands/CoreCommand';
 import { queryCopy } from './commands/clipboard';
 import { execs, queryValue } from './commands/coreCommands';
@@ -15,7 +14,7 @@ import { store } from './store';
 import './mindMap.css';
 import { env, isDesktopClient } from '../base/platform';
 import type { BaseUrl, MindMapRoot, RelatedImage, RelatedUrl } from '../base/tree/treeRecord';
-import { locate, walkTree } from '../base/tree/walkTree';
+import { locate } from '../base/tree/walkTree';
 import { i18n } from './i18n';
 import { toDataUrl } from './picture/toDataUrl';
 import { TreeLayout } from './TreeLayout';
@@ -112,12 +111,8 @@ export class MindMap implements EditorDelegator {
   getData(): MindMapRoot | Record<string, never> {
     const { layout } = this;
     if (!layout) return {};
-    const data: MindMapRoot = JSON.parse(JSON.stringify(layout.getData()));
-    const written = layout.template.textBox.pending();
-    if (written)
-      for (const node of walkTree(data))
-        if (node.id === written.id) Object.assign(node, { name: nameOf(written.plain), html: written.html });
-    return data;
+    layout.note.edits.write();
+    return JSON.parse(JSON.stringify(layout.getData()));
   }
 
   update(data: MindMapRoot): void {
@@ -163,7 +158,7 @@ export class MindMap implements EditorDelegator {
     const current = toRecord(link);
     const node = this.nodeOf(id);
     const { layout, configs } = this;
-    if (!node || !layout || layout.isReadonly) return;
+    if (!node || !layout?.canWrite) return;
     const { type, url } = node.relatedUrl ?? {};
     const category = 'mindmap_editor';
     if (configs.module)
@@ -186,7 +181,7 @@ export class MindMap implements EditorDelegator {
 
   unlink(id: string | undefined): void {
     const node = this.nodeOf(id);
-    if (!node?.relatedUrl || this.layout?.isReadonly) return;
+    if (!node?.relatedUrl || !this.layout?.canWrite) return;
     const action = node.relatedUrl.type === 'note' ? 'click_delete_note_link' : 'click_delete_external_link';
     this.layout?.track({ category: 'mindmap_editor', action, label: 'mode_mindmap' });
     this.layout?.changes.handleNodeLinkDelete(node.id);
@@ -294,7 +289,7 @@ export class MindMap implements EditorDelegator {
   }
 
   handleCopy(): unknown {
-    return this.layout && queryCopy(this, undefined);
+    return this.settled() && queryCopy(this, undefined);
   }
 
   cleanup(): void {

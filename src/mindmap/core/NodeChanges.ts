@@ -25,7 +25,7 @@ export class NodeChanges {
   /** The one door to the document: shut while the map is read-only. Answers whether it was open. */
   apply(change: () => void): boolean {
     const { layout } = this;
-    if (layout.isReadonly) return false;
+    if (!layout.canWrite) return false;
     change();
     layout.renderer.followUp();
     return true;
@@ -43,13 +43,13 @@ export class NodeChanges {
     });
   }
 
-  private recordNode(type: HistoryActionType, id: string, change: () => void): void {
-    if (locate(this.layout.data, id)) this.record(type, { data: { id } }, change);
+  private recordNode(type: HistoryActionType, id: string, change: () => void, writing?: object): void {
+    if (locate(this.layout.data, id)) this.record(type, { data: { id }, writing }, change);
   }
 
   /** Before a step that closes the text box: what was written there is a step of its own. */
   private endWriting(): boolean {
-    if (this.layout.isReadonly) return false;
+    if (!this.layout.canWrite) return false;
     this.layout.handler.handleNodeEditEnd();
     return true;
   }
@@ -108,7 +108,7 @@ export class NodeChanges {
   handleNodeDelete(): void {
     const { layout } = this;
     const id = layout.singleNode?.data.id;
-    if (id === undefined || layout.isReadonly) return;
+    if (id === undefined || !layout.canWrite) return;
     layout.finishWriting();
     this.recordNode(TYPE.DELETE_NODE, id, () => {
       layout.handler.handleNodeDelete(id);
@@ -123,7 +123,7 @@ export class NodeChanges {
   /** Removes the node alone: its children go up to its parent. */
   handleCurrentNodeDelete(id: string): void {
     const { layout } = this;
-    if (layout.isReadonly) return;
+    if (!layout.canWrite) return;
     layout.finishWriting();
     this.recordNode(TYPE.DELETE_CURRENT_NODE, id, () => layout.handler.handleCurrentNodeDelete(id));
   }
@@ -168,8 +168,20 @@ export class NodeChanges {
     );
   }
 
+  /** The same for the remark editor. */
+  storeRemark(id: string, remark: NodeRemark | undefined, writing: object): void {
+    const store = () => this.layout.handler.set(id, { remark });
+    this.recordNode(TYPE.CHANGE_NODE_REMARK, id, store, writing);
+  }
+
   handleNodeRemarkDelete(id: string): void {
     this.handleNodeRemarkChange(id, undefined);
+  }
+
+  /** A text box that stores its text several times makes one step of it. */
+  storeText(value: Partial<RichTextValue>, id: string, writing: object): void {
+    const store = () => this.layout.handler.setNodeValue(value, id);
+    this.recordNode(TYPE.CHANGE_NODE_VALUE, id, store, writing);
   }
 
   handleNodeValueUpdate(value: RichTextValue, id: string): void {
@@ -179,7 +191,7 @@ export class NodeChanges {
   handeNodeCollapsibleStateChange(id: string, toggleMark?: Side): void {
     const { layout } = this;
     const record = layout.getNode(id)?.data;
-    if (record && layout.isReadonly) {
+    if (record && !layout.canWrite) {
       layout.foldForReader(() => toggleChildren(record, layout.treeDirection, toggleMark));
       return;
     }

@@ -22,9 +22,13 @@ export class SearchHighlight {
   isShown = false;
   private bar?: HTMLElement;
   private cancelWaiting?: Untie;
+  private unlock?: Untie;
 
   constructor(private readonly layout: TreeLayout) {
-    layout.life.onEnd(() => this.bar?.remove());
+    layout.life.onEnd(() => {
+      this.bar?.remove();
+      this.unlock?.();
+    });
   }
 
   /** The host asks at every letter that its user types: only the last of a burst is looked for. */
@@ -39,7 +43,7 @@ export class SearchHighlight {
 
   private highlight(words: readonly string[]): void {
     const { layout } = this;
-    layout.finishWriting();
+    this.unlock = layout.note.access.lock();
     layout.renderer.flush();
     for (const text of layout.groupContainer.querySelectorAll('.node__content-text'))
       for (const word of words) markWord(text, word);
@@ -47,7 +51,6 @@ export class SearchHighlight {
     this.isShown = true;
     this.setNodeContentTextWidth();
     this.createHighlighBar();
-    layout.showAccess();
   }
 
   /** So that a marked text breaks where it did. Every box has room for one mark. */
@@ -93,7 +96,7 @@ export class SearchHighlight {
     this.isShown = false;
     this.bar?.remove();
     removeMarks(this.layout.groupContainer);
-    this.layout.showAccess();
+    this.unlock?.();
   }
 
   /** Also forgets a search that is still to come. */

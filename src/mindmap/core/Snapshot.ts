@@ -1,3 +1,4 @@
+import type { Untie } from '../../common/note/NoteLife';
 import { env } from '../base/platform';
 import { element } from '../base/ui/element';
 import { treeBounds } from './layout/nodeBox';
@@ -11,6 +12,7 @@ const className = 'mindmap--snapshot';
 export class Snapshot {
   isShown = false;
   private readonly heading = element('div', { id: 'mindmap__snapshot-title' });
+  private unlock?: Untie;
   /** How the page stood, while it is shifted. */
   private origin?: { marginTop: string; scrollX: number; scrollY: number };
 
@@ -27,11 +29,10 @@ export class Snapshot {
   start(title: string): void {
     const { layout } = this;
     try {
-      layout.finishWriting();
       layout.search.end();
+      this.unlock ??= layout.note.access.lock();
       layout.renderer.flush();
       this.isShown = true;
-      layout.showAccess();
       document.documentElement.classList.add(className);
       if (!env.isWindows()) {
         const container = treeContainer();
@@ -55,6 +56,8 @@ export class Snapshot {
   }
 
   private takeOffPage(): void {
+    this.unlock?.();
+    this.unlock = undefined;
     document.documentElement.classList.remove(className);
     this.heading.remove();
   }
@@ -65,7 +68,6 @@ export class Snapshot {
       this.isShown = false;
       this.origin = undefined;
       this.takeOffPage();
-      layout.showAccess();
       if (!origin) return;
       treeContainer().style.marginTop = origin.marginTop;
       placeDrawing(layout);

@@ -59,7 +59,7 @@ export class TreeHandler {
     this.handleNodeEditEnd();
     layout.clickedNode = layout.getNode(id);
     // The host would offer its edits.
-    if (!layout.clickedNode || layout.isReadonly) return;
+    if (!layout.clickedNode || !layout.canWrite) return;
     this.sendToolbarStatus(node, false);
     // A new map hears of clicks only after its first edit.
     if (layout.data.initCreated) return;
@@ -231,7 +231,7 @@ export class TreeHandler {
   handleNodeEditStart(node = this.layout.singleNode, event?: Event): void {
     const { layout } = this;
     event?.stopPropagation();
-    if (!node || layout.isReadonly || layout.template.remarkEditorModal) return;
+    if (!node || !layout.canWrite || layout.template.remarkEditorModal) return;
     const { id } = node.data;
     this.handleNodeEditEnd();
     layout.renderer.flush();
@@ -264,18 +264,28 @@ export class TreeHandler {
     layout.update();
   }
 
-  handleNodeValueUpdate({ plain = '', html }: Partial<RichTextValue>, id: string): void {
-    this.change(id, { name: nameOf(plain), html });
+  /** Without drawing it: the box that the text is written in covers the node. */
+  setNodeValue({ plain = '', html }: Partial<RichTextValue>, id: string): void {
+    this.set(id, { name: nameOf(plain), html });
   }
 
-  /** Sets fields of a node, and has it drawn again. */
+  handleNodeValueUpdate(value: Partial<RichTextValue>, id: string): void {
+    this.setNodeValue(value, id);
+    this.layout.update();
+  }
+
   private change(id: string, fields: Partial<MindMapNode>): void {
+    this.set(id, fields);
+    this.layout.update();
+  }
+
+  /** Draws nothing. */
+  set(id: string, fields: Partial<MindMapNode>): void {
     const record = locate(this.layout.data, id)?.record;
     if (!record) return;
     for (const [name, value] of Object.entries(fields))
       if (value === undefined) delete record[name as keyof MindMapNode];
       else Object.assign(record, { [name]: value });
-    this.layout.update();
   }
 
   private changeAndSelect(id: string, fields: Partial<MindMapNode>, type: RenderTask['type']): void {
@@ -290,8 +300,16 @@ export class TreeHandler {
   }
 
   handleNodeRemarkChange(id: string, remark: NodeRemark | undefined): void {
-    this.layout.template.removeRemarkModal();
-    this.changeAndSelect(id, { remark }, TASK_TYPE.AFTER_NODE_REMARK_CHANGED);
+    this.set(id, { remark });
+    this.showRemark(id, true);
+  }
+
+  /** Draws what the remark editor has stored. */
+  showRemark(id: string, isContentChange = false): void {
+    const { layout } = this;
+    layout.template.removeRemarkModal();
+    if (!layout.editingNode) this.selectAfterDrawing(id, TASK_TYPE.AFTER_NODE_REMARK_CHANGED);
+    layout.update({ isContentChange });
   }
 
   handleNodeImageChange(id: string, relatedImage: RelatedImage | undefined): void {
@@ -333,7 +351,7 @@ export class TreeHandler {
 
   handleNodeInsertImage(): void {
     const { layout } = this;
-    if (!layout.singleNode || layout.isReadonly) return;
+    if (!layout.singleNode || !layout.canWrite) return;
     const { id } = layout.singleNode.data;
     this.handleNodeEditEnd();
     layout.dispatch('insertImage', id);
@@ -342,7 +360,7 @@ export class TreeHandler {
 
   handleNodeLinkWantToChange(): void {
     const { layout } = this;
-    if (!layout.singleNode || layout.isReadonly) return;
+    if (!layout.singleNode || !layout.canWrite) return;
     const { id } = layout.singleNode.data;
     this.handleNodeEditEnd();
     layout.dispatch('editRelatedUrl', id);

@@ -2,6 +2,8 @@ import { NoteLife } from '../../common/note/NoteLife';
 import { endAIWork } from '../base/ai/aiWork';
 import { EventManager } from '../base/events/EventManager';
 import type { MindMapConfigs } from '../base/MindMapConfigs';
+import { noteChanges } from '../base/noteChanges';
+import { noteLives } from '../base/noteLives';
 import { isMobile } from '../base/platform';
 import type { BaseUrl, MindMapNode, MindMapRoot } from '../base/tree/treeRecord';
 import { walkTree } from '../base/tree/walkTree';
@@ -89,6 +91,8 @@ export class TreeLayout {
   /** The canvas as it was last fitted to the tree. */
   view?: View;
 
+  /** Says whether a person may write in it, and holds what is being written. */
+  readonly note = noteLives.current;
   /** The map's stay on the page, which a switch to the outline ends too. */
   readonly life = new NoteLife();
   readonly search = new SearchHighlight(this);
@@ -107,20 +111,15 @@ export class TreeLayout {
   private zoomFactor: number;
   private count = 0;
   private isMounted = false;
-  private hostSaysReadonly: boolean;
   /** The document as the note holds it, while a reader has folded the one that is shown. */
   private asStored?: MindMapRoot;
   /** What the next finished drawing answers to. */
-  private awaited: { isContentChange: boolean; callbacks: (() => void)[] } = {
-    isContentChange: false,
-    callbacks: [],
-  };
+  private awaited: (() => void)[] = [];
 
   constructor({ data, configs }: { data: MindMapRoot; configs: MindMapConfigs }) {
     this.data = data;
     this.configs = configs;
     this.zoomFactor = configs.scale || 1;
-    this.hostSaysReadonly = Boolean(configs.readonly);
     this.readSettings(data);
     this.renderer = new TreeRenderer(this);
     this.handler = new TreeHandler(this);
@@ -131,6 +130,7 @@ export class TreeLayout {
     this.groupContainer = group;
     this.renderer.changeContainerBackgroundColor();
     this.showAccess();
+    this.life.onEnd(this.note.access.onChange(() => this.showAccess()));
     globalListener(this);
     this.openData();
     this.update({ data, isFirstRender: true, repositionType: 'render', isContentChange: false });
@@ -145,9 +145,8 @@ export class TreeLayout {
     return isMobile(this.configs.platform);
   }
 
-  /** The host has made it so, or a search or a snapshot locks the map for a while. */
-  get isReadonly(): boolean {
-    return this.hostSaysReadonly || this.search.isShown || this.snapshot.isShown;
+  get canWrite(): boolean {
+    return this.note.access.canWrite;
   }
 
   get clickedNode(): Selection {
@@ -224,30 +223,29 @@ export class TreeLayout {
     });
     this.nodeAmount = [...walkTree(this.data)].length;
     if (isContentChange) {
-      this.awaited.isContentChange = true;
+      noteChanges.note(this.eventManager);
       this.asStored = undefined;
     }
-    if (callback) this.awaited.callbacks.push(callback);
+    if (callback) this.awaited.push(callback);
     this.renderer.render({ repositionType }, () => this.drawn());
     this.keepSelection();
   }
 
   private drawn(): void {
-    const { isContentChange, callbacks } = this.awaited;
-    this.awaited = { isContentChange: false, callbacks: [] };
+    const callbacks = this.awaited;
+    this.awaited = [];
     for (const callback of callbacks) callback();
     if (!this.isMounted) {
       this.isMounted = true;
       this.dispatch('mounted');
       this.dispatch('triggerPopupNotify');
     }
-    if (isContentChange) this.dispatch('updated');
+    noteChanges.flush();
   }
 
   /** Takes the map off the page. What was still to be drawn or told is forgotten. */
   remove(): void {
     if (this.life.isOver) return;
-    this.template.remarkEditorModal?.closeRemarkEditor(false);
     this.eventManager.clean();
     this.life.close();
     endAIWork();
@@ -373,7 +371,7 @@ export class TreeLayout {
       this.imageDataUrl = toDataUrl(this) ?? '';
     };
     // The note's picture of the tree gains the images.
-    this.update({ callback, isContentChange: !this.hostSaysReadonly });
+    this.update({ callback, isContentChange: this.note.access.isEditable });
   }
 
   /** The layout, the lines and the theme that the map was stored with. */
@@ -389,7 +387,8 @@ export class TreeLayout {
   openDocument(data: MindMapRoot): void {
     this.taps.forget();
     this.template.textBox.discard();
-    this.template.closeOverlays(false);
+    this.template.remarkEditorModal?.closeRemarkEditor(false);
+    this.template.closeOverlays();
     this.dropSelection();
     this.search.end();
     endAIWork();
@@ -402,26 +401,27 @@ export class TreeLayout {
 
   /** What the host says. */
   changeReadonlyStatus(readonly: boolean): void {
-    if (readonly) {
-      this.taps.forget();
-      this.finishWriting();
-      this.dropSelection();
-    }
-    this.hostSaysReadonly = readonly;
-    this.configs.readonly = readonly;
+    this.note.access.setByHost(!readonly);
+    // A search may have locked the map before, and then the answer is none but the old one.
     this.showAccess();
   }
 
-  /** Before the map is locked, what is being written is stored. */
+  /** Closes all that has been opened over the map. What is being written is stored. */
   finishWriting(): void {
-    this.handler.handleNodeEditEnd();
-    this.template.closeOverlays(true);
+    this.note.edits.close();
+    this.template.closeOverlays();
   }
 
   /** Shows whether the map can be edited. */
   showAccess(): void {
-    this.treeContainer.classList.toggle('readonly', this.isReadonly);
-    this.template.showBars(this.hostSaysReadonly);
+    const { isEditable } = this.note.access;
+    if (!this.canWrite) this.template.closeOverlays();
+    if (!isEditable) {
+      this.taps.forget();
+      this.dropSelection();
+    }
+    this.treeContainer.classList.toggle('readonly', !this.canWrite);
+    this.template.showBars(!isEditable);
   }
 
   /** Enter goes on writing: a new node beside the selected one. The root has none beside it. */

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { MindMapConfigs } from '../base/MindMapConfigs';
+import { beginNote } from '../base/testing/beginNote';
 import type { MindMapNode } from '../base/tree/treeRecord';
 import { HISTORY_ACTION_TYPE } from './history/historyTypes';
 import { descendants } from './layout/LayoutNode';
@@ -10,8 +11,13 @@ const seed = Number((import.meta as { env?: Record<string, string> }).env?.VITE_
 
 const openMap = () =>
   new Promise<MindMap>(resolve => {
+    const life = beginNote();
     const configs = { locale: 'en', theme: 'light', platform: 'mac', aiConfig: {}, scale: 1 };
-    const map: MindMap = new MindMap({ ...configs, callback: () => resolve(map) } as MindMapConfigs);
+    const callback = () => {
+      life.stand();
+      resolve(map);
+    };
+    const map: MindMap = new MindMap({ ...configs, callback } as MindMapConfigs);
   });
 
 /** All that a save would hold; an empty list says no more than none, and only `display: false` says anything. */

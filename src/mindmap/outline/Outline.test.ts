@@ -2,6 +2,7 @@ import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import '../../common/ui/tokens.css';
 import type { MindMapConfigs } from '../base/MindMapConfigs';
+import { beginNote } from '../base/testing/beginNote';
 import type { MindMapNode, MindMapRoot } from '../base/tree/treeRecord';
 import { Outline } from './Outline';
 
@@ -25,7 +26,8 @@ const tree = () => node('1', [node('a', [node('a1'), node('a2')]), node('b'), no
 async function open(data = tree(), configs: Partial<MindMapConfigs> = {}) {
   document.body.innerHTML = '<div id="tree__container"></div>';
   events = [];
-  outline = new Outline({ data, locale: 'en', platform: 'mac', ...configs } as MindMapConfigs);
+  const callback = beginNote(!configs.readonly).stand;
+  outline = new Outline({ data, locale: 'en', platform: 'mac', callback, ...configs } as MindMapConfigs);
   for (const event of ['updated', 'toolbarStatus', 'linkClicked', 'richTextStatus', 'nodeClicked'])
     outline.subscribe(event, info => events.push([event, info]));
   await expect.poll(() => document.querySelector('.outline__root')).toBeTruthy();

@@ -8,6 +8,7 @@ import { getAIServiceStatus } from '../base/ai/getAIServiceStatus';
 import type { CommandTable, EditorDelegator } from '../base/EditorDelegator';
 import { type EventHandler, EventManager } from '../base/events/EventManager';
 import type { MindMapConfigs } from '../base/MindMapConfigs';
+import { noteLives } from '../base/noteLives';
 import { PLATFORM, ROOT_ID } from '../base/pageConstants';
 import { isDesktopClient, isMobile } from '../base/platform';
 import { catchUpSelection } from '../base/richText/catchUpSelection';
@@ -28,7 +29,7 @@ import { keepPicture } from './picture/keepPicture';
 import { endSnapshot, isSnapshotShown, startSnapshot } from './picture/snapshot';
 import { reportChanges } from './reportChanges';
 import * as actions from './store/actions';
-import { appStore } from './store/appStore';
+import { appStore, openEditor } from './store/appStore';
 import type { OutlineAction } from './store/OutlineAction';
 import { hasSelection } from './store/OutlineState';
 import { reportStatus, track, trackInNote } from './store/report';
@@ -82,6 +83,7 @@ export class Outline implements EditorDelegator {
       Promise.all([this.hasAI(configs), i18n.setLocale(locale)]),
     );
     if (life.isOver) return;
+    const { access } = noteLives.current;
     // There is one store: an outline that nobody has cleaned up gives way.
     getState().life?.close();
     life.onEnd(() => this.leave());
@@ -95,12 +97,13 @@ export class Outline implements EditorDelegator {
         eventManager: this.eventManager,
         isStandalone: this.edition.isStandalone,
         platform,
-        readonly: Boolean(configs.readonly),
+        readonly: !access.isEditable,
         theme: theme === 'dark' ? themeFor(platform, true) : theme,
         margin: margin?.note ?? { top: 0 },
         editNodeId: data.initCreated ? data.id : '',
       }),
     );
+    life.onEnd(access.onChange(life.guard(() => dispatch(actions.changeReadonlyStatus(!access.canWrite)))));
     callback?.();
     if (!life.isOver) this.render();
     // The host may have answered the first events with another note.
@@ -260,7 +263,7 @@ export class Outline implements EditorDelegator {
   }
 
   selectAllNodeContent(): void {
-    const { editor } = getState();
+    const editor = openEditor();
     if (!editor) return;
     catchUpSelection(editor);
     handleSelectAll(editor);

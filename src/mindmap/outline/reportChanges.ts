@@ -1,17 +1,16 @@
 import type { NoteLife } from '../../common/note/NoteLife';
-import { debounce } from '../../common/timing/debounce';
+import { noteChanges } from '../base/noteChanges';
+import { noteLives } from '../base/noteLives';
 import { deleteInitialCreationFlag } from './store/actions';
 import { appStore } from './store/appStore';
 import { treeOfNote } from './store/OutlineState';
-import { report, track } from './store/report';
+import { track } from './store/report';
 
 const { dispatch, getState } = appStore;
 
 /** Tells the page of every change from now on: once for all that happens in one turn. */
 export function reportChanges(life: NoteLife): void {
   let told = getState();
-  // The host saves what `getData` answers: it must hear of a text before its writing ends.
-  const reportWriting = debounce(() => report('updated'), 1000, { leading: true, maxWait: 10_000 });
 
   const tell = life.guard(() => {
     const before = told;
@@ -19,12 +18,18 @@ export function reportChanges(life: NoteLife): void {
     if (isChanged && getState().past.length > 0) dispatch(deleteInitialCreationFlag());
     told = getState();
     if (told.nodeAmount !== before.nodeAmount) track('node_statistics', String(told.nodeAmount));
-    if (isChanged) {
-      reportWriting.cancel();
-      report('updated');
-    } else if (told.writings !== before.writings) reportWriting();
+    const { text, eventManager } = told;
+    const isWritten = text && text.writings > 0 && text.writings !== before.text?.writings;
+    if (isChanged || isWritten) noteChanges.note(eventManager);
+    // The first letter is told at once too: from then on there is something to save.
+    if (isChanged || (isWritten && !before.text?.writings)) noteChanges.flush();
   });
 
   life.onEnd(appStore.subscribe(() => queueMicrotask(tell)));
-  life.onEnd(reportWriting.cancel);
+  // What happened in the turn that ends the note.
+  const untie = noteLives.current.beforeEnd(() => {
+    tell();
+    noteChanges.flush();
+  });
+  life.onEnd(untie);
 }

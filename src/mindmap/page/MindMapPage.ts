@@ -2,6 +2,7 @@ import { parseJson } from '../../common/text/parseJson';
 import { endAIWork } from '../base/ai/aiWork';
 import type { EditorDelegator } from '../base/EditorDelegator';
 import type { MindMapConfigs } from '../base/MindMapConfigs';
+import { noteChanges } from '../base/noteChanges';
 import { noteLives } from '../base/noteLives';
 import { PLATFORM, SETUP_STATE } from '../base/pageConstants';
 import { getHashProperty } from '../base/tree/treeImages';
@@ -66,6 +67,7 @@ export class MindMapPage implements VQInterface {
         platform: options?.rte?.platform ?? PLATFORM.ANDROID,
         ...configs,
       };
+      life.access.setByHost(!configs.readonly);
       showTheme(configs.theme);
       const { isCorvantaChina } = configs;
       const mode = isCorvantaChina && outlineModeEnabled && this.modules.outline ? 'outline' : 'mindmap';
@@ -95,7 +97,8 @@ export class MindMapPage implements VQInterface {
     try {
       const Core = coreOf(await this.modules[mode]!());
       if (coming !== this.coming || !this.configs) return;
-      const given = { ...this.configs, data: coming.tree };
+      const readonly = !noteLives.current.access.isEditable;
+      const given = { ...this.configs, readonly, data: coming.tree };
       const callback = () => {
         if (coming === this.coming) this.followCore(given);
       };
@@ -129,6 +132,12 @@ export class MindMapPage implements VQInterface {
     if (this.coming) Object.assign(this.coming, { tree, isAsHostKnowsIt: true });
     core?.update(tree);
     this.previousData = JSON.stringify(core?.getData() ?? tree);
+  }
+
+  /** While the note loads, the host's word alone says whether it may be edited. */
+  get canWrite(): boolean {
+    const { access, stands } = noteLives.current;
+    return stands ? access.canWrite : access.isEditable;
   }
 
   /** What a save would hold; nothing until the note stands. */
@@ -205,6 +214,7 @@ export class MindMapPage implements VQInterface {
   /** Takes the core off the page, ready or not, with the dialogs and answers that were meant for it. */
   closeCore(): void {
     const core = this.editorDelegator ?? this.coming?.core;
+    noteChanges.flush();
     this.editorDelegator = undefined;
     this.coming = undefined;
     endAIWork();

@@ -52,7 +52,7 @@ export const pageCommands = {
   'content.active': (page, active: boolean) =>
     page.editorDelegator?.execCommand('changereadonlystatus', !active),
   'rte.content'(page, value: Sent<{ content?: string }>) {
-    if (page.configs?.readonly === false) showContent(page, value);
+    if (page.canWrite) showContent(page, value);
   },
   content: showContent,
   createlink: createLink,

@@ -1,4 +1,5 @@
 import { addressRuns } from '../../common/trust/addresses';
+import { noteChanges } from '../base/noteChanges';
 import { getHashProperty } from '../base/tree/treeImages';
 import { generateVqmlWithData } from '../base/tree/treeStorage';
 import type { MindMapPage } from './MindMapPage';
@@ -8,6 +9,7 @@ function saveContent(page: MindMapPage): string | undefined {
   if (!tree) return;
   const picture = page.mode === 'mindmap' ? page.editorDelegator?.getContentDataUrl?.() : '';
   page.previousData = JSON.stringify(tree);
+  noteChanges.saved();
   return JSON.stringify({ value: generateVqmlWithData(tree, picture), success: true });
 }
 
@@ -29,13 +31,13 @@ function linkOfNode(page: MindMapPage): string | undefined {
 const counts = { words: 1, charsWithoutSpaces: 1, charsWithSpaces: 1, paragraphs: 1, lines: 1 };
 
 export const pageQueries = {
-  stats({ configs }) {
+  stats({ configs, canWrite }) {
     if (!configs) return;
     return JSON.stringify({
       isEmpty: false,
       isDirty: false,
-      isReadyOnly: configs.readonly,
-      isEditable: !configs.readonly,
+      isReadyOnly: !canWrite,
+      isEditable: canWrite,
       hasFocus: false,
       todo: 0,
       link: 0,

@@ -1,6 +1,7 @@
 import { parseJson } from '../../common/text/parseJson';
 import type { EditorDelegator } from '../base/EditorDelegator';
 import type { MindMapConfigs } from '../base/MindMapConfigs';
+import { noteLives } from '../base/noteLives';
 
 export function showTheme(theme: string | undefined): void {
   document.documentElement.dataset.theme = theme === 'dark' ? 'dark' : 'light';
@@ -24,10 +25,10 @@ export function keepSetting(configs: MindMapConfigs, command: string, value: unk
       showTheme(configs.theme);
       break;
     case 'content.active':
-      configs.readonly = !value;
+      noteLives.current.access.setByHost(Boolean(value));
       break;
     case 'changereadonlystatus':
-      configs.readonly = Boolean(value);
+      noteLives.current.access.setByHost(!value);
       break;
     case 'margin':
       configs.margin = { note: { top: 0 }, ...recordOf(value) };
@@ -45,7 +46,6 @@ export function keepSetting(configs: MindMapConfigs, command: string, value: unk
 /** Tells a core how the settings differ from those that it was made with. */
 export function handOverSettings(core: EditorDelegator, given: MindMapConfigs, now: MindMapConfigs): void {
   if (now.theme !== given.theme) core.switchTheme(String(now.theme === 'dark'));
-  if (now.readonly !== given.readonly) core.execCommand('changereadonlystatus', now.readonly);
   if (now.margin !== given.margin) core.changeMargin?.(now.margin);
   if (now.user !== given.user) core.execCommand('updateUserInfo', now.user);
   if (now.aiConfig !== given.aiConfig) core.execCommand('aiClientEnable', now.aiConfig);

@@ -1,6 +1,7 @@
 import { Children, cloneElement, type KeyboardEvent, useEffect, useMemo } from 'react';
 import { type Descendant, Editor as Slates } from 'slate';
 import { Editable, type RenderElementProps, type RenderLeafProps, Slate } from 'slate-react';
+import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { blockTags, getNodeStyle, isContainer } from './blocks';
 import { catchUpSelection } from './catchUpSelection';
 import type { EditorProps } from './EditorProps';
@@ -73,8 +74,7 @@ export function EditingView({ customEditor: editor, initialValue, ...props }: Ed
 
   const onKeyDown = (event: KeyboardEvent) => {
     if (noteMode === 'flowchart' && !isHotkey('shift?+cmd+z', event)) event.stopPropagation();
-    // While a word is being composed, Enter and the arrows belong to the input method.
-    if (event.nativeEvent.isComposing) return;
+    if (isInputMethodKey(event.nativeEvent)) return;
     // The editor takes these steps itself, from where it believes the caret to be.
     if (event.key === 'ArrowLeft' || event.key === 'ArrowRight') catchUpSelection(editor);
     const custom = Object.keys(customHotkeys).find(expression => isHotkey(expression, event));

@@ -6,8 +6,10 @@ import { withHistory } from 'slate-history';
 import { ReactEditor, withReact } from 'slate-react';
 import { isMobile } from '../platform';
 import { blocksAsShown } from './blocksAsShown';
+import { withClipboard } from './clipboardText';
 import { EditingView, type EditingViewProps } from './EditingView';
 import type { EditorProps } from './EditorProps';
+import { withLists } from './lists';
 import type { RichTextEditor } from './RichTextEditor';
 import { readDocument, readRichText } from './readRichText';
 import { writeRichText } from './writeRichText';
@@ -21,7 +23,9 @@ export function withSerializer(editor: RichTextEditor): RichTextEditor {
 }
 
 const createRichTextEditor = () =>
-  withSerializer(withHistory(withReact(createEditor() as RichTextEditor)) as RichTextEditor);
+  withClipboard(
+    withLists(withSerializer(withHistory(withReact(createEditor() as RichTextEditor)) as RichTextEditor)),
+  );
 
 const defaultRoot = '#editor__container';
 

@@ -1,9 +1,9 @@
 import { Editor, Element, Range, Text, Transforms } from 'slate';
-import { ALIGN_TYPES, LIST_TYPES } from '../pageConstants';
+import { ALIGN_TYPES } from '../pageConstants';
+import { isItem, isListType, setLineType } from './lists';
 import type { Marks, RichTextBlock, RichTextEditor } from './RichTextEditor';
 
 export const isAlignment = (format: string) => (ALIGN_TYPES as readonly string[]).includes(format);
-export const isListType = (format: unknown) => (LIST_TYPES as readonly unknown[]).includes(format);
 
 /** Whether every text of the selection carries the mark. */
 export function isMarkActive(editor: RichTextEditor, key: string): boolean {
@@ -34,13 +34,6 @@ export function isBlockActive(editor: RichTextEditor, value: unknown, property =
   return Boolean(match);
 }
 
-export function liftOutOfLists(editor: RichTextEditor): void {
-  Transforms.unwrapNodes(editor, {
-    match: node => Element.isElement(node) && isListType(node.type),
-    split: true,
-  });
-}
-
 /** Gives the selected blocks a type, or makes them paragraphs again; an alignment goes to all blocks. */
 export function toggleBlock(editor: RichTextEditor, format: string): void {
   if (isAlignment(format)) {
@@ -49,20 +42,18 @@ export function toggleBlock(editor: RichTextEditor, format: string): void {
     return;
   }
   const active = isBlockActive(editor, format);
-  const isList = isListType(format);
-  liftOutOfLists(editor);
-  Transforms.setNodes(editor, { type: active ? 'paragraph' : isList ? 'list-item' : format });
-  if (!active && isList) Transforms.wrapNodes(editor, { type: format, children: [] } as RichTextBlock);
+  const makesList = isListType(format) && !active;
+  Editor.withoutNormalizing(editor, () => {
+    setLineType(editor, active ? 'paragraph' : makesList ? 'list-item' : format);
+    if (makesList) Transforms.wrapNodes(editor, { type: format, children: [] } as RichTextBlock);
+  });
 }
 
 /** An empty line starts without formats, outside any list. */
 export function removeMarks(editor: RichTextEditor): void {
-  const [item] = Editor.nodes(editor, {
-    match: node => Element.isElement(node) && node.type === 'list-item',
-  });
-  if (item) liftOutOfLists(editor);
+  const [item] = Editor.nodes(editor, { match: isItem });
   for (const key of Object.keys(Editor.marks(editor) ?? {})) Editor.removeMark(editor, key as keyof Marks);
-  if (item) Transforms.setNodes(editor, { type: 'paragraph' });
+  if (item) setLineType(editor, 'paragraph');
 }
 
 /** Whether the text that the caret stands in is empty. */

@@ -308,7 +308,7 @@ export class LeftBar {
 
   enableItems(): void {
     for (const [button, { isEnabled }] of this.buttons) {
-      button.disabled = this.layout.isReadonly || isEnabled?.() === false;
+      button.disabled = !this.layout.canWrite || isEnabled?.() === false;
       button.classList.toggle('disabled', button.disabled);
     }
   }

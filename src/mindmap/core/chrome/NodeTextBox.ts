@@ -1,13 +1,16 @@
 import { Editor as Slates, Transforms } from 'slate';
 import { ReactEditor } from 'slate-react';
-import { debounce } from '../../../common/timing/debounce';
+import type { Untie } from '../../../common/note/NoteLife';
 import { PLATFORM } from '../../base/pageConstants';
 import { env } from '../../base/platform';
 import { Editor, useSelectAllEditor } from '../../base/richText/Editor';
 import type { HotkeyHandler } from '../../base/richText/EditorProps';
+import { setLineType } from '../../base/richText/lists';
 import { menuLabel } from '../../base/richText/menuLabel';
-import type { RichTextEditor, RichTextValue } from '../../base/richText/RichTextEditor';
-import { isAtEmptyText, liftOutOfLists, removeMarks } from '../../base/richText/richTextCommands';
+import type { RichTextEditor } from '../../base/richText/RichTextEditor';
+import { isAtEmptyText, removeMarks } from '../../base/richText/richTextCommands';
+import { tellWriting } from '../../base/richText/tellWriting';
+import type { MindMapNode } from '../../base/tree/treeRecord';
 import { element } from '../../base/ui/element';
 import type { LayoutNode } from '../layout/LayoutNode';
 import { getImageBoundingRect } from '../layout/measureNode';
@@ -17,6 +20,7 @@ import { store } from '../store';
 import type { TreeLayout } from '../TreeLayout';
 import { levelStyle } from '../themes/TreeTheme';
 import { screenRect } from '../viewport';
+import { WrittenText } from './WrittenText';
 
 /** At the very start of a list, Backspace first takes the line out of it. */
 const leaveList: HotkeyHandler = (_event, editor) => {
@@ -31,8 +35,7 @@ const leaveList: HotkeyHandler = (_event, editor) => {
     (parent as { type?: string }).type !== 'list-item'
   )
     return;
-  liftOutOfLists(editor);
-  Transforms.setNodes(editor, { type: 'paragraph' });
+  setLineType(editor, 'paragraph');
 };
 
 const breakLine: HotkeyHandler = (event, editor) => {
@@ -65,13 +68,12 @@ const edge = 8;
 export class NodeTextBox {
   private editor?: Editor;
   private node?: LayoutNode;
-  private opened?: RichTextValue;
+  private text?: WrittenText;
+  private untie?: Untie;
 
   readonly host = element('div', { id: 'node__textarea' });
   /** A box that grows must stay in the window. */
   private readonly growth = new ResizeObserver(() => this.place());
-  /** The host saves what is being written too: it must hear of it before the writing ends. */
-  private readonly reportWriting = debounce(() => this.layout.dispatch('updated'), 1000, { maxWait: 10_000 });
 
   constructor(private readonly layout: TreeLayout) {
     // A press beside the letters would take the focus from a box that stays open.
@@ -101,31 +103,21 @@ export class NodeTextBox {
       onPaste: leavePasteToHost,
       onMenuClick: (kind, value) => this.onMenu(kind, value),
       onMountEditor: editor => {
-        this.onMount(editor);
+        this.openText(editor, node.data);
         useSelectAllEditor(editor);
       },
-      onUnmountEditor: editor => this.storeText(editor),
+      onUnmountEditor: () => this.text?.write(),
     });
   }
 
-  private onMount(editor: RichTextEditor): void {
-    this.opened = editor.serializing();
-    const { apply } = editor;
-    editor.apply = operation => {
-      apply(operation);
-      if (operation.type !== 'set_selection' && this.editor?.baseEditor === editor) this.reportWriting();
-    };
+  private openText(editor: RichTextEditor, { id, name, html }: MindMapNode): void {
+    const { changes, note, eventManager, handler } = this.layout;
+    const before = { plain: name ?? '', html };
+    const text = new WrittenText(editor, value => changes.storeText(value ?? before, id, text));
+    this.text = text;
+    this.untie = note.edits.open({ write: () => text.write(), close: () => handler.handleNodeEditEnd() });
+    tellWriting(editor, eventManager);
     store.setState({ richTextEditor: editor });
-  }
-
-  private storeText(editor: RichTextEditor): void {
-    const { node, layout } = this;
-    if (!node) return;
-    const written = this.writtenIn(editor);
-    // The host may have saved a text that has been taken back since.
-    if (!written) this.reportWriting.flush();
-    else layout.changes.handleNodeValueUpdate(written, node.data.id);
-    layout.handler.tellFirstSave();
   }
 
   /** Enter stores the text; its node stays selected. */
@@ -186,34 +178,26 @@ export class NodeTextBox {
     host.style.left = `${Math.max(edge, left) + window.scrollX}px`;
   }
 
-  private writtenIn(editor: RichTextEditor | undefined): RichTextValue | undefined {
-    const value = editor?.serializing();
-    return this.opened && value?.html !== this.opened.html ? value : undefined;
-  }
-
-  /** The text as it stands, when it is no longer the stored one. */
-  pending(): ({ id: string } & RichTextValue) | undefined {
-    const value = this.writtenIn(this.editor?.baseEditor);
-    return value && this.node && { id: this.node.data.id, ...value };
-  }
-
   /** Stores the text, and hides the box. */
   removeTextarea(): void {
-    const { editor, host } = this;
+    const { editor, host, layout, text } = this;
     if (!editor) return;
     this.editor = undefined;
+    this.untie?.();
     editor.cleanup();
     this.growth.disconnect();
-    this.reportWriting.cancel();
     host.style.display = 'none';
     this.node = undefined;
-    this.opened = undefined;
+    this.text = undefined;
     store.setState({ richTextEditor: null });
+    if (!text) return;
+    layout.update({ isContentChange: false });
+    layout.handler.tellFirstSave();
   }
 
   /** Ends the writing, and stores nothing. */
   discard(): void {
-    this.node = undefined;
+    this.text = undefined;
     this.layout.handler.handleNodeEditEnd();
   }
 }

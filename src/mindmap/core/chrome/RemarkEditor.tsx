@@ -1,9 +1,13 @@
 import type { ReactNode } from 'react';
 import { createPortal } from 'react-dom';
 import { useSlate } from 'slate-react';
+import { isInputMethodKey } from '../../../common/dom/inputMethod';
+import type { Untie } from '../../../common/note/NoteLife';
 import { env } from '../../base/platform';
 import { Editor, useSelectAllEditor } from '../../base/richText/Editor';
 import { FormatBar } from '../../base/richText/FormatBar';
+import type { RichTextEditor } from '../../base/richText/RichTextEditor';
+import { tellWriting } from '../../base/richText/tellWriting';
 import { type MenuItemId, useMenuItems } from '../../base/richText/useMenuItems';
 import { element } from '../../base/ui/element';
 import { i18n } from '../i18n';
@@ -12,6 +16,7 @@ import { EVENTWHICH_RIGHTCLICK } from '../layoutConstants';
 import { store } from '../store';
 import type { TreeLayout } from '../TreeLayout';
 import { leavePasteToHost, textKeys } from './NodeTextBox';
+import { WrittenText } from './WrittenText';
 
 const formats: MenuItemId[] = [
   'setColor',
@@ -60,7 +65,8 @@ function RemarkEditorToolBar({ row, theme, confirmCB, cancelCB }: BarProps): Rea
 export class RemarkEditorContainer {
   private readonly editor = new Editor();
   private readonly element: HTMLElement;
-  private readonly opened?: string;
+  private text?: WrittenText;
+  private untie?: Untie;
 
   constructor(
     private readonly layout: TreeLayout,
@@ -81,6 +87,9 @@ export class RemarkEditorContainer {
     );
     this.element.addEventListener('mousedown', ({ which }) => {
       if (which === EVENTWHICH_RIGHTCLICK && env.isWindows()) layout.currentState = 'popup';
+    });
+    this.element.addEventListener('keydown', event => {
+      if (event.key === 'Escape' && !isInputMethodKey(event)) this.closeRemarkEditor(false);
     });
     document.body.append(this.element);
     layout.dispatch('nodeRemarkEditing', { nodeId: node.data.id, status: true });
@@ -104,27 +113,40 @@ export class RemarkEditorContainer {
         />
       ),
       onMountEditor: editor => {
-        store.setState({ richTextEditor: editor });
+        this.openText(editor);
         useSelectAllEditor(editor);
       },
     });
-    this.opened = this.editor.baseEditor?.serializing().html;
     if (onPhone) layout.life.setTimeout(() => layout.handler.sendRichTextStatus(), 100);
   }
 
-  /** An empty remark is none. */
+  private openText(editor: RichTextEditor): void {
+    const { changes, note, eventManager } = this.layout;
+    const { id, remark: before } = this.node.data;
+    // An empty remark is none.
+    const text = new WrittenText(editor, value => {
+      const remark = value?.plain ? { ...before, htmlContent: value.html } : undefined;
+      changes.storeRemark(id, value ? remark : before, text);
+    });
+    this.text = text;
+    this.untie = note.edits.open({ write: () => text.write(), close: () => this.closeRemarkEditor(true) });
+    tellWriting(editor, eventManager);
+    store.setState({ richTextEditor: editor });
+  }
+
+  /** What a save has taken of a remark that is then cancelled goes again. */
   closeRemarkEditor(isSaving: boolean): void {
     if (!this.element.isConnected) return;
-    const { layout, node } = this;
-    const { id, remark } = node.data;
-    const value = this.editor.baseEditor?.serializing();
+    const { layout, text } = this;
+    const { id } = this.node.data;
+    this.untie?.();
+    if (isSaving) text?.write();
+    else text?.takeBack();
     this.editor.cleanup();
     this.element.remove();
     store.setState({ richTextEditor: null });
     layout.template.remarkEditorModal = null;
-    if (isSaving && !value?.plain) layout.changes.handleNodeRemarkDelete(id);
-    else if (isSaving && value && value.html !== this.opened)
-      layout.changes.handleNodeRemarkChange(id, { ...remark, htmlContent: value.html });
+    layout.handler.showRemark(id);
     layout.dispatch('nodeRemarkEditing', { nodeId: id, status: false });
   }
 }

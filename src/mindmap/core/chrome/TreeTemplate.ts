@@ -120,8 +120,8 @@ export class TreeTemplate {
   }
 
   openRemarkEditor(node: LayoutNode): void {
-    const { handler, isReadonly } = this.layout;
-    if (isReadonly || this.remarkEditorModal?.node.data === node.data) return;
+    const { handler, canWrite } = this.layout;
+    if (!canWrite || this.remarkEditorModal?.node.data === node.data) return;
     this.remarkEditorModal?.closeRemarkEditor(true);
     handler.handleNodeClick(node, undefined, true, true);
     this.removeRemarkModal();
@@ -210,7 +210,7 @@ export class TreeTemplate {
 
   toggleNodeIconSelector(isOpen: boolean): void {
     const selector = document.getElementById('mindmap__nodeIcon-selector');
-    if (!selector || (isOpen && this.layout.isReadonly)) return;
+    if (!selector || (isOpen && !this.layout.canWrite)) return;
     if (isOpen) {
       this.layout.handler.handleNodeEditEnd();
       this.layout.dispatch('toolbarStatus', { hidden: true });
@@ -230,8 +230,7 @@ export class TreeTemplate {
   }
 
   /** Closes what has been opened over the map. */
-  closeOverlays(savesRemark: boolean): void {
-    this.remarkEditorModal?.closeRemarkEditor(savesRemark);
+  closeOverlays(): void {
     this.removeModal();
     this.removeRemarkModal();
     this.removeImageToolbars();
@@ -242,7 +241,8 @@ export class TreeTemplate {
   /** Takes everything off the page again. */
   remove(): void {
     this.textBox.discard();
-    this.closeOverlays(false);
+    this.remarkEditorModal?.closeRemarkEditor(false);
+    this.closeOverlays();
     this.removeBars();
     this.removeDragNodePlaceholder();
     this.zoomToast?.remove();

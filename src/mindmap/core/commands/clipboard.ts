@@ -1,11 +1,11 @@
-import { Editor } from 'slate';
 import { parseInert } from '../../../common/dom/inertDocument';
 import { localStore } from '../../../common/storage/localStore';
 import { escapeMarkup } from '../../../common/text/escapeMarkup';
 import { copyFromPrompt, isInAIDialog, pasteIntoPrompt } from '../../base/ai/promptClipboard';
 import { COPY_MUTI_NODE_TEXT, COPY_PLACEHOLDER } from '../../base/copyMarks';
+import { copySelection, pasteText } from '../../base/richText/clipboardText';
 import { finishComposing } from '../../base/richText/finishComposing';
-import type { RichTextBlock, RichTextEditor } from '../../base/richText/RichTextEditor';
+import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import { getResourcesList } from '../../base/tree/treeImages';
 import { HISTORY_ACTION_TYPE } from '../history/historyTypes';
 import { isNodeRecord } from '../nodeRecords';
@@ -58,10 +58,8 @@ export const queryCopy: CoreCommand = core => {
   const layout = layoutOf(core);
   if (isInAIDialog()) return copyFromPrompt();
   const { richTextEditor: editor } = store.getState();
-  if (editor?.selection) {
-    const { html, plain } = editor.serializing({ children: Editor.fragment(editor, editor.selection) });
-    return JSON.stringify({ html: COPY_PLACEHOLDER + html, plain });
-  }
+  const text = editor && copySelection(editor);
+  if (text) return JSON.stringify(text);
   if (!layout.clickedNode) return false;
   const hash = selectedImage(layout);
   if (hash)
@@ -170,10 +168,8 @@ function pasteIntoText(editor: RichTextEditor, pasted: Pasted): void {
           .map(line => `<p>${escapeMarkup(line)}</p>`)
           .join('')
       : readText(html);
-  const { body } = new DOMParser().parseFromString(markup, 'text/html');
-  const fragment: RichTextBlock[] = editor.deserializing(body);
   finishComposing(editor);
-  if (fragment.length) editor.insertFragment(fragment);
+  pasteText(editor, markup);
 }
 
 export const paste: CoreCommand = (core, given) => {
@@ -184,6 +180,6 @@ export const paste: CoreCommand = (core, given) => {
   const { richTextEditor } = store.getState();
   const layout = layoutOf(core);
   if (richTextEditor) pasteIntoText(richTextEditor, pasted);
-  else if (!layout.singleNode || layout.isReadonly || !pasteIntoTree(layout, pasted)) return false;
+  else if (!layout.singleNode || !layout.canWrite || !pasteIntoTree(layout, pasted)) return false;
   return true;
 };

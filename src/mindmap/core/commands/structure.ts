@@ -85,7 +85,7 @@ export const toggleChildren: CoreCommand = (core, value) => {
     else if (depth && foldStatus === 'unfold') unfoldAll(data, treeDirection);
     else if (!depth && singleNode) toggleWhole(singleNode.data, treeDirection);
   };
-  if (layout.isReadonly) return layout.foldForReader(fold);
+  if (!layout.canWrite) return layout.foldForReader(fold);
   return layout.changes.apply(() => {
     fold();
     layout.update();

@@ -52,7 +52,7 @@ export function createBadgeGestures(layout: TreeLayout): BadgeGestures {
     },
   });
 
-  const canHover = () => !layout.onPhone && !layout.isReadonly && !layout.dropPlace;
+  const canHover = () => !layout.onPhone && layout.canWrite && !layout.dropPlace;
   const select = (view: NodeView, event?: Event) => handler.handleNodeClick(view.node, event, false, true);
   const trackLink = (label: string, dimensions?: object) =>
     layout.track({ category: 'mindmap_editor', action: 'insert_link', label, dimensions });
@@ -106,14 +106,14 @@ export function createBadgeGestures(layout: TreeLayout): BadgeGestures {
       if (!relatedUrl) return;
       if (layout.onPhone) {
         const { x, y, width, height } = badge.getBoundingClientRect();
-        if (!layout.isReadonly) relatedUrl.pos = { x, y, width, height };
+        if (layout.canWrite) relatedUrl.pos = { x, y, width, height };
         layout.track({
           category: 'mindmap_editor',
           action: relatedUrl.type === 'note' ? 'click_note_link' : 'click_external_link',
           label: 'mode_mindmap',
         });
       }
-      if (!layout.isReadonly) select(view);
+      if (layout.canWrite) select(view);
       if (linkOf(view.node.data)) layout.dispatch('linkClicked', { data: { id, relatedUrl } });
     },
 
@@ -125,10 +125,10 @@ export function createBadgeGestures(layout: TreeLayout): BadgeGestures {
 
     remarkClick(view, badge, event) {
       if (!layout.onPhone) return;
-      if (!layout.isReadonly) handler.handleNodeClick(view.node, event, true, true);
+      if (layout.canWrite) handler.handleNodeClick(view.node, event, true, true);
       layout.dispatch('toolbarStatus', { hidden: true });
       showRemark(view, badge, {
-        readOnly: layout.isReadonly,
+        readOnly: !layout.canWrite,
         onClose() {
           template.removeRemarkModal();
           removeFrame();
@@ -153,7 +153,7 @@ export function createBadgeGestures(layout: TreeLayout): BadgeGestures {
     iconClick(view, icon, badge, event) {
       handler.handleNodeEditEnd();
       event.stopPropagation();
-      if (layout.isReadonly) return;
+      if (!layout.canWrite) return;
       handler.handleNodeClick(view.node, event, true);
       layout.clickedNodeIcon = icon;
       badge.classList.add('node__custom-icon-hover');

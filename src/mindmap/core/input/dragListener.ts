@@ -79,7 +79,8 @@ export function dragListener(view: NodeView, layout: TreeLayout, press: MouseEve
 
   const move = (event: MouseEvent) => {
     const { clientX: x, clientY: y } = event;
-    if (layout.isReadonly || layout.data !== tree) return end();
+    // Where a menu opened over the page, its release was never told.
+    if (!event.buttons || !layout.canWrite || layout.data !== tree) return end();
     if (!layout.dropPlace) {
       if (Math.hypot(x - press.clientX, y - press.clientY) < threshold) return;
       layout.finishWriting();

@@ -1,5 +1,5 @@
 import type { TreeLayout } from '../TreeLayout';
-import { pinchTo, repositionTheTree, treeContainer } from '../viewport';
+import { checkClickedNodeVisible, pinchTo, repositionTheTree, treeContainer } from '../viewport';
 import { listenToKeys } from './listenToKeys';
 
 /** What belongs to the selection: a press there isn't one outside. */
@@ -65,6 +65,8 @@ function listenOutside(layout: TreeLayout): void {
   });
 }
 
+const wholePercent = (scale: number) => Math.round(scale * 100);
+
 function listenToFingers(layout: TreeLayout) {
   let distance = 0;
   const distanceOf = ({ touches: [a, b] }: TouchEvent) =>
@@ -80,8 +82,10 @@ function listenToFingers(layout: TreeLayout) {
       if (event.cancelable) event.preventDefault();
       const now = distanceOf(event);
       const change = Math.round(((now - distance) / distance) * 100) / 100;
+      // Of slow fingers, each event tells too little to be a step: they add up.
+      if (wholePercent(layout.scale + change / 2) === wholePercent(layout.scale)) return;
       distance = now;
-      if (change) layout.life.requestFrame(() => pinchTo(layout, layout.scale + change / 2));
+      layout.life.requestFrame(() => pinchTo(layout, layout.scale + change / 2));
     },
     touchend(event: TouchEvent) {
       if (event.touches.length < 2) distance = 0;
@@ -91,14 +95,18 @@ function listenToFingers(layout: TreeLayout) {
 
 /** Listens to everything that happens on the page, as long as the map is on it. */
 export function globalListener(layout: TreeLayout): void {
-  const { life, template, handler } = layout;
+  const { life, template } = layout;
   listenToKeys(layout);
   listenOutside(layout);
   if (!layout.onPhone) {
-    life.listen(window, 'resize', () => {
-      handler.handleNodeEditEnd();
-      life.requestFrame(() => repositionTheTree(layout, 'render'));
-    });
+    life.listen(window, 'resize', () =>
+      life.requestFrame(() => {
+        // A text that is being written stays open, and the map where it is.
+        repositionTheTree(layout, layout.editingNode ? 'update' : 'render');
+        if (layout.editingNode) checkClickedNodeVisible(layout);
+        template.followDrawing();
+      }),
+    );
     return;
   }
   const active = { passive: false };

@@ -19,7 +19,7 @@ export function createImageGestures(layout: TreeLayout): ImageGestures {
   const { handler, template } = layout;
   return {
     imageClick(view, event) {
-      if (layout.isReadonly) return;
+      if (!layout.canWrite) return;
       event.preventDefault();
       event.stopPropagation();
       handler.handleNodeClick(view.node, event, true, true);
@@ -41,7 +41,7 @@ export function createImageGestures(layout: TreeLayout): ImageGestures {
       event.preventDefault();
       event.stopPropagation();
       const image = view.node.data.relatedImage;
-      if (layout.onPhone || layout.isReadonly || !image) return;
+      if (layout.onPhone || !layout.canWrite || !image) return;
       const { url, hash } = image;
       if (isDesktopClient(layout.platform)) {
         if (url) preview(url, layout);

@@ -1,3 +1,4 @@
+import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import type { Untie } from '../../../common/note/NoteLife';
 import { localStore } from '../../../common/storage/localStore';
 import { env } from '../../base/platform';
@@ -90,7 +91,9 @@ export function listenToKeys(layout: TreeLayout): void {
     // The dialogs around the map keep their keys.
     const isInDialog =
       !isInBox && (event.target as Element).closest?.('input, textarea, [contenteditable], #modalRoot');
-    if (isInDialog || event.isComposing || layout.isReadonly) return;
+    if (isInDialog || !layout.canWrite) return;
+    // On a selected node such a key begins a word, and opens the text box for it.
+    if (event.isComposing || (editingNode && isInputMethodKey(event))) return;
     if (document.getElementById('mindmap__preview-container')) return;
 
     if (key === KEY_CODE.ESC) template.closeAllToolbarBox();
@@ -99,9 +102,10 @@ export function listenToKeys(layout: TreeLayout): void {
       if (singleNode) throttle.press(key, addChild);
     } else if (editingNode) {
       if (key === KEY_CODE.ESC && !env.isWindows()) handler.handleNodeClick(editingNode);
-      else if (key === KEY_CODE.ENTER && !layout.onPhone && !event.defaultPrevented)
-        template.textBox.finish(event);
-      else if (!isInBox && writes(event)) template.textBox.focus();
+      // The box has keys of its own: with Alt or Ctrl, its Enter makes a new line.
+      else if (isInBox) return;
+      else if (key === KEY_CODE.ENTER && !layout.onPhone) template.textBox.finish(event);
+      else if (writes(event)) template.textBox.focus();
     } else if (!singleNode) return;
     else if (deleting.includes(key)) {
       event.preventDefault();

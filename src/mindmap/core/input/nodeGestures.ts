@@ -1,3 +1,4 @@
+import { env } from '../../base/platform';
 import type { Side } from '../layout/sides';
 import { DRAG_PLACEHOLDER_ID, EVENTWHICH_RIGHTCLICK } from '../layoutConstants';
 import type { NodeView } from '../render/NodeView';
@@ -13,7 +14,7 @@ export function createNodeGestures(layout: TreeLayout, badges: BadgeGestures): (
     const { group } = view;
 
     group.addEventListener('click', event => {
-      if (layout.isReadonly) return;
+      if (!layout.canWrite) return;
       event.stopPropagation();
       if (event.defaultPrevented) return;
       if (layout.onPhone) layout.taps.tap(view, event);
@@ -23,7 +24,7 @@ export function createNodeGestures(layout: TreeLayout, badges: BadgeGestures): (
 
     group.addEventListener('dblclick', event => {
       const isOnControl = (event.target as Element).closest('.node__image-container, .node__circle-group');
-      if (isOnControl || layout.isReadonly || event.defaultPrevented || layout.onPhone) return;
+      if (isOnControl || !layout.canWrite || event.defaultPrevented || layout.onPhone) return;
       layout.track({
         category: 'mindmap_editor',
         action: 'bar',
@@ -34,7 +35,7 @@ export function createNodeGestures(layout: TreeLayout, badges: BadgeGestures): (
     });
 
     group.addEventListener('mouseenter', () => {
-      if (layout.isReadonly) return;
+      if (!layout.canWrite) return;
       if (view.id !== DRAG_PLACEHOLDER_ID) layout.targetNodeForDrag = view.node;
       layout.currentModal = null;
     });
@@ -45,8 +46,9 @@ export function createNodeGestures(layout: TreeLayout, badges: BadgeGestures): (
     });
 
     group.addEventListener('mousedown', event => {
-      if (layout.isReadonly) return;
-      if (event.which !== EVENTWHICH_RIGHTCLICK) {
+      if (!layout.canWrite) return;
+      const isRight = event.which === EVENTWHICH_RIGHTCLICK || (env.isMac() && event.ctrlKey);
+      if (!isRight) {
         if (!layout.onPhone && event.button === 0) dragListener(view, layout, event);
         return;
       }

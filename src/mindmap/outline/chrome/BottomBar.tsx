@@ -6,9 +6,9 @@ import { mindMapIcons } from '../../base/ui/mindMapIcons';
 import { i18n } from '../i18n';
 import { exitFullscreen, fullscreen } from '../store/actions';
 import { appStore } from '../store/appStore';
-import { isLocked, type OutlineState } from '../store/OutlineState';
+import type { OutlineState } from '../store/OutlineState';
 import { track } from '../store/report';
-import { fullscreenSelector, nodeAmountSelector } from '../store/selectors';
+import { fullscreenSelector, nodeAmountSelector, readonlySelector } from '../store/selectors';
 
 function listenFullscreenChange(): void {
   const isFull = Boolean(document.fullscreenElement);
@@ -27,7 +27,7 @@ export function BottomBar() {
   const nodeAmount = useSelector(nodeAmountSelector);
   const isFull = useSelector(fullscreenSelector);
   const canFill = useSelector(
-    (state: OutlineState) => state.platform === PLATFORM.ZENTOVA && !isLocked(state),
+    (state: OutlineState) => state.platform === PLATFORM.ZENTOVA && !readonlySelector(state),
   );
 
   useEffect(() => {

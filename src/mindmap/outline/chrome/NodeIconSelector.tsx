@@ -6,8 +6,7 @@ import { i18n } from '../i18n';
 import { elementOfNode } from '../nodeElements';
 import { openNodeIconSelector } from '../store/actions';
 import { appStore } from '../store/appStore';
-import { isLocked } from '../store/OutlineState';
-import { isOpenNodeIconSelector } from '../store/selectors';
+import { isOpenNodeIconSelector, readonlySelector } from '../store/selectors';
 import { NodeIconGroup } from './NodeIconGroup';
 
 const close = () => appStore.dispatch(openNodeIconSelector(false));
@@ -15,7 +14,7 @@ const close = () => appStore.dispatch(openNodeIconSelector(false));
 /** The icons on a phone: a sheet that the host opens. */
 export function NodeIconSelector() {
   const isOpen = useSelector(isOpenNodeIconSelector);
-  const readonly = useSelector(isLocked);
+  const readonly = useSelector(readonlySelector);
   const isShown = isOpen && !readonly;
 
   useEffect(() => {

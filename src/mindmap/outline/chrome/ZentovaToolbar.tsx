@@ -9,13 +9,14 @@ import { TOOLBAR_ITEM_CLASSNAME } from '../constants';
 import { handleDecreaseIndent, handleIncreaseIndent, onEdited, stepByToolbar } from '../editing/nodeChanges';
 import { i18n } from '../i18n';
 import { appStore } from '../store/appStore';
-import { isLocked, type OutlineState } from '../store/OutlineState';
+import type { OutlineState } from '../store/OutlineState';
 import { track } from '../store/report';
 import {
   aiConfigSelector,
   canRedo,
   canUndo,
   isMindmapInBrimLeafSelector,
+  readonlySelector,
   toolbarStatusSelector,
 } from '../store/selectors';
 import { indentIcons } from './indentIcons';
@@ -162,7 +163,7 @@ const keepFocus = (event: MouseEvent) => event.preventDefault();
 
 /** The desktop's tools for the node being written, at the window's left edge. */
 export function ZentovaToolbar() {
-  const isHidden = useSelector(isLocked);
+  const isHidden = useSelector(readonlySelector);
   const hasAI = useSelector(aiConfigSelector)?.helpMeWriteEnabled === true;
   if (isHidden) return null;
   return (

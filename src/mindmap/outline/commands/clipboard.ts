@@ -1,13 +1,11 @@
-import { Editor, Element, Range, Transforms } from 'slate';
-import { parseInert } from '../../../common/dom/inertDocument';
+import { Editor } from 'slate';
 import { copyFromPrompt, isInAIDialog, pasteIntoPrompt } from '../../base/ai/promptClipboard';
-import { COPY_PLACEHOLDER } from '../../base/copyMarks';
 import { catchUpSelection } from '../../base/richText/catchUpSelection';
+import { copySelection, pasteText } from '../../base/richText/clipboardText';
 import { finishComposing } from '../../base/richText/finishComposing';
-import type { RichTextEditor, RichTextValue } from '../../base/richText/RichTextEditor';
-import { liftOutOfLists } from '../../base/richText/richTextCommands';
+import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import { batchAppendChildNode } from '../store/actions';
-import { appStore } from '../store/appStore';
+import { appStore, openEditor } from '../store/appStore';
 import { asParagraphs } from '../tree/nodeText';
 import { neighboursOf } from '../tree/shownNodes';
 import { type Clipboard, type Pasted, readPasted } from './readPasted';
@@ -19,59 +17,32 @@ function selectedImage(): string | undefined {
   return focused instanceof HTMLImageElement ? focused.dataset.hash : undefined;
 }
 
-/** The selected text with our mark, by which a paste knows that it may keep the formats. */
-export function selectedText(editor: RichTextEditor): RichTextValue | undefined {
-  if (!editor.selection) return;
-  const { html, plain } = editor.serializing({ children: Editor.fragment(editor, editor.selection) });
-  return { html: COPY_PLACEHOLDER + html, plain };
-}
-
 /** What is selected in the item being edited, as the host puts it on the clipboard. */
 export function copy(): unknown {
   if (isInAIDialog()) return copyFromPrompt();
-  const { editNodeId, editor, noteGuid } = getState();
+  const { editNodeId, noteGuid } = getState();
+  const editor = openEditor();
   if (!editNodeId) return;
   const hash = selectedImage();
   if (hash) return JSON.stringify({ html: '', plain: '', resources: [{ hash }], noteGuid });
   if (!editor) return;
   catchUpSelection(editor);
-  return JSON.stringify(selectedText(editor));
+  return JSON.stringify(copySelection(editor));
 }
 
 export function cut(): boolean {
   // What was copied there is the prompt's text, not the node's.
   if (isInAIDialog()) return pasteIntoPrompt('');
-  const { editor } = getState();
+  const editor = openEditor();
   if (!editor) return false;
   catchUpSelection(editor);
   Editor.deleteFragment(editor);
   return true;
 }
 
-/** A list item that is replaced as a whole leaves its list, so that no empty item stays. */
-function freeSelectedItem(editor: RichTextEditor): void {
-  const { selection } = editor;
-  if (!selection || Range.isCollapsed(selection)) return;
-  const [start, end] = Range.edges(selection);
-  const [item] = Editor.nodes(editor, {
-    at: start,
-    match: node => Element.isElement(node) && node.type === 'list-item',
-  });
-  if (
-    item &&
-    Editor.isStart(editor, start, item[1]) &&
-    (Editor.isEnd(editor, end, item[1]) || start.path[0] !== end.path[0])
-  )
-    liftOutOfLists(editor);
-}
-
 /** Puts text into the item being written; the further names of several nodes become items below it. */
 function insert(editor: RichTextEditor, { markup, names }: Pasted): void {
-  freeSelectedItem(editor);
-  const blocks = editor.deserializing(parseInert(markup));
-  if (blocks.length === 1 && blocks[0].type === 'paragraph')
-    Transforms.insertNodes(editor, blocks[0].children, { select: true });
-  else Transforms.insertFragment(editor, blocks);
+  pasteText(editor, markup);
   if (names.length === 0) return;
   const { data, editNodeId } = getState();
   const { node, parent } = neighboursOf(data, editNodeId);
@@ -96,7 +67,7 @@ export function paste(_name: string, value?: Clipboard | string): boolean | unde
   if (!value) return;
   const pasted = readPasted(value);
   if (isInAIDialog() && pasteIntoPrompt(pasted.text)) return;
-  const { editor } = getState();
+  const editor = openEditor();
   if (!editor) return;
   if (!pasted.markup) return false;
   finishComposing(editor);

@@ -1,10 +1,11 @@
 import { Editor, Element, type Node, Transforms } from 'slate';
 import { parseJson } from '../../../common/text/parseJson';
 import { finishComposing } from '../../base/richText/finishComposing';
+import { setLineType } from '../../base/richText/lists';
 import type { Marks, RichTextEditor } from '../../base/richText/RichTextEditor';
-import { isMarkActive, liftOutOfLists } from '../../base/richText/richTextCommands';
+import { isMarkActive } from '../../base/richText/richTextCommands';
 import { getRichtextStatus as coreStatus } from '../../base/richText/richTextStatus';
-import { appStore } from '../store/appStore';
+import { appStore, openEditor } from '../store/appStore';
 
 const isFinished = (node: Node) => Element.isElement(node) && Number(node.opacity ?? 1) < 1;
 
@@ -33,7 +34,8 @@ export function getRichtextStatus(editor: RichTextEditor) {
 
 /** Changes the text being written and reports its formats; false when that fails or there is none. */
 function change(edit: (editor: RichTextEditor) => void): boolean {
-  const { editor, eventManager } = appStore.getState();
+  const { eventManager } = appStore.getState();
+  const editor = openEditor();
   if (!editor) return false;
   try {
     finishComposing(editor);
@@ -58,8 +60,7 @@ export const editNodeType = (_name: string, text: string): boolean =>
   Boolean(text) &&
   change(editor => {
     const { format } = parseJson<{ format: string }>(text);
-    liftOutOfLists(editor);
-    Transforms.setNodes(editor, { type: format });
+    setLineType(editor, format);
   });
 
 /** Strikes the whole text through as done, or takes that back. */

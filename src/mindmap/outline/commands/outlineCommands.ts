@@ -1,18 +1,13 @@
 import { getLogger } from '../../../common/log/loggers';
 import { parseJson } from '../../../common/text/parseJson';
 import type { CommandTable } from '../../base/EditorDelegator';
+import { noteLives } from '../../base/noteLives';
 import { pageObject } from '../../base/pageObject';
 import type { MindMapRoot } from '../../base/tree/treeRecord';
 import { generateBlockVqml } from '../../base/tree/treeStorage';
 import { DeleteNode, EditFinished, EditNodeMark } from '../constants';
 import { toDataUrl } from '../picture/drawOutline';
-import {
-  changeReadonlyStatus,
-  changeTheme,
-  selectNodesEnd,
-  updateAIConfig,
-  updateUser,
-} from '../store/actions';
+import { changeTheme, selectNodesEnd, updateAIConfig, updateUser } from '../store/actions';
 import { appStore } from '../store/appStore';
 import { treeWithWrittenText } from '../store/writtenText';
 import { themeFor } from '../themeFor';
@@ -71,7 +66,7 @@ const execs = {
   },
   switchmode: switchMode,
   changereadonlystatus(_name, isReadonly: unknown) {
-    dispatch(changeReadonlyStatus(Boolean(isReadonly)));
+    noteLives.current.access.setByHost(!isReadonly);
     return true;
   },
   paste,

@@ -1,6 +1,7 @@
 import { flushSync } from 'react-dom';
 import type { Untie } from '../../../common/note/NoteLife';
 import { parseJson } from '../../../common/text/parseJson';
+import { noteLives } from '../../base/noteLives';
 import { markWord } from '../../base/search/markWords';
 import { NODE_CONTENT_CLASSNAME } from '../constants';
 import { treeContainer } from '../nodeElements';
@@ -9,12 +10,14 @@ import { appStore } from '../store/appStore';
 
 const { dispatch, getState } = appStore;
 let stopWaiting: Untie | undefined;
+let unlock: Untie | undefined;
 
 /** Marks the words in the shown texts; the outline can't be edited while the marks show. */
 function highlight(words: readonly string[]): void {
   // The text that was being written must stand in its row before it is marked.
   flushSync(() => {
     dispatch(cancelAllSelectedNodes());
+    unlock = noteLives.current.access.lock();
     dispatch(showHighlighBar());
   });
   for (const text of treeContainer()?.querySelectorAll(`.${NODE_CONTENT_CLASSNAME}`) ?? [])
@@ -24,7 +27,9 @@ function highlight(words: readonly string[]): void {
 
 /** The texts are drawn anew, without marks. */
 export function removeMarks(): void {
-  if (getState().highlightBar.visible) dispatch(hideHighlighBar());
+  if (!getState().highlightBar.visible) return;
+  dispatch(hideHighlighBar());
+  unlock?.();
 }
 
 /** Ends the search, also one that is still waiting for more letters. */

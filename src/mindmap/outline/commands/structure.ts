@@ -2,7 +2,7 @@ import { isMobile } from '../../base/platform';
 import { finishComposing } from '../../base/richText/finishComposing';
 import { handleDecreaseIndent, handleIncreaseIndent, removeNode } from '../editing/nodeChanges';
 import * as actions from '../store/actions';
-import { appStore } from '../store/appStore';
+import { appStore, openEditor } from '../store/appStore';
 import { report, reportStatus, track, trackInNote } from '../store/report';
 
 const { dispatch, getState } = appStore;
@@ -17,7 +17,8 @@ export function deleteNode(): boolean {
 }
 
 const indent = (change: (id: string) => boolean, action: string, inNote: string) => (): boolean => {
-  const { editNodeId, module, editor } = getState();
+  const { editNodeId, module } = getState();
+  const editor = openEditor();
   if (editor) finishComposing(editor);
   if (!editNodeId || !change(editNodeId)) return false;
   reportStatus(editNodeId);

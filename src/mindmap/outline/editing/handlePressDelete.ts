@@ -1,7 +1,7 @@
-import { type Element, Range, Transforms } from 'slate';
+import { type Element, Range } from 'slate';
 import { isDesktopClient } from '../../base/platform';
+import { isListType, setLineType } from '../../base/richText/lists';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
-import { isListType, liftOutOfLists } from '../../base/richText/richTextCommands';
 import { deleteNodeIcon } from '../store/actions';
 import { appStore } from '../store/appStore';
 import { checkChildrenExist, findNodeById } from '../tree/findNodeById';
@@ -26,8 +26,7 @@ export function handlePressDelete(id: string, editor: RichTextEditor): boolean {
     return true;
   }
   if (isAtListStart(editor)) {
-    liftOutOfLists(editor);
-    Transforms.setNodes(editor, { type: 'paragraph' });
+    setLineType(editor, 'paragraph');
     return true;
   }
   if (!isStart || selectedGroup.size > 0 || id === data.id || checkChildrenExist(node)) return false;

@@ -1,6 +1,6 @@
 import { createEditor, Editor, Element, Node, Path, Transforms } from 'slate';
+import { isListType } from '../../base/richText/lists';
 import type { RichTextBlock, RichTextEditor, RichTextValue } from '../../base/richText/RichTextEditor';
-import { isListType } from '../../base/richText/richTextCommands';
 
 /**
  * The texts before and behind the selection's anchor; the editor keeps its own. The rest of a list stays a

@@ -1,3 +1,4 @@
+import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { isMobile } from '../../base/platform';
 import { DRAG_HOTSPOT_CLASS_NAME, NODE_CONTENT_CLASSNAME } from '../constants';
 import { nodeElementOf, treeContainer } from '../nodeElements';
@@ -13,8 +14,7 @@ const { dispatch, getState } = appStore;
 
 function handleKeyDown(event: KeyboardEvent): void {
   const isInField = (event.target as Element).closest?.('input, textarea');
-  // The key belongs to the word that is being composed.
-  if (event.isComposing) return;
+  if (isInputMethodKey(event)) return;
   if (event.key === 'Escape') {
     event.preventDefault();
     dispatch(cancelAllSelectedNodes());

@@ -5,7 +5,7 @@ import { iconSprite } from '../../../common/ui/icons/iconSprite';
 import { displayMarkup, opacityOf } from '../../base/richText/displayMarkup';
 import { DRAWN_CLASSNAME, ROOT_NODE_CLASSNAME, SELECTED_NODE_CLASSNAME } from '../constants';
 import { treeContainer } from '../nodeElements';
-import { appStore } from '../store/appStore';
+import { appStore, openEditor } from '../store/appStore';
 import themeRules from '../theme.css?inline';
 import rowRules from '../views/rows.css?inline';
 
@@ -28,7 +28,7 @@ function copyRows(root: HTMLElement): HTMLElement {
   const copy = inertDocument.importNode(root, true);
   const field = copy.querySelector<HTMLElement>('#outline__textarea');
   if (field) {
-    const { html = '' } = appStore.getState().editor?.serializing() ?? {};
+    const { html = '' } = openEditor()?.serializing() ?? {};
     field.className = 'outline__text';
     field.removeAttribute('id');
     field.style.opacity = opacityOf(html) ?? '';

@@ -46,8 +46,9 @@ export function keepPicture(life: NoteLife): void {
   const follow = () => {
     const before = known;
     known = getState();
-    const looks = ['data', 'writings', 'theme', 'resourcesBaseUrlList'] as const;
-    if (looks.every(field => known[field] === before[field])) return;
+    const looks = ['data', 'theme', 'resourcesBaseUrlList'] as const;
+    const isWritten = known.text && known.text.writings !== before.text?.writings;
+    if (!isWritten && looks.every(field => known[field] === before[field])) return;
     stopWaiting();
     stopWaiting = life.setTimeout(saveImage, pause());
   };

@@ -1,7 +1,11 @@
+import type { Untie } from '../../../common/note/NoteLife';
+import { noteLives } from '../../base/noteLives';
 import { DRAWN_CLASSNAME, SNAPSHOT_TITLE_ID } from '../constants';
 import { treeContainer } from '../nodeElements';
 
 const snapshotClasses = [DRAWN_CLASSNAME, 'outline--snapshot'];
+
+let unlock: Untie | undefined;
 
 export const isSnapshotShown = (): boolean => document.getElementById(SNAPSHOT_TITLE_ID) !== null;
 
@@ -11,6 +15,7 @@ export function startSnapshot(title: string): void {
   if (!host) return;
   let heading = document.getElementById(SNAPSHOT_TITLE_ID);
   if (!heading) {
+    unlock = noteLives.current.access.lock();
     host.classList.add(...snapshotClasses);
     host.dataset.originMarginTop = host.style.marginTop;
     host.style.marginTop = `${-(host.getBoundingClientRect().top + window.scrollY)}px`;
@@ -23,6 +28,7 @@ export function startSnapshot(title: string): void {
 
 export function endSnapshot(): void {
   document.getElementById(SNAPSHOT_TITLE_ID)?.remove();
+  unlock?.();
   const host = treeContainer();
   if (!host) return;
   host.classList.remove(...snapshotClasses);

@@ -1,14 +1,14 @@
 import type { MindMapConfigs } from '../../base/MindMapConfigs';
+import { noteLives } from '../../base/noteLives';
 import { outlineCommands } from '../commands/outlineCommands';
 import { Outline } from '../Outline';
-import { changeReadonlyStatus } from '../store/actions';
-import { appStore } from '../store/appStore';
+import { appStore, openEditor } from '../store/appStore';
 import { transfromToList } from '../tree/clipboardLists';
 import { pasteHtml } from './pasteHtml';
 import { StandaloneEvents } from './StandaloneEvents';
 import { standaloneEdition } from './standaloneEdition';
 
-const { dispatch, getState } = appStore;
+const { getState } = appStore;
 const { execs, queryValue } = outlineCommands;
 
 /** The outline for pages that bring none of the mind map's tools: they hand over a tree and little more. */
@@ -26,7 +26,7 @@ export class StandaloneOutline extends Outline {
       switchmode: execs.switchmode,
       /** These pages say whether the outline can be written in. */
       changereadonlystatus(_name: string, isActive: unknown) {
-        dispatch(changeReadonlyStatus(!isActive));
+        noteLives.current.access.setByHost(Boolean(isActive));
         return true;
       },
     },
@@ -34,11 +34,22 @@ export class StandaloneOutline extends Outline {
   };
 
   constructor(options: Partial<MindMapConfigs> = {}) {
-    super({ ...options, locale: options.locale ?? 'en' });
+    const life = noteLives.begin();
+    life.access.setByHost(!options.readonly);
+    const callback = () => {
+      life.stand();
+      options.callback?.();
+    };
+    super({ ...options, locale: options.locale ?? 'en', callback });
+  }
+
+  override cleanup(): void {
+    noteLives.end();
+    super.cleanup();
   }
 
   handlePaste(html: string): void {
-    const { editor } = getState();
+    const editor = openEditor();
     if (editor) pasteHtml(editor, html);
   }
 

@@ -8,6 +8,17 @@ import type { BaseUrl, MindMapRoot } from '../../base/tree/treeRecord';
 /** Where in a node its editing begins; inside its text, by the letters that follow the caret. */
 export type EditFocus = 'end' | 'start' | 'image' | { lettersBehind: number };
 
+/** The text of the node that is being written. */
+export interface OpenText {
+  editor: RichTextEditor;
+  /** The markup that the tree holds for it, as the editor writes it. */
+  stored: string;
+  /** It differs from the tree's: it can be taken back. */
+  isWritten: boolean;
+  /** Counts its changes. */
+  writings: number;
+}
+
 export interface OutlineState {
   /** As it is shown. Without an id until there is a tree. */
   data: MindMapRoot;
@@ -19,7 +30,7 @@ export interface OutlineState {
   commands?: CommandTable;
   isStandalone: boolean;
   platform: string;
-  /** What the host said. A search locks the outline too, but leaves this alone. */
+  /** No key, tap or control edits the outline: the host wants it so, or a search or a snapshot shows. */
   readonly: boolean;
   theme: string;
   margin: { top: number };
@@ -38,14 +49,7 @@ export interface OutlineState {
   nodeAmount: number;
   editNodeId: string;
   editFocus: EditFocus;
-  /** The editor of the node that is being written. */
-  editor?: RichTextEditor;
-  /** The markup that the tree holds for that text, as the editor writes it. */
-  storedText: string;
-  /** The text being written differs from the tree's: it can be taken back. */
-  hasWrittenText: boolean;
-  /** Counts the changes inside editors. */
-  writings: number;
+  text?: OpenText;
   /** Counts the texts that were closed: an editor never outlasts the text that it was opened with. */
   closedTexts: number;
   isAllNodesSelected: boolean;
@@ -77,9 +81,6 @@ export const initialState = (): OutlineState => ({
   nodeAmount: 0,
   editNodeId: '',
   editFocus: 'end',
-  storedText: '',
-  hasWrittenText: false,
-  writings: 0,
   closedTexts: 0,
   isAllNodesSelected: false,
   selectedGroup: new Set(),
@@ -91,9 +92,6 @@ export const initialState = (): OutlineState => ({
   resourcesBaseUrlList: [],
   imgBase64: '',
 });
-
-/** No key, tap or control edits the outline. */
-export const isLocked = (state: OutlineState): boolean => state.readonly || state.highlightBar.visible;
 
 export const hasSelection = (state: OutlineState): boolean =>
   state.selectedGroup.size > 0 || state.isAllNodesSelected;

@@ -26,8 +26,8 @@ export const changeReadonlyStatus = (isReadonly: boolean) =>
 export const fullscreen = () => action(Global.FULLSCREEN);
 export const exitFullscreen = () => action(Global.EXIT_FULLSCREEN);
 export const updateUser = (user: Record<string, unknown>) => action(Global.UPDATE_USER, user);
-export const updateEditor = (editor?: RichTextEditor) =>
-  action(Global.UPDATE_EDITOR, { editor, storedText: editor?.serializing().html ?? '' });
+export const updateEditor = (editor: RichTextEditor) =>
+  action(Global.UPDATE_EDITOR, { editor, stored: editor.serializing().html });
 /** The editor's text has changed, to this markup. */
 export const changeTextStatus = (html: string) => action(Global.CHANGE_TEXT_STATUS, html);
 export const updateAIConfig = (config: AIConfig) => action(Global.UPDATE_AI_CONFIG, config);

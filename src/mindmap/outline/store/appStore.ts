@@ -1,4 +1,5 @@
 import { applyMiddleware, legacy_createStore, type Middleware } from 'redux';
+import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import { neighboursOf } from '../tree/shownNodes';
 import { updateNodeContent } from './actions';
 import { GLOBAL_OPERATION_ACTIONS as Global, NODE_OPERATION_ACTIONS as Node } from './actionTypes';
@@ -8,16 +9,19 @@ import { outlineReducer } from './outlineReducer';
 import { toolbarStatusOf } from './toolbarStatus';
 import { writtenText } from './writtenText';
 
-/** These may change the tree or end the writing. */
-const afterText = new Set<string>([
-  ...Object.values(Node).filter(type => type !== Node.UPDATE_NODE_CONTENT),
-  ...[Global.UNDO, Global.REDO, Global.PASTE, Global.CHANGE_READONLY_STATUS, Global.SHOW_HIGHLIGHT_BAR],
+/** These neither change the tree nor end the writing, or do just that on purpose. */
+const besideText = new Set<string>([
+  ...[Node.UPDATE_NODE_CONTENT, Global.UPDATE_EDITOR, Global.CHANGE_TEXT_STATUS],
+  ...[Global.INITIAL_COMMANDS, Global.INITIAL_DATA, Global.CLEANUP_DATA],
+  ...[Global.CHANGE_THEME, Global.CHANGE_MARGIN, Global.FULLSCREEN, Global.EXIT_FULLSCREEN],
+  ...[Global.UPDATE_USER, Global.UPDATE_AI_CONFIG, Global.UPDATE_RESOURCES_WITH_BASE],
+  ...[Global.CHANGE_IMGBASE64, Global.DELETE_INITIAL_CREATION_FLAG, Global.OPEN_NODE_ICON_SELECTOR],
 ]);
 
 /** What has been written goes into the tree first, as a step of its own: no change loses it. */
 const takeTextIn: Middleware<object, OutlineState> = store => next => action => {
   const state = store.getState();
-  const text = afterText.has((action as OutlineAction).type) && writtenText(state);
+  const text = !besideText.has((action as OutlineAction).type) && writtenText(state);
   if (text) store.dispatch(updateNodeContent(state.editNodeId, text));
   return next(action);
 };
@@ -49,3 +53,6 @@ const announce: Middleware<object, OutlineState> = store => next => action => {
 
 /** The outline's state: one for the page, whichever outline it shows. */
 export const appStore = legacy_createStore(outlineReducer, applyMiddleware(takeTextIn, announce));
+
+/** The editor of the node that is being written. */
+export const openEditor = (): RichTextEditor | undefined => appStore.getState().text?.editor;

@@ -30,12 +30,13 @@ export const globalHandlers: Handlers<Global> = {
   [Global.FULLSCREEN]: state => merge(state, { isFullscreen: true }),
   [Global.EXIT_FULLSCREEN]: state => merge(state, { isFullscreen: false }),
   [Global.UPDATE_USER]: (state, user) => ({ ...state, user: { ...state.user, ...user } }),
-  [Global.UPDATE_EDITOR]: (state, text) => ({ ...state, ...text, hasWrittenText: false }),
-  [Global.CHANGE_TEXT_STATUS]: (state, html) => ({
-    ...state,
-    hasWrittenText: html !== state.storedText,
-    writings: state.writings + 1,
-  }),
+  [Global.UPDATE_EDITOR]: (state, text) => ({ ...state, text: { ...text, isWritten: false, writings: 0 } }),
+  [Global.CHANGE_TEXT_STATUS](state, html) {
+    const { text } = state;
+    if (!text) return state;
+    const { stored, writings } = text;
+    return { ...state, text: { ...text, isWritten: html !== stored, writings: writings + 1 } };
+  },
   [Global.UPDATE_AI_CONFIG]: (state, config) => ({ ...state, aiConfig: { ...state.aiConfig, ...config } }),
   [Global.OPEN_NODE_ICON_SELECTOR]: (state, isOpenNodeIconSelector) =>
     merge(state, { isOpenNodeIconSelector }),

@@ -1,3 +1,4 @@
+import { deepEqual } from '../../../common/data/deepEqual';
 import type { MindMapRoot } from '../../base/tree/treeRecord';
 import { findNodeById } from '../tree/findNodeById';
 import { getPreviousNodeBasedOn } from '../tree/shownNodes';
@@ -7,7 +8,8 @@ const historyLimit = 100;
 
 /** A changed tree is never changed again, so keeping it is all that a step back needs. */
 export function withTree(state: OutlineState, data: MindMapRoot, isUndoable = true): OutlineState {
-  if (data === state.data) return state;
+  // A node that was dropped where it stood leaves no step behind. Unchanged branches are the same objects.
+  if (deepEqual(data, state.data)) return state;
   const past = isUndoable ? [...state.past.slice(1 - historyLimit), state.data] : state.past;
   return { ...state, data, past, future: isUndoable ? [] : state.future };
 }
@@ -15,8 +17,7 @@ export function withTree(state: OutlineState, data: MindMapRoot, isUndoable = tr
 /** The editor's text no longer counts; if the node is still being written, its text is read anew. */
 export const withTextClosed = (state: OutlineState): OutlineState => ({
   ...state,
-  editor: undefined,
-  hasWrittenText: false,
+  text: undefined,
   closedTexts: state.closedTexts + 1,
 });
 

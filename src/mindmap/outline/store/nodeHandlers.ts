@@ -35,8 +35,8 @@ const withFields = (state: OutlineState, id: string, fields: Partial<MindMapNode
 
 const withoutField = (state: OutlineState, id: string, field: 'relatedUrl' | 'relatedImage' | 'icons') =>
   withNode(state, id, node => {
-    const { [field]: _gone, ...others } = node;
-    return field in node ? others : node;
+    const { [field]: gone, ...others } = node;
+    return [gone ?? []].flat().length ? others : node;
   });
 
 const withGroup = (state: OutlineState, ids: string[]) => ({ ...state, selectedGroup: new Set(ids) });
@@ -123,7 +123,8 @@ export const nodeHandlers: Handlers<Node> = {
 
   [Node.UPDATE_NODE_CONTENT](state, { nodeId, content, undoable }) {
     const next = withNode(state, nodeId, node => withText(node, content, state.isStandalone), undoable);
-    return nodeId === state.editNodeId ? { ...next, storedText: content.html, hasWrittenText: false } : next;
+    if (nodeId !== state.editNodeId || !next.text) return next;
+    return { ...next, text: { ...next.text, stored: content.html, isWritten: false } };
   },
   [Node.SUPPLY_NODE_CONTENT]: (state, { nodeId, content }) =>
     withNode(state, nodeId, node => {
@@ -132,7 +133,8 @@ export const nodeHandlers: Handlers<Node> = {
     }),
   [Node.EDIT_LINK]: (state, { nodeId, link }) => withFields(state, nodeId, { relatedUrl: link }),
   [Node.DELETE_LINK]: (state, { nodeId }) => withoutField(state, nodeId, 'relatedUrl'),
-  [Node.EDIT_NODE_ICON]: (state, { nodeId, icons }) => withFields(state, nodeId, { icons }),
+  [Node.EDIT_NODE_ICON]: (state, { nodeId, icons }) =>
+    icons.length ? withFields(state, nodeId, { icons }) : withoutField(state, nodeId, 'icons'),
   [Node.DELETE_NODE_ICON]: (state, { nodeId }) => withoutField(state, nodeId, 'icons'),
   [Node.EDIT_IMAGE]: (state, { nodeId, image }) => withFields(state, nodeId, { relatedImage: image }),
   [Node.DELETE_IMAGE]: (state, { nodeId }) => withoutField(state, nodeId, 'relatedImage'),

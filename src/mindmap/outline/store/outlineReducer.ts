@@ -6,7 +6,7 @@ import { globalHandlers } from './globalHandlers';
 import { withTextClosed } from './history';
 import { nodeHandlers } from './nodeHandlers';
 import type { OutlineAction } from './OutlineAction';
-import { initialState, isLocked, type OutlineState, treeOfNote } from './OutlineState';
+import { initialState, type OutlineState, treeOfNote } from './OutlineState';
 
 const handlers = { ...globalHandlers, ...nodeHandlers };
 
@@ -16,7 +16,7 @@ function withSoundEditing(state: OutlineState): OutlineState {
   if (!editNodeId) return state;
   const node = findNodeById(editNodeId, data);
   const isThere = editFocus === 'image' ? node?.relatedImage : node;
-  return isThere && !isLocked(state) ? state : merge(state, { editNodeId: '' });
+  return isThere && !state.readonly ? state : merge(state, { editNodeId: '' });
 }
 
 /** The outline's whole state. What follows from the tree and the node being written is kept in step. */
@@ -32,7 +32,7 @@ export function outlineReducer(
 
   const isTreeSame = next.data === state.data;
   const isEditingSame = () => next.editNodeId === state.editNodeId && next.editFocus === state.editFocus;
-  if (isTreeSame && isEditingSame() && isLocked(next) === isLocked(state)) return next;
+  if (isTreeSame && isEditingSame() && next.readonly === state.readonly) return next;
   next = withSoundEditing(next);
   if (!isEditingSame()) next = withTextClosed(next);
   const isEditing = Boolean(next.editNodeId);

@@ -16,5 +16,6 @@ export const redoStackSelector = (state: OutlineState) => state.future;
 export const toolbarStatusSelector = (state: OutlineState) => state.toolbar;
 
 /** What is being written can be taken back too. */
-export const canUndo = (state: OutlineState) => undoStackSelector(state).length > 0 || state.hasWrittenText;
+export const canUndo = (state: OutlineState) =>
+  undoStackSelector(state).length > 0 || Boolean(state.text?.isWritten);
 export const canRedo = (state: OutlineState) => redoStackSelector(state).length > 0;

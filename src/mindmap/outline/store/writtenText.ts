@@ -5,9 +5,9 @@ import { changeNode } from '../tree/treeEdits';
 import { type OutlineState, treeOfNote } from './OutlineState';
 
 /** What has been written since the tree last heard of it. */
-export function writtenText({ editor, storedText }: OutlineState): RichTextValue | undefined {
-  const text = editor?.serializing();
-  return text?.html === storedText ? undefined : text;
+export function writtenText({ text }: OutlineState): RichTextValue | undefined {
+  const written = text?.editor.serializing();
+  return written?.html === text?.stored ? undefined : written;
 }
 
 /** The note's tree as it would be if writing ended now. */

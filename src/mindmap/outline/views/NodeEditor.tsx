@@ -2,18 +2,20 @@ import { useMemo } from 'react';
 import { useSelector } from 'react-redux';
 import { type Point, type Range, Editor as Slates } from 'slate';
 import { ReactEditor } from 'slate-react';
+import { useOpenEdit } from '../../../common/note/useNote';
+import { noteLives } from '../../base/noteLives';
 import { isMobile } from '../../base/platform';
 import { catchUpSelection } from '../../base/richText/catchUpSelection';
 import { Editor } from '../../base/richText/Editor';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import type { MindMapNode } from '../../base/tree/treeRecord';
-import { selectedText } from '../commands/clipboard';
 import { NODE_CONTENT_CLASSNAME } from '../constants';
 import { itemKeys, takeOverInput } from '../editing/itemKeys';
 import { openText } from '../editing/openText';
 import { lengthOf, offsetOf, pointAt } from '../editing/textOffsets';
 import { i18n } from '../i18n';
 import { elementOfNode } from '../nodeElements';
+import { cancelEditNode } from '../store/actions';
 import { appStore } from '../store/appStore';
 import type { OutlineState } from '../store/OutlineState';
 import { aiConfigSelector, themeSelector } from '../store/selectors';
@@ -23,7 +25,8 @@ import { handleEditorMenuClick } from './handleEditorMenuClick';
 import { useSettings } from './settings';
 
 function firstSelection(editor: RichTextEditor): Range {
-  const { editFocus, editor: former } = appStore.getState();
+  const { editFocus, text } = appStore.getState();
+  const former = text?.editor;
   // A row that changes its level gets a new editor: the writing goes on where it was.
   if (former?.selection) {
     const carry = (point: Point) => pointAt(editor, offsetOf(former, point));
@@ -33,14 +36,12 @@ function firstSelection(editor: RichTextEditor): Range {
   return Slates.range(editor, pointAt(editor, editFocus === 'start' ? 0 : lengthOf(editor) - lettersBehind));
 }
 
-/** The browser's own copy and cut leave the same on the clipboard as the host's. */
-function copyWithFormats(editor: RichTextEditor): void {
+/** Without formats: names are plain texts. */
+function copyWords(editor: RichTextEditor): void {
+  editor.addMark = () => {};
   editor.setFragmentData = data => {
     catchUpSelection(editor);
-    const text = selectedText(editor);
-    if (!text?.plain) return;
-    data.setData('text/html', text.html);
-    data.setData('text/plain', text.plain);
+    if (editor.selection) data.setData('text/plain', Slates.string(editor, editor.selection));
   };
 }
 
@@ -52,14 +53,15 @@ export function NodeEditor({ data }: { data: MindMapNode }) {
   const isDark = isDarkTheme(useSelector(themeSelector));
   const closedTexts = useSelector((state: OutlineState) => state.closedTexts);
   const isRoot = appStore.getState().data.id === id;
+  // A save has the text without this: it is the note's own.
+  useOpenEdit(noteLives, { close: () => appStore.dispatch(cancelEditNode()) });
   const options = useMemo(
     () => ({
       customHotkeys: itemKeys(id, edition),
       onMountEditor(editor: RichTextEditor) {
         if (appStore.getState().editNodeId !== id) return;
         takeOverInput(id, editor, edition);
-        if (edition.isStandalone) editor.addMark = () => {};
-        else copyWithFormats(editor);
+        if (edition.isStandalone) copyWords(editor);
         editor.selection = firstSelection(editor);
         openText(editor);
         // At once, so that no key typed meanwhile gets lost.

@@ -2,13 +2,14 @@ import { type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from 'r
 import { Editor, Transforms } from 'slate';
 import { ReactEditor } from 'slate-react';
 import { Icon } from '../../../common/ui/icons/Icon';
+import { finishComposing } from '../../base/richText/finishComposing';
+import { setLineType } from '../../base/richText/lists';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
-import { liftOutOfLists } from '../../base/richText/richTextCommands';
 import { ColorPicker } from '../../base/ui/ColorPicker';
 import { mindMapIcons } from '../../base/ui/mindMapIcons';
 import { isFinishedActive } from '../commands/formatting';
 import { handleDeleteNode } from '../editing/nodeChanges';
-import { appStore } from '../store/appStore';
+import { appStore, openEditor } from '../store/appStore';
 import { track } from '../store/report';
 import { isDarkTheme } from '../themeFor';
 import './nodeMenu.css';
@@ -23,8 +24,9 @@ function run(command: string, value?: object): void {
 
 /** Formats act on the whole text; writing goes on at its start. */
 function onWholeText(change: (editor: RichTextEditor) => void): void {
-  const { editor } = appStore.getState();
+  const editor = openEditor();
   if (!editor) return;
+  finishComposing(editor);
   Transforms.select(editor, []);
   change(editor);
   Transforms.select(editor, Editor.start(editor, []));
@@ -33,10 +35,7 @@ function onWholeText(change: (editor: RichTextEditor) => void): void {
 
 const setType = (type: string, label: string) => () => {
   log(label);
-  onWholeText(editor => {
-    liftOutOfLists(editor);
-    Transforms.setNodes(editor, { type });
-  });
+  onWholeText(editor => setLineType(editor, type));
 };
 
 const setMark = (format: string, value?: string) => () => {
@@ -81,7 +80,7 @@ function Menu({ id, closeMenu }: { id: string; closeMenu: () => void }) {
     },
   });
   const finish = () => {
-    const { editor } = appStore.getState();
+    const editor = openEditor();
     log(editor && isFinishedActive(editor) ? 'undone' : 'done');
     run(EditFinished);
     closeMenu();

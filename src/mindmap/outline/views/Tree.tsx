@@ -4,8 +4,8 @@ import type { MindMapNode } from '../../base/tree/treeRecord';
 import { NODE_CLASSNAME, ROOT_NODE_CLASSNAME, SELECTED_NODE_CLASSNAME } from '../constants';
 import type { Edition } from '../Edition';
 import { listenToTree } from '../gestures/listenToTree';
-import { isLocked, type OutlineState } from '../store/OutlineState';
-import { dataSelector, isOpenNodeIconSelector, platformSelector } from '../store/selectors';
+import type { OutlineState } from '../store/OutlineState';
+import { dataSelector, isOpenNodeIconSelector, platformSelector, readonlySelector } from '../store/selectors';
 import { Item } from './Item';
 import { useIsSelected } from './nodeMarks';
 import { Settings } from './settings';
@@ -42,7 +42,7 @@ const TreeNode = memo(function TreeNode({ data, depth }: { data: MindMapNode; de
 export function Tree({ edition }: { edition: Edition }) {
   const data = useSelector(dataSelector);
   const platform = useSelector(platformSelector);
-  const readonly = useSelector(isLocked);
+  const readonly = useSelector(readonlySelector);
   const isIconSelectorOpen = useSelector(isOpenNodeIconSelector);
   const containerKey = useSelector((state: OutlineState) => state.highlightBar.searches);
   const settings = useMemo(() => ({ platform, readonly, edition }), [platform, readonly, edition]);

@@ -1,0 +1,145 @@
+/** What is being written belongs to the note, whatever the host, the window or a key does meanwhile. */
+import type { Page } from 'playwright';
+import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
+import { launch } from '../browser';
+import { closePages, type HostWindow, node, OutlinePage, root } from '../outline/outlinePage';
+
+let browser: Awaited<ReturnType<typeof launch>>;
+beforeAll(async () => {
+  browser = await launch();
+});
+afterEach(() => closePages(browser));
+afterAll(() => browser.close());
+
+const tree = () => root(node('a'), node('b', { remark: { htmlContent: '<p>old</p>' } }));
+
+/** A host that saves whenever it is told of a change, and at no other time. */
+const saveWhenTold = (page: Page) =>
+  page.evaluate(() => {
+    const { VQ, sent } = window as unknown as HostWindow;
+    const host = window as unknown as { saved: string; noteEditor: object };
+    host.noteEditor = {
+      handlePageEvent(name: string, info: string) {
+        sent.push([name, JSON.parse(info)]);
+        if (name === 'contentChanged') host.saved = JSON.parse(VQ.queryCommandValue('content')!).value;
+      },
+    };
+  });
+const lastSave = (page: Page) => page.evaluate(() => (window as unknown as { saved: string }).saved);
+
+async function open(view: 'mindmap' | 'outline', platform = 'windows'): Promise<OutlinePage> {
+  const editor = await OutlinePage.load(browser, platform);
+  await editor.setup(tree(), platform, {}, { outlineModeEnabled: view === 'outline' });
+  await saveWhenTold(editor.page);
+  return editor;
+}
+
+async function write(editor: OutlinePage, view: 'mindmap' | 'outline', text: string): Promise<void> {
+  if (view === 'outline') await editor.write('a', 'End');
+  else {
+    await editor.page.dblclick('.node--a .node__content-text');
+    await editor.page.waitForFunction(() => document.activeElement?.id === 'qz-editor-core');
+    await editor.press('End');
+  }
+  await editor.press(`"${text}"`);
+}
+
+async function writeRemark(editor: OutlinePage, text: string): Promise<void> {
+  await editor.exec('navigateto', 'b');
+  await editor.exec('editnoderemark');
+  await editor.page.waitForFunction(() =>
+    document.activeElement?.closest('#mindmap__remarkEditor-container'),
+  );
+  await editor.press('End', `"${text}"`);
+}
+
+const ends: [string, (editor: OutlinePage) => Promise<unknown>][] = [
+  ['cleanup', editor => editor.host(VQ => VQ.cleanup())],
+  ['the next note', editor => editor.setup(root(node('c')), 'windows')],
+  ['a note that may no longer be edited', editor => editor.exec('content.active', false)],
+];
+
+describe.each(['mindmap', 'outline'] as const)('in the %s', view => {
+  test.each(ends)('all of a steady typing is told before %s', async (_, end) => {
+    const editor = await open(view);
+    await write(editor, view, ' and the words of a whole long sentence');
+    await end(editor);
+    await expect.poll(() => lastSave(editor.page)).toContain('a and the words of a whole long sentence');
+  });
+
+  test('a command and the end of the note in one turn are told', async () => {
+    const editor = await open(view);
+    await write(editor, view, '');
+    await editor.exec('cancelediting');
+    if (view === 'outline') await editor.write('a');
+    else await editor.exec('navigateto', 'a');
+    await editor.host(VQ => {
+      VQ.execCommand('deletenode');
+      VQ.cleanup();
+    });
+    expect(await lastSave(editor.page)).not.toContain('"id":"a"');
+  });
+
+  test('an input method keeps its Enter and Escape, as Safari tells of them', async () => {
+    const editor = await open(view);
+    await write(editor, view, 'x');
+    for (const key of ['Enter', 'Escape'])
+      await editor.page.evaluate(name => {
+        const event = new KeyboardEvent('keydown', { key: name, bubbles: true, cancelable: true });
+        Object.defineProperty(event, 'keyCode', { value: 229 });
+        document.activeElement!.dispatchEvent(event);
+      }, key);
+    await editor.press('"y"');
+    expect(await editor.shape()).toBe('Root(axy b)');
+  });
+});
+
+test.each(ends)('a remark that is being written is saved and told before %s', async (_, end) => {
+  const editor = await open('mindmap');
+  await writeRemark(editor, 'er words');
+  expect(JSON.stringify(await editor.saved())).toContain('older words');
+  await editor.press('" still"');
+  await end(editor);
+  await expect.poll(() => lastSave(editor.page)).toContain('older words still');
+  expect(await editor.page.locator('#mindmap__remarkEditor-container').count()).toBe(0);
+});
+
+test('a remark that was saved half-way and then cancelled is the old one, and leaves no step', async () => {
+  const editor = await open('mindmap');
+  await writeRemark(editor, 'er');
+  expect(JSON.stringify(await editor.saved())).toContain('older');
+  await editor.page.keyboard.press('Escape');
+  await editor.page.locator('#mindmap__remarkEditor-container').waitFor({ state: 'detached' });
+  expect(JSON.stringify(await editor.saved())).toContain('<p>old</p>');
+  expect(await editor.page.locator('#mindmap__zentova-toolbar-undo').isDisabled()).toBe(true);
+});
+
+test('the text box stays open for a new line, for a resized window, and for saves', async () => {
+  const editor = await open('mindmap');
+  await write(editor, 'mindmap', '1');
+  await editor.press('Alt+Enter', 'Control+Shift+Enter', '"2"');
+  await editor.page.setViewportSize({ width: 700, height: 500 });
+  await editor.saved();
+  await editor.press('"3"');
+  expect((await editor.saved()).children![0].name?.replaceAll(' ', '')).toBe('a123');
+  await editor.press('Enter');
+  await editor.exec('undo');
+  expect(await editor.shape()).toBe('Root(a b)');
+});
+
+test('after a right click by Control on the Mac no node sticks to the pointer', async () => {
+  const editor = await open('mindmap', 'mac');
+  const { x, y } = (await editor.page.locator('.node--a .node__content-text').boundingBox())!;
+  await editor.page.mouse.move(x + 5, y + 5);
+  // The system's menu takes the release.
+  await editor.page.evaluate(
+    ([clientX, clientY]) =>
+      document
+        .elementFromPoint(clientX, clientY)!
+        .dispatchEvent(new MouseEvent('mousedown', { bubbles: true, ctrlKey: true, clientX, clientY })),
+    [x + 5, y + 5],
+  );
+  await editor.page.mouse.move(x + 80, y + 60, { steps: 4 });
+  expect(await editor.page.locator('#mindmap__drag-node-placeholder').count()).toBe(0);
+  expect(JSON.parse((await editor.query('currentstate'))!).currentState).toBe('childnode');
+});

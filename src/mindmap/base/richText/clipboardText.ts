@@ -1,0 +1,71 @@
+import { createEditor, type Descendant, Editor, type Range, Text, Transforms } from 'slate';
+import { deepEqual } from '../../../common/data/deepEqual';
+import { parseInert } from '../../../common/dom/inertDocument';
+import { COPY_PLACEHOLDER } from '../copyMarks';
+import { catchUpSelection } from './catchUpSelection';
+import { withLists } from './lists';
+import { pasteBlocks } from './pasteBlocks';
+import type { RichTextBlock, RichTextEditor, RichTextValue } from './RichTextEditor';
+
+/** The text as it stood when a part of it was last copied. */
+let copied: { children: RichTextEditor['children']; selection: Range; letters: string } | undefined;
+
+const lettersOf = (html: string) => parseInert(html).textContent?.replace(/\s/g, '') ?? '';
+
+/** At the edge of a format the selection takes in an empty text, which would be written as a line break. */
+function withoutEmptyTexts(blocks: readonly Descendant[]): Descendant[] {
+  const filled = blocks.filter(node => !Text.isText(node) || node.text !== '');
+  return (filled.length ? filled : blocks.slice(0, 1)).map(node =>
+    Text.isText(node) ? node : { ...node, children: withoutEmptyTexts(node.children) as RichTextBlock[] },
+  );
+}
+
+/** The selected text with our mark, by which a paste knows that it may keep the formats. */
+export function copySelection(editor: RichTextEditor): RichTextValue | undefined {
+  const { selection } = editor;
+  if (!selection) return;
+  const { html, plain } = editor.serializing({
+    children: withoutEmptyTexts(Editor.fragment(editor, selection)),
+  });
+  if (plain) copied = { children: structuredClone(editor.children), selection, letters: lettersOf(html) };
+  return { html: COPY_PLACEHOLDER + html, plain };
+}
+
+/**
+ * What was cut comes back to the place that it left as it was, and not as its lines can be joined to what
+ * is around them now.
+ */
+function putCutBack(editor: RichTextEditor, markup: string): boolean {
+  if (!copied || lettersOf(markup) !== copied.letters) return false;
+  const { children, selection } = copied;
+  const left = withLists(
+    Object.assign(createEditor(), { children: structuredClone(children) }) as RichTextEditor,
+  );
+  Transforms.select(left, selection);
+  Editor.deleteFragment(left);
+  if (!deepEqual(left.children, editor.children) || !deepEqual(left.selection, editor.selection))
+    return false;
+  Editor.withoutNormalizing(editor, () => {
+    for (let i = editor.children.length - 1; i >= 0; i--) Transforms.removeNodes(editor, { at: [i] });
+    Transforms.insertNodes(editor, structuredClone(children), { at: [0] });
+    Transforms.select(editor, Editor.end(editor, selection));
+  });
+  return true;
+}
+
+export function pasteText(editor: RichTextEditor, markup: string): void {
+  if (!putCutBack(editor, markup))
+    pasteBlocks(editor, editor.deserializing(parseInert(markup)) as RichTextBlock[]);
+}
+
+/** The browser's own copy and cut leave the same on the clipboard as the host's. */
+export function withClipboard(editor: RichTextEditor): RichTextEditor {
+  editor.setFragmentData = data => {
+    catchUpSelection(editor);
+    const text = copySelection(editor);
+    if (!text?.plain) return;
+    data.setData('text/html', text.html);
+    data.setData('text/plain', text.plain);
+  };
+  return editor;
+}

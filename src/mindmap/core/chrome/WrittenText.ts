@@ -1,0 +1,32 @@
+import type { RichTextEditor, RichTextValue } from '../../base/richText/RichTextEditor';
+
+/** A text while it is being written, beside what the note has of it. */
+export class WrittenText {
+  private readonly opened: string;
+  private stored: string;
+
+  constructor(
+    private readonly editor: RichTextEditor,
+    /** Without a value, the note gets back what it had before: its markup stays as it was spelt. */
+    private readonly store: (value?: RichTextValue) => void,
+  ) {
+    this.opened = editor.serializing().html;
+    this.stored = this.opened;
+  }
+
+  /** Puts the text as it stands into the note, unless that has it. */
+  write(): void {
+    this.put(this.editor.serializing());
+  }
+
+  /** As if nothing had been written. */
+  takeBack(): void {
+    this.put({ html: this.opened, plain: '' });
+  }
+
+  private put(value: RichTextValue): void {
+    if (value.html === this.stored) return;
+    this.stored = value.html;
+    this.store(value.html === this.opened ? undefined : value);
+  }
+}
