@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import type { BrowserContext, Page } from 'playwright';
-import { afterAll, afterEach, beforeEach, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { launch, takePageErrors } from './browser.ts';
 import { startHostApp } from './hostApp.ts';
 
@@ -89,6 +89,13 @@ test('two tabs that write in one note both keep their text', async () => {
   await two.keyboard.type('MORE');
   await expect.poll(allText).toContain('TWOMORE');
   expect([await stored(), (await app.notes.list()).length]).toEqual([expect.stringContaining('ONE'), 3]);
+  const title = two.frameLocator('iframe').getByPlaceholder('Title');
+  await expect.poll(() => title.inputValue()).toBe('Mine (copy)');
+  const three = await openTab();
+  await write(one, 'ONCE');
+  await expect.poll(stored).toContain('ONCE');
+  await write(three, 'THREE');
+  await three.getByRole('alert').getByText('Mine (copy 2)').waitFor();
 });
 
 test('with the server stopped the app says so, keeps the note open, and saves once it is back', async () => {
@@ -189,8 +196,11 @@ test('a shared note stays with the editor that shares it', async () => {
   const second = await share(tab);
   await write(second, 'SHARED');
   await noteIn(tab).getByText('SHARED').waitFor();
-  await changeEditor(tab, 'dravo');
-  await noteIn(tab).getByText('other').waitFor();
+  const canOpen = () =>
+    tab.getByRole('combobox', { name: 'Program' }).locator('option:not(:disabled)').allInnerTexts();
+  expect(await canOpen()).not.toContain('Older editor');
+  await showOther(tab);
+  expect(await canOpen()).toContain('Older editor');
   await expect.poll(stored).toContain('SHARED');
   expect(await app.notes.list()).toHaveLength(2);
 });
@@ -241,30 +251,31 @@ test('a new note takes typing at once; pictures, underlining and search work', a
   await expect.poll(() => tab.locator('.find output').innerText()).toBe('1/2');
 });
 
-test('the sample map opens whole on a phone', async () => {
+test('a phone shows a map in a size that can be read', async () => {
   const sample = JSON.parse(readFileSync('host/samples/sample-seasons.json', 'utf8'));
-  const tab = await openTab();
   await app.notes.create(sample);
+  const tab = await openTab();
   await choose(tab, 'Size', 'phone');
-  await choose(tab, 'Client', 'android');
   await tab.locator('iframe[src*=android]').waitFor();
-  await choose(tab, 'Program', 'mindmap');
-  const map = tab.frameLocator('iframe').locator('#tree__group', { hasText: 'Seed exchange' });
-  const isInside = (group: Element) => {
-    const { left, right } = group.getBoundingClientRect();
-    return left >= 0 && right <= innerWidth;
+  await tab.getByRole('button', { name: sample.title, exact: true }).click();
+  const root = tab.frameLocator('iframe').locator('#tree__group').getByText(sample.title);
+  const heightInView = (text: Element) => {
+    const { left, right, height } = text.getBoundingClientRect();
+    return left >= 0 && right <= innerWidth ? height : 0;
   };
-  await expect.poll(() => map.evaluate(isInside)).toBe(true);
+  await expect.poll(() => root.evaluate(heightInView)).toBeGreaterThan(15);
 });
 
 test('every program can be reached', async () => {
   const tab = await openTab();
   const choice = tab.getByRole('combobox', { name: 'Program' });
-  for (const option of await choice.getByRole('option').all()) {
+  for (const option of await choice.locator('option:not(:disabled)').all()) {
     const program = (await option.getAttribute('value'))!;
     await choice.selectOption(program);
     await expect.poll(() => choice.inputValue()).toBe(program);
   }
+  await tab.getByRole('button', { name: 'New mind map' }).click();
+  await expect.poll(() => choice.inputValue()).toBe('mindmap');
 });
 
 test('the bar of a phone leads to a link and to the AI', async () => {
@@ -276,8 +287,82 @@ test('the bar of a phone leads to a link and to the AI', async () => {
     ['Write with AI', 'About tea'],
   ]) {
     await write(tab, ' ');
-    tab.once('dialog', dialog => dialog.accept(answer));
     await tab.getByRole('button', { name: button, exact: true }).click();
+    await tab.getByRole('dialog').getByRole('textbox').fill(answer);
+    await tab.keyboard.press('Enter');
     await expect.poll(stored).toContain(answer);
   }
+});
+
+test('the open page goes on as it is when another note is renamed or deleted, or the colours change', async () => {
+  const tab = await openTab();
+  await write(tab, 'NEW');
+  await tab.getByLabel('Dark').click();
+  await tab.frameLocator('iframe').locator('html[data-theme=dark]').waitFor();
+  await tab.getByRole('button', { name: 'Other', exact: true }).hover();
+  await tab.getByRole('button', { name: 'Rename Other' }).click();
+  await tab.getByRole('dialog').getByRole('textbox').fill('Another');
+  await tab.keyboard.press('Enter');
+  await tab.getByRole('button', { name: 'Another', exact: true }).hover();
+  await tab.getByRole('button', { name: 'Delete Another' }).click();
+  await tab.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
+  await expect.poll(async () => (await app.notes.list()).length).toBe(1);
+  await noteIn(tab).press('Control+z');
+  await noteIn(tab).getByText('NEW').waitFor({ state: 'detached' });
+});
+
+test('a new mind map takes typing at once, and keeps each picture that is put into it', async () => {
+  const tab = await openTab();
+  await tab.getByRole('button', { name: 'New mind map' }).dblclick();
+  const map = tab.frameLocator('iframe');
+  await map.locator('#tree__group').waitFor();
+  await expect.poll(() => tab.evaluate(() => document.activeElement?.tagName)).toBe('IFRAME');
+  await tab.keyboard.type('Tea');
+  await tab.keyboard.press('Enter');
+  await tab.getByRole('button', { name: 'Tea', exact: true }).waitFor();
+  const maps = async () =>
+    (await app.notes.list()).filter(({ contentClass }: { contentClass: string }) => contentClass);
+  for (const count of [1, 2]) {
+    await tab.keyboard.press('Tab');
+    await tab.keyboard.press('Escape');
+    const [chooser] = await Promise.all([
+      tab.waitForEvent('filechooser'),
+      tab.evaluate(() => (window as any).hostObjects.noteEditor.handlePageEvent('insertImage', '{}')),
+    ]);
+    const buffer = await tab.screenshot({ clip: { x: 0, y: 0, width: 40 * count, height: 40 } });
+    await chooser.setFiles([{ name: `${count}.png`, mimeType: 'image/png', buffer }]);
+    await expect.poll(async () => Object.keys((await maps())[0].resources).length).toBe(count);
+  }
+  expect(await maps()).toHaveLength(1);
+});
+
+test('a note that can not be written stays open, says why, and is there after a new start', async () => {
+  const tab = await openTab();
+  const writeFile = vi
+    .spyOn(app.notes, 'writeFile')
+    .mockRejectedValue(Object.assign(new Error(), { code: 'EROFS' }));
+  const errors = vi.spyOn(console, 'error').mockImplementation(() => {});
+  try {
+    await write(tab, 'LATE');
+    await tab.getByRole('alert').getByText('the notes folder can’t be written').waitFor();
+    tab.once('dialog', dialog => dialog.accept());
+    await tab.reload();
+    await tab.getByRole('alert').getByText('What you last wrote in “Mine” isn’t saved yet').waitFor();
+    await noteIn(tab).getByText('first').waitFor();
+    expect(await tab.locator('.shelf li').count()).toBe(2);
+  } finally {
+    writeFile.mockRestore();
+    errors.mockRestore();
+  }
+  await noteIn(tab).getByText('LATE').waitFor();
+  expect(await app.notes.list()).toHaveLength(2);
+});
+
+test('an empty folder says so', async () => {
+  for (const note of await app.notes.list()) await app.notes.remove(note.guid);
+  const tab = await context.newPage();
+  await tab.goto(app.address);
+  await tab.getByText('No notes yet').waitFor();
+  await tab.getByRole('button', { name: 'Write the first one' }).click();
+  await editableIn(tab).waitFor();
 });

@@ -1,9 +1,13 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { localStore } from '../../src/common/storage/localStore';
-import type { HostProgram, HostSettings, Note } from '../programs/program';
+import { commonIcons } from '../../src/common/ui/icons/commonIcons';
+import { Icon } from '../../src/common/ui/icons/Icon';
+import { askText } from '../programs/dialogs';
+import { type HostProgram, type HostSettings, isMobile, type Note } from '../programs/program';
 import { programs } from '../programs/programs';
 import { BridgePanel } from './BridgePanel';
-import { NoteSaver, notSaved, type SaveEvents } from './NoteSaver';
+import { useDialog } from './HostDialog';
+import { NoteSaver, retryDelay, type SaveEvents } from './NoteSaver';
 import { notesClient } from './notesClient';
 import { type OpenPage, ProgramFrame } from './ProgramFrame';
 import { Shelf } from './Shelf';
@@ -15,16 +19,28 @@ interface Settings extends HostSettings {
   panel: boolean;
 }
 
+const isNarrow = innerWidth <= 650;
+
+/** On a phone it starts as the phone's app, without room for the bridge's log. */
 const start: Settings = {
-  client: 'web',
+  client: isNarrow ? 'android' : 'web',
   locale: 'en',
   darkmode: matchMedia('(prefers-color-scheme: dark)').matches,
-  device: 'desktop',
+  device: isNarrow ? 'phone' : 'desktop',
   program: 'kordo',
-  panel: true,
+  panel: !isNarrow,
 };
 
-const unreachable = 'The notes can’t be reached. Is the server running?';
+interface Trouble {
+  text: string;
+  /** It goes as soon as a try works. */
+  isPassing: boolean;
+}
+
+const unreachable: Trouble = {
+  text: 'The notes can’t be reached. Is the server running? Trying again…',
+  isPassing: true,
+};
 
 const storedSettings = (): Settings => ({ ...start, ...(localStore.getJson('host settings') as object) });
 
@@ -38,15 +54,15 @@ function programFor(id: string, note: Note | undefined): HostProgram {
 function Choice<T extends string>(props: {
   name: string;
   value: T;
-  options: readonly (readonly [T, string])[];
+  options: readonly (readonly [value: T, label: string, isDisabled?: boolean])[];
   onChange: (value: T) => void;
 }) {
   return (
     <label>
       {props.name}
       <select value={props.value} onChange={event => props.onChange(event.target.value as T)}>
-        {props.options.map(([value, label]) => (
-          <option key={value} value={value}>
+        {props.options.map(([value, label, isDisabled]) => (
+          <option key={value} value={value} disabled={isDisabled}>
             {label}
           </option>
         ))}
@@ -57,25 +73,26 @@ function Choice<T extends string>(props: {
 
 export function App() {
   const [settings, setSettings] = useState(storedSettings);
-  const [notes, setNotes] = useState<Note[]>([]);
+  const [notes, setNotes] = useState<Note[]>();
   const [open, setOpen] = useState<string>();
   const [visit, setVisit] = useState(0);
-  const [trouble, setTrouble] = useState<string>();
+  const [trouble, setTrouble] = useState<Trouble>();
+  const [dialog, ask] = useDialog();
   const page = useRef<OpenPage>(undefined);
   const events = useMemo<SaveEvents>(
     () => ({
       saved(saved, former) {
-        setNotes(before =>
+        setNotes((before = []) =>
           before.some(({ guid }) => guid === saved.guid)
             ? before.map(other => (other.guid === saved.guid ? saved : other))
             : [saved, ...before],
         );
         setOpen(guid => (guid === former ? saved.guid : guid));
       },
-      trouble: setTrouble,
-      // That a copy was made stays in view while its writer types on.
-      recovered: () =>
-        setTrouble(before => (before === notSaved || before === unreachable ? undefined : before)),
+      // It stays in view while its writer types on.
+      copied: text => setTrouble({ text, isPassing: false }),
+      notSaved: text => setTrouble({ text, isPassing: true }),
+      recovered: () => setTrouble(before => (before?.isPassing ? undefined : before)),
     }),
     [],
   );
@@ -83,14 +100,61 @@ export function App() {
   const refresh = useCallback(async () => {
     const found = await notesClient.list();
     setNotes(found);
+    setTrouble(before => (before === unreachable ? undefined : before));
     return found;
   }, []);
+
+  const changes = useRef<Promise<unknown>>(Promise.resolve());
+  /**
+   * A page saves before anything else, or itself anew, takes its place; while it can't, it stays. `prepare`
+   * may make or change a note, and answer which one is to be shown. One change comes after the other.
+   */
+  const change = useCallback(
+    (next: Partial<Settings>, prepare?: () => Promise<string | undefined>) => {
+      const run = async () => {
+        setTrouble(before => (before?.isPassing ? before : undefined));
+        if (page.current && !(await page.current.save())) return;
+        try {
+          await refresh();
+          await page.current?.close();
+          const guid = await prepare?.();
+          const found = await refresh();
+          page.current = undefined;
+          setSettings(before => ({ ...before, ...next }));
+          setOpen(before => (found.find(other => other.guid === (guid ?? before)) ?? found[0])?.guid);
+          setVisit(count => count + 1);
+        } catch {
+          setTrouble(unreachable);
+        }
+      };
+      changes.current = changes.current.then(run);
+      return changes.current;
+    },
+    [refresh],
+  );
+
   useEffect(() => {
-    NoteSaver.recover(events)
-      .then(refresh)
-      .then(found => setOpen((found.find(({ guid }) => `#${guid}` === location.hash) ?? found[0])?.guid))
-      .catch(() => setTrouble(unreachable));
-  }, [refresh, events]);
+    /** Until the notes are there, and all that closed tabs have left is among them. */
+    const start = async (isFirst: boolean) => {
+      const changed = new Set<string>();
+      const isWhole = await NoteSaver.recover({
+        ...events,
+        saved(note, former) {
+          changed.add(former);
+          events.saved(note, former);
+        },
+      });
+      const found = await refresh().catch(() => setTrouble(unreachable));
+      if (found) {
+        const asked = found.find(({ guid }) => `#${guid}` === location.hash) ?? found[0];
+        setOpen(guid => guid ?? asked?.guid);
+      }
+      // Its page shows what was there before.
+      if (!isFirst && changed.has(location.hash.slice(1))) void change({});
+      if (!isWhole || !found) setTimeout(start, retryDelay, false);
+    };
+    void start(true);
+  }, [refresh, events, change]);
   useEffect(() => {
     if (open) history.replaceState(null, '', `#${open}`);
   }, [open]);
@@ -99,42 +163,51 @@ export function App() {
     document.documentElement.dataset.theme = settings.darkmode ? 'dark' : 'light';
   }, [settings]);
 
-  /**
-   * A page saves before anything else, or itself anew, takes its place; while it can't, it stays. `prepare`
-   * may make or change a note, and answer which one is to be shown.
-   */
-  const change = async (next: Partial<Settings>, prepare?: () => Promise<string | undefined>) => {
-    setTrouble(before => (before === notSaved ? before : undefined));
-    if (page.current && !(await page.current.save())) return;
-    try {
-      await refresh();
-      await page.current?.close();
-      const guid = await prepare?.();
-      const found = await refresh();
-      page.current = undefined;
-      setSettings(before => ({ ...before, ...next }));
-      setOpen(before => (found.find(other => other.guid === (guid ?? before)) ?? found[0])?.guid);
-      setVisit(count => count + 1);
-    } catch {
-      setTrouble(unreachable);
-    }
-  };
+  const set = (next: Partial<Settings>) => setSettings(before => ({ ...before, ...next }));
   const show = (prepare: () => Promise<string>) =>
     change(program.showsNote ? {} : { program: 'kordo' }, prepare);
   const openNote = (guid: string) => show(async () => guid);
-  const create = async (id?: string) =>
-    (await notesClient.create(programs.find(candidate => candidate.id === id)?.newNote ?? {})).guid;
+  const isCreating = useRef(false);
+  /** A second press comes before the first one's note is there. */
+  const create = async (id?: string) => {
+    if (isCreating.current) return;
+    isCreating.current = true;
+    const { newNote = {} } = programs.find(candidate => candidate.id === id) ?? {};
+    await show(async () => (await notesClient.create(newNote)).guid);
+    isCreating.current = false;
+  };
+  /** The open page goes on as it is when another note changes. */
+  const changeNote = async (guid: string, update: () => Promise<unknown>) => {
+    if (guid === open) return change({}, async () => void (await update()));
+    await update()
+      .then(refresh)
+      .catch(() => setTrouble(unreachable));
+  };
+  const rename = async ({ guid, title }: Note) => {
+    const name = await askText(ask, 'Rename the note', 'Title', title);
+    if (name === undefined) return;
+    if (guid === open && page.current) page.current.rename(name);
+    else await changeNote(guid, () => notesClient.update(guid, { title: name }));
+  };
+  const remove = async ({ guid, title }: Note) => {
+    const titleText = `Delete “${title || 'Untitled'}”?`;
+    const { result } = await ask('showConfirmAlert', { titleText, confirmText: 'Delete' });
+    if (result === 'confirmed') await changeNote(guid, () => notesClient.remove(guid));
+  };
 
   const { client, locale, darkmode, device, panel } = settings;
-  const note = notes.find(({ guid }) => guid === open);
+  const note = notes?.find(({ guid }) => guid === open);
   const program = programFor(settings.program, note);
-  /** With a program comes a note that it can show. */
-  const choose = (id: string) =>
-    change({ program: id }, async () => {
-      const { opens } = programs.find(candidate => candidate.id === id)!;
-      if (!opens || (note && opens(note))) return undefined;
-      return notes.find(opens)?.guid ?? create(id);
-    });
+  /** A phone's page comes with a phone's size. */
+  const chooseDevice = (value: Device) => {
+    const isHandheld = value !== 'desktop';
+    if (isHandheld === isMobile(settings)) set({ device: value });
+    else void change({ device: value, client: isHandheld ? 'android' : 'web' });
+  };
+  const chooseDarkmode = (isDark: boolean) => {
+    if (page.current?.setDarkmode(isDark)) set({ darkmode: isDark });
+    else void change({ darkmode: isDark });
+  };
   return (
     <>
       <header>
@@ -142,8 +215,10 @@ export function App() {
         <Choice
           name="Program"
           value={program.id}
-          options={programs.map(({ id, name }) => [id, name] as const)}
-          onChange={choose}
+          options={programs.map(
+            ({ id, name, opens }) => [id, name, Boolean(note && opens && !opens(note))] as const,
+          )}
+          onChange={id => change({ program: id })}
         />
         <Choice
           name="Size"
@@ -153,7 +228,7 @@ export function App() {
             ['tablet', 'Tablet'],
             ['desktop', 'Desktop'],
           ]}
-          onChange={value => setSettings({ ...settings, device: value })}
+          onChange={chooseDevice}
         />
         <Choice
           name="Client"
@@ -175,40 +250,38 @@ export function App() {
           <input
             type="checkbox"
             checked={darkmode}
-            onChange={event => change({ darkmode: event.target.checked })}
+            onChange={event => chooseDarkmode(event.target.checked)}
           />
           Dark
         </label>
         <label>
-          <input
-            type="checkbox"
-            checked={panel}
-            onChange={event => setSettings({ ...settings, panel: event.target.checked })}
-          />
+          <input type="checkbox" checked={panel} onChange={event => set({ panel: event.target.checked })} />
           Bridge
         </label>
       </header>
       {trouble && (
         <p className="trouble" role="alert">
-          {trouble}
+          {trouble.text}
         </p>
       )}
       <main>
         <Shelf
-          notes={notes}
+          notes={notes ?? []}
           open={open}
           onOpen={openNote}
-          onCreate={id => show(() => create(id))}
-          onRename={({ guid, title }) => {
-            const renamed = prompt('Title', title);
-            if (renamed !== null)
-              change({}, async () => void (await notesClient.update(guid, { title: renamed })));
-          }}
-          onDelete={({ guid, title }) => {
-            if (!confirm(`Delete “${title || 'Untitled'}”?`)) return;
-            change({}, async () => void (await notesClient.remove(guid)));
-          }}
+          onCreate={create}
+          onRename={rename}
+          onDelete={remove}
         />
+        {notes && !note && program.showsNote && (
+          <div className="stage empty">
+            <Icon icon={commonIcons.pencil} size={48} />
+            <h2>No notes yet</h2>
+            <button type="button" className="primary" onClick={() => create()}>
+              Write the first one
+            </button>
+          </div>
+        )}
         {(note || !program.showsNote) && (
           <ProgramFrame
             key={visit}
@@ -225,6 +298,7 @@ export function App() {
         )}
         {panel && <BridgePanel />}
       </main>
+      {dialog}
     </>
   );
 }

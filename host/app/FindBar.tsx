@@ -3,8 +3,8 @@ import { commonIcons } from '../../src/common/ui/icons/commonIcons';
 import { Icon } from '../../src/common/ui/icons/Icon';
 
 interface FindBarProps {
-  /** Shows the match of that number, and answers how many there are if the page tells. */
-  find: (text: string, index: number) => number | undefined;
+  /** Shows the match of that number, and answers how many there are. */
+  find: (text: string, index: number) => number | Promise<number>;
   onClose: () => void;
 }
 
@@ -13,7 +13,13 @@ export function FindBar({ find, onClose }: FindBarProps) {
   const field = useRef<HTMLInputElement>(null);
   const [{ index, count }, setPlace] = useState<{ index: number; count?: number }>({ index: 0 });
   useEffect(() => field.current?.focus(), []);
-  const show = (next: number) => setPlace({ index: next, count: find(field.current?.value ?? '', next) });
+  const latest = useRef(0);
+  const show = async (next: number) => {
+    const search = ++latest.current;
+    const text = field.current?.value ?? '';
+    const count = await find(text, next);
+    if (search === latest.current) setPlace({ index: next, count: text ? count : undefined });
+  };
   const close = () => {
     find('', 0);
     onClose();

@@ -1,14 +1,35 @@
-import { useEffect, useRef } from 'react';
+import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react';
 import type { DialogAnswer, DialogName, DialogRequest } from '../../src/common/host/PlatformCapabilitiesApp';
+import type { Ask } from '../programs/dialogs';
 
-export interface OpenDialog {
+interface OpenDialog {
   kind: DialogName;
   request: DialogRequest;
   answer: (answer: DialogAnswer) => void;
 }
 
+/** The dialog that is open, to be drawn, and what opens one. */
+export function useDialog(): [dialog: ReactNode, ask: Ask] {
+  const [open, setOpen] = useState<OpenDialog>();
+  const ask = useCallback<Ask>(
+    (kind, request) =>
+      new Promise(resolve =>
+        setOpen({
+          kind,
+          request,
+          answer(answer) {
+            setOpen(undefined);
+            resolve(answer);
+          },
+        }),
+      ),
+    [],
+  );
+  return [open && <HostDialog {...open} />, ask];
+}
+
 /** The dialogs that the native app draws for the page: an alert, a menu, a form, a message with an action. */
-export function HostDialog({ kind, request, answer }: OpenDialog) {
+function HostDialog({ kind, request, answer }: OpenDialog) {
   const dialog = useRef<HTMLDialogElement>(null);
   useEffect(() => dialog.current?.showModal(), []);
   const confirm = (event: React.FormEvent<HTMLFormElement>) => {

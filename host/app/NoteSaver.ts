@@ -4,8 +4,7 @@ import { notesClient, Refusal, type Write } from './notesClient';
 
 /** What hadn't reached the disk when a tab closed waits in the browser for the next one. */
 const draftPrefix = 'unsaved ';
-const retryDelay = 2000;
-export const notSaved = 'This note could not be saved. Trying again…';
+export const retryDelay = 2000;
 
 interface Draft {
   note: Note;
@@ -16,10 +15,17 @@ interface Draft {
 export interface SaveEvents {
   /** `former` is its guid before: another one if it went into a copy. */
   saved(note: Note, former: string): void;
-  trouble(message: string): void;
+  /** A copy was made, and why. */
+  copied(message: string): void;
+  /** It is tried again until it works. */
+  notSaved(message: string): void;
   /** Saving works again. */
   recovered(): void;
 }
+
+const reasonOf = (error: unknown) =>
+  error instanceof Refusal ? error.message : 'the server can’t be reached';
+const nameOf = ({ title }: Note) => title || 'Untitled';
 
 /** Writes one open note: only what has changed, one write at a time, again and again until it is on the disk. */
 export class NoteSaver {
@@ -37,13 +43,24 @@ export class NoteSaver {
     private readonly events: SaveEvents,
   ) {}
 
-  /** Saves what closed tabs have left. */
-  static async recover(events: SaveEvents): Promise<void> {
+  /** Saves what closed tabs have left. Answers whether that is all of it: what isn't saved stays in the browser. */
+  static async recover(events: SaveEvents): Promise<boolean> {
+    let isWhole = true;
     for (const key of localStore.keys().filter(name => name.startsWith(draftPrefix))) {
       const draft = localStore.getJson(key) as Draft | undefined;
-      if (draft) await writeOrCopy(draft, events);
-      localStore.removeItem(key);
+      try {
+        if (draft) await writeOrCopy(draft, events);
+        localStore.removeItem(key);
+      } catch (error) {
+        isWhole = false;
+        const name = nameOf((draft as Draft).note);
+        events.notSaved(
+          `What you last wrote in “${name}” isn’t saved yet: ${reasonOf(error)}. Trying again…`,
+        );
+      }
     }
+    if (isWhole) events.recovered();
+    return isWhole;
   }
 
   /**
@@ -58,7 +75,7 @@ export class NoteSaver {
   /** Whether no other window has changed the note since this one read it. */
   async isLatest(): Promise<boolean> {
     const { updated, writes } = await notesClient.read(this.note.guid);
-    return updated === this.note.updated || writes?.[0].writer === this.writer;
+    return updated === this.note.updated || writes?.[0]?.writer === this.writer;
   }
 
   /** Answers whether all is on the disk. */
@@ -94,7 +111,7 @@ export class NoteSaver {
     clearTimeout(this.retry);
     try {
       while (this.hasUnsaved) {
-        if (this.isCutOff) throw new Error('The room is out of reach');
+        if (this.isCutOff) throw new Refusal(0, 'the others can’t be reached');
         const sent = this.unsaved;
         const saved = await writeOrCopy({ note: this.note, write: this.nextWrite() }, this.events);
         const isLater = ([field, value]: [string, unknown]) => value !== sent[field as keyof Note];
@@ -104,27 +121,42 @@ export class NoteSaver {
       }
       localStore.removeItem(draftPrefix + this.writer);
       return true;
-    } catch {
-      this.events.trouble(notSaved);
+    } catch (error) {
+      this.events.notSaved(
+        `This note could not be saved: ${reasonOf(error)}. It stays open until it is. Trying again…`,
+      );
       this.retry = window.setTimeout(() => this.save(), retryDelay);
       return false;
     }
   }
 }
 
+/** "Bees (copy)", and then "Bees (copy 2)", whichever of them is copied. */
+function titleOfCopy(note: Note, notes: Note[]): string {
+  const name = nameOf(note).replace(/ \(copy(?: \d+)?\)$/, '');
+  const taken = new Set(notes.map(({ title }) => title));
+  for (let number = 1; ; number++) {
+    const title = `${name} (copy${number > 1 ? ` ${number}` : ''})`;
+    if (!taken.has(title)) return title;
+  }
+}
+
 /** If the note was changed or deleted elsewhere in the meantime, both versions stay. */
 async function writeOrCopy({ note, write }: Draft, events: SaveEvents): Promise<Note> {
   const copy = async (reason: string) => {
-    const made = await notesClient.create({ ...note, title: `${note.title || 'Untitled'} (copy)` });
-    events.trouble(`${reason} What you wrote is in “${made.title}”.`);
+    const title = titleOfCopy(note, await notesClient.list());
+    const made = await notesClient.create({ ...note, title });
+    events.copied(`${reason} What you wrote is in “${title}”.`);
     return made;
   };
   const saved = write
     ? await notesClient.write(note.guid, write).catch(error => {
-        if (!(error instanceof Refusal) || ![404, 409].includes(error.status)) throw error;
-        return copy('The note was changed in another window.');
+        const status = error instanceof Refusal && error.status;
+        if (status === 404) return copy(`“${nameOf(note)}” was deleted in another window.`);
+        if (status === 409) return copy(`“${nameOf(note)}” was changed in another window.`);
+        throw error;
       })
-    : await copy('A shared note was closed without a connection.');
+    : await copy(`“${nameOf(note)}” is shared, and was closed without a connection.`);
   events.saved(saved, note.guid);
   return saved;
 }

@@ -3,7 +3,7 @@ import { readAnswer } from '../programs/pageMessages';
 import type { HostContext, HostProgram, HostSettings, Note } from '../programs/program';
 import { logBridge } from './bridgeLog';
 import { FindBar } from './FindBar';
-import { HostDialog, type OpenDialog } from './HostDialog';
+import { useDialog } from './HostDialog';
 import { NoteSaver, type SaveEvents } from './NoteSaver';
 import { notesClient } from './notesClient';
 
@@ -13,6 +13,10 @@ export interface OpenPage {
   save(): Promise<boolean>;
   /** Saves for the last time; the page then holds no note. */
   close(): Promise<unknown>;
+  /** Gives its note another title. */
+  rename(title: string): void;
+  /** Answers whether the page has taken the colours as it is. */
+  setDarkmode(isDark: boolean): boolean;
 }
 
 interface ProgramFrameProps {
@@ -58,18 +62,26 @@ export function ProgramFrame(props: ProgramFrameProps) {
   const isOpen = useRef(false);
   const latest = useRef(props);
   latest.current = props;
-  const [saver] = useState(() =>
-    program.showsNote && props.note ? new NoteSaver(props.note, props.events) : undefined,
-  );
+  const [saver] = useState(() => {
+    const { events, note } = props;
+    const saved: SaveEvents['saved'] = (now, former) => {
+      events.saved(now, former);
+      // What is written from here on goes into the copy.
+      if (now.guid !== former && isOpen.current) program.showTitle?.(host, now.title);
+    };
+    return program.showsNote && note ? new NoteSaver(note, { ...events, saved }) : undefined;
+  });
   // An editor takes no commands before it has its note.
   const [isWaiting, setWaiting] = useState(Boolean(program.opens));
   const [isFinding, setFinding] = useState(false);
-  const [dialog, setDialog] = useState<OpenDialog>();
+  const [dialog, ask] = useDialog();
   const [toolbarState, setToolbarState] = useState<unknown>();
 
   const host = useMemo<HostContext<NoteOperations>>(() => {
     const context: HostContext<NoteOperations> = {
-      settings,
+      get settings() {
+        return { ...settings, darkmode: latest.current.settings.darkmode };
+      },
       get note() {
         return saver?.note ?? latest.current.note;
       },
@@ -104,21 +116,11 @@ export function ProgramFrame(props: ProgramFrameProps) {
       },
       openNote: guid => latest.current.openNote(guid),
       addResource: notesClient.addResource,
-      ask: (kind, request) =>
-        new Promise(resolve =>
-          setDialog({
-            kind,
-            request,
-            answer(answer) {
-              setDialog(undefined);
-              resolve(answer);
-            },
-          }),
-        ),
+      ask,
       setToolbarState,
     };
     return context;
-  }, [settings, program, saver]);
+  }, [settings, program, saver, ask]);
 
   // The page takes these over from its parent while its head is read.
   const hostObjects = useMemo(
@@ -160,7 +162,19 @@ export function ProgramFrame(props: ProgramFrameProps) {
       isOpen.current = false;
       return saved;
     };
-    latest.current.onOpen({ save, close });
+    latest.current.onOpen({
+      save,
+      close,
+      rename(title) {
+        void saver.save({ title });
+        if (isOpen.current) program.showTitle?.(host, title);
+      },
+      setDarkmode(isDark) {
+        if (!isOpen.current || !program.setDarkmode) return false;
+        program.setDarkmode(host, isDark);
+        return true;
+      },
+    });
     // A phone sends only the second. They stay while a closed page's last write is under way.
     const stop = new AbortController();
     for (const type of ['beforeunload', 'pagehide'])
@@ -209,7 +223,7 @@ export function ProgramFrame(props: ProgramFrameProps) {
         )}
         {Toolbar && <Toolbar state={toolbarState} host={host} />}
       </div>
-      {dialog && <HostDialog {...dialog} />}
+      {dialog}
     </div>
   );
 }

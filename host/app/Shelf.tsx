@@ -32,7 +32,7 @@ export function Shelf({ notes, open, onOpen, onCreate, onRename, onDelete }: She
           const title = note.title || 'Untitled';
           return (
             <li key={note.guid} className={note.guid === open ? 'open' : ''}>
-              <button type="button" className="name" onClick={() => onOpen(note.guid)}>
+              <button type="button" className="name" title={title} onClick={() => onOpen(note.guid)}>
                 {title}
               </button>
               <button

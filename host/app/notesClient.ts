@@ -5,15 +5,19 @@ export interface Write extends Partial<Note> {
   from: Pick<Note, 'updated' | 'shared'> & { writer: string; count: number };
 }
 
+/** Its message says why, as far as the server has told. */
 export class Refusal extends Error {
-  constructor(readonly status: number) {
-    super(`The server answers ${status}`);
+  constructor(
+    readonly status: number,
+    reason: string,
+  ) {
+    super(reason || `the server answers ${status}`);
   }
 }
 
 async function ask<T>(method: string, address: string, body?: BodyInit, options?: RequestInit): Promise<T> {
   const answer = await fetch(`/api/${address}`, { ...options, method, body });
-  if (!answer.ok) throw new Refusal(answer.status);
+  if (!answer.ok) throw new Refusal(answer.status, await answer.text());
   return answer.json();
 }
 

@@ -79,12 +79,13 @@ export const dravo: HostProgram<DravoOperations, StyleState> = {
   opens: note => note.shared === 'dravo' || (!note.shared && kordo.opens!(note)),
   hasChanges: host => host.VQ.queryCommandValue('changes') === 'true',
   find(host, value, index) {
-    const { count, items = [] } = readAnswer<{ count: number; items: object[] }>(
+    const { count = 0, items = [] } = readAnswer<{ count: number; items: object[] }>(
       host.VQ.queryCommandValue('find', { value }),
     );
     host.VQ.execCommand('accentuate', { boxes: items, selectedBoxIndex: index, clearFirst: true });
     return count;
   },
+  setDarkmode: (host, isDark) => host.VQ.execCommand('darkmode', isDark),
   actions: [
     { name: 'Edit together in a second window', run: share },
     { name: 'Comment archive', run: host => host.VQ.execCommand('comment', { action: 'openarchive' }) },

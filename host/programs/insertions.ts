@@ -1,3 +1,4 @@
+import { askText } from './dialogs';
 import type { EditorHost } from './editorHost';
 import { readAnswer } from './pageMessages';
 import type { NoteResource } from './program';
@@ -23,14 +24,14 @@ export function pickFile(host: EditorHost, accept = ''): void {
   input.click();
 }
 
-export function editLink(host: EditorHost): void {
-  const url = prompt('Address of the link', 'https://');
+export async function editLink(host: EditorHost): Promise<void> {
+  const url = await askText(host.ask, 'Add a link', 'Address', 'https://');
   if (url) host.VQ.execCommand('createlink', { url });
 }
 
 /** On a phone the app asks the AI itself, and hands the page the answer. */
 export async function askAI(host: EditorHost): Promise<void> {
-  const input = prompt('What shall the assistant write?');
+  const input = await askText(host.ask, 'Write with AI', 'What shall the assistant write?');
   if (!input) return;
   const context = readAnswer<object>(host.VQ.queryCommandValue('aiRequestParams'));
   const bytes = new TextEncoder().encode(JSON.stringify({ ...context, input }));

@@ -3,6 +3,7 @@ import type { KordoNotifications } from '../../src/kordo/base/host/KordoNotifica
 import type { StyleState } from '../../src/kordo/base/store/slices/toolbar/selectMenu';
 import type { KordoOperations } from '../../src/kordo/shell/entry/KordoOperations';
 import { aiConfig } from './aiScenarios';
+import { type Box, showCurrentMatch } from './currentMatch';
 import type { EditorHost, EditorOperations } from './editorHost';
 import { FormattingToolbar } from './FormattingToolbar';
 import { editLink, insertFiles, loaded, pickFile } from './insertions';
@@ -233,13 +234,15 @@ export const kordo: HostProgram<KordoOperations, StyleState> = {
   hasChanges: host =>
     readAnswer<{ contentChanged: boolean }>(host.VQ.queryCommandValue('changes')).contentChanged === true,
   find(host, value, index) {
-    const { count, items = [] } = readAnswer<{ count: number; items: { top: number }[][] }>(
+    const { count = 0, items = [] } = readAnswer<{ count: number; items: Box[][] }>(
       host.VQ.queryCommandValue('search', { value }),
     );
     host.VQ.execCommand('accentuate', value);
-    if (items[index]?.[0]) host.page.scrollTo(0, items[index][0].top - host.page.innerHeight / 2);
+    showCurrentMatch(host.page, items[index] ?? []);
     return count;
   },
+  setDarkmode: (host, isDark) => host.VQ.execCommand('darkmode', isDark),
+  showTitle: (host, title) => host.VQ.execCommand('title', title),
   actions: [
     { name: 'Edit together in a second window', run: share },
     { name: 'Word document', run: exportWord },
@@ -249,7 +252,8 @@ export const kordo: HostProgram<KordoOperations, StyleState> = {
       name: 'Save as template',
       async run(host) {
         // The service takes the note as it is saved.
-        await host.saveContent();
+        if (kordo.hasChanges?.(host)) await host.saveContent();
+        else await host.saveNote({});
         host.VQ.execCommand('createtemplate', { title: host.note?.title });
       },
     },

@@ -1,5 +1,6 @@
 import type { MediaNotifications } from '../../src/mediaPage/base/hostChannels';
 import type { MediaPageBridge, MediaPageCommands } from '../../src/mediaPage/bridge/MediaPageBridge';
+import { askText } from './dialogs';
 import { kordo } from './kordo';
 import { hear, type Listeners } from './pageMessages';
 import type { HostContext } from './program';
@@ -62,8 +63,8 @@ const handlers: Listeners<MediaNotifications> = {
     run(host, 'statusChange', { convertStatus: 'IN_PROGRESS', polishStatus: 'NOT_START' });
     setTimeout(() => run(host, 'statusChange', done), 3000);
   },
-  renameSpeaker({ speakerId, speakerName }, host) {
-    const name = prompt(`Name of ${speakerName}`);
+  async renameSpeaker({ speakerId, speakerName }, host) {
+    const name = await askText(host.ask, 'Rename the speaker', 'Name', speakerName);
     if (!name) return;
     dialogueData = dialogueData.map(entry =>
       entry.speaker === speakerId ? { ...entry, speakerName: name } : entry,
@@ -78,6 +79,8 @@ export const media: typeof kordo = {
   id: 'media',
   name: 'Recording',
   actions: [],
+  // The page around the note has colours too.
+  setDarkmode: undefined,
   page: () => 'ai_media/index.html',
   onCall(object, method, args, host) {
     const [name, info] = args;

@@ -5,8 +5,9 @@ import { mindMapIcons } from '../../src/mindmap/base/ui/mindMapIcons';
 import { indentIcons } from '../../src/mindmap/outline/chrome/indentIcons';
 import type { MindMapNotifications } from '../../src/mindmap/page/NotifyDelegator';
 import type { MindMapCommandName, VQInterface } from '../../src/mindmap/page/VQInterface';
+import { askText } from './dialogs';
 import { hear, type Listeners } from './pageMessages';
-import { type HostContext, type HostProgram, isMobile, type NoteResource } from './program';
+import { type HostContext, type HostProgram, isMobile, type Note, type NoteResource } from './program';
 import { Toolbar } from './Toolbar';
 
 type Host = HostContext<VQInterface>;
@@ -19,13 +20,15 @@ const locales = { en: 'en', zh_CN: 'zh-CN', zh_TW: 'zh_TW' } as const;
 
 const resourceOf = ({ hash, url }: NoteResource) => ({ hash, url, guid: hash, baseUrl: url });
 
+const isEmpty = (note: Note | undefined) => note?.vqml === '<vq-note></vq-note>';
+
 function setup(host: Host): void {
   const { settings, note, page } = host;
   if (!note) return;
   host.VQ.setup({
     theme: settings.darkmode ? 'dark' : 'light',
     rte: {
-      vqml: note.vqml === '<vq-note></vq-note>' ? '' : note.vqml,
+      vqml: isEmpty(note) ? '' : note.vqml,
       locale: locales[settings.locale],
       platform: platforms[settings.client],
       active: true,
@@ -83,9 +86,9 @@ function pickImage(host: Host): void {
   input.click();
 }
 
-function editLink(host: Host): void {
+async function editLink(host: Host): Promise<void> {
   const { url = '', type = 'link' } = JSON.parse(host.VQ.queryCommandValue('createlink') || '{}');
-  const address = prompt('Address of the link', url || 'https://');
+  const address = await askText(host.ask, url ? 'Edit the link' : 'Add a link', 'Address', url || 'https://');
   if (address) host.VQ.execCommand('createlink', { url: address, title: '', type });
   else if (address === '' && url) host.VQ.execCommand('unlink');
 }
@@ -99,17 +102,29 @@ function openLink(host: Host, { type, href }: MindMapNotifications['openLink']):
   if (link && /^(https?|mailto|tel):$/.test(link.protocol)) window.open(link.href, '_blank', 'noopener');
 }
 
-/** The page opens a map at its full size. Each step takes a tenth off; below a half nobody could read it. */
+/** The page opens a map at its full size. Each step takes a tenth off, as long as one can read it. */
 function showWholeMap(host: Host): void {
   const width = host.page?.document.getElementById('tree__group')?.getBoundingClientRect().width ?? 0;
-  // A desktop's tools stand beside the map.
-  const room = host.page?.innerWidth - (isMobile(host.settings) ? 80 : 200);
-  for (let scale = 1; scale > 0.55 && scale * width > room; scale -= 0.1) host.VQ.execCommand('zoomout');
+  const [smallest, tools] = isMobile(host.settings) ? [0.8, 80] : [0.5, 200];
+  const room = host.page?.innerWidth - tools;
+  for (let scale = 1; scale > smallest + 0.05 && scale * width > room; scale -= 0.1)
+    host.VQ.execCommand('zoomout');
+}
+
+/** Who makes a map wants to write in it. The root of a new one is always the same. */
+function selectNewRoot(host: Host): void {
+  if (!isEmpty(host.note)) return;
+  host.page?.focus();
+  host.VQ.execCommand('navigateto', '1');
 }
 
 const notifications: Listeners<MindMapNotifications, VQInterface> = {
   contentChanged: (_, host) => host.saveContent(),
-  editorMode: ({ mode }, host) => mode === 'mindmap' && showWholeMap(host),
+  editorMode({ mode }, host) {
+    if (mode !== 'mindmap') return;
+    showWholeMap(host);
+    selectNewRoot(host);
+  },
   titleChanged: ({ title }, host) => host.saveNote({ title }),
   toolbarStatus: (info, host) => host.setToolbarState(info),
   createlink: (_, host) => editLink(host),
@@ -125,6 +140,10 @@ const notifications: Listeners<MindMapNotifications, VQInterface> = {
     link.click();
   },
 };
+
+/** What is marked in a page. It marks the last of a burst of searches, after a while. */
+const searched = new WeakMap<Window, string>();
+const markDelay = 700;
 
 /** Command, icon, name, and the field of the page's state that allows it. */
 const buttons: [MindMapCommandName, IconSymbol, string, string?][] = [
@@ -174,11 +193,21 @@ export const mindmap: HostProgram<VQInterface, ToolbarStatus> = {
       setTimeout(() => hear(notifications, name, JSON.parse(info), host));
   },
   hasChanges: host => host.VQ.queryCommandState('rte.changes') === true,
-  find(host, text) {
-    if (text) host.VQ.execCommand('find', JSON.stringify([text]));
-    else host.VQ.execCommand('destroyhighlightbar');
-    return undefined;
+  async find(host, text, index) {
+    if (searched.get(host.page) !== text) {
+      searched.set(host.page, text);
+      if (!text) host.VQ.execCommand('destroyhighlightbar');
+      else host.VQ.execCommand('find', JSON.stringify([text]));
+      await new Promise(resolve => setTimeout(resolve, markDelay));
+    }
+    // By then another page may have taken its place.
+    const marks = [...(host.page?.document.querySelectorAll<HTMLElement>('.highlight') ?? [])];
+    for (const mark of marks) mark.style.backgroundColor = '';
+    if (marks[index]) marks[index].style.backgroundColor = 'var(--current-match-color)';
+    marks[index]?.scrollIntoView({ block: 'center', inline: 'center' });
+    return marks.length;
   },
+  setDarkmode: (host, isDark) => host.VQ.execCommand('darkmode', isDark),
   actions: [
     {
       name: 'Map or outline',

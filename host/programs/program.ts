@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import type { DialogAnswer, DialogName, DialogRequest } from '../../src/common/host/PlatformCapabilitiesApp';
+import type { Ask } from './dialogs';
 
 export interface Note {
   guid: string;
@@ -49,7 +49,7 @@ export interface HostContext<Operations = unknown> {
   /** Keeps a file with the notes, and says how a note refers to it. */
   addResource(file: File): Promise<NoteResource>;
   /** Shows a dialog that the page asks for; resolves with the user's answer. */
-  ask(kind: DialogName, request: DialogRequest): Promise<DialogAnswer>;
+  ask: Ask;
   /** Reads the note from the page and saves it. */
   saveContent(): Promise<boolean>;
   /** Hands the program's toolbar what it shows. */
@@ -68,8 +68,12 @@ export interface HostProgram<Operations = unknown, ToolbarState = unknown> {
   onCall(object: string, method: string, args: string[], host: HostContext<Operations>): unknown;
   /** Whether the note has changed since this was last asked. */
   hasChanges?(host: HostContext<Operations>): boolean;
-  /** Shows the match of that number, and answers how many there are if the page tells. */
-  find?(host: HostContext<Operations>, text: string, index: number): number | undefined;
+  /** Shows the match of that number, and answers how many there are. */
+  find?(host: HostContext<Operations>, text: string, index: number): number | Promise<number>;
+  /** Changes the colours of the open page; without it the page is loaded anew. */
+  setDarkmode?(host: HostContext<Operations>, isDark: boolean): void;
+  /** Shows the title that the app has given the open note. */
+  showTitle?(host: HostContext<Operations>, title: string): void;
   /** What else the app offers for the open page. */
   actions?: { name: string; run(host: HostContext<Operations>): void }[];
   Toolbar?(props: { state?: ToolbarState; host: HostContext<Operations> }): ReactNode;
