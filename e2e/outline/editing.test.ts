@@ -384,3 +384,40 @@ test.each([
   await outline.write('b', ...keys, '"!"');
   expect(await outline.shape()).toBe(expected);
 });
+
+const threeItems = '<ol><li>one</li><li>two</li><li>three</li></ol>';
+
+test.each([
+  ['outline', 'all of a list', threeItems, ['Control+a']],
+  ['outline', 'one whole item', threeItems, ['ArrowUp', 'Home', 'Shift+End']],
+  ['outline', 'whole lines', '<p>one</p><p>two</p><p>three</p>', ['ArrowUp', 'Home', 'Shift+ArrowDown']],
+  ['mindmap', 'one whole item', threeItems, ['ArrowUp', 'Home', 'Shift+End']],
+  [
+    'mindmap',
+    'part of a bold word',
+    '<p>a <strong>bold</strong> word</p>',
+    ['Home', 'ArrowRight', 'ArrowRight', 'ArrowRight', 'Shift+ArrowRight', 'Shift+ArrowRight'],
+  ],
+])('in the %s %s comes back whole, cut by key and pasted by the host', async (view, _, html, keys) => {
+  const outline = await OutlinePage.load(browser);
+  await outline.page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  await outline.setup(root(node('a', { html })), 'mac', {}, { outlineModeEnabled: view === 'outline' });
+  if (view === 'outline') await outline.write('a');
+  else {
+    await outline.page.dblclick('.node--a .node__content-text');
+    await outline.page.waitForFunction(() => document.activeElement?.id === 'qz-editor-core');
+  }
+  const written = async () =>
+    (await outline.saved()).children![0].html!.replaceAll(" style='margin: 0;'", '');
+  await outline.press('ArrowRight', ...keys);
+  // At once, as fast fingers do.
+  await outline.press('Control+x');
+  await expect.poll(written).not.toBe(html);
+  const clipboard = await outline.page.evaluate(async () => {
+    const [item] = await navigator.clipboard.read();
+    const text = async (type: string) => (await item.getType(type)).text();
+    return { html: await text('text/html'), plain: await text('text/plain') };
+  });
+  await outline.exec('paste', clipboard);
+  await expect.poll(written).toBe(html);
+});

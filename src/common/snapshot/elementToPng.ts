@@ -13,6 +13,8 @@ interface PngOptions {
   width: number;
   height: number;
   background: string;
+  /** Fails rather than draw the texts too small to be read. */
+  isWhole?: boolean;
 }
 
 // biome-ignore lint/suspicious/noControlCharactersInRegex: one of these would spoil the whole drawing.
@@ -56,13 +58,20 @@ export async function elementToPng(element: Element, options: PngOptions): Promi
 
 /** Draws XHTML that loads nothing, in the looks that the style rules give it. */
 export async function markupToPng(markup: string, rules: string, options: PngOptions): Promise<string> {
-  const { width, height, background } = options;
+  const { width, height, background, isWhole } = options;
   const image = await drawingOf(markup, rules, options);
-  const scale = Math.min(window.devicePixelRatio || 1, mostPixels / Math.max(width, height));
+  const scale = Math.max(
+    Math.min(window.devicePixelRatio || 1, mostPixels / Math.max(width, height)),
+    isWhole ? 1 : 0,
+  );
   const canvas = document.createElement('canvas');
   canvas.width = Math.max(1, Math.round(width * scale));
   canvas.height = Math.max(1, Math.round(height * scale));
   const context = canvas.getContext('2d')!;
+  // A canvas that is too large takes nothing.
+  context.fillRect(0, 0, 1, 1);
+  if (isWhole && !context.getImageData(0, 0, 1, 1).data[3]) throw new Error('the picture is too large');
+  context.clearRect(0, 0, 1, 1);
   context.fillStyle = background;
   context.fillRect(0, 0, canvas.width, canvas.height);
   context.drawImage(image, 0, 0, canvas.width, canvas.height);

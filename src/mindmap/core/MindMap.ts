@@ -1,4 +1,4 @@
-import { getAIServiceStatus } from '../base/ai/getAIServiceStatus';
+import { addressAsksForAI, getAIServiceStatus } from '../base/ai/getAIServiceStatus';
 import type { CommandTable, EditorDelegator } from '../base/EditorDelegator';
 import type { EventHandler } from '../base/events/EventManager';
 import type { MindMapConfigs } from '../base/MindMapConfigs';
@@ -22,15 +22,6 @@ import { treeContainer } from './viewport';
 
 const toRecord = <T>(value: T | string): T => (typeof value === 'string' ? JSON.parse(value) : value);
 
-/** The query of the page that frames this one, as far as it may be read. */
-function parentQuery(): string {
-  try {
-    return window.parent.location.search;
-  } catch {
-    return '';
-  }
-}
-
 /** The mind map as the page drives it. */
 export class MindMap implements EditorDelegator {
   /** None until the texts have loaded. */
@@ -45,7 +36,10 @@ export class MindMap implements EditorDelegator {
   private async init(): Promise<void> {
     const { configs } = this;
     const data = openTree(configs.data);
-    [configs.showAI] = await Promise.all([this.showsAI(), i18n.setLocale(configs.locale || 'zh')]);
+    configs.showAI = isDesktopClient(configs.platform)
+      ? (configs.aiConfig?.helpMeWriteEnabled ?? false)
+      : configs.platform === PLATFORM.ZENTOVA && addressAsksForAI();
+    await i18n.setLocale(configs.locale || 'zh');
     // The page may have gone on to another note by now.
     if (this.isGone) return;
     env.setPlatform(configs.platform);
@@ -53,16 +47,14 @@ export class MindMap implements EditorDelegator {
     document.documentElement.dataset.theme = configs.theme === 'dark' ? 'dark' : 'light';
     this.layout = new TreeLayout({ data, configs });
     configs.callback?.();
+    if (configs.platform === PLATFORM.ZENTOVA && !configs.showAI) this.askForAI(this.layout);
     if (env.isWeb()) this.layout.track({ action: 'show_mindmap', label: '' });
   }
 
-  private async showsAI(): Promise<boolean> {
-    const { platform, aiConfig } = this.configs;
-    if (isDesktopClient(platform)) return aiConfig?.helpMeWriteEnabled ?? false;
-    if (platform !== PLATFORM.ZENTOVA) return false;
-    if ((await getAIServiceStatus()).showAI === '1') return true;
-    const query = window.location.search || (window.parent !== window && parentQuery()) || '';
-    return new URLSearchParams(query).get('showAI') === 'true';
+  /** The map doesn't wait for the answer: the tool joins the others when it comes. */
+  private async askForAI(layout: TreeLayout | null): Promise<void> {
+    const { showAI } = (await layout?.life.inTime(getAIServiceStatus())) ?? {};
+    if (showAI === '1') layout?.template.offerAI();
   }
 
   private bindCommands(): CommandTable {

@@ -4,7 +4,7 @@ import { createRoot, type Root } from 'react-dom/client';
 import { NoteLife } from '../../common/note/NoteLife';
 import { parseJson } from '../../common/text/parseJson';
 import { endAIWork } from '../base/ai/aiWork';
-import { getAIServiceStatus } from '../base/ai/getAIServiceStatus';
+import { addressAsksForAI, getAIServiceStatus } from '../base/ai/getAIServiceStatus';
 import type { CommandTable, EditorDelegator } from '../base/EditorDelegator';
 import { type EventHandler, EventManager } from '../base/events/EventManager';
 import type { MindMapConfigs } from '../base/MindMapConfigs';
@@ -52,16 +52,6 @@ function readTree(given: MindMapRoot = { id: ROOT_ID, name: '' }): MindMapRoot {
   return tree;
 }
 
-function addressAsksForAI(): boolean {
-  let { search } = location;
-  try {
-    search ||= window.parent.location.search;
-  } catch {
-    // A parent from elsewhere keeps its address to itself.
-  }
-  return new URLSearchParams(search).get('showAI') === 'true';
-}
-
 type ViewOptions = Partial<Pick<MindMapConfigs, 'readonly' | 'theme' | 'platform' | 'margin' | 'module'>>;
 
 /** Shows the tree as a list of nested texts, and edits it there. */
@@ -79,9 +69,11 @@ export class Outline implements EditorDelegator {
   async init(data: MindMapRoot, { callback, ...configs }: Partial<MindMapConfigs>): Promise<void> {
     const { life } = this;
     const { locale = 'zh-CN', theme = 'light', platform = '', margin } = configs;
-    const [helpMeWriteEnabled] = await life.inTime(
-      Promise.all([this.hasAI(configs), i18n.setLocale(locale)]),
-    );
+    const isZentova = platform === PLATFORM.ZENTOVA;
+    const helpMeWriteEnabled = isZentova
+      ? addressAsksForAI()
+      : isDesktopClient(platform) && Boolean(configs.aiConfig?.helpMeWriteEnabled);
+    await life.inTime(i18n.setLocale(locale));
     if (life.isOver) return;
     const { access } = noteLives.current;
     // There is one store: an outline that nobody has cleaned up gives way.
@@ -106,16 +98,17 @@ export class Outline implements EditorDelegator {
     life.onEnd(access.onChange(life.guard(() => dispatch(actions.changeReadonlyStatus(!access.canWrite)))));
     callback?.();
     if (!life.isOver) this.render();
+    if (isZentova && !helpMeWriteEnabled && !life.isOver) this.askForAI();
     // The host may have answered the first events with another note.
     if (life.isOver) return;
     if (isMobile(platform)) window.scrollTo(0, 0);
     else this.dispatch('mindMappingAnalytics', { action: 'show_outline', label: '' });
   }
 
-  private async hasAI({ platform, aiConfig }: Partial<MindMapConfigs>): Promise<boolean> {
-    if (platform === PLATFORM.ZENTOVA)
-      return (await getAIServiceStatus()).showAI === '1' || addressAsksForAI();
-    return isDesktopClient(platform) && Boolean(aiConfig?.helpMeWriteEnabled);
+  /** The rows don't wait for the answer: the tool joins the others when it comes. */
+  private async askForAI(): Promise<void> {
+    const { showAI } = await this.life.inTime(getAIServiceStatus());
+    if (showAI === '1') dispatch(actions.updateAIConfig({ helpMeWriteEnabled: true }));
   }
 
   /** Shows the outline in the page's container; with a tree or settings, in place of those it has. */

@@ -23,3 +23,14 @@ export async function getAIServiceStatus(): Promise<{ showAI: string }> {
     clearTimeout(timer);
   }
 }
+
+/** For trials: `showAI=true` in the address of the page, or of the one that frames it. */
+export function addressAsksForAI(): boolean {
+  let { search } = location;
+  try {
+    search ||= window.parent.location.search;
+  } catch {
+    // A parent from elsewhere keeps its address to itself.
+  }
+  return new URLSearchParams(search).get('showAI') === 'true';
+}

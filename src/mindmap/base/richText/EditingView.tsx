@@ -1,6 +1,8 @@
 import { Children, cloneElement, type KeyboardEvent, useEffect, useMemo } from 'react';
-import { type Descendant, Editor as Slates } from 'slate';
-import { Editable, type RenderElementProps, type RenderLeafProps, Slate } from 'slate-react';
+import { flushSync } from 'react-dom';
+import { type Descendant, Path, Editor as Slates } from 'slate';
+import { IS_COMPOSING } from 'slate-dom';
+import { Editable, ReactEditor, type RenderElementProps, type RenderLeafProps, Slate } from 'slate-react';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { blockTags, getNodeStyle, isContainer } from './blocks';
 import { catchUpSelection } from './catchUpSelection';
@@ -52,6 +54,25 @@ function takeOverInput(editor: RichTextEditor, event: InputEvent): boolean {
   event.stopPropagation();
   event.preventDefault();
   return true;
+}
+
+/**
+ * On Android the browser itself composes over what is selected. Over several lines its page and the editor's
+ * would part: these go before the first letter comes.
+ */
+function makeRoom(editor: RichTextEditor): void {
+  catchUpSelection(editor);
+  const { selection } = editor;
+  if (!selection || Path.equals(selection.anchor.path, selection.focus.path)) return;
+  // While one composes, the editor leaves the letters around the caret as the browser shows them.
+  IS_COMPOSING.set(editor, false);
+  flushSync(() => {
+    editor.deleteFragment();
+    editor.onChange();
+  });
+  IS_COMPOSING.set(editor, true);
+  const { startContainer, startOffset } = ReactEditor.toDOMRange(editor, editor.selection!);
+  document.getSelection()?.collapse(startContainer, startOffset);
 }
 
 /** On Android the editor takes itself for empty until the first word has been composed. */
@@ -119,6 +140,7 @@ export function EditingView({ customEditor: editor, initialValue, ...props }: Ed
           return event.isDefaultPrevented();
         }}
         onDOMBeforeInput={platform === 'android' ? event => takeOverInput(editor, event) : undefined}
+        onCompositionStart={platform === 'android' ? () => makeRoom(editor) : undefined}
         onInput={event => coverPlaceholder(editor, event.currentTarget)}
         onKeyDown={onKeyDown}
       />

@@ -31,6 +31,15 @@ export function copySelection(editor: RichTextEditor): RichTextValue | undefined
   return { html: COPY_PLACEHOLDER + html, plain };
 }
 
+/** A cut by key from one line's start to another's takes the lines themselves, and leaves no empty one. */
+function deleteLines(editor: RichTextEditor): void {
+  const [start, end] = Editor.edges(editor, editor.selection!);
+  const [first, last] = [start.path[0], end.path[0]];
+  if (![start, end].every(point => Editor.isStart(editor, point, [point.path[0]]))) return;
+  for (let i = last - 1; i >= first; i--) Transforms.removeNodes(editor, { at: [i] });
+  Transforms.select(editor, Editor.start(editor, [first]));
+}
+
 /**
  * What was cut comes back to the place that it left as it was, and not as its lines can be joined to what
  * is around them now.
@@ -38,13 +47,15 @@ export function copySelection(editor: RichTextEditor): RichTextValue | undefined
 function putCutBack(editor: RichTextEditor, markup: string): boolean {
   if (!copied || lettersOf(markup) !== copied.letters) return false;
   const { children, selection } = copied;
-  const left = withLists(
-    Object.assign(createEditor(), { children: structuredClone(children) }) as RichTextEditor,
-  );
-  Transforms.select(left, selection);
-  Editor.deleteFragment(left);
-  if (!deepEqual(left.children, editor.children) || !deepEqual(left.selection, editor.selection))
-    return false;
+  const isLeftBy = (cut: (editor: RichTextEditor) => void) => {
+    const left = withLists(
+      Object.assign(createEditor(), { children: structuredClone(children) }) as RichTextEditor,
+    );
+    Transforms.select(left, selection);
+    cut(left);
+    return deepEqual(left.children, editor.children) && deepEqual(left.selection, editor.selection);
+  };
+  if (!isLeftBy(Editor.deleteFragment) && !isLeftBy(deleteLines)) return false;
   Editor.withoutNormalizing(editor, () => {
     for (let i = editor.children.length - 1; i >= 0; i--) Transforms.removeNodes(editor, { at: [i] });
     Transforms.insertNodes(editor, structuredClone(children), { at: [0] });

@@ -65,6 +65,13 @@ export class TreeTemplate {
     this.showTools();
   }
 
+  /** Also for the text box that is opened next. */
+  offerAI(): void {
+    this.layout.configs.showAI = true;
+    this.wasReadonly = undefined;
+    this.layout.showAccess();
+  }
+
   private removeBars(): void {
     this.zentovaToolbar?.remove();
     removeById('mindmap__zentova-bottom-bar', 'mindmap__node-counter');

@@ -33,7 +33,7 @@ const { dispatch, getState } = appStore;
 function exportImage(): boolean {
   const answer = (info: { success: boolean; result: string }) =>
     pageObject()?.notifyDelegator?.notify('exportImageFinish', info);
-  const picture = toDataUrl({ needsImages: true });
+  const picture = toDataUrl({ isWhole: true });
   (getState().life?.inTime(picture) ?? picture).then(
     result => answer({ success: Boolean(result), result }),
     error => {

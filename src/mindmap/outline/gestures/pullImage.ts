@@ -29,7 +29,10 @@ export function pullImage(
     container.style.cursor = 'grabbing';
     setPulled(true);
     size = repairAngle(clientX - frame.getBoundingClientRect().left, ...natural);
-    Object.assign(frame.style, { width: `${size.width}px`, height: `${size.height}px` });
+    Object.assign(frame.style, {
+      width: `${size.width}px`,
+      aspectRatio: `${size.width} / ${size.height}`,
+    });
   };
   const release = () => {
     for (const untie of ties) untie();

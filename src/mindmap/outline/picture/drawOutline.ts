@@ -58,15 +58,15 @@ async function takeImagesIn(root: HTMLElement, copy: HTMLElement): Promise<boole
 }
 
 interface PictureOptions {
-  /** Fails rather than leave an image out. */
-  needsImages?: boolean;
+  /** For an export: fails rather than leave an image out, or shrink the rows until nobody can read them. */
+  isWhole?: boolean;
 }
 
 /**
  * The shown outline as the address of a PNG picture; empty while none is shown. The rows take their own
  * style sheet along: reading the computed style of each element would take seconds in a long outline.
  */
-export async function toDataUrl({ needsImages }: PictureOptions = {}): Promise<string> {
+export async function toDataUrl({ isWhole }: PictureOptions = {}): Promise<string> {
   const root = treeContainer()?.querySelector<HTMLElement>(`.${ROOT_NODE_CLASSNAME}`);
   const app = root?.closest('.outline__app');
   if (!root || !app) return '';
@@ -78,8 +78,7 @@ export async function toDataUrl({ needsImages }: PictureOptions = {}): Promise<s
   const size = sizeOf(root);
   page.append(inertDocument.importNode(iconSprite(), true), rows);
   const background = getComputedStyle(document.body).backgroundColor;
-  if (!(await takeImagesIn(root, rows)) && needsImages)
-    throw new Error('an image may be shown, but not read');
+  if (!(await takeImagesIn(root, rows)) && isWhole) throw new Error('an image may be shown, but not read');
   const markup = new XMLSerializer().serializeToString(page);
-  return markupToPng(markup, themeRules + rowRules, { ...size, background });
+  return markupToPng(markup, themeRules + rowRules, { ...size, background, isWhole });
 }

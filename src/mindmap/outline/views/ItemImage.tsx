@@ -92,6 +92,7 @@ export function ItemImage({ data, isSelectImage }: { data: MindMapNode; isSelect
   };
 
   const shownWidth = resizeWidth || width || getImageWidth(imageKey(id));
+  const shownHeight = resizeHeight || height || DEFAULT_IMAGE_WIDTH;
   const hasHandles = isSelectImage && group !== 'mobile';
   const hasButtons = isSelectImage && group === 'mobile';
   const look = hasButtons ? ' mobile_hover' : hasHandles && !isPulled ? ' pc_selected' : '';
@@ -105,7 +106,8 @@ export function ItemImage({ data, isSelectImage }: { data: MindMapNode; isSelect
       ref={box}
       id="node__image-container"
       className={`node__img-container${look}`}
-      style={{ width: shownWidth, height: resizeHeight || height || DEFAULT_IMAGE_WIDTH }}
+      // In a narrow row the frame is smaller, and keeps its proportions.
+      style={{ width: shownWidth, aspectRatio: `${shownWidth} / ${shownHeight}` }}
     >
       {source ? (
         // biome-ignore lint/a11y/useKeyWithClickEvents: a picture is chosen by pointer; its text is what keys reach.
