@@ -61,6 +61,8 @@ export const entryObject = {
 
   /** One call for both steps: initialises the page and hands it the note. */
   setup(config: FullSetupConfig): void {
+    // A note alone is for the object that `initializeKordo` makes.
+    if (!config.rte || !config.env) throw new Error('Call VQ.initializeKordo(config) before VQ.setup(note)');
     log.info(`VQ.fullSetup(${shown(config)})`);
     const initConfig = toInitConfig(config);
     entryObject.initializeKordo(initConfig);
