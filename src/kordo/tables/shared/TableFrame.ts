@@ -1,5 +1,5 @@
 import type { Node } from 'prosemirror-model';
-import { CellSelection, type Rect, TableMap } from 'prosemirror-tables';
+import { TableMap } from 'prosemirror-tables';
 import type { Decoration, EditorView, NodeView, ViewMutationRecord } from 'prosemirror-view';
 import type { ReactNode } from 'react';
 import type { Untie } from '../../../common/note/NoteLife';
@@ -7,57 +7,25 @@ import { debounce } from '../../../common/timing/debounce';
 import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { platform } from '../../base/config/platform';
-import { type AwarenessRecord, collectDecorationAwareness } from '../../base/document/decorationAwareness';
 import { noteLives } from '../../base/editor/noteLives';
 import { NOTE_WIDTH_CHANGE, noteWidthEmitter } from '../../base/geometry/noteLayout';
-import { getColumnWidths, type WidthChange } from '../../base/tables/columnWidths';
 import { kindOf, type TableKind } from '../../base/tables/tableKinds';
-import { type SelectedCellInfo, selectTable } from '../../base/tables/tableSelection';
+import { selectTable } from '../../base/tables/tableSelection';
 import { LazyRoot } from '../../base/views/LazyRoot';
 import { VisibilityObserver } from '../../base/views/VisibilityObserver';
 import { BlockPresence } from '../../base/widgets/chrome/BlockPresence';
 import { EdgeAutoScroller } from './EdgeAutoScroller';
-import { holdHandle } from './holdHandle';
+import { neededWidths } from './growColumns';
 import { measureAhead } from './measureAhead';
+import { fitToPaper } from './printScale';
 import { resizeKeys } from './resizeKeys';
 import { hasSameGrid } from './tableGrid';
+import { endsOfLine, holdHandle, holdsLines, type LineKind, selectLine } from './tableHandles';
+import { readTableOptions, type TableOptions } from './tableOptions';
 import { insertColumn, insertRow } from './tableStructure';
-
-export type LineKind = 'column' | 'row';
-
-const none: ReadonlySet<number> = new Set();
 
 /** Of a row with one line of text. */
 const lineHeight = 41;
-
-export interface TableOptions {
-  availableWidth: number;
-  noteWidth: number;
-  colWidths: number[];
-  totalWidth: number;
-  /** The map's slot of the cell with the selection's head, -1 when the selection is elsewhere. */
-  headCell: number;
-  headCellRect: Rect | null;
-  resizingColumn?: number;
-  /** Rows and columns that the selection touches, those that are selected whole, and those that can be dragged. */
-  activedRows: ReadonlySet<number>;
-  activedCols: ReadonlySet<number>;
-  selectedRows: ReadonlySet<number>;
-  selectedCols: ReadonlySet<number>;
-  draggableRows: ReadonlySet<number>;
-  draggableCols: ReadonlySet<number>;
-  cellRectAwareness: AwarenessRecord[];
-  headRectAwareness: AwarenessRecord[];
-}
-
-/** What the plugins tell a table by its decorations. */
-interface TableMarks extends Partial<SelectedCellInfo> {
-  actived?: SelectedCellInfo['selected'];
-  resizing?: boolean;
-  column?: number;
-  width?: number;
-  nextWidth?: number;
-}
 
 export interface ScrollFigures {
   scrollLeft: number;
@@ -84,19 +52,6 @@ export const make = (tag: string, className = '', isFixed = false): HTMLElement 
   }
   return element;
 };
-
-/** Only text wraps by itself wherever it must. */
-const alwaysFits = (cell: Node): boolean => {
-  let fits = true;
-  cell.descendants(node => {
-    if (node.isLeaf && !node.isText) fits = false;
-    return fits;
-  });
-  return fits;
-};
-
-const cellsOf = (row: Element): readonly HTMLTableCellElement[] =>
-  Array.from((row as HTMLTableRowElement).cells);
 
 /**
  * What the views of plain and smart tables share: the table in its scrolling box, its widths, and a layer of
@@ -172,51 +127,13 @@ export abstract class TableFrame implements NodeView {
     return Array.from(this.contentDOM.children) as HTMLElement[];
   }
 
-  protected readOptions(): TableOptions {
-    const { node, view, decorations } = this;
-    const before = this.options as TableOptions | undefined;
-    const { noteWidth = 0, fullWidth = 0 } = view.someProp('getNoteWidth', measure => measure()) ?? {};
-    const spec: TableMarks = Object.assign({}, ...decorations.map(decoration => decoration.spec));
-    const colWidths = getColumnWidths(node).map(({ width }) => width);
-    const { resizing, column = -1, width = 0, nextWidth = 0, headCell = -1 } = spec;
-    const isResizing = resizing && column > -1 && column < colWidths.length;
-    if (isResizing) {
-      if (width > 0) colWidths[column] = width;
-      if (nextWidth > 0 && column + 1 < colWidths.length) colWidths[column + 1] = nextWidth;
-    }
-    const lines = { selected: spec.selected, draggable: spec.draggable, active: spec.actived };
-    const presence = (isMine: (top: number) => boolean) =>
-      collectDecorationAwareness(decorations, ({ localAwarenessInfo }) => {
-        const top = localAwarenessInfo?.detail?.rect?.top;
-        return typeof top === 'number' && isMine(top);
-      });
-    return {
-      availableWidth: fullWidth || before?.availableWidth || 0,
-      noteWidth: noteWidth || before?.noteWidth || 0,
-      colWidths,
-      totalWidth: colWidths.reduce((sum, width) => sum + width, 0),
-      headCell,
-      headCellRect: headCell > -1 ? this.rectAt(headCell) : null,
-      resizingColumn: isResizing ? column : undefined,
-      activedRows: lines.active?.rows ?? none,
-      activedCols: lines.active?.cols ?? none,
-      selectedRows: lines.selected?.rows ?? none,
-      selectedCols: lines.selected?.cols ?? none,
-      draggableRows: lines.draggable?.rows ?? none,
-      draggableCols: lines.draggable?.cols ?? none,
-      cellRectAwareness: presence(top => top > -1),
-      headRectAwareness: presence(top => top === -1),
-    };
+  private readOptions(): TableOptions {
+    return readTableOptions(this.node, this.view, this.decorations, this.options);
   }
 
   protected cellAtSlot(slot: number): Node | null {
     const offset = TableMap.get(this.node).map[slot];
     return offset === undefined ? null : this.node.nodeAt(offset);
-  }
-
-  private rectAt(slot: number): Rect | null {
-    const map = TableMap.get(this.node);
-    return slot < map.map.length ? map.findCell(map.map[slot]) : null;
   }
 
   update(node: Node, decorations: readonly Decoration[]): boolean {
@@ -314,17 +231,9 @@ export abstract class TableFrame implements NodeView {
     if (style.containIntrinsicHeight !== height) style.containIntrinsicHeight = height;
   }
 
-  /** Nothing scrolls on paper: the table is made as small as the page, and its margin takes up what it gives. */
   private applyPrintMode(isOn: boolean): void {
-    const { container, dom, table, printOrigin } = this;
-    container.classList.toggle('printModeContainer', isOn);
     this.controls.style.width = isOn ? `${this.options.totalWidth}px` : '';
-    const scale = isOn ? Math.min(1, container.clientWidth / table.offsetWidth) : 1;
-    const margin = printOrigin === 'top' ? 'marginBottom' : 'marginTop';
-    const own = printOrigin === 'top' ? 0 : Number.parseFloat(getComputedStyle(dom).marginTop) || 0;
-    dom.style[margin] = isOn ? `${dom.clientHeight * (scale - 1) + own * scale}px` : '';
-    dom.style.transform = isOn ? `scale(${scale})` : '';
-    dom.style.transformOrigin = isOn ? `left ${printOrigin}` : '';
+    fitToPaper(this, this.printOrigin, isOn);
   }
 
   private hover(isHovered: boolean): void {
@@ -431,36 +340,18 @@ export abstract class TableFrame implements NodeView {
 
   /** The first and the last cell of a column or row. */
   protected endsOfLine(kind: LineKind, index: number): [number, number] | null {
-    const { map, width, height } = TableMap.get(this.node);
-    if (index < 0 || index >= (kind === 'column' ? width : height)) return null;
-    const slots =
-      kind === 'column' ? [index, (height - 1) * width + index] : [index * width, (index + 1) * width - 1];
-    const start = this.pos + 1;
-    return [start + map[slots[0]], start + map[slots[1]]];
+    return endsOfLine(this.node, this.pos, kind, index);
   }
 
   handleHandleClick(kind: LineKind, isPressed: boolean, index: number, extend: boolean): void {
     const ends = this.endsOfLine(kind, index);
     if (!this.editable || !ends) return;
     holdHandle(this.view, isPressed ? kind : null);
-    const { selection, doc, tr } = this.view.state;
-    const isOurs = selection instanceof CellSelection && selection.$anchorCell.before(-1) === this.pos;
     const { selectedCols, selectedRows } = this.options;
-    const isWhole =
-      isOurs &&
-      (kind === 'column'
-        ? selectedCols.has(index) && selection.isColSelection()
-        : selectedRows.has(index) && selection.isRowSelection());
+    const isWhole = (kind === 'column' ? selectedCols : selectedRows).has(index);
     // What is selected stays so, for it may be about to be dragged.
-    if (isPressed && isWhole) return;
-    const [first, last] = ends.map(cell => doc.resolve(cell));
-    if (isOurs && extend) {
-      const extended =
-        kind === 'column'
-          ? CellSelection.colSelection(selection.$anchorCell, first)
-          : CellSelection.rowSelection(selection.$anchorCell, first);
-      this.view.dispatch(tr.setSelection(extended));
-    } else this.view.dispatch(tr.setSelection(new CellSelection(last, first)));
+    if (isPressed && isWhole && holdsLines(this.view.state.selection, this.pos, kind)) return;
+    this.view.dispatch(selectLine(this.view.state, this.pos, kind, ends, extend));
     this.takeKeys();
   }
 
@@ -482,35 +373,19 @@ export abstract class TableFrame implements NodeView {
     return 0;
   }
 
-  /** Columns grow for what can't wrap, and never shrink here. Only rows that have changed are looked at. */
   private growColumns(): void {
-    const { node, cellSizesMeasuredNode, view, dom } = this;
-    if (this.destroyed || cellSizesMeasuredNode === node || !view.editable || !dom.isConnected) return;
+    const { node, cellSizesMeasuredNode: before, view, dom } = this;
+    if (this.destroyed || before === node || !view.editable || !dom.isConnected) return;
     const key = resizeKeys[this.kind.type];
     if (key.getState(view.state)?.dragging) return;
-    const { colWidths } = this.options;
-    const needed = new Map<number, number>();
-    const { rowElements } = this;
-    node.forEach((row, start, index) => {
-      if (cellSizesMeasuredNode?.maybeChild(index) === row) return;
-      if (alwaysFits(row) && !row.content.content.some(cell => this.layerWidth(cell))) return;
-      const element = rowElements[index];
-      if (!element) return;
-      const map = TableMap.get(node);
-      const cells = cellsOf(element);
-      let cellStart = start + 1;
-      row.forEach((cell, _cellOffset, i) => {
-        const dom = cells[i];
-        const { left, right } = map.findCell(cellStart);
-        cellStart += cell.nodeSize;
-        const content = !dom || alwaysFits(cell) ? 0 : dom.scrollWidth + dom.offsetWidth - dom.clientWidth;
-        const others = colWidths.slice(left, right - 1).reduce((sum, width) => sum + width, 0);
-        const width = Math.max(content, this.layerWidth(cell)) - others;
-        if (width > (needed.get(right - 1) ?? colWidths[right - 1]) + 1) needed.set(right - 1, width);
-      });
+    const setColumnSizeChanges = neededWidths({
+      node,
+      before,
+      rows: this.rowElements,
+      colWidths: this.options.colWidths,
+      layerWidth: cell => this.layerWidth(cell),
     });
     this.cellSizesMeasuredNode = node;
-    const setColumnSizeChanges: WidthChange[] = [...needed].map(([col, width]) => ({ col, width }));
     if (setColumnSizeChanges.length)
       view.dispatch(view.state.tr.setMeta(key, { setColumnSizeChanges, pos: this.pos }));
   }

@@ -1,7 +1,8 @@
 import { commonIcons } from '../../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../../common/ui/icons/Icon';
 import { kordoL10n } from '../../../base/l10n/localizer';
-import type { LineKind, TableFrame, TableMeasures } from '../TableFrame';
+import type { TableFrame, TableMeasures } from '../TableFrame';
+import type { LineKind } from '../tableHandles';
 import { sumUntil } from './pixelRects';
 import { classes, join } from './tableClasses';
 import { useRowWindow } from './useRowWindow';
