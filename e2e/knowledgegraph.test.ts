@@ -188,6 +188,26 @@ test('a web view that is folded away and opened again shows the graph where it w
   await page.context().close();
 });
 
+test('a smaller window still shows all notes, until the user has chosen what to see', async () => {
+  const { page } = await open('index', { isMobile: false });
+  await command(page, 'setupKnowledgeGraph', notes);
+  await graphVisible(page);
+  const inView = async () => {
+    const places = [];
+    for (const { nodeGuid } of notes.nodes) places.push(await find(page, nodeGuid));
+    return places.every(([x, y]) => x > 0 && x < 200 && y > 0 && y < 500);
+  };
+  await page.setViewportSize({ width: 200, height: 500 });
+  await expect.poll(inView).toBe(true);
+  await page.mouse.move(100, 250);
+  await page.mouse.wheel(0, -400);
+  const before = await page.evaluate(() => (document.querySelector('canvas') as any).__zoom.k);
+  await page.setViewportSize({ width: 180, height: 500 });
+  await page.clock.runFor(1000);
+  expect(await page.evaluate(() => (document.querySelector('canvas') as any).__zoom.k)).toBe(before);
+  await page.context().close();
+});
+
 test('a canvas that gets no drawing context ends in the error view', async () => {
   const { page } = await open('index', { chip: true });
   await page.evaluate(() => {

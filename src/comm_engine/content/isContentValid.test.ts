@@ -18,6 +18,10 @@ test.each([
   ['script tag detected', '<a href="javascript:run()" onclick="run()">x</a><script>1</script>'],
   ['on* attribute detected', '<body onload="run()">'],
   ['on* attribute detected', '<p ONCLICK="run()">'],
+  ['on* attribute detected', '<o:p onclick="run()">x</o:p>'],
+  ['on* attribute detected', '<svg><foreignObject><img src="x" onerror="run()"></foreignObject></svg>'],
+  ['on* attribute detected', '<svg><set onbegin="run()"/></svg>'],
+  ['script tag detected', '<svg><foreignObject><p><script>1</script></p></foreignObject></svg>'],
   ['on* attribute detected', '<img src="missing" onerror="run()">'],
   ['on* attribute detected', '<noscript><p title="</noscript><img src=x onerror=run()>"></noscript>'],
   ['dangerous img tag detected', '<img src="jav&#9;ascript:run()">'],
@@ -38,6 +42,15 @@ test.each([
   const safe = '<p>Hello</p>';
   expect([isContentValid(html), isContentValid(safe + html + safe)]).toEqual([false, false]);
   expect(log).toEqual([`[error] ${problem}`, `[error] ${problem}`]);
+});
+
+test.each([
+  '<p class="MsoNormal">Hello<o:p></o:p><o:p>&nbsp;</o:p></p>',
+  '<svg viewBox="0 0 9 9"><foreignObject width="9" height="9"><p>Hello</p></foreignObject></svg>',
+  '<math><semantics><mi>x</mi><annotation encoding="application/x-tex">x</annotation></semantics></math>',
+  '<p once="1" only="2">Hello</p>',
+])('what runs nothing passes: %s', html => {
+  expect(isContentValid(html)).toBe(true);
 });
 
 test('harmless HTML passes, and checking it loads and runs nothing', () => {

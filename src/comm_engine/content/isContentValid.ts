@@ -3,7 +3,18 @@ import { addressRuns, parseAddress, sourceRuns } from '../../common/trust/addres
 import { logError } from '../environment/logger';
 
 /** A message is a whole page: it may have these besides what the library allows in a text. */
-const pageTags = ['base', 'link', 'meta', 'noscript', 'noframes', 'iframe', 'use'];
+const pageTags = new Set([
+  'base',
+  'link',
+  'meta',
+  'noscript',
+  'noframes',
+  'iframe',
+  'use',
+  'foreignobject',
+  'semantics',
+  'annotation',
+]);
 const addressAttributes = ['href', 'xlink:href', 'src', 'action', 'formaction'];
 
 /** Of several dangers in one message, the log names the first of these. */
@@ -18,6 +29,11 @@ function dangerOf({ localName }: Element): string {
   if (localName === 'script') return 'script tag detected';
   return `dangerous ${localName === 'a' || localName === 'area' ? 'anchor' : localName} tag detected`;
 }
+
+/** The browser knows its handlers; `once` is none. Of those that only bodies and other elements have, the name tells. */
+const isHandler = (element: Element, name: string) =>
+  /^on/i.test(name) &&
+  (name.toLowerCase() in element || name.toLowerCase() in window || /^on(?:begin|end|repeat)$/i.test(name));
 
 function isRefused(tag: string, { name, value }: Attr): boolean {
   if (name === 'srcdoc') return true;
@@ -36,7 +52,9 @@ function createReader(): (html: string) => string[] {
   const purify = DOMPurify(window);
   purify.setConfig({
     WHOLE_DOCUMENT: true,
-    ADD_TAGS: pageTags,
+    // Word processors leave elements like `o:p`, which do nothing.
+    ADD_TAGS: tag => pageTags.has(tag) || /^\w+:\w+$/.test(tag),
+    HTML_INTEGRATION_POINTS: { foreignobject: true, 'annotation-xml': true },
     CUSTOM_ELEMENT_HANDLING: { tagNameCheck: () => true },
     // That guards markup which is written out and read again; a message is shown as it came, or not at all.
     SAFE_FOR_XML: false,
@@ -44,7 +62,7 @@ function createReader(): (html: string) => string[] {
   purify.addHook('uponSanitizeElement', node => {
     if (!(node instanceof Element)) return;
     for (const attribute of node.attributes) {
-      if (/^on/i.test(attribute.name)) dangers.push('on* attribute detected');
+      if (isHandler(node, attribute.name)) dangers.push('on* attribute detected');
       else if (isRefused(node.localName, attribute)) dangers.push(dangerOf(node));
     }
   });

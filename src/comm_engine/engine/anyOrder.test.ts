@@ -19,8 +19,9 @@ class World {
   private shown: { key: string; since: number; visible: boolean } | undefined;
   /** As the last answer that counted had them. */
   private expiries = new Map<string, number>();
-  /** What was dismissed and has been in every answer since. */
+  /** What was dismissed, until an answer leaves it out that came after the service had heard of it. */
   private readonly dismissed = new Set<string>();
+  private readonly unheard = new Set<string>();
   private lastDismissTime = Number.NEGATIVE_INFINITY;
   readonly recordedEvents: string[] = [];
   readonly takenEvents: string[] = [];
@@ -71,12 +72,17 @@ class World {
     if (!sent) return;
     const { request, sentAt } = sent;
     const messages = [...this.published.values()];
+    const heard: string[] = [];
     // Only the last request still waits for its answer, and not for long.
     if (sent === this.requests.at(-1) && Date.now() < sentAt + 20_000) {
-      for (const { type, messageKey, timeOccurred } of request.events ?? [])
+      for (const { type, messageKey, timeOccurred } of request.events ?? []) {
         this.takenEvents.push(`${type} ${messageKey} ${timeOccurred}`);
+        if (type === 1) heard.push(messageKey!);
+      }
       this.expiries = new Map(messages.map(({ key, expires }) => [key!, Number(expires)]));
-      for (const key of this.dismissed) if (!this.published.has(key)) this.dismissed.delete(key);
+      for (const key of this.dismissed)
+        if (!this.published.has(key) && !this.unheard.has(key)) this.dismissed.delete(key);
+      for (const key of heard) this.unheard.delete(key);
       this.requests = [];
     } else this.requests = this.requests.filter(other => other !== sent);
     const { guid: messageRequestGuid } = request;
@@ -121,6 +127,7 @@ class World {
     const { key } = this.shown;
     this.record(1);
     this.dismissed.add(key);
+    this.unheard.add(key);
     this.lastDismissTime = Date.now();
     if (byLink) this.host.engine.userAction(placements[key], link({ d: true }));
     else {

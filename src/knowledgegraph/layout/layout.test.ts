@@ -7,7 +7,7 @@ import { placeNodes } from './placeNodes';
 function place(count: number, links: number[], groupOf: (i: number) => number) {
   const halfWidths = Float64Array.from({ length: count }, (_, i) => 30 + (i % 5) * 12);
   const groups = Int32Array.from({ length: count }, (_, i) => groupOf(i));
-  const run = placeNodes({ halfWidths, links: Int32Array.from(links), groups, aspect: 0.5 });
+  const run = placeNodes({ halfWidths, links: Int32Array.from(links), groups, width: 400, height: 800 });
   const progress: number[] = [];
   for (;;) {
     const step = run.next();
@@ -46,6 +46,17 @@ test('groups stand apart, titles can be read, notes without links stay outside',
   }
   const reach = Math.max(...Array.from({ length: 200 }, (_, i) => Math.abs(x[i])));
   for (let i = 200; i < 250; i++) expect(Math.abs(x[i]) > reach || Math.abs(y[i]) > 100).toBe(true);
+});
+
+test('a few notes take the shape of the screen, and no more room than it has', () => {
+  // Five groups of six, joined in a chain.
+  const links = Array.from({ length: 29 }, (_, i) => [i, i + 1]).flat();
+  const placed = place(30, links, i => Math.floor(i / 6));
+  const extent = (values: Float64Array) => Math.max(...values) - Math.min(...values);
+  expect(overlaps(placed)).toBe(0);
+  // A phone of 400 by 800 shows them large enough to be read.
+  expect(extent(placed.x) * 0.8).toBeLessThan(400);
+  expect(extent(placed.y) * 0.8).toBeLessThan(800);
 });
 
 test.each([

@@ -41,7 +41,8 @@ const start = ({ run, nodes, edges, width, height }: Extract<LayoutOrder, { type
     halfWidths: Float64Array.from(nodes, halfWidthOf),
     links: Int32Array.from(links),
     groups: Int32Array.from(groups),
-    aspect: width > 0 && height > 0 ? width / height : 1,
+    width,
+    height,
   });
 
   const finish = (x: Float64Array, y: Float64Array) => {

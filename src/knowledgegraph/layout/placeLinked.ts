@@ -13,6 +13,8 @@ export interface LinkedNodes {
   linkLength: number;
   /** Above 1 for a wide area, below 1 for a high one. */
   stretch: number;
+  /** What the screen has for them: width times height. */
+  room: number;
 }
 
 /**
@@ -126,5 +128,47 @@ export function* placeLinked(input: LinkedNodes): Generator<number, Bodies> {
     keepInside();
     yield 0.9 + round / 3000;
   }
+  if (count <= fewNotes) fillArea(nodes, input, separate);
   return nodes;
+}
+
+/** So many notes are to be read at once: they take the shape of the screen, and no more room than it has. */
+const fewNotes = 40;
+
+function fillArea(
+  { x, y }: Bodies,
+  { halfWidths, halfHeight, stretch, room }: LinkedNodes,
+  separate: () => number,
+): void {
+  const settle = () => {
+    for (let i = 0; i < 60; i++) if (separate() === 0) return true;
+    return false;
+  };
+  for (let round = 0; round < 20; round++) {
+    const before = [x.slice(), y.slice()];
+    const width = extent(x, i => halfWidths[i]);
+    const height = extent(y, () => halfHeight);
+    const squeeze = (Math.sqrt(width / height) / stretch) ** 0.6;
+    const shrink = width * height > room ? 0.95 : 1;
+    if (shrink === 1 && Math.abs(squeeze - 1) < 0.03) break;
+    for (let i = 0; i < x.length; i++) {
+      x[i] *= shrink / squeeze;
+      y[i] *= shrink * squeeze;
+    }
+    if (settle()) continue;
+    x.set(before[0]);
+    y.set(before[1]);
+    break;
+  }
+}
+
+/** From the outermost edge to the other. */
+function extent(places: Float64Array, half: (i: number) => number): number {
+  let least = Number.POSITIVE_INFINITY;
+  let most = Number.NEGATIVE_INFINITY;
+  places.forEach((place, i) => {
+    least = Math.min(least, place - half(i));
+    most = Math.max(most, place + half(i));
+  });
+  return most - least;
 }

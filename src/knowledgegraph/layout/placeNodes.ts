@@ -9,8 +9,9 @@ export interface PlacementInput {
   links: Int32Array;
   /** Each node's group. */
   groups: Int32Array;
-  /** Width divided by height of the area to fill. */
-  aspect: number;
+  /** The screen's. */
+  width: number;
+  height: number;
 }
 
 export interface Placement {
@@ -23,7 +24,8 @@ export interface Placement {
  * progress from 0 to 1 at every step.
  */
 export function* placeNodes(input: PlacementInput): Generator<number, Placement> {
-  const { halfWidths, groups, aspect } = input;
+  const { halfWidths, groups, width, height } = input;
+  const aspect = width > 0 && height > 0 ? width / height : 1;
   const count = halfWidths.length;
   // A dot with one line of text below.
   const halfHeight = 27;
@@ -54,6 +56,8 @@ export function* placeNodes(input: PlacementInput): Generator<number, Placement>
       groups: Int32Array.from(linked, i => groups[i]),
       linkLength,
       stretch,
+      // A little smaller than full size, and off its edges.
+      room: width * height * 1.1,
     });
     for (const values of [middle.x, middle.y]) {
       const least = values.reduce((one, other) => Math.min(one, other));

@@ -177,6 +177,13 @@ test('a tap picks the nearest node and tells the host; a swipe and a title pick 
   // A lifted neighbour answers nothing; the shade beside it ends the selection.
   tap(painter, 160, 160);
   expect(painter.selection.nodeClicked).toBe(node(data, 'B').gfx);
+  // The selected note itself is selected anew, and the host hears of it again.
+  expect(sent.splice(0)).toHaveLength(2);
+  tap(painter, 181, 160);
+  await vi.advanceTimersByTimeAsync(5);
+  expect(painter.selection.nodeClicked).toBe(node(data, 'B').gfx);
+  expect(painter.selection.shadeLayer.visible).toBe(true);
+  expect(sent.map(({ name }) => name)).toEqual(['showLinkInfo', 'analytics']);
   tap(painter, 30, 30);
   expect(painter.selection.nodeClicked).toBeNull();
   expect(painter.selection.shadeLayer.visible).toBe(false);

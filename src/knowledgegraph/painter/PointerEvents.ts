@@ -64,11 +64,15 @@ export function hitTest(
   }
 
   if (shadeLayer.visible) {
-    const isLifted = highlighted?.some(sprite =>
-      sprite instanceof NodeSprite
-        ? Math.hypot(point.x - sprite.x, point.y - sprite.y) <= sprite.node.width / 2
-        : sprite instanceof RecommendEdgeSprite && isOnLine(sprite, point, 0),
-    );
+    const away = (sprite: Point) => Math.hypot(point.x - sprite.x, point.y - sprite.y);
+    const [nearest] = (highlighted ?? [])
+      .filter(sprite => sprite instanceof NodeSprite && away(sprite) <= sprite.node.width / 2)
+      .sort((a, b) => away(a) - away(b));
+    // Tapped once more, the selected note is selected anew, and the host hears of it again.
+    if (nearest && nearest === selection.nodeClicked) return { kind: 'node', elem: selection.nodeClicked };
+    const isLifted =
+      nearest ||
+      highlighted?.some(sprite => sprite instanceof RecommendEdgeSprite && isOnLine(sprite, point, 0));
     return { kind: isLifted ? 'lifted' : 'shade' };
   }
 

@@ -51,9 +51,9 @@ const palettes: Record<ThemeName, Palette> = {
     recommendedLine: '#fd9444',
   },
   DARK: {
-    backgroundColor: '#181818',
-    areaLine: '#181818',
-    shadeLayerTint: 0x0c0c0c,
+    backgroundColor: '#1f1f1f',
+    areaLine: '#1f1f1f',
+    shadeLayerTint: 0x121212,
     title: '#dddddd',
     tag: '#909090',
     areaColorSchemes: [
@@ -69,9 +69,9 @@ const palettes: Record<ThemeName, Palette> = {
       '#5b6683',
     ],
     dot: '#7686a6',
-    dotRim: '#181818',
+    dotRim: '#1f1f1f',
     accent: '#5b93f0',
-    line: '#4b5261',
+    line: '#6b7486',
     recommendedLine: '#d88b44',
   },
 };

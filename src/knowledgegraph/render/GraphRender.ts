@@ -54,6 +54,8 @@ export class GraphRender {
   private communities: Map<string, number> | null = null;
   private zoomBehaviour: ZoomBehavior<HTMLCanvasElement, unknown> | null = null;
   private painter: GraphPainter | null = null;
+  /** The user has moved or scaled the view: it stays as it was left. */
+  private isMoved = false;
   /** The record to draw, and what of it the painter draws. */
   private sourceData: GraphData | null = null;
   private workingData: GraphData | null = null;
@@ -147,12 +149,14 @@ export class GraphRender {
 
   /** Scales the view to a level of the slider. */
   zoom(level: number): void {
+    this.isMoved = true;
     this.later(0, () => {
       if (this.painter) this.zoomBehaviour?.scaleTo(select(this.painter.view), levelToScale(level));
     });
   }
 
   readonly zoomStartHandler = (event: ZoomEvent): void => {
+    if (event.sourceEvent) this.isMoved = true;
     if (this.isMobile && event.sourceEvent) this.inertia.begin();
     if (this.painter) this.painter.isZooming = true;
   };
@@ -213,14 +217,13 @@ export class GraphRender {
     painter.view.tabIndex = 0;
     painter.view.ariaLabel = document.title;
     painter.view.addEventListener('keydown', event => {
-      if (pressKey(event.key, painter, behaviour)) event.preventDefault();
+      if (!pressKey(event.key, painter, behaviour)) return;
+      this.isMoved = true;
+      event.preventDefault();
     });
 
     this.later(0, () => {
-      const { clientWidth, clientHeight } = this.node;
-      const scale = isTwoWayLinkType(this.type)
-        ? twoWayLinkScale
-        : initialScale(data.nodes!.length, this.isMobile, clientWidth, clientHeight);
+      const scale = this.openingScale();
       if (this.type === GraphType.MobileKnowledge)
         this.later(800, () => behaviour.scaleTo(canvas.transition().duration(750), scale));
       else behaviour.scaleTo(canvas, scale);
@@ -255,7 +258,17 @@ export class GraphRender {
     return this.painter;
   }
 
-  /** What is in the middle of the view stays there when the phone is turned. */
+  private openingScale(): number {
+    if (isTwoWayLinkType(this.type)) return twoWayLinkScale;
+    const { clientWidth, clientHeight } = this.node;
+    const middle = { x: this.width / 2, y: this.height / 2 };
+    return initialScale(this.workingData!.nodes!, middle, this.isMobile, clientWidth, clientHeight);
+  }
+
+  /**
+   * What is in the middle of the view stays there when the phone is turned, and as much of the graph is on the
+   * screen as at first, unless the user has chosen what to see.
+   */
   private keepCentre(
     canvas: Selection<HTMLCanvasElement, unknown, null, undefined>,
     behaviour: ZoomBehavior<HTMLCanvasElement, unknown>,
@@ -267,6 +280,8 @@ export class GraphRender {
       behaviour.translateBy(canvas, (clientWidth - width) / 2 / k, (clientHeight - height) / 2 / k);
       width = clientWidth;
       height = clientHeight;
+      // A web view that is folded away has no size.
+      if (!this.isMoved && width > 1 && height > 1) behaviour.scaleTo(canvas, this.openingScale());
     };
     window.addEventListener('resize', resized, { signal: this.ending.signal });
   }

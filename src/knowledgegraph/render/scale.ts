@@ -1,8 +1,8 @@
 /** How far the view can be zoomed out and in. */
 export const scaleExtent: [number, number] = [0.03, 2];
 
-const [smallest, largest] = scaleExtent;
-const range = Math.log(largest / smallest);
+const [smallest] = scaleExtent;
+const range = Math.log(scaleExtent[1] / smallest);
 
 /** The slider runs from 0 to 100; each step changes the scale by the same factor. */
 export const levelToScale = (level: number) => smallest * Math.exp((level / 100) * range);
@@ -11,43 +11,33 @@ export const scaleToLevel = (scale: number) => (Math.log(scale / smallest) / ran
 /** The scale of the views of one note's links. */
 export const twoWayLinkScale = 0.7;
 
-/** Up to so many notes, so large: most of the graph is on the screen, and what can be read is. */
-interface ScaleTable {
-  /** The area that the scales are meant for: a larger one shows everything larger. */
-  area: number;
-  scales: readonly (readonly [count: number, scale: number])[];
+/** Titles can be read from here on. */
+const readable = 0.8;
+const largest = 1.2;
+/** Up to so many notes are there to be read; more are seen as a shape. */
+const readAtOnce = { mobile: 30, desktop: 40 };
+
+interface Place {
+  x?: number;
+  y?: number;
 }
 
-const mobileTable: ScaleTable = {
-  area: 390 * 844,
-  scales: [
-    [12, 0.9],
-    [30, 0.65],
-    [80, 0.45],
-    [200, 0.3],
-    [500, 0.2],
-    [1200, 0.13],
-    [2500, 0.09],
-    [Number.POSITIVE_INFINITY, 0.06],
-  ],
-};
+/** Beside the outermost dots there is room for half a title, above and below for a line. */
+const margin = { x: 72, y: 36 };
 
-const desktopTable: ScaleTable = {
-  area: 1280 * 800,
-  scales: [
-    [40, 1],
-    [100, 0.7],
-    [250, 0.5],
-    [600, 0.35],
-    [1500, 0.22],
-    [3000, 0.15],
-    [Number.POSITIVE_INFINITY, 0.1],
-  ],
-};
-
-export function initialScale(nodeCount: number, isMobile: boolean, width: number, height: number): number {
-  const { area, scales } = isMobile ? mobileTable : desktopTable;
-  const [, scale] = scales.find(([count]) => nodeCount <= count)!;
-  const growth = Math.sqrt((width * height) / area);
-  return Math.min(scale * Math.min(Math.max(growth, 0.8), 2), 1.2);
+/** Shows all notes, as far as they can be read then, with `middle` in the middle of a screen of that size. */
+export function initialScale(
+  notes: readonly Place[],
+  middle: Required<Place>,
+  isMobile: boolean,
+  width: number,
+  height: number,
+): number {
+  let scale = largest;
+  for (const { x = 0, y = 0 } of notes) {
+    scale = Math.min(scale, width / 2 / (Math.abs(x - middle.x) + margin.x));
+    scale = Math.min(scale, height / 2 / (Math.abs(y - middle.y) + margin.y));
+  }
+  const isRead = notes.length <= readAtOnce[isMobile ? 'mobile' : 'desktop'];
+  return Math.max(scale, isRead ? readable : smallest);
 }
