@@ -1,4 +1,5 @@
 import type { SetupConfig } from '../../src/common/host/mediator/SetupConfig';
+import type { DravoCommandName } from '../../src/dravo/shell/commandNames';
 import type { StyleState } from '../../src/kordo/base/store/slices/toolbar/selectMenu';
 import type { EditorOperations } from './editorHost';
 import { FormattingToolbar } from './FormattingToolbar';
@@ -7,7 +8,11 @@ import { hearEditor, keepClipboard, kordo, mayShare, runShortcut, writer } from 
 import { readAnswer } from './pageMessages';
 import type { HostContext, HostProgram } from './program';
 
-type DravoOperations = EditorOperations & { setup(config: SetupConfig): unknown };
+type DravoOperations = EditorOperations & {
+  setup(config: SetupConfig): unknown;
+  execCommand(name: DravoCommandName, value?: unknown): unknown;
+  queryCommandValue(name: DravoCommandName, argument?: unknown): unknown;
+};
 
 function start(host: HostContext<DravoOperations>): void {
   host.page?.document.addEventListener('paste', keepClipboard, true);
