@@ -8,15 +8,15 @@ import {
 } from 'prosemirror-state';
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
 import { browserChecks } from '../../common/dom/browserChecks';
+import { getLogger } from '../../common/log/loggers';
 import { codeBlockFor, inCodeblock, isCodeblock } from '../base/blocks/codeBlocks';
 import { eventBus } from '../base/config/eventBus';
 import { platform } from '../base/config/platform';
 import { pluginKeys } from '../base/editor/pluginKeys';
-import { getLogger } from '../base/log/logging';
 import { storeSelectors } from '../base/store/storeSelectors';
 import { nodeViewInstances } from '../base/views/nodeViewInstances';
 import type { CodeBlockView } from './CodeBlockView';
-import { codeBlockViewFor, setCodeBlockFocusForPos } from './codeBlockHelpers';
+import { codeBlockViewFor, setCodeBlockFocusForPos } from './codeBlockChanges';
 import { type CodeBlockState, codeBlockKey } from './codeBlockKey';
 import { transformPastedHTML } from './pastedCode';
 

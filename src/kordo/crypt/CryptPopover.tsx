@@ -1,11 +1,11 @@
 import { type FormEvent, type ReactNode, useState } from 'react';
+import { getLogger } from '../../common/log/loggers';
 import form from '../../common/ui/controls/form.module.css';
 import { FloatingPanel } from '../../common/ui/popover/FloatingPanel';
 import { getEditorInstance } from '../base/editor/editorInstance';
 import { noteLives } from '../base/editor/noteLives';
 import { selectionRect } from '../base/geometry/selectionRect';
 import { kordoL10n } from '../base/l10n/localizer';
-import { getLogger } from '../base/log/logging';
 import {
   type CryptPopoverState,
   dismissCryptPopover,

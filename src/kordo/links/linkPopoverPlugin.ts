@@ -3,8 +3,8 @@ import { type EditorState, Plugin, type Selection, type Transaction } from 'pros
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
 import { editorConfig } from '../base/config/editorConfig';
 import { platform } from '../base/config/platform';
+import { type MarkExtent, markExtentAt } from '../base/document/findMarks';
 import { linkAroundSelection } from '../base/document/linkMarks';
-import { type MarkExtent, markExtentAt } from '../base/document/markUtils';
 import { canWrite } from '../base/editor/noteLives';
 import { pluginKeys } from '../base/editor/pluginKeys';
 import {

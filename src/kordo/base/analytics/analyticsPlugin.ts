@@ -3,7 +3,6 @@ import type { QueuedEvent } from '../../../common/analytics/AnalyticsTracker';
 import { analytics } from './analyticsTracker';
 
 export { EventAction, EventCategory, EventLabel } from '../../../common/analytics/vocabulary';
-export { analyticsHelper, track } from './analyticsTracker';
 
 const analyticsKey = new PluginKey<null>('analytics');
 

@@ -3,8 +3,6 @@ import { EventCategory } from '../../../common/analytics/vocabulary';
 import { platform } from '../config/platform';
 import { HostNotifier } from '../host/hostNotifier';
 
-export * from '../../../common/analytics/vocabulary';
-
 export const analytics = new AnalyticsTracker();
 export const { track, trackExecCommand, trackNotification } = analytics;
 

@@ -1,8 +1,6 @@
 import { getLogger, type Logger, setupLoggers } from '../../../common/log/loggers';
 import { nativeLog } from './nativeLog';
 
-export { getLogger };
-
 let mediatorLogger: Logger | undefined;
 
 /** Sets the page's logging up once, and gives the mediator its logger. */

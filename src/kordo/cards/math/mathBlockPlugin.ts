@@ -3,7 +3,7 @@ import type { EditorView } from 'prosemirror-view';
 import type { Gesture } from '../../../common/dom/touchGestures';
 import { showsShared } from '../../base/editor/sharedMetas';
 import { HostNotifier } from '../../base/host/hostNotifier';
-import { findAncestorElement } from '../../base/page/domUtils';
+import { findAncestorElement } from '../../base/page/domNodes';
 import { hideMathDialog, showMathDialog } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { decodeLatex } from '../../base/text/latexCodec';

@@ -6,7 +6,7 @@ import { getEditorInstance } from '../../base/editor/editorInstance';
 import { noteLives } from '../../base/editor/noteLives';
 import { selectionRect } from '../../base/geometry/selectionRect';
 import { kordoL10n } from '../../base/l10n/localizer';
-import { escapeHtml } from '../../base/page/domUtils';
+import { escapeHtml } from '../../base/page/domNodes';
 import { dismissMapPopover, hideVideoPopover } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 import { useStoreValue } from '../../base/store/useStoreValue';

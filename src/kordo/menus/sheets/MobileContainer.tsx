@@ -1,11 +1,11 @@
 import { type ComponentType, useEffect, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { errorText } from '../../../common/log/errorText';
+import { getLogger } from '../../../common/log/loggers';
 import { useOpenEdit } from '../../../common/note/useNote';
 import { platform } from '../../base/config/platform';
 import { noteLives } from '../../base/editor/noteLives';
 import { HostNotifier } from '../../base/host/hostNotifier';
-import { getLogger } from '../../base/log/logging';
 import { hideMobileContainer } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import type { MobileSheet } from '../../base/store/slices/sidebars/mobileContainer';

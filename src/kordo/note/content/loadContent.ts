@@ -1,6 +1,7 @@
 import type { Node, Schema } from 'prosemirror-model';
 import { EditorState } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { getLogger } from '../../../common/log/loggers';
 import { applyFoldedBlocks, closeFoldedBlocks } from '../../base/blocks/foldedBlocks';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { loseRanges } from '../../base/document/keptRanges';
@@ -9,7 +10,6 @@ import type { EditorInstance } from '../../base/editor/editorInstance';
 import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { domRectAtPos } from '../../base/geometry/domGeometry';
-import { getLogger } from '../../base/log/logging';
 import { setContentLoaded, showCounter } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { fixTables, simplifyForeignContent } from '../../base/vqml/foreignContent';

@@ -14,11 +14,12 @@ import { type EditorInstance, setEditorInstance } from '../../base/editor/editor
 import { canWrite, noteLives } from '../../base/editor/noteLives';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { nativeLog } from '../../base/log/nativeLog';
-import { usedFontIds } from '../../base/looks/fontUtils';
+import { usedFontIds } from '../../base/looks/fonts';
 import { contextMenuTracker } from '../../base/page/contextMenuTracker';
 import { ResourceManager } from '../../base/resources/ResourceManager';
 import * as actions from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
+import type { StyleState } from '../../base/store/slices/toolbar/styleState';
 import { generateNoteDoc, readFirstScreen } from '../../base/vqml/generateNoteDoc';
 import { getVQML, writeAhead } from '../../base/vqml/vqmlWriter';
 import { realtimeLayer } from '../../collab/realtimeLayer.carried';
@@ -113,7 +114,7 @@ export class KordoEditor implements EditorInstance {
     return this.view?.someProp('config') ?? {};
   }
 
-  get styleChangedNotification(): actions.StyleState {
+  get styleChangedNotification(): StyleState {
     return this.styleState.last;
   }
 

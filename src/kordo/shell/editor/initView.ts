@@ -10,7 +10,7 @@ import { followChange } from '../../base/document/keptRanges';
 import { canWrite, noteLives } from '../../base/editor/noteLives';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
-import { ptToPx } from '../../base/looks/fontUtils';
+import { ptToPx } from '../../base/looks/fonts';
 import { createSchema } from '../../base/schema/createSchema';
 import { setLocale, updateTopMenu } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';

@@ -1,8 +1,8 @@
 import type { Node } from 'prosemirror-model';
 import type { Plugin } from 'prosemirror-state';
 import { errorText } from '../../../common/log/errorText';
+import { getLogger } from '../../../common/log/loggers';
 import { noteLives } from '../../base/editor/noteLives';
-import { getLogger } from '../../base/log/logging';
 import { type NoteInformation, setContentLoaded } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { initSharedForms } from '../../note/content/savedForms';

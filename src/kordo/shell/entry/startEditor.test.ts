@@ -1,8 +1,9 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { getLogger } from '../../../common/log/loggers';
 import { commandNames } from '../../base/commands/commandNames';
 import type { InitConfig } from '../../base/config/initConfig';
-import { getLogger, setupLogging } from '../../base/log/logging';
+import { setupLogging } from '../../base/log/logging';
 import { nativeLog } from '../../base/log/nativeLog';
 import { createNodeView, destroyNodeView } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';

@@ -8,7 +8,7 @@ import { pageCommands } from '../../base/editor/pageCommands';
 import { useCanWrite } from '../../base/editor/useCanWrite';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
-import { isCaretAtInputEnd } from '../../base/page/inputHelpers';
+import { isCaretAtInputEnd } from '../../base/page/textFields';
 import { setNoteTitle, updateTopMenu } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { useStoreValue } from '../../base/store/useStoreValue';

@@ -1,6 +1,6 @@
 import { editorConfig } from '../../base/config/editorConfig';
 import { noteHeader } from '../../base/editor/noteHeader';
-import { parentDocument } from '../../base/page/domUtils';
+import { parentDocument } from '../../base/page/domNodes';
 import { editorStore, type StoreState } from '../../base/store/editorStore';
 import { watchLayout } from '../../base/store/watchStore';
 import { LazyRoot } from '../../base/views/LazyRoot';
