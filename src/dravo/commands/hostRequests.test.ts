@@ -55,6 +55,14 @@ test('lines with numbers become headings of their rank, others are spaced and in
   expect(shape()).toHaveLength(texts.length);
 });
 
+test('a line with a check box stays one', async () => {
+  await open('<div><vq-todo />one</div><div>two</div>');
+  editor.execCommand('aiformatresult');
+  expect(editor.field.firstElementChild!.firstElementChild!.className).toContain('vq-todo');
+  expect(shape().map(([, text]) => text)).toEqual(['one', 'two']);
+  expect(editor.field.firstElementChild!.textContent).toBe('one');
+});
+
 test('without numbers short bold lines are the headings', async () => {
   await open(`<div><b>title</b></div><div><b>${'x'.repeat(31)}</b></div><div>text</div>`);
   editor.execCommand('aiformatresult');

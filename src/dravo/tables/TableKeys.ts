@@ -39,7 +39,7 @@ import {
 } from './selection/navigation';
 import { interactionOf, type TableInteraction } from './TableInteraction';
 
-const writes = ({ key }: KeyboardEvent) => [...key].length === 1 || key === 'Enter' || key === 'Tab';
+const writes = ({ key }: KeyboardEvent) => [...key].length === 1 || key === 'Enter';
 
 /** What such a key does is only told by the input that follows. */
 const isUnnamed = ({ key }: KeyboardEvent) => ['Unidentified', 'Process', 'Dead'].includes(key);
@@ -150,6 +150,9 @@ export class TableKeys extends BasePlugin {
     } else if (event.key === 'Escape') {
       clear();
       editor.selectStart(cell);
+    } else if (event.key === 'Tab') {
+      clear();
+      this.goToCell(cell, event.shiftKey);
     } else if (event.shiftKey && event.key.startsWith('Arrow')) {
       const focus = navigatedFocusSelectionCell(createKeyState(table, cell, event));
       if (focus) {
@@ -166,17 +169,18 @@ export class TableKeys extends BasePlugin {
   /** What is written goes into the active one of the selected cells, or where a selected table was. */
   private makeRoom(): void {
     const editor = this.editor!;
-    if (editor.readOnly) return;
-    if (exists()) {
-      const cell = getActiveCell();
-      const caret = replaceSelection(editor, cell && getCells().includes(cell) ? cell : null);
-      setActive(caret?.startContainer, tdFor(caret?.startContainer));
-      return;
-    }
     const range = editor.getRange();
-    if (!range || range.collapsed) return;
-    if ([range.startContainer, range.endContainer].some(node => closest(node, 'vq-table.selected')))
-      replaceSelection(editor);
+    if (editor.readOnly || !range) return;
+    const isSelected = (node: Node) => closest(node, 'vq-table.selected') !== null;
+    if (exists())
+      editor.undoRedo?.makeRoom(() => {
+        const cell = getActiveCell();
+        const caret = replaceSelection(editor, cell && getCells().includes(cell) ? cell : null);
+        setActive(caret?.startContainer, tdFor(caret?.startContainer));
+        return true;
+      });
+    else if (!range.collapsed && [range.startContainer, range.endContainer].some(isSelected))
+      editor.undoRedo?.makeRoom(() => replaceSelection(editor) !== null);
   }
 
   override handleMouseDown(): void {

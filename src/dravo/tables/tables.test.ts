@@ -173,6 +173,20 @@ test('Tab goes from cell to cell, and on into a new row', async () => {
   expect(grid(table)).toEqual(['ab', 'c4', '23']);
 });
 
+test.each([
+  ['{Tab}z', ['ab', 'cd', 'zf']],
+  ['{Shift>}{Tab}{/Shift}z', ['ab', 'zd', 'ef']],
+])('%s leaves a selection of cells, and no cell is emptied', async (keys, expected) => {
+  const table = await open('ab', 'cd', 'ef');
+  const cells = cellsForNode(table);
+  const text = (cell: Cell) => cell.querySelector('div')!.firstChild!;
+  document.getSelection()!.setBaseAndExtent(text(cells[0]), 0, text(cells[3]), 1);
+  await expect.poll(() => isActive(table)).toBe(true);
+  await userEvent.keyboard(keys);
+  expect(grid(table)).toEqual(expected);
+  expect(isActive()).toBe(false);
+});
+
 test('a key replaces the active one of several selected cells', async () => {
   const table = await open('ab', 'cd');
   const cells = cellsForNode(table);

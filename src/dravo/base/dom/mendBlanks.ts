@@ -1,5 +1,6 @@
+import type { RangePoint } from '../range/rangePoints';
 import { isBlockNode, isBr, isTextNode, matches } from './nodeKinds';
-import { getNodeLeaves } from './walkNodes';
+import { closest, getNodeLeaves, getNodeLength } from './walkNodes';
 
 /** The nearest thing beside the mark in its line. */
 function neighbour(mark: Node, step: 'previousSibling' | 'nextSibling'): Node | null {
@@ -27,4 +28,32 @@ export function mendBlanks(seam: Node): void {
   if (isTextNode(after) && !isApart && after.data.startsWith(' ')) after.replaceData(0, 1, '\u00a0');
   else if (isTextNode(after) && /^\u00a0\S/.test(after.data) && /\S$/.test(left ?? ''))
     after.replaceData(0, 1, ' ');
+}
+
+/** The text that shows next to the point in its line, and the place of the letter there; or an object. */
+function beside({ container, offset }: RangePoint, isForward: boolean): [node: Node, at: number] | null {
+  if (isTextNode(container) && offset !== (isForward ? container.length : 0))
+    return [container, isForward ? offset : offset - 1];
+  const next = neighbour(container, isForward ? 'nextSibling' : 'previousSibling');
+  return next && [next, isForward ? 0 : getNodeLength(next) - 1];
+}
+
+function hold(point: [node: Node, at: number] | null): void {
+  const [node, at] = point ?? [];
+  if (!isTextNode(node) || node.data[at!] !== ' ' || closest(node, '.vq-code')) return;
+  // In this order a selection that begins or ends there stays where it is.
+  node.insertData(at!, '\u00a0');
+  node.deleteData(at! + 1, 1);
+}
+
+/**
+ * Before the range is deleted, or its line broken there: a blank that would then stand at an edge of its line
+ * has to be a no-break space, or the browser drops it.
+ */
+export function holdBlanks(range: AbstractRange, breaksLine = false): void {
+  const { startContainer, startOffset, endContainer, endOffset } = range;
+  const before = beside({ container: startContainer, offset: startOffset }, false);
+  const after = beside({ container: endContainer, offset: endOffset }, true);
+  if (breaksLine || !before) hold(after);
+  if (breaksLine || !after) hold(before);
 }

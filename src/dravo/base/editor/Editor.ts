@@ -283,9 +283,19 @@ export class Editor extends EditorPlugins {
   }
 
   queryCommandValue(name: string, argument?: unknown): unknown {
-    return this.allPluginsInOrder
-      .find(plugin => plugin.isEnabled(this) && plugin.isSupportedCommand(name) && plugin.queryCommandValue)
-      ?.queryCommandValue?.(name, argument);
+    const asked = this.allPluginsInOrder.find(
+      plugin => plugin.isEnabled(this) && plugin.isSupportedCommand(name) && plugin.queryCommandValue,
+    );
+    const ask = () => asked?.queryCommandValue?.(name, argument);
+    const { multirange } = this;
+    if (asked?.multiRangeMode !== Mode.ALL || multirange.isEmpty() || multirange.isVisiting()) return ask();
+    // While cells are selected the browser's range is parked outside: the first of them answers for all.
+    let answer: unknown;
+    multirange.invoke(Mode.FIRST, () => {
+      answer = ask();
+      return true;
+    });
+    return answer;
   }
 
   queryCommandEnabled(name: string, argument?: unknown, fromHost = false): boolean {
@@ -314,7 +324,7 @@ export class Editor extends EditorPlugins {
 
   queryCommandState(name: string, argument?: Record<string, unknown>): boolean {
     const options = this.context.isLargeNote ? { ...argument, quickAndDirty: true } : argument;
-    return commandState(name, this.queryCommandValue(name, options));
+    return commandState(name, () => this.queryCommandValue(name, options));
   }
 
   /** Tells the host what its toolbar shows now, where that has changed. */

@@ -9,5 +9,9 @@ const words: Record<string, string> = {
 };
 
 /** Whether a command's button is on, by the command's value. */
-export const commandState = (name: string, value: unknown): boolean =>
-  Object.hasOwn(words, name) ? value === words[name] : Boolean(value) && value !== 'false';
+export function commandState(name: string, askValue: () => unknown): boolean {
+  // The value of this one is what it has cut.
+  if (name === 'cut') return false;
+  const value = askValue();
+  return Object.hasOwn(words, name) ? value === words[name] : Boolean(value) && value !== 'false';
+}

@@ -2,7 +2,8 @@ import { changeTagName, flattenElement } from '../dom/changeNodes';
 import { contentSelector, isSeeminglyEmpty, zeroWidthSpace } from '../dom/emptiness';
 import { twinOf } from '../dom/liftOutOf';
 import { linkFor } from '../dom/links';
-import { isHeader, isTextNode } from '../dom/nodeKinds';
+import { holdBlanks } from '../dom/mendBlanks';
+import { isHeader } from '../dom/nodeKinds';
 import { endContent, startContent } from '../dom/walkNodes';
 import type { Editor } from '../editor/Editor';
 import { formattingAt } from '../styles/CaretFormat';
@@ -13,6 +14,7 @@ import { emptyParagraph } from './paragraph';
  * of the paragraph isn't in the document yet.
  */
 export function splitTree(paragraph: HTMLElement, caret: Range): HTMLElement {
+  holdBlanks(caret, true);
   const rest = document.createRange();
   rest.setStart(caret.startContainer, caret.startOffset);
   rest.setEnd(paragraph, paragraph.childNodes.length);
@@ -24,9 +26,6 @@ export function splitTree(paragraph: HTMLElement, caret: Range): HTMLElement {
     const link = linkFor(edge);
     if (link && isSeeminglyEmpty(link)) flattenElement(link);
   }
-  // At the start of a line a plain blank doesn't show, and the browser drops it as soon as one writes there.
-  const first = startContent(next);
-  if (isTextNode(first) && first.data.startsWith(' ')) first.replaceData(0, 1, '\u00a0');
   return next;
 }
 

@@ -74,6 +74,11 @@ export class EditorMultiRange {
     return this.invoking;
   }
 
+  /** Whether one of them is selected just now, for what runs on it. */
+  isVisiting(): boolean {
+    return this.at >= 0;
+  }
+
   isFirstInvokedRange(): boolean {
     return this.at === 0;
   }

@@ -24,7 +24,7 @@ export function formatStyle(field: HTMLElement): void {
     isAfterEmpty = false;
     const missing = indent - /^\s*/.exec(block.textContent ?? '')![0].length;
     const isHeading: boolean = isHeader(block);
-    if (isHeading || missing <= 0 || block.querySelector('.tasklist')) continue;
+    if (isHeading || missing <= 0 || block.querySelector('.tasklist, .vq-todo')) continue;
     const blanks = '\u00a0'.repeat(missing);
     if (block.firstChild?.nodeName !== 'IMG') block.prepend(blanks);
     else block.prepend(Object.assign(document.createElement('span'), { textContent: blanks }));

@@ -25,9 +25,9 @@ export class CodeBlock extends SingleCommand {
     return itemAllowedInRange('CMD_CODE', range) && (range.collapsed || !losesObjects());
   }
 
-  override queryCommandValue(_?: string, { quickAndDirty = false } = {}): boolean {
+  override queryCommandValue(_?: string, options?: { quickAndDirty?: boolean } | null): boolean {
     const range = this.editor!.getRange();
-    return Boolean(range && this.selectedBlocks(range, quickAndDirty).length);
+    return Boolean(range && this.selectedBlocks(range, options?.quickAndDirty).length);
   }
 
   private selectedBlocks(range: Range, containerOnly = false): HTMLElement[] {
@@ -64,7 +64,8 @@ export class CodeBlock extends SingleCommand {
         return line;
       });
       block.replaceChildren(...lines);
-      editor.selectEnd(block);
+      // What is written next is no code any more.
+      editor.selectStart(block.nextElementSibling!);
     }
     return true;
   }

@@ -51,9 +51,9 @@ export class InsertHorizontalRule extends SingleCommand {
     super('InsertHorizontalRule', 'inserthorizontalrule');
   }
 
-  override queryCommandEnabled(_: string, { quickAndDirty = false } = {}): boolean {
+  override queryCommandEnabled(_: string, options?: { quickAndDirty?: boolean } | null): boolean {
     const range = this.editor!.getRange();
-    return !range || itemAllowedInRange('CMD_HR', range, quickAndDirty);
+    return !range || itemAllowedInRange('CMD_HR', range, options?.quickAndDirty);
   }
 
   override execCommandInternal(): boolean {

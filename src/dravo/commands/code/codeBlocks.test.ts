@@ -43,6 +43,10 @@ test('selected lines become code, and code lines paragraphs', async () => {
   document.getSelection()!.setBaseAndExtent(first.firstChild!, 0, second, second.childNodes.length);
   editor.execCommand('codeblock');
   expect(blocks()).toContain('[one\ntwo three]');
+  await userEvent.keyboard('text');
+  expect(blocks()).toContain('text');
+  editor.execCommand('undo');
+  placeCaret(editor, 'three');
   expect(editor.queryCommandValue('codeblock')).toBe(true);
   expect(editor.queryCommandEnabled('insertunorderedlist')).toBe(false);
   editor.execCommand('codeblock');

@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { Editor } from '../../base/editor/Editor';
 import { placeCaret, savedContent, startEditor } from '../../shell/testing/startEditor';
@@ -53,6 +53,40 @@ test.each([
 
 const table =
   '<table><tbody><tr><td><div>x</div></td><td><div><br /></div><div>y</div></td></tr></tbody></table>';
+
+test('a word that was selected by a double click is cut alone, and comes back to its place', async () => {
+  await open('<div>ab cde fg</div>', 'cd');
+  const { left, top } = editor.getRange()!.getBoundingClientRect();
+  const { left: x, top: y } = editor.field.getBoundingClientRect();
+  await userEvent.dblClick(editor.field, { position: { x: left - x + 8, y: top - y + 8 } });
+  expect(String(getSelection()).trim()).toBe('cde');
+  editor.queryCommandValue('cut');
+  editor.execCommand('paste', { type: 'plain', value: 'xy' });
+  expect(editor.field.textContent?.replaceAll('\u00a0', ' ')).toBe('ab xy fg');
+});
+
+test('a count that is larger than the text ends with it', async () => {
+  await open(`<div>${'x'.repeat(30)}</div><div>b</div>`, 'b');
+  const run = vi.spyOn(document, 'execCommand');
+  editor.execCommand('delete', 10_000);
+  expect(run.mock.calls.length).toBeLessThan(40);
+  run.mockRestore();
+});
+
+test('the line above a first code block comes in the same step as the deletion', async () => {
+  await open(code('one two'), 'two', 'after');
+  const before = savedContent(editor);
+  editor.execCommand('delete', 'word');
+  expect(lines()[0]).toBe('');
+  editor.execCommand('undo');
+  expect(savedContent(editor)).toBe(before);
+});
+
+test('Enter puts one line in the place of a whole table', async () => {
+  await open(`<div>a</div>${table}<div>b</div>`, 'a', 'after');
+  await userEvent.keyboard('{Delete}{Enter}');
+  expect(lines()).toEqual(['a', '', 'b']);
+});
 
 test('a table goes only while it is selected as a whole', async () => {
   await open(`<div>a</div>${table}<div>b</div>`, 'b');

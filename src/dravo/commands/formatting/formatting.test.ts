@@ -268,6 +268,34 @@ test.each([
   expect(savedContent(editor).replaceAll('\u00a0', '&nbsp;')).toBe(expected);
 });
 
+test('simple text keeps what is raised or lowered, also a second time', async () => {
+  await open('<div>x<sup>2</sup> H<sub>2</sub>O</div>');
+  const shapes = () => [...editor.field.querySelectorAll('span')].map(({ style }) => style.verticalAlign);
+  for (let time = 0; time < 2; time++) {
+    editor.execCommand('simpletext');
+    expect(shapes()).toEqual(['super', 'sub']);
+  }
+});
+
+test('a state is told without an argument, too', async () => {
+  await open('<ul><li><div>one</div></li></ul><div style="-vq-codeblock: true;"><div>two</div></div>');
+  const isOn = (name: string) => editor.queryCommandState(name, null as never);
+  placeCaret(editor, 'one');
+  expect([isOn('insertunorderedlist'), isOn('insertorderedlist'), isOn('codeblock')]).toEqual([
+    true,
+    false,
+    false,
+  ]);
+  placeCaret(editor, 'two');
+  expect(isOn('codeblock')).toBe(true);
+  select('one');
+  editor.execCommand('highlight');
+  expect(isOn('highlight')).toBe(true);
+  // The value of this one is what it has cut.
+  expect(isOn('cut')).toBe(false);
+  expect(editor.field.textContent).toContain('one');
+});
+
 test('simple text leaves code as it is', async () => {
   await open('<div>a</div><div style="-vq-codeblock: true;"><div><b>let</b> b</div></div>');
   editor.execCommand('simpletext');

@@ -24,7 +24,7 @@ function simpleStyle(text: Node, root: Node): string {
   for (let at = text.parentNode; at; at = at.parentNode) {
     const own = getNodeStyle(at);
     for (const name of simple) if (own[name] !== undefined) style[name] ??= own[name];
-    if (matches(at, 'sub, sup')) style.position ??= at.matches('sub') ? 'sub' : 'super';
+    if (own.subscript || own.superscript) style.position ??= own.subscript ? 'sub' : 'super';
     if (at === root) break;
   }
   const lines = [style.underline && 'underline', style.strikethrough && 'line-through'].filter(Boolean);

@@ -30,6 +30,7 @@ test.each([
   ['underline', undefined, '<u>'],
   ['uppercase', undefined, 'E'],
   ['insertunorderedlist', undefined, '<ul>'],
+  ['indent', undefined, 'margin-left'],
   ['delete', undefined, '<div><br></div>'],
 ])('%s on the selected cells, and back in one step', async (name, value, mark) => {
   const [first, second, third] = await selectCells();
@@ -42,6 +43,15 @@ test.each([
   editor.execCommand('undo');
   expect(editor.field.querySelectorAll('td')[0].textContent).toBe('one');
   expect(editor.field.innerHTML).toBe(before);
+});
+
+test('the toolbar shows what the selected cells have', async () => {
+  await selectCells();
+  document.getSelection()!.collapse(editor.field.firstElementChild!.firstChild, 1);
+  const shown = () => [editor.queryCommandState('bold'), editor.queryCommandValue('justifycenter')];
+  expect(shown()).toEqual([false, 'left']);
+  for (const name of ['bold', 'justifycenter']) editor.execCommand(name, undefined, undefined, true);
+  expect(shown()).toEqual([true, 'center']);
 });
 
 test('plain text and no formatting in selected cells leave the table whole', async () => {

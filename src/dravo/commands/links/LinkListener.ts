@@ -1,5 +1,5 @@
 import { zeroWidthSpace } from '../../base/dom/emptiness';
-import { closest, endContent, getNodeLength } from '../../base/dom/walkNodes';
+import { closest, endContent, getNodeLength, startContent } from '../../base/dom/walkNodes';
 import { EventType } from '../../base/field/eventTypes';
 import { paragraphFor } from '../../base/paragraphs/paragraph';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
@@ -69,8 +69,25 @@ export class LinkListener extends BasePlugin {
     return true;
   }
 
+  /** What is written over a whole link is none: else its first letter would stay one, and the others not. */
+  private releaseSelected(): void {
+    const range = this.editor!.getRange();
+    const link = closest(range?.startContainer, 'a[href]:not([href=""])');
+    if (!range || range.collapsed || !link?.contains(range.endContainer)) return;
+    if (String(range) !== link.textContent) return;
+    this.editor!.dispatchBeforeChange();
+    const [first, last] = [startContent(link), endContent(link)];
+    link.replaceWith(...link.childNodes);
+    this.editor!.select(first, 0, last, getNodeLength(last));
+  }
+
+  override handleCompositionStart(): void {
+    this.releaseSelected();
+  }
+
   /** What is written at a link's end stands after it. An input method needs its text where it began. */
   override handleBeforeInput(event: InputEvent): void {
+    if (event.inputType === 'insertText') this.releaseSelected();
     const link = event.inputType === 'insertText' && event.data && this.linkBeforeCaret();
     if (!link) return;
     event.preventDefault();
@@ -79,6 +96,7 @@ export class LinkListener extends BasePlugin {
     text.textContent = event.data!.replaceAll(zeroWidthSpace, '').replace(/^ $/, '\u00a0');
     link.after(text);
     this.editor!.select(text.firstChild, getNodeLength(text.firstChild!));
+    this.editor!.caretFormat.write(text.firstChild as Text);
     this.editor!.dispatchChange();
   }
 

@@ -56,6 +56,31 @@ test('unlinking keeps the text and tells which targets are gone', async () => {
   vi.unstubAllGlobals();
 });
 
+test.each([
+  ['new', 'a new b'],
+  ['new{Backspace}{Backspace}{Backspace}x', 'a x b'],
+])('over a whole link %s is written as text', async (keys, expected) => {
+  await open(`<div>a ${link('site')} b</div>`, 'site');
+  document.getSelection()!.selectAllChildren(editor.field.querySelector('a')!);
+  await userEvent.keyboard(keys);
+  expect(savedContent(editor).replaceAll('\u00a0', ' ')).toBe(`<div>${expected}</div>`);
+  while (editor.execCommand('undo'));
+  expect(savedContent(editor)).toBe(`<div>a ${link('site')} b</div>`);
+});
+
+test('a tap on a phone number that was changed calls the new one', async () => {
+  editor = await startEditor('<vq-note><div>call 555-123-4567 now</div></vq-note>', {
+    rte: { typebehind: { phone: true } },
+  });
+  editor.field.focus();
+  placeCaret(editor, '555-1');
+  await userEvent.keyboard('{Backspace}9');
+  const heard = vi.fn();
+  editor.on('linkclick', heard);
+  await userEvent.click(editor.field.querySelector('a')!);
+  expect(heard.mock.calls[0][0].data.href).toBe('tel:555-923-4567');
+});
+
 test('a click opens the link, and Enter at its end begins plain text', async () => {
   await open(`<div>a <b>${link('site')}</b></div>`, 'site');
   const heard = vi.fn();

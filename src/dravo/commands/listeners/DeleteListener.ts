@@ -1,20 +1,13 @@
 import { unflattenElement } from '../../base/dom/changeNodes';
 import { isEmpty } from '../../base/dom/emptiness';
+import { holdBlanks } from '../../base/dom/mendBlanks';
 import { isDiv } from '../../base/dom/nodeKinds';
-import type { Editor } from '../../base/editor/Editor';
 import { itemFor, listFor } from '../../base/lists/listQueries';
-import { createParagraph, emptyParagraph, paragraphFor } from '../../base/paragraphs/paragraph';
+import { emptyParagraph, paragraphFor } from '../../base/paragraphs/paragraph';
 import { BasePlugin, type CommandEvent } from '../../base/plugins/BasePlugin';
 import { normalize } from '../../base/range/normalize';
 import { formattingAt } from '../../base/styles/CaretFormat';
-
-/** A code block at the very top would leave no way to write above it. */
-function updateTopSpace(editor: Editor): void {
-  const first = editor.field.firstElementChild;
-  if (!first?.matches('.vq-code')) return;
-  first.before(createParagraph());
-  editor.dispatchChange();
-}
+import { keepTopSpace } from '../code/createCodeBlock';
 
 /** Brings the Backspace key to the command, and mends what the browser's own deletion leaves. */
 export class DeleteListener extends BasePlugin {
@@ -41,14 +34,15 @@ export class DeleteListener extends BasePlugin {
     if (command === 'delete') this.rememberFormatting();
   }
 
-  override handleBeforeInput({ inputType = '' }: InputEvent): void {
-    if (inputType.startsWith('delete')) this.rememberFormatting();
+  override handleBeforeInput(event: InputEvent): void {
+    if (!event.inputType?.startsWith('delete')) return;
+    this.rememberFormatting();
+    for (const range of event.getTargetRanges()) holdBlanks(range);
   }
 
   override handleAfterExecCommand({ command }: CommandEvent): void {
     const editor = this.editor!;
     const first = editor.field.firstElementChild;
-    if (command === 'delete') updateTopSpace(editor);
     if (command !== 'delete' && command !== 'undo') return;
     const range = editor.getRange();
     const isOutside = range?.collapsed && range.startContainer === editor.field && range.startOffset === 0;
@@ -63,6 +57,7 @@ export class DeleteListener extends BasePlugin {
     const editor = this.editor!;
     const caret = editor.getRange();
     if (!caret || !editor.field.contains(caret.startContainer)) return;
+    keepTopSpace(editor.field);
     const item = itemFor(caret.startContainer);
     if (item?.firstChild && !isDiv(item.firstChild)) {
       const { startContainer, startOffset } = caret;

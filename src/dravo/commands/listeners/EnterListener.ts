@@ -1,3 +1,4 @@
+import { holdBlanks } from '../../base/dom/mendBlanks';
 import { isVqtable } from '../../base/dom/nodeKinds';
 import { createParagraph } from '../../base/paragraphs/paragraph';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
@@ -6,6 +7,11 @@ import { BasePlugin } from '../../base/plugins/BasePlugin';
 export class EnterListener extends BasePlugin {
   constructor() {
     super('dravo.listeners.EnterListener');
+  }
+
+  override handleBeforeInput({ inputType }: InputEvent): void {
+    const range = /^insert(?:Paragraph|LineBreak)$/.test(inputType) && this.editor!.getRange();
+    if (range) holdBlanks(range, true);
   }
 
   override handleKeyDown(event: KeyboardEvent): boolean {

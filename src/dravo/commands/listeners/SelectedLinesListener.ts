@@ -1,3 +1,4 @@
+import { isVqtable } from '../../base/dom/nodeKinds';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 import { deleteAcrossLines, spansLines, takesLines } from '../../base/structure/deleteAcrossLines';
 
@@ -15,7 +16,9 @@ export class SelectedLinesListener extends BasePlugin {
 
   /** What Enter does depends on the line that is left. */
   override handleKeyDown({ key, altKey }: KeyboardEvent): void {
-    if (key === 'Enter' && !altKey && this.selected(takesLines))
+    const lines = key === 'Enter' && !altKey && this.selected(takesLines);
+    // In the place of a table that is selected as a whole comes the new line.
+    if (lines && !isVqtable(lines.startContainer))
       this.editor!.undoRedo?.makeRoom(() => this.editor!.execCommand('delete', 'selection'));
   }
 

@@ -8,8 +8,18 @@ const passedOver = 'a, head, style, title, link, meta, script, object, iframe';
 
 /** Shows phone numbers as links to call; the stored note has their text alone. */
 export class PhoneFilter extends BasePlugin {
+  override readonly activeOnUneditableFields = true;
+
   constructor() {
     super('dravo.filters.PhoneFilter');
+  }
+
+  /** The number may have been changed since it became a link. */
+  override handleClick({ target }: MouseEvent): void {
+    const link = closest(target as Node, 'a.vq-phone');
+    const number = link && new RegExp(PHONE_NUMBER, 'i').exec(link.textContent ?? '')?.[0];
+    if (number) link.setAttribute('href', `tel:${number}`);
+    else if (link) flattenElement(link);
   }
 
   private get isOn(): boolean {

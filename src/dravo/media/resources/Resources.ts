@@ -61,7 +61,10 @@ export class Resources extends SingleCommand {
 
   override execCommand(_: string, value: ResourceAction | ResourceAction[]): boolean {
     const editor = this.editor!;
-    const entries = [value].flat().filter(Boolean);
+    const entries = [value]
+      .flat()
+      .filter(Boolean)
+      .filter(({ action }) => action === 'update' || !editor.readOnly);
     const changes = entries.some(entry => this.changesContent(entry));
     const entersEditMode = !editor.inEditMode() && entries.some(({ action }) => action === 'insert');
     if (changes) editor.dispatchBeforeChange();

@@ -111,6 +111,18 @@ test('in a note that is only looked at, a file comes to its end', async () => {
   expect(savedContent(editor)).toMatch(/^<div>one<\/div><div>two.*<vq-media/);
 });
 
+test('a note that can only be read takes no file in, and loses none', async () => {
+  const content = '<div>one<vq-media hash="aa11" type="image/png" /></div>';
+  editor = await startEditor(`<vq-note>${content}</vq-note>`, {
+    rte: { active: false, resources: structuredClone(resources) },
+  });
+  placeCaret(editor, 'on');
+  const { length } = slugs();
+  for (const action of ['insert', 'delete'])
+    expect(editor.execCommand('resources', [{ ...resources.aa11, action }])).toBe(false);
+  expect(slugs()).toHaveLength(length);
+});
+
 test('on a fine screen one undo takes a new picture away', async () => {
   await open('<div>text</div>');
   editor.field.focus();

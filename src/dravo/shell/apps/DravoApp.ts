@@ -225,7 +225,7 @@ export class DravoApp implements MediatorApp {
 
   queryCommandState(name: string, argument: unknown = null): boolean {
     const plain = plainName(name);
-    return commandState(plain, this.receivers.queryCommandValue(plain, argument));
+    return commandState(plain, () => this.receivers.queryCommandValue(plain, argument));
   }
 
   run(name: string): Promise<never> {

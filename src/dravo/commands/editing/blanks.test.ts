@@ -1,0 +1,35 @@
+import { afterEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import type { Editor } from '../../base/editor/Editor';
+import { selectMarked } from '../../content/testing/selectMarked';
+import { startEditor } from '../../shell/testing/startEditor';
+
+let editor: Editor;
+afterEach(() => editor?.cleanup());
+
+const link = '<a href="https://e.org/">b</a>';
+
+test.each([
+  ['‹my› <b>bold</b> word', '{Backspace}our', 'our bold word'],
+  ['‹my› <b>bold</b> word', '!delete our', 'our bold word'],
+  ['my| <b>bold</b> word', '{Backspace}{Backspace}our', 'our bold word'],
+  ['|my <b>bold</b> word', '{Delete}{Delete}our', 'our bold word'],
+  [`‹a› ${link} c`, '{Backspace}x', 'x b c'],
+  [`<i>a</i> ‹${link}›`, '{Backspace}x', 'a x'],
+  ['a <b>‹bold›</b>', '{Backspace}x', 'a x'],
+  ['‹my› <b>bold</b> word', 'our', 'our bold word'],
+  ['see <b>bold|</b> two', '{Enter}x', 'see bold/x two'],
+  ['see <i>a|</i> two', '{Enter}x', 'see a/x two'],
+  [`see ${link.replace('b<', 'b|<')} two`, '{Enter}x', 'see b/x two'],
+  ['one |two', '{Enter}{ArrowLeft}x', 'one x/two'],
+  ['<b>one</b> |two', '{Enter}{ArrowLeft}x', 'one x/two'],
+  ['see <b>bold|</b> two', '!insertparagraph x', 'see bold/x two'],
+])('%s, then %s, is read as %s', async (line, steps, expected) => {
+  editor = await startEditor(`<vq-note><div>${line}</div><div>end</div></vq-note>`);
+  selectMarked(editor);
+  const [, command, keys] = /^(?:!(\w+) )?(.*)$/.exec(steps)!;
+  if (command) editor.execCommand(command, undefined, undefined, true);
+  await userEvent.keyboard(keys);
+  const lines = [...editor.field.children].map(({ textContent }) => textContent!.replaceAll('\u00a0', ' '));
+  expect(lines.join('/')).toBe(`${expected}/end`);
+});
