@@ -45,7 +45,7 @@ const grid = async (markup?: string) =>
           ([cell]) =>
             cell
               .replace(/<vq-media/g, '*<')
-              .replace(/<b>/g, '!')
+              .replace(/<(?:b|span style="font-weight: bold;")>/g, '!')
               .replace(/<[^>]*>/g, '') || '-',
         )
         .join(''),

@@ -1,6 +1,7 @@
 import { closest } from '../base/dom/walkNodes';
 import { notePoint, noteRect } from '../base/dom/zoom';
 import type { Editor } from '../base/editor/Editor';
+import { EventType } from '../base/field/eventTypes';
 import { takeEvent } from '../base/field/takeEvent';
 import { BasePlugin, type CommandEvent } from '../base/plugins/BasePlugin';
 import { Axis, type AxisValue } from '../base/structure/tableDefs';
@@ -77,7 +78,16 @@ export class TableListener extends BasePlugin<typeof clients.generic> {
 
   override registerFieldObject(editor: Editor): void {
     super.registerFieldObject(editor);
+    editor.on(EventType.CONTENT_LOADED, () => this.showWideTables());
     editor.life.listen(document.body, 'wheel', event => this.handleMouseWheel(event), { passive: false });
+  }
+
+  /** No pointer comes over a table on glass: from the start it shows that it goes on to the side. */
+  private showWideTables(): void {
+    const { field, config } = this.editor!;
+    if (!['ios', 'android'].includes(config.client)) return;
+    const wide = allTables(field).filter(table => !scroller.fits(table));
+    for (const table of wide) layout(table, true);
   }
 
   override unregisterFieldObject(): void {

@@ -105,6 +105,12 @@ test.each([false, true])('columns have widths that can be read, with noNormalize
   expect(quarter).toBeGreaterThan(80);
 });
 
+test('on a phone a wide table shows from the start that it goes on', async () => {
+  const row = `<tr>${td('a').repeat(9)}</tr>`;
+  editor = await startEditor(`<vq-note><table>${row}</table></vq-note>`, { env: { client: 'android' } });
+  await expect.poll(() => editor.field.querySelector('.scrollbar')?.checkVisibility()).toBe(true);
+});
+
 test('a cell keeps where its content stands', async () => {
   const cell = td('a', ' style="vertical-align: middle; color: rgb(255, 0, 0);"');
   editor = await startEditor(`<vq-note><table><tr>${cell}</tr></table></vq-note>`);

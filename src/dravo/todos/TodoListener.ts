@@ -1,6 +1,10 @@
 import { index } from '../base/dom/walkNodes';
+import { notePoint, noteRect } from '../base/dom/zoom';
 import { EventType } from '../base/field/eventTypes';
+import { paragraphFor } from '../base/paragraphs/paragraph';
 import { BasePlugin } from '../base/plugins/BasePlugin';
+import { createFromPoints } from '../base/range/rangePoints';
+import { getLeadingTodo } from './getLeadingTodo';
 import { isTodo, toggle } from './todo';
 
 /** A click on a check box checks it. */
@@ -11,9 +15,31 @@ export class TodoListener extends BasePlugin {
     super('dravo.listeners.TodoListener');
   }
 
+  /** For a finger the box reaches from the margin to the first letter, as high as its line. */
+  private boxAt(event: MouseEvent): HTMLElement | null {
+    const target = event.target as Node;
+    if (isTodo(target)) return target;
+    if (!['ios', 'android'].includes(this.editor!.config.client)) return null;
+    const line = paragraphFor(createFromPoints(event.clientX, event.clientY)?.startContainer);
+    const checkbox = line && getLeadingTodo(line);
+    if (!checkbox) return null;
+    const { x, y } = notePoint(event);
+    const { right, top, height } = noteRect(checkbox);
+    const { lineHeight, marginRight } = getComputedStyle(checkbox);
+    const reach = Math.max(Number.parseFloat(lineHeight) || 0, height) / 2;
+    const isBeside = x < right + Number.parseFloat(marginRight);
+    return isBeside && Math.abs(y - top - height / 2) <= reach ? checkbox : null;
+  }
+
+  /** Beside the box the press would put the caret into the line, and open the keyboard. */
+  override handleMouseDown(event: MouseEvent): boolean {
+    if (!isTodo(event.target as Node) && this.boxAt(event)) event.preventDefault();
+    return false;
+  }
+
   override handleClick(event: MouseEvent): boolean {
-    const checkbox = event.target as Node;
-    if (!isTodo(checkbox)) return false;
+    const checkbox = this.boxAt(event);
+    if (!checkbox) return false;
     const editor = this.editor!;
     if (editor.readOnly) {
       editor.dispatchEvent(EventType.ACTION_DENIED, { reason: { readOnly: true } });

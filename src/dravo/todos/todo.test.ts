@@ -129,6 +129,21 @@ test('checking a box on Android needs no keyboard', async () => {
   expect(blurred).toHaveBeenCalled();
 });
 
+test.each([
+  [2, true],
+  [60, false],
+])('on a phone a tap %i pixels beside a check box checks it: %s', async (x, checked) => {
+  await start(line('milk and bread'), 'ios');
+  const [todo] = allTodos(editor.field);
+  const { right } = todo.getBoundingClientRect();
+  const text = todo.parentElement!;
+  const { left, top } = text.getBoundingClientRect();
+  await userEvent.click(text, {
+    position: { x: right - left + x, y: todo.getBoundingClientRect().top - top - 3 },
+  });
+  expect(todo.getAttribute('checked') === 'true').toBe(checked);
+});
+
 test('the host checks all boxes before there is a caret', async () => {
   await start(line('a') + line('b'));
   document.getSelection()!.removeAllRanges();

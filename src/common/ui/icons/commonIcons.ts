@@ -26,6 +26,10 @@ export const commonIcons = {
     'icon-trash',
     '<path d="M5 7h14M10 7V4.500h4V7M7 7l.8 12a1 1 0 001 1h6.400a1 1 0 001-1L17 7M10.5 11v5M13.5 11v5"/>',
   ),
+  fullScreen: defineIcon(
+    'icon-full-screen',
+    '<path d="M14 4.500h5.5V10M10 19.500H4.500V14M19.500 4.500L13 11M4.500 19.500L11 13"/>',
+  ),
   drag: defineIcon(
     'icon-drag',
     '<g fill="currentColor" stroke="none"><circle cx="9.5" cy="6" r="1.4"/><circle cx="14.5" cy="6" r="1.4"/><circle cx="9.5" cy="12" r="1.4"/><circle cx="14.5" cy="12" r="1.4"/><circle cx="9.5" cy="18" r="1.4"/><circle cx="14.5" cy="18" r="1.4"/></g>',

@@ -1,3 +1,4 @@
+import { luminance } from '../../../common/colour/luminance';
 import { type Colour, fromHsl, parseColour, toHsl } from '../../../common/colour/parseColour';
 import { EditorLogger } from '../log/editorLog';
 
@@ -10,15 +11,6 @@ export const isColourKeyword = (text: string): boolean => keywords.includes(text
 export function toRgbText({ r, g, b, a }: Colour): string {
   const channels = [r, g, b].map(Math.round).join(', ');
   return a < 1 ? `rgba(${channels}, ${a})` : `rgb(${channels})`;
-}
-
-/** How bright the eye takes a colour to be, from 0 to 1. */
-export function luminance({ r, g, b }: Colour): number {
-  const linear = (channel: number) => {
-    const part = channel / 255;
-    return part <= 0.03928 ? part / 12.92 : ((part + 0.055) / 1.055) ** 2.4;
-  };
-  return 0.2126 * linear(r) + 0.7152 * linear(g) + 0.0722 * linear(b);
 }
 
 function cached(invert: (colour: Colour) => Colour): (text: string, property: string) => string {

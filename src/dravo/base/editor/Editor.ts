@@ -95,7 +95,9 @@ export class Editor extends EditorPlugins {
     document.body.classList.add(client);
     if (isWKWebview) {
       this.field.style.fontSize = prepareSize(defaults.fontSize);
-      this.field.style.fontFamily = `"${defaults.richTextFont}"`;
+      // Without a font of the host's the style sheet has one.
+      if (defaults.richTextFont !== 'sans-serif')
+        this.field.style.fontFamily = `"${defaults.richTextFont}", var(--interface-font)`;
       document.body.classList.add('wkWebview');
     }
     defaults.foreColor = getComputedStyle(document.body).color;
@@ -396,6 +398,8 @@ export class Editor extends EditorPlugins {
     if (!note || field.style.display === 'none') return;
     const { top, bottom, left, right } = note;
     const pixels = (size: number | undefined) => (size === undefined ? '' : `${size}px`);
+    // In a wide window the text keeps the length of its lines.
+    const beside = (size: number | undefined) => (size === undefined ? '' : `max(${size}px, 50% - 400px)`);
     if (config.client === 'android') {
       let offset = document.getElementById('offset');
       if (!offset) {
@@ -407,10 +411,10 @@ export class Editor extends EditorPlugins {
     } else {
       // What the host doesn't say is for the style sheet.
       field.style.paddingTop = pixels(top);
-      field.style.paddingRight = pixels(right);
+      field.style.paddingRight = beside(right);
       const keyboard = keyboardOffset?.height;
       field.style.paddingBottom = pixels(keyboard ? (bottom ?? 0) + keyboard : bottom);
-      field.style.paddingLeft = pixels(left);
+      field.style.paddingLeft = beside(left);
     }
     this.updateEmpty();
   }

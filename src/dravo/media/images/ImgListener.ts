@@ -147,11 +147,21 @@ export class ImgListener extends BasePlugin<ImageClient> {
     preloadTools(editor);
     setupPopoverMenus();
     editor.on(EventType.ZOOM_CHANGED, layoutResizer);
+    for (const type of ['error', 'load'])
+      editor.listen(editor.field, type, event => this.markMissing(event), true);
     editor.on(IMAGE_SELECTION, () => {
       const image = getSelectedImage();
       if (image) presentImagePopoverMenu(image, editor);
       else clearPopoverMenu();
     });
+  }
+
+  /** What can't be fetched looks like what is still to come. */
+  private markMissing({ type, target }: Event): void {
+    if (!isResource(target as Node)) return;
+    const mark = () => (target as Element).classList.toggle('vq-media-missing', type === 'error');
+    if (this.editor!.undoRedo) this.editor!.undoRedo.unrecorded(mark);
+    else mark();
   }
 
   override unregisterFieldObject(): void {

@@ -4,8 +4,8 @@ import { getStyle, removeStyle } from '../../base/styles/styleText';
 import { dictFromElement, isPdf } from './resource';
 import { convertMediaToSlug, mediaFromSlug, present } from './slugs';
 
-/** Names that a person's selection, and not the file, gives the element. */
-const stays = ['vq-media-selected'];
+/** Names that a person's selection or a failed load, and not the file, gives the element. */
+const stays = ['vq-media-selected', 'vq-media-missing'];
 
 function copyAttributes(from: Element, to: Element): void {
   for (const name of to.getAttributeNames()) if (!from.hasAttribute(name)) to.removeAttribute(name);

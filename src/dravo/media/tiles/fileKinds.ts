@@ -93,6 +93,8 @@ const kinds: FileKind[] = [
 ];
 
 const generic: FileKind = { name: 'generic', label: '', colour: '#7d8794' };
+/** Of the generic kind, but for its picture. */
+const text: FileKind = { name: 'generic', label: 'TXT', colour: '#e08a2e' };
 
 const extensionOf = (filename: string | null | undefined): string =>
   /\.([^.]*)$/.exec(filename ?? '')?.[1].toLowerCase() ?? '';
@@ -103,7 +105,7 @@ export function fileKind(filename: string | null | undefined, mime = ''): FileKi
   return (
     kinds.find(({ types }) => types?.test(mime.toLowerCase())) ??
     kinds.find(({ extensions }) => extensions?.split(' ').includes(extension)) ??
-    generic
+    (extension === 'txt' || mime === 'text/plain' ? text : generic)
   );
 }
 

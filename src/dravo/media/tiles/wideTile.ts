@@ -17,10 +17,13 @@ export const searchHits: { findHashList: string[] | null; deepFindHashList: stri
   deepFindHashList: null,
 };
 
-function writeWide(context: Context, { name, size, action }: Texts): void {
+/** An action ends before the symbol at the right. */
+function writeWide(context: Context, { name, size, action }: Texts, hasBadge = false): void {
   const colour = isDarkmodeEnabled() ? '#EAEAEA' : '#696969';
-  writeLines(context, 210, 137, 'left', [{ text: action, y: 34, font: `500 12px ${family}`, colour }]);
-  writeLines(context, 50, 137, 'left', [
+  const line = { text: action, y: 34, font: `500 12px ${family}`, colour };
+  if (hasBadge) writeLines(context, 280, 137, 'right', [line]);
+  else writeLines(context, 210, 137, 'left', [line]);
+  writeLines(context, 50, hasBadge ? 125 : 137, 'left', [
     { text: name, y: 28.5, font: `500 12px PingFangSC-Medium, ${family}`, colour },
     { text: size, y: 43.5, font: `400 12px ${family}`, colour: '#A6A6A6' },
   ]);
@@ -72,7 +75,7 @@ export function renderByMac(props: ResourceProps, editor: Editor): HTMLImageElem
     writeWide(context, texts);
   } else if (state === STATES.UNLOADED) {
     drawKind(context, fileKind(props.filename), 8, 12, 36);
-    writeWide(context, { ...texts, action: loc.t('Tap to Download') });
+    writeWide(context, { ...texts, action: loc.t('Tap to Download') }, hasBadge);
     if (hasBadge) drawSymbol(context, 'Ai', 286, 22, 16, '#7a5cd6');
   } else if (state === STATES.LOADED) {
     drawKind(context, fileKind(props.filename), 8, 12, 36);

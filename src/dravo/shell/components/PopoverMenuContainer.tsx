@@ -1,15 +1,11 @@
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
-import { defineIcon } from '../../../common/ui/icons/iconSprite';
 import { ElementPopover } from '../../../common/ui/popover/ElementPopover';
 import { store } from '../../base/store/pageStore';
 import type { PopoverMenuState } from '../../base/store/slices/popoverMenu';
 
 const icons = {
   'action-edit': commonIcons.pencil,
-  'action-preview': defineIcon(
-    'icon-magnify',
-    '<circle cx="10.5" cy="10.5" r="5.5"/><path d="M15 15l4.500 4.500M8 10.500h5M10.500 8v5"/>',
-  ),
+  'action-preview': commonIcons.fullScreen,
   'action-more-options': commonIcons.more,
 };
 

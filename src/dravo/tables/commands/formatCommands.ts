@@ -1,3 +1,4 @@
+import { luminance } from '../../../common/colour/luminance';
 import { parseColour, toHex } from '../../../common/colour/parseColour';
 import { getCustomLightProperty } from '../../base/colours/darkmode';
 import { scaleLightness } from '../../base/colours/scaleLightness';
@@ -106,16 +107,6 @@ class CellCommand extends SingleCommand {
   }
 }
 
-/** From 0 for black to 1 for white, as an eye sees it. */
-function luminance(text: string): number {
-  const { r, g, b } = parseColour(text)!;
-  const [red, green, blue] = [r, g, b].map(channel => {
-    const part = channel / 255;
-    return part <= 0.03928 ? part / 12.92 : ((part + 0.055) / 1.055) ** 2.4;
-  });
-  return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
-}
-
 export class TableCellColor extends CellCommand {
   constructor() {
     super('TableCellColor', 'tablecellcolor');
@@ -127,7 +118,7 @@ export class TableCellColor extends CellCommand {
     const colour = toHex(parsed).toLowerCase();
     const dark = isDarkmodeEnabled();
     const isReset = colour === (dark ? '#333333' : '#ffffff');
-    const text = luminance(colour) > 0.4 ? 'black' : 'white';
+    const text = luminance(parsed) > 0.4 ? 'black' : 'white';
     const border = isReset
       ? dark
         ? BORDER_COLOR_DARK

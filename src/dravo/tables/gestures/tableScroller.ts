@@ -12,7 +12,12 @@ interface ThumbDrag {
 let running: ThumbDrag | null = null;
 
 const containerOf = (vqTable: Element) => vqTable.querySelector('.container')!;
-const fits = ({ clientWidth, scrollWidth }: Element) => scrollWidth - clientWidth <= 1;
+
+/** Whether all of the table's width is in view. */
+export function fits(vqTable: Element): boolean {
+  const { clientWidth, scrollWidth } = containerOf(vqTable);
+  return scrollWidth - clientWidth <= 1;
+}
 
 export function start(vqTable: HTMLElement, thumb: HTMLElement, clientX: number): void {
   end();
@@ -46,9 +51,8 @@ export function end(): void {
 
 /** False leaves the wheel to the page. */
 export function scrollByWheel(vqTable: Element, deltaX: number): boolean {
-  const container = containerOf(vqTable);
-  if (fits(container)) return false;
-  container.scrollLeft += deltaX;
+  if (fits(vqTable)) return false;
+  containerOf(vqTable).scrollLeft += deltaX;
   return true;
 }
 
@@ -57,7 +61,7 @@ export function scrollByClick(vqTable: Element, x: number): boolean {
   const container = containerOf(vqTable);
   const thumb = vqTable.querySelector<HTMLElement>('.scrollbar-thumb');
   const at = /translateX\((-?\d+)/.exec(thumb?.style.transform ?? '');
-  if (fits(container) || !at) return false;
+  if (fits(vqTable) || !at) return false;
   container.scrollLeft += Number(at[1]) > x ? -container.clientWidth : container.clientWidth;
   return true;
 }

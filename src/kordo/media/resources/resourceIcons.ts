@@ -1,3 +1,4 @@
+import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { defineIcon } from '../../../common/ui/icons/iconSprite';
 
 /** What the blocks of resources show beside their file's type. */
@@ -12,10 +13,7 @@ export const resourceIcons = {
     'media-ocr',
     '<path d="M4 8V5a1 1 0 011-1h3M16 4h3a1 1 0 011 1v3M20 16v3a1 1 0 01-1 1h-3M8 20H5a1 1 0 01-1-1v-3M8 9h8M12 9v7"/>',
   ),
-  fullSize: defineIcon(
-    'media-full-size',
-    '<path d="M14 4.500h5.5V10M10 19.500H4.500V14M19.500 4.500L13 11M4.500 19.500L11 13"/>',
-  ),
+  fullSize: commonIcons.fullScreen,
   image: defineIcon(
     'media-image',
     '<rect x="4" y="5" width="16" height="14" rx="1.5"/><circle cx="9" cy="10" r="1.5"/><path d="M5 17l4.5-4 3 2.500 3-3.500 4 5"/>',
