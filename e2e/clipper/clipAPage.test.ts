@@ -76,7 +76,7 @@ test.each(['an address', 'a saved page'])(
     const [note] = await notes.list();
     expect(note.title).toBe('How tides work');
     expect(note.vqml).toContain(`${sentence.trim()}</div>`);
-    const shown = `<vq-media hash="${Object.keys(note.resources)[0]}" type="image/png"/>`;
+    const shown = `<vq-media hash="${Object.keys(note.resources)[0]}" type="image/png" width="50"/>`;
     expect(note.vqml).toContain(
       `<ol><li><div>The moon</div></li></ol>${shown}<ol start="2"><li><div>The <b>sun</b></div></li></ol>`,
     );
@@ -85,7 +85,7 @@ test.each(['an address', 'a saved page'])(
     expect(note.vqml).toContain('Nothing.');
     expect(note.vqml).not.toMatch(/Ferry|Stolen/);
     const [hash] = Object.keys(note.resources);
-    expect(note.vqml).toContain(`<vq-media hash="${hash}" type="image/png"/>`);
+    expect(note.vqml).toContain(`<vq-media hash="${hash}" type="image/png" width="300"/>`);
   },
 );
 

@@ -23,6 +23,12 @@ async function keepPictures(
   return kept;
 }
 
+/** As wide as the page shows it: what has no width fills the note. */
+function widthOf(image: HTMLImageElement): string {
+  const width = Math.round(Number(image.getAttribute('width') || Number.parseFloat(image.style.width)));
+  return width > 0 ? ` width="${width}"` : '';
+}
+
 async function clipToNote(
   frame: HTMLIFrameElement,
   source: PageSource,
@@ -31,11 +37,13 @@ async function clipToNote(
 ): Promise<void> {
   const { title, markup } = await clipInFrame(frame, source, wholePage);
   const clip = readClip(markup);
+  if (!clip.textContent?.trim() && !clip.querySelector('img'))
+    throw new Error('There is nothing on the page that can be clipped');
   const name = takeTitle(clip, title);
   const pictures = await keepPictures(clip, source, host);
-  const vqml = noteMarkup(clip, ({ src }) => {
-    const resource = pictures.get(src);
-    return resource && `<vq-media hash="${resource.hash}" type="${resource.mime}"/>`;
+  const vqml = noteMarkup(clip, image => {
+    const resource = pictures.get(image.src);
+    return resource && `<vq-media hash="${resource.hash}" type="${resource.mime}"${widthOf(image)}/>`;
   });
   const resources = Object.fromEntries([...pictures.values()].map(resource => [resource.hash, resource]));
   const note = await host.createNote({ title: name || 'Clipped page', vqml, resources });
@@ -68,6 +76,14 @@ function ClipPage({ host }: { host: HostContext }) {
           Address on this machine
           <input name="address" required placeholder="http://localhost:8080/" disabled={state.busy} />
         </label>
+        <label className={styles.whole}>
+          <input
+            type="checkbox"
+            checked={wholePage}
+            onChange={event => setWholePage(event.currentTarget.checked)}
+          />
+          Whole page
+        </label>
         <button type="submit" className="primary" disabled={state.busy}>
           Clip
         </button>
@@ -84,25 +100,11 @@ function ClipPage({ host }: { host: HostContext }) {
             }}
           />
         </label>
-        <label>
-          <input
-            type="checkbox"
-            checked={wholePage}
-            onChange={event => setWholePage(event.currentTarget.checked)}
-          />
-          Whole page
-        </label>
       </form>
       <p role="status" className={state.problem ? styles.problem : undefined}>
         {state.busy ? 'Clipping the page…' : state.problem}
       </p>
-      <iframe
-        ref={frame}
-        title="Clipped page"
-        sandbox="allow-scripts"
-        // An empty frame is no white sheet.
-        className={state.busy ? styles.page : undefined}
-      />
+      <iframe ref={frame} title="Clipped page" sandbox="allow-scripts" hidden={!state.busy} />
     </div>
   );
 }

@@ -1,3 +1,5 @@
+import { builtInNames } from '../../../src/clipper/page/builtInNames';
+
 /** A page to clip: where it comes from, and what of it the host has. */
 export interface PageSource {
   html: string;
@@ -29,11 +31,13 @@ const clipperScripts = (): Promise<string[]> => {
 };
 
 /** The host's object in the clipped page. It stands in the page as text, so it uses nothing from here. */
-function hostObject(wholePage: boolean): void {
+function hostObject(wholePage: boolean, builtIns: readonly string[]): void {
   const host = window.parent;
   // biome-ignore lint/suspicious/noExplicitAny: the clipper's scripts put their classes on a foreign page's window
   const page = window as any;
   const tell = (message: object) => host.postMessage(message, '*');
+  // The page's own scripts come later, and may put something else in their place.
+  page.corvantaBuiltIns = Object.fromEntries(builtIns.map(name => [name, page[name]]));
   page.PageClipInterface = {
     getImageSites: () => '[]',
     getResource: (href: string) => tell({ clip: 'fetch', href }),
@@ -75,7 +79,7 @@ async function frameMarkup({ html, address, read }: PageSource, wholePage: boole
     element.textContent = code.replace(/<\/(?=script)/gi, '<\\/').replace(/<!--/g, '<\\!--');
     return element;
   };
-  page.head.prepend(policy, script(`(${hostObject})(${wholePage})`));
+  page.head.prepend(policy, script(`(${hostObject})(${wholePage}, ${JSON.stringify(builtInNames)})`));
   if (!page.querySelector('base[href]')) {
     const base = page.createElement('base');
     base.href = address || originalAddress(page, html);

@@ -55,18 +55,19 @@ const action = (payload: object) =>
   `corvanta://commEngine/?userAction=${encodeURIComponent(btoa(JSON.stringify(payload)))}`;
 
 const page = (style: string, body: string) => `<!doctype html><html><head><meta charset="utf-8"><style>
-body { margin: 0; min-height: 100vh; box-sizing: border-box; font: 15px/1.4 system-ui, sans-serif; color: #fff;
-  background: #2266cc; display: flex; gap: 12px; padding: 12px 16px; ${style} }
+body { margin: 0; min-height: 100vh; box-sizing: border-box; color: #fff; background: #3377dd; display: flex; gap: 12px;
+  font: 14px/1.5 -apple-system, BlinkMacSystemFont, "Segoe UI", Roboto, "Helvetica Neue", Arial, "PingFang SC",
+    "Microsoft YaHei", "Noto Sans CJK SC", sans-serif; padding: 12px 40px 12px 16px; ${style} }
 h1 { margin: 0; font-size: 1.4em } p { margin: 0; flex: 1 }
-a { color: #2266cc; background: #fff; padding: 8px 14px; border-radius: 6px; text-decoration: none; text-align: center }
+a { color: #2266cc; background: #fff; padding: 6px 14px; border-radius: 6px; text-decoration: none }
 </style></head><body>${body}</body></html>`;
 
 const close = `<a href="${action({ e: 'close', d: true })}">{{close}}</a>`;
 const templates: Record<string, string> = {
   banner: page('align-items: center', `<p>{{text}}</p>${close}`),
-  card: page('flex-direction: column', `<h1>{{title}}</h1><p>{{text}}</p>${close}`),
+  card: page('flex-direction: column; align-items: start', `<h1>{{title}}</h1><p>{{text}}</p>${close}`),
   fullscreen: page(
-    'flex-direction: column; justify-content: center; padding: 15%',
+    'flex-direction: column; justify-content: center; align-items: center; text-align: center; padding: 40px',
     `<h1>{{title}}</h1><p style="flex: none">{{text}}</p>${close}`,
   ),
 };
