@@ -25,6 +25,7 @@ function MemoField({ mark, marks }: RowProps) {
         value={mark.text}
         placeholder={kordoL10n.t('audio mark input placeholder')}
         label={kordoL10n.t('audio mark')}
+        onSave={text => marks.write(mark, text)}
         onInputDone={finish}
         onBlur={finish}
       />

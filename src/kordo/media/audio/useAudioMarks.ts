@@ -34,6 +34,14 @@ export function useAudioMarks(block: NodeViewProps, recording: Recording) {
     setBlockAttrs(block, { marks: encodeMarks(marks) });
   };
 
+  /** What its field has put into the note since it opened. */
+  const written = useRef<string>(undefined);
+  const write = ({ time, text: before }: AudioMark, text: string) => {
+    if (text === (written.current ?? before)) return;
+    written.current = text;
+    updateEditorMarks(time, { time, text });
+  };
+
   return {
     list,
     /** The one that is being written stands on top. */
@@ -42,7 +50,10 @@ export function useAudioMarks(block: NodeViewProps, recording: Recording) {
     currentRegion,
     hoverRegionTime,
     setHoverRegionTime,
-    edit: (mark: AudioMark) => setEditing({ ...mark }),
+    edit(mark: AudioMark) {
+      written.current = undefined;
+      setEditing({ ...mark });
+    },
     remove: (time: number) => updateEditorMarks(time),
     jumpTo(time: number) {
       if (!recording.ready) return;
@@ -64,16 +75,18 @@ export function useAudioMarks(block: NodeViewProps, recording: Recording) {
         updateEditorMarks(currentRegion);
       else if (!list.some(({ time }) => time === mark.time)) {
         updateEditorMarks(mark.time, mark);
+        written.current = undefined;
         setEditing(mark);
       }
     },
+    write,
     finish(mark: AudioMark, text: string) {
       // The field tells of its end more than once.
       if (ended.current === mark) return;
       ended.current = mark;
       setEditing(current => (current === mark ? null : current));
       clearRegionActive();
-      if (text !== mark.text) updateEditorMarks(mark.time, { time: mark.time, text });
+      write(mark, text);
       reportAudio('audio_playing_click_entertext', 'save_audio_annotation_audio');
     },
   };

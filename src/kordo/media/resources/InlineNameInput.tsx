@@ -1,5 +1,8 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
+import { isInputMethodKey } from '../../../common/dom/inputMethod';
+import { useOpenEdit } from '../../../common/note/useNote';
 import { platform } from '../../base/config/platform';
+import { noteLives } from '../../base/editor/noteLives';
 
 export interface InlineNameInputProps {
   value?: string;
@@ -9,6 +12,8 @@ export interface InlineNameInputProps {
   label?: string;
   onChange?: (text: string) => void;
   onBlur?: (text: string) => void;
+  /** The host saves while somebody writes here. */
+  onSave: (text: string) => void;
   /** Enter was pressed, or the field goes away. */
   onInputDone?: (text: string) => void;
 }
@@ -28,12 +33,14 @@ export function InlineNameInput(props: InlineNameInputProps) {
     else if (event.type === 'blur') props.onBlur?.(text);
     else if (event instanceof KeyboardEvent && event.type === 'keydown') {
       // Enter also confirms what an input method proposes.
-      if (event.key !== 'Enter' || event.isComposing || event.keyCode === 229) return;
+      if (event.key !== 'Enter' || isInputMethodKey(event)) return;
       event.preventDefault();
       props.onInputDone?.(text);
     } else if (event.type.includes('drag')) event.preventDefault();
   });
   const finish = useEffectEvent((text: string) => props.onInputDone?.(text));
+  const inField = (run?: (text: string) => void) => () => field.current && run?.(field.current.value);
+  useOpenEdit(noteLives, { write: inField(props.onSave), close: inField(props.onInputDone) });
   useEffect(() => {
     const input = field.current;
     if (!input) return;

@@ -1,10 +1,14 @@
 import type { ResolvedPos } from 'prosemirror-model';
 import type { EditorState, Transaction } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
 import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { platform } from '../../base/config/platform';
 import { findAncestorPos } from '../../base/document/findNodes';
+import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
+import { scrollToMovingPlace } from '../../base/geometry/scrollToMovingPlace';
+import { windowTop } from '../../base/geometry/windowTop';
 import { collectResourceRecords } from '../../base/resources/collectResourceRecords';
 import { getFileType } from '../../base/resources/fileTypes';
 import { FileType } from '../../base/resources/fileTypeTables';
@@ -52,6 +56,23 @@ const isIn = ($pos: ResolvedPos, ...types: string[]) =>
   !!findAncestorPos($pos, node => types.includes(node.type.name));
 const inTopParagraph = ({ depth, parent }: ResolvedPos) => depth === 1 && parent.type.name === 'p';
 
+/** What was inserted stands right before the caret's line. It comes into view whole, or with its top. */
+function showInserted(view: EditorView): void {
+  const { $from } = view.state.selection;
+  const end = $from.depth ? $from.before(1) : $from.pos;
+  const node = view.state.doc.resolve(end).nodeBefore;
+  const block = node && view.nodeDOM(end - node.nodeSize);
+  if (!(block instanceof HTMLElement)) return;
+  const page = document.scrollingElement ?? document.documentElement;
+  const aim = () => {
+    const { top, bottom } = block.getBoundingClientRect();
+    const hidden = Math.min(bottom - window.innerHeight, top - windowTop());
+    return block.isConnected ? page.scrollTop + Math.max(hidden, 0) : undefined;
+  };
+  // The host tells right afterwards that the file is stored, which changes the note once more.
+  noteLives.current.setTimeout(() => scrollToMovingPlace(view, aim, 'instant'));
+}
+
 /** Inserts what the host was asked for, and passes on what it says about the note's resources. */
 export const resourcesCommand: CommandModule<ResourceAction | ResourceAction[]> = {
   execCommand({ value, state, dispatch, view }) {
@@ -73,6 +94,7 @@ export const resourcesCommand: CommandModule<ResourceAction | ResourceAction[]> 
     }
     const onlyInserts = records.length > 0 && records.every(({ action }) => action === 'insert');
     if (onlyInserts && platform.getIsMobile()) view.dom.blur();
+    if (onlyInserts) showInserted(view);
     return true;
   },
   /** The resources that the note shows, as JSON text. */

@@ -16,17 +16,22 @@ export function useRename(block: NodeViewProps, more: object = {}) {
     started.current = name;
     setRenaming(true);
   };
-  const finish = (text: string) => {
+  const store = (text: string) => {
     const before = started.current;
     const entry = text.trim();
-    started.current = undefined;
-    setRenaming(false);
     const attrs = blockAt(block)?.node.attrs;
     if (before === undefined || !entry || entry === before || !attrs) return;
+    // Saved on the way, it may still be taken back.
+    started.current = entry;
     const { hash, url, filename } = attrs;
     const newname = entry + ext;
     if (newname !== filename && setBlockAttrs(block, { ...more, filename: newname }))
       HostNotifier.send('rename', { hash, url, newname });
   };
-  return { name, ext, isRenaming, start, finish };
+  const finish = (text: string) => {
+    store(text);
+    started.current = undefined;
+    setRenaming(false);
+  };
+  return { name, ext, isRenaming, start, store, finish };
 }
