@@ -251,6 +251,24 @@ test('a new note takes typing at once; pictures, underlining and search work', a
   await expect.poll(() => tab.locator('.find output').innerText()).toBe('1/2');
 });
 
+test('a picture that is put below the window comes into view', async () => {
+  const lines = Array.from({ length: 60 }, (_, i) => `<div>line ${i}</div>`).join('');
+  ({ guid } = await app.notes.create({ title: 'Long', vqml: `<vq-note><div>first</div>${lines}</vq-note>` }));
+  const tab = await openTab();
+  await noteIn(tab).getByText('line 16', { exact: true }).click();
+  const [chooser] = await Promise.all([
+    tab.waitForEvent('filechooser'),
+    tab.evaluate(() => (window as any).hostObjects.noteEditor.handlePageEvent('selectResource', '{}')),
+  ]);
+  const buffer = await tab.screenshot({ clip: { x: 0, y: 0, width: 500, height: 300 } });
+  await chooser.setFiles([{ name: 'a.png', mimeType: 'image/png', buffer }]);
+  const spaceBelow = (image: Element) => {
+    const { top, bottom } = image.getBoundingClientRect();
+    return bottom - top > 200 ? Math.round(innerHeight - bottom) : -1;
+  };
+  await expect.poll(() => noteIn(tab).locator('img').evaluate(spaceBelow)).toBeGreaterThanOrEqual(0);
+});
+
 test('a phone shows a map in a size that can be read', async () => {
   const sample = JSON.parse(readFileSync('host/samples/sample-seasons.json', 'utf8'));
   await app.notes.create(sample);

@@ -21,14 +21,14 @@ interface Settings extends HostSettings {
 
 const isNarrow = innerWidth <= 650;
 
-/** On a phone it starts as the phone's app, without room for the bridge's log. */
+/** On a phone it starts as the phone's app. */
 const start: Settings = {
   client: isNarrow ? 'android' : 'web',
   locale: 'en',
   darkmode: matchMedia('(prefers-color-scheme: dark)').matches,
   device: isNarrow ? 'phone' : 'desktop',
   program: 'kordo',
-  panel: !isNarrow,
+  panel: innerWidth > 1000,
 };
 
 interface Trouble {

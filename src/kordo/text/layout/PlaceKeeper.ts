@@ -1,7 +1,8 @@
 import type { EditorView } from 'prosemirror-view';
 import { placeKeeping } from '../../base/geometry/placeKeeping';
+import { windowTop } from '../../base/geometry/windowTop';
 import { editorStore } from '../../base/store/editorStore';
-import { driftOf, placeAt, type ReadingPlace, returnTo, windowTop } from './readingPlace';
+import { driftOf, placeAt, type ReadingPlace, returnTo } from './readingPlace';
 
 /** For so long after the column has changed, paddings, tables and pictures follow it. */
 const aftermath = 1000;

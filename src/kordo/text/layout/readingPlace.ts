@@ -1,6 +1,7 @@
 import type { EditorView } from 'prosemirror-view';
 import { drawnBy } from '../../base/editor/frameworkInternals';
 import { placeKeeping } from '../../base/geometry/placeKeeping';
+import { windowTop } from '../../base/geometry/windowTop';
 
 /** Folded blocks have no box: they stand where the next one does. */
 function bottomOf(block: Element | null): number {
@@ -60,10 +61,6 @@ export function returnTo(place: ReadingPlace | undefined): void {
   window.scrollBy(0, drift);
   placeKeeping.onShift?.();
 }
-
-/** Where the window's text begins, below the toolbar. */
-export const windowTop = (): number =>
-  Number.parseFloat(document.documentElement.style.scrollPaddingTop) || 0;
 
 /** The text in the window stays where it is, though `change` gives other heights to the blocks above. */
 export function keepingPlace(view: EditorView, change: () => void): void {
