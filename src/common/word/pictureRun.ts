@@ -1,11 +1,12 @@
+import { type PageRoom, usualRoom } from './pageRoom';
 import { xml } from './xml';
 
 /** The units of a picture's size in a pixel. */
 const perPixel = 9525;
 /** What isn't laid out gets this size. */
 const unknownSize = 1_000_000;
-/** The room between the margins of the page. */
-const textWidth = 6_120_000;
+/** And in a twentieth of a point. */
+const perTwentieth = 635;
 
 const drawing = 'http://schemas.openxmlformats.org/drawingml/2006/';
 const picture = `${drawing}picture`;
@@ -14,11 +15,12 @@ const office2010Drawing = 'http://schemas.microsoft.com/office/drawing/2010/main
 const localDpi = '{28A0092B-C50C-407E-A947-70E740481C1C}';
 
 /** How large the picture is in the note, as far as it fits the page. */
-function sizeOf(shown: Element | null): { cx: number; cy: number } {
+function sizeOf(shown: Element | null, room: PageRoom): { cx: number; cy: number } {
   const { width = 0, height = 0 } = shown?.getBoundingClientRect() ?? {};
   if (!width || !height) return { cx: unknownSize, cy: unknownSize };
-  const scale = Math.min(1, textWidth / (width * perPixel));
-  return { cx: Math.round(width * perPixel * scale), cy: Math.round(height * perPixel * scale) };
+  const [wide, high] = [width * perPixel, height * perPixel];
+  const scale = Math.min(1, (room.width * perTwentieth) / wide, (room.height * perTwentieth) / high);
+  return { cx: Math.round(wide * scale), cy: Math.round(high * scale) };
 }
 
 export function imageExtension(mime: string | null | undefined): string {
@@ -34,11 +36,12 @@ export interface WordPicture {
   name: string;
   /** The picture in the note. */
   shown: Element | null;
+  room?: PageRoom;
 }
 
 /** A run that shows a picture as large as the note does. */
-export function pictureRun({ relationship, number, name, shown }: WordPicture): string {
-  const size = sizeOf(shown);
+export function pictureRun({ relationship, number, name, shown, room = usualRoom }: WordPicture): string {
+  const size = sizeOf(shown, room);
   const dpi = xml('a14:useLocalDpi', { 'xmlns:a14': office2010Drawing, val: 0 });
   const extensions = xml('a:extLst', {}, xml('a:ext', { uri: localDpi }, dpi));
   const graphic = xml(

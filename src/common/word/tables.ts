@@ -1,13 +1,19 @@
+import { type PageRoom, usualRoom } from './pageRoom';
 import { xml } from './xml';
 
 /** No column is wider. */
 export const widestColumn = 8000;
 
+/** The widths of a table's columns on paper, from those in pixels: the last one must not lie beyond its edge. */
+export function columnsOnPaper(widths: readonly number[], { width: room } = usualRoom): number[] {
+  const wanted = widths.map(width => Math.min(15 * width, widestColumn));
+  const scale = Math.min(1, room / wanted.reduce((sum, width) => sum + width, 0));
+  return wanted.map(width => Math.round(width * scale));
+}
+
 /** What stands before a table's rows, from the widths of its columns in pixels. */
-export function tableHead(widths: readonly number[]): string {
-  const columns = widths.map(width =>
-    xml('w:gridCol', { 'w:w': Math.min(Math.round(15 * width), widestColumn) }),
-  );
+export function tableHead(widths: readonly number[], room?: PageRoom): string {
+  const columns = columnsOnPaper(widths, room).map(width => xml('w:gridCol', { 'w:w': width }));
   const looks = '<w:tblPr><w:tblStyle w:val="ad"/><w:tblW w:w="0" w:type="auto"/></w:tblPr>';
   return looks + xml('w:tblGrid', {}, ...columns);
 }

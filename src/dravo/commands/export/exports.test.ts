@@ -50,7 +50,7 @@ test('a Word document has the text, the lists, the tables and what they refer to
   expect(val('ilvl')).toEqual(['0', '1', '0']);
   expect(val('numId')).toEqual(['1', '1', '2']);
   expect(all('sym')[0].getAttribute('w:char')).toBe('F0FE');
-  expect(all('gridCol').map(column => column.getAttribute('w:w'))).toEqual(['8000', '1500']);
+  expect(all('gridCol').map(column => column.getAttribute('w:w'))).toEqual(['7600', '1425']);
   expect(val('vMerge')).toEqual(['restart', null]);
   expect(all('tr').map(row => row.getElementsByTagName('w:tc').length)).toEqual([2, 2]);
   expect(all('b').length).toBe(1);
@@ -87,6 +87,27 @@ test.each([
   for (const paragraph of all('p')) expect(paragraph.parentElement?.tagName).toMatch(/^w:(body|tc)$/);
   for (const lineBreak of all('br')) lineBreak.replaceWith('\n');
   expect(all('p').flatMap(({ textContent }) => textContent || [])).toEqual(lines);
+});
+
+test('on paper a table and its last column, a tall picture and each of two equal ones have their place', async () => {
+  const cell = '<td><div>x</div></td>';
+  const media = (width: number, height: number) =>
+    `<div><vq-media hash="ab12" type="image/png" style="width: ${width}px; height: ${height}px;" /></div>`;
+  const pictures = media(200, 100) + media(100, 50) + media(400, 3000);
+  await open(`${pictures}<table><tr>${cell.repeat(7)}</tr></table>`);
+  await vi.waitFor(() => expect(editor.field.querySelector('img')!.getBoundingClientRect().width).toBe(200));
+  const parsed = parse((editor.queryCommandValue('exportWord') as Parts).document);
+  const numbers = (name: string, attribute: string) =>
+    [...parsed.getElementsByTagName(name)].map(each => Number(each.getAttribute(attribute)));
+  const [first, second, tall] = numbers('wp:extent', 'cx');
+  expect([first, second]).toEqual([200 * 9525, 100 * 9525]);
+  const [, , height] = numbers('wp:extent', 'cy');
+  expect(height / 635).toBeLessThanOrEqual(13_957);
+  const shown = editor.field.querySelectorAll('img')[2].getBoundingClientRect();
+  expect(height / tall).toBeCloseTo(shown.height / shown.width, 3);
+  const columns = numbers('w:gridCol', 'w:w');
+  expect(columns).toHaveLength(7);
+  expect(columns.reduce((sum, width) => sum + width)).toBeLessThanOrEqual(9025 + 7);
 });
 
 test('the print version shows files and check boxes on paper, and gives the note back', async () => {

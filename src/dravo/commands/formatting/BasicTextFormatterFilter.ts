@@ -29,7 +29,9 @@ export class BasicTextFormatterFilter extends BasePlugin {
     for (const element of copy.querySelectorAll<HTMLElement>('[style*="background-color"]')) {
       const { backgroundColor } = element.style;
       if (highlight.regex.test(backgroundColor)) setMetadata(element, highlight.STYLE, true);
-      if (highlight.collapsedRegex.test(backgroundColor)) element.style.removeProperty('background-color');
+      if (highlight.collapsedRegex.test(backgroundColor))
+        for (const name of ['background-color', '--inversion-type-background-color'])
+          element.style.removeProperty(name);
       if (!element.getAttribute('style')) element.removeAttribute('style');
     }
   }

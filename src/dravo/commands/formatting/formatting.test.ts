@@ -277,6 +277,12 @@ test('simple text keeps what is raised or lowered, also a second time', async ()
   }
 });
 
+test('the ground that older versions typed with is gone at the next save', async () => {
+  const ground = 'background-color: rgba(255, 255, 255, 0.01); --inversion-type-background-color: simple;';
+  await open(`<div>one<span style="${ground}">two</span></div>`);
+  expect(savedContent(editor).replace(/<\/?span>/g, '')).toBe('<div>onetwo</div>');
+});
+
 test('a state is told without an argument, too', async () => {
   await open('<ul><li><div>one</div></li></ul><div style="-vq-codeblock: true;"><div>two</div></div>');
   const isOn = (name: string) => editor.queryCommandState(name, null as never);

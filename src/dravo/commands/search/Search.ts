@@ -1,3 +1,4 @@
+import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import type { Untie } from '../../../common/note/NoteLife';
 import { parseJson } from '../../../common/text/parseJson';
 import { closest } from '../../base/dom/walkNodes';
@@ -237,7 +238,7 @@ export class Search extends BasePlugin {
   }
 
   private handlePanelKey(event: KeyboardEvent): void {
-    if (event.isComposing) return;
+    if (isInputMethodKey(event)) return;
     const isInFind = event.target === this.panel!.find;
     if (event.key === 'Escape') this.close();
     else if (isInFind && (event.key === 'Enter' || event.key === 'Tab')) this.search();

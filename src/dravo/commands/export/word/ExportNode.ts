@@ -16,7 +16,8 @@ export interface ExportAttributes {
   backgroundColor?: string;
   mime?: string;
   hash?: string;
-  url?: string;
+  /** The picture in the note, as large as a person sees it. */
+  shown?: Element;
   filename?: string;
 }
 

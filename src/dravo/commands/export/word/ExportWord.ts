@@ -19,6 +19,8 @@ export class ExportWord extends SingleCommand {
 
   override queryCommandValue(_?: string, options?: { resources?: Record<string, ResourceDict> }) {
     this.resources = options?.resources ?? this.resources;
-    return new ExportWordParse().parse(withLightCopy(this.editor!, note => readNote(note, this.resources)));
+    return new ExportWordParse().parse(
+      withLightCopy(this.editor!, (note, shown) => readNote(note, this.resources, shown)),
+    );
   }
 }

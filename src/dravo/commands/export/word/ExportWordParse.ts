@@ -9,7 +9,7 @@ import {
 } from '../../../../common/word/wordRelationshipsPart';
 import { xml } from '../../../../common/word/xml';
 import { type ExportNode, exportNode } from './ExportNode';
-import { documentFileContent } from './wordFrame';
+import { documentFileContent, room } from './wordFrame';
 import { notePictureRun, pictureAlignment } from './wordPicture';
 import { textRun } from './wordRuns';
 
@@ -143,7 +143,10 @@ export class ExportWordParse {
       },
     );
     for (const [index, row] of rows.entries()) row.content = cells[index];
-    const head = tableHead((node.attrs.cols ?? []).map(({ width }) => width));
+    const head = tableHead(
+      (node.attrs.cols ?? []).map(({ width }) => width),
+      room,
+    );
     return `${xml('w:tbl', {}, head, this.list(rows, node))}<w:p/>`;
   }
 

@@ -24,7 +24,10 @@ function hashOf(image: HTMLElement, resources: Record<string, ResourceDict>): st
 class NoteReader {
   private line: ExportNode | null = null;
 
-  constructor(private readonly resources: Record<string, ResourceDict>) {}
+  constructor(
+    private readonly resources: Record<string, ResourceDict>,
+    private readonly shown: ReadonlyMap<Element, Element>,
+  ) {}
 
   read(parent: Node, into: ExportNode, marks: Mark[], attrs: ExportAttributes): void {
     for (const node of parent.childNodes) {
@@ -107,13 +110,18 @@ class NoteReader {
     const hash = hashOf(image, this.resources);
     if (!hash) return;
     this.line = null;
-    const { type: mime, url, filename } = image.dataset;
-    into.content.push(exportNode('img', { ...attrs, ...placeOf(image), mime, url, filename, hash }));
+    const { type: mime, filename } = image.dataset;
+    const shown = this.shown.get(image);
+    into.content.push(exportNode('img', { ...attrs, ...placeOf(image), mime, shown, filename, hash }));
   }
 }
 
-export function readNote(note: HTMLElement, resources: Record<string, ResourceDict>): ExportNode[] {
+export function readNote(
+  note: HTMLElement,
+  resources: Record<string, ResourceDict>,
+  shown: ReadonlyMap<Element, Element>,
+): ExportNode[] {
   const root = exportNode('root');
-  new NoteReader(resources).read(note, root, [], {});
+  new NoteReader(resources, shown).read(note, root, [], {});
   return root.content;
 }

@@ -3,9 +3,17 @@ import { convertDomToLightMode } from '../../../base/colours/darkmode';
 import type { Editor } from '../../../base/editor/Editor';
 import { isDarkmodeEnabled } from '../../../base/store/dravoStoreSelectors';
 
-/** Hands over an unseen copy of the note whose styles are those of a light page, as paper is one. */
-export function withLightCopy<Result>(editor: Editor, read: (copy: HTMLElement) => Result): Result {
+/**
+ * Hands over an unseen copy of the note whose styles are those of a light page, as paper is one, and for each
+ * picture in it the one that a person sees.
+ */
+export function withLightCopy<Result>(
+  editor: Editor,
+  read: (copy: HTMLElement, shown: Map<Element, Element>) => Result,
+): Result {
   const copy = inertDocument.importNode(editor.field, true);
+  const seen = editor.field.querySelectorAll('img');
+  const shown = new Map([...copy.querySelectorAll('img')].map((image, at) => [image, seen[at]]));
   editor.drawIntoCopy(copy);
   for (const loading of copy.querySelectorAll('[src]')) loading.removeAttribute('src');
   copy.removeAttribute('id');
@@ -22,7 +30,7 @@ export function withLightCopy<Result>(editor: Editor, read: (copy: HTMLElement) 
   showDark(false);
   body.append(copy);
   try {
-    return read(copy);
+    return read(copy, shown);
   } finally {
     copy.remove();
     showDark(true);

@@ -29,15 +29,19 @@ const declared = Object.fromEntries(
   Object.entries(namespaces).map(([prefix, name]) => [`xmlns:${prefix}`, name]),
 );
 
+const paper = { width: 11905, height: 16837 };
+const margin = 1440;
+export const room = { width: paper.width - 2 * margin, height: paper.height - 2 * margin };
+
 const section = xml(
   'w:sectPr',
   {},
-  xml('w:pgSz', { 'w:w': 11905, 'w:h': 16837, 'w:orient': 'portrait' }),
+  xml('w:pgSz', { 'w:w': paper.width, 'w:h': paper.height, 'w:orient': 'portrait' }),
   xml('w:pgMar', {
-    'w:top': '1440',
-    'w:right': '1440',
-    'w:bottom': '1440',
-    'w:left': '1440',
+    'w:top': margin,
+    'w:right': margin,
+    'w:bottom': margin,
+    'w:left': margin,
     'w:header': 708,
     'w:footer': 708,
     'w:gutter': 0,

@@ -1,14 +1,14 @@
 import { pictureRun } from '../../../../common/word/pictureRun';
 import { property } from '../../../../common/word/properties';
 import type { ExportAttributes } from './ExportNode';
+import { room } from './wordFrame';
 
 export function notePictureRun(
   relationship: string,
   number: number,
-  { url, filename: name = '' }: ExportAttributes,
+  { shown, filename: name = '' }: ExportAttributes,
 ): string {
-  const shown = url ? document.querySelector(`vq-note img[data-url="${CSS.escape(url)}"]`) : null;
-  return pictureRun({ relationship, number, name, shown });
+  return pictureRun({ relationship, number, name, shown: shown ?? null, room });
 }
 
 /** Where the picture stands in its line. */
