@@ -112,50 +112,54 @@ test('a template whose note the service refuses gives the page back without a me
 });
 
 test.each([
-  ['a file', {}, false],
-  ['the address of an Android app', android, false],
-  ['a host that has its object in frames too', android, true],
-])('a closed preview is empty until the next template has come: %s', async (_, config, isInFrames) => {
-  let release = () => {};
-  const held = new Promise<void>(resolve => {
-    release = resolve;
-  });
-  const gallery = await GalleryPage.open(browser, {
-    address: '#/preview',
-    isServed: isInFrames,
-    config,
-    async before(page) {
-      await page.addInitScript(() => {
-        const heard: string[] = [];
-        Object.assign(window, { heard });
-        addEventListener('message', ({ data }) => heard.push(data.name));
-      });
-      if (isInFrames)
-        await page.addInitScript(() => Object.assign(window, { Corvanta: { handlePageEvent() {} } }));
-      await page.route(`${service}/**/notes/10`, route => held.then(() => route.fallback()));
-    },
-  });
-  const { page } = gallery;
-  const editor = editorOf(gallery);
-  await gallery.call('setPageInfo', plan);
-  await editor.getByRole('heading', { name: 'Questions' }).waitFor();
-  const picture = editor.locator('vq-note img').first();
-  await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(480);
-  await expect.poll(() => page.evaluate('heard')).toContain('setupDone');
-  await expect.poll(() => page.getByRole('progressbar').count()).toBe(0);
-  expect(await page.locator('iframe').getAttribute('src')).toContain(
-    config === android ? '/access_wj_local/kordo-android.html' : '/kordo-web.html',
-  );
-  await gallery.call('webviewClosed');
-  await gallery.call('setPageInfo', handbook);
-  await expect.poll(() => editor.locator('body').innerText()).not.toMatch(/Questions|Project plan/);
-  await page.getByText('- notebooks').waitFor();
-  release();
-  await editor.getByRole('heading', { name: 'Who we are' }).waitFor();
-  await page.getByText('2 notebooks').waitFor();
-  await gallery.button('How we work').click();
-  await gallery.button('Meetings').waitFor({ state: 'hidden' });
-});
+  ['a file', {}, false, false],
+  ['a file, with the host’s object in frames too', {}, true, false],
+  ['the address of an Android app', android, false, false],
+  ['an Android app that serves the gallery too, with its object in frames', android, true, true],
+])(
+  'a closed preview is empty until the next template has come: %s',
+  async (_, config, isInFrames, isServed) => {
+    let release = () => {};
+    const held = new Promise<void>(resolve => {
+      release = resolve;
+    });
+    const gallery = await GalleryPage.open(browser, {
+      address: '#/preview',
+      isServed,
+      config,
+      async before(page) {
+        await page.addInitScript(() => {
+          const heard: string[] = [];
+          Object.assign(window, { heard });
+          addEventListener('message', ({ data }) => heard.push(data.name));
+        });
+        if (isInFrames)
+          await page.addInitScript(() => Object.assign(window, { Corvanta: { handlePageEvent() {} } }));
+        await page.route(`${service}/**/notes/10`, route => held.then(() => route.fallback()));
+      },
+    });
+    const { page } = gallery;
+    const editor = editorOf(gallery);
+    await gallery.call('setPageInfo', plan);
+    await editor.getByRole('heading', { name: 'Questions' }).waitFor();
+    const picture = editor.locator('vq-note img').first();
+    await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(480);
+    await expect.poll(() => page.evaluate('heard')).toContain('setupDone');
+    await expect.poll(() => page.getByRole('progressbar').count()).toBe(0);
+    expect(await page.locator('iframe').getAttribute('src')).toContain(
+      config === android ? '/access_wj_local/kordo-android.html' : '/kordo-web.html',
+    );
+    await gallery.call('webviewClosed');
+    await gallery.call('setPageInfo', handbook);
+    await expect.poll(() => editor.locator('body').innerText()).not.toMatch(/Questions|Project plan|object/);
+    await page.getByText('- notebooks').waitFor();
+    release();
+    await editor.getByRole('heading', { name: 'Who we are' }).waitFor();
+    await page.getByText('2 notebooks').waitFor();
+    await gallery.button('How we work').click();
+    await gallery.button('Meetings').waitFor({ state: 'hidden' });
+  },
+);
 
 test('the document library is read page by page, and not while the device is offline', async () => {
   const gallery = await GalleryPage.open(browser);
@@ -190,6 +194,35 @@ test('a new user previews a suggestion and takes it, pictures and all', async ()
   const { type, text } = await applied(gallery);
   expect([type, text.includes('iVBOR')]).toEqual(['SPACE', true]);
   expect(gallery.requests('GetAllSeriesV2')).toEqual([]);
+});
+
+test('one note comes of a template, whatever is tapped while it is being applied', async () => {
+  const gallery = await GalleryPage.open(browser, { device: 'phone', config: { templates: { nux: true } } });
+  const { page } = gallery;
+  let release = () => {};
+  const held = new Promise<void>(resolve => {
+    release = resolve;
+  });
+  await page.route(`${service}/**/resources/*`, route => held.then(() => route.fallback()));
+  await gallery.button(/Project plan/).tap();
+  await editorOf(gallery).getByRole('heading', { name: 'Questions' }).waitFor();
+  await gallery.button('Use').tap();
+  await gallery.button('Save as note').tap();
+  await page.getByText('Applying the template').waitFor();
+  await page.touchscreen.tap(360, 28);
+  await page.touchscreen.tap(20, 28);
+  await page.keyboard.press('Escape');
+  expect(await gallery.button('Save as note').isVisible()).toBe(false);
+  release();
+  await applied(gallery);
+  expect(await page.getByRole('dialog', { name: 'Project plan' }).count()).toBe(1);
+
+  // The host has shown the note, and the user comes back for another.
+  await page.evaluate(() => dispatchEvent(new Event('focus')));
+  await page.getByText('Applying the template').waitFor({ state: 'detached' });
+  await gallery.button('Use').tap();
+  await gallery.button('Save as note').tap();
+  await expect.poll(() => gallery.told('applyTemplate')).toHaveLength(2);
 });
 
 test('a catalogue that fails can be asked for again', async () => {

@@ -32,6 +32,7 @@ export const openMobilePreview = preview(Modal.mobilePreview);
 
 export const createMenu = (menu: Omit<GalleryMenu, 'id' | 'enabled'>) =>
   action<object>('Menu/CREATE_MENU')({ menu: { ...menu, enabled: true, id: uniqueKey() } });
+export const dismissMenu = (id: string) => action<object>('Menu/DISMISS_MENU')({ id });
 export const cleanupMenu = (id: string) => action<object>('Menu/CLEANUP_MENU')({ id });
 
 export const addMessage = (message: Omit<GalleryMessage, 'timestamp'> & { timestamp?: number }) =>

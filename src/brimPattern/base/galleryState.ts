@@ -1,4 +1,4 @@
-import { type ReactNode, type SyntheticEvent, useSyncExternalStore } from 'react';
+import { type ReactNode, useSyncExternalStore } from 'react';
 import { errorText } from '../../common/log/errorText';
 import { getLogger } from '../../common/log/loggers';
 import { createPageStore } from '../../common/store/createPageStore';
@@ -19,7 +19,7 @@ export interface GalleryMessage {
 export interface GalleryMenu {
   id: string;
   enabled: boolean;
-  items: { id: number; label: string; action: (event: SyntheticEvent) => void }[];
+  items: { id: number; label: string; action: () => void }[];
   anchorElement?: HTMLElement;
 }
 

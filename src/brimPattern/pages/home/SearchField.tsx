@@ -1,4 +1,5 @@
-import { type Ref, useImperativeHandle, useRef } from 'react';
+import { type Ref, useId, useImperativeHandle, useRef } from 'react';
+import { TextField } from '../../../common/ui/controls/TextField';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { isTablet } from '../../base/deviceKind';
 import { updateSearchText } from '../../base/galleryActions';
@@ -19,21 +20,21 @@ export interface SearchHandle {
 function SearchBox({ ref }: { ref?: Ref<SearchHandle> }) {
   const searchText = useGalleryState(selectSearchText);
   const input = useRef<HTMLInputElement>(null);
+  const id = useId();
   useImperativeHandle(ref, () => ({ focus: () => input.current?.focus() }));
   return (
-    <label className={classes.search}>
+    <label className={classes.search} htmlFor={id}>
       <SpriteIcon svg={commonIcons.search} size={20} />
-      <input
+      <TextField
+        id={id}
         ref={input}
         value={searchText}
         placeholder={t('Navbar.search.templates')}
         aria-label={t('Navbar.search.templates')}
         enterKeyHint="search"
-        onChange={event => updateSearchText(event.target.value)}
-        onKeyUp={event => {
-          // Closes the keyboard of a phone.
-          if (event.key === 'Enter') event.currentTarget.blur();
-        }}
+        onChange={updateSearchText}
+        // Closes the keyboard of a phone.
+        onEnter={() => input.current?.blur()}
       />
       {searchText && (
         <button type="button" aria-label={t('Navbar.search.clear')} onClick={() => updateSearchText('')}>

@@ -1,79 +1,42 @@
-import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { cleanupMenu } from '../../base/galleryActions';
+import { useEffect, useMemo } from 'react';
+import { MenuContainer } from '../../../common/ui/menu/MenuContainer';
+import { cleanupMenu, dismissMenu } from '../../base/galleryActions';
 import { type GalleryMenu, useGalleryState } from '../../base/galleryState';
-import { classNames } from '../controls/classNames';
-import { useEscape } from '../controls/useEscape';
-import classes from './layers.module.css';
 
-const edge = 4;
-
-/** From the anchor on where there is room, else up to it. */
-const place = (start: number, size: number, room: number) =>
-  start + size + edge > room ? Math.max(start - size, edge) : start;
-
-function ContextMenu({ id, items, enabled, anchorElement }: GalleryMenu) {
-  const element = useRef<HTMLDivElement>(null);
-  const [position, setPosition] = useState({ left: -999, top: -999 });
-  const [active, setActive] = useState(0);
-  useEscape(true, () => cleanupMenu(id));
-  useLayoutEffect(() => {
-    const { offsetWidth, offsetHeight } = element.current!;
-    const { left = 0, top = 0 } = anchorElement?.getBoundingClientRect() ?? {};
-    setPosition({ left: place(left, offsetWidth, innerWidth), top: place(top, offsetHeight, innerHeight) });
-  }, [anchorElement]);
-  useEffect(() => {
-    element.current?.querySelectorAll('button')[active]?.focus({ preventScroll: true });
-  }, [active]);
-  useEffect(() => {
-    const close = () => cleanupMenu(id);
-    // Its anchor moves when the page scrolls.
-    const types = ['click', 'wheel', 'touchmove'];
-    const timer = setTimeout(() => {
-      for (const type of types) document.body.addEventListener(type, close, true);
-    });
-    return () => {
-      clearTimeout(timer);
-      for (const type of types) document.body.removeEventListener(type, close, true);
-    };
-  }, [id]);
-
-  const onKeyDown = (event: KeyboardEvent) => {
-    const step = { ArrowDown: 1, ArrowUp: -1, Tab: event.shiftKey ? -1 : 1 }[event.key];
-    if (step) setActive((active + step + items.length) % items.length);
-    else if (event.key === 'Enter' || event.key === ' ') {
-      items[active].action(event);
-      cleanupMenu(id);
-    } else return;
-    event.preventDefault();
+function asRecord({ id, enabled, items, anchorElement }: GalleryMenu) {
+  const { left = 0, top = 0 } = anchorElement?.getBoundingClientRect() ?? {};
+  return {
+    ...{ id, enabled, xPosition: left, yPosition: top, opensAbove: true },
+    items: items.map(({ label, action }) => ({ type: 'item', label, action: () => action() })),
   };
-  return (
-    <div
-      ref={element}
-      role="menu"
-      className={classNames(classes.menu, enabled && classes.active)}
-      style={position}
-      onKeyDown={onKeyDown}
-    >
-      {items.map((item, index) => (
-        <button
-          key={item.id}
-          type="button"
-          role="menuitem"
-          className={classNames(index === active && classes.active)}
-          onMouseEnter={() => setActive(index)}
-          onMouseDown={event => {
-            event.stopPropagation();
-            if (event.button === 0) item.action(event);
-          }}
-        >
-          {item.label}
-        </button>
-      ))}
-    </div>
-  );
 }
 
+/** The ways to use a template, next to the button that lists them. */
 export function ContextMenus() {
   const menus = useGalleryState(({ menu }) => menu.menus);
-  return Object.values(menus).map(menu => <ContextMenu key={menu.id} {...menu} />);
+  const records = useMemo(
+    () => Object.fromEntries(Object.values(menus).map(menu => [menu.id, asRecord(menu)])),
+    [menus],
+  );
+  useEffect(() => {
+    const open = Object.values(menus).filter(({ enabled }) => enabled);
+    if (open.length === 0) return;
+    const close = () => {
+      for (const { id } of open) dismissMenu(id);
+    };
+    // The button moves when the page scrolls.
+    const listening = new AbortController();
+    for (const type of ['wheel', 'touchmove'])
+      window.addEventListener(type, close, { passive: true, signal: listening.signal });
+    return () => listening.abort();
+  }, [menus]);
+  return (
+    <MenuContainer
+      menus={records}
+      create={() => ''}
+      dismiss={dismissMenu}
+      cleanup={cleanupMenu}
+      translate={label => label}
+    />
+  );
 }

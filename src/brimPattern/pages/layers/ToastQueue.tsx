@@ -1,11 +1,10 @@
 import { useEffect, useState } from 'react';
+import toasts from '../../../common/ui/toast/toast.module.css';
 import { toastIcons } from '../../../common/ui/toast/toastIcons';
 import { removeMessage } from '../../base/galleryActions';
 import { t } from '../../base/galleryL10n';
 import { type GalleryMessage, useGalleryState } from '../../base/galleryState';
 import { SpriteIcon } from '../../looks/SpriteIcon';
-import { classNames } from '../controls/classNames';
-import classes from './layers.module.css';
 
 /** Seconds. */
 const displayDuration = 4;
@@ -14,13 +13,18 @@ const displayDelay = 200;
 function Toast({ level, message, children, undoAction }: GalleryMessage) {
   const isError = level === 'MessageLevel_ERROR';
   return (
-    <div className={classNames(classes.toast, isError && classes.error)}>
-      <SpriteIcon id="TOAST_ICON" svg={isError ? toastIcons.error : toastIcons.success} />
-      <span>
+    <div className={toasts.toast}>
+      <SpriteIcon
+        id="TOAST_ICON"
+        size={20}
+        className={toasts.icon}
+        svg={isError ? toastIcons.error : toastIcons.success}
+      />
+      <span className={toasts.message}>
         {message} {children}
       </span>
       {undoAction && (
-        <button type="button" tabIndex={-1} onClick={undoAction}>
+        <button type="button" tabIndex={-1} className={toasts.action} onClick={undoAction}>
           {t('Message.messageContent.undoButton')}
         </button>
       )}
@@ -41,8 +45,12 @@ export function ToastQueue() {
     return () => clearTimeout(timer);
   }, [first]);
   return (
-    <div className={classes.toasts} role="alert">
-      {first && first === currentMessage && <Toast {...first} />}
+    <div className={`${toasts.toastContainer} ${toasts.top}`} role="alert">
+      {first && first === currentMessage && (
+        <div className={toasts.entering}>
+          <Toast {...first} />
+        </div>
+      )}
     </div>
   );
 }

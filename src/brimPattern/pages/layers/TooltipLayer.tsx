@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
-import classes from './layers.module.css';
+import classes from '../../../common/ui/tooltip/tooltip.module.css';
 
 const delay = 200;
 

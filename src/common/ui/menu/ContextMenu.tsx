@@ -102,13 +102,11 @@ export function ContextMenu({ menu }: { menu: MenuRecord }) {
     const { offsetWidth, offsetHeight } = element.current!;
     const { innerWidth, innerHeight, scrollX, scrollY } = window;
     const measured = { width: offsetWidth, height: offsetHeight };
-    const at = placeMenu({ x: menu.xPosition, y: menu.yPosition }, measured, {
-      width: innerWidth,
-      height: innerHeight,
-    });
+    const view = { width: innerWidth, height: innerHeight };
+    const at = placeMenu({ x: menu.xPosition, y: menu.yPosition }, measured, view, menu.opensAbove);
     setPlace({ ...at, left: at.left + scrollX, top: at.top + scrollY });
     setFocusedItem(nextEntry(items, -1, 1));
-  }, [menu.xPosition, menu.yPosition, items]);
+  }, [menu.xPosition, menu.yPosition, menu.opensAbove, items]);
 
   useEffect(() => {
     if (!enabled) {

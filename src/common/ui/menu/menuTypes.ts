@@ -27,6 +27,8 @@ export interface MenuRecord {
   /** Where it opens, in window coordinates. */
   xPosition: number;
   yPosition: number;
+  /** Without room below that point it stands above it, rather than over it. */
+  opensAbove?: boolean;
   items: readonly MenuEntry[];
   /** What was pressed to open it. */
   $triggerDom?: Element;

@@ -12,11 +12,13 @@ export function placeMenu(
   { x, y }: { x: number; y: number },
   menu: { width: number; height: number },
   view: { width: number; height: number },
+  opensAbove = false,
 ): MenuPlace {
   const left = x + menu.width + margin > view.width ? Math.max(x - menu.width, margin) : x;
   const isClamped = menu.height + 2 * margin > view.height;
   const height = isClamped ? view.height - 2 * margin : menu.height;
   let top = Math.max(y, margin);
-  if (top + height + margin > view.height) top = Math.max(view.height - height - margin, margin);
+  if (top + height + margin > view.height)
+    top = Math.max((opensAbove ? y : view.height - margin) - height, margin);
   return { left, top, height: isClamped ? height : undefined };
 }
