@@ -2,6 +2,7 @@ import { isTextNode } from '../../base/dom/nodeKinds';
 import { closest, index } from '../../base/dom/walkNodes';
 import type { Editor } from '../../base/editor/Editor';
 import { allInSelection } from '../../base/paragraphs/paragraph';
+import { fillContainer } from '../../base/plugins/EditorMultiRange';
 import { nodesIn } from '../../base/range/nodesIn';
 import { formatTexts, type InlineStyle, isLeaf } from '../../base/styles/formatTexts';
 import { cutOutTexts, markableTexts } from '../../base/styles/markTexts';
@@ -24,24 +25,35 @@ const opposites: Partial<Record<keyof InlineStyle, keyof InlineStyle>> = {
   superscript: 'subscript',
 };
 
+/**
+ * What a format is for: the selection, or all selected cells with the first of them and nothing with the others.
+ * Cell by cell the browser would lay the table out anew for each.
+ */
+function selectedRanges(editor: Editor): Range[] {
+  const { multirange } = editor;
+  if (!multirange.isVisiting()) return [editor.getRange() ?? []].flat();
+  return multirange.isFirstInvokedRange() ? multirange.getTextRanges().map(fillContainer) : [];
+}
+
 /** Gives what is selected the format, or at a caret what is written next. */
 export function formatSelection<Name extends keyof InlineStyle>(
   editor: Editor,
   name: Name,
   value: InlineStyle[Name],
 ): void {
-  const range = editor.getRange();
+  const ranges = selectedRanges(editor);
+  const [range] = ranges;
   if (!range || !editor.field.contains(range.commonAncestorContainer)) return;
-  if (range.collapsed) {
+  if (range.collapsed && ranges.length === 1) {
     const other = value === true && opposites[name];
     // In view mode nothing is written next.
     if (editor.inEditMode()) editor.caretFormat.choose({ ...(other && { [other]: false }), [name]: value });
     return;
   }
   editor.dispatchBeforeChange();
-  const leaves = cutOutLeaves(range);
-  if (leaves.length) {
-    formatTexts(leaves, name, value);
+  const leaves = ranges.flatMap(cutOutLeaves);
+  if (leaves.length) formatTexts(leaves, name, value);
+  if (leaves.length && !editor.multirange.isVisiting()) {
     const [first, last] = [leaves[0], leaves.at(-1)!];
     const start: [Node, number] = isTextNode(first) ? [first, 0] : [first.parentNode!, index(first)];
     const end: [Node, number] = isTextNode(last) ? [last, last.length] : [last.parentNode!, index(last) + 1];
@@ -51,10 +63,11 @@ export function formatSelection<Name extends keyof InlineStyle>(
 }
 
 export function alignSelection(editor: Editor, alignment: string): void {
-  for (const line of allInSelection(editor.getRange())) {
-    if (closest(line, '.vq-code')) continue;
+  const isOther = (line: HTMLElement) => {
     const { textAlign, direction } = getComputedStyle(line);
-    const current = textAlign === 'start' && direction === 'ltr' ? 'left' : textAlign;
-    if (current !== alignment) line.style.textAlign = alignment;
-  }
+    return alignment !== (textAlign === 'start' && direction === 'ltr' ? 'left' : textAlign);
+  };
+  const lines = selectedRanges(editor).flatMap(allInSelection);
+  for (const line of lines.filter(each => !closest(each, '.vq-code') && isOther(each)))
+    line.style.textAlign = alignment;
 }
