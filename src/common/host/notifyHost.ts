@@ -20,14 +20,15 @@ interface Sender {
 export function notifyHost(
   { log, filterLogObject, report, isForParent }: Sender,
   name: string,
-  info: object,
+  given: object,
 ): boolean {
+  // What is told may be a record that the page goes on with.
+  const info = { ...given, version: (given as { version?: string }).version || '1.0' };
   // Some notifications go out at every key press: nothing is spelt out that nobody reads.
   if (log.getLevel() <= log.levels.INFO && localStore.getItem('wj_logNotify') !== 'false')
     log.info(
       `NOTIFICATION : ${name} : ${JSON.stringify(filterLogObject(`noti_${name}`, info), null, 2)}\n\n\n`,
     );
-  (info as { version?: string }).version ||= '1.0';
   report?.(name, info);
   if (!isForParent && deliver(appChannels, name, info)) return true;
   window.parent.postMessage({ name, info: JSON.stringify(info) }, '*');

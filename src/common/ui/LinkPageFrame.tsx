@@ -28,7 +28,7 @@ export function LinkPageFrame({ url, title, graph, graphConfig, client, notify }
     post('loadListAndGraph', { ...shown, graphConfig, client }),
   );
   const askHost = useEffectEvent((info: unknown) => notify('getLinkInfo', Object(info)));
-  useEffect(() => load(graph), [graph]);
+  useEffect(() => load(graph), [graph, graphConfig.darkmode]);
   useEffect(() => {
     const tell = (event: Event) => post('linkInfo', (event as CustomEvent).detail);
     window.addEventListener('showLinkInfo', tell);

@@ -154,6 +154,7 @@ export class Content extends BasePlugin {
     // A shared note that came without content is empty only until the service has answered.
     const isAwaited = editor.realtime && !editor.realtime.doc && editor.config.initialContent === undefined;
     if (!editor.life.stands || isAwaited) return { success: false };
+    editor.life.edits.write();
     const { context, field } = editor;
     if (Array.isArray(cryptInfo)) updateCryptNodes(field, cryptInfo);
     const changed = getDirtyCrypto(field, context);

@@ -1,9 +1,8 @@
 import { browserChecks } from '../../common/dom/browserChecks';
+import { hostAnswers } from '../../common/host/answerHost';
 import { assert, toObject } from '../../common/host/hostCalls';
 import { Mediator } from '../../common/host/mediator/Mediator';
 import type { HostResource, SetupConfig } from '../../common/host/mediator/SetupConfig';
-import { errorText } from '../../common/log/errorText';
-import { type CommandRecord, formatLogValue } from '../../common/log/HostLog';
 import { getLogger } from '../../common/log/loggers';
 import { parseJson } from '../../common/text/parseJson';
 import { serviceOrigin } from '../../common/trust/addresses';
@@ -19,7 +18,12 @@ import { readSetupConfig } from './readSetupConfig';
 
 const host = globalThis as { noteEditor?: { onWebViewLoaded?: () => void } };
 
-type HostCall = Pick<CommandRecord, 'cmdTypeName' | 'cmdName' | 'cmdValue'>;
+const answerHost = hostAnswers({
+  log: nativeLog,
+  logFailure: message => getLogger('mediator').error(message),
+  plainName,
+  filter: filterLogObject,
+});
 
 /** `VQ`: what the host calls, and what the page's own code asks. */
 export class DravoMediator extends Mediator {
@@ -96,9 +100,14 @@ export class DravoMediator extends Mediator {
     return isActive;
   }
 
+  private answered<Answer>(cmdName: string, answer: Answer): Answer {
+    assert(answer !== undefined || this.appFor(cmdName), 'no app is active before VQ.setup()');
+    return answer;
+  }
+
   override execCommand(cmdName: string, cmdValue?: unknown, extra?: unknown): unknown {
-    const call = () => super.execCommand(cmdName, cmdValue, extra);
-    return this.answerHost({ cmdTypeName: 'execCmd', cmdName, cmdValue }, call, false) ?? false;
+    const call = () => this.answered(cmdName, super.execCommand(cmdName, cmdValue, extra));
+    return answerHost({ cmdTypeName: 'execCmd', cmdName, cmdValue }, call, false) ?? false;
   }
 
   protected override runCommand(command: string, value: unknown, extra: unknown): unknown {
@@ -109,47 +118,20 @@ export class DravoMediator extends Mediator {
   }
 
   override queryCommandEnabled(cmdName: string, cmdValue?: unknown): boolean {
-    const call = () => super.queryCommandEnabled(cmdName, cmdValue);
-    return Boolean(this.answerHost({ cmdTypeName: 'queryCmdEnabled', cmdName, cmdValue }, call, false));
+    const call = () => this.answered(cmdName, super.queryCommandEnabled(cmdName, cmdValue));
+    return Boolean(answerHost({ cmdTypeName: 'queryCmdEnabled', cmdName, cmdValue }, call, false));
   }
 
   override queryCommandState(cmdName: string, cmdValue?: unknown): boolean {
-    const call = () => super.queryCommandState(cmdName, cmdValue);
-    return Boolean(this.answerHost({ cmdTypeName: 'queryCmdState', cmdName, cmdValue }, call, false));
+    const call = () => this.answered(cmdName, super.queryCommandState(cmdName, cmdValue));
+    return Boolean(answerHost({ cmdTypeName: 'queryCmdState', cmdName, cmdValue }, call, false));
   }
 
   /** Always text: what isn't, goes out as JSON. */
   override queryCommandValue(cmdName: string, cmdValue?: unknown): string | undefined {
-    const call = () => super.queryCommandValue(cmdName, cmdValue);
-    const result = this.answerHost({ cmdTypeName: 'queryCmdVal', cmdName, cmdValue }, call, '');
+    const call = () => this.answered(cmdName, super.queryCommandValue(cmdName, cmdValue));
+    const result = answerHost({ cmdTypeName: 'queryCmdVal', cmdName, cmdValue }, call, '');
     return typeof result === 'string' ? result : JSON.stringify(result);
-  }
-
-  /** The host gets an answer whatever happens, and its log gets a record or the reason of the failure. */
-  private answerHost(
-    { cmdTypeName, cmdName, cmdValue }: HostCall,
-    call: () => unknown,
-    failure: false | '',
-  ): unknown {
-    const date = new Date();
-    const name = plainName(String(cmdName));
-    const isCommand = cmdTypeName === 'execCmd';
-    const redacted = () => cmdValue && filterLogObject(`${isCommand ? 'ec' : 'arg'}_${name}`, cmdValue);
-    try {
-      const returnValue = call();
-      assert(returnValue !== undefined || this.appFor(cmdName), 'no app is active before VQ.setup()');
-      nativeLog.logCommandRecord({
-        ...{ cmdTypeName, cmdName, returnValue, date },
-        // The log itself redacts what a command is given.
-        cmdValue: isCommand ? cmdValue : redacted(),
-        appendMsg: cmdTypeName === 'queryCmdVal' ? sizeMessage(name, returnValue) : undefined,
-      });
-      return returnValue;
-    } catch (error) {
-      const argument = formatLogValue(redacted());
-      this.log.error(`${cmdTypeName}('${cmdName}'${argument && `,${argument}`}) Error：${errorText(error)}`);
-      return failure;
-    }
   }
 
   /** The next editor that is set up shows this note. */
@@ -179,9 +161,4 @@ export class DravoMediator extends Mediator {
   get logs(): DravoApp['logs'] | undefined {
     return this.dravo?.logs;
   }
-}
-
-function sizeMessage(name: string, result: unknown): string | undefined {
-  if (name === 'content') return `vqml的长度：${(result as { value?: string })?.value?.length ?? 0}`;
-  if (name === 'resources') return `resources的个数：${Array.isArray(result) ? result.length : 0}`;
 }

@@ -1,6 +1,5 @@
 import { index } from '../base/dom/walkNodes';
 import { notePoint, noteRect } from '../base/dom/zoom';
-import { EventType } from '../base/field/eventTypes';
 import { paragraphFor } from '../base/paragraphs/paragraph';
 import { BasePlugin } from '../base/plugins/BasePlugin';
 import { createFromPoints } from '../base/range/rangePoints';
@@ -41,10 +40,8 @@ export class TodoListener extends BasePlugin {
     const checkbox = this.boxAt(event);
     if (!checkbox) return false;
     const editor = this.editor!;
-    if (editor.readOnly) {
-      editor.dispatchEvent(EventType.ACTION_DENIED, { reason: { readOnly: true } });
-      return false;
-    }
+    // Whoever hears of all clicks tells the host.
+    if (editor.readOnly) return false;
     if (editor.config.client === 'android') {
       editor.select(checkbox.parentNode!, index(checkbox) + 1);
       // Checking a list off needs no keyboard.

@@ -61,7 +61,6 @@ export class Editor extends EditorPlugins {
   dirty = false;
   empty = true;
   isSetup = false;
-  readOnly: boolean;
   showVirtualKeyboardOnFocus = true;
   private readonly recordCommand?: CommandRecorder;
   private readonly toolbar = new ToolbarState(this);
@@ -88,6 +87,16 @@ export class Editor extends EditorPlugins {
     this.initPlugins(plugins());
     if (this.config.richlinks.cacheSupported) this.cache?.enableDisk();
     else this.cache?.disableDisk();
+  }
+
+  /** Whether the host or the page keeps the note from being written in. Until it stands, the host's word counts. */
+  get readOnly(): boolean {
+    const { access, stands } = this.life;
+    return stands ? !access.canWrite : !access.isEditable;
+  }
+
+  set readOnly(locked: boolean) {
+    this.life.access.setByHost(!locked);
   }
 
   private dressPage(): void {

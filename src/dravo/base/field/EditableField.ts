@@ -1,10 +1,8 @@
 import { EventEmitter } from '../../../common/events/EventEmitter';
 import type { NoteLife, Untie } from '../../../common/note/NoteLife';
 import { currentRange } from '../range/rangePoints';
-import { eventGate } from './eventGate';
+import { changeNotice } from './changeNotice';
 import { EventType } from './eventTypes';
-
-const changeDelay = 250;
 
 export type FieldEvent = Record<string, unknown>;
 type DomEvent<Name> = Name extends keyof HTMLElementEventMap ? HTMLElementEventMap[Name] : Event;
@@ -14,10 +12,11 @@ export class EditableField {
   readonly field: HTMLElement;
   private events = new EventEmitter();
   private readonly listening = new AbortController();
-  private cancelChange?: Untie;
   private cancelSelectionChange?: Untie;
   private modified = false;
   private focused = false;
+  /** While another app has the page, or a part of the note is being drawn, nobody hears of this field. */
+  private isSilent = false;
 
   /** The field serves one note: it ends with that note's life, and so does all that is tied to `life`. */
   constructor(
@@ -41,7 +40,15 @@ export class EditableField {
   }
 
   dispatchEvent(type: string, event: object = {}): void {
-    if (eventGate.isOpen) this.events.trigger(type, { ...event, type });
+    if (!this.isSilent) this.events.trigger(type, { ...event, type });
+  }
+
+  silence(): Untie {
+    const wasSilent = this.isSilent;
+    this.isSilent = true;
+    return () => {
+      this.isSilent = wasSilent;
+    };
   }
 
   listen<Name extends string>(
@@ -51,7 +58,7 @@ export class EditableField {
     capture = false,
   ): void {
     const { signal } = this.listening;
-    target.addEventListener(name, event => eventGate.isOpen && handler(event as DomEvent<Name>), {
+    target.addEventListener(name, event => !this.isSilent && handler(event as DomEvent<Name>), {
       signal,
       capture,
     });
@@ -60,7 +67,8 @@ export class EditableField {
   protected makeEditable(): void {
     const { field } = this;
     this.listen(field, 'input', () => this.dispatchChange());
-    this.listen(field, 'focusin', () => this.setFocused(true));
+    // A link takes the focus in a note that can't be written in, too.
+    this.listen(field, 'focusin', () => field.isContentEditable && this.setFocused(true));
     this.listen(field, 'focusout', ({ relatedTarget }: FocusEvent) => {
       if (!field.contains(relatedTarget as Node | null)) this.setFocused(false);
     });
@@ -80,7 +88,6 @@ export class EditableField {
 
   stopListening(): void {
     this.listening.abort();
-    this.cancelChange?.();
     this.cancelSelectionChange?.();
   }
 
@@ -120,11 +127,9 @@ export class EditableField {
     this.dispatchEvent('beforechange');
   }
 
-  /** The note is changed at once; one delayed event follows the last change of a burst. */
   dispatchChange(): void {
     this.modified = true;
     this.dispatchEvent('change');
-    this.cancelChange?.();
-    this.cancelChange = this.life.setTimeout(() => this.dispatchEvent(EventType.DELAYEDCHANGE), changeDelay);
+    changeNotice.note(this);
   }
 }

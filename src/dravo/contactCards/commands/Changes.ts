@@ -1,12 +1,16 @@
+import { ChangeNotice } from '../../../common/note/ChangeNotice';
+import { noteLives } from '../../base/editor/noteLives';
 import { pageCommands } from '../../base/host/pageCommands';
 import type { Template } from '../Template';
 import { TemplatePlugin } from './TemplatePlugin';
 
-const delay = 1000;
-
 /** One for the page: a card that was changed stays so until the host has read it. */
 let isDirty = false;
-let timer: ReturnType<typeof setTimeout>;
+const notice = new ChangeNotice(
+  noteLives,
+  () => pageCommands().notify('contentChanged', { module: 'content' }),
+  { wait: 1000 },
+);
 
 export class Changes extends TemplatePlugin {
   constructor(template: Template) {
@@ -15,10 +19,7 @@ export class Changes extends TemplatePlugin {
 
   override execCommandInternal(_: string, value: unknown): boolean {
     isDirty = Boolean(value);
-    if (isDirty) {
-      clearTimeout(timer);
-      timer = setTimeout(() => pageCommands().notifyAsync('contentChanged', { module: 'content' }), delay);
-    }
+    if (isDirty) notice.note(undefined);
     return true;
   }
 

@@ -5,7 +5,6 @@ import { isBlockNode, isElementNode, matches } from '../../base/dom/nodeKinds';
 import type { Editor } from '../../base/editor/Editor';
 import { format } from '../../base/editor/format';
 import { vqmlElements } from '../../base/editor/vqmlElements';
-import { eventGate } from '../../base/field/eventGate';
 import { declarationsOf, writeStyle } from '../../base/styles/styleText';
 import {
   type Block,
@@ -169,12 +168,11 @@ export function drawUnits(editor: Editor, units: readonly Unit[]): ChildNode[] {
   if (!units.length) return [];
   const root = [...editor.field.attributes].map(({ name, value }) => ` ${name}="${escapeMarkup(value)}"`);
   const markup = `<vq-note${root.join('')}>${neighbour}${markupOf(units)}${neighbour}</vq-note>`;
-  const { isOpen } = eventGate;
   // Most of what the filters would announce is in the page already.
-  eventGate.isOpen = false;
+  const speak = editor.silence();
   try {
     return [...editor.importContents(markup, format.VQML).childNodes].slice(1, -1);
   } finally {
-    eventGate.isOpen = isOpen;
+    speak();
   }
 }

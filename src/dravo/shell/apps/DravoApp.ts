@@ -3,7 +3,7 @@ import { Cache } from '../../../common/host/Cache';
 import type { AppHandles, MediatorApp } from '../../../common/host/mediator/MediatorApp';
 import type { SetupConfig } from '../../../common/host/mediator/SetupConfig';
 import { hostRoutes, Router } from '../../../common/host/Router';
-import { errorText } from '../../../common/log/errorText';
+import { errorTrace } from '../../../common/log/errorText';
 import { localStore } from '../../../common/storage/localStore';
 import { parseJson } from '../../../common/text/parseJson';
 import { analytics } from '../../base/analytics/analytics';
@@ -14,7 +14,7 @@ import {
   initRequiredOptions,
 } from '../../base/editor/DravoEditorConfig';
 import { Editor } from '../../base/editor/Editor';
-import { eventGate } from '../../base/field/eventGate';
+import { changeNotice } from '../../base/field/changeNotice';
 import { EventType } from '../../base/field/eventTypes';
 import { plainName } from '../../base/host/plainName';
 import { ConsoleLogger } from '../../base/log/ConsoleLogger';
@@ -47,6 +47,21 @@ const page = globalThis as { DEBUG?: boolean };
 
 type StatusBarState = 'dirty' | 'focus' | 'readonly' | 'version';
 
+/** Another app has the page: until the editor is back, nobody can write in its note, and it says nothing. */
+function sleep(editor: Editor): () => void {
+  const unlock = editor.life.access.lock();
+  editor.leaveEditMode(true);
+  changeNotice.flush();
+  const speak = editor.silence();
+  return () => {
+    speak();
+    unlock();
+    if (!editor.readOnly && editor.config.stayInEditMode) editor.enterEditMode({ focus: false });
+    // The host couldn't read the note meanwhile.
+    if (editor.isModified()) changeNotice.note(editor);
+  };
+}
+
 /** The editor as the page's command object knows it: builds one for each setup, and speaks for it. */
 export class DravoApp implements MediatorApp {
   readonly isEditor = true;
@@ -67,11 +82,12 @@ export class DravoApp implements MediatorApp {
   private editor?: Editor;
   private template?: Template;
   private storeUnsubscribe = () => {};
+  private wake?: () => void;
 
   constructor() {
     this.logs.setCapturing(true);
     const log = new EditorLogger('dravo.api.wj');
-    window.addEventListener('error', ({ error }) => log.severe(`Unhandled error: ${errorText(error)}`));
+    window.addEventListener('error', ({ error }) => log.severe(`Unhandled error: ${errorTrace(error)}`));
   }
 
   init(_mediator: unknown, handles: AppHandles): void {
@@ -84,12 +100,11 @@ export class DravoApp implements MediatorApp {
     config.version = version;
     this.cleanupInternal_();
     this.setupLogging(config);
-    // Another app may have had the page; an editor can't be built without its own events.
-    eventGate.isOpen = true;
     Object.assign(config, { cache: this.cache, auth: this.auth, router: this.router });
     initRequiredOptions(config);
     config.rte.trackStateChanges = withTracked(config.rte.trackStateChanges, trackedStates);
     config.rte.trackValueChanges = withTracked(config.rte.trackValueChanges, trackedValues);
+    this.wake = undefined;
     const editor = new Editor(config.id ?? 'vq-note', config, {
       plugins: createPlugins,
       recordCommand: analytics.trackDravo,
@@ -187,7 +202,8 @@ export class DravoApp implements MediatorApp {
       if (getMargin() !== this.currentMargin) this.applyMargin();
     });
     document.body.classList.remove('wj-deactivated');
-    eventGate.isOpen = true;
+    this.wake?.();
+    this.wake = undefined;
     this.handles.notifyAsync('editorMode', { mode: 'formatting' });
     this.editor?.updateEmpty();
     return true;
@@ -201,8 +217,8 @@ export class DravoApp implements MediatorApp {
 
   deactivate(): void {
     document.body.classList.add('wj-deactivated');
-    eventGate.isOpen = false;
     this.storeUnsubscribe();
+    this.wake ??= this.editor && sleep(this.editor);
   }
 
   // The host's calls

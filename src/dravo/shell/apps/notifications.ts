@@ -64,8 +64,11 @@ const realtime: Record<string, Translation[1]> = {
 function translate(editor: Editor, notify: Notify, type: string, [name, info]: Translation): void {
   editor.on(type, event => {
     const payload = info?.(event, editor);
+    const tell = () => notify(name, Object(payload));
+    // A change has waited already, and must be told before its note ends.
+    if (type === EventType.DELAYEDCHANGE) tell();
     // Once the current call has returned; after that, the host would take it for the next note's.
-    editor.life.setTimeout(() => notify(name, Object(payload)));
+    else editor.life.setTimeout(tell);
   });
 }
 

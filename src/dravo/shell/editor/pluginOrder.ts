@@ -127,10 +127,11 @@ const listeners: (new () => BasePlugin)[] = [
   ForwardDeleteListener,
   ClipboardListener,
   CryptListener,
-  NoteListener,
   AutoCorrectListener,
   SmartScrollListener,
   ...writingListeners,
+  // A click that is nobody else's.
+  NoteListener,
 ];
 
 registerDragProviders({

@@ -1,0 +1,93 @@
+/** What the host hears, and when nobody may write. */
+import type { Browser } from 'playwright';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { launch } from '../browser.ts';
+import { DravoShellPage, lines } from './dravoShellPage.ts';
+
+let browser: Browser;
+let host: DravoShellPage;
+
+beforeAll(async () => {
+  browser = await launch();
+});
+afterEach(() => host.page.close());
+afterAll(() => browser.close());
+
+const open = async (content: string, config = {}) => {
+  host = await DravoShellPage.open(browser);
+  await host.show(content, config);
+};
+const names = () =>
+  host.page.evaluate(() => (window as unknown as { sent: { name: string }[] }).sent.map(({ name }) => name));
+
+test.each(['setup', 'cleanup'])('a change right before a %s is told before it', async how => {
+  await open(lines('one'));
+  await host.typeAfter('one', '!');
+  expect(await host.sent('contentChanged')).toHaveLength(0);
+  if (how === 'setup') await host.call('setup', { rte: { vqml: `<vq-note>${lines('two')}</vq-note>` } });
+  else await host.call('cleanup');
+  await host.settle();
+  const told = await names();
+  expect(told).toContain('contentChanged');
+  expect(told.slice(told.lastIndexOf('contentChanged'))).toContain('cleanupDone');
+});
+
+test('while another app has the page nobody writes in the note, and the change is told again after that', async () => {
+  await open(lines('one'));
+  await host.typeAfter('one', '!');
+  const dravo = 'VQ.registry.dravo';
+  await host.page.evaluate(`${dravo}.deactivate()`);
+  await host.page.keyboard.type('lost');
+  await host.page.getByText('one!').click();
+  await host.page.keyboard.type('lost');
+  expect(await host.page.innerText('vq-note')).toBe('one!');
+  expect(await host.sent('contentChanged')).toHaveLength(1);
+  await host.page.evaluate(`${dravo}.activate()`);
+  await expect.poll(() => host.sent('contentChanged')).toHaveLength(2);
+  await host.typeAfter('one!', '?');
+  expect(await host.saved()).toBe(lines('one!?'));
+});
+
+test('the host’s menu gives a selection back, unless somebody writes on', async () => {
+  await open(lines('one two'));
+  const selected = () => host.page.evaluate(() => String(getSelection()));
+  const select = async () => {
+    await host.page.getByText('one').dblclick({ position: { x: 4, y: 8 } });
+    await host.exec('restoreSelection', { time: 150 });
+    expect(await selected()).toBe('');
+  };
+  await select();
+  await expect.poll(selected).toContain('one');
+  await select();
+  await host.page.keyboard.type('x');
+  await host.page.waitForTimeout(250);
+  await host.page.keyboard.type('y');
+  expect(await host.saved()).toMatch(/one ?xy ?two/);
+});
+
+test('the focus comes back to where it was when the note was left', async () => {
+  await open(lines('one', 'two'), { rte: { stayInEditMode: false }, stayInEditMode: false });
+  await host.page.getByText('one').click();
+  await host.typeAfter('two', '!');
+  await host.exec('editable', false);
+  await host.exec('focus');
+  await host.page.keyboard.type('?');
+  expect(await host.saved()).toBe(lines('one', 'two!?'));
+});
+
+const link = '<div><a href="https://a.example/">link</a></div>';
+
+test.each([
+  ['link', { active: false }, { openLink: 1, actionDenied: 0, focusChanged: 0 }],
+  ['link', { active: true }, { openLink: 1, actionDenied: 0 }],
+  ['box', { active: false }, { openLink: 0, actionDenied: 1, focusChanged: 0 }],
+  ['one', { active: false }, { openLink: 0, actionDenied: 1, focusChanged: 0 }],
+])('a click on a %s in a note with %j', async (what, rte, expected) => {
+  await open(`${lines('one')}${link}<div><vq-todo checked="false"/>task</div>`, { rte });
+  await (what === 'box' ? host.page.locator('.vq-todo') : host.page.getByText(what)).click();
+  await host.settle();
+  const told = await names();
+  const counts = Object.keys(expected).map(name => [name, told.filter(each => each === name).length]);
+  expect(Object.fromEntries(counts)).toEqual(expected);
+  if (what !== 'link') expect(await host.sent('actionDenied')).toEqual([{ readOnly: true, version: '1.0' }]);
+});
