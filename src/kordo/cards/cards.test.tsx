@@ -20,9 +20,11 @@ import { resetContext } from '../base/store/actions';
 import { dispatchToStore, editorStore } from '../base/store/editorStore';
 import { useStoreValue } from '../base/store/useStoreValue';
 import { encodeLatex } from '../base/text/latexCodec';
+import { cryptFeature } from '../crypt/cryptFeature';
 import { cardsFeature } from './cardsFeature';
 import { sampleFormulas, symbolTabs } from './math/formulaSnippets';
 
+const features = [cardsFeature, cryptFeature];
 const schema = createSchema();
 const { p, blockquote, mathblock, bookmark, crypt } = schema.nodes;
 const text = (content: string) => p.create(null, content ? schema.text(content) : null);
@@ -42,9 +44,9 @@ function open(...content: Node[]) {
   view = new EditorView(place, {
     state: EditorState.create({
       doc: schema.topNodeType.create(null, content),
-      plugins: cardsFeature.plugins?.(),
+      plugins: features.flatMap(feature => feature.plugins?.() ?? []),
     }),
-    nodeViews: cardsFeature.nodeViews,
+    nodeViews: { ...cardsFeature.nodeViews, ...cryptFeature.nodeViews },
   });
   root = createRoot(document.body.appendChild(document.createElement('div')));
   root.render(<Blocks />);

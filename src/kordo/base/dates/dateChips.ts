@@ -4,7 +4,8 @@ import type { EditorView } from 'prosemirror-view';
 import { analyticsHelper } from '../analytics/analyticsTracker';
 import { asUndoStep } from '../commands/undoSteps';
 import { platform } from '../config/platform';
-import { updateDateTask } from '../store/actions';
+import { keepNode } from '../document/keptRanges';
+import { hideDateTimePopover, updateDateTask } from '../store/actions';
 import { dispatchToStore, editorStore, type StoreState } from '../store/editorStore';
 
 export type DateChipType = 'date' | 'datetime';
@@ -14,15 +15,17 @@ export function dateChipAt({ state }: EditorView, pos: number): Node | null {
   return node?.type.name === 'date' ? node : null;
 }
 
-/** Applies what is picked for the chip at a position. */
+/** Applies what is picked for the chip at a position, wherever it has gone by then. */
 export function makeDatePickedCallback(view: EditorView, pos: number) {
+  const place = keepNode(view, pos, () => dispatchToStore(hideDateTimePopover()));
   return (type: DateChipType, timestamp: number, task?: string): void => {
     if (platform.getIsMobile() && type === 'datetime')
       analyticsHelper('date_click_clock', 'note_editor_block');
-    if (!dateChipAt(view, pos)) return;
+    if (place.isGone || !dateChipAt(view, place.from)) return;
     const { tr } = view.state;
-    tr.setNodeMarkup(pos, null, { type, timestamp, ...(task ? { task } : undefined) });
-    view.dispatch(asUndoStep(tr.setSelection(TextSelection.create(tr.doc, pos + 1))));
+    tr.setNodeMarkup(place.from, null, { type, timestamp, ...(task ? { task } : undefined) });
+    view.dispatch(asUndoStep(tr.setSelection(TextSelection.create(tr.doc, place.from + 1))));
+    view.focus();
   };
 }
 

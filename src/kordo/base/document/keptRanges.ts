@@ -20,6 +20,7 @@ class Range implements KeptRange {
     public from: number,
     public to: number,
     readonly drop: () => void,
+    readonly whenGone?: () => void,
   ) {}
 
   follow(mapping: Mappable): void {
@@ -39,15 +40,16 @@ const rangesOf = new WeakMap<EditorView, Set<Range>>();
 
 /**
  * For whatever acts on a place later: a menu, a picker, a preview, an answer of the host. A bare position
- * points elsewhere after the next change above it.
+ * points elsewhere after the next change above it. `whenGone` runs if what stands there is deleted.
  */
-export function keepRange(view: EditorView, from: number, to = from): KeptRange {
+export function keepRange(view: EditorView, from: number, to = from, whenGone?: () => void): KeptRange {
   const ranges = rangesOf.get(view) ?? new Set();
   rangesOf.set(view, ranges);
-  const range = new Range(from, to, () => {
+  const drop = () => {
     ranges.delete(range);
     untie();
-  });
+  };
+  const range = new Range(from, to, drop, whenGone);
   ranges.add(range);
   const untie = noteLives.current.onEnd(() => {
     range.isGone = true;
@@ -57,15 +59,20 @@ export function keepRange(view: EditorView, from: number, to = from): KeptRange 
 }
 
 /** Keeps the place of the node at a position. */
-export const keepNode = (view: EditorView, pos: number): KeptRange =>
-  keepRange(view, pos, pos + (view.state.doc.nodeAt(pos)?.nodeSize ?? 0));
+export const keepNode = (view: EditorView, pos: number, whenGone?: () => void): KeptRange =>
+  keepRange(view, pos, pos + (view.state.doc.nodeAt(pos)?.nodeSize ?? 0), whenGone);
+
+function lose({ drop, whenGone }: Range): void {
+  drop();
+  whenGone?.();
+}
 
 /** From where the view takes in a transaction, and from nowhere else. */
 export function followChange(view: EditorView, { docChanged, mapping }: Transaction): void {
   if (!docChanged) return;
   for (const range of rangesOf.get(view) ?? []) {
     range.follow(mapping);
-    if (range.isGone) range.drop();
+    if (range.isGone) lose(range);
   }
 }
 
@@ -73,6 +80,6 @@ export function followChange(view: EditorView, { docChanged, mapping }: Transact
 export function loseRanges(view: EditorView): void {
   for (const range of rangesOf.get(view) ?? []) {
     range.isGone = true;
-    range.drop();
+    lose(range);
   }
 }

@@ -162,11 +162,12 @@ export function insertMindMapImage(
   if (isPosition(view.insertMindMapPos)) {
     return insertResourceNode(view, tr, state, record, view.insertMindMapPos);
   }
-  const { head } = editorStore.getState().popoverMenu.editingMindmapModule as { head?: number };
-  if (isPosition(head)) {
-    const edited = head <= state.doc.content.size ? state.doc.resolve(head).nodeBefore : null;
-    if (head !== state.selection.head && edited?.type.name === 'image' && edited.attrs.marks) {
-      tr.delete(head - 1, head);
+  const { place } = editorStore.getState().popoverMenu.editingMindmapModule;
+  if (place) {
+    const edited = place.isGone ? null : state.doc.nodeAt(place.from);
+    // Still selected, it gives way to its successor anyhow.
+    if (place.to !== state.selection.head && edited?.type.name === 'image' && edited.attrs.marks) {
+      tr.delete(place.from, place.to);
     }
     dispatchToStore(clearEditingMindmapModule());
   }

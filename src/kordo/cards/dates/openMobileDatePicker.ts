@@ -3,6 +3,7 @@ import { uniqueKey } from '../../../common/store/uniqueKey';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { dateChipAt } from '../../base/dates/dateChips';
+import { keepNode } from '../../base/document/keptRanges';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { hideMobileContainer, showMobileContainerWithData } from '../../base/store/actions';
@@ -25,13 +26,15 @@ export function openMobileDatePicker({ view, timeStamp, pos, guid, newly }: Date
   let shownTitle = '';
   const taskIn = ({ datetimePopover }: StoreState) =>
     current ? datetimePopover.taskMap[current] : undefined;
+  const place = keepNode(view, pos, () => dispatchToStore(hideMobileContainer()));
+  const chipNow = () => (place.isGone ? null : dateChipAt(view, place.from));
   const setAttrs = (attrs: object) => {
-    const node = dateChipAt(view, pos);
-    if (node) view.dispatch(view.state.tr.setNodeMarkup(pos, null, { ...node.attrs, ...attrs }));
+    const node = chipNow();
+    if (node) view.dispatch(view.state.tr.setNodeMarkup(place.from, null, { ...node.attrs, ...attrs }));
   };
   const confirm = () => {
     const task = taskIn(editorStore.getState());
-    const chip = dateChipAt(view, pos);
+    const chip = chipNow();
     if (task && chip && chip.attrs.task !== current) {
       HostNotifier.send('createTaskSuccess', { title: task.title, timeStamp, guid: current });
       setAttrs({ task: current });

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { block, openNote, p, shape } from '../../base/testing/noteView';
-import { mediaFeature } from '../../media/mediaFeature';
+import { cardsFeature } from '../cardsFeature';
 
-const open = (vqml: string) => openNote([mediaFeature], [p('before'), block('foreigncontent', { vqml })]);
+const open = (vqml: string) => openNote([cardsFeature], [p('before'), block('foreigncontent', { vqml })]);
 const panelOf = (view: ReturnType<typeof open>) =>
   view.dom.querySelector<HTMLElement>('foreign-content .inner') as HTMLElement;
 

@@ -2,6 +2,7 @@ import type { ResolvedPos } from 'prosemirror-model';
 import { NodeSelection, type Selection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { isInGroup } from '../../base/document/findNodes';
+import { keepNode } from '../../base/document/keptRanges';
 import { isElementVisibleInView } from '../../base/geometry/domGeometry';
 import { fullsizeState } from '../../base/resources/fullsizeHandlers';
 import { requestFullsizeClose } from '../../base/resources/fullsizePreview';
@@ -23,6 +24,7 @@ function picturesOf(view: EditorView): PreviewItem[] {
 /** Shows the note's pictures one by one in the whole window, beginning with the one that was asked for. */
 export function openImageGallery(view: EditorView, place?: ResolvedPos | Selection): true {
   const items = picturesOf(view);
+  const places = new Map(items.map(item => [item, keepNode(view, item.$node.pos)]));
   const start = place && ('pos' in place ? place.pos : place.from);
   const { scrollY = 0 } = fullsizeState(view);
   dispatchToStore(
@@ -35,11 +37,15 @@ export function openImageGallery(view: EditorView, place?: ResolvedPos | Selecti
       animated: true,
       translucent: true,
       scrollYOffset: scrollY,
-      onClose: () => requestFullsizeClose(view),
-      onChange({ $node }) {
+      onClose() {
+        for (const { drop } of places.values()) drop();
+        requestFullsizeClose(view);
+      },
+      onChange(item) {
         const { doc, tr } = view.state;
-        if (doc.nodeAt($node.pos))
-          view.dispatch(tr.setSelection(NodeSelection.create(doc, $node.pos)).scrollIntoView());
+        const place = places.get(item);
+        if (place && !place.isGone)
+          view.dispatch(tr.setSelection(NodeSelection.create(doc, place.from)).scrollIntoView());
       },
       isVisibleInView: ({ dom }) => dom !== null && isElementVisibleInView(view, dom),
     }),

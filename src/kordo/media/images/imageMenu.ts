@@ -2,6 +2,7 @@ import { addressRuns } from '../../../common/trust/addresses';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import { editorConfig } from '../../base/config/editorConfig';
+import { keepNode } from '../../base/document/keptRanges';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { isPcImageOrPdf, isPcOrWebImage } from '../../base/resources/fileTypes';
@@ -39,7 +40,7 @@ function editMindMap(block: Block): void {
   const { view, node } = block;
   selectBlock(block);
   const { marks, reference } = node.attrs;
-  dispatchToStore(setEditingMindmapModule({ head: view.state.selection.head }));
+  dispatchToStore(setEditingMindmapModule({ place: keepNode(view, view.state.selection.from) }));
   const tree = mindMapTree(marks);
   if (tree) {
     (view as ResourceView).insertMindMapPos = undefined;

@@ -4,6 +4,7 @@ import type { EditorView, NodeViewConstructor } from 'prosemirror-view';
 import type { Gesture } from '../../../common/dom/touchGestures';
 import { platform } from '../../base/config/platform';
 import { isInGroup, nonBlankChildren } from '../../base/document/findNodes';
+import { keepNode } from '../../base/document/keptRanges';
 import { commentsForMenu } from '../../base/editor/commentHooks';
 import { noteLives } from '../../base/editor/noteLives';
 import type { DragImage } from '../../base/editor/viewHooks';
@@ -73,7 +74,7 @@ function handleTap(view: EditorView, { target }: Gesture): boolean {
         rect,
         ...commentsForMenu(view),
       });
-    dispatchToStore(setEditingMindmapModule({ head: view.state.selection.head }));
+    dispatchToStore(setEditingMindmapModule({ place: keepNode(view, view.state.selection.from) }));
   } else if (url !== EMPTY_IMAGE_URL) HostNotifier.send('openLink', opening(node, 'tap'));
   return true;
 }

@@ -1,5 +1,6 @@
 import { action, type Reducer, replace, without } from '../../../../../common/store/slice';
 import type { PopoverAction } from '../../../../../common/ui/popover/ElementPopover';
+import type { KeptRange } from '../../../document/keptRanges';
 import { editorSlice } from '../../editorSlice';
 import { RESET_CONTEXT } from '../../resetActions';
 import { dismissed, opener, type PopupEntries, type PopupEntry } from './registry';
@@ -14,7 +15,7 @@ export interface PopoverMenuState {
   /** At most one is enabled. */
   popoverMenus: PopupEntries<PopoverMenu>;
   /** Where the selection stood when a mind-map block was opened in the host. */
-  editingMindmapModule: { head?: number; [member: string]: unknown };
+  editingMindmapModule: { place?: KeptRange; [member: string]: unknown };
 }
 
 export const SET_POPOVERMENU_STATE = 'SET_POPOVERMENU_STATE';
